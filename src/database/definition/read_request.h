@@ -43,6 +43,7 @@ struct ReadRequest {
 
   std::vector<NamedFieldRanges> ranges;
   std::optional<SQLSelection> selection;  // Its leaves are places in `ranges`. Without it, all must hold.
+  bool isWholeSelection = true;  // If false, the report selects among the records, and can use no groups.
 };
 
 }  // namespace vr

@@ -36,9 +36,12 @@ void DSReportAnalysis::SetGroupRange(LevelRange range, bool coversDetails) {
 }
 
 ErrorCode DSReportAnalysis::CanRead(DSDataSourceBase& source, bool& can) {
+  can = true;
+  if (coversDetails_) return 0;
   ServerWork work;
-  if (auto e = coversDetails_ ? ErrorCode() : DescribeServerWork(*this, &source, work)) return e;
-  can = coversDetails_ || work.groups;
+  if (auto e = report_->AddMissingSummaries()) return e;  // The query has them too.
+  if (auto e = DescribeServerWork(*this, &source, work)) return e;
+  can = work.groups;
   return 0;
 }
 

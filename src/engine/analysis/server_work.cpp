@@ -77,6 +77,7 @@ class WorkDescriber {
     if (auto e = wantSelection(saysAll)) return e;
     describesOrder_ = ordersAll;
     describesSelection_ = saysAll;
+    request_.isWholeSelection = saysAll || !source_;
     database_.GetOpenedDatabase().reader = source_ ? source_->GetSelf() : nullptr;
     if (auto e = HandOverSelections(database_, report_.GetUsedFields()->GetFields(FieldKind::Database)))
       return e;

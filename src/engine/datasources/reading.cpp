@@ -217,6 +217,7 @@ ErrorCode DSDataSource::openOlderRecords() {
 
 ErrorCode DSDataSource::openFeed() {
   if (!copied_) return older_ ? openOlderRecords() : openQuery();
+  if (auto e = copied_->Load()) return e;  // They may still lie in their file.
   feed_ = std::make_unique<SavedFeed>(copied_, copyFilter_.get());
   state_.selectsHere = !copiesSelected_;
   return 0;

@@ -128,7 +128,7 @@ ErrorCode DSTotallerInfo::build(const RDFormattedReport& report, bool preTotalle
   for (auto level = uint16_t(GetGroupCount() + 1); level--;) {
     DSSubtotalInfo& info = subtotalInfo(level);
     for (uint16_t i = 0; i < info.summaries_->size(); ++i)
-      if (auto e = chooseFeed((*info.summaries_)[i], level, preTotalled, rollUp)) return e;
+      if (auto e = chooseFeed((*info.summaries_)[i], level, report, preTotalled, rollUp)) return e;
     listSummaries(info);
     if (auto e = describeGrids(info, report.GetAreaPairForLevel(level))) return e;
   }
@@ -136,7 +136,8 @@ ErrorCode DSTotallerInfo::build(const RDFormattedReport& report, bool preTotalle
   return 0;
 }
 
-ErrorCode DSTotallerInfo::chooseFeed(DSSummaryInfo& summary, uint16_t level, bool preTotalled, bool rollUp) {
+ErrorCode DSTotallerInfo::chooseFeed(DSSummaryInfo& summary, uint16_t level, const RDFormattedReport& report,
+                                     bool preTotalled, bool rollUp) {
   if (level < firstTotalledLevel_ || summary.IsPercentage()) {
     summary.SetFeed(SummaryFeed::None);
     return 0;
@@ -151,8 +152,12 @@ ErrorCode DSTotallerInfo::chooseFeed(DSSummaryInfo& summary, uint16_t level, boo
       }
   }
   if (!preTotalled) return 0;
-  if (level < GetGroupCount()) return QMSetError(error::notSupported);
-  summary.SetFeed(SummaryFeed::TotalledRecords);
+  if (level == GetGroupCount())
+    summary.SetFeed(SummaryFeed::TotalledRecords);
+  else if (report.GetUsedFields()->Contains(summary.GetSummaryField()))
+    return QMSetError(error::notSupported);
+  else
+    summary.SetFeed(SummaryFeed::None);  // Only areas within the groups name it, and these are hidden.
   return 0;
 }
 

@@ -124,7 +124,8 @@ class DSTotallerInfo : public RefCounted {
   DSSubtotalInfo& subtotalInfo(uint16_t level);
   ErrorCode build(const RDFormattedReport&, bool preTotalled, bool rollUp);
   void build(const RDDetailValueGridDefinition&);
-  ErrorCode chooseFeed(DSSummaryInfo&, uint16_t level, bool preTotalled, bool rollUp);
+  ErrorCode chooseFeed(DSSummaryInfo&, uint16_t level, const RDFormattedReport&, bool preTotalled,
+                       bool rollUp);
   void listSummaries(DSSubtotalInfo&);
   ErrorCode describeGrids(DSSubtotalInfo&, const RDAreaPair*);
   void takeSummarySorts(const RDFormattedReport&);

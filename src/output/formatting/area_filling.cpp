@@ -1,6 +1,7 @@
 // The sections of one area: which are shown, and which of them fit.
 #include "output/formatting/page_builder.h"
 #include "report/bands/areas.h"
+#include "report/definition/formatted_report.h"
 #include "report/definition/report_definition.h"
 #include "report/sources/record_reader.h"
 
@@ -90,8 +91,15 @@ ErrorCode PFPageBuilder::resolveOptions(RDSection& section, FormatEvent& event, 
                                         Options& ofSection) {
   if (auto e = reader_->EvaluateSectionFormulas(section)) return e;
   if (auto e = tellClients(section, event)) return e;
-  if (auto e = section.GetArea()->GetOptions().Evaluate({reader_.get()}, ofArea)) return e;
-  return section.GetSectionOptions().Evaluate({reader_.get()}, ofSection);
+  const FormulaContext context{isWithinRecord(section) ? nullptr : reader_.get()};
+  if (auto e = section.GetArea()->GetOptions().Evaluate(context, ofArea)) return e;
+  return section.GetSectionOptions().Evaluate(context, ofSection);
+}
+
+// The record of a group that the server has formed lacks the values of hidden sections within it.
+bool PFPageBuilder::isWithinRecord(const RDSection& section) const {
+  return section.GetAreaKind() != AreaKind::Page &&
+         LevelOf(*section.GetAreaPair()) > source_->GetFormattedReport().GetRange().highestLevel;
 }
 
 bool PFPageBuilder::isVisible(const RDSection& section, const RDSectionOptionsInstance& ofArea,

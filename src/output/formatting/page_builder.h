@@ -140,6 +140,7 @@ class PFPageBuilder {
   ErrorCode tellClients(RDSection&, FormatEvent&);
   ErrorCode resolveOptions(RDSection&, FormatEvent&, PFFormattedSection::Options& ofArea,
                            PFFormattedSection::Options& ofSection);
+  bool isWithinRecord(const RDSection&) const;
   bool isVisible(const RDSection&, const RDSectionOptionsInstance& ofArea,
                  const RDSectionOptionsInstance& ofSection) const;
   bool hidesPageAreas() const;

@@ -44,9 +44,15 @@ Node leaf(SelectionRangeSet ranges) {
 Node nodeOf(const SelectionItem& item, bool& analysable) {
   if (item.kind != SelectionItem::And && item.kind != SelectionItem::Or)
     return leaf(SelectionRangeSet::FromFormula(item, analysable).value_or(SelectionRangeSet()));
+  const Node::Kind connective = item.kind == SelectionItem::And ? Node::And : Node::Or;
   std::vector<Node> operands;
-  for (const SelectionItem& operand : item.operands) operands.push_back(nodeOf(operand, analysable));
-  return joined(item.kind == SelectionItem::And ? Node::And : Node::Or, std::move(operands));
+  for (const SelectionItem& operand : item.operands) {
+    if (connective == Node::Or && operand.IsNeverTrue())
+      analysable = false;  // It may still stop at a null, where the others would select.
+    else
+      operands.push_back(nodeOf(operand, analysable));
+  }
+  return joined(connective, std::move(operands));
 }
 
 // What the database has no words for stays true, and the server is not taken to select the whole.

@@ -68,11 +68,21 @@ Item comparison(Item::Kind kind, Item left, Item right) {
   return {kind, left.field, std::move(right.constant)};
 }
 
-// The one operand decides, or has no say.
+// A constant behind a condition decides only once that has not met a null.
+Item decidedBehind(Item condition, FLRunValue truth) {
+  if (condition.kind == Item::IsNull) return constantItem(std::move(truth));
+  return {Item::Decided, condition.field, std::move(truth)};
+}
+
+// A constant decides, or has no say.
 Item joined(Item::Kind kind, Item left, Item right) {
-  for (const bool isLeft : {true, false})
-    if (Item& one = isLeft ? left : right; isConstant(one, FLRunKind::Boolean))
-      return one.constant.boolean() == (kind == Item::Or) ? std::move(one) : std::move(isLeft ? right : left);
+  const auto decides = [&](const Item& one) {
+    return one.constant.boolean() == (kind == Item::Or);
+  };
+  if (isConstant(left, FLRunKind::Boolean)) return decides(left) ? std::move(left) : std::move(right);
+  if (left.kind == Item::Decided && decides(left)) return left;
+  if (isConstant(right, FLRunKind::Boolean))
+    return decides(right) ? decidedBehind(std::move(left), std::move(right.constant)) : std::move(left);
   Item all{kind};
   if (left.kind == kind)
     all = std::move(left);
@@ -131,17 +141,6 @@ bool isSelectable(const RDFieldDefinition& field) {
   auto* column = dynamic_cast<const RDDatabaseFieldDefinition*>(&field);
   DBColumnInfo info;
   return column && !column->GetColumn(info) && !info.notSelectable;
-}
-
-FLRunValue standInFor(const RDPromptingVarFieldDefinition& parameter) {
-  const FieldType type = parameter.GetValueType();
-  std::vector<FLRunValue> values;
-  for (const ParameterDefault& one : parameter.settings().defaults)
-    if (!one.value.IsNull()) values.push_back(FLValueOfFieldData(type, one.value.data()));
-  constexpr uint64_t kZero = 0;
-  if (values.empty()) values.push_back(FLValueOfFieldData(type, &kZero));
-  if (parameter.AllowsRangeValues()) std::ranges::for_each(values, FLConvertToRange);
-  return parameter.AllowsMultipleValues() ? FLRunValue::Array(values) : values.front();
 }
 
 class Analysis {
@@ -223,7 +222,7 @@ class Analysis {
         kOperators, [&](const OperatorRow& one) { return opcode >= one.first && opcode <= one.last; });
     return row != std::end(kOperators) && walk.replace(row->operands, [&](std::span<Item> operands) {
       if (row->gives == Item::Opaque) return Item{};
-      if (parameters_ && operands[0].kind == Item::Constant && operands[1].kind == Item::Constant)
+      if (operands[0].kind == Item::Constant && operands[1].kind == Item::Constant)
         return comparedNow(row->gives, operands[0].constant, operands[1].constant);
       return comparison(row->gives, std::move(operands[0]), std::move(operands[1]));
     });
@@ -243,7 +242,7 @@ class Analysis {
   Item valueOf(RDFieldDefinition& field, size_t depth) {
     if (isSelectable(field) || (keepFormulas_ && field.IsFormulaField())) return {Item::Field, &field};
     if (auto* parameter = dynamic_cast<RDPromptingVarFieldDefinition*>(&field))
-      return constantItem(parameters_ ? parameters_(*parameter) : standInFor(*parameter));
+      return constantItem(parameters_(*parameter));
     const FLFormula* formula = field.AsFormula();
     if (!formula || !formula->GetCompiled().code || depth == kDeepestExpansion ||
         !(field.IsEvaluatedBeforeReadingRecords() || field.IsEvaluatedWhileReadingRecords()))
@@ -259,15 +258,20 @@ class Analysis {
 }  // namespace
 
 void SelectionItem::Negate() {
-  if (field) {
+  if (kind == Decided || isConstant(*this, FLRunKind::Boolean)) {
+    constant = FLRunValue::Boolean(!constant.boolean());
+  } else if (field) {
     negated = !negated;
   } else if (kind == And || kind == Or) {
     kind = kind == And ? Or : And;
     for (SelectionItem& operand : operands) operand.Negate();
   } else {
-    *this = isConstant(*this, FLRunKind::Boolean) ? constantItem(FLRunValue::Boolean(!constant.boolean()))
-                                                  : Item{};
+    *this = {};
   }
+}
+
+bool SelectionItem::IsNeverTrue() const {
+  return (kind == Decided || isConstant(*this, FLRunKind::Boolean)) && !constant.boolean();
 }
 
 ErrorCode AnalyseSelectionFormula(const RDFormulaFieldDefinition* formula, const ParameterContext& parameters,

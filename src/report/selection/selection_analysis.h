@@ -20,6 +20,7 @@ struct SelectionItem {
   enum Kind : uint8_t {
     Opaque,         // whatever the analysis cannot use: it may be true for any record
     Constant,
+    Decided,        // the constant, unless the field, or any that is read before, is null and stops the formula
     Field, IsNull,  // These two concern the item's field.
     // These compare the field with the constant: a value, a range, or an array of which any element will do.
     Equal, Less, Greater, Like, StartsWith, Attribute,
@@ -30,10 +31,11 @@ struct SelectionItem {
   Kind kind = Opaque;
   RDFieldDefinition* field = nullptr;
   FLRunValue constant;
-  bool negated = false;  // Only an item with a field is ever negated.
+  bool negated = false;  // Only a condition on a field is ever negated.
   std::vector<SelectionItem> operands;
 
   void Negate();
+  bool IsNeverTrue() const;
 };
 
 // Gathers the conditions of selections.
@@ -50,9 +52,7 @@ class SelectionAccumulator {
 // A parameter's value in a run, as formulas see it: one value, a range, an array of either, or none.
 using ParameterContext = std::function<FLRunValue(const RDPromptingVarFieldDefinition&)>;
 
-// Hands the formula's conditions to the accumulator. `analysable` tells whether they say all that the formula
-// does. Without a context parameters stand for their default values, else for zero: that serves to ask
-// whether a formula is analysable, not to select records.
+// Hands the formula's conditions to the accumulator. `analysable` tells whether they say all that it does.
 ErrorCode AnalyseSelectionFormula(const RDFormulaFieldDefinition*, const ParameterContext&,
                                   SelectionAccumulator&, bool& analysable, bool keepFormulasAsFields);
 

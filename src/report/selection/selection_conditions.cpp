@@ -60,6 +60,9 @@ MaybeSet setOfMatch(const Item& item, PatternKind pattern, RangeKind ofArray) {
 
 MaybeSet setOf(const Item& item) {
   switch (item.kind) {
+    case Item::Decided:
+      if (!item.field || item.IsNeverTrue()) return {};
+      return SelectionRangeSet(item.field, RangeKind::IsNotNull);
     case Item::Field: return setOf({Item::Equal, item.field, FLRunValue::Boolean(!item.negated)});
     case Item::IsNull:
       return SelectionRangeSet(item.field, item.negated ? RangeKind::IsNotNull : RangeKind::IsNull);

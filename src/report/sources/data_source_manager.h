@@ -37,6 +37,8 @@ class DSDataSourceManager : public QMObject {
 
   // ---- Finding and making (data_source_manager.cpp). Whoever keeps a data source takes a use of it.
   ErrorCode GetDataSource(const DSDataSourceParameters&, DSDataSourceBase*&, bool direct = false);
+  // For who reads it at once. Groups that the server does not form give way to all records.
+  ErrorCode GetReadableDataSource(const DSDataSourceParameters&, DSDataSourceBase*&, bool direct = false);
   DSDataSourceBase* FindDataSource(const DSDataSourceParameters&) const;
   DSDataSourceBase* FindDataSourceForSubreport(const DSDataSourceParameters&) const;
   // On failure the data source is deleted. A detached one stands in no tree.

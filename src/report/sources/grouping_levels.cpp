@@ -1,17 +1,17 @@
 #include "report/sources/grouping_levels.h"
 
-#include "database/access/server/pushed_selection.h"
+#include "formula/run/code.h"
 #include "formula/ufl/definition.h"
 #include "formula/ufl/libraries.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/sort_field.h"
+#include "report/document/report_document.h"
 #include "report/fields/database_field.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/running_total.h"
 #include "report/fields/special_fields.h"
-#include "report/selection/range_tree.h"
 
 namespace vr {
 namespace {
@@ -22,6 +22,32 @@ constexpr VRSummaryType kServerOperations[] = {vrSTSum, vrSTMaximum, vrSTMinimum
 const RDFormulaFieldDefinition* asRecordFormula(const RDFieldDefinition& field) {
   auto* formula = dynamic_cast<const RDFormulaFieldDefinition*>(&field);
   return formula && formula->IsUsed() && !formula->IsEvaluatedBeforeReadingRecords() ? formula : nullptr;
+}
+
+// Whether it asks for the first or the last record.
+bool asksWhereItStands(const RDFormulaFieldDefinition& formula) {
+  const FLCode* code = formula.GetCompiled().code.get();
+  for (uint32_t at = 0; code && at < code->size();) {
+    const FLInstruction instruction = code->Decode(at);
+    if (instruction.opcode == FLOpcode::CallFunction &&
+        (instruction.function == FLFunctionId::OnFirstRecord ||
+         instruction.function == FLFunctionId::OnLastRecord))
+      return true;
+    at = instruction.next;
+  }
+  return false;
+}
+
+// A hidden area still begins pages for those that follow it.
+bool breaksPagesByFormula(const RDArea& area) {
+  using enum SectionOption;
+  const RDSectionOptions& options = area.GetOptions();
+  const auto hasBreak = [](const RDSectionOptions& one) {
+    return one.HasFormula(NewPageBefore) || one.HasFormula(NewPageAfter);
+  };
+  return hasBreak(options) || options.HasFormula(ResetPageNumberAfter) ||
+         std::ranges::any_of(area.GetSections(),
+                             [&](auto& section) { return hasBreak(section->GetSectionOptions()); });
 }
 
 template <class Map>
@@ -42,9 +68,14 @@ class LevelSearch {
 
   LevelRanges run() {
     const bool detailsShown = report_.GetDetailArea() && !report_.GetDetailArea()->IsHidden();
-    const bool fromDetails = forQueries_ ? pass_ == LevelPass::QueriesWithoutServerGrouping : detailsShown;
+    const bool fromDetails = detailsShown || pass_ == LevelPass::QueriesWithoutServerGrouping;
     raise(fromDetails ? details_ : innermostShownLevel(), "Group visibility");
-    if (forQueries_ && !atDetails()) checkOptions();
+    if (forQueries_ && !report_.GetPerformGroupingOnServer())
+      raise(details_, "Grouping on server turned off");
+    if (forQueries_ && report_.GetDocument()->IsSubreport() && isSelectedByParameters())
+      raise(details_, "Links select");
+    for (uint16_t hidden = details_; hidden > level_; --hidden)
+      if (usage_.breaksPagesByFormula[hidden]) raise(hidden, "A hidden area may begin a page");
     checkField(report_.GetGroupSelectionFormula(), true);
     checkFields(usage_.pageFields);
     for (const Ref<RDReportAlert>& alert : report_.GetReportAlerts()) {
@@ -54,7 +85,6 @@ class LevelSearch {
 
     LevelRanges ranges;
     for (uint16_t from = 0; level_ <= details_; from = ++level_) {
-      if (detailsShown) checkFields(usage_.fieldsByLevel[details_]);
       for (uint16_t i = from; i <= level_ && !atDetails(); ++i) {
         if (forQueries_ && i > 0) checkGroupCondition(*report_.GetGroupAreaPair(i - 1));
         checkFields(usage_.fieldsByLevel[i]);
@@ -73,18 +103,19 @@ class LevelSearch {
     if (trace_) trace_(level_, reason);
   }
 
+  // Whether a server selects depends on their values, and links give others for each record.
+  bool isSelectedByParameters() const {
+    FieldCollector fields;
+    for (RDFormulaFieldDefinition* selection :
+         {report_.GetRecordSelectionFormula(), report_.GetSupplementarySelectionFormula()})
+      if (selection) selection->EnumerateFields(fields, {});
+    return std::ranges::any_of(fields, [](auto* field) { return field->IsPromptingVarField(); });
+  }
+
   uint16_t innermostShownLevel() const {
     uint16_t level = details_ - 1;
     while (level > 1 && report_.GetGroupAreaPair(level - 1)->IsHidden()) --level;
     return std::max<uint16_t>(level, 1);
-  }
-
-  void checkOptions() {
-    if (!report_.GetPerformGroupingOnServer()) return raise(details_, "Grouping on server turned off");
-    if (report_.GetDatabaseOptions().convertNullFieldToDefault) return raise(details_, "No groups in report");
-    const RDFormulaFieldDefinition* selection = report_.GetRecordSelectionFormula();
-    if (selection && !canPushSelectionToServer(*selection))
-      raise(details_, "Selection too complex to push down");
   }
 
   bool isDictionaryFormula(const RDFieldDefinition& field) const {
@@ -127,6 +158,7 @@ class LevelSearch {
 
   void checkFormula(const RDFormulaFieldDefinition& formula) {
     if (formula.GetProperties().UsesPreviousOrNext) raise(details_, "Refers to the record before or after");
+    if (forQueries_ && asksWhereItStands(formula)) raise(details_, "Refers to the first or last record");
     for (auto& variable : formula.GetCompiled().variables)
       raise(levelIn(usage_.variableLevels, variable.get()),
             "Refers to formula variable that is modified at lower level");
@@ -192,15 +224,21 @@ class LevelSearch {
 }  // namespace
 
 GroupLevelUsage::GroupLevelUsage(RDReportDefinition& report)
-    : report(report), detailLevel(report.GetNumberOfGroups() + 1), fieldsByLevel(detailLevel + 1) {
+    : report(report),
+      detailLevel(report.GetNumberOfGroups() + 1),
+      fieldsByLevel(detailLevel + 1),
+      breaksPagesByFormula(detailLevel + 1) {
   if (const RDAreaPair* page = report.GetPageAreaPair())
     page->VisitUsedFields(pageFields, kShownFields, true);
   for (uint16_t n = 0; const RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n)
     conditionFields.push_back(group->GetGroupOptions().GetConditionField());
 
   for (uint16_t level = 0; level <= detailLevel; ++level) {
-    if (const RDAreaPair* pair = report.GetAreaPairForLevel(level))
+    if (const RDAreaPair* pair = report.GetAreaPairForLevel(level)) {
       pair->VisitUsedFields(fieldsByLevel[level], kShownFields, true);
+      breaksPagesByFormula[level] =
+          vr::breaksPagesByFormula(pair->GetHeaderArea()) || vr::breaksPagesByFormula(pair->GetFooterArea());
+    }
     for (const RDFieldDefinition* field : fieldsByLevel[level]) {
       const RDFormulaFieldDefinition* formula = asRecordFormula(*field);
       if (!formula) continue;
@@ -211,20 +249,6 @@ GroupLevelUsage::GroupLevelUsage(RDReportDefinition& report)
           if (function->keepsState) sideEffectLevels[index] = level;
     }
   }
-}
-
-bool canPushSelectionToServer(const RDFormulaFieldDefinition& selection) {
-  ServerSelectionRangeTree tree;
-  bool analysable = false;
-  if (AnalyseSelectionFormula(&selection, {}, tree, analysable, false) || !analysable) return false;
-  ReadRequest request;
-  tree.DescribeTo(request);
-  const DBSelectionLimits everything{
-      .nullTests = true, .alternatives = true, .ordersTexts = true, .takes = [](const NamedFieldRanges&) {
-        return true;
-      }};
-  DBPushedSelection pushed;
-  return !DBPushSelection(request, everything, pushed) && pushed.isWhole;
 }
 
 LevelRanges ComputeLevelRanges(const GroupLevelUsage& usage, LevelPass pass, const LevelTrace& trace) {

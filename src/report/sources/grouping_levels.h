@@ -1,5 +1,6 @@
-// Down to which level the database server can group for a report. Each rule that finds something which the
-// server cannot give at a level raises it, at most to the details, which means that all records are read.
+// Down to which level a report needs records. Each rule that finds something which the groups of a level do
+// not tell raises it, at most to the details, which means that all records are read. Whether the database
+// server forms the groups is seen when a run knows its parameters (DSDataSourceAnalysis::CanRead).
 #pragma once
 #include <functional>
 #include <string_view>
@@ -21,6 +22,7 @@ struct GroupLevelUsage {
   RDReportDefinition& report;
   uint16_t detailLevel;
   std::vector<FieldCollector> fieldsByLevel;
+  std::vector<bool> breaksPagesByFormula;  // by level
   FieldCollector pageFields;
   std::vector<const RDFieldDefinition*> conditionFields;  // The groups' fields, the outermost first.
   // For each variable, the deepest level at which a formula sets it.
@@ -36,8 +38,5 @@ enum class LevelPass {
 };
 using LevelTrace = std::function<void(uint16_t level, std::string_view reason)>;
 LevelRanges ComputeLevelRanges(const GroupLevelUsage&, LevelPass, const LevelTrace& = {});
-
-// Whether a server that understands all conditions would select exactly as the formula does.
-bool canPushSelectionToServer(const RDFormulaFieldDefinition&);
 
 }  // namespace vr

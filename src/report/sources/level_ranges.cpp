@@ -2,6 +2,7 @@
 // drill-down to its group.
 #include "framework/base/date.h"
 #include "report/bands/areas.h"
+#include "report/definition/formatted_report.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
@@ -147,8 +148,15 @@ ErrorCode DSDataSourceManager::RebuildLevelRanges() {
   if (!rangesStale_) return 0;
   if (auto e = checkFormulas()) return QMSetError(error::reportCheckFailed, e);
   const GroupLevelUsage usage(definition());
-  ApplyLevelRanges(ComputeLevelRanges(
-      usage, serverGroupingUnavailable_ ? LevelPass::QueriesWithoutServerGrouping : LevelPass::Queries));
+  // All records serve any report. So those that are there stay, also where the server could group now.
+  const bool hasDetails = std::ranges::any_of(entries_, [](const Entry& entry) {
+    const DSDataSourceBase& source = *entry.source;
+    return !source.GetDepth() && source.HasUsableRecords() &&
+           source.GetFormattedReport().GetRange().withSummaries;
+  });
+  ApplyLevelRanges(ComputeLevelRanges(usage, serverGroupingUnavailable_ || hasDetails
+                                                 ? LevelPass::QueriesWithoutServerGrouping
+                                                 : LevelPass::Queries));
   secondPassRanges_ = ComputeLevelRanges(usage, LevelPass::Formatting);
   rangesStale_ = false;
   return 0;

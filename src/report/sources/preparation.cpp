@@ -38,7 +38,11 @@ ErrorCode DSDataSourceManager::askWhetherStale(bool& stale, bool direct) {
     for (const Ref<DSDataSourceNodeList>& list : Lists(manager.lists_)) {
       bool needsRefresh;
       if (auto e = list->GetAnalysisResult(needsRefresh, direct)) return e;
-      any |= needsRefresh && std::ranges::any_of(list->GetDataSources(), &DSDataSourceBase::HasUsableRecords);
+      if (!needsRefresh) continue;
+      any |= std::ranges::any_of(list->GetDataSources(), &DSDataSourceBase::HasUsableRecords);
+      // One that has shown its first pages would go on with the former selection.
+      for (DSDataSourceBase* source : list->GetDataSources()) source->MarkForRefresh();
+      list->Invalidate();
     }
     if (!any) return 0;
     stale = true;
@@ -125,7 +129,7 @@ ErrorCode DSDataSourceManager::ReadRecordsFor(DSReportParameters& set, bool& com
   }
   const bool isNew = !source;
   if (isNew)
-    if (auto e = GetDataSource(*parameters, source)) return e;
+    if (auto e = GetReadableDataSource(*parameters, source)) return e;
   if (!source->IsComplete())
     if (auto e = ReadWithProgress(*source, isNew)) return e;
   if (!usable && !read) return 0;
@@ -156,8 +160,7 @@ ErrorCode DSDataSourceManager::verifyDatabaseAgain() {
   return e;
 }
 
-// A query for groups gives way to one for all records where the server does not answer it for the data
-// source's parameter values.
+// The server may not answer a query for groups for the data source's parameter values.
 ErrorCode DSDataSourceManager::checkServerGrouping(DSDataSourceBase& source, bool direct) {
   Ref<DSDataSourceNodeList> list;
   if (auto e = listOfDepth(source.GetDepth(), list)) return e;
@@ -174,6 +177,13 @@ ErrorCode DSDataSourceManager::checkServerGrouping(DSDataSourceBase& source, boo
   ApplyLevelRanges({{0, detailLevel()}});
   rangesStale_ = false;
   return 0;
+}
+
+ErrorCode DSDataSourceManager::GetReadableDataSource(const DSDataSourceParameters& parameters,
+                                                     DSDataSourceBase*& source, bool direct) {
+  if (auto e = GetDataSource(parameters, source, direct)) return e;
+  if (auto e = checkServerGrouping(*source, direct)) return e;
+  return GetDataSource(parameters, source, direct);  // The first one has gone with its query.
 }
 
 ErrorCode DSDataSourceManager::PrepareDataSources(DSDataSourceBase*& source, const Preparation& how) {

@@ -36,7 +36,7 @@ ErrorCode buildSource(const RDSubreportObject& subreport, const DSReportParamete
   if (ready || (!how.readMissing && !(found && found->HasUsableRecords()))) return 0;
   const bool isNew = !found;
   if (isNew)
-    if (auto e = sources->GetDataSource(*parameters, found, how.direct))
+    if (auto e = sources->GetReadableDataSource(*parameters, found, how.direct))
       return QMSetError(error::parameterValuesNotFound, e);
   DataSourceHold held(found);
   const bool isNewChild = parent.AddChildSource(*found);  // So a cancel of the parent ends the reading.

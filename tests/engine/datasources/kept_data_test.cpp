@@ -158,6 +158,38 @@ TEST_CASE("A report saved with its data needs no database") {
       }
 }
 
+TEST_CASE("A report that was opened with its data and not shown keeps them in a file of either format") {
+  for (const Design& design : kDesigns)
+    for (FileFormat first : {FileFormat::Current, FileFormat::Older})
+      for (FileFormat second : {FileFormat::Current, FileFormat::Older}) {
+        CAPTURE(design.name);
+        CAPTURE(int(first));
+        CAPTURE(int(second));
+        KeptReport report(design.orders);
+        design.make(report);
+        const std::string pages = report.pages();
+        KeptReport opened(report.save(first));
+        KeptReport again(opened.save(second));
+        CHECK(again.pages() == pages);
+        CHECK(opened.pages() == pages);
+      }
+}
+
+TEST_CASE("A selection that comes while the records are being read holds for all of them") {
+  KeptReport report(2500), other(2500);
+  DSDataSourceManager& sources = *report.document().GetDataSourceManager();
+  DataSourceUse use;
+  DSDataSourceBase* source = nullptr;
+  bool done = true;
+  must(sources.GetDataSource(DSDataSourceParameters(&report.document()), source));
+  use.Set(source);
+  must(sources.PrepareDataSources(source, {}));
+  must(static_cast<DSDataSource*>(source)->ReadMoreRecords(done, nullptr));
+  REQUIRE(!done);  // as after the first page of a viewer
+  for (KeptReport* each : {&report, &other}) each->select("{O.Amount} > 85");
+  CHECK(report.pages() == other.pages());
+}
+
 TEST_CASE("What a file holds stays until other columns have been read, and serves again without them") {
   const auto remove = [](KeptReport& report, const char* name) {
     for (auto& object : report.details().GetObjects())

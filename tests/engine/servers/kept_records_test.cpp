@@ -80,3 +80,27 @@ TEST_CASE("Saved groups are put in original order by the database, as only it kn
         }
       }
 }
+
+TEST_CASE("Records that a server could not group are kept in the file, and need no database") {
+  for (const char* selection : {"Length({goods.name}) > 1", ""}) {
+    CAPTURE(std::string(selection));
+    const SampleDatabase shop(BackEnd::Postgres, R"(
+      CREATE TABLE goods(id int, shelf int, name varchar(20));
+      INSERT INTO goods VALUES (1, 20, 'Bo'), (2, 10, 'anna'), (3, 20, 'Zoe'), (4, 30, 'A');)");
+    KeptGoods report(shop);
+    report.definition().SetPerformGroupingOnServer(true);
+    report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+    report.show(report.summary(report.field("goods.name"), 1, vrSTMaximum), &report.footer(1));
+    if (*selection) report.select(selection);
+    report.read();
+    const std::string pages = report.pages();
+    CHECK(pages == (*selection ? "anna Zoe" : "anna Zoe A"));
+    KeptGoods opened(report.save(FileFormat::Current));
+    shop.execute("ALTER TABLE goods RENAME TO gone");
+    for (KeptGoods* each : {&opened, &report}) {
+      each->document().SetModified(true);
+      each->read();
+      CHECK(each->pages() == pages);
+    }
+  }
+}

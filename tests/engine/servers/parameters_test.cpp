@@ -15,6 +15,8 @@ struct AnsweredReport : GoodsReport {
     give("Name", FieldType::String).AddValue(ValueBytes::OfText("O'Hara").data());
     give("Nobody", FieldType::String).AddValue(nullptr);
     give("All", FieldType::Boolean).AddValue(ValueBytes::Of(int16_t(0)).data());
+    give("Only", FieldType::Boolean).AddValue(ValueBytes::Of(int16_t(1)).data());
+    give("Part", FieldType::Number).AddValue(ValueBytes::Of(250.0).data());
     DSPromptingVarValue& ids = give("Ids", FieldType::Number, {.multipleValues = true});
     for (const double id : {3, 9, 10}) ids.AddValue(ValueBytes::Of(id * kNumberScale).data());
 
@@ -56,6 +58,12 @@ TEST_CASE("A server selects by the values of parameters as the report does") {
       {"{?All} or {goods.name} = 'Bo'", "800 ", 1},
       {"{goods.name} = {?Nobody}", "", 10},
       {"{goods.name} = {?Nobody} or {goods.id} = 1", "", 10},  // a null ends the formula
+      // So does one before a parameter or constant that decides: the sixth has neither price nor country.
+      {"{goods.country} = 'Peru' or {?Only}", "100 200 300 400 500 700 800 900 1000 ", 9},
+      {"{goods.country} = 'Peru' or True", "100 200 300 400 500 700 800 900 1000 ", 9},
+      {"not ({goods.country} = 'Peru' and {?All})", "100 200 300 400 500 700 800 900 1000 ", 9},
+      {"({goods.price} > 5 and {?All}) or {goods.stock} > 2", "100 400 700 800 1000 ", 6},
+      {"{?Only} or {goods.country} = 'Peru'", "100 200 300 400 500 600 700 800 900 1000 ", 10},
   };
   for (const auto& c : kReports) {
     CAPTURE(std::string(c.selection));
@@ -74,6 +82,40 @@ TEST_CASE("A server selects by the values of parameters as the report does") {
         if (!expected) expected = pages;
         CHECK(pages == *expected);
         CHECK(report.source->GetRecordCount() == (serverHelps ? c.fetched : 10));
+      }
+  }
+}
+
+TEST_CASE("A server forms groups of the records that the given parameters select") {
+  const struct {
+    const char* selection;
+    uint32_t fetched;  // when the server groups
+  } kReports[] = {{"{goods.stock} > 2", 4},
+                  {"{goods.stock} > {?Part}", 10},  // no whole number says that
+                  {"{goods.price} > {?Part}", 3},
+                  {"if {?Only} then Length ({goods.name}) = 4 else true", 10},
+                  {"if {?All} then Length ({goods.name}) = 4 else true", 5},
+                  {"{goods.name} = {?Nobody}", 10},
+                  {"{goods.id} in {?Ids}", 3}};
+  for (const auto& c : kReports) {
+    CAPTURE(std::string(c.selection));
+    std::optional<std::string> expected;
+    for (BackEnd backEnd : kBackEnds)
+      for (bool serverGroups : {false, true}) {
+        CAPTURE(int(backEnd));
+        CAPTURE(serverGroups);
+        AnsweredReport report(backEnd, true);
+        report.definition().SetPerformGroupingOnServer(serverGroups);
+        report.addGroup(report.field("goods.country"));
+        report.details().GetArea()->GetOptions().edit().suppress = true;
+        for (uint16_t level : {1, 0})
+          report.show(report.summary(report.field("goods.price"), level), &report.footer(level));
+        report.select(c.selection);
+        report.open(report.answers, report.source);
+        const std::string pages = report.pages();
+        if (!expected) expected = pages;
+        CHECK(pages == *expected);
+        if (serverGroups) CHECK(report.source->GetRecordCount() == c.fetched);
       }
   }
 }

@@ -139,6 +139,83 @@ TEST_CASE("Groups that a server forms have the records and totals of those that 
   }
 }
 
+TEST_CASE("Pages are the same, whoever forms the groups that they rest on") {
+  using R = GoodsReport&;
+  static constexpr auto colour = [](R r, RDSection& section, const char* formula) {
+    section.GetDesignOptions().SetFormula(SectionOption::BackColor, r.conditional(kNumberAttribute, formula));
+  };
+  const struct {
+    const char* name;
+    void (*design)(R);
+    uint32_t fetched[2];  // from SQLite and PostgreSQL, when the server groups
+  } kReports[] = {
+      {"hidden details coloured by a field",
+       [](R r) { colour(r, r.details(), "If {goods.price} > 10 Then Yellow Else NoColor"); },
+       {5, 5}},
+      {"hidden details coloured by a total that nothing shows",
+       [](R r) { colour(r, r.details(), "If Maximum({goods.day}) > Date(2024, 1, 1) Then Yellow"); },
+       {5, 5}},
+      {"a hidden group coloured by a field",
+       [](R r) {
+         r.addGroup(r.field("goods.stock"));
+         for (const bool header : {true, false}) {
+           RDArea& area = r.definition().GetGroupAreaPair(1)->GetArea(header);
+           area.GetOptions().edit().hideForDrillDown = true;
+           colour(r, *area.GetSections()[0], "If {goods.stock} > 2 Then Yellow Else NoColor");
+         }
+       },
+       {5, 5}},
+      {"hidden details that begin pages",
+       [](R r) {
+         r.details().GetDesignOptions().SetFormula(SectionOption::NewPageBefore,
+                                                   r.conditional(kFlagAttribute, "{goods.name} = 'Bo'"));
+       },
+       {10, 10}},
+      {"the last record",
+       [](R r) { r.show(r.addFormula("Last", "If OnLastRecord Then 'last' Else 'not'"), &r.footer(1)); },
+       {10, 10}},
+      {"the group's field for each record",
+       [](R r) {
+         r.details().GetArea()->GetOptions().edit().hideForDrillDown = false;
+         must(r.definition().RemoveObject(*r.details().GetObjects()[0]));
+         r.show("goods.country");
+       },
+       {10, 10}},
+      {"the greatest text of all",  // PostgreSQL orders texts otherwise than the report
+       [](R r) { r.show(r.summary(r.field("goods.name"), 0, vrSTMaximum), &r.footer(0)); },
+       {5, 10}},
+      {"groups selected by their greatest text",
+       [](R r) {
+         must(r.definition().SetSelectionFormula(*r.definition().GetGroupSelectionFormula(),
+                                                 "Maximum({goods.name}, {goods.country}) > 'Bo'",
+                                                 FLSyntax::Vantrel));
+       },
+       {5, 10}},
+      {"nulls as defaults", [](R r) { r.database().options().convertNullFieldToDefault = true; }, {10, 10}},
+  };
+  for (const auto& c : kReports) {
+    CAPTURE(std::string(c.name));
+    std::optional<std::string> expected;
+    for (BackEnd backEnd : kBackEnds)
+      for (bool serverGroups : {false, true}) {
+        CAPTURE(int(backEnd));
+        CAPTURE(serverGroups);
+        GoodsReport report(backEnd);
+        report.definition().SetPerformGroupingOnServer(serverGroups);
+        report.addGroup(report.field("goods.country"));
+        report.sortBy("goods.id");
+        report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+        report.show(report.summary(report.field("goods.price"), 1), &report.footer(1));
+        c.design(report);
+        must(readReport(report.document(), report.source));
+        const std::string pages = report.pages();
+        if (!expected) expected = pages;
+        CHECK(pages == *expected);
+        CHECK(report.source->GetRecordCount() == (serverGroups ? c.fetched[size_t(backEnd)] : 10));
+      }
+  }
+}
+
 TEST_CASE("A report on linked tables prints the same from either server, with that server's totals") {
   std::string expected;
   for (BackEnd backEnd : kBackEnds) {

@@ -260,7 +260,10 @@ TEST_CASE("Records that are totals already feed the innermost summaries with the
 
   report.total(0, {&report.column("Name"), vrSTMaximum});  // no group has it
   Ref<DSTotallerInfo> info;
-  CHECK(DSTotallerInfo::Create(info, report.source().GetFormattedReport(), true) == error::notSupported);
+  RDFormattedReport& view = report.source().GetFormattedReport();
+  must(DSTotallerInfo::Create(info, view, true));  // It shows only in areas that the records know nothing of.
+  must(view.Build(view.GetRange()));
+  CHECK(DSTotallerInfo::Create(info, view, true) == error::notSupported);
 }
 
 TEST_CASE("What a percentage rests on is not totalled while only undo keeps that percentage") {

@@ -37,8 +37,12 @@ inline std::string textOf(const SelectionRangeNode& node) {
   return "{" + all + "}";
 }
 
+inline FLRunValue unanswered(const RDPromptingVarFieldDefinition&) {
+  return {};
+}
+
 struct Analysed {
-  Analysed(TestReport& report, std::string text, const ParameterContext& parameters = {},
+  Analysed(TestReport& report, std::string text, const ParameterContext& parameters = unanswered,
            bool keepFormulas = false) {
     RDFormulaFieldDefinition* formula = report.definition().GetRecordSelectionFormula();
     REQUIRE(report.definition().SetSelectionFormula(*formula, std::move(text), FLSyntax::Vantrel) == 0);

@@ -1,6 +1,7 @@
 #include <random>
 
 #include "conditions.h"
+#include "database/access/server/pushed_selection.h"
 
 using namespace vr;
 
@@ -36,6 +37,18 @@ TEST_CASE("What selections say about their fields") {
       {"{T.Y} and ({T.I} = 1 or {T.N} = 2)", "{7 [1 1] and {7 [1 1] or 7 [2 2]}}"},
       {"{Orders.Amount} > 5", "4 5!"},
       {"{@Large} and {T.Y}", "{4 100! and 7 [1 1]}"},
+      // A null stops a formula also where a constant has the last word: 31 asks for all but nulls.
+      {"{T.I} = 3 or true", "31"},
+      {"not ({T.I} = 3 and false)", "31"},
+      {"{T.N} > 1 and ({T.S} like 'a*' or true)", "{4 1! and 31}"},
+      {"({T.I} = 3 and false) or {T.N} > 1", "4 1! and ?"},
+      {"if {T.I} = 3 and false then {T.Y} else {T.N} > 1", "?"},
+      {"({T.I} = 3 or {T.Y}) or true", "?"},
+      {"Length({T.S}) = 2 or true", "?"},
+      {"{T.I} = 3 and false", "?"},
+      {"true or {T.I} = 3", ""},
+      {"IsNull({T.I}) or true", ""},
+      {"{T.I} = 3 or false", "7 [3 3]"},
       {"{T.N} > 1 and Length({T.S}) = 2", "4 1! and ?"},
       {"{T.N} > 1 and ({T.Y} xor {T.I} = 2)", "4 1! and ?"},
       {"{T.I} = 2.5", "?"},
@@ -74,12 +87,9 @@ TEST_CASE("No selection is analysable, and restricts nothing") {
 
 TEST_CASE("Parameters stand for their values") {
   SelectionReport report;
-  report.addParameter("Least", FieldType::Number, {.defaults = {{ValueBytes::Of(500.0)}}});
+  report.addParameter("Least", FieldType::Number, {});
   report.addParameter("Some", FieldType::Number,
                       {.multipleValues = true, .discreteValues = false, .rangeValues = true});
-  CHECK(Analysed(report, "{T.N} > {?Least}").text() == "4 5!");
-  CHECK(Analysed(report, "{T.N} = {?Some}").text() == "11 [0 0]");
-
   auto answers = [](const RDPromptingVarFieldDefinition& parameter) {
     FLRunValue ranges[] = {
         FLRunValue::Range(FLRunValue::Number(100), FLRunValue::Number(300), RangeLowerIncluded),
@@ -104,13 +114,14 @@ TEST_CASE("The values of parameters decide which conditions count") {
       {"if {?Region} < 'M' then {T.I} = 1 else {T.I} = 2", "7 [2 2]"},
       {"if {?Region} >= 'M' then {T.I} = 1 else Length({T.S}) = 2", "7 [1 1]"},
       {"{?Region} = 'South'", "?"},  // no range says that nothing is selected
+      {"{T.S} = 'all' or {?Region} = 'Nord'", "31"},
+      {"({T.I} = 1 and {?All}) or {T.N} > 1", "4 1! and ?"},
   };
   const ParameterContext answers = [](const RDPromptingVarFieldDefinition& parameter) {
     return parameter.GetValueType() == FieldType::Boolean ? FLRunValue::Boolean(false)
                                                           : FLRunValue::String("Nord");
   };
   for (const auto& c : cases) CHECK(Analysed(report, c.formula, answers).text() == c.condition);
-  CHECK(Analysed(report, "{?Region} = 'Nord' or {T.I} = 1").text() == "?");  // nobody has answered yet
 }
 
 TEST_CASE("Formulas may be kept as fields") {
@@ -137,6 +148,18 @@ TEST_CASE("Where nulls are read as defaults, what admits the default is not hand
   for (auto formula :
        {"{T.N} < 5", "{T.S} <> 'a'", "not {T.Y}", "not IsNull({T.I})", "{T.D} < Date(2001, 1, 1)"})
     CHECK(!Analysed(report, formula).analysable);
+}
+
+// Whether a server that understands all conditions would select exactly as the formula does, also by nulls.
+static bool saysAll(const Analysed& analysed) {
+  ReadRequest request;
+  analysed.tree.DescribeTo(request);
+  const DBSelectionLimits everything{
+      .nullTests = true, .alternatives = true, .ordersTexts = true, .takes = [](const NamedFieldRanges&) {
+        return true;
+      }};
+  DBPushedSelection pushed;
+  return analysed.analysable && !DBPushSelection(request, everything, pushed) && pushed.isWhole;
 }
 
 TEST_CASE("Ranges never exclude a record that the formula selects") {
@@ -182,6 +205,10 @@ TEST_CASE("Ranges never exclude a record that the formula selects") {
       "{@Small}",
       "IsNull({@Small})",
       "{T.I} > {?Least}",
+      "{?Least} > 1",
+      "{?Least} < 2",
+      "true",
+      "false",
   };
   const char* const texts[] = {"", "a", "A", "ab", "AB", "ab ", "Ab", "abab", "b", "B", "ä", "c"};
   std::mt19937 random(7);
@@ -195,7 +222,7 @@ TEST_CASE("Ranges never exclude a record that the formula selects") {
     return (below(4) ? "(" : "not (") + text + ")";
   };
 
-  int refused = 0;
+  int refused = 0, exact = 0;
   for (bool ignoreCase : {false, true}) {
     SelectionReport report;
     report.definition().SetCaseInsensitiveCompare(ignoreCase);
@@ -207,7 +234,12 @@ TEST_CASE("Ranges never exclude a record that the formula selects") {
 
     for (int round = 0; round < 2000; ++round) {
       const std::string text = formula(round % 4);
-      const Analysed analysed(report, text);
+      const ParameterContext least = [](auto&) {
+        return FLRunValue::Number(200);
+      };
+      const Analysed analysed(report, text, least);
+      const bool isExact = saysAll(analysed);
+      exact += isExact;
       for (int i = 0; i < 30; ++i) {
         const ValueBytes values[] = {ValueBytes::Of(below(9)),
                                      ValueBytes::Of(below(8) * 50.0),
@@ -216,10 +248,8 @@ TEST_CASE("Ranges never exclude a record that the formula selects") {
                                      ValueBytes::Of(QMDateToDayNumber(2001, 1, 1 + below(6))),
                                      ValueBytes::Of(below(6))};
         const auto record = report.reader();
-        bool hasNull = false;
         for (size_t n = 0; n < held.size(); ++n) {
           const bool null = below(20) == 0;
-          hasNull = hasNull || null;
           record->values[held[n].get()] = null ? ValueBytes() : values[n];
         }
         bool selected = false;
@@ -228,9 +258,10 @@ TEST_CASE("Ranges never exclude a record that the formula selects") {
             [&](RDFieldDefinition& field) { return record->values.at(&field).data(); });
         refused += !admitted;
         if (selected && !admitted) FAIL("excluded: ", text, " as ", analysed.text());
-        if (analysed.analysable && !hasNull && admitted != selected) FAIL("not exact: ", text);
+        if (isExact && admitted != selected) FAIL("not exact: ", text, " as ", analysed.text());
       }
     }
   }
   CHECK(refused > 20000);
+  CHECK(exact > 1000);
 }

@@ -145,18 +145,36 @@ TEST_CASE("Level pairs") {
        },
        "1 2 3", "1 2 3", "Group visibility"},
       {"details shown", [](R r) { r.definition().ToggleAreaHideForDrillDown(r.pair(3).GetHeaderArea()); },
-       "3", "3", "Reference to field from details"},
+       "3", "3", "Group visibility"},
+      {"details that show their group's field",
+       [](R r) {
+         r.show(3, r.field("Customers.Country"));
+         r.definition().ToggleAreaHideForDrillDown(r.pair(3).GetHeaderArea());
+       },
+       "3", "3", "Group visibility"},
       {"not asked for", [](R r) { r.definition().SetPerformGroupingOnServer(false); }, "3", "2 3",
        "Grouping on server turned off"},
       {"selected by ranges", [](R r) { r.select("{Orders.Amount} > 5 and {Customers.Country} <> 'Peru'"); },
        "2 3", "2 3", "Group visibility"},
-      {"selected by a formula", [](R r) { r.select("Length({Customers.Country}) > 5"); }, "3", "2 3",
-       "Selection too complex to push down"},
-      {"selected by one of two fields, of which one may be null",
-       [](R r) { r.select("{Orders.Amount} > 5 or {Customers.Country} = 'Peru'"); }, "3", "2 3",
-       "Selection too complex to push down"},
-      {"nulls converted", [](R r) { r.database().options().convertNullFieldToDefault = true; }, "3", "2 3",
-       "No groups in report"},
+      // What the server makes of these is seen when a run knows its parameters.
+      {"selected by a formula", [](R r) { r.select("Length({Customers.Country}) > 5"); }, "2 3", "2 3",
+       "Group visibility"},
+      {"nulls converted", [](R r) { r.database().options().convertNullFieldToDefault = true; }, "2 3", "2 3",
+       "Group visibility"},
+      {"last record", [](R r) { r.showFormula(2, "OnLastRecord"); }, "3", "2 3",
+       "Refers to the first or last record"},
+      {"hidden details that begin a page",
+       [](R r) {
+         r.details().GetDesignOptions().SetFormula(
+             SectionOption::NewPageBefore, r.conditional(kFlagAttribute, "{Customers.Country} = 'Peru'"));
+       },
+       "3", "3", "A hidden area may begin a page"},
+      {"coloured hidden details",
+       [](R r) {
+         r.details().GetDesignOptions().SetFormula(
+             SectionOption::BackColor, r.conditional(kNumberAttribute, "If {Orders.Amount} > 1 Then Red"));
+       },
+       "2 3", "2 3", "Group visibility"},
       {"record number", [](R r) { r.showFormula(2, "RecordNumber"); }, "3", "3",
        "Reference to RecordN special var field"},
       {"group number",

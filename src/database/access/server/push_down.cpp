@@ -48,6 +48,7 @@ class ReadDescriber {
 
   void describe() {
     pushed_.groupsRefused = !request_.groups.empty() || !request_.summaries.empty();
+    pushed_.wholeSelection = request_.isWholeSelection;
     wantExpressions();
     wantColumns();
     if (!pushed_.groupsRefused && request_.ranges.empty() && !request_.selection && request_.sorts.empty() &&
@@ -197,7 +198,7 @@ class ReadDescriber {
     };
     DBPushedSelection selection;
     QMThrowError(DBPushSelection(request_, limits, selection));
-    pushed_.wholeSelection = selection.isWhole;
+    pushed_.wholeSelection &= selection.isWhole;
     return selection;
   }
 
@@ -247,7 +248,7 @@ class ReadDescriber {
     if (serverCan(SQLCapability::Ranges))
       selectOnServer(ordersTexts);
     else
-      pushed_.wholeSelection = request_.ranges.empty() && !request_.selection;
+      pushed_.wholeSelection &= request_.ranges.empty() && !request_.selection;
 
     pushed_.wholeOrder = serverCan(SQLCapability::Sorts) && canPushOrder(ordersTexts);
     if (pushed_.wholeOrder)
