@@ -2,6 +2,7 @@
 
 #include "charts/data/grid_records.h"
 #include "engine/grids/object/cross_tab_object.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_definition.h"
 #include "report/hints.h"
@@ -86,6 +87,16 @@ GridLayout RDCrossTabValueGridDefinition::GetLayoutMode() const {
 
 bool RDCrossTabValueGridDefinition::IsSubdivided() const {
   return subdivided_ && (!crossTab_ || crossTab_->GetGroupCount() > 1);
+}
+
+uint16_t RDCrossTabValueGridDefinition::crossTabLevel() const {
+  const RDSection* section = crossTab_ ? crossTab_->GetSection() : nullptr;
+  const RDAreaPair* pair = section ? section->GetAreaPair() : nullptr;
+  return pair ? uint16_t(std::max<int16_t>(pair->GetGroupNumber(), 0)) : 0;
+}
+
+uint16_t RDCrossTabValueGridDefinition::GetShownLevel() const {
+  return std::min(level_, crossTabLevel());
 }
 
 size_t RDCrossTabValueGridDefinition::GetSummaryIndex() const {

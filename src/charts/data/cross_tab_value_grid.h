@@ -31,6 +31,10 @@ class RDCrossTabValueGridDefinition : public RDValueGridDefinitionBase {
   size_t GetSummaryIndex() const;                 // 0 without one
   void SetSummaryIndex(size_t);
 
+  uint16_t GetShownLevel() const override;
+  // A cross-tab in a group within its own area stands there many times. Then it shows all of them together.
+  bool ShowsSeveralCrossTabs() const { return crossTabLevel() > level_; }
+
   size_t GetConditionCount() const override { return subdivided_ ? 2 : 1; }
   bool IsComplete() const override { return layout_ != GridLayout::None && GetSummarizedField(); }
   const RDReportObject* GetShownGrid() const override;
@@ -48,6 +52,7 @@ class RDCrossTabValueGridDefinition : public RDValueGridDefinitionBase {
   ErrorCode LoadTSLVBody(QMTSLVStream&) override;
   Stored toStored() const;
   void takeStored(const Stored&);
+  uint16_t crossTabLevel() const;  // of the area in which the cross-tab stands
 
   RDCrossTabObject* crossTab_ = nullptr;
   GridLayout layout_ = GridLayout::Columns;

@@ -122,7 +122,7 @@ class DefaultTitles {
 
   // A chart of a group names it; "@" and the field stand for the group's value.
   std::string subtitle() const {
-    const uint16_t level = grid_.GetPlacementLevel();
+    const uint16_t level = grid_.GetShownLevel();
     const RDGroupAreaPair* group =
         level ? grid_.GetReportDefinition().GetGroupAreaPair(uint16_t(level - 1)) : nullptr;
     const RDFieldDefinition* field = group ? group->GetGroupOptions().GetConditionField() : nullptr;

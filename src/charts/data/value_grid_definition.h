@@ -54,6 +54,8 @@ class RDValueGridDefinitionBase : public QMObject {
   // ---- Where the object stands. Its records are those of one group of that level.
   uint16_t GetPlacementLevel() const { return level_; }  // 0: the report; n: the n-th group
   virtual void SetPlacement(const RDAreaPair*);
+  // The level of the groups of which it shows one. A cross-tab may count those of more than one.
+  virtual uint16_t GetShownLevel() const { return level_; }
   // The number of the definition that owns it.
   virtual void SetSerialId(uint16_t) {}
 

@@ -21,7 +21,7 @@ constexpr size_t kMostCounted = INT16_MAX;  // The engine's counts are no larger
 // What "For USA" says under the title of a group's chart. None if the style's subtitle stays.
 std::optional<std::string> groupTitleOf(const DSChartInstance& drawing,
                                         const RDValueGridDefinitionBase& data) {
-  const uint16_t level = data.GetPlacementLevel();
+  const uint16_t level = data.GetShownLevel();
   const RDGroupAreaPair* group = level ? data.GetReportDefinition().GetGroupAreaPair(level - 1) : nullptr;
   if (!group) return {};
   const RDGroupOptions& options = group->GetGroupOptions();

@@ -1,11 +1,16 @@
 // A chart or a map of a cross-tab shows one of its summaries by the outermost groups of one side. A second
 // condition divides these by the groups within them, or by the outermost ones of the other side.
 #include "charts/data/cross_tab_value_grid.h"
+#include "charts/data/detail_value_grid.h"
 #include "charts/values/analysis_grid.h"
 #include "engine/grids/object/cross_tab_object.h"
+#include "engine/totals/cross_tab_totaller.h"
+#include "engine/totals/detail_grid_totaller.h"
 #include "engine/totals/group_name.h"
 #include "engine/totals/value_grid_fill.h"
 #include "engine/value_grids/cross_tab_grid.h"
+#include "report/sources/data_source_base.h"
+#include "report/sources/record_reader.h"
 
 namespace vr {
 namespace {
@@ -140,6 +145,33 @@ class CrossTabFill {
   DSAnalysisGrid& grid_;
 };
 
+// Each group has a cross-tab of its own there, which says nothing of the others.
+ErrorCode totalAllTogether(DSRecordReader& reader, const RDCrossTabValueGridDefinition& definition,
+                           Ref<DSValueGrid>& values) {
+  values = nullptr;
+  if (reader.HasNoRecords()) return 0;
+  DSDataSourceBase& source = *reader.GetDataSource()->GetSelf();  // the one that has the records
+  const uint16_t level = definition.GetPlacementLevel();
+  SubtotalHandle all;
+  if (auto e = source.GetGroupOfRecord(level, level ? reader.GetRecordNumber() : 0, all); e || !all) return e;
+
+  Ref<DSTotallerInfo> nothingElse;
+  const RDDetailValueGridDefinition noData(definition.GetReportDefinition());
+  if (auto e = DSTotallerInfo::CreateForDetails(nothingElse, noData)) return e;
+  DSDetailValueGridTotaller owner(*nothingElse, source);
+  if (auto e = owner.Init()) return e;
+  const DSCrossTabTotallerInfo info(*nothingElse, level, *definition.GetCrossTabObject());
+  if (info.IsEmpty()) return 0;
+  const CrossTabPlan plan(owner, info);
+  DSCrossTabTotaller totaller(plan);
+  if (auto e =
+          ReadKeptRecords(source, *all, [&](DSRecordStore& record) { return totaller.AddRecord(record); }))
+    return e;
+  if (auto e = totaller.Finish()) return e;
+  values = totaller.GetGrid();
+  return 0;
+}
+
 }  // namespace
 
 ErrorCode FillValueGridFromCrossTab(DSRecordReader& reader, const RDCrossTabValueGridDefinition& definition,
@@ -147,7 +179,10 @@ ErrorCode FillValueGridFromCrossTab(DSRecordReader& reader, const RDCrossTabValu
   RDCrossTabObject* crossTab = definition.GetCrossTabObject();
   if (!crossTab) return QMSetError(error::notSupported);
   Ref<DSValueGrid> values;
-  if (auto e = GetCrossTabGrid(reader, *crossTab, values); e || !values) return e;
+  if (auto e = definition.ShowsSeveralCrossTabs() ? totalAllTogether(reader, definition, values)
+                                                  : GetCrossTabGrid(reader, *crossTab, values);
+      e || !values)
+    return e;
 
   CrossTabFill fill(*values, definition, grid);
   const GridLayout layout = definition.GetLayoutMode();

@@ -34,18 +34,6 @@ bool usesPrintedFields(const RDDetailValueGridDefinition& definition) {
   return false;
 }
 
-ErrorCode readKept(DSDataSourceBase& source, const DSSubtotalHandle& group, const VisitRecord& visit) {
-  const uint32_t first = group.GetFirstSortedIndex();
-  auto record = makeRef<DSRecordStore>(&source);
-  for (uint32_t i = 0; i < group.GetRecordCount(); ++i) {
-    record->Reset();
-    if (auto e = source.ReadRecord(first + i, *record, {})) return e;
-    if (auto e = visit(*record)) return e;
-    if (source.CheckCancel(false)) return QMSetError(error::userCancelled);
-  }
-  return 0;
-}
-
 // Reads the group's records as pages do, and leaves the formulas' variables as they were.
 class PrintedRecords {
  public:
@@ -166,12 +154,24 @@ class DiscardedRecords {
 
 }  // namespace
 
+ErrorCode ReadKeptRecords(DSDataSourceBase& source, const DSSubtotalHandle& group, const VisitRecord& visit) {
+  const uint32_t first = group.GetFirstSortedIndex();
+  auto record = makeRef<DSRecordStore>(&source);
+  for (uint32_t i = 0; i < group.GetRecordCount(); ++i) {
+    record->Reset();
+    if (auto e = source.ReadRecord(first + i, *record, {})) return e;
+    if (auto e = visit(*record)) return e;
+    if (source.CheckCancel(false)) return QMSetError(error::userCancelled);
+  }
+  return 0;
+}
+
 ErrorCode FillFromDetails(DSRecordReader& reader, const DSSubtotalHandle& group,
                           const RDDetailValueGridDefinition& definition, DSAnalysisGrid& grid) {
   DSDataSourceBase& source = *reader.GetDataSource()->GetSelf();  // the one that has the records
   auto readAll = [&](const VisitRecord& visit) {
     return usesPrintedFields(definition) ? PrintedRecords(reader, group.GetLevel()).Read(visit)
-                                         : readKept(source, group, visit);
+                                         : ReadKeptRecords(source, group, visit);
   };
   if (definition.IsForEachRecord()) {
     RecordFill fill(definition, &source, grid);

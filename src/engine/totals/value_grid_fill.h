@@ -5,12 +5,16 @@
 //   cross_tab_grid_fill.cpp   a cross-tab of the report
 //   olap_grid_fill.cpp        an OLAP grid of the report
 #pragma once
+#include <functional>
+
 #include "engine/totals/subtotal_handle.h"
 
 namespace vr {
 
 class DSAnalysisGrid;
+class DSDataSourceBase;
 class DSRecordReader;
+class DSRecordStore;
 class RDCrossTabValueGridDefinition;
 class RDDetailValueGridDefinition;
 class RDOlapValueGridDefinition;
@@ -30,6 +34,9 @@ ErrorCode FillFromSubtotals(DSTotallerBase&, const DSSubtotalHandle&, size_t lev
 // Adds the subtotal itself as a group. Its summaries are the series.
 ErrorCode FillFromSubtotal(const DSSubtotalHandle&, std::string_view name,
                            const RDStandardValueGridDefinition&, DSAnalysisGrid&);
+// Visits a group's records as they are kept.
+ErrorCode ReadKeptRecords(DSDataSourceBase&, const DSSubtotalHandle& group,
+                          const std::function<ErrorCode(DSRecordStore&)>& visit);
 ErrorCode FillFromDetails(DSRecordReader&, const DSSubtotalHandle& group, const RDDetailValueGridDefinition&,
                           DSAnalysisGrid&);
 ErrorCode FillValueGridFromCrossTab(DSRecordReader&, const RDCrossTabValueGridDefinition&, DSAnalysisGrid&);

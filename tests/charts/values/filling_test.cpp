@@ -139,6 +139,34 @@ TEST_CASE("Charts show the groups and the records of their place") {
   }
 }
 
+TEST_CASE("A chart of a cross-tab shows all that stands in its area, or what the cross-tab shows around it") {
+  const std::string all =
+      "Arica|Sum of Amount|14.00\nJomala|Sum of Amount|50.00\nLima|Sum of Amount|2.00\n"
+      "Talca|Sum of Amount|10.00\n";
+  const struct {
+    uint16_t crossTab, chart;  // 0: in the report's area; 1: in that of each country
+    std::string values;
+  } cases[] = {
+      {0, 0, all},
+      {1, 1,
+       "Jomala|Sum of Amount|50.00\nArica|Sum of Amount|14.00\nTalca|Sum of Amount|10.00\n"
+       "Lima|Sum of Amount|2.00\n"},
+      {1, 0, all},
+      {0, 1, all + all + all},
+  };
+  for (const auto& one : cases) {
+    CAPTURE(one.crossTab);
+    CAPTURE(one.chart);
+    Orders report;
+    report.addGroup(report.field("O.Country"));
+    RDCrossTabObject& crossTab = addCrossTab(report.footer(one.crossTab), {{"O.City"}, {}, {"O.Amount"}});
+    insertChart(report.definition(), one.chart,
+                std::make_unique<RDCrossTabValueGridDefinition>(report.definition(), crossTab, 0,
+                                                                GridLayout::Rows, false));
+    CHECK(valuesOf(*report.open()) == one.values);
+  }
+}
+
 TEST_CASE("The series of a cross-tab's inner groups have one order, whichever group has them first") {
   const struct {
     CrossTabGroup inner;

@@ -67,6 +67,10 @@ void takeStylesFromData(const RDReportDefinition& report) {
     for (const auto& object : section->GetObjects()) takeStyleFromData(*object);
 }
 
+void takeStylesAfterMove(RDReportObject& object) {
+  object.IsGridObject() ? takeStylesFromData(*object.GetReportDefinition()) : takeStyleFromData(object);
+}
+
 // ---- Charts and maps
 
 ChartAreaCommand::ChartAreaCommand(RDReportDocument& report, const RDReportObject& chart,

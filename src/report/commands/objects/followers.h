@@ -12,6 +12,7 @@ ErrorCode runFollowers(CommandSteps&, RDReportDocument&, const RDReportObject&, 
 ErrorCode runToShow(CommandSteps&, RDReportDocument&, RDSection&);
 void takeStyleFromData(RDReportObject&);             // Does nothing for what is no chart.
 void takeStylesFromData(const RDReportDefinition&);  // of all its charts: their default titles
+void takeStylesAfterMove(RDReportObject&);           // also those of charts that show a grid
 
 // A chart or a map shows the section to which it goes, and the section's area.
 class ChartAreaCommand : public ObjectCommand {

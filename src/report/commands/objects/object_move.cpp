@@ -28,7 +28,7 @@ ErrorCode ObjectMove::Do() {
   }
   if (ErrorCode failure = guarded([&] { return move(*object, *section); }))
     return recoverFrom(failure, document, [&] { return before_.moveBack(*object, notice_); });
-  if (manner_ == Manner::Placed) takeStyleFromData(*object);
+  if (manner_ == Manner::Placed) takeStylesAfterMove(*object);
   if (section != from) location_ = FindObjectSection(*object);
   return 0;
 }
@@ -39,7 +39,7 @@ ErrorCode ObjectMove::Undo() {
   if (auto e = before_.moveBack(*object, notice_)) return e;
   location_ = before_.location();
   if (chart_) return chart_->restore(GetReportDefinition(), dynamic_cast<AnalysisContents&>(*object));
-  if (manner_ == Manner::Placed) takeStyleFromData(*object);
+  if (manner_ == Manner::Placed) takeStylesAfterMove(*object);
   return 0;
 }
 
