@@ -6,6 +6,7 @@
 #include "platform/window/application.h"
 #include "platform/window/message_box.h"
 #include "report/bands/areas.h"
+#include "report/commands/objects/followers.h"
 #include "report/definition/data_kind.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -172,6 +173,7 @@ ErrorCode RDReportDefinition::verifyWithSubreports(DatabaseVerification how, boo
     }
     // An earlier edit, taken back, would name columns as they were called before.
     if (tablesChanged) document_->GetRootDocument().ClearHistory();
+    takeStylesFromData(*this);  // The titles of charts name columns too.
     if (isCancelled(failure)) return 0;
   }
   // Each subreport tells the user of its own errors. They do not stop a printing, for nobody may ever open

@@ -3,6 +3,7 @@
 #include "charts/data/cross_tab_value_grid.h"
 #include "charts/data/detail_value_grid.h"
 #include "engine/grids/commands/format_cross_tab.h"
+#include "platform/window/script.h"
 #include "report/commands/fields/formula_commands.h"
 #include "report/commands/groups/group_commands.h"
 #include "report/commands/objects/clear_objects.h"
@@ -284,6 +285,41 @@ TEST_CASE("Titles that are made from the data follow changes of groups, names an
   must(report.document().SubmitCommand(
       std::make_unique<FormatCrossTabCommand>(report.document(), crossTab, description)));
   CHECK(titleOf(ofCrossTab) == "Sum of Amount / City");
+}
+
+TEST_CASE("A chart of a cross-tab names the group of which both show the records") {
+  ChartedReport report;
+  RDCrossTabObject& crossTab =
+      addCrossTab(report.section(AreaKind::Report, false), {{"O.City"}, {}, {"O.Amount"}});
+  RDChartObject& chart = report.addChart(report.section(AreaKind::Group), report.style());
+  chart.GetDefinition()->SetValueGridDefinition(std::make_unique<RDCrossTabValueGridDefinition>(
+      report.definition(), crossTab, 0, GridLayout::Rows, false));
+  must(chart.UpdateAfterChange());
+  chart.UpdateStyleFromData();
+  const auto subtitle = [&] {
+    return chart.GetChartStyle()->settings.title(ChartText::Subtitle).text;
+  };
+  CHECK(subtitle() == "");
+  must(report.document().SubmitCommand(std::make_unique<MoveResizeGuidedCommand>(
+      report.document(), crossTab,
+      GuidedMoveRequest{.section = report.section(AreaKind::Group, false),
+                        .position = crossTab.GetPosition()})));
+  CHECK(subtitle() == "For @Country");
+  must(report.document().Undo());
+  CHECK(subtitle() == "");
+}
+
+TEST_CASE("Titles that are made from the data follow a column that is renamed in the database") {
+  ChartedReport report;
+  const RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
+  report.database().column("O.Country").name = "Land";
+  report.database().column("O.Amount").name = "Total";
+  const MappedColumns mapping = {{"Country", "Land"}, {"Amount", "Total"}};
+  DialogScript::answer("has changed", IDOK);
+  DialogScript::answer("The database is now up to date.", IDOK);
+  must(report.definition().VerifyDatabase());
+  CHECK(DialogScript::failures() == "");
+  CHECK(chart.GetChartStyle()->settings.title(ChartText::Title).text == "Sum of Total / Land");
 }
 
 TEST_CASE("A chart keeps its value when its group is deleted") {
