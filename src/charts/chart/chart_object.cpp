@@ -52,6 +52,17 @@ void RDChartObject::UpdateStyleFromData() {
   if (GetDefinition()) GetChartDefinition()->UpdateStyleFromData();
 }
 
+// One that expects a second condition shows a single row, but of missing values nothing can be drawn.
+bool RDChartObject::CanShowDataAs(const ChartStyleSettings& look) const {
+  const RDValueGridDefinitionBase* data = GetValueGridDefinition();
+  if (!data) return true;
+  const auto* standard = dynamic_cast<const RDStandardValueGridDefinition*>(data);
+  const size_t conditions = data->GetConditionCount(), values = standard ? standard->GetSummaryCount() : 1;
+  ChartStyleSettings::DataNeeds needed;
+  return look.CheckDataFit(conditions, values, needed) ||
+         (needed.values == values && needed.conditions >= conditions);
+}
+
 // With the titles, so that undo brings back those that the chart had.
 ErrorCode RDChartObject::StoreData(QMArchive& archive) const {
   if (auto e = RDAnalysisObject::StoreData(archive)) return e;

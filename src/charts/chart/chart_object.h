@@ -28,6 +28,8 @@ class RDChartObject : public RDAnalysisObject {
 
   const ObjectKind& kind() const override { return kChartObjectKind; }
   void UpdateStyleFromData() override;
+  // False if a chart of that type would lack values, or leave some out.
+  bool CanShowDataAs(const ChartStyleSettings&) const;
   ErrorCode StoreData(QMArchive&) const override;
   ErrorCode LoadData(QMArchive&) override;
   ErrorCode UpdateAfterChange() override;  // A chart does not stay in a page header or footer.

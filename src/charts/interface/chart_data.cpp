@@ -65,6 +65,7 @@ ErrorCode DSChartInterface::SetData(DSChartInstance* drawing) {
   const RDChartStyle* style = drawing->GetChartStyle();
   if (!grid || !data || !style) return QMSetError(error::notSupported);
   bound_.grid = Ref<const DSAnalysisGrid>(grid);
+  bound_.style = style->GetId();
   bound_.groupTitle = groupTitleOf(*drawing, *data);
   bound_.dataRange = drawing->dataRange.value_or(std::array<int16_t, 4>{});
   bound_.findsCells = data->GetKind() == ValueGridKind::Group;

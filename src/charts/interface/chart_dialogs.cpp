@@ -86,6 +86,10 @@ Ref<RDChartStyle> DSChartInterface::ShowOptionsDialog(ChartDialog dialog, CWnd* 
   ChartGraph* const own = std::exchange(holder->GetSlot(), copy);
   graph_ = edited_ = copy;
   if (dialog == ChartDialog::Titles) ApplyInstanceTitles(style.settings);
+  // Another chart may have been drawn last, and named its group.
+  editedSubtitle_ = bound_.style == style.GetId() ? makeSubtitle(style.settings)
+                                                  : style.settings.title(ChartText::Subtitle).text;
+  setTitles(style.settings, *editedSubtitle_);
   const int16_t colouring = GraphLook(copy).get(attribute::Colouring);
 
   ChartDialogAnswer answer;
@@ -112,6 +116,7 @@ Ref<RDChartStyle> DSChartInterface::ShowOptionsDialog(ChartDialog dialog, CWnd* 
   } else {
     FreeGraph(graph_);
   }
+  editedSubtitle_.reset();
   graph_ = own;
   return changed;
 }

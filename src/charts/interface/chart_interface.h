@@ -124,6 +124,7 @@ class DSChartInterface : public std::enable_shared_from_this<DSChartInterface> {
   // What is left of a bound drawing, which may go meanwhile.
   struct Bound {
     Ref<const DSAnalysisGrid> grid;
+    uint32_t style = 0;                     // the id of its style
     std::optional<std::string> groupTitle;  // "For USA": the subtitle unless the style has one of its own
     std::array<int16_t, 4> dataRange{};
     bool findsCells = false, splitsSeries = false;
@@ -139,7 +140,8 @@ class DSChartInterface : public std::enable_shared_from_this<DSChartInterface> {
   ChartElement cellOf(ChartElement) const;
 
   ChartGraph* graph_ = nullptr;
-  ChartGraph* edited_ = nullptr;  // A dialog is changing it, also its titles.
+  ChartGraph* edited_ = nullptr;               // A dialog is changing it, also its titles.
+  std::optional<std::string> editedSubtitle_;  // as the dialog began with it
   Bound bound_;
   std::optional<chartBridge::EngineUse> engine_;  // none without the engine
   const uint32_t number_;                         // by which graphs know it

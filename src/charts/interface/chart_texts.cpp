@@ -116,7 +116,8 @@ void DSChartInterface::readTitles(ChartStyleSettings& style) {
   auto takeFrom = [&](ChartText which, const auto& entry) {
     take(which, style.title(which).text, titleIn(graph_, entry));
   };
-  take(ChartText::Subtitle, makeSubtitle(style), titleIn(graph_, chartBridge::GetGraphSubTitle));
+  take(ChartText::Subtitle, editedSubtitle_ ? *editedSubtitle_ : makeSubtitle(style),
+       titleIn(graph_, chartBridge::GetGraphSubTitle));
   takeFrom(ChartText::Title, chartBridge::GetGraphTitle);
   takeFrom(ChartText::Footnote, chartBridge::GetGraphFootNote);
   takeFrom(ChartText::GroupsTitle, chartBridge::GetGraphGroupsTitle);

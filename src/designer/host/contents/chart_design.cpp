@@ -12,9 +12,15 @@ Status ChartDesign::edit(ChartDialog dialog, CWnd* parent) {
   if (!engine || !style) return E_POINTER;
   const Ref<RDChartStyle> changed = engine->ShowOptionsDialog(dialog, parent, *style);
   if (!changed) return {};
-  // Another type shows groups and series in its own way.
-  const RDValueGridDefinitionBase* data = object().GetValueGridDefinition();
-  if (data && dialog == ChartDialog::Types) changed->ApplyDataLayout(*data);
+  if (dialog == ChartDialog::Types) {
+    if (!object().CanShowDataAs(changed->settings)) {
+      QMReportError(QMSetError(error::wrongSummaryCountForChart), parent);
+      return {};
+    }
+    // Another type shows groups and series in its own way.
+    if (const RDValueGridDefinitionBase* data = object().GetValueGridDefinition())
+      changed->ApplyDataLayout(*data);
+  }
   return submit<EditChartCommand>(object(), changed);
 }
 

@@ -140,7 +140,9 @@ std::unique_ptr<VObjectPropertySheet> makeSheet(CWnd* parent, Objects& objects) 
                           [](auto* object) { return object->IsTextObject(); });
     return std::make_unique<VTextPropertySheet>(parent, dynamic_cast<RDTextObject&>(*objects.front()));
   }
-  if (auto* const picture = dynamic_cast<RDGraphicObject*>(objects.front()); picture && isOne)
+  // A chart or a map fills its place, so nothing of it is cut or scaled.
+  if (auto* const picture = dynamic_cast<RDGraphicObject*>(objects.front());
+      picture && isOne && !picture->IsAnalysisObject())
     return std::make_unique<VPictureFormatSheet>(parent, *picture);
   if (auto* const subreport = dynamic_cast<RDSubreportObject*>(objects.front()); subreport && isOne)
     return std::make_unique<VSubreportPropertySheet>(parent, *subreport);

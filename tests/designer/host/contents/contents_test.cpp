@@ -5,6 +5,7 @@
 #include "client/DFieldObject.h"
 #include "client/DGraphObject.h"
 #include "client/DReport.h"
+#include "client/DReportObject.h"
 #include "client/DSubreportObject.h"
 #include "client/Report.h"
 #include "platform/window/message_box.h"
@@ -87,6 +88,51 @@ TEST_CASE("Each dialog of a chart is one step of the history") {
     CHECK(undoName(report.document()) == "Edit Chart");
     must(report.document().Undo());
     CHECK(report.record(*chart.GetChartStyle()) == styles[left]);
+  }
+}
+
+TEST_CASE("A group's chart goes on naming its group when a dialog has changed it") {
+  ChartedReport report;
+  const auto addIn = [&](RDSection& section) -> RDChartObject& {
+    section.SetHeight(5000);
+    RDChartObject& chart = report.addChart(section, report.style());
+    chart.SetRect({0, 0, 6000, 4500});
+    return chart;
+  };
+  const auto design = hostsHandle<client::DGraphObject>(addIn(report.section(AreaKind::Group)));
+  addIn(report.section(AreaKind::Report, false));
+  REQUIRE(report.pages().find("ForA") != std::string::npos);
+
+  DialogScript(50560).step("change", onPage(DialogScript(50563).setText(1000, "80"))).press(IDOK).queue();
+  design.changePelmetChartOptions(0);
+  CHECK(DialogScript::failures() == "");
+  const std::string pages = report.pages();
+  for (const char* group : {"ForA", "ForB", "ForC", "ForD", "ForE"})
+    CHECK(pages.find(group) != std::string::npos);
+}
+
+TEST_CASE("A dialog gives a chart no type that cannot show its data") {
+  ChartedReport report;
+  RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
+  const ChartTypes before = chart.GetChartStyle()->settings.types;
+  DialogScript(50560)
+      .step("type", onPage(DialogScript(50561).select(1000, "XY Scatter")))
+      .press(IDOK)
+      .queue();
+  DialogScript::answer("Number of Summary fields is not appropriate for Chart type.", IDOK);
+  hostsHandle<client::DGraphObject>(chart).changePelmetChartType(0);
+  CHECK(DialogScript::failures() == "");
+  CHECK(chart.GetChartStyle()->settings.types == before);
+}
+
+TEST_CASE("Nothing of a chart is cut or scaled by its format") {
+  constexpr uint16_t kFrame = 17006, kCommon = 16405, kPicture = 16547;
+  ChartedReport report;
+  RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
+  for (const uint16_t page : {kCommon, kPicture}) {
+    DialogScript(kFrame).step("page", onPage(DialogScript(page))).press(IDCANCEL).queue();
+    hostsHandle<client::DReportObject>(chart).formatObject(0);
+    CHECK((DialogScript::failures() == "") == (page != kPicture));
   }
 }
 
