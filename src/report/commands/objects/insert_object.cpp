@@ -20,9 +20,10 @@ class EnterSection : public ReportCommand {
   bool CanUndo() const override { return true; }
   ErrorCode Do() override {
     RDSection& section = *object_->GetSection();
+    const bool isCopy = object_->GetSize() != Size{};  // What is pasted keeps its crop and its scale.
     RDReportObject& object = GetReportDefinition().InsertObject(std::move(object_), section, rect_);
     location_ = FindObjectSection(object);
-    if (auto* picture = dynamic_cast<RDBlobFieldObject*>(&object))
+    if (auto* picture = dynamic_cast<RDBlobFieldObject*>(&object); picture && !isCopy)
       picture->RestorePictureGeometry(rect_.size(), {}, rect_);
     followGuidelines(object);
     return 0;

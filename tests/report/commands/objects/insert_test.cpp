@@ -3,6 +3,7 @@
 #include "report/commands/objects/insert_commands.h"
 #include "report/commands/objects/insert_text.h"
 #include "report/fields/special_fields.h"
+#include "report/objects/blob_object.h"
 
 namespace vr {
 
@@ -70,6 +71,21 @@ TEST_CASE("a pasted group name is formatted for the values of this report's grou
   must(source.addField(*name).CopyToDataSource(*copied, {}));
   must(report.submit<InsertObjectsCommand>(copied, report.details(), Rect{0, 0, 900, 200}));
   CHECK(report.first<RDFieldObject>().GetFieldFormat()->number->decimalPlaces == 0);
+}
+
+TEST_CASE("the copy of a cropped picture shows the same part of it") {
+  CommandsReport report;
+  auto& photo = static_cast<RDBlobFieldObject&>(report.details().AddObject(
+      std::make_unique<RDBlobFieldObject>(&report.details(), &report.field("Orders.Photo"))));
+  photo.SetNaturalSize({960, 480});
+  photo.ComputeCropScale({.crop = {0, 0, 480, 0}, .scaleX = 2000, .scaleY = 1500});
+  auto copied = std::make_shared<COleDataSource>();
+  must(photo.CopyToDataSource(*copied, {}));
+  must(report.submit<InsertObjectsCommand>(copied, report.details(), Rect{0, 800, 960, 1520}));
+  const auto& copy = dynamic_cast<const RDBlobFieldObject&>(*report.details().GetObjects()[1]);
+  CHECK(copy.GetSize() == Size{960, 720});
+  CHECK(copy.GetCropScale() == photo.GetCropScale());
+  CHECK(copy.GetNaturalSize() == photo.GetNaturalSize());
 }
 
 TEST_CASE("a subreport's border begins where it was asked for and ends within the section") {
