@@ -88,8 +88,9 @@ bool RDChartObjectProxy::EnableForEachRecord() const {
 
 void RDChartObjectProxy::SetEnableForEachRecord(Ready, bool on) {
   if (records().IsForEachRecord() == on) return;
+  if (on) records().PutConditionsAside();
   records().SetForEachRecord(on);
-  if (on) records().SetForAllRecords(false);
+  on ? records().SetForAllRecords(false) : records().TakeConditionsBack();
   chartDataChanged(*this, object());
 }
 

@@ -61,6 +61,20 @@ void RDDetailValueGridDefinition::SetForEachRecord(bool forEachRecord) {
   sorts_ = {};
 }
 
+void RDDetailValueGridDefinition::PutConditionsAside() {
+  conditionsAside_.clear();
+  for (const auto& options : conditions_) conditionsAside_.push_back(ownCopy(*options));
+  sortsAside_ = std::exchange(sorts_, {});
+}
+
+void RDDetailValueGridDefinition::TakeConditionsBack() {
+  const auto conditions = std::exchange(conditionsAside_, {});
+  SortLists sorts = std::exchange(sortsAside_, {});
+  if (!std::ranges::all_of(conditions, [](auto& options) { return options->GetConditionField(); })) return;
+  for (const auto& options : conditions) AddConditionOptions(*options);
+  sorts_ = std::move(sorts);
+}
+
 // The copy gets a name field and a formula for its order of its own.
 std::unique_ptr<RDGroupOptions> RDDetailValueGridDefinition::ownCopy(const RDGroupOptions& options) {
   auto copy = std::make_unique<RDGroupOptions>(options);
@@ -123,13 +137,15 @@ void RDDetailValueGridDefinition::AddSortField(size_t condition, std::unique_ptr
 void RDDetailValueGridDefinition::RemoveSummaryFieldAt(size_t i) {
   // When the summary is being deleted, its keys may have let go of it already.
   const RDFieldDefinition* removed = GetSummaryField(i);
-  for (SortFields& keys : sorts_)
-    std::erase_if(keys, [&](auto& key) { return !key->GetField() || key->GetField() == removed; });
+  for (SortLists* lists : {&sorts_, &sortsAside_})
+    for (SortFields& keys : *lists)
+      std::erase_if(keys, [&](auto& key) { return !key->GetField() || key->GetField() == removed; });
   RDStandardValueGridDefinition::RemoveSummaryFieldAt(i);
 }
 
 void RDDetailValueGridDefinition::ClearSummaryFields() {
   sorts_ = {};
+  sortsAside_ = {};
   RDStandardValueGridDefinition::ClearSummaryFields();
 }
 

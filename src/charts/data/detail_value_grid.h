@@ -19,6 +19,7 @@ class RDDetailValueGridDefinition : public RDStandardValueGridDefinition {
  public:
   static constexpr size_t kMostConditions = 3, kSortedConditions = 2;
   using SortFields = std::vector<std::unique_ptr<RDSortField>>;
+  using SortLists = std::array<SortFields, kSortedConditions>;
 
   explicit RDDetailValueGridDefinition(RDReportDefinition&);
   // The options of the report's own group by that field, if there is one; else new ones, in original order if
@@ -31,6 +32,9 @@ class RDDetailValueGridDefinition : public RDStandardValueGridDefinition {
   bool IsForAllRecords() const { return forAllRecords_; }
   bool IsOnChange() const { return !forEachRecord_ && !forAllRecords_; }
   void SetForEachRecord(bool);  // Drops the conditions in any case.
+  // What one value for each record has no use for. It comes back as long as its fields are there.
+  void PutConditionsAside();
+  void TakeConditionsBack();
   void SetForAllRecords(bool forAllRecords) { forAllRecords_ = forAllRecords; }
   bool IsOldForm() const { return oldForm_; }  // Its record ended before the flag for all records.
 
@@ -70,7 +74,8 @@ class RDDetailValueGridDefinition : public RDStandardValueGridDefinition {
   ErrorCode transferArchivedRest(FieldSink&);
 
   bool forEachRecord_ = false, forAllRecords_ = false, oldForm_ = false;
-  std::array<SortFields, kSortedConditions> sorts_;
+  SortLists sorts_, sortsAside_;
+  std::vector<std::unique_ptr<RDGroupOptions>> conditionsAside_;
   // The conditions' fields and formulas are named after it. There is none until the grid has an owner.
   std::optional<uint16_t> firstGroupNumber_;
   std::vector<FieldReference> legacyValues_;

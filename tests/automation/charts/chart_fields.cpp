@@ -69,6 +69,9 @@ TEST_CASE("A chart of records has conditions, orders and named groups of its own
     chart.setEnableForEachRecord(true);
     CHECK(chart.ConditionFields().Count() == 0);
     CHECK(charts.values(chart) == "1 6, 2 4, 3 7, 4 2, 5 5, 6 3");
+    chart.setEnableForEachRecord(false);
+    CHECK(charts.values(chart).starts_with("River 9, Sea 8"));
+    chart.setEnableForEachRecord(true);
     chart.ConditionFields().Add("{O.City}");
     CHECK_FALSE(chart.EnableForEachRecord());
     CHECK(charts.values(chart) == "p 5, q 4, r 10, s 8");

@@ -94,7 +94,8 @@ struct DetailChoice {
   static constexpr size_t kMostConditions = 2;
 
   Mode mode = Mode::OnChange;
-  std::vector<ChartCondition> conditions;  // none but in the mode OnChange
+  std::vector<ChartCondition> conditions;       // none but in the mode OnChange
+  std::vector<ChartCondition> conditionsAside;  // those that come back with it
   std::vector<ChartValue> values;
 
   bool IsComplete() const { return !values.empty() && (mode != Mode::OnChange || !conditions.empty()); }

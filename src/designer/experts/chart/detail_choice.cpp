@@ -103,11 +103,12 @@ ErrorCode DetailChoice::AddValue(RDReportDefinition& report, RDFieldDefinition& 
 void DetailChoice::RemoveValue(size_t i) {
   if (i >= values.size()) return;
   values.erase(values.begin() + ptrdiff_t(i));
-  for (ChartCondition& condition : conditions) {
-    std::erase_if(condition.sorts, [&](const ChartCondition::Sort& sort) { return sort.value == i; });
-    for (ChartCondition::Sort& sort : condition.sorts)
-      if (sort.value > i) --sort.value;
-  }
+  for (auto* list : {&conditions, &conditionsAside})
+    for (ChartCondition& condition : *list) {
+      std::erase_if(condition.sorts, [&](const ChartCondition::Sort& sort) { return sort.value == i; });
+      for (ChartCondition::Sort& sort : condition.sorts)
+        if (sort.value > i) --sort.value;
+    }
 }
 
 void DetailChoice::ClearValues() {
@@ -116,8 +117,11 @@ void DetailChoice::ClearValues() {
 
 ErrorCode DetailChoice::ChangeMode(RDReportDefinition& report, Mode wanted) {
   mode = wanted;
-  if (mode == Mode::OnChange) return 0;
-  conditions.clear();
+  if (mode == Mode::OnChange) {
+    if (conditions.empty()) conditions = std::exchange(conditionsAside, {});
+    return 0;
+  }
+  if (!conditions.empty()) conditionsAside = std::exchange(conditions, {});
   for (size_t i = values.size(); i--;) {
     ChartValue& value = values[i];
     RDFieldDefinition* field = value.summary ? value.summary->GetSummarizedField() : nullptr;

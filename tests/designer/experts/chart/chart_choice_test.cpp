@@ -48,6 +48,8 @@ TEST_CASE("the choice of records keeps to its mode") {
   CHECK(textOf(choice) == "O.Id");
   CHECK_FALSE(choice.TakesValue(report.field("O.City")));
   CHECK_FALSE(choice.TakesCondition(report.field("O.City")));
+  must(choice.ChangeMode(report.definition(), Mode::OnChange));
+  CHECK(textOf(choice) == "Sum of O.Id by O.Country, O.Id");
 }
 
 TEST_CASE("Only numbers are shown as they are") {
