@@ -4,6 +4,7 @@
 #include "output/formatting/clip_scope.h"
 #include "output/formatting/objects/split_state.h"
 #include "output/formatting/subreport/subreport_builder.h"
+#include "report/bands/areas.h"
 #include "report/definition/formula_interface.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -35,6 +36,40 @@ int32_t pagesFrom(const FormatRequest& request, const RDReportObject& object) {
   if (known.GetPageNumber() != next || !isSameRecord || !rest || !rest->snapshot) return 1;
   const FLVariableSnapshot& second = *rest->snapshot;
   return second.GetPageNumber() == 2 && second.pageInNumbering == 2 ? second.pagesInNumbering : 1;
+}
+
+bool isShown(const RDReportObject& object) {
+  return (*object.GetObjectFormat())->shown;
+}
+
+// Where the next thing begins to the right of the object, or else the page ends.
+int32_t endOfRoomBeside(const RDReportObject& object, int32_t pageWidth) {
+  const Rect own = object.GetFullRect();
+  const RDSection& section = *object.GetSection();
+  const int32_t column = section.GetReportDefinition()->settings.layout.width;
+  int32_t end = section.GetArea()->IsMultiColumn() && column > 0 ? std::min(pageWidth, column) : pageWidth;
+  for (auto& other : section.GetObjects()) {
+    const Rect place = other->GetFullRect();
+    if (!isShown(*other) || place.top >= own.bottom || place.bottom <= own.top) continue;
+    for (int32_t edge : {place.left, other->IsBoxObject() ? place.right : place.left})
+      if (edge >= own.right) end = std::min(end, edge);
+  }
+  return end;
+}
+
+// It is the same whether the page is formatted for output or only for its size.
+int32_t widthOfContent(const PFFormattedPage& page) {
+  int32_t width = 0;
+  for (auto& section : page.GetSections()) {
+    if (section->IsTransient()) continue;
+    int32_t right = 0;
+    for (auto& object : section->GetSection().GetObjects())
+      if (isShown(*object)) right = std::max(right, object->GetFullRect().right);
+    for (auto& object : section->GetObjects())
+      if (object->IsVisible()) right = std::max(right, object->GetOuterRect().right);
+    width = std::max(width, toTwips(int64_t(section->position.x) + right));
+  }
+  return width;
 }
 
 template <class Formatted>
@@ -115,6 +150,13 @@ int32_t PFFormattedSubreportObject::roomOnPage(const FormatRequest& request) con
   return toTwips(room - verticalInsetsOf(GetReportObject()));
 }
 
+// A subreport that has become wider than its object takes the room beside it.
+int32_t PFFormattedSubreportObject::mostWidth(const FormatRequest& request) const {
+  const int64_t border = int64_t(GetOuterRect().right) - GetRect().right;
+  return std::max(size_.cx,
+                  toTwips(endOfRoomBeside(GetReportObject(), request.rightLimit) - border - position_.x));
+}
+
 ErrorCode PFFormattedSubreportObject::formatPage(const FormatRequest& request, DSDataSourceBase& source) {
   source_.Set(&source);
   PFReportFormatter formatter(*subreport().GetSubreportDocument(), source,
@@ -134,10 +176,13 @@ ErrorCode PFFormattedSubreportObject::formatPage(const FormatRequest& request, D
   }
   const bool lastChance = request.noRetry || !format_->canGrow;
   const int32_t room = std::max(roomOnPage(request), lastChance ? 1 : 0);
+  const int32_t most = mostWidth(request);
+  // The width of its object says how many columns stand beside each other.
+  const bool inColumns = GetSubreportOnPage().settings.kind != ReportKind::Columnar;
   DSDataSourceBase& around = *request.reader.GetDataSource();
   source.needsAllValues = around.needsAllValues;
   if (auto e =
-          builder.FormatSubreportPage(*start, {.size = {size_.cx, room},
+          builder.FormatSubreportPage(*start, {.size = {inColumns ? size_.cx : most, room},
                                                .lastChance = lastChance,
                                                .mode = noContent ? FormatMode::SizeOnly : FormatMode::Output,
                                                .placeholders = request.placeholder,
@@ -165,8 +210,11 @@ ErrorCode PFFormattedSubreportObject::formatPage(const FormatRequest& request, D
     unsplittable_ = true;
     size_.cy = toTwips(int64_t(request.bottomLimit) + kOverhang);
   }
-  if (!page || noContent) return 0;
-  if (const int32_t width = page->GetContentWidth(size_.cx)) size_.cx = std::min(size_.cx, width);
+  if (!page) return 0;
+  const Rect& insets = GetReportObject().contentInsets;
+  size_.cx = std::clamp(toTwips(int64_t(widthOfContent(*page)) + insets.left + insets.right), size_.cx, most);
+  if (noContent) return 0;
+  page->GetContentWidth(size_.cx);  // Its sections become as wide.
   page->BuildCrossSectionObjects();
   page_ = page;
   return 0;

@@ -71,6 +71,7 @@ class PFFormattedSubreportObject : public OfSubreport<PFFormattedObject>,
   ErrorCode format(const FormatRequest&);
   ErrorCode formatPage(const FormatRequest&, DSDataSourceBase&);
   int32_t roomOnPage(const FormatRequest&) const;
+  int32_t mostWidth(const FormatRequest&) const;
 
   std::string tabCaption_;
   std::shared_ptr<const RDFontColourInstance> fontColour_;

@@ -154,6 +154,33 @@ TEST_CASE("What stands below a subreport in its section follows its last record,
   }
 }
 
+TEST_CASE("A subreport is as wide as what it shows, as far as there is room beside it") {
+  constexpr int32_t kWidth = Customers::kWidth, kObject = kWidth - 100;
+  const struct {
+    int fields;         // beside each other in the subreport, which begins in the second column
+    int32_t neighbour;  // its column, or 0
+    int32_t width;
+  } cases[] = {
+      {1, 0, kObject},
+      {2, 0, kWidth + kObject},
+      {2, 2, kWidth},
+      {2, 3, kWidth + kObject},
+      {9, 0, 3 * kWidth},  // The page ends there.
+  };
+  for (auto& c : cases) {
+    Customers book({{"Ana", 7}});
+    RDReportDefinition& lines = *book.subreport->GetSubreportDefinition();
+    for (int i = 1; i < c.fields; ++i)
+      book.show(*lines.GetSection(AreaKind::Detail), Customers::field(lines, "O.Item"));
+    if (c.neighbour)
+      book.show(book.report.details(), book.report.field("C.Name")).SetPosition({c.neighbour * kWidth, 0});
+    for (uint32_t page : {1, 2}) {
+      const Ref<PFFormattedPage> shown = book.page(page);
+      CHECK(shown->FirstBodySection()->GetObjects()[page == 1]->GetSize().cx == c.width);
+    }
+  }
+}
+
 TEST_CASE("The frame of a subreport in which nothing prints keeps its width") {
   Customers book({{"Ana", 2}});
   RDReportDefinition& lines = *book.subreport->GetSubreportDefinition();
