@@ -22,6 +22,16 @@ bool isReportHeader(const RDAreaIdentifier& place) {
   return place.kind == AreaKind::Report && place.header;
 }
 
+// Nothing but white paper.
+bool isEmpty(const RDSection& section) {
+  return section.GetObjects().IsEmpty() && section.GetSpanningObjects().empty() &&
+         section.GetSectionOptions()->backColor == kNoColour;
+}
+
+bool isEmpty(const RDArea& area) {
+  return std::ranges::all_of(area.GetSections(), [](auto& section) { return isEmpty(*section); });
+}
+
 }  // namespace
 
 struct PFPageBuilder::FormatEvent {
@@ -170,7 +180,7 @@ ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
   const bool beginsPage = run.began && run.began->start.section == &section;
   if (!beginsPage && (options->newPageBefore || (opensArea && run.options->newPageBefore)))
     breakBeforeNextVisible_ = true;
-  if (breakIfAskedFor(here, visible)) return 0;
+  if (breakIfAskedFor(here, visible && !(page_->HasBodyBefore() && needsNoPage(section)))) return 0;
 
   if (visible && !pageHeaderDone_ && !isReportHeader(section.GetIdentifier())) {
     if (auto e = formatBeforeBody(run, section, here); e || isFull()) return e;
@@ -182,8 +192,16 @@ ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
   } else {
     page_->MarkSuppressedArea(section);
   }
-  if (options->newPageAfter) breakBeforeNextVisible_ = true;
+  if (options->newPageAfter && !(isReportHeader(section.GetIdentifier()) && isEmpty(section)))
+    breakBeforeNextVisible_ = true;
   return 0;
+}
+
+// White space before the first record or after the last makes no page of its own.
+bool PFPageBuilder::needsNoPage(const RDSection& section) const {
+  return isEmpty(section) &&
+         (section.IsHeader() ? isReportHeader(section.GetIdentifier())
+                             : section.GetAreaKind() == AreaKind::Report || reader_->IsLastRecord());
 }
 
 // Answers true if the page ends before the section at that place. Hidden sections wait for the next visible
@@ -231,7 +249,9 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
   } else {
     request.available =
         page_->GetAvailableSpace(section, options->underlaySection, reader_->GetRecordNumber()).cy;
-    if (resumes || !CanKeepTogether())
+    if (needsNoPage(section))
+      request.overflow = Overflow::Cut;
+    else if (resumes || !CanKeepTogether())
       request.overflow = Overflow::Forced;
     else if (areaStaysWhole || options->keepTogether || options->underlaySection)
       request.overflow = Overflow::Move;
@@ -272,7 +292,8 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
 void PFPageBuilder::finishArea(AreaRun& run) {
   const RDAreaIdentifier& place = run.area.GetIdentifier();
   RDSection& firstSection = *run.area.GetSections()[0];
-  if (run.options->newPageAfter) breakBeforeNextVisible_ = true;
+  if (run.options->newPageAfter && !(isReportHeader(place) && isEmpty(run.area)))
+    breakBeforeNextVisible_ = true;
   if (run.options->resetPageNumberAfter && (pageHeaderDone_ || isReportHeader(place))) resetNumberAfterPage();
 
   Ref<PFFormattedSection> placeholder;

@@ -129,6 +129,7 @@ class PFPageBuilder {
   ErrorCode FormatArea(RDArea&, uint16_t copy = 0);
   ErrorCode formatSection(AreaRun&, RDSection&);
   bool breakIfAskedFor(const Place&, bool visible);
+  bool needsNoPage(const RDSection&) const;
   ErrorCode resolveOptions(AreaRun&, RDSection&, FormatEvent&, PFFormattedSection::Options&);
   ErrorCode placeSection(AreaRun&, RDSection&, const Place&, PFFormattedSection::Options);
   void finishArea(AreaRun&);

@@ -23,6 +23,29 @@ TEST_CASE("Sections fill pages of five lines as their options say") {
   } cases[] = {
       {"plain; the fifth line fits exactly", [](Book&) {}, "A a1 a2 a3 /A | B b1 b2 b3 b4 | /B C c1 /C"},
       {"one twip less", [](Book& b) { --b.paper.cy; }, "A a1 a2 a3 | /A B b1 b2 | b3 b4 /B C | c1 /C"},
+      {"an empty report footer makes no page, neither for want of room",
+       [](Book& b) { b.section(AreaKind::Report, false).SetHeight(2 * Book::kLine); },
+       "A a1 a2 a3 /A | B b1 b2 b3 b4 | /B C c1 /C"},
+      {"nor because it or what stands before it asks for one",
+       [](Book& b) {
+         RDSection& end = b.section(AreaKind::Report, false);
+         end.SetHeight(20);
+         Book::options(*end.GetArea()).newPageBefore = Book::options(b.footer()).newPageAfter = true;
+       },
+       "A a1 a2 a3 /A | B b1 b2 b3 b4 | /B | C c1 /C"},
+      {"nor does an empty report header, whatever comes behind it",
+       [](Book& b) {
+         RDSection& top = b.section(AreaKind::Report, true);
+         top.SetHeight(Book::kLine);
+         Book::options(top).newPageAfter = Book::options(*top.GetArea()).newPageAfter = true;
+       },
+       "A a1 a2 a3 | /A B b1 b2 b3 | b4 /B C c1 /C"},
+      {"nor does white space behind the last group",
+       [](Book& b) {
+         b.addSection(b.footer()).SetHeight(3 * Book::kLine);
+         Book::options(b.footer()).newPageAfter = true;
+       },
+       "A a1 a2 a3 /A | B b1 | b2 b3 b4 /B | C c1 | /C"},
       {"page header and footer; the footer shows the last record of its page",
        [](Book& b) {
          b.show(b.pageHeader(), "'^' + {T.Item}");
