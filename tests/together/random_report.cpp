@@ -54,6 +54,8 @@ constexpr GroupField kGroupFields[] = {
     {"{sales.sent}", "strftime('%Y-%m-%d %H', sent)", vrGCByHour, ", \"by hour\""},
     {"{sales.sent}", "date(sent) || (strftime('%H', sent) > '11')", vrGCByAMPM, ", \"by AMPM\""},
     {"{sales.paid}", "paid"},
+    {"{sales.stock}", "stock"},
+    {"{sales.due}", "strftime('%Y-%m', due)", vrGCMonthly, ", \"monthly\""},
     {"{people.born}", kBorn},
     {"{@Even}", "pieces % 2 = 0"},
     {"{@Letters}", "length(name)"}};
@@ -72,6 +74,7 @@ struct Hiding {
 };
 constexpr Hiding kHidings[] = {{"{sales.pieces} mod 4 = 1", "pieces % 4 <> 1"},
                                {"{sales.name} = \"Bo\"", "name COLLATE report <> 'Bo'"},
+                               {"{sales.pieces} > {?Least} * 2", "pieces <= 5"},
                                {"WhilePrintingRecords; {@Letters} = 2", "length(name) <> 2"}};
 
 // Named groups of pieces, in an order of their own, and what becomes of the other numbers.
@@ -98,26 +101,29 @@ class Designer {
     showDetails();
     showHeadings();
     for (size_t level = 0; level <= made_.groups.size(); ++level) showTotals(level);
-    if (chance_.oneIn(2)) runTotal();
-    if (chance_.oneIn(4)) runOtherTotal();
+    if (!onlyGroups_ && chance_.oneIn(2)) runTotal();
+    if (!onlyGroups_ && chance_.oneIn(4)) runOtherTotal();
     // Then no country is null, and what is not known to be paid is not.
-    const bool asksForNull = made_.condition.find("NULL") != made_.condition.npos;
+    const bool asksForNull = made_.condition.find(" IS ") != made_.condition.npos;
     const bool ordersPaid =
         std::ranges::count(names_, "{sales.paid}") || made_.sort.find("paid") != made_.sort.npos;
     if (!asksForNull && !ordersPaid && chance_.oneIn(4)) report_.setConvertNullFieldToDefault(true);
-    if (chance_.oneIn(5)) made_.hidesDetails = true;
+    if (onlyGroups_ || chance_.oneIn(5)) made_.hidesDetails = true;
     report_.Areas()["D"].setHideForDrillDown(made_.hidesDetails);
-    addRandomParts(report_, shop_, names_, chance_);
-    if (chance_.oneIn(2)) addRandomLooks(definition(), chance_);
+    if (!onlyGroups_) addRandomParts(report_, shop_, names_, chance_);
+    if (chance_.oneIn(onlyGroups_ ? 6 : 2)) addRandomLooks(definition(), chance_);
     if (!names_.empty() && chance_.oneIn(3)) chooseGroups();
     if (chance_.oneIn(3)) countPages();
     if (chance_.oneIn(6)) report_.setPaperOrientation(vrLandscape);
     setOptions();
+    if (!report_.ConvertNullFieldToDefault())  // Grouping on the server would end that.
+      report_.setPerformGroupingOnServer(chance_.oneIn(2));
   }
 
  private:
   void group() {
     std::vector<GroupField> fields(std::begin(kGroupFields), std::end(kGroupFields));
+    if (onlyGroups_) std::erase_if(fields, [](const GroupField& field) { return field.name[1] == '@'; });
     for (uint32_t left = chance_.below(4); left; --left) {
       const uint32_t which = chance_.below(fields.size());
       const bool descending = chance_.oneIn(3);
@@ -127,11 +133,13 @@ class Designer {
                        descending ? vrDescendingOrder : vrAscendingOrder);
       names_.push_back(field.name);
       conditions_.push_back(field.name + std::string(field.period));
-      if (names_.back() == "{sales.pieces}" && chance_.oneIn(2))
+      if (onlyGroups_)
+        made_.groups.push_back(field.sql + std::string(descending ? " DESC" : ""));
+      else if (names_.back() == "{sales.pieces}" && chance_.oneIn(2))
         nameGroups(chance_.any(kNamedGroups));
       else
         made_.groups.push_back(field.sql + std::string(descending ? " DESC" : ""));
-      if (names_.back() == "{sales.id}" && chance_.oneIn(2)) arrangeTree();
+      if (!onlyGroups_ && names_.back() == "{sales.id}" && chance_.oneIn(2)) arrangeTree();
     }
   }
   // Each sale below the one from which it followed.
@@ -185,6 +193,7 @@ class Designer {
       }
     if (!chance_.oneIn(5)) return;
     const Hiding& hiding = chance_.any(kHidings);
+    addParametersOf(report_, hiding.formula);
     decideByFormula(*definition().GetSection(AreaKind::Detail), SectionOption::Suppress, hiding.formula);
     made_.shown = hiding.left;
   }
@@ -233,6 +242,17 @@ class Designer {
       show(band(report_, ("GH" + std::to_string(level)).c_str(), kLine), groups[int32_t(level)],
            int32_t(level) * 200, 5000);
   }
+  // Such as a server can form them.
+  void showTotalsOfGroups(const Section& footer) {
+    constexpr VRSummaryType kTotals[] = {vrSTSum, vrSTMaximum, vrSTMinimum, vrSTCount};
+    constexpr const char *kNumbers[] = {"{sales.price}", "{sales.stock}"},
+                         *kOthers[] = {"{sales.name}", "{sales.due}", "{sales.sent}", "{people.born}"};
+    if (chance_.oneIn(2))
+      styled(footer.AddSummaryFieldObject(chance_.any(kNumbers), chance_.any(kTotals), 4000, 0), 5900, kBold);
+    if (chance_.oneIn(4))
+      styled(footer.AddSummaryFieldObject(chance_.any(kOthers), kTotals[1 + chance_.below(3)], 8000, 0), 9900,
+             kPlain);
+  }
   void showTotals(size_t level) {
     const std::string number = std::to_string(level);
     const Section footer = band(report_, level ? ("GF" + number).c_str() : "RF", kLine);
@@ -243,6 +263,7 @@ class Designer {
     show(footer,
          formula("Sum " + number, "\"S" + number + "=\" + ToText (Sum ({sales.pieces}" + of + ", 0, \"\")"),
          2000, 3900);
+    if (onlyGroups_) return showTotalsOfGroups(footer);
     constexpr VRSummaryType kTotals[] = {vrSTSum,           vrSTAverage,     vrSTMaximum,
                                          vrSTMinimum,       vrSTCount,       vrSTDMedian,
                                          vrSTDistinctCount, vrSTPopVariance, vrSTDMode};
@@ -296,7 +317,8 @@ class Designer {
     const size_t level = 1 + chance_.below(names_.size());
     const std::string number = std::to_string(level);
     if (chance_.oneIn(3)) {
-      report_.setGroupSelectionFormula("Sum ({sales.pieces}, " + conditions_[level - 1] + ") > 20");
+      addParametersOf(report_, "{?Least}");
+      report_.setGroupSelectionFormula("Sum ({sales.pieces}, " + conditions_[level - 1] + ") > {?Least} * 8");
       return;
     }
     styled(report_.Sections()["GF" + number].AddSummaryFieldObject("{sales.pieces}", vrSTSum, 6000, 0), 7900,
@@ -359,6 +381,7 @@ class Designer {
   const Report& report_;
   const SampleDatabase& shop_;
   Chance chance_;
+  const bool onlyGroups_ = chance_.oneIn(4);     // The report shows no record.
   std::vector<std::string> names_, conditions_;  // of the groups' fields, and with their periods
 };
 
@@ -382,7 +405,7 @@ std::string randomShop(BackEnd server) {
   std::string all =
       "CREATE TABLE sales(id int, cause int, country varchar(20), name varchar(20), price numeric(8, 2), "
       "pieces int, day date, sent timestamp, paid boolean, "
-      "note varchar(200), html varchar(200), rtf varchar(200));"
+      "note varchar(200), html varchar(200), rtf varchar(200), stock int, due date);"
       "CREATE TABLE people(name varchar(20), born int, face " +
       std::string(server == BackEnd::Sqlite ? "blob" : "bytea") +
       ");"
@@ -394,7 +417,10 @@ std::string randomShop(BackEnd server) {
     all += "INSERT INTO people VALUES (" + std::string(name) + ", " + std::to_string(year) + ", " +
            (chance.oneIn(4) ? "NULL" : inSql(server, face)) + ");";
   }
+  Chance later(2);
   for (int id = 1; id <= kSales; ++id) {
+    const std::string stock = later.oneIn(5) ? "NULL" : std::to_string(1 + later.below(9)),
+                      due = later.oneIn(5) ? "NULL" : "'2024-05-0" + std::to_string(1 + later.below(7)) + "'";
     const std::string price =
         chance.oneIn(9) ? "NULL"
                         : std::to_string(chance.below(90)) + "." + std::to_string(10 + chance.below(90));
@@ -412,7 +438,8 @@ std::string randomShop(BackEnd server) {
     all += "INSERT INTO sales VALUES (" + std::to_string(id) + ", " + cause + ", " + country + ", " + name +
            ", " + price + ", " + pieces + ", '2024-0" + day + "', " + (chance.oneIn(9) ? "NULL" : sent) +
            ", " + chance.any(kPaid) + ", 'Note" + words + "', 'Some <b>bold" + words +
-           "</b><br>and <i>more</i>', '{\\rtf1 Plain {\\b bold" + words + "}\\par and {\\i more}}');";
+           "</b><br>and <i>more</i>', '{\\rtf1 Plain {\\b bold" + words + "}\\par and {\\i more}}', " +
+           stock + ", " + due + ");";
   }
   return all;
 }

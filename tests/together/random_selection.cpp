@@ -3,6 +3,7 @@
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/SQLExpressionFieldDefinitions.h"
+#include "random_condition.h"
 
 namespace vr {
 namespace random_selection {
@@ -44,7 +45,7 @@ constexpr Condition kConditions[] = {
 struct Parameter {
   const char* name;
   VRFieldValueType type;
-  Condition condition;
+  Condition condition;  // Without one, only other formulas use it.
   void (*allow)(const ParameterFieldDefinition&);
   void (*give)(const ParameterFieldDefinition&);
 };
@@ -73,6 +74,27 @@ const Parameter kParameters[] = {
        days.ClearCurrentValueAndRange();
        days.AddCurrentRange(Value(Variant::date(kFirst)), Value(Variant::date(kEnd)),
                             vrRangeIncludeLowerBound);
+     }},
+    {"Least",
+     vrNumberField,
+     {},
+     [](const ParameterFieldDefinition& least) { least.SetDefaultValue(100); },
+     [](const ParameterFieldDefinition& least) {
+       least.SetCurrentValue(2.5);
+     }},
+    {"Region",
+     vrStringField,
+     {},
+     [](const ParameterFieldDefinition& region) { region.SetDefaultValue("all"); },
+     [](const ParameterFieldDefinition& region) {
+       region.SetCurrentValue("Norway");
+     }},
+    {"All",
+     vrBooleanField,
+     {},
+     [](const ParameterFieldDefinition& all) { all.SetDefaultValue(true); },
+     [](const ParameterFieldDefinition& all) {
+       all.SetCurrentValue(false);
      }}};
 
 }  // namespace random_selection
@@ -82,18 +104,32 @@ std::string selectRandomly(const client::Report& report, Chance& chance) {
   const Condition& condition = chance.any(kConditions);
   std::string formula = condition.formula, sql = condition.sql;
   for (const Parameter& parameter : kParameters) {
-    if (!chance.oneIn(6)) continue;
-    parameter.allow(report.ParameterFields().Add(parameter.name, parameter.type));
+    if (!parameter.condition.formula || !chance.oneIn(6)) continue;
     formula = parameter.condition.formula + (formula.empty() ? "" : " and (" + formula + ")");
     sql += " AND " + std::string(parameter.condition.sql);
   }
-  setParameters(report);
+  if (chance.oneIn(2)) {
+    const RandomCondition more = RandomCondition::make(chance, 3);
+    formula = more.formula + (formula.empty() ? "" : " and (" + formula + ")");
+    sql += " AND " + more.isTrue;
+  }
+  addParametersOf(report, formula);
   if (formula.find("{%Doubled}") != formula.npos)
     report.SQLExpressionFields().Add("Doubled", "sales.pieces * 2");
   constexpr DATE kPrinted = 45362;  // March 11, 2024
   report.setPrintDate(kPrinted);
   report.setRecordSelectionFormula(formula);
   return sql;
+}
+
+void addParametersOf(const client::Report& report, const std::string& formula) {
+  for (const random_selection::Parameter& parameter : random_selection::kParameters) {
+    bool isMissing = formula.find("{?" + std::string(parameter.name) + "}") != formula.npos;
+    for (const client::ParameterFieldDefinition& one : report.ParameterFields())
+      isMissing &= one.ParameterFieldName() != parameter.name;
+    if (isMissing) parameter.allow(report.ParameterFields().Add(parameter.name, parameter.type));
+  }
+  setParameters(report);
 }
 
 void setParameters(const client::Report& report) {

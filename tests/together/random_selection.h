@@ -6,6 +6,8 @@
 namespace vr {
 
 std::string selectRandomly(const client::Report&, Chance&);  // answers the condition in SQL
-void setParameters(const client::Report&);                   // the values that files do not keep
+// Those that the formula names, unless they are there. Their values differ from their defaults.
+void addParametersOf(const client::Report&, const std::string& formula);
+void setParameters(const client::Report&);  // the values that files do not keep
 
 }  // namespace vr

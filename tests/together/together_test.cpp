@@ -11,6 +11,7 @@
 #include "random_report.h"
 #include "random_selection.h"
 #include "report/definition/report_definition.h"
+#include "report/document/report_tree.h"
 #include "support/handles.h"
 #include "support/hosted_report.h"
 #include "support/orders_database.h"
@@ -286,6 +287,16 @@ void exportTo(const Report& report, VRExportFormatType format, const std::string
   report.Export(false);
 }
 
+// For the report and its subreports.
+void letServerHelp(const Report& report, bool byIndex, bool byGroups) {
+  forEachReport(documentOf(report.get()), [&](RDReportDocument& document) {
+    RDReportDefinition& each = *document.GetReportDefinition();
+    each.GetDatabaseDefinition().options().useIndexForSpeed = byIndex;
+    // Grouping on the server would end the conversion of nulls.
+    if (!each.GetDatabaseOptions().convertNullFieldToDefault) each.SetPerformGroupingOnServer(byGroups);
+  });
+}
+
 class Together {
  public:
   void check(uint32_t seed) {
@@ -301,7 +312,22 @@ class Together {
     checkFormat(made, pages, seed);
     checkFiles(made.report, contents, seed);
     checkChanges(made.report, seed);
-    checkPostgres(seed, pages);
+  }
+
+  // With each of the options for speed and without.
+  void checkServers(uint32_t seed) {
+    const std::vector<std::string> pages =
+        lowerCase(pagesOf(RandomReport::design(application_, sqlite_, seed).report));
+    for (const SampleDatabase* shop : {&sqlite_, &postgres_})
+      for (const bool usesIndex : {false, true})
+        for (const bool serverGroups : {false, true}) {
+          CAPTURE(shop->isSqlite());
+          CAPTURE(usesIndex);
+          CAPTURE(serverGroups);
+          const RandomReport made = RandomReport::design(application_, *shop, seed);
+          letServerHelp(made.report, usesIndex, serverGroups);
+          CHECK(difference(lowerCase(pagesOf(made.report)), pages) == "");
+        }
   }
 
  private:
@@ -460,17 +486,6 @@ class Together {
     CHECK(difference(pagesOrFailure(again), pages) == "");
   }
 
-  void checkPostgres(uint32_t seed, const std::vector<std::string>& pages) {
-    for (const bool serverHelps : {false, true}) {
-      CAPTURE(serverHelps);
-      const RandomReport made = RandomReport::design(application_, postgres_, seed);
-      made.report.setUseIndexForSpeed(serverHelps);
-      if (!made.report.ConvertNullFieldToDefault())  // Grouping on the server would end that.
-        made.report.setPerformGroupingOnServer(serverHelps);
-      CHECK(difference(lowerCase(pagesOf(made.report)), lowerCase(pages)) == "");
-    }
-  }
-
   const TestFolder folder_{"/dev/shm"};  // Storages wait for the disk whenever they commit.
   const SampleDatabase sqlite_{BackEnd::Sqlite, randomShop(BackEnd::Sqlite)},
       postgres_{BackEnd::Postgres, randomShop(BackEnd::Postgres)};
@@ -480,14 +495,24 @@ class Together {
 
 }  // namespace
 
-TEST_CASE("What a random report shows is the same everywhere, and in its database") {
+// One report after the other. What fails stops only its own check.
+static void forEachSeed(const std::function<void(uint32_t)>& check) {
   uint32_t first = 1, last = 4;
   const char* asked = getenv("VR_SEEDS");
   REQUIRE((!asked || sscanf(asked, "%u-%u", &first, &last) == 2));
-  Together together;
   for (uint32_t seed = first; seed <= last; ++seed) {
     CAPTURE(seed);
     if (asked) fprintf(stderr, "seed %u\n", seed);
-    CHECK(failureOf([&] { together.check(seed); }) == "");
+    CHECK(failureOf([&] { check(seed); }) == "");
   }
+}
+
+TEST_CASE("What a random report shows is the same everywhere, and in its database") {
+  Together together;
+  forEachSeed([&](uint32_t seed) { together.check(seed); });
+}
+
+TEST_CASE("No report depends on how much of its work a server does") {
+  Together together;
+  forEachSeed([&](uint32_t seed) { together.checkServers(seed); });
 }

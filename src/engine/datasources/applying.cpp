@@ -44,7 +44,7 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   appliedRun_ = analysis.GetRunNumber();
   cancelled_ = stopRequested_ = stopAfterChange_ = false;
   const bool needsOriginalOrder = !request.keepRecords && hasLostOrder() && numbersGroups();
-  if (!isFirst && !changes.HasAnyChange() && !request.direct && !needsOriginalOrder) {
+  if (!isFirst && !changes.HasAnyChange() && !request.direct && !needsOriginalOrder && !copied_) {
     if (!state_.isPlanned) planReading();
     return RefreshSpecialFields();
   }

@@ -234,7 +234,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   std::unique_ptr<RecordFeed> feed_;        // while records are read
   Ref<SRSavedRecords> saved_;               // A source of raised alerts shares those of another one.
   std::shared_ptr<RecordColumns> columns_;  // of these records
-  Ref<SRSavedRecords> copied_;              // from which the next reading makes new ones
+  Ref<SRSavedRecords> copied_;  // all records, while the others are a copy of those that are selected
   // Whether these are selected already, and which; null for all. To select them again in a later month would
   // lose some.
   bool copiesSelected_ = false;

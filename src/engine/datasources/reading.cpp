@@ -311,8 +311,6 @@ ErrorCode DSDataSource::completeReading(DSReadProgressListener* listener) {
   const bool fromDatabase = dynamic_cast<QueryFeed*>(feed_.get()) != nullptr;
   feed_ = nullptr;
   former_ = nullptr;
-  copied_ = nullptr;
-  copyFilter_ = nullptr;
   older_ = nullptr;
   columns_ = reportAnalysis().GetColumns();
   state_.holdsRecords = state_.formulasComplete = state_.indexComplete = true;

@@ -20,7 +20,7 @@ struct SelectionItem {
   enum Kind : uint8_t {
     Opaque,         // whatever the analysis cannot use: it may be true for any record
     Constant,
-    Decided,        // the constant, unless the field, or any that is read before, is null and stops the formula
+    Decided,        // The constant, unless the field is null; without a field, unless any is that is read.
     Field, IsNull,  // These two concern the item's field.
     // These compare the field with the constant: a value, a range, or an array of which any element will do.
     Equal, Less, Greater, Like, StartsWith, Attribute,

@@ -175,6 +175,19 @@ TEST_CASE("A report that was opened with its data and not shown keeps them in a 
       }
 }
 
+TEST_CASE("A copy of a report leaves it the records that are not selected now") {
+  for (FileFormat format : {FileFormat::Current, FileFormat::Older}) {
+    CAPTURE(int(format));
+    KeptReport report;
+    const std::string all = report.pages();
+    report.select("{O.Amount} > 15");
+    CHECK(report.pages() != all);
+    report.save(format);
+    report.select("");
+    CHECK(report.pages() == all);
+  }
+}
+
 TEST_CASE("A selection that comes while the records are being read holds for all of them") {
   KeptReport report(2500), other(2500);
   DSDataSourceManager& sources = *report.document().GetDataSourceManager();
