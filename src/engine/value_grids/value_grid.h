@@ -94,6 +94,14 @@ struct GroupValueList {
   std::vector<Ref<DSDataValue>> owned;
 };
 
+// What pages change of the design so that names are whole (output/formatting/grids/room_for_names.h). Lengths
+// are twips.
+struct RoomForNames {
+  std::vector<int32_t> widerColumns;     // in display order
+  std::vector<int32_t> widerRowLabels;   // by level, or by dimension if they are indented
+  PerAxis<std::vector<bool>> shortened;  // the levels whose members leave out what their heading says
+};
+
 // Pages that are kept, and charts, share a grid by Ref.
 class DSValueGrid : public QMRefObject {
  public:
@@ -112,6 +120,8 @@ class DSValueGrid : public QMRefObject {
   // it.
   DSGridCell& GetCell(uint32_t row, uint32_t column, GridOrder = GridOrder::Source);
   virtual std::unique_ptr<DSGridCell> CreateCell(DSGridNode* row, uint32_t column) = 0;
+
+  std::shared_ptr<const RoomForNames> roomForNames;  // Decided once, when pages first ask.
 
   // Finds parents, children and display order. Call it when all nodes are there, also after reading a grid
   // back.

@@ -4,7 +4,7 @@
 #include "olap/cubes/slice_condition.h"
 #include "olap/grid/olap_grid_definition.h"
 #include "output/formatting/page_builder.h"
-#include "report/definition/data_kind.h"
+#include "pdf_pages.h"
 #include "support/cross_tab.h"
 #include "support/dialog_look.h"
 #include "support/kept_report.h"
@@ -96,4 +96,27 @@ TEST_CASE("All styles of cross-tabs and cube grids on pages, as one picture") {
   }
   context.DetachDC();
   writeLook(*all, "styled-grids");
+}
+
+TEST_CASE("Members leave out what the heading above them says, where their names would be too long") {
+  const struct {
+    OlapGridShape shape;
+    std::string names;
+  } cases[] = {
+      {{.rows = {{"Product", 2, 2}}, .columns = {{"Date", 3, 4}}}, "2023 Q1 2023 Q2\nJanuary"},
+      {{.rows = {{"Product", 2, 2}}, .columns = {{"Date", 3, 4}}}, "January February March"},
+      {{.rows = {{"Product", 2, 2}}, .columns = {{"Date", 4, 4}}}, "2023 Q1 January 2023 Q1 February"},
+      {{.rows = {{"Product", 2, 2}}, .columns = {{"Date", 2, 3}}}, "2023 Q1 2023 Q2"},  // They fit.
+  };
+  Star star;
+  for (auto& c : cases) {
+    CAPTURE(c.names);
+    KeptReport report{KeptReport::Bare{}};
+    addOlapGrid(*report.definition().GetSection(AreaKind::Report, 0, 0, true), star, c.shape);
+    std::string printed;
+    for (const auto& page : printedLines(report))
+      for (const std::string& line : page) printed += line + '\n';
+    CAPTURE(printed);
+    CHECK(printed.find(c.names) != printed.npos);
+  }
 }

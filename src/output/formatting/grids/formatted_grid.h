@@ -5,7 +5,10 @@
 //   shown_lines.h        which rows and columns of the values are shown
 //   grid_layout.cpp      what fits on this page, and in which piece
 //   grid_cells.cpp       the objects in cells and headings
+//   room_for_names.h     which columns and row labels are wider than in the design
+//   heading_room.h      how much room that leaves for each heading
 //   grid_headings.cpp    where the headings lie, and what they cover
+//   shown_names.h        names that still have no room
 //   grid_drawing.cpp     lines, backgrounds, and what lies at a point
 //   grid_page_record.cpp the grid in the content of a page
 #pragma once
@@ -60,6 +63,9 @@ class PFGridCell final : public PFGridPlace, public Pooled<PFGridCell, 8192> {
   ErrorCode Format(const FormatRequest&, const DSGridCell&);
   // What the object shows: null for no value.
   ErrorCode GetSummaryValue(const DSGridCell&, size_t object, Ref<DSDataValue>&) const;
+
+ private:
+  ErrorCode widenObject(size_t, int32_t wider);
 };
 
 // One row or column of a piece.
@@ -104,6 +110,7 @@ class PFFormattedGridObject : public PFFormattedObject {
   ~PFFormattedGridObject() override;
   RDGridObject& GetGridObject() const;
   DSValueGrid* GetValueGrid() const { return values_.get(); }
+  const RoomForNames& GetRoomForNames() const { return *room_; }
   PFFormattedGridObject* GetNextPiece() const { return nextPiece_; }
   bool ShowsRowLabels() const { return showsRowLabels_; }
   const std::vector<PFGridBand>& GetBands(Axis axis) const { return bands_[axis]; }
@@ -167,7 +174,6 @@ class PFFormattedGridObject : public PFFormattedObject {
 
  private:
   struct PieceStart;
-  struct HeadingSizes;
   friend class PFGridHeading;
 
   void clear();
@@ -181,11 +187,11 @@ class PFFormattedGridObject : public PFFormattedObject {
   ErrorCode formatCells(const FormatRequest&);
   PFFormattedGridObject& addPiece(PFFormattedGridObject& before, int32_t left);
   void updateSizes(int32_t room);
+  int32_t rowLabelBandWidth() const;
   void continueAt(uint32_t row, FLVariableSnapshot* nextPage);
   ErrorCode removeRowsFrom(size_t count);
 
   // ---- Headings
-  HeadingSizes measureHeadings(Axis) const;
   ErrorCode makeHeadings(Axis, const FormatRequest&);
   ErrorCode makeIndentedHeadings(const FormatRequest&);
   ErrorCode addHeading(const DSGridNode&, PFGridHeading::Kind, const FormatRequest&, PFGridHeading*&);
@@ -206,6 +212,7 @@ class PFFormattedGridObject : public PFFormattedObject {
   ErrorCode saveHeadings(PageContentWriter&, Point at, Point offset) const;
 
   Ref<DSValueGrid> values_;
+  std::shared_ptr<const RoomForNames> room_;
   PerAxis<std::vector<PFGridBand>> bands_;
   std::pmr::monotonic_buffer_resource cellMemory_;
   std::vector<std::unique_ptr<PFGridCell>> cells_;  // column by column

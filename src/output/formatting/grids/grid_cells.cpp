@@ -1,6 +1,8 @@
 // The objects in cells and headings. They have the room that the design gives them, and do not grow.
 #include "engine/grids/object/grid_object.h"
 #include "output/formatting/grids/formatted_grid.h"
+#include "output/formatting/grids/room_for_names.h"
+#include "output/formatting/grids/shown_names.h"
 #include "output/formatting/objects/formatted_field.h"
 #include "output/formatting/objects/formatted_text.h"
 #include "report/fields/field_data_value.h"
@@ -57,6 +59,7 @@ ErrorCode PFGridCell::GetSummaryValue(const DSGridCell& cell, size_t object, Ref
 }
 
 ErrorCode PFGridCell::Format(const FormatRequest& request, const DSGridCell& values) {
+  const int32_t wider = rect.width() - nodes.columns->GetGroup().GetRect().width();
   for (size_t i = 0; i < design.GetObjectCount(); ++i) {
     RDFieldObjectInCrossTab& object = *design.GetObjectAt(i);
     Ref<DSDataValue> value;
@@ -66,9 +69,21 @@ ErrorCode PFGridCell::Format(const FormatRequest& request, const DSGridCell& val
     if (auto e = object.CreateFormattedObjectInGrid(objects[i], request.reader, this, value.get()))
       return QMSetError(error::objectNotFormatted, e);
     if (auto e = formatIn(*this, objects[i], request)) return e;
-    if (objects[i]) objects[i]->SetPosition(rect.topLeft() + design.GetPositionInCell(object));
+    if (!objects[i]) continue;
+    objects[i]->SetPosition(rect.topLeft() + design.GetPositionInCell(object));
+    if (wider)
+      if (auto e = widenObject(i, wider)) return e;
   }
   return 0;
+}
+
+// What a column is wider than in the design, the objects beside each other share out.
+ErrorCode PFGridCell::widenObject(size_t i, int32_t wider) {
+  const int32_t count = std::max<int32_t>(design.GetObjectMatrix().column, 1), place = int32_t(i) % count;
+  const int32_t before = wider * place / count, behind = wider * (place + 1) / count;
+  auto& object = static_cast<PFFormattedLinesObject&>(*objects[i]);
+  object.SetPosition(rect.topLeft() + design.GetPositionInCell(*design.GetObjectAt(i)) + Point{before, 0});
+  return object.Relayout({object.GetSize().cx + behind - before, object.GetSize().cy});
 }
 
 ErrorCode PFFormattedGridObject::formatContent(const FormatRequest& request) {
@@ -123,7 +138,7 @@ ErrorCode PFGridHeading::Format(const FormatRequest& request) {
   ErrorCode failure;
   if (kind == Value) {
     Ref<DSDataValue> value;
-    failure = group.MakeLabelValue(node, value);
+    failure = NameOnPage(node, piece.GetRoomForNames(), value);
     if (!failure && value)
       failure = group.GetLabel()->CreateFormattedObjectInGrid(object, request.reader, this, value.get());
   } else if (kind == Total && piece.HasStaticHeadingObjects()) {
@@ -137,7 +152,9 @@ ErrorCode PFGridHeading::FitObject() {
   const Point insets = GetInsets();
   object->SetPosition(rect.topLeft() + insets);
   const Size room{std::max(rect.width() - 2 * insets.x, 0), std::max(rect.height() - 2 * insets.y, 0)};
-  return static_cast<PFFormattedLinesObject&>(*object).Relayout(room);
+  auto& text = static_cast<PFFormattedLinesObject&>(*object);
+  if (auto e = text.Relayout(room)) return e;
+  return MarkIfCut(text);
 }
 
 }  // namespace vr

@@ -12,23 +12,10 @@
 // In the table that is written with a page, the value leaves the total's line out if that comes last.
 #include "engine/grids/object/grid_object.h"
 #include "output/formatting/grids/formatted_grid.h"
+#include "output/formatting/grids/heading_room.h"
 
 namespace vr {
 namespace {
-
-constexpr PerAxis<GridLineKind> kBesideCells{GridLineKind::RowLabelsRight, GridLineKind::ColumnLabelsBottom};
-constexpr PerAxis<GridLineKind> kBetweenLevels{GridLineKind::RowLabelsVertical,
-                                               GridLineKind::ColumnLabelsHorizontal};
-
-bool showsLabel(const RDGridObjectDefinition& definition, Axis axis, size_t level) {
-  const RDGridGroup& group = *definition.GetAt(axis, level);
-  return group.GetLabel() &&
-         (level + 1 == definition.GetCount(axis) || !group.GetCondition().IsLabelSuppressed());
-}
-
-size_t firstGroup(const RDGridObjectDefinition& definition, Axis axis) {  // behind the grand total
-  return definition.GetCount(axis) - definition.GetGroupCount(axis);
-}
 
 TableLines linesOf(const RDGridObjectDefinition& definition, Axis axis, size_t firstLevel) {
   const size_t groups = definition.GetGroupCount(axis);
@@ -49,40 +36,11 @@ ErrorCode PFFormattedGridObject::addHeading(const DSGridNode& node, PFGridHeadin
 
 // ---- Side by side
 
-// By level; lengths are widths for rows, and heights for columns.
-struct PFFormattedGridObject::HeadingSizes {
-  std::vector<int32_t> reach;  // from the beginning of its labels to the cells
-  std::vector<int32_t> total;  // of the title of its total
-};
-
-PFFormattedGridObject::HeadingSizes PFFormattedGridObject::measureHeadings(Axis axis) const {
-  const RDGridObjectDefinition& definition = GetGridObject().GetDefinition();
-  const size_t count = definition.GetCount(axis);
-  const int32_t besideCells = lineWidth(kBesideCells[axis]), betweenLevels = lineWidth(kBetweenLevels[axis]);
-  HeadingSizes sizes{std::vector<int32_t>(count), std::vector<int32_t>(count)};
-  int32_t reach = besideCells, totalEnd = besideCells;
-  for (size_t level = count; level-- > 0;) {
-    const RDGridGroup& group = *definition.GetAt(axis, level);
-    const Size label = group.GetLabelSize(), total = group.GetTotalSize();
-    if (count == 1) {
-      reach += across(axis, firstGroup(definition, axis) ? total : label);
-      sizes.total[level] = reach - besideCells;
-    } else if (level + 1 < count && group.HasTotalAt(level)) {
-      sizes.total[level] = reach - totalEnd;
-    } else if (level + 1 < count) {
-      totalEnd = reach + betweenLevels;
-    }
-    if (count > 1 && showsLabel(definition, axis, level))
-      reach += across(axis, label) + (level + 1 < count ? betweenLevels : 0);
-    sizes.reach[level] = reach;
-  }
-  return sizes;
-}
-
 ErrorCode PFFormattedGridObject::makeHeadings(Axis axis, const FormatRequest& request) {
   const RDGridObjectDefinition& definition = GetGridObject().GetDefinition();
   const bool totalsFirst = GetGridObject().GetStyle().options.totalsFirst[axis];
-  const HeadingSizes sizes = measureHeadings(axis);
+  const HeadingRoom room = MeasureHeadings(
+      GetGridObject(), axis, axis == Axis::Rows ? room_->widerRowLabels : std::vector<int32_t>{});
   const size_t levels = definition.GetCount(axis);
   const std::vector<PFGridBand>& bands = bands_[axis];
   const size_t made = headings_.size();
@@ -121,18 +79,17 @@ ErrorCode PFFormattedGridObject::makeHeadings(Axis axis, const FormatRequest& re
         const bool isTitled = !totalsFirst || !group.GetCondition().IsLabelSuppressed();
         PFGridHeading*& heading = openTotals[level];
         if (auto e = add(*node, isTitled ? PFGridHeading::Total : PFGridHeading::Background,
-                         sizes.reach[std::min(level + 1, levels - 1)], sizes.total[level], line, heading))
+                         room.reach[std::min(level + 1, levels - 1)], room.total[level], line, heading))
           return e;
         heading->lines[other(axis)] = linesOf(definition, axis, level);
         return 0;
       };
       auto addValue = [&]() -> ErrorCode {
-        if (!showsLabel(definition, axis, level)) return 0;
+        if (!ShowsLabels(definition, axis, level)) return 0;
         PFGridHeading*& heading = open[level];
-        const Size size = group.GetLabelSize();
-        if (auto e = add(*node, PFGridHeading::Value, sizes.reach[level], across(axis, size), line, heading))
+        if (auto e = add(*node, PFGridHeading::Value, room.reach[level], room.label[level], line, heading))
           return e;
-        const size_t first = firstGroup(definition, axis);
+        const size_t first = FirstGroupLevel(definition, axis);
         const auto place = uint16_t(level > first ? level - first : 0);
         heading->lines[other(axis)] = {place, place};
         return 0;
@@ -171,44 +128,14 @@ ErrorCode PFFormattedGridObject::makeHeadings(Axis axis, const FormatRequest& re
 ErrorCode PFFormattedGridObject::makeIndentedHeadings(const FormatRequest& request) {
   constexpr Axis kRows = Axis::Rows;
   const RDGridObjectDefinition& definition = GetGridObject().GetDefinition();
-  const int32_t step = GetGridObject().GetStyle().options.rowLabelIndent;
-  const size_t levels = definition.GetCount(kRows), first = firstGroup(definition, kRows);
-  auto isGrandTotal = [&](size_t level) {
-    return level < first;
+  const size_t levels = definition.GetCount(kRows), first = FirstGroupLevel(definition, kRows);
+  const IndentedHeadingRoom room = MeasureIndentedHeadings(GetGridObject(), room_->widerRowLabels);
+  struct Last {
+    PFGridHeading *background = nullptr, *label = nullptr;
   };
-  auto isShown = [&](size_t level) {
-    return isGrandTotal(level) ? !GetGridObject().GetStyle().HidesGrandTotal(kRows)
-                               : level + 1 == levels ||
-                                     !definition.GetAt(kRows, level)->GetCondition().IsSubtotalSuppressed();
-  };
-  auto widthOf = [&](size_t level) {
-    const RDGridGroup& group = *definition.GetAt(kRows, level);
-    return (isGrandTotal(level) ? group.GetTotalSize() : group.GetLabelSize()).cx;
-  };
-
-  struct LabelColumn {
-    int32_t reach = 0, width = 0;
-    PFGridHeading *background = nullptr, *label = nullptr;  // the last ones
-  };
-  std::vector<LabelColumn> columns(definition.GetDimensionCount(kRows));
-  std::vector<int32_t> reach(levels);
-  int32_t edge = lineWidth(GridLineKind::RowLabelsRight);
-  for (size_t i = columns.size(); i-- > 0;) {
-    const size_t begin = definition.GetDimensionFirst(kRows, i);
-    const size_t end = begin + definition.GetDimensionSize(kRows, i);
-    int32_t indent = 0;
-    for (size_t level = begin; level < end; ++level) {
-      reach[level] = -indent;
-      if (!isShown(level)) continue;
-      columns[i].width = std::max(columns[i].width, widthOf(level) + indent);
-      indent += step;
-    }
-    edge += columns[i].width;
-    columns[i].reach = edge;
-    if (i) labelColumns_.push_back(getBody().left - edge);
-    for (size_t level = begin; level < end; ++level) reach[level] += edge;
-    edge += lineWidth(GridLineKind::RowLabelsVertical);
-  }
+  std::vector<Last> last(room.columns.size());
+  for (size_t i = room.columns.size(); i-- > 1;)
+    labelColumns_.push_back(getBody().left - room.columns[i].reach);
 
   auto add = [&](const DSGridNode& node, PFGridHeading::Kind kind, size_t row, int32_t reach, int32_t width,
                  PFGridHeading*& heading) -> ErrorCode {
@@ -232,18 +159,19 @@ ErrorCode PFFormattedGridObject::makeIndentedHeadings(const FormatRequest& reque
       // The other groups around the row have rows of their own.
       if (below && below->GetLevel() == level + 1 && definition.GetDimensionOf(kRows, level + 1) == column)
         continue;
-      if (!group.GetLabel() && !isGrandTotal(level)) continue;
-      if (auto e = add(*node, PFGridHeading::Background, row, columns[column].reach, columns[column].width,
-                       columns[column].background))
+      const bool isGrandTotal = level < first;
+      if (!group.GetLabel() && !isGrandTotal) continue;
+      if (auto e = add(*node, PFGridHeading::Background, row, room.columns[column].reach,
+                       room.columns[column].width, last[column].background))
         return e;
-      columns[column].label = nullptr;
-      if (isGrandTotal(level) ? group.GetTotal() != nullptr : true)
-        if (auto e = add(*node, isGrandTotal(level) ? PFGridHeading::Total : PFGridHeading::Value, row,
-                         reach[level], widthOf(level), columns[column].label))
+      last[column].label = nullptr;
+      if (!isGrandTotal || group.GetTotal())
+        if (auto e = add(*node, isGrandTotal ? PFGridHeading::Total : PFGridHeading::Value, row,
+                         room.reach[level], room.label[level], last[column].label))
           return e;
       labelled[level] = node;
     }
-    for (const LabelColumn& column : columns)  // Both reach down to the next label.
+    for (const Last& column : last)  // Both reach down to the next label.
       for (PFGridHeading* heading : {column.background, column.label})
         if (heading) heading->rect.bottom = bands_.rows[row].rect.bottom;
   }

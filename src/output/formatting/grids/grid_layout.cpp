@@ -1,5 +1,8 @@
+#include <numeric>
+
 #include "engine/grids/object/grid_object.h"
 #include "output/formatting/grids/formatted_grid.h"
+#include "output/formatting/grids/room_for_names.h"
 #include "output/formatting/grids/shown_lines.h"
 #include "output/formatting/objects/split_state.h"
 #include "report/formats/border.h"
@@ -93,6 +96,9 @@ ErrorCode PFFormattedGridObject::LayoutPieces(bool& dropped, const FormatRequest
   const int32_t room = toTwips(int64_t(request.bottomLimit) - top - GetBottomBorderExtent());
   const PFSplitState* before = resumedFrom(request.pageStateIn);
 
+  if (!values_->roomForNames)
+    values_->roomForNames = std::make_shared<RoomForNames>(FindRoomForNames(*values_));
+  room_ = values_->roomForNames;
   std::optional<uint32_t> rest;
   if (showsColumns(*values_))  // Rows without columns would fill pages with nothing.
     rest = placeRows(before ? before->row : 0, room);
@@ -125,6 +131,11 @@ ErrorCode PFFormattedGridObject::LayoutPieces(bool& dropped, const FormatRequest
 
 // ---- Rows and columns
 
+int32_t PFFormattedGridObject::rowLabelBandWidth() const {
+  const std::vector<int32_t>& wider = room_->widerRowLabels;
+  return GetGridObject().GetRowLabelBandWidth() + std::accumulate(wider.begin(), wider.end(), 0);
+}
+
 std::optional<uint32_t> PFFormattedGridObject::placeRows(uint32_t first, int32_t room) {
   const int32_t between = lineWidth(GridLineKind::CellsHorizontal);
   const int32_t behind = std::max(between, lineWidth(GridLineKind::CellsBottom));
@@ -147,12 +158,12 @@ std::optional<PFFormattedGridObject::PieceStart> PFFormattedGridObject::placeCol
   const int32_t behind = std::max(between, lineWidth(GridLineKind::CellsRight));
   const bool cuts = options.keepColumnsTogether && sheetWidth > 0;
   showsRowLabels_ = start.sheet == 0 || options.repeatRowLabels;
-  int64_t x = int64_t(GetOrigin().x) + (showsRowLabels_ ? GetGridObject().GetRowLabelBandWidth() : 0);
+  int64_t x = int64_t(GetOrigin().x) + (showsRowLabels_ ? rowLabelBandWidth() : 0);
   int64_t sheet = start.sheet;
   for (uint32_t i = start.column; i < values_->GetCount(Axis::Columns); ++i) {
     DSGridNode& column = values_->GetNode(Axis::Columns, i, GridOrder::Display);
     if (IsLineHidden(column)) continue;
-    const int32_t width = lengthOf(column);
+    const int32_t width = lengthOf(column) + room_->widerColumns[i];
     const int64_t end = position_.x + x + width + behind;
     if (end > kFarthest) break;
     if (cuts && end >= (sheet + 1) * sheetWidth) {
@@ -185,6 +196,7 @@ PFFormattedGridObject& PFFormattedGridObject::addPiece(PFFormattedGridObject& be
   next->resumed_ = resumed_;
   next->continued_ = continued_;
   next->values_ = values_;
+  next->room_ = room_;
   next->bands_.rows = bands_.rows;
   next->previousPiece_ = &before;
   before.nextPiece_ = next.get();
@@ -206,7 +218,7 @@ void PFFormattedGridObject::updateSizes(int32_t room) {
   while (piece->nextPiece_) piece = piece->nextPiece_;
   for (; piece; piece = piece == this ? nullptr : piece->previousPiece_) {
     const Point origin = piece->GetOrigin();
-    Size size{origin.x + (piece->showsRowLabels_ ? GetGridObject().GetRowLabelBandWidth() : 0),
+    Size size{origin.x + (piece->showsRowLabels_ ? rowLabelBandWidth() : 0),
               origin.y + GetGridObject().GetColumnLabelBandHeight()};
     if (!piece->bands_.columns.empty()) size.cx = piece->bands_.columns.back().rect.right + behind.cx;
     if (!piece->bands_.rows.empty())

@@ -138,6 +138,11 @@ ErrorCode PFFormattedLinesObject::Relayout(Size size) {
   return guarded([&] { layOutParagraphs(); });
 }
 
+ErrorCode PFFormattedLinesObject::ShowInstead(Ref<RDParagraphArray> paragraphs) {
+  paragraphs_ = std::move(paragraphs);
+  return Relayout(std::exchange(size_, {}));
+}
+
 // The state that it leaves holds if all of this piece prints; Split and Withdraw replace it.
 void PFFormattedLinesObject::continueIfTooHigh(const FormatRequest& request) {
   if (isRotated() || !request.pageStateOut) return;

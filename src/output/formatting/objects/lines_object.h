@@ -33,7 +33,8 @@ class PFFormattedLinesObject : public PFFormattedObject {
   // The lines of the paragraphs that this piece shows. The range may be empty.
   LineRange GetShownLines() const { return shown_; }
   int32_t GetLinesHeight(uint32_t from, uint32_t limit) const;
-  virtual ErrorCode Relayout(Size);  // Called when a grid fits it into a heading.
+  virtual ErrorCode Relayout(Size);              // Called when a grid fits it into a heading.
+  ErrorCode ShowInstead(Ref<RDParagraphArray>);  // in the same box
 
  protected:
   using PFFormattedObject::PFFormattedObject;

@@ -1,0 +1,216 @@
+#include "output/formatting/grids/room_for_names.h"
+
+#include "engine/grids/object/grid_object.h"
+#include "output/formatting/grids/heading_room.h"
+#include "output/formatting/grids/shown_lines.h"
+#include "output/formatting/grids/shown_names.h"
+#include "report/fields/field_data_value.h"
+#include "report/fields/field_definition.h"
+#include "report/formats/value_formatting.h"
+#include "report/objects/object_format.h"
+#include "report/text/text_object.h"
+
+namespace vr {
+namespace {
+
+constexpr PerAxis<GridLineKind> kBetweenLines{GridLineKind::CellsHorizontal, GridLineKind::CellsVertical};
+
+ErrorCode textOf(const DSDataValue& value, const RDFieldObject& label, std::string& text) {
+  const void* bytes = nullptr;
+  if (auto e = value.GetValuePtr(bytes); e || !bytes) return e;
+  if (!value.GetField() || IsStringOrMemoType(value.GetField()->GetValueType())) {
+    text = valueText(bytes);
+    return 0;
+  }
+  FLValueFormat formatted;
+  if (auto e = FLValue::FormatFieldValue(formatted, value, *label.GetFieldFormat()->values(), true)) return e;
+  text = formatted.GetKeyText();
+  return 0;
+}
+
+// What the heading above says already; empty for the members of its first generation.
+ErrorCode nameAbove(const DSGridNode& node, std::string& name) {
+  const DSGridNode* parent = node.GetParent();
+  const RDGridObjectDefinition& definition = node.GetGrid().GetGridObject().GetDefinition();
+  const Axis axis = node.GetAxis();
+  if (!parent || !parent->values[0] ||
+      definition.GetDimensionOf(axis, parent->GetLevel()) != definition.GetDimensionOf(axis, node.GetLevel()))
+    return 0;
+  return textOf(*parent->values[0], *parent->GetGroup().GetLabel(), name);
+}
+
+bool beginsWith(std::string_view name, std::string_view above) {
+  return !above.empty() && name.size() > above.size() + 1 && name.starts_with(above) &&
+         name[above.size()] == ' ';
+}
+
+class RoomFinder {
+ public:
+  explicit RoomFinder(DSValueGrid& values)
+      : values_(values), grid_(values.GetGridObject()), definition_(grid_.GetDefinition()) {}
+
+  RoomForNames Find() {
+    room_.widerColumns.resize(values_.GetCount(Axis::Columns));
+    room_.widerRowLabels.resize(definition_.GetCount(Axis::Rows));
+    for (Axis axis : kAxes) {
+      room_.shortened[axis].resize(definition_.GetCount(axis));
+      listLines(axis);
+      for (size_t level = definition_.GetCount(axis); level-- > 0;) {
+        const RDGridGroup& group = *definition_.GetAt(axis, level);
+        if (ShowsLabels(definition_, axis, level)) fitLabels(group, level);
+        if (group.GetTotal() && group.ShowsTotal() && group.HasTotalAt(level)) fitTitles(group, level);
+      }
+    }
+    return std::move(room_);
+  }
+
+ private:
+  // A group with its rows or columns.
+  struct Group {
+    const DSGridNode* node;
+    size_t first, last;  // among lines_
+  };
+
+  void listLines(Axis axis) {
+    lines_.clear();
+    groups_.assign(definition_.GetCount(axis), {});
+    for (uint32_t i = 0; i < values_.GetCount(axis); ++i) {
+      DSGridNode& line = values_.GetNode(axis, i, GridOrder::Display);
+      if (IsLineHidden(line)) continue;
+      for (const DSGridNode* node = &line; node; node = node->GetParent()) {
+        std::vector<Group>& all = groups_[node->GetLevel()];
+        if (all.empty() || all.back().node != node) all.push_back({node, lines_.size(), 0});
+        all.back().last = lines_.size();
+      }
+      lines_.push_back(i);
+    }
+  }
+
+  int32_t lengthOf(Axis axis, size_t line) const {
+    const DSGridNode& node = values_.GetNode(axis, lines_[line], GridOrder::Display);
+    return along(axis, node.GetGroup().GetRect()).length() +
+           (axis == Axis::Columns ? room_.widerColumns[lines_[line]] : 0);
+  }
+  int32_t lengthOf(Axis axis, const Group& group) const {
+    int64_t length = int64_t(grid_.GetGridLineWidth(kBetweenLines[axis])) * int64_t(group.last - group.first);
+    for (size_t i = group.first; i <= group.last; ++i) length += lengthOf(axis, i);
+    return within32Bits(length);
+  }
+
+  static Size insetsOf(const RDGridGroup& group, const RDReportObject& object) {
+    const Size margins = group.GetCellMargins(), spacing = group.GetObjectSpacing();
+    const Rect& own = object.contentInsets;
+    return {2 * (margins.cx + spacing.cx) + own.left + own.right,
+            2 * (margins.cy + spacing.cy) + own.top + own.bottom};
+  }
+
+  // The box that a heading has for its text. `across` is its length away from the cells.
+  Size boxFor(const RDReportObject& object, const RDGridGroup& group, const Group& lines,
+              int32_t across) const {
+    const Size insets = insetsOf(group, object),
+               box = sizeOf(group.GetAxis(), lengthOf(group.GetAxis(), lines), across);
+    return {std::max(box.cx - insets.cx, 0), std::max(box.cy - insets.cy, 0)};
+  }
+
+  HeadingRoom measure(Axis axis) const {
+    if (axis == Axis::Columns) return MeasureHeadings(grid_, axis, {});
+    return isIndented(axis) ? MeasureIndentedHeadings(grid_, room_.widerRowLabels)
+                            : MeasureHeadings(grid_, axis, room_.widerRowLabels);
+  }
+  bool isIndented(Axis axis) const { return axis == Axis::Rows && grid_.GetStyle().options.indentRowLabels; }
+
+  // The name that stands beside some rows, or above some columns.
+  struct Name {
+    Group lines;
+    std::string text;
+  };
+
+  int32_t lackFor(const Name& name, const RDReportObject& object, const RDGridGroup& group,
+                  int32_t across) const {
+    const Size box = boxFor(object, group, name.lines, across);
+    return WidthForText(name.text, *object.GetFontColour(), box, kWidestName) - box.cx;
+  }
+
+  // Row labels share their width, columns have one each.
+  void widenFor(const std::vector<Name>& names, const RDReportObject& object, const RDGridGroup& group,
+                int32_t across, size_t rowLabels) {
+    for (const Name& name : names) {
+      int32_t lack = lackFor(name, object, group, across);
+      if (group.IsRow()) {
+        across += lack;
+        room_.widerRowLabels[rowLabels] += lack;
+      }
+      for (size_t i = name.lines.first; group.IsColumn() && lack && i <= name.lines.last; ++i) {
+        const int32_t share = lack / int32_t(name.lines.last - i + 1);
+        room_.widerColumns[lines_[i]] += share;
+        lack -= share;
+      }
+    }
+  }
+  size_t placeOfLabels(size_t level) const {
+    return isIndented(Axis::Rows) ? definition_.GetDimensionOf(Axis::Rows, level) : level;
+  }
+
+  void fitLabels(const RDGridGroup& group, size_t level) {
+    const RDFieldObject& label = *group.GetLabel();
+    if (isTurned((*label.GetObjectFormat())->rotation)) return;
+    const int32_t across = measure(group.GetAxis()).label[level];
+    std::vector<Name> names;
+    bool anyCut = false;
+    for (const Group& lines : groups_[level]) {
+      Name name{lines, {}};
+      Ref<DSDataValue> value;
+      if (group.MakeLabelValue(*lines.node, value) || !value || textOf(*value, label, name.text)) continue;
+      anyCut = anyCut || lackFor(name, label, group, across);
+      names.push_back(std::move(name));
+    }
+    if (!anyCut) return;
+    for (Name& name : names) {
+      std::string above;
+      if (isIndented(group.GetAxis()) || nameAbove(*name.lines.node, above) || !beginsWith(name.text, above))
+        continue;
+      name.text.erase(0, above.size() + 1);
+      room_.shortened[group.GetAxis()][level] = true;
+    }
+    widenFor(names, label, group, across, placeOfLabels(level));
+  }
+
+  // The title of a total takes the room of the labels within its group.
+  void fitTitles(const RDGridGroup& group, size_t level) {
+    const int32_t across = measure(group.GetAxis()).total[level];
+    std::vector<Name> names;
+    for (const Group& lines : groups_[level]) {
+      const size_t own = grid_.GetStyle().options.totalsFirst[group.GetAxis()] ? lines.first : lines.last;
+      names.push_back({{lines.node, own, own}, group.GetTotal()->GetText()});
+    }
+    const bool ownColumn = isIndented(group.GetAxis());
+    widenFor(names, *group.GetTotal(), group, across,
+             ownColumn ? placeOfLabels(level) : definition_.GetCount(group.GetAxis()) - 1);
+  }
+
+  DSValueGrid& values_;
+  const RDGridObject& grid_;
+  const RDGridObjectDefinition& definition_;
+  RoomForNames room_;
+  std::vector<uint32_t> lines_;             // the shown rows or columns, by their places in display order
+  std::vector<std::vector<Group>> groups_;  // by level
+};
+
+}  // namespace
+
+RoomForNames FindRoomForNames(DSValueGrid& values) {
+  return RoomFinder(values).Find();
+}
+
+ErrorCode NameOnPage(const DSGridNode& node, const RoomForNames& room, Ref<DSDataValue>& name) {
+  if (auto e = node.GetGroup().MakeLabelValue(node, name); e || !name) return e;
+  if (!room.shortened[node.GetAxis()][node.GetLevel()]) return 0;
+  std::string text, above;
+  if (auto e = textOf(*name, *node.GetGroup().GetLabel(), text)) return e;
+  if (auto e = nameAbove(node, above)) return e;
+  if (beginsWith(text, above))
+    name = makeRef<DSCachedDataValue>(name->GetField(), ValueBytes::OfText(text.substr(above.size() + 1)));
+  return 0;
+}
+
+}  // namespace vr

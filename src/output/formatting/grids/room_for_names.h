@@ -1,0 +1,19 @@
+// How much room the names of groups get in a grid on pages.
+//
+// The design knows no names: a column is as wide as its values, and a label as a sample of names. Where one
+// would be cut there, its column, or the row labels of its level, are as wide as it needs, up to kWidestName.
+// Before that, the members of a cube's level lose what the heading above them says already: below "2023 Q1",
+// "2023 Q1 January" is called "January".
+#pragma once
+#include "engine/value_grids/value_grid.h"
+
+namespace vr {
+
+inline constexpr int32_t kWidestName = 2 * 1440;  // twips
+
+RoomForNames FindRoomForNames(DSValueGrid&);
+
+// What the label of a row or column shows; null for a null value.
+ErrorCode NameOnPage(const DSGridNode&, const RoomForNames&, Ref<DSDataValue>&);
+
+}  // namespace vr

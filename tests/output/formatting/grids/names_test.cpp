@@ -1,0 +1,73 @@
+// Names that need more room than the design gives them.
+#include "made_cross_tab.h"
+#include "output/formatting/grids/room_for_names.h"
+
+using namespace vr;
+
+namespace {
+
+const PFGridHeading& headingOf(const PFFormattedGridObject& piece, Axis axis, const char* beginning) {
+  for (auto& heading : piece.GetHeadings())
+    if (heading->GetAxis() == axis && heading->object && textOf(*heading).starts_with(beginning))
+      return *heading;
+  throw std::out_of_range(beginning);
+}
+
+}  // namespace
+
+TEST_CASE("a column, or the labels of rows, are as wide as their names need") {
+  const std::string letter(60, 'm');
+  const struct {
+    std::string name, shown;
+    bool isWider;
+  } cases[] = {
+      {"Lyon", "Lyon", false},
+      {"Touring frames of steel", "Touring frames of steel", true},
+      {"Touring frames of steel for tall riders who travel far", "Touring frames of steel for tall ri…",
+       true},
+      {letter, "mmmmmmmmmmmmmmmmm…", true},
+  };
+  for (auto& c : cases)
+    for (Axis axis : kAxes)
+      for (const bool indented : {false, true}) {
+        CAPTURE(c.name);
+        CAPTURE(int(axis));
+        CAPTURE(indented);
+        MadeCrossTab grid;
+        grid.options().indentRowLabels = indented;
+        if (axis == Axis::Rows)
+          grid.fill({"France/" + c.name, "France/Paris", "France", ""}, {"2024", "2025", ""});
+        else
+          grid.fill({"France/Paris", "France", ""}, {c.name, "2025", ""});
+        grid.object->Layout();
+        const auto piece = grid.format();
+        const PFGridHeading& heading = headingOf(*piece, axis, c.shown.substr(0, 4).c_str());
+        CHECK(textOf(heading) == c.shown);
+        const int32_t designed = heading.node.GetGroup().GetLabelSize().cx;
+        if (!indented) CHECK((heading.rect.width() > designed) == c.isWider);
+        CHECK(heading.rect.width() < kWidestName + 1000);
+
+        // All that stands beside each other still does.
+        const std::vector<PFGridBand>& columns = piece->GetBands(Axis::Columns);
+        for (auto& cell : piece->GetCells()) {
+          const Rect& column = columns[cell->place.columns].rect;
+          CHECK(cell->rect.width() == column.width());
+          CHECK(cell->objects[0]->GetRect().right > column.right - 200);
+        }
+        if (axis == Axis::Rows) CHECK(heading.rect.right <= columns[0].rect.left);
+        CHECK(piece->GetRect().right >= columns.back().rect.right);
+      }
+}
+
+TEST_CASE_FIXTURE(MadeCrossTab, "the columns of a group share what its name needs") {
+  const auto piece = format();
+  const int32_t before = piece->GetBands(Axis::Columns)[0].rect.width();
+  must(object->Pivot());
+  fill({"2024", ""}, {"Northern and southern France/Lyon", "Northern and southern France", ""});
+  object->Layout();
+  const auto turned = format();
+  const std::vector<PFGridBand>& columns = turned->GetBands(Axis::Columns);
+  CHECK(textOf(headingOf(*turned, Axis::Columns, "North")) == "Northern and southern France");
+  CHECK(columns[0].rect.width() > before);
+  CHECK(std::abs(columns[0].rect.width() - columns[1].rect.width()) <= 1);
+}
