@@ -90,7 +90,6 @@ class RDGridGroup : public QMObject {
   virtual void PositionObjects(Point end);  // where the area of its headings ends, and where the group begins
 
   // ---- What the kinds answer differently
-  virtual bool ShowsTotal() const { return true; }
   virtual bool HasTotalAt(
       size_t position) const = 0;  // whether there is a total at that place of the side's list
   // What its label shows for a row or column of the values.

@@ -43,7 +43,6 @@ class RDOlapGridGroup : public RDGridGroup {
   RDOlapDimensionFieldDefinition* GetDimensionField() const;  // null without a field
   void ShowGeneration(RDOlapGenerationFieldDefinition&);      // The label follows.
 
-  bool ShowsTotal() const override { return false; }
   bool HasTotalAt(size_t position) const override;  // Also called IsFollowedBySameDimension.
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&) override;

@@ -153,7 +153,6 @@ void checkPrintedGrids(const RDOlapCubeInfo& cube, const Query& query) {
     };
     CHECK(joined(printed) == joined(wanted));
     CHECK(all.find(expected.names) != all.npos);
-    CHECK(all.find("Total") == all.npos);  // A member with its children is a total by itself.
   }
 }
 

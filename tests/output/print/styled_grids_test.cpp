@@ -104,7 +104,7 @@ TEST_CASE("Members leave out what the heading above them says, where their names
     std::string names;
   } cases[] = {
       {{.rows = {{"Product", 2, 2}}, .columns = {{"Date", 3, 4}}}, "2023 Q1 2023 Q2\nJanuary"},
-      {{.rows = {{"Product", 2, 2}}, .columns = {{"Date", 3, 4}}}, "January February March"},
+      {{.rows = {{"Product", 2, 2}}, .columns = {{"Date", 3, 4}}}, "January February March Total April"},
       {{.rows = {{"Product", 2, 2}}, .columns = {{"Date", 4, 4}}}, "2023 Q1 January 2023 Q1 February"},
       {{.rows = {{"Product", 2, 2}}, .columns = {{"Date", 2, 3}}}, "2023 Q1 2023 Q2"},  // They fit.
   };

@@ -108,7 +108,6 @@ void drawHeading(const Painter& painter, const Side& side, size_t place) {
   const bool hasTotal = !total.empty() && across(axis, room) > 0;
   if (hasTotal) {
     edges.end = edges.begin + across(axis, room);
-    if (!side.isCrossTab && !side.indented) edges.begin -= levels;
     painter.fill(total, sizeOf(axis, side.lineBehind(along(axis, total).end), bodyBegin), group,
                  group.IsSuppressed());
   }
@@ -119,7 +118,7 @@ void drawHeading(const Painter& painter, const Side& side, size_t place) {
                  sizeOf(axis, side.lineBehind(along(axis, label).end), touchesBody ? bodyBegin : levels),
                  group, group.GetCondition().IsLabelSuppressed());
   }
-  if (hasTotal && group.ShowsTotal()) painter.draw(*group.GetTotal());
+  if (hasTotal) painter.draw(*group.GetTotal());
   if (group.GetLabel()) painter.draw(*group.GetLabel());
 }
 
@@ -156,7 +155,7 @@ void listHeadingLines(const Side& side, size_t place, std::vector<GridLine>& lin
   const bool isFirstGroup = place == (side.isCrossTab ? 1 : 0);
   const Rect label = group.GetLabelRect(), total = totalCellOf(group);
   const bool hasLabel = group.GetLabel(), hasTotal = !total.empty() && place >= side.innerFirst;
-  const bool totalHasLevel = side.isCrossTab && place > 0;
+  const bool totalHasLevel = !side.isCrossTab || place > 0;
   const int32_t groups = side.widthOf(side.lines.amongLabels), levels = side.widthOf(side.lines.levels);
   const int32_t bodyBegin = side.widthOf(side.lines.bodyBegin), bodyEnd = side.widthOf(side.lines.bodyEnd);
 

@@ -50,16 +50,14 @@ GroupHit hitGroup(const RDGridGroup& group, Point at) {
   if (rect.contains(at) && along(axis, at) != edges.begin) return GroupHit::Inside;
   if (along(axis, at) == edges.end && isWithin(across(axis, at), across(axis, std::as_const(rect))))
     return GroupHit::Border;
-  const bool inHeading =
-      (group.ShowsTotal() && group.GetTotalRect().contains(at)) || group.GetLabelRect().contains(at);
+  const bool inHeading = group.GetTotalRect().contains(at) || group.GetLabelRect().contains(at);
   return inHeading ? GroupHit::Inside : GroupHit::None;
 }
 
 RDReportObject* headingObjectAt(const RDGridGroup& group, Point at) {
   RDReportObject* hit = nullptr;
   if (group.GetLabel() && group.GetLabel()->GetContentRect().contains(at)) hit = group.GetLabel();
-  if (group.ShowsTotal() && group.GetTotal() && group.GetTotal()->GetContentRect().contains(at))
-    hit = group.GetTotal();
+  if (group.GetTotal() && group.GetTotal()->GetContentRect().contains(at)) hit = group.GetTotal();
   return hit;
 }
 

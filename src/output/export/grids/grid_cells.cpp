@@ -152,7 +152,7 @@ ErrorCode ExportGridCells::textOf(const Heading& heading, const ExportRecord* ob
     if (auto e = group.MakeLabelValue(*heading.node, value)) return e;
     if (value)
       if (auto e = values_.GetTextInGrid(object, *value, shown)) return e;
-  } else if (group.ShowsTotal()) {
+  } else {
     for (auto& paragraph : static_cast<const RDTextObject&>(*heading.object).GetParagraphs())
       for (auto& element : paragraph->GetElements()) {
         if (ofTotal == TotalText::LastElement) shown.clear();

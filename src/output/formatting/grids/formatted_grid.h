@@ -25,6 +25,7 @@
 namespace vr {
 
 class PFFormattedGridObject;
+class RDFieldObjectInCrossTab;
 class RDGridCell;
 class RDGridObject;
 
@@ -65,6 +66,8 @@ class PFGridCell final : public PFGridPlace, public Pooled<PFGridCell, 8192> {
   ErrorCode GetSummaryValue(const DSGridCell&, size_t object, Ref<DSDataValue>&) const;
 
  private:
+  ErrorCode makeObject(RDFieldObjectInCrossTab&, DSDataValue*, const FormatRequest&,
+                       std::unique_ptr<PFFormattedObject>&);
   ErrorCode widenObject(size_t, int32_t wider);
 };
 
@@ -141,8 +144,6 @@ class PFFormattedGridObject : public PFFormattedObject {
 
   // ---- What the kinds supply
   virtual ErrorCode FetchValueGrid(DSRecordReader&, Ref<DSValueGrid>&) = 0;  // null if there are no values
-  // Whether the titles of totals show their objects.
-  virtual bool HasStaticHeadingObjects() const { return true; }
   // Whether the title of a total also stands beside the lines of its group, and for which members.
   virtual bool StretchesTotalHeadings() const { return false; }
   virtual bool SharesHeadingNode(const DSGridNode& member, const DSGridNode& total) const { return false; }

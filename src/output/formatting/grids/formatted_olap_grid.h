@@ -24,7 +24,6 @@ class PFFormattedOlapGridObject : public PFFormattedGridObject, public Pooled<PF
 
   Hit HitTest(Point inSection) const override;
   ErrorCode FetchValueGrid(DSRecordReader&, Ref<DSValueGrid>&) override;
-  bool HasStaticHeadingObjects() const override { return false; }
   bool StretchesTotalHeadings() const override { return true; }
   bool SharesHeadingNode(const DSGridNode&, const DSGridNode&) const override;
   PFSplitState CreateSplitState(uint32_t row) const override;

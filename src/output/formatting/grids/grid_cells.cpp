@@ -18,6 +18,20 @@ void withGridObject(PFFormattedObject& object, Do what) {
   if (object.IsTextInCrossTab()) what(static_cast<PFFormattedTextObjectInCrossTab&>(object));
 }
 
+// Where a cell has no value, its object still has a background and a border.
+class EmptyCellObject final : public PFFormattedFieldObjectInCrossTab {
+ public:
+  using PFFormattedFieldObjectInCrossTab::PFFormattedFieldObjectInCrossTab;
+  bool IsVisible() const override { return PFFormattedObject::IsVisible(); }
+};
+
+bool showsWithoutValue(const RDReportObject& object) {
+  const RDAdornmentType& border = *object.GetAdornment();
+  return border.HasFormulas() || border->backColour != kNoColour || border->leftLineStyle != vrLSNoLine ||
+         border->rightLineStyle != vrLSNoLine || border->topLineStyle != vrLSNoLine ||
+         border->bottomLineStyle != vrLSNoLine;
+}
+
 // Deletes an object that is not wanted there.
 ErrorCode formatIn(const PFGridPlace& place, std::unique_ptr<PFFormattedObject>& object,
                    const FormatRequest& request) {
@@ -64,9 +78,9 @@ ErrorCode PFGridCell::Format(const FormatRequest& request, const DSGridCell& val
     RDFieldObjectInCrossTab& object = *design.GetObjectAt(i);
     Ref<DSDataValue> value;
     if (auto e = GetSummaryValue(values, i, value)) return e;
-    if (!value) continue;
+    if (!value && !showsWithoutValue(object)) continue;
     objects.resize(design.GetObjectCount());
-    if (auto e = object.CreateFormattedObjectInGrid(objects[i], request.reader, this, value.get()))
+    if (auto e = makeObject(object, value.get(), request, objects[i]))
       return QMSetError(error::objectNotFormatted, e);
     if (auto e = formatIn(*this, objects[i], request)) return e;
     if (!objects[i]) continue;
@@ -74,6 +88,20 @@ ErrorCode PFGridCell::Format(const FormatRequest& request, const DSGridCell& val
     if (wider)
       if (auto e = widenObject(i, wider)) return e;
   }
+  return 0;
+}
+
+ErrorCode PFGridCell::makeObject(RDFieldObjectInCrossTab& design, DSDataValue* value,
+                                 const FormatRequest& request, std::unique_ptr<PFFormattedObject>& made) {
+  if (value)
+    if (auto e = design.CreateFormattedObjectInGrid(made, request.reader, this, value)) return e;
+  // A format may leave its value out, such as 0.
+  if (made && static_cast<PFFormattedFieldObject&>(*made).GetValue()) return 0;
+  if (!showsWithoutValue(design)) return 0;
+  auto empty = std::make_unique<EmptyCellObject>(design);
+  empty->SetCell(this);
+  if (auto e = empty->TakeValue(request.reader, nullptr)) return e;
+  made = std::move(empty);
   return 0;
 }
 
@@ -141,7 +169,7 @@ ErrorCode PFGridHeading::Format(const FormatRequest& request) {
     failure = NameOnPage(node, piece.GetRoomForNames(), value);
     if (!failure && value)
       failure = group.GetLabel()->CreateFormattedObjectInGrid(object, request.reader, this, value.get());
-  } else if (kind == Total && piece.HasStaticHeadingObjects()) {
+  } else if (kind == Total) {
     failure = group.GetTotal()->CreateFormattedObject(object, request.reader);
   }
   return failure ? QMSetError(error::objectNotFormatted, failure) : formatIn(*this, object, request);

@@ -122,9 +122,8 @@ void PFFormattedGridObject::listHeadingLines(const PFGridHeading& heading,
     return;
   const HeadingEdges edges = edgesOf(heading);
   const Rect& rect = heading.rect;
-  const bool isVoid = !HasStaticHeadingObjects() && !heading.object;
 
-  if (!edges.left && !indented && !(isRow && isVoid)) {
+  if (!edges.left && !indented) {
     const GridLineKind kind = isRow ? RowLabelsVertical : ColumnLabelsVertical;
     const int32_t above = isRow || edges.top ? 0 : lineWidth(ColumnLabelsHorizontal);
     const GridLineKind below = isRow ? (edges.bottom ? RowLabelsBottom : RowLabelsHorizontal)
@@ -134,7 +133,7 @@ void PFFormattedGridObject::listHeadingLines(const PFGridHeading& heading,
                      above,
                      lineWidth(below)});
   }
-  if (!edges.top && !(!isRow && isVoid)) {
+  if (!edges.top) {
     const GridLineKind kind = isRow ? RowLabelsHorizontal : ColumnLabelsHorizontal;
     const int32_t crossing = lineWidth(isRow ? RowLabelsVertical : CellsVertical);
     const int32_t before = edges.left ? 0 : crossing, behind = edges.right ? 0 : crossing;
@@ -157,12 +156,7 @@ void PFFormattedGridObject::drawHeadingBackground(QMDrawContext& context, const 
                                    : (edges.right ? ColumnLabelsRight : ColumnLabelsVertical);
   const GridLineKind below = isRow ? (edges.bottom ? RowLabelsBottom : RowLabelsHorizontal)
                                    : (edges.bottom ? ColumnLabelsBottom : ColumnLabelsHorizontal);
-  Rect rect = heading.rect.moved(offset);
-  if (!GetGridObject().IsCrossTabObject() && heading.kind != PFGridHeading::Value) {
-    if (!isRow) rect.top -= lineWidth(ColumnLabelsHorizontal);
-    if (isRow && !indented) rect.left -= lineWidth(RowLabelsVertical);
-  }
-  fillGridBackground(context, rect, {lineWidth(right), lineWidth(below)},
+  fillGridBackground(context, heading.rect.moved(offset), {lineWidth(right), lineWidth(below)},
                      heading.node.GetGroup().GetFillColour());
 }
 

@@ -121,7 +121,7 @@ ErrorCode PFFormattedGridObject::saveHeadings(PageContentWriter& stream, Point a
     const bool isRow = heading->GetAxis() == Axis::Rows;
     const TableLines &rows = heading->lines.rows, &columns = heading->lines.columns;
     if (!(isRow && indented && heading->object)) {
-      const bool isVoid = !heading->object && !HasStaticHeadingObjects();
+      const bool isVoid = !heading->object && !GetGridObject().IsCrossTabObject();
       if (auto e = writeRecord(stream, HeadingStart, 2, [&]() -> ErrorCode {
             if (auto e = writeArea(stream, heading->rect.moved(at), heading->node.GetGroup().GetFillColour()))
               return e;

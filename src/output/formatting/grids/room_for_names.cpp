@@ -58,7 +58,7 @@ class RoomFinder {
       for (size_t level = definition_.GetCount(axis); level-- > 0;) {
         const RDGridGroup& group = *definition_.GetAt(axis, level);
         if (ShowsLabels(definition_, axis, level)) fitLabels(group, level);
-        if (group.GetTotal() && group.ShowsTotal() && group.HasTotalAt(level)) fitTitles(group, level);
+        if (group.GetTotal() && group.HasTotalAt(level)) fitTitles(group, level);
       }
     }
     return std::move(room_);

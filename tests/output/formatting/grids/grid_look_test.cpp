@@ -89,6 +89,26 @@ TEST_CASE_FIXTURE(MadeCrossTab, "formulas colour a cell and a heading by the gro
   CHECK(red == "11 Madrid");
 }
 
+TEST_CASE("a cell without a value has the background of its neighbours") {
+  for (const bool hasColour : {true, false})
+    for (const bool isZero : {true, false}) {
+      MadeCrossTab grid;
+      RDFieldObjectInCrossTab& shown = *grid.definition().GetInnermostCell()->GetObjectAt(0);
+      RDAdornmentType border = *shown.GetAdornment();
+      if (hasColour) border.edit().backColour = rgb(255, 200, 0);
+      must(shown.SetAdornment(border));
+      RDFieldFormat format = *shown.GetFieldFormat();
+      format.number.edit().suppressIfZero = true;
+      must(shown.SetFieldFormat(format));
+      grid.cell(0, 0).value = isZero ? 0 : 11;
+      const auto piece = grid.format();
+      const auto& objects = piece->GetCells()[0]->objects;
+      CHECK((!objects.empty() && objects[0] && objects[0]->IsVisible()) == (hasColour || !isZero));
+      if (!objects.empty() && objects[0])
+        CHECK(objects[0]->GetRect().topLeft() == piece->GetCells()[0]->rect.topLeft() + Point{100, 100});
+    }
+}
+
 TEST_CASE_FIXTURE(MadeCrossTab, "what lies at a point of a grid is found in the piece that shows it") {
   Ref<FLVariableSnapshot> state;
   const int32_t sheet = format()->GetRect().right - 100;
