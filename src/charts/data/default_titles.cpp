@@ -3,8 +3,10 @@
 #include "charts/chart/chart_style_settings.h"
 #include "charts/data/cross_tab_value_grid.h"
 #include "charts/data/detail_value_grid.h"
+#include "charts/data/olap_value_grid.h"
 #include "engine/grids/object/cross_tab_object.h"
 #include "framework/app/message.h"
+#include "olap/grid/olap_grid_object.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "text_ids.h"
@@ -59,6 +61,25 @@ ChartWords wordsOfCrossTab(const RDCrossTabValueGridDefinition& grid) {
   return words;
 }
 
+// The values are those of the members of all other dimensions, but for members that stand for all of theirs.
+ChartWords wordsOfOlapGrid(const RDOlapValueGridDefinition& grid) {
+  ChartWords words{.first = grid.GetDimensionNames()[0]};
+  if (grid.GetConditionCount() > 1) words.second = grid.GetDimensionNames()[1];
+  const auto add = [&](std::string_view member, std::string_view dimension) {
+    if (member.empty() || member == dimension) return;
+    words.value = words.value ? *words.value + ", " + std::string(member) : std::string(member);
+  };
+  if (!grid.GetOlapGridObject()) return words;
+  for (const auto& slice : grid.GetOlapGridObject()->GetDefinition().GetSlices())
+    if (!slice->IsFieldDriven()) {
+      const std::string_view path = slice->GetMemberName();
+      add(path.substr(path.rfind('\\') + 1), slice->GetDimensionName());
+    }
+  for (size_t i = 0; i < grid.GetMemberNames().size(); ++i)
+    add(grid.GetMemberNames()[i], grid.GetDimensionConditions()[i]->GetDimensionName());
+  return words;
+}
+
 // Only a single value is named.
 ChartWords wordsOfDetails(const RDDetailValueGridDefinition& grid) {
   if (grid.GetSummaryCount() != 1 || grid.IsForAllRecords()) return {};
@@ -85,6 +106,8 @@ class DefaultTitles {
       words.value = crossTab->GetSummarizedField()->GetShortNameFor(false);
     else if (details)
       words = wordsOfDetails(*details);
+    else if (grid_.GetKind() == ValueGridKind::Olap)
+      words = wordsOfOlapGrid(static_cast<const RDOlapValueGridDefinition&>(grid_));
     else if (grid_.GetKind() == ValueGridKind::Group)
       words = wordsOf(static_cast<const RDStandardValueGridDefinition&>(grid_), false);
 
@@ -105,7 +128,7 @@ class DefaultTitles {
   }
 
   std::string title(const ChartWords& words) const {
-    if (grid_.GetKind() == ValueGridKind::Olap) return resourceText(textId::olapChartTitle);
+    if (grid_.GetKind() == ValueGridKind::Olap && !words.value) return words.Conditions();
     if (grid_.GetKind() == ValueGridKind::Detail) {
       if (static_cast<const RDDetailValueGridDefinition&>(grid_).IsForAllRecords())
         return resourceText(grid_.GetPlacementLevel() ? textId::showingSubtotals

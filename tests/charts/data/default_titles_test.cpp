@@ -3,7 +3,9 @@
 #include "charts/chart/chart_style_settings.h"
 #include "charts/data/cross_tab_value_grid.h"
 #include "charts/data/grids_report.h"
+#include "charts/data/olap_value_grid.h"
 #include "support/cross_tab.h"
+#include "support/olap_grid.h"
 
 using namespace vr;
 
@@ -149,4 +151,32 @@ TEST_CASE("Only default titles of complete grids change") {
   updateDefaultTitles(style, grid);
   CHECK(style.title(ChartText::Title).text == "Mine");
   CHECK(style.title(ChartText::GroupsTitle).text == "Country");
+}
+
+TEST_CASE("The titles of charts of OLAP grids say what is shown, and by what") {
+  const Star star;
+  TestReport report;
+  const struct {
+    std::vector<std::pair<std::string, std::string>> slices;
+    GridLayout layout;
+    bool divided;
+    Titles titles;
+  } cases[] = {
+      {{{"Measures", "\\\\Orders"}},
+       GridLayout::Rows,
+       false,
+       {"Orders / Region", "", "", "Region", "Orders", ""}},
+      {{{"Measures", "\\\\Orders"}, {"Product", "\\\\Product\\\\Toys"}},
+       GridLayout::RowsByColumns,
+       true,
+       {"Orders, Toys / Region & Date", "", "", "Region & Date", "Orders, Toys", ""}},
+  };
+  for (const auto& c : cases) {
+    RDOlapGridObject& grid =
+        addOlapGrid(report.details(), star,
+                    {.rows = {{"Region", 2, 2}}, .columns = {{"Date", 2, 2}}, .slices = c.slices});
+    RDOlapValueGridDefinition shown(report.definition(), grid, c.layout, c.divided);
+    must(shown.BuildDimensionConditions());
+    CHECK(titlesOf(kBars, shown) == c.titles);
+  }
 }
