@@ -29,6 +29,28 @@ RDOlapGridObject* gridIn(const RDSection& section) {
   return nullptr;
 }
 
+bool showsSameSides(const RDOlapGridDefinition& some, const RDOlapGridDefinition& other) {
+  return some.GetCubeInfo() == other.GetCubeInfo() && std::ranges::all_of(kAxes, [&](Axis axis) {
+           bool same = some.GetDimensionCount(axis) == other.GetDimensionCount(axis);
+           for (size_t i = 0; same && i < some.GetDimensionCount(axis); ++i)
+             same = some.GetDimension(axis, i)->Equals(*other.GetDimension(axis, i));
+           return same;
+         });
+}
+
+// A page dimension repeats the grid in the header of each of its groups. That of an outer group knows only
+// the members there, the innermost one knows all.
+const RDOlapGridObject& innermostOf(const RDReportDefinition& report, const RDOlapGridObject& grid) {
+  if (grid.GetSection()->GetAreaKind() != AreaKind::Group) return grid;
+  for (uint16_t n = report.GetNumberOfGroups(); n-- > grid.GetGroupNumber();)
+    for (auto& section : report.GetGroupAreaPair(n)->GetHeaderArea().GetSections())
+      for (auto& object : section->GetObjects())
+        if (const auto* inner = dynamic_cast<const RDOlapGridObject*>(object.get());
+            inner && showsSameSides(grid.GetDefinition(), inner->GetDefinition()))
+          return *inner;
+  return grid;
+}
+
 bool tellMissing(CWnd* expert, uint32_t text) {
   QMMessageBox(expert, resourceText(text), expert->GetWindowText(), MB_OK | MB_ICONINFORMATION);
   return false;
@@ -229,6 +251,20 @@ bool OLAPGridExpertData::CheckRowsAndColumns(CWnd* expert) const {
 }
 
 // ---- What goes with the slices
+
+ErrorCode OLAPGridExpertData::ReadPage(const RDOlapGridQualifyDimCondition& slice,
+                                       std::unique_ptr<RDOlapGridQualifyDimCondition>& page) const {
+  const std::string dimension = slice.GetDimensionName();
+  const auto sliceIn = [&](const RDOlapGridObject& grid) {
+    return FindSlice(grid.GetDefinition().GetSlices(), dimension);
+  };
+  const RDOlapGridQualifyDimCondition *opened = grid() ? sliceIn(*grid()) : nullptr, *whole = &slice;
+  if (opened && opened->GetFields() == slice.GetFields())
+    if (const RDOlapGridObject& innermost = innermostOf(report(), *grid()); &innermost != grid())
+      if (const auto* inner = sliceIn(innermost); inner && inner->IsFieldDriven()) whole = inner;
+  page = RDOlapGridQualifyDimCondition::CreateCopy(*whole);
+  return page->IsFieldDrivenWithoutSelection() ? page->BuildSelectionFromFields() : ErrorCode(0);
+}
 
 void OLAPGridExpertData::FollowSlices(const std::vector<std::string>& slicedBefore) {
   for (Axis axis : kAxes)

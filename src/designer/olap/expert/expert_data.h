@@ -65,6 +65,11 @@ class OLAPGridExpertData {
   bool CheckCube(CWnd* expert) const;
   bool CheckRowsAndColumns(CWnd* expert) const;
 
+  // Copies the slice with all of its pages' fields and members. A grid of an outer group has only some of
+  // them; the innermost has all, until the user has chosen others.
+  ErrorCode ReadPage(const RDOlapGridQualifyDimCondition&,
+                     std::unique_ptr<RDOlapGridQualifyDimCondition>&) const;
+
   // Call it after other dimensions are sliced than before. The heading names no others, and each new one; the
   // report has no groups by a dimension on the grid.
   void FollowSlices(const std::vector<std::string>& slicedBefore);

@@ -190,16 +190,22 @@ void VOLAPOptionsPage::chooseMember(OLAPSliceEntry& slice) {
 bool VOLAPOptionsPage::chooseGroups(OLAPSliceEntry& page) {
   RDOlapGridQualifyDimCondition& slice = page.GetSlice();
   RDOlapDimensionFieldDefinition& dimension = page.GetDimensionField();
-  std::vector<RDFieldDefinition*> fields = slice.GetFields();
+  RDOlapGridQualifyDimCondition::Kept before;
+  if (auto e = data().ReadPage(slice, before)) {
+    QMReportError(e, this);
+    return false;
+  }
+  std::vector<RDFieldDefinition*> fields = before->GetFields();
   if (!readsCube_) {
     if (!askForGroupFields(this, data(), dimension, fields)) return false;
-    slice.SetFields(fields);
+    if (!slice.IsFieldDriven() || fields != before->GetFields()) slice.SetFields(fields);
     return true;
   }
   const auto members = makeRef<RDOlapDimensionSelection>(dimension.GetDimensionName());
-  if (slice.GetSelection()) members->CopyFrom(*slice.GetSelection());
+  if (before->GetSelection()) members->CopyFrom(*before->GetSelection());
   if (!askForMembers(this, dimension, *members, data().choice().options.useAliases, KeptMembers::Singly))
     return false;
+  if (slice.IsFieldDriven() && members->Equals(*before->GetSelection())) return true;
   const CWaitCursor wait;
   if (auto e = GroupByMembers(data(), dimension, *members, fields)) {
     QMReportError(e, this);

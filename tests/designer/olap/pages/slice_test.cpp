@@ -28,15 +28,18 @@ DialogScript members() {
 constexpr uint16_t kTree = 17267;
 
 // "Region, Level 1: France Germany" for each group, outermost first.
-std::string groupsOf(const OlapPages& pages) {
+std::string groupsOf(const ReportExpertInfo& settings) {
   std::string text;
-  for (auto& group : pages.settings.groups) {
+  for (auto& group : settings.groups) {
     text += group->options.GetConditionField()->GetName() + ':';
     if (const RDValueRangeList* named = group->options.GetSpecifiedGroups())
       for (const RDValueRange& range : named->ranges) text += ' ' + range.name;
     text += '\n';
   }
   return text;
+}
+std::string groupsOf(const OlapPages& pages) {
+  return groupsOf(pages.settings);
 }
 
 void makeRegionPage(OlapPages& pages) {
@@ -130,7 +133,7 @@ TEST_CASE("The grid is printed once for each chosen member, also after others ar
       };
       line("Product Tools", " AND family = 'Tools'");
       line("Toys", " AND family = 'Toys'");
-      line("", "");  // A member that stands with its children has no heading of its own for their total.
+      line("Total", "");
     }
     return text;
   };
@@ -161,6 +164,30 @@ TEST_CASE("The grid is printed once for each chosen member, also after others ar
   runAgain(user().doubleClick(kPages, "Region"), DialogScript(16702).click(kTree, "Frankreich").press(IDOK));
   CHECK(printed() != before);
   CHECK(prints(expected({{"Germany", "Deutschland"}})));
+}
+
+TEST_CASE("Members of a page dimension that are confirmed as they are stay, whichever grid was opened") {
+  constexpr uint16_t kAll = 17268;
+  OlapPages pages;
+  members().press(kAll).press(IDOK).queue();
+  REQUIRE(pages.play(makeOlapSlicePage, userAt(kSlices, "Region = Region").press(kToPages)));
+  members().click(kTree, "Amount").click(kTree, "Orders").press(IDOK).queue();
+  REQUIRE(pages.play(makeOlapSlicePage, userAt(kSlices, "Measures = Amount").press(kToPages)));
+  pages.data.Finish();
+  must(BuildExpertReport(pages.document(), pages.settings));
+  const std::string before = groupsOf(pages.settings);
+  const std::vector<RDReportObject*> grids = pages.definition().GetOlapGrids();
+  CHECK(grids.size() == 4);
+  for (RDReportObject* grid : grids)
+    for (const char* dimension : {"Region", "Measures"}) {
+      ReportExpertInfo settings(&pages.document());
+      OLAPGridExpertData data(settings, {.grid = static_cast<RDOlapGridObject*>(grid)});
+      must(data.Start());
+      if (!FindSlice(data.choice().slices, dimension)->IsFieldDriven()) continue;  // in an outer group
+      DialogScript(16702).press(IDOK).queue();
+      CHECK(pages.play(makeOlapSlicePage, user().doubleClick(kPages, dimension), data));
+      CHECK(groupsOf(settings) == before);
+    }
 }
 
 TEST_CASE("Page dimensions have an order, and become slices again") {
