@@ -98,6 +98,16 @@ class OlapGridReader {
     return missing == inCube.end() ? ErrorCode() : QMSetError(error::dimensionMissing, 0, *missing);
   }
 
+  // A level that the cube has lost would leave a grid without members.
+  static ErrorCode checkLevels(IOlapDimension& dimension, const RDOlapGridGroup& last) {
+    int16_t count = 0;
+    const HRESULT h = dimension.GetGenerationCount(&count);
+    if (failed(h)) return setComponentError(error::fieldObjectsFailed, h);
+    const RDOlapGenerationFieldDefinition& shown = *last.GetCondition().GetField();
+    return shown.GetGeneration() > count ? QMSetError(error::dimensionNotFound, 0, shown.GetName())
+                                         : ErrorCode();
+  }
+
   // Members of generations that the grid does not show are left out: the cube may have got more of them.
   ErrorCode collectMembers(Axis axis, size_t place, const RDOlapDimensionSelection& selection,
                            ShownDimension& shown) {
@@ -110,6 +120,7 @@ class OlapGridReader {
     ComPtr<IOlapMemberFilter> filter;
     ComPtr<IOlapMemberEnumerator> members;
     if (auto e = cube_.FindDimension(selection.dimension, dimension)) return e;
+    if (auto e = checkLevels(*dimension, *definition_.GetAt(axis, first + levels - 1))) return e;
     if (auto e = selection.GetMembers(*dimension, filter)) return e;
     HRESULT h = dimension->EnumerateMembers(filter.get(), members.out());
     for (ComPtr<IOlapMember> member; succeeded(h); member = nullptr) {

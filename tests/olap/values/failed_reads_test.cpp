@@ -75,11 +75,13 @@ TEST_CASE("A grid says what its cube lacks, and is read again when that is there
        "x\"; drop table sales --"},
       {replaced(definition, "shop.db", "gone.db"), error::userCancelled, ""},
       {replaced(definition, "dimension Region", "dimension Place"), error::dimensionNotFound, "Region"},
+      {replaced(definition, "    level name\n  time", "  time"), error::dimensionNotFound, "Region, Level 2"},
       {definition + "  time Delivery from day key id by day_id\n    level year\n", error::dimensionMissing,
        "Delivery"},
   };
   TestReport report;
-  RDOlapGridObject& grid = addOlapGrid(report.details(), star, kRegionsByYears);
+  RDOlapGridObject& grid =
+      addOlapGrid(report.details(), star, {.rows = {{"Region", 1, 3}}, .columns = {{"Date", 1, 2}}});
   for (const auto& [changed, cause, reason] : cases) {
     INFO(std::string(reason));
     Ref<DSOLAPGrid> values;

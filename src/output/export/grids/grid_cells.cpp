@@ -46,14 +46,17 @@ ErrorCode ExportGridCells::begin(RDGridObject& object) {
                    ? GetOlapGridValues(reader_, static_cast<RDOlapGridObject&>(object), grid_)
                    : GetCrossTabGrid(reader_, static_cast<RDCrossTabObject&>(object), grid_))
     return e;
-  if (grid_ && !(grid_->GetCount(Axis::Rows) && grid_->GetCount(Axis::Columns))) grid_ = nullptr;
   if (!grid_) return 0;
-  values_.SetGridObjects(&objects_);
   ForgetHiddenLines(*grid_);
   for (Axis axis : kAxes)
     for (uint32_t i = 0; i < grid_->GetCount(axis); ++i)
       if (DSGridNode& node = grid_->GetNode(axis, i, GridOrder::Display); !node.isSpanning)
         lines_[axis].push_back({&node, i});
+  if (lines_.rows.empty() || lines_.columns.empty()) {  // Outer members have none without inner ones.
+    grid_ = nullptr;
+    return 0;
+  }
+  values_.SetGridObjects(&objects_);
   if (object.IsOlapGridObject())
     for (Axis axis : kAxes) findNames(axis);
   return 0;

@@ -242,3 +242,28 @@ TEST_CASE("An OLAP grid is a table of its members and values, with the members o
     CHECK(found == numbers.size());
   }
 }
+
+TEST_CASE("An OLAP grid whose inner or outer dimension has no members is exported without a table") {
+  Star star;
+  star.database.execute("DELETE FROM sales; DELETE FROM city");
+  for (const OlapGridShape& shape :
+       {OlapGridShape{.rows = {{"Product", 2, 2}, {"Region", 2, 2}}, .columns = {{"Date", 2, 2}}},
+        OlapGridShape{.rows = {{"Region", 2, 2}, {"Product", 2, 2}}, .columns = {{"Date", 2, 2}}},
+        OlapGridShape{.rows = {{"Date", 2, 2}}, .columns = {{"Product", 2, 2}, {"Region", 2, 2}}}}) {
+    KeptReport report;
+    addOlapGrid(*report.definition().GetSection(AreaKind::Report, 0, 0, false), star, shape);
+    GridExport exported;
+    size_t grids = 0;
+    exported.describe = [&](const ExportReportObjectInfo& object) -> std::string {
+      if (object.kind != ExportObjectKind::Grid) return "";
+      const ExportGridLayoutEx* layout = nullptr;
+      const auto* design = static_cast<const ExportGridObject*>(object.details);
+      CHECK(exported.job().GetGridLayout(exported.job().context, design, &layout) == kExportDone);
+      CHECK_FALSE(layout);
+      ++grids;
+      return "";
+    };
+    must(exported.run(report.document()));
+    CHECK(grids == 1);
+  }
+}
