@@ -268,6 +268,10 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
   if (placed.size.cy == 0) {
     page_->MarkSuppressedArea(section);
   } else if (page_->AddSection(result.section)) {
+    if (section.GetAreaKind() != AreaKind::Group || !section.IsHeader())
+      headingPlace_.reset();
+    else if (areaStaysWhole && !headingPlace_)
+      headingPlace_ = run.first;
     if (!run.firstPlaced) {
       run.firstPlaced = &placed;
       placed.firstOfArea = true;

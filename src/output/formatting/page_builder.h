@@ -166,6 +166,8 @@ class PFPageBuilder {
   std::optional<Place> breakPlace_;  // the first section since then
   const RDGroupAreaPair* keptGroup_ = nullptr;
   std::optional<Place> keptPlace_;  // The first section of keptGroup_.
+  // The first heading of groups whose headers are kept together, while nothing stands below it.
+  std::optional<Place> headingPlace_;
 };
 
 }  // namespace vr

@@ -27,7 +27,7 @@ ErrorCode PFPageBuilder::FormatPage(PFPageState& state, FormatMode mode) {
   reader_ = nullptr;
   record_ = nullptr;
   lastConsumed_ = nullptr;
-  breakPlace_ = keptPlace_ = std::nullopt;
+  breakPlace_ = keptPlace_ = headingPlace_ = std::nullopt;
   if (failure) return QMSetError(error::pageNotFormatted, failure);
 
   if (!state.lastPage || settling_ || formatter_.IsStateListFinal()) return 0;
@@ -212,6 +212,7 @@ void PFPageBuilder::noteRecord() {
 ErrorCode PFPageBuilder::FormatHeaders() {
   const RDSection* first = pending_ ? pending_->start.section : nullptr;
   if (first ? !first->IsHeader() : !reader_->StartsGroup()) return 0;
+  headingPlace_.reset();
   const uint16_t groups = report_.GetNumberOfGroups();
   for (uint16_t level = first ? levelOf(*first) : reader_->GetStartLevel(); level <= groups && !isFull();
        ++level) {
@@ -315,6 +316,8 @@ void PFPageBuilder::breakAt(Place place, Ref<PFPageState> rest, BreakCause cause
                   page_->CanStartNewColumn();
   if (!rest) {
     if (!startsColumn_ && keptPlace_ && keptPlace_->mark < place.mark) place = *keptPlace_;
+    if (!startsColumn_ && headingPlace_ && headingPlace_->mark < place.mark && cause == BreakCause::NoRoom)
+      place = *headingPlace_;
     page_->RemoveSectionsFrom(place.mark);
     if (resetMark_ >= place.mark) resetMark_.reset();
     rest = makeRef<PFPageState>(PFPageState::After{}, *state_);

@@ -143,6 +143,12 @@ TEST_CASE("Sections fill pages of five lines as their options say") {
          Book::options(*b.details().GetArea()).keepTogether = true;
        },
        "A a1 - | a2 - a3 - | /A B b1 - | b2 - b3 - | b4 - /B C | c1 - /C"},
+      {"a group's header that is kept together is not the last on its page",
+       [](Book& b) {
+         b.paper.cy = 6 * Book::kLine;
+         Book::options(*b.header().GetArea()).keepTogether = true;
+       },
+       "A a1 a2 a3 /A | B b1 b2 b3 b4 /B | C c1 /C"},
       {"three copies",
        [](Book& b) {
          b.paper.cy = 9 * Book::kLine;

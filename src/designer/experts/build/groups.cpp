@@ -200,6 +200,8 @@ ErrorCode BuildGroups(ExpertBuild& build) {
     if (!std::ranges::count(order, pair)) order.push_back(pair);
   if (auto e = ReportExpertInfo::RunCommand(std::make_unique<ReorderGroupCommand>(build.document, order)))
     return e;
+  for (uint16_t i = 0; i < count; ++i)  // No page ends with the heading of a new group.
+    if (!present[i]) order[i]->GetHeaderArea().GetOptions().edit().keepTogether = true;
   ErrorCode failure = 0;
   for (uint16_t i = 0; i < count; ++i)
     if (!groups[i]->summaries.IsEmpty()) {
