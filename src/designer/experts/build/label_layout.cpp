@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <numeric>
+
 #include "designer/experts/build/build_steps.h"
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
@@ -11,20 +14,28 @@
 namespace vr {
 namespace {
 
-struct LabelGrid {
-  int32_t fieldsPerLine = 1;
-  int32_t columnWidth = 0;  // 0: each field is as wide as its values
-  int32_t gap = ExpertBuild::kGap;
-};
+constexpr int32_t kUnprintable = 360;  // Printers leave so much of the paper blank at its edges.
 
-// Fields that do not fit one below the other share lines.
-LabelGrid computeLabelGrid(const SectionLayoutRecord& label, int32_t fields, int32_t lineHeight) {
-  if (fields * lineHeight <= label.height) return {};
-  const int32_t lines = std::max(label.height / lineHeight, 1);
-  const int32_t perLine = std::max((fields + lines - 1) / lines, 1);
-  const int32_t columnWidth = (label.width + ExpertBuild::kGap) / perLine - ExpertBuild::kGap;
-  if (columnWidth > 0) return {perLine, columnWidth};
-  return {perLine, std::max(label.width / perLine, 1), 0};  // The label is too narrow for gaps.
+// Each field has a line of its own. Where these do not fit one below the other, short neighbours share lines.
+std::vector<std::vector<const RDFieldDefinition*>> findLines(
+    const std::vector<const RDFieldDefinition*>& fields, size_t mostLines,
+    const std::function<int32_t(const RDFieldDefinition&)>& widthOf) {
+  std::vector<std::vector<const RDFieldDefinition*>> lines;
+  for (const RDFieldDefinition* field : fields) lines.push_back({field});
+  const auto widthWithNext = [&](size_t line) {
+    int64_t width = 0;
+    for (const auto& part : {lines[line], lines[line + 1]})
+      for (const RDFieldDefinition* field : part) width += widthOf(*field) + ExpertBuild::kGap;
+    return width;
+  };
+  while (lines.size() > std::max<size_t>(mostLines, 1)) {
+    size_t shortest = 0;
+    for (size_t line = 1; line + 1 < lines.size(); ++line)
+      if (widthWithNext(line) < widthWithNext(shortest)) shortest = line;
+    std::ranges::copy(lines[shortest + 1], std::back_inserter(lines[shortest]));
+    lines.erase(lines.begin() + ptrdiff_t(shortest) + 1);
+  }
+  return lines;
 }
 
 void setOption(RDSection& section, bool RDSectionOptionsInstance::*option) {
@@ -45,34 +56,65 @@ ErrorCode needLine(ExpertBuild& build, const RDArea& details, int32_t line, RDSe
   return 0;
 }
 
+// Where a label can be printed: not at the edges of the paper, if it reaches them.
+Rect printablePart(const RDReportDefinition& report, const SectionLayoutRecord& label) {
+  PageMargins margins;
+  report.GetPageMargins(margins);
+  const auto inset = [](int32_t margin, int32_t length) {
+    return std::clamp(kUnprintable - margin, 0, length / 4);
+  };
+  return {inset(margins.left, label.width), inset(margins.top, label.height),
+          label.width - inset(margins.right, label.width), label.height};
+}
+
+// A text that is alone on its line may take all of it.
+void fitWidths(std::vector<int32_t>& widths, int32_t& gap, int32_t room, bool isText) {
+  const auto count = int32_t(widths.size());
+  if (gap * (count - 1) + count > room) gap = 0;
+  const int32_t free = room - gap * (count - 1);
+  const int64_t sum = std::accumulate(widths.begin(), widths.end(), int64_t(0));
+  if (count == 1 && isText)
+    widths[0] = free;
+  else if (sum > free)
+    for (int32_t& width : widths) width = std::max(int32_t(width * int64_t(free) / sum), 1);
+}
+
 }  // namespace
 
 ErrorCode BuildMailLabelLayout(ExpertBuild& build) {
   if (!build.placedFields.empty()) return 0;  // All are.
   constexpr uint32_t kMoreCharacters = 6;
-  const SectionLayoutRecord& label = build.settings.labelLayout;
   const LogicalFont* font = GetNewObjectFont(*build.report.GetFontManager(), NewObjectFontSlot::Field);
   if (!font) return QMSetError(error::memoryFull);
   std::vector<const RDFieldDefinition*> fields;
   for (const FieldReference& chosen : build.settings.fields)
     if (chosen && chosen->GetValueType() != FieldType::Blob) fields.push_back(chosen.get());
-  const LabelGrid grid = computeLabelGrid(label, int32_t(fields.size()), font->GetMetrics().height);
+  const auto sizeOf = [&](const RDFieldDefinition& field) {
+    return MeasureSampleText(build.report, field, sampleLengthOf(field) + kMoreCharacters);
+  };
+  const Rect part = printablePart(build.report, build.settings.labelLayout);
+  const auto lines = findLines(fields, size_t(std::max(part.height() / font->GetMetrics().height, 1)),
+                               [&](const RDFieldDefinition& field) { return sizeOf(field).cx; });
 
   const RDArea& details = build.report.GetDetailArea()->GetHeaderArea();
-  int32_t x = 0;
-  for (size_t i = 0; i < fields.size(); ++i) {
+  for (size_t i = 0; i < lines.size(); ++i) {
     RDSection* section = nullptr;
-    if (auto e = needLine(build, details, int32_t(i) / grid.fieldsPerLine, section)) return e;
-    Size size = MeasureSampleText(build.report, *fields[i], sampleLengthOf(*fields[i]) + kMoreCharacters);
-    if (grid.columnWidth) size.cx = grid.columnWidth;
-    build.columns[fields[i]] = x;
-    const Rect rect{x, 0, std::min(x + size.cx, label.width), size.cy};
-    if (auto e = ReportExpertInfo::RunCommand(std::make_unique<InsertFieldCommand>(
-            build.document, *fields[i],
-            FieldInsertion{.section = *section, .rect = rect, .font = font->GetKey()})))
-      return e;
+    if (auto e = needLine(build, details, int32_t(i), section)) return e;
+    std::vector<int32_t> widths;
+    for (const RDFieldDefinition* field : lines[i]) widths.push_back(sizeOf(*field).cx);
+    int32_t gap = ExpertBuild::kGap, x = part.left;
+    fitWidths(widths, gap, part.width(), IsStringOrMemoType(lines[i][0]->GetValueType()));
+    for (size_t n = 0; n < widths.size(); x += widths[n++] + gap) {
+      const RDFieldDefinition& field = *lines[i][n];
+      build.columns[&field] = x;
+      const int32_t top = i ? 0 : part.top;
+      const Rect rect{x, top, x + widths[n], top + sizeOf(field).cy};
+      if (auto e = ReportExpertInfo::RunCommand(std::make_unique<InsertFieldCommand>(
+              build.document, field,
+              FieldInsertion{.section = *section, .rect = rect, .font = font->GetKey()})))
+        return e;
+    }
     build.report.SetSectionHeight(*section, section->GetMinimumHeight());
-    x = (i + 1) % size_t(grid.fieldsPerLine) ? x + size.cx + grid.gap : 0;
   }
   while (details.GetSections().GetSize() > 1) {
     const RDSection& last = *details.GetSections()[details.GetSections().GetSize() - 1];

@@ -133,6 +133,22 @@ TEST_CASE("Labels stand on their sheet, and share lines where their fields do no
   }
 }
 
+TEST_CASE("Labels that reach the paper's edges keep clear of them, and a long text has a line of its own") {
+  constexpr int32_t kClear = 360, kWidth = 4000;
+  ExpertReport report(ExpertKind::MailingLabels);
+  report.choose({"Orders.Id", "Customers.Country", "Customers.Name"});
+  report.settings().labelMargins = {0, 0, 0, 0};
+  report.settings().labelLayout = {.width = kWidth, .height = 800};
+  report.build();
+  const auto& lines = report.definition().GetDetailArea()->GetHeaderArea().GetSections();
+  REQUIRE(lines.GetSize() == 2);
+  const Point first = lines[0]->GetObjects()[0]->GetPosition();
+  CHECK(first.x == kClear);
+  CHECK(first.y >= 200);
+  CHECK(lines[1]->GetObjects().GetSize() == 1);
+  CHECK(lines[1]->GetObjects()[0]->GetWidth() == kWidth - 2 * kClear);
+}
+
 TEST_CASE("Another picture is taken, and a group removed") {
   for (const ExpertKind kind : {ExpertKind::Standard, ExpertKind::Form}) {
     CAPTURE(int(kind));
