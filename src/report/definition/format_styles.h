@@ -4,6 +4,7 @@
 
 namespace vr {
 
+class RDFieldObject;
 class RDReportDefinition;
 
 inline constexpr int32_t kFormatStyleCount = 10;
@@ -13,6 +14,10 @@ inline constexpr auto ChangeFormatStyle = ChangeCode(1040);  // the whole report
 // arranged in columns. What cannot be changed stays as it is. Labels and multiple columns keep their layout:
 // their objects only get guidelines.
 void ApplyReportFormatStyle(RDReportDefinition&);
+
+// The title that stands in the report's header, above a chart or a cross-tab; null: there is none. Styles put
+// the date below it, and both into the page's header otherwise.
+RDFieldObject* FindTitleInReportHeader(const RDReportDefinition&);
 
 // Leaves labels and multiple columns alone.
 void RemoveStyleLinesAndBoxes(RDReportDefinition&);

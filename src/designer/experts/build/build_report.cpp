@@ -94,6 +94,7 @@ ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settin
   }
   steps.run(BuildGroups);
   steps.run(BuildTotals);
+  steps.run(PlaceTitle);
   applyStyle();
 
   if (build.IsFor({ExpertKind::CrossTab})) steps.run(BuildCrossTab);

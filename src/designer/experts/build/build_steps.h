@@ -75,6 +75,11 @@ ErrorCode BuildTotals(ExpertBuild&);
 ErrorCode BuildSortFields(ExpertBuild&);
 void ApplyDrillDownHiding(ExpertBuild&);
 
+// ---- The title (title.cpp)
+// It stands above a chart or a cross-tab that begins the report. Styles put it into the page's header, below.
+ErrorCode PlaceTitle(ExpertBuild&);
+int32_t BelowTitle(const RDSection&);  // where the next object may begin; 0 without a title
+
 // ---- Objects (grids.cpp, charts.cpp, area_contents.cpp, subreport.cpp)
 ErrorCode BuildCrossTab(ExpertBuild&);
 ErrorCode BuildOlapGrid(ExpertBuild&);

@@ -73,8 +73,9 @@ ErrorCode BuildExpertCharts(ExpertBuild& build) {
       return e;
     section = area.GetSections()[0];
   }
+  const Rect place = kPlace.moved({0, BelowTitle(*section)});
   return ReportExpertInfo::RunCommand(std::make_unique<InsertChartCommand>(
-      build.document, std::move(data), chart.style, *section, FindFreePlace(*section, kPlace)));
+      build.document, std::move(data), chart.style, *section, FindFreePlace(*section, place)));
 }
 
 }  // namespace vr

@@ -46,8 +46,9 @@ ErrorCode BuildCrossTab(ExpertBuild& build) {
       ErrorCode failure = 0;
       if (inGroup)
         failure = moveTo(build, crossTab, *target, {at.x, LowestObjectBottom(*reportHeader) / 2});
-      else if (settings.chart.IsWanted() && at.y < kBelowChart)
-        failure = moveTo(build, crossTab, *target, {at.x, kBelowChart});
+      else if (const int32_t below = BelowTitle(*target) + kBelowChart;
+               settings.chart.IsWanted() && at.y < below)
+        failure = moveTo(build, crossTab, *target, {at.x, below});
       if (failure) return failure;
     }
     return ReportExpertInfo::RunCommand(
@@ -55,9 +56,8 @@ ErrorCode BuildCrossTab(ExpertBuild& build) {
   }
 
   if (auto e = ShowSection(build, *target)) return e;
-  const Point at = inGroup                     ? Point{kIndentInGroup, kIndentInGroup}
-                   : settings.chart.IsWanted() ? Point{0, kBelowChart}
-                                               : Point{};
+  const Point at = inGroup ? Point{kIndentInGroup, kIndentInGroup}
+                           : Point{0, BelowTitle(*target) + (settings.chart.IsWanted() ? kBelowChart : 0)};
   const Rect wanted = FindFreePlace(*target, Rect{at.x, at.y, at.x + 1, at.y + 1});
   if (auto e = ReportExpertInfo::RunCommand(
           std::make_unique<InsertCrossTabCommand>(build.document, settings.crossTab, *target, wanted)))

@@ -3,10 +3,12 @@
 #include "designer/experts/build/build_report.h"
 #include "designer/experts/report_expert_info.h"
 #include "engine/servers/server_report.h"
+#include "framework/document/summary_info.h"
 #include "olap/cubes/cube_info.h"
 #include "olap/cubes/slice_condition.h"
 #include "olap/outline/star_report.h"
 #include "output/print/pdf_pages.h"
+#include "report/definition/format_styles.h"
 #include "support/olap_grid.h"
 
 using namespace vr;
@@ -58,6 +60,26 @@ struct SalesReport : LinkedReport {
 };
 
 }  // namespace
+
+TEST_CASE("The title stands above the grid of a cube, and above its chart") {
+  for (const bool hasChart : {false, true}) {
+    CAPTURE(hasChart);
+    SalesReport report;
+    report.document().GetSummaryInfo()->SetTitle("Sales of all regions");
+    ExpertChartInfo& chart = report.settings.chart;
+    chart.choice.layout = ValueGridKind::Olap;
+    if (hasChart) chart.style = makeRef<RDChartStyle>(report.definition());
+    must(BuildExpertReport(report.document(), report.settings));
+    const RDArea& header = report.definition().GetReportAreaPair()->GetHeaderArea();
+    const RDReportObject *title = FindTitleInReportHeader(report.definition()),
+                         *grid = report.definition().GetOlapGrids()[0];
+    REQUIRE(title);
+    CHECK(title->GetSection() == header.GetFirstSection());
+    CHECK((grid->GetSection() != title->GetSection()) == hasChart);
+    for (auto& object : title->GetSection()->GetObjects())
+      if (!object->IsFieldObject()) CHECK(object->GetPosition().y >= title->GetContentRect().bottom);
+  }
+}
 
 TEST_CASE("The grid of a cube stands in the report's header, and stays there when the expert runs again") {
   SalesReport report;

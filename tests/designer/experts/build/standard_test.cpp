@@ -2,6 +2,7 @@
 #include "charts/chart/chart_object.h"
 #include "designer/experts/build/expert_report.h"
 #include "framework/draw/logical_font.h"
+#include "output/print/pdf_pages.h"
 #include "report/bands/areas.h"
 #include "report/text/text_object.h"
 
@@ -85,6 +86,50 @@ TEST_CASE("A table shows the chart of each group") {
   };
   CHECK(isShown(0));
   CHECK_FALSE(isShown(1));
+}
+
+TEST_CASE("The title stands above a chart that begins the report, and above the columns when that has gone") {
+  ExpertReport report(ExpertKind::Standard);
+  report.choose({"Orders.Product"});
+  report.addGroup("Customers.Country", {{"Orders.Quantity"}});
+  report.build();
+  const auto titleIn = [&](AreaKind kind) {
+    return report.layout().find("Title", report.layout().find(report.section(kind).GetShortDescription())) <
+           report.layout().find('\n' +
+                                report.section(kind == AreaKind::Report ? AreaKind::Page : AreaKind::Group)
+                                    .GetShortDescription());
+  };
+  CHECK(titleIn(AreaKind::Page));
+  const std::string plain = report.print();
+  report.enterAgain();
+  report.addChart();
+  report.build();
+  CHECK(titleIn(AreaKind::Report));
+  report.checkSameWhenBuiltAgain();
+  const RDReportObject& chart = *report.section(AreaKind::Report).GetObjects()[2];
+  REQUIRE(chart.IsChartObject());
+  CHECK(chart.GetPosition().y > report.section(AreaKind::Report).GetObjects()[0]->GetContentRect().bottom);
+  report.enterAgain();
+  report.settings().chart.style = nullptr;
+  report.build();
+  CHECK(report.print() == plain);
+}
+
+TEST_CASE("No page ends with the heading of a group") {
+  for (int orders = 300; orders < 320; orders += 4) {
+    ExpertReport report(ExpertKind::Standard, orders);
+    report.choose({"Orders.Id"});
+    report.addGroup("Orders.Product", {{"Orders.Quantity"}});
+    report.addGroup("Customers.Name", {{"Orders.Quantity"}});
+    report.build();
+    report.print();
+    const auto pages = linesOfPdf(report.folder / "printed.pdf");
+    REQUIRE(pages.size() > 5);
+    for (const std::vector<std::string>& page : pages) {
+      const std::string& last = page[page.size() - 2];  // above the page's number
+      CHECK_MESSAGE(last.find_first_of("0123456789") != std::string::npos, last);
+    }
+  }
 }
 
 TEST_CASE("Totals stand below their columns, also where the label or the group's name would") {

@@ -1,0 +1,86 @@
+#include "designer/experts/build/build_steps.h"
+#include "framework/draw/font_manager.h"
+#include "framework/options/designer_options.h"
+#include "report/bands/areas.h"
+#include "report/commands/formats/insert_field.h"
+#include "report/commands/sections/section_order.h"
+#include "report/definition/format_styles.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/special_fields.h"
+#include "report/objects/report_object.h"
+
+namespace vr {
+namespace {
+
+bool isTitleOrDate(const RDReportObject& object) {
+  const auto* field = dynamic_cast<const RDSpecialVarFieldDefinition*>(object.GetFieldDefinition());
+  return field && (field->GetSpecialType() == vrSVTReportTitle || field->GetSpecialType() == vrSVTPrintDate);
+}
+
+// Whether a chart, a cross-tab or a cube's grid comes before the page's header.
+bool beginsWithDrawing(const ExpertBuild& build) {
+  const ReportExpertInfo& settings = build.settings;
+  if (build.IsFor({ExpertKind::CrossTab}) && !settings.crossTabInLastGroup) return true;
+  if (build.IsFor({ExpertKind::Olap}) && settings.groups.IsEmpty()) return true;
+  return settings.chart.IsWanted() && settings.chart.choice.place == 0 && !settings.chart.choice.inFooter;
+}
+
+// What stood below them moves up.
+ErrorCode removeTitleAndDate(RDReportDefinition& report, RDSection& section) {
+  std::vector<RDReportObject*> removed;
+  int32_t top = section.GetHeight();
+  for (auto& object : section.GetObjects())
+    if (isTitleOrDate(*object))
+      removed.push_back(object.get());
+    else if (!object->IsDrawingObject())
+      top = std::min(top, object->GetPosition().y);
+  if (removed.empty()) return 0;
+  for (RDReportObject* object : removed)
+    if (auto e = report.RemoveObject(*object)) return e;
+  section.RemoveUnusedGuidelines(true);
+  section.MoveObjectsBelow(-1, -top, false, false);
+  section.MoveGuidelinesBelow(-1, -top);
+  report.SetSectionHeight(section, section.GetHeight() - top);
+  return 0;
+}
+
+}  // namespace
+
+ErrorCode PlaceTitle(ExpertBuild& build) {
+  RDReportDefinition& report = build.report;
+  const RDAreaPair* page = report.GetPageAreaPair();
+  RDSection* first = report.GetReportAreaPair()->GetHeaderArea().GetFirstSection();
+  const bool isWanted = beginsWithDrawing(build) && !build.document.GetSummaryTitle().empty();
+  if (!page || !first || isWanted == bool(FindTitleInReportHeader(report))) return 0;
+  if (!isWanted) return removeTitleAndDate(report, *first);  // The style puts them into the page's header.
+
+  if (RDSection* header = page->GetHeaderArea().GetLastSection())
+    if (auto e = removeTitleAndDate(report, *header)) return e;
+  const RDArea& area = *first->GetArea();
+  if (build.IsFor({ExpertKind::Olap}) && build.settings.chart.IsWanted() &&
+      area.GetSections().GetSize() == 1) {
+    // The grid's chart stands there too, and the grid below in a section of its own.
+    if (auto e =
+            ReportExpertInfo::RunCommand(std::make_unique<InsertSectionCommand>(build.document, area, 0)))
+      return e;
+    first = area.GetFirstSection();
+  }
+  RDSpecialVarFieldDefinition* title = nullptr;
+  const LogicalFont* font = GetNewObjectFont(*report.GetFontManager(), NewObjectFontSlot::Field);
+  if (!font) return QMSetError(error::memoryFull);
+  if (auto e = report.GetFieldManager().GetSpecialVarField(vrSVTReportTitle, title)) return e;
+  if (auto e = ShowSection(build, *first)) return e;
+  return ReportExpertInfo::RunCommand(std::make_unique<InsertFieldCommand>(
+      build.document, *title, FieldInsertion{.section = *first, .rect = {}, .font = font->GetKey()}));
+}
+
+int32_t BelowTitle(const RDSection& section) {
+  int32_t lowest = 0;
+  for (auto& object : section.GetObjects())
+    if (isTitleOrDate(*object)) lowest = std::max(lowest, object->GetContentRect().bottom);
+  return lowest ? lowest + ExpertBuild::kGap : 0;
+}
+
+}  // namespace vr
