@@ -27,8 +27,8 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kTitleSize = 320;     // twips
-constexpr int32_t kGroupNameGap = 240;  // between the names of nested groups
+constexpr int32_t kTitleSize = 320;  // twips
+constexpr int32_t kNameGap = 120;    // between a group's name and what stands beside it
 constexpr int32_t kThickRule = 40, kThinRule = 20;
 
 FontCharFormat boldFont(bool underlined = false) {
@@ -231,7 +231,9 @@ class StyledReport {
   void apply() {
     FreeObjects others(report_);
     if (const RDAreaPair* page = report_.GetPageAreaPair()) {
-      if (RDSection* header = page->GetHeaderArea().GetLastSection()) placeTitleAndDate(*header);
+      const RDFieldObject* title = FindTitleInReportHeader(report_);
+      if (RDSection* section = title ? title->GetSection() : page->GetHeaderArea().GetLastSection())
+        placeTitleAndDate(*section);
       if (RDSection* footer = page->GetFooterArea().GetFirstSection();
           footer && !report_.GetParentDefinition())
         placePageNumber(*footer);
@@ -380,42 +382,49 @@ class StyledReport {
         ofCube_ ? group.GetHeaderArea().GetFirstSection() : group.GetHeaderArea().GetLastSection();
     RDSection* footer = group.GetFooterArea().GetFirstSection();
     for (RDSection* section : {header, footer})
-      if (section && !style_.isTable()) needRows(*section, 2);
+      if (section) needRows(*section, style_.isTable() ? 1 : 2);
     if (ofCube_) {
       if (footer) showIfFilled(*footer);
-    } else if (!style_.isTable()) {
-      int32_t next = nameX_;
-      if (header && style_.nameInHeader) next = placeGroupName(*header, group);
-      if (footer) next = std::max(next, placeGroupName(*footer, group));
-      nameX_ = next;
+    } else {
+      if (header && style_.nameInHeader) placeGroupName(*header, group);
+      if (footer) placeGroupName(*footer, group);
     }
     const bool outermost = group.GetGroupNumber() == 1;
     if (header) styleObjects(*header, {.outermostGroup = outermost, .header = true});
     if (footer) styleObjects(*footer, {.outermostGroup = outermost});
   }
 
-  // Answers where the name of the next group may begin.
-  int32_t placeGroupName(RDSection& section, const RDGroupAreaPair& group) {
-    RDGuideline& row = secondRowForTotals(section);
+  // It stands in the column of its field, or else at the left.
+  void placeGroupName(RDSection& section, const RDGroupAreaPair& group) {
+    RDGuideline& row = rowOfName(section);
     RDReportObject* object = findGroupName(section, group.GetGroupOptions());
     RDFieldDefinition* field = group.GetGroupOptions().GetConditionField();
     RDFieldDefinition* name = group.GetGroupOptions().GetGroupNameField();
     if (!name) name = field;
-    const int32_t x = hasTotalAt(row, nameX_) ? 0 : nameX_;
-    if (!object && name) object = addField(section, *name, NewObjectFontSlot::GroupNameField, row, x);
-    if (!object) return nameX_;
-    putOnRow(*object, row, x);
+    if (!object && name) object = addField(section, *name, NewObjectFontSlot::GroupNameField, row, 0);
+    if (!object) return;
+    const RDReportObject* column = field ? report_.GetDetailArea()->FindFieldObject(*field) : nullptr;
+    if (column) object->SetWidth(column->GetWidth());
+    if (!column) column = firstDetail();
+    putOnRow(*object, row, column ? column->GetPosition().x : 0);
     object->SetCanGrow(true);  // A long name takes several lines.
-    if (const RDReportObject* detail = field ? report_.GetDetailArea()->FindFieldObject(*field) : nullptr) {
-      object->SetLeft(detail->GetPosition().x);
-      object->SetWidth(detail->GetWidth());
-    } else if ((detail = detailAt(x))) {
-      // Each name begins one column further to the right, however long it is.
-      object->SetLeft(detail->GetPosition().x);
-      object->SetWidth(std::min(object->GetWidth(), section.GetWidth() - object->GetPosition().x));
-      return detail->GetContentRect().right + kGroupNameGap;
-    }
-    return object->GetContentRect().right + kGroupNameGap;
+  }
+
+  // In a column that is too narrow for its texts, a name goes on over those beside it.
+  void spreadGroupName(const RDSection& section, const RDGroupOptions& group) {
+    RDReportObject* name = findGroupName(section, group);
+    const RDFieldDefinition* field = group.GetConditionField();
+    const RDReportObject* column = field ? report_.GetDetailArea()->FindFieldObject(*field) : nullptr;
+    const int32_t needed = column ? column->GetNaturalSize().value_or(Size{}).cx : 0;
+    if (!name || !column || !showsText(*column) || needed <= column->GetWidth()) return;
+    const Rect rect = name->GetContentRect();
+    int32_t end = section.GetWidth();
+    for (auto& object : section.GetObjects())
+      if (const Rect other = object->GetContentRect(); !object->IsDrawingObject() &&
+                                                       other.left >= rect.right && other.top < rect.bottom &&
+                                                       other.bottom > rect.top)
+        end = std::min(end, other.left - kNameGap);
+    name->SetWidth(std::max(rect.width(), std::min(needed, end - rect.left)));
   }
 
   static RDReportObject* findGroupName(const RDSection& section, const RDGroupOptions& group) {
@@ -428,30 +437,19 @@ class StyledReport {
     return nullptr;
   }
 
-  // The first that ends to the right of x.
-  const RDReportObject* detailAt(int32_t x) const {
+  const RDReportObject* firstDetail() const {
     const RDReportObject* first = nullptr;
     for (auto& section : report_.GetDetailArea()->GetHeaderArea().GetSections())
       for (auto& object : section->GetObjects())
-        if (object->IsFieldObject() && object->GetContentRect().right > x &&
-            (!first || object->GetPosition().x < first->GetPosition().x))
+        if (object->IsFieldObject() && (!first || object->GetPosition().x < first->GetPosition().x))
           first = object.get();
     return first;
   }
 
-  // Whether one stands in the column there.
-  bool hasTotalAt(const RDGuideline& row, int32_t x) const {
-    const RDReportObject* detail = detailAt(x);
-    const Rect column = detail ? detail->GetContentRect() : Rect{};
-    return std::ranges::any_of(row.GetObjects(), [&](const RDReportObject* object) {
-      const Rect rect = object->GetContentRect();
-      return isTotal(*object) && rect.left < column.right && rect.right > column.left;
-    });
-  }
-
-  // Totals on the first row take their labels along.
-  RDGuideline& secondRowForTotals(RDSection& section) {
-    const RDGuideline* totals = firstRowWithTotal(section);
+  // That of the totals. But for tables, the row above them stays blank, and they take their labels along.
+  RDGuideline& rowOfName(RDSection& section) {
+    RDGuideline* totals = firstRowWithTotal(section);
+    if (style_.isTable()) return totals ? *totals : *section.GetFirstGuideline();
     if (totals && totals == section.GetFirstGuideline()) insertRowOnTop(section);
     RDGuideline& second = secondRow(section);
     if (totals && totals != &second)
@@ -491,6 +489,12 @@ class StyledReport {
       if (const RDSection* header = page->GetHeaderArea().GetLastSection()) fitHeadings(*header);
     drawRules();
     static_cast<void>(report_.AutoArrange(columns));
+    for (uint16_t n = 0; n < report_.GetNumberOfGroups(); ++n) {
+      const RDGroupAreaPair& group = *report_.GetGroupAreaPair(n);
+      for (const bool header : {true, false})
+        for (auto& section : group.GetArea(header).GetSections())
+          spreadGroupName(*section, group.GetGroupOptions());
+    }
     FitReportAreas(report_);
   }
 
@@ -559,7 +563,6 @@ class StyledReport {
   RDReportDefinition& report_;
   const FormatStyle& style_;
   const bool ofCube_ = report_.settings.dataKind == kOlapData;
-  int32_t nameX_ = 0;
   RDTextObject* totalLabel_ = nullptr;  // null if the style has none
 };
 
@@ -600,6 +603,11 @@ void ApplyReportFormatStyle(RDReportDefinition& report) {
   placeFreely(report);
   if (report.settings.dataKind == kScriptData && report.GetDatabaseDefinition().UsesScriptMethod())
     suppressPageHeaders(report);
+}
+
+RDFieldObject* FindTitleInReportHeader(const RDReportDefinition& report) {
+  const RDSection* first = report.GetReportAreaPair()->GetHeaderArea().GetFirstSection();
+  return first ? findSpecialField(*first, vrSVTReportTitle) : nullptr;
 }
 
 void RemoveStyleLinesAndBoxes(RDReportDefinition& report) {

@@ -87,7 +87,7 @@ constexpr FormatStyle kFormatStyles[kFormatStyleCount] = {
     // vrRFTrailingBreakStyle
     {.border = trailingBreak, .nameInHeader = false, .rules = StyleRules::Groups},
     // vrRFTableStyle
-    {.border = plain, .rules = StyleRules::Table},
+    {.border = plain, .nameInHeader = false, .rules = StyleRules::Table},
     // vrRFDropTableStyle
     {.border = plain, .rules = StyleRules::DropTable},
     // vrRFExecutiveLeadingBreakStyle

@@ -287,6 +287,28 @@ TEST_CASE("A group's total does not stand before its name") {
     if (object.get() != report.totals[2]) CHECK(object->GetPosition().x < report.totals[2]->GetPosition().x);
 }
 
+TEST_CASE("Each style names every group: in the column of its field, or else at the left") {
+  for (int32_t style = 0; style < kFormatStyleCount; ++style) {
+    CAPTURE(style);
+    StyledTotals report;
+    const RDReportObject& date = report.addField(report.field("Orders.Date"));
+    RDReportObject& name = report.addField(report.field("Customers.Name"));
+    name.SetLeft(4000);
+    for (RDReportObject* object : std::initializer_list<RDReportObject*>{&report.first<RDFieldObject>(),
+                                                                         report.totals[1], report.totals[2]})
+      object->SetLeft(8000);
+    apply(report.definition(), style);
+    const RDReportObject* const columns[] = {&date, &name};
+    for (uint16_t group = 0; group < 2; ++group) {
+      const RDGroupOptions& options = report.definition().GetGroupAreaPair(group)->GetGroupOptions();
+      const RDReportObject* shown =
+          report.section(AreaKind::Group, false, group).FindFieldObject(*options.GetGroupNameField());
+      REQUIRE(shown);
+      CHECK(shown->GetPosition().x == columns[group]->GetPosition().x);
+    }
+  }
+}
+
 TEST_CASE("A style numbers the pages, also of a report that counts them") {
   StyledTotals report;
   RDSection& footer = report.section(AreaKind::Page, false);
