@@ -84,7 +84,7 @@ TEST_CASE("What a handler counts in a variable counts on every page, beside what
   book.print();
   CHECK(groups == 3);
   CHECK(pages == lastPage);
-  CHECK(lastPage == 4);  // the last one with the report's footer
+  CHECK(lastPage == 3);  // The empty footer of the report needs none.
 }
 
 TEST_CASE("A handler hides every second record, and the design stays as it was") {
