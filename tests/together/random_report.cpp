@@ -110,7 +110,7 @@ class Designer {
     if (!asksForNull && !ordersPaid && chance_.oneIn(4)) report_.setConvertNullFieldToDefault(true);
     if (onlyGroups_ || chance_.oneIn(5)) made_.hidesDetails = true;
     report_.Areas()["D"].setHideForDrillDown(made_.hidesDetails);
-    if (!onlyGroups_) addRandomParts(report_, shop_, names_, chance_);
+    if (!onlyGroups_ || chance_.oneIn(3)) addRandomParts(report_, shop_, names_, chance_);
     if (chance_.oneIn(onlyGroups_ ? 6 : 2)) addRandomLooks(definition(), chance_);
     if (!names_.empty() && chance_.oneIn(3)) chooseGroups();
     if (chance_.oneIn(3)) countPages();

@@ -193,9 +193,10 @@ TEST_CASE("Pages are the same, whoever forms the groups that they rest on") {
        {5, 10}},
       {"nulls as defaults", [](R r) { r.database().options().convertNullFieldToDefault = true; }, {10, 10}},
   };
+  const TestFolder folder;
   for (const auto& c : kReports) {
     CAPTURE(std::string(c.name));
-    std::optional<std::string> expected;
+    std::optional<std::string> expected, expectedOfFile;
     for (BackEnd backEnd : kBackEnds)
       for (bool serverGroups : {false, true}) {
         CAPTURE(int(backEnd));
@@ -211,7 +212,16 @@ TEST_CASE("Pages are the same, whoever forms the groups that they rest on") {
         const std::string pages = report.pages();
         if (!expected) expected = pages;
         CHECK(pages == *expected);
-        CHECK(report.source->GetRecordCount() == (serverGroups ? c.fetched[size_t(backEnd)] : 10));
+        const uint32_t fetched = serverGroups ? c.fetched[size_t(backEnd)] : 10;
+        CHECK(report.source->GetRecordCount() == fetched);
+
+        must(report.document().SaveToFile(folder / "groups.rpt", true, FileFormat::Current));
+        LinkedReport opened(folder / "groups.rpt");
+        must(readReport(opened.document(), opened.source));
+        const std::string pagesOfFile = opened.pages();
+        if (!expectedOfFile) expectedOfFile = pagesOfFile;
+        CHECK(pagesOfFile == *expectedOfFile);
+        CHECK(opened.source->GetRecordCount() == fetched);
       }
   }
 }
