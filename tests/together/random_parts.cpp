@@ -125,8 +125,8 @@ class Parts {
                      vrDescendingOrder);
       styled(band(inner, "GF1", kLine).AddSummaryFieldObject("{sales.price}", vrSTMaximum, 2100, 0), 4000,
              kPlain);
+      inner.Areas()["D"].setHideForDrillDown(chance_.oneIn(2));
     }
-    if (chance_.oneIn(3)) inner.Areas()["D"].setHideForDrillDown(true);
     if (chance_.oneIn(4)) fillCrossTab(inner.Sections()["RF"], vrGCAnnually);
     if (chance_.oneIn(3)) shareVariable(inner, section);
     if (chance_.oneIn(3)) inner.setRecordSelectionFormula("{sales.pieces} < 9 or {sales.id} > 30");

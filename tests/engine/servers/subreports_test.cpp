@@ -337,3 +337,42 @@ TEST_CASE("A subreport whose records could not be read anew is read by a later r
   DialogScript::failures();  // The driver's own message.
   CHECK(readFirst() == "100 | 300 | 700 ");
 }
+
+// Its links may give values that no server selects by, such as none.
+TEST_CASE("A linked subreport has the totals of its groups also where the server is to form them") {
+  for (BackEnd backEnd : kBackEnds)
+    for (const bool serverGroups : {false, true}) {
+      CAPTURE(int(backEnd));
+      CAPTURE(serverGroups);
+      Neighbours report(backEnd);
+      RDReportDefinition& subreport = report.subreport;
+      RDFieldDefinition *stock = nullptr, *price = nullptr;
+      must(subreport.GetFieldManager().FindFieldByName("goods.stock", stock));
+      must(subreport.GetFieldManager().FindFieldByName("goods.price", price));
+      RDGroupAreaPair& group =
+          subreport.InsertGroupAreaPair(std::make_unique<RDGroupAreaPair>(0, &subreport));
+      group.SetGroupCondition(RDGroupOptions(stock));
+      RDSummaryFieldDefinition* total = nullptr;
+      must(subreport.GetFieldManager().GetGroupSummaryField(&group, {price, vrSTSum}, total));
+      RDSection& footer = *group.GetFooterArea().GetSections()[0];
+      subreport.InsertObject(std::make_unique<RDFieldObject>(&footer, total, nullptr), footer,
+                             {0, 0, 900, 200});
+      subreport.GetDetailArea()->GetHeaderArea().GetOptions().edit().hideForDrillDown = true;
+      subreport.SetPerformGroupingOnServer(serverGroups);
+
+      must(readReport(report.document(), report.source));
+      auto reader = makeRef<DSRecordReader>(*report.source);
+      std::string totals;
+      for (must(reader->Open({})); !reader->IsEndOfData(); must(reader->ReadNext())) {
+        DSDataSourceBase* source = nullptr;
+        must(BuildSubreportSource(report.object, *report.parameters, *reader, {.keep = true}, source));
+        auto goods = makeRef<DSRecordReader>(*source);
+        for (must(goods->Open({})); !goods->IsEndOfData(); must(goods->ReadNext()))
+          if (goods->EndsGroup()) totals += GoodsReport::text(*goods, *total) + " ";
+        totals += "/ ";
+      }
+      CHECK(totals ==
+            "9999 925 / 10 1250 / 9999 925 / 1250 5000 700 / 10 1250 / / 9999 925 / 1250 5000 700 / "
+            "1250 5000 700 / 100 / ");
+    }
+}
