@@ -1,5 +1,7 @@
 // A chart or a map of a cross-tab shows one of its summaries by the outermost groups of one side. A second
 // condition divides these by the groups within them, or by the outermost ones of the other side.
+#include <map>
+
 #include "charts/data/cross_tab_value_grid.h"
 #include "charts/data/detail_value_grid.h"
 #include "charts/values/analysis_grid.h"
@@ -9,6 +11,7 @@
 #include "engine/totals/group_name.h"
 #include "engine/totals/value_grid_fill.h"
 #include "engine/value_grids/cross_tab_grid.h"
+#include "report/definition/report_definition.h"
 #include "report/sources/data_source_base.h"
 #include "report/sources/record_reader.h"
 
@@ -56,7 +59,7 @@ class CrossTabFill {
     });
   }
 
-  // Groups within different ones are the same series if their names are.
+  // Groups within different ones are the same series if their values are.
   ErrorCode AddByInnerGroups(Axis side) {
     if (auto e = addInnerSeries(side)) return e;
     const DSGridNode* total = grandTotal(other(side));
@@ -67,23 +70,46 @@ class CrossTabFill {
       size_t group = 0;
       if (auto e = addGroup(node, group)) return e;
       for (const DSGridNode* member : std::exchange(members, {})) {
-        std::string name;
-        if (auto e = nameOf(*member, name)) return e;
-        if (auto e = total ? addCell(*member, *total, group, grid_.FindOrAddSeries(name)) : ErrorCode())
-          return e;
+        if (auto e = total ? addCell(*member, *total, group, series_.at(member)) : ErrorCode()) return e;
       }
       return 0;
     });
   }
 
  private:
+  // Two groups that look alike are two series, and "Oslo" and "OSLO" may be one.
+  class SeriesOrder {
+   public:
+    SeriesOrder() = default;
+    SeriesOrder(const RDGroupOptions& options, const RDReportDefinition& report)
+        : condition_(uint16_t(options.GetCondition())), text_(report.GetStringCompare()) {}
+    bool operator()(const DSGridNode* a, const DSGridNode* b) const {
+      if (a->isOthers || b->isOthers) return !a->isOthers;
+      const int first = compare(a->values[0].get(), b->values[0].get());
+      return first ? first < 0 : compare(a->values[1].get(), b->values[1].get()) < 0;
+    }
+
+   private:
+    int compare(const DSDataValue* a, const DSDataValue* b) const {
+      const DSDataValue* known = a ? a : b;
+      if (!known || !known->GetField()) return 0;
+      const void *one = nullptr, *other = nullptr;
+      if ((a && a->GetValuePtr(one)) || (b && b->GetValuePtr(other))) return 0;
+      const FieldType type = known->GetField()->GetValueType();
+      return ValueOrder{type, IsMomentType(type) ? condition_ : uint16_t(0), false, text_}(one, other);
+    }
+    uint16_t condition_ = 0;
+    StringCompare text_ = nullptr;
+  };
+  using SeriesPlaces = std::map<const DSGridNode*, size_t, SeriesOrder>;
+
   // Each group holds only some of the series, so their order is made here: texts by their bytes, other values
   // by themselves. Where the cross-tab ranks its groups or keeps an order of its own, the first of each
   // counts.
   ErrorCode addInnerSeries(Axis side) {
-    std::vector<std::pair<std::string, const DSDataValue*>> series;
+    std::vector<std::pair<std::string, const DSGridNode*>> series;
     if (auto e = forEachNode(side, kOutermost + 1, [&](const DSGridNode& node) {
-          return nameOf(node, series.emplace_back("", node.values[0].get()).first);
+          return nameOf(node, series.emplace_back("", &node).first);
         }))
       return e;
     const RDGroupOptions* options = crossTab_.GetGroupOptions(side, kOutermost);
@@ -93,13 +119,17 @@ class CrossTabFill {
       const bool isText = !field || IsStringOrMemoType(field->GetValueType());
       auto isBefore = [&](const auto& a, const auto& b) {
         if (isText) return a.first < b.first;
-        return b.second && (!a.second || a.second->IsLessValue(*b.second));
+        const DSDataValue *one = a.second->values[0].get(), *other = b.second->values[0].get();
+        return other && (!one || one->IsLessValue(*other));
       };
       std::ranges::stable_sort(series, [&](const auto& a, const auto& b) {
         return order == vrAscendingOrder ? isBefore(a, b) : isBefore(b, a);
       });
     }
-    for (const auto& [name, value] : series) grid_.FindOrAddSeries(name);
+    if (options)
+      series_ = SeriesPlaces(SeriesOrder(*options, *crossTab_.GetGridObject().GetReportDefinition()));
+    for (const auto& [name, node] : series)
+      if (const auto [place, isNew] = series_.try_emplace(node); isNew) place->second = grid_.AddSeries(name);
     return 0;
   }
 
@@ -143,6 +173,7 @@ class CrossTabFill {
   const RDCrossTabDefinition& crossTab_;
   const RDFieldDefinition& summary_;
   DSAnalysisGrid& grid_;
+  SeriesPlaces series_;
 };
 
 // Each group has a cross-tab of its own there, which says nothing of the others.

@@ -1,6 +1,6 @@
 #include "engine/totals/value_grid_fill.h"
 
-#include <unordered_set>
+#include <map>
 
 #include "charts/data/analysis_object.h"
 #include "charts/data/cross_tab_value_grid.h"
@@ -35,23 +35,37 @@ class SubtotalFill {
     const RDFieldDefinition& value = *definition_.GetSummaryField(0);
     return forEachChild(parent, [&](SubtotalHandle& child, const std::string& name) -> ErrorCode {
       const size_t group = grid_.AddGroup(name);
-      return forEachChild(*child, [&](SubtotalHandle& part, const std::string& series) -> ErrorCode {
+      return forEachChild(*child, [&](SubtotalHandle& part, const std::string&) -> ErrorCode {
         const DSSummaryArray* summaries;
         const void* bytes;
         if (auto e = part->GetSummaries(summaries)) return e;
         if (auto e = summaries->GetResultBytes(value, bytes)) return e;
-        grid_.AddTyped(group, grid_.FindOrAddSeries(series), bytes, value.GetValueType());
+        GroupKey key;
+        if (auto e = part->GetKey(key)) return e;
+        grid_.AddTyped(group, series_.at(seriesKeyOf(*part, key)), bytes, value.GetValueType());
         return 0;
       });
     });
   }
 
  private:
-  struct Series {
-    std::string name;
-    SubtotalHandle group;  // the first of that name
-    GroupKey key;
+  // Groups within different ones are the same series if they have the same value, whatever they are called:
+  // two that look alike are two, and "Oslo" and "OSLO" may be one.
+  struct SeriesKey {
+    OwnedGroupKey group;
+    bool isOthers;
   };
+  struct SeriesOrder {
+    const DSGroupSubtotalInfo* level = nullptr;
+    bool operator()(const SeriesKey& a, const SeriesKey& b) const {
+      if (a.isOthers || b.isOthers) return !a.isOthers;
+      return compareGroups(*level, a.group.Get(), b.group.Get()) < 0;
+    }
+  };
+  using SeriesPlaces = std::map<SeriesKey, size_t, SeriesOrder>;
+  static SeriesKey seriesKeyOf(const DSSubtotalHandle& group, const GroupKey& key) {
+    return {OwnedGroupKey(key), group.GetMergeKind() == MergeKind::Others};
+  }
 
   // Passes over others that no page shows. The visitor may take the handle.
   template <class Visit>
@@ -75,36 +89,36 @@ class SubtotalFill {
   // A group may lack some of the series that others have. So the order of their level decides, unless the
   // groups stand in the order in which they came, or in that of their totals.
   ErrorCode listSeries(const DSSubtotalHandle& parent) {
-    std::vector<Series> all;
-    std::unordered_set<std::string> known;
+    const DSTotallerInfo& info = totaller_.GetInfo();
+    const auto level = uint16_t(parent.GetLevel() + 2);
+    if (level > info.GetGroupCount()) return 0;
+    const DSGroupSubtotalInfo& order = info.GetGroupInfo(level);
+    series_ = SeriesPlaces(SeriesOrder{&order});
+    std::vector<std::pair<SeriesPlaces::iterator, std::string>> all;  // as they came, with their first names
     auto collect = [&](SubtotalHandle& child, const std::string&) {
       return forEachChild(*child, [&](SubtotalHandle& part, const std::string& name) -> ErrorCode {
-        if (!known.insert(name).second) return 0;
-        Series& series = all.emplace_back(Series{name, std::move(part), {}});
-        return series.group->GetKey(series.key);
+        GroupKey key;
+        if (auto e = part->GetKey(key)) return e;
+        const auto [place, isNew] = series_.try_emplace(seriesKeyOf(*part, key));
+        if (isNew) all.emplace_back(place, name);
+        return 0;
       });
     };
     if (auto e = forEachChild(parent, collect)) return e;
 
-    const DSTotallerInfo& info = totaller_.GetInfo();
-    const auto level = uint16_t(parent.GetLevel() + 2);
-    if (level <= info.GetGroupCount()) {
-      const DSGroupSubtotalInfo& order = info.GetGroupInfo(level);
-      const bool keepsOrder = order.IsOriginalOrder() || !order.GetSortKeys().empty();
-      std::ranges::stable_sort(all, [&](const Series& a, const Series& b) {
-        const bool isLast = a.group->GetMergeKind() == MergeKind::Others,
-                   otherIsLast = b.group->GetMergeKind() == MergeKind::Others;
-        if (isLast != otherIsLast) return otherIsLast;
-        return !keepsOrder && compareGroups(order, a.key, b.key) < 0;
-      });
-    }
-    for (const Series& series : all) grid_.AddSeries(series.name);
+    const bool keepsOrder = order.IsOriginalOrder() || !order.GetSortKeys().empty();
+    std::ranges::stable_sort(all, [&](const auto& a, const auto& b) {
+      const SeriesKey &one = a.first->first, &other = b.first->first;
+      return keepsOrder ? one.isOthers < other.isOthers : SeriesOrder{&order}(one, other);
+    });
+    for (const auto& [place, name] : all) place->second = grid_.AddSeries(name);
     return 0;
   }
 
   DSTotallerBase& totaller_;
   const RDStandardValueGridDefinition& definition_;
   DSAnalysisGrid& grid_;
+  SeriesPlaces series_;
 };
 
 ErrorCode fillOfKind(DSRecordReader& reader, const RDValueGridDefinitionBase& definition,
