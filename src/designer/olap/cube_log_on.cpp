@@ -54,6 +54,7 @@ ErrorCode LogOnToOLAPDatabase(CWnd* parent, OlapLogOnMode mode, OlapCubeTexts& t
   texts.databaseType = database.databaseType;
   texts.driverPath = database.driverPath;
   texts.databaseName = name.text();
+  texts.userName.clear();  // The connection string has the user who has just logged on.
   texts.connectionString =
       opened.connectionString.empty() ? database.connectionString : opened.connectionString;
   connection = std::move(opened.connection);

@@ -198,6 +198,10 @@ bool RDOlapCubeInfo::SameConnectionString(std::string_view own, std::string_view
     const auto found = pairs.find(wanted.first);
     return found != pairs.end() && found->second == wanted.second;
   };
+  // A log-on without a user is that of whoever opens the cube.
+  const auto user = std::ranges::find_if(ours, isUserPair),
+             otherUser = std::ranges::find_if(theirs, isUserPair);
+  if (user != ours.end() && otherUser != theirs.end() && user->second != otherUser->second) return false;
   return std::ranges::all_of(
              ours,
              [&](auto& pair) { return isUserPair(pair) || isPasswordPair(pair) || holds(theirs, pair); }) &&

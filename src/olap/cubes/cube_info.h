@@ -70,7 +70,8 @@ class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube
   bool Matches(const RDOlapCubeInfo&) const;
   // Both families of drivers have the same names but for the second letter.
   static bool SameDriverName(std::string_view path, std::string_view other);
-  // The user does not count, nor does a password that only the first string has.
+  // Two users are two log-ons. A user that only one string has does not count, nor does a password that only
+  // the first has.
   static bool SameConnectionString(std::string_view, std::string_view other);
 
   // ---- Storing. The string in memory loses its password too.

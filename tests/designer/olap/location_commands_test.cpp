@@ -4,11 +4,14 @@
 #include "olap/commands/grid_commands.h"
 #include "olap/cubes/slice_condition.h"
 #include "olap/outline/star_report.h"
+#include "olap/values/olap_value_grid.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/message_box.h"
 #include "platform/window/script.h"
 #include "platform/window/standard_dialogs.h"
+#include "plugins/database/common/sql/log_on_dialog.h"
 #include "support/olap_grid.h"
+#include "support/postgres_server.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -139,4 +142,44 @@ TEST_CASE("Grids follow a table of their cube") {
   CHECK(submit(report, tableAt(report.other.definition, "Sales", "Region")) == 0);
   CHECK(report.cubes() == "nnnn");
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Who opens the cube as another user sees what that one may see") {
+  const PostgresDatabase server;
+  server.execute(starTables());
+  server.execute(
+      "CREATE ROLE bob LOGIN PASSWORD 'bobs-word'; GRANT SELECT ON ALL TABLES IN SCHEMA public TO bob;"
+      "ALTER TABLE sales ENABLE ROW LEVEL SECURITY; CREATE POLICY none ON sales FOR SELECT TO bob USING "
+      "(false)");
+  server.registerDataSource("Star of users");
+  const TestFolder folder;
+  const std::string definition = folder / "star.cube";
+  writeFile(definition, starDefinition("Star of users"));
+  const RDOlapCubeInfo cube(OlapCubeTexts{
+      .databaseType = "OLAP Cube",
+      .driverPath = kOlapManagerLibrary,
+      .databaseName = definition,
+      .cubeName = "Sales",
+      .connectionString = std::string("USR=\"") + kPostgresUser + "\";Pwd=\"" + kPostgresPassword + '"'});
+  TestReport report;
+  RDOlapGridObject& grid =
+      addOlapGrid(report.details(), cube, {.rows = {{"Region", 1, 1}}, .columns = {{"Date", 1, 1}}});
+  const auto hasValues = [&] {
+    Ref<DSOLAPGrid> values;
+    must(ReadOlapGrid(*report.reader(), grid, values));
+    return !values->GetNode(Axis::Rows, 0).GetCells().empty();
+  };
+  CHECK(hasValues());
+  for (const auto& [user, password, sees] :
+       {std::tuple("bob", "bobs-word", false), std::tuple(kPostgresUser, kPostgresPassword, true)}) {
+    CAPTURE(std::string(user));
+    DialogScript(kChangeCube).press(kLogOn).press(IDOK).queue();
+    DialogScript(kTypeDialog).press(IDOK).queue();
+    DialogScript(kFileDialog).setText(CFileDialog::kName, definition).press(IDOK).queue();
+    DialogScript(sql::kLogOnDialog).setText(104, user).setText(105, password).press(IDOK).queue();
+    static_cast<void>(report.document().SubmitCommand(
+        std::make_unique<RDOlapGridSetLocationCommand>(report.document(), grid, nullptr)));
+    CHECK(DialogScript::failures() == "");
+    CHECK(hasValues() == sees);
+  }
 }
