@@ -14,6 +14,7 @@
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
+#include "report/fields/summary_kinds.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -329,10 +330,13 @@ void VCrossTabPage::editFormula() {
   }
 }
 
-// The editor may have renamed any formula, made others and removed some.
+// The editor may have renamed any formula, made others and removed some, and a number may be a text now.
 void VCrossTabPage::showFormulas() {
   const auto entry = selected();
   if (auto e = fields_.FillTree(tree_, false)) QMReportError(e, this);
+  for (VCrossTabSummarizedField& summary : grid_.summaries)
+    if (summary.field && !canSummarize(summary.operation, *summary.field))
+      summary = newCrossTabSummary(*summary.field);
   for (List list : {Columns, Rows, Summaries}) fill(list);
   if (entry && entry->row < size_t(lists_[entry->list].GetCount())) select(entry);
 }

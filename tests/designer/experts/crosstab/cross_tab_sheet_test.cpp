@@ -400,6 +400,13 @@ TEST_CASE("Formulas can be made and changed on the way") {
   const RDFormulaFieldDefinition* half = report.fields().FindFormulaFieldByName("Half");
   REQUIRE(half);
   CHECK(half->GetFormulaText() == "{Orders.Amount} / 2");
+  CHECK(report.runFields(fieldsPage()
+                             .click(kTree, "@Half")
+                             .press(kAddSummary)
+                             .select(kSummaries, 1)
+                             .step("a text now", edits("", "{Customers.Country}"))
+                             .press(kEditFormula)) ==
+        "Customers.Country Customers.Name | Orders.Date | Sum of Orders.Amount Count of @Half ");
 }
 
 }  // namespace vr::cross_tab_expert

@@ -71,3 +71,16 @@ TEST_CASE_FIXTURE(MadeCrossTab, "the columns of a group share what its name need
   CHECK(columns[0].rect.width() > before);
   CHECK(std::abs(columns[0].rect.width() - columns[1].rect.width()) <= 1);
 }
+
+TEST_CASE_FIXTURE(MadeCrossTab, "names that the user gave to groups on a number keep their beginning") {
+  for (const auto& [name, shown] :
+       {std::pair{"Matt Sports 1 and others", "Matt Sports 1 and others"},
+        {"Matt Sports 1 and all others that sell bicycles", "Matt Sports 1 and all others that…"}}) {
+    RDGroupOptions options(&report.field("Orders.Id"), 0, vrAscendingOrder);
+    options.SetTopNOthersName(name);
+    static_cast<RDCrossTabGroup&>(*definition().GetGroup(Axis::Rows, 1)).SetGroupOptions(options);
+    values->GetNode(Axis::Rows, 0).isOthers = true;
+    const auto piece = format();
+    CHECK(textOf(headingOf(*piece, Axis::Rows, "Matt")) == std::string(shown));
+  }
+}
