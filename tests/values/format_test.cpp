@@ -320,6 +320,34 @@ TEST_CASE("on a page the object and the field decide whether there is a value") 
   CHECK(FLValue::FormatWithDefaults(nullptr) == "");
 }
 
+TEST_CASE("a format for whole numbers that follows the system hides no decimals") {
+  const NumberFormat kWhole{.decimalPlaces = 0, .roundingType = vrRoundToUnit};
+  const struct {
+    FieldType type;
+    double value;
+    bool followsSystem;
+    NumberFormat format;
+    std::string text;
+  } cases[] = {
+      {FieldType::Number, 119, true, kWhole, "119"},
+      {FieldType::Number, 2.5, true, kWhole, "2.50"},
+      {FieldType::Number, -0.004, true, kWhole, "0"},
+      {FieldType::Number, 2.5, false, kWhole, "3"},
+      {FieldType::Number, 2512.5, true, {.decimalPlaces = 0, .roundingType = vrRoundToThousand}, "3,000"},
+      {FieldType::Currency, 2.5, true, kWhole, "3"},
+  };
+  for (auto& c : cases) {
+    const RDFieldFormatInstance format{
+        .common = shared(RDCommonFieldFormatInstance{.useSystemDefaults = c.followsSystem}),
+        .number = shared(c.format),
+        .currency = shared(c.format)};
+    FLValueFormat out;
+    FLValueBox box;
+    REQUIRE_FALSE(FLValue::FormatShownValue(out, c.type, amount(c.value).data(), format, box));
+    CHECK(out.GetKeyText() == c.text);
+  }
+}
+
 TEST_CASE("an object has room for more than its sample") {
   RDFieldFormatInstance format;
   CHECK(FLValue::TextOfLongValue(FieldType::Boolean, format) == "False");

@@ -6,6 +6,7 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
+#include "report/fields/whole_numbers.h"
 #include "report/formats/default_formats.h"
 
 namespace vr {
@@ -70,7 +71,7 @@ Status RDFieldObjectProxy::SetUseSystemDefaults(Ready, bool on) {
   FieldFormatCopy copy(*this);
   if (on)
     RDDefaultFieldFormats::GetInstance().ApplySystemDefaults(copy.whole(),
-                                                             object().GetFieldDefinition()->GetValueType());
+                                                             formatTypeOf(*object().GetFieldDefinition()));
   copy.whole().common.edit().useSystemDefaults = on;
   return copy.apply(Stays);
 }

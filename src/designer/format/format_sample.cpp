@@ -8,6 +8,7 @@
 #include "report/definition/report_definition.h"
 #include "report/fields/field_definition.h"
 #include "report/fields/sample_length.h"
+#include "report/fields/whole_numbers.h"
 #include "report/text/text_object.h"
 #include "text_ids.h"
 #include "values/format.h"
@@ -58,7 +59,7 @@ void takeField(FormatSample& sample, const RDFieldDefinition* field, const RDFie
                       .lineSpacingType = text.lineSpacingType};
   sample.characterSpacing = text.characterSpacing;
   if (!field) return;
-  sample.valueType = field->GetValueType();
+  sample.valueType = formatTypeOf(*field);
   sample.length = sampleLengthOf(*field);
 }
 

@@ -5,6 +5,7 @@
 #include "report/commands/formats/new_field_object.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/summary_field.h"
+#include "report/fields/whole_numbers.h"
 #include "report/formats/default_formats.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
@@ -24,7 +25,7 @@ ErrorCode takeFormats(RDFieldObjectInCrossTab& object, const RDFieldDefinition& 
   if (auto e = object.SetAdornment(look.border)) return e;
 
   const RDFieldFormat* defaults =
-      RDDefaultFieldFormats::GetInstance().GetFormatForValueType(field.GetValueType());
+      RDDefaultFieldFormats::GetInstance().GetFormatForValueType(formatTypeOf(field));
   if (!defaults || field.IsGroupNameField()) return 0;  // a group's name has taken its own
   RDFieldFormat format = *defaults;
   const auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field);

@@ -2,7 +2,7 @@
 
 #include "engine/older/next_record.h"
 #include "report/formats/border.h"
-#include "report/formats/default_formats.h"
+#include "report/formats/system_formats.h"
 
 namespace vr::older {
 namespace {
@@ -156,7 +156,7 @@ void FieldElement::ApplyTo(RDFieldFormat& format, FieldType type) const {
   if (type == FieldType::String) text.wordWrap = lines == TextLines::Multiple;
   if (IsMemoType(type)) text.wordWrap = lines != TextLines::Single;
   text.maxNumberOfLines = mostLines;
-  if (useSystemDefaults) RDDefaultFieldFormats::GetInstance().ApplySystemDefaults(format, type);
+  if (useSystemDefaults) followSystem(format, type);
 }
 
 int32_t ElementBorder::GetLeftWidth() const {

@@ -4,6 +4,7 @@
 #include "report/fields/field_data_value.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
+#include "report/fields/whole_numbers.h"
 #include "report/formats/default_formats.h"
 #include "report/formats/value_formatting.h"
 #include "report/objects/group_options.h"
@@ -15,7 +16,8 @@ namespace {
 
 ErrorCode format(FieldType type, const void* value, const RDFieldFormatInstance& with, std::string& text) {
   FLValueFormat formatted;
-  if (auto e = FLValue::FormatPlain(formatted, type, value, with)) return e;
+  FLValueBox nowhere;
+  if (auto e = FLValue::FormatShownValue(formatted, type, value, with, nowhere)) return e;
   text = formatted.GetKeyText();
   return 0;
 }
@@ -62,8 +64,10 @@ ErrorCode MakeGroupNameText(const RDGroupOptions& options, std::optional<double>
     text.clear();
     return 0;
   }
-  return FormatGroupValue(field->GetValueType(), value, options.GetCondition(), text,
-                          isCalledByLastDate(options));
+  const FieldType type = field->GetValueType();
+  if (type == FieldType::Number && value)
+    return format(type, value, defaultFormatFor(formatTypeOf(*field)), text);
+  return FormatGroupValue(type, value, options.GetCondition(), text, isCalledByLastDate(options));
 }
 
 namespace {

@@ -77,15 +77,9 @@ ErrorCode RDSummaryFieldDefinitionBase::UpdateValueType() {
     SetTypeAndLength(FieldType::String, kFLAnyTextLength);
     return 0;
   }
-  const SummaryResult result = summaryKindOf(operation_).result;
-  const FieldType type = field_->GetValueType();
-  if (result == SummaryResult::Count)
-    SetTypeAndLength(GetValueType() == FieldType::Int32u ? FieldType::Int32u : FieldType::Int32s, 4);
-  else if ((result != SummaryResult::Number && type == FieldType::Currency) ||
-           (result == SummaryResult::Value && !IsNumericType(type)))
-    SetTypeAndLength(type, uint16_t(field_->GetLength()));
-  else
-    SetTypeAndLength(FieldType::Number, FixedSizeOf(FieldType::Number));
+  FieldType type = summaryTypeOf(operation_, *field_);
+  if (type == FieldType::Int32s && GetValueType() == FieldType::Int32u) type = FieldType::Int32u;
+  SetTypeAndLength(type, IsNumericType(type) ? FixedSizeOf(type) : uint16_t(field_->GetLength()));
   return 0;
 }
 

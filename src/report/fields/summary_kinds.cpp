@@ -46,6 +46,15 @@ bool canSummarize(VRSummaryType operation, const RDFieldDefinition& field) {
   return summaryKindOf(operation).needsNumbers() ? field.IsNumeric() : !field.IsMemo() && !field.IsBinary();
 }
 
+FieldType summaryTypeOf(VRSummaryType operation, const RDFieldDefinition& field) {
+  const SummaryResult result = summaryKindOf(operation).result;
+  const FieldType type = field.GetValueType();
+  if (result == SummaryResult::Count) return FieldType::Int32s;
+  const bool keepsType = (result != SummaryResult::Number && type == FieldType::Currency) ||
+                         (result == SummaryResult::Value && !IsNumericType(type));
+  return keepsType ? type : FieldType::Number;
+}
+
 VRSummaryType usualSummaryOf(const RDFieldDefinition& field) {
   return field.IsNumeric() ? vrSTSum : vrSTCount;
 }

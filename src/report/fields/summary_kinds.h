@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "model/enums.h"
+#include "values/field_type.h"
 
 namespace vr {
 
@@ -34,6 +35,7 @@ const SummaryKind& summaryKindOf(VRSummaryType);
 
 // Whether the operation has a result for the field. A percentage wants a summary, of which it takes a part.
 bool canSummarize(VRSummaryType, const RDFieldDefinition&);
-VRSummaryType usualSummaryOf(const RDFieldDefinition&);  // while nobody has chosen one
+FieldType summaryTypeOf(VRSummaryType, const RDFieldDefinition&);  // the type of that result
+VRSummaryType usualSummaryOf(const RDFieldDefinition&);            // while nobody has chosen one
 
 }  // namespace vr

@@ -13,13 +13,31 @@ static void copyValues(const RDFieldFormat& from, RDFieldFormat& to) {
   to.dateTime.SetValues(*from.dateTime);
 }
 
-void followSystem(RDFieldFormat& format, FieldType type) {
+void takeSystemFormat(RDFieldFormat& format, FieldType type) {
   const RDDefaultFieldFormats& defaults = RDDefaultFieldFormats::GetInstance();
   if (!format.HoldsFormulas()) return defaults.ApplySystemDefaults(format, type);
   RDFieldFormat plain;
   copyValues(format, plain);
   defaults.ApplySystemDefaults(plain, type);
   copyValues(plain, format);
+}
+
+void followSystem(RDFieldFormat& format, FieldType type) {
+  if (type != FieldType::Number && type != FieldType::Currency) return takeSystemFormat(format, type);
+  const auto amount = type == FieldType::Currency ? &RDFieldFormat::currency : &RDFieldFormat::number;
+  const std::shared_ptr<const RDNumericFieldFormatInstance> kept = (format.*amount).values();
+  takeSystemFormat(format, type);
+
+  RDNumericFieldFormatInstance now = *(format.*amount);
+  now.decimalPlaces = kept->decimalPlaces;
+  now.roundingType = kept->roundingType;
+  if (kept->currencySymbolType != vrCSTNoSymbol) {
+    now.currencySymbol = kept->currencySymbol;
+    now.currencySymbolType = kept->currencySymbolType;
+    now.currencyPositionType = kept->currencyPositionType;
+    now.negativeType = kept->negativeType;  // It goes with the symbol's place.
+  }
+  if (now != *(format.*amount)) (format.*amount).SetValues(std::move(now));
 }
 
 }  // namespace vr

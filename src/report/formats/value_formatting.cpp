@@ -1,9 +1,12 @@
 #include "report/formats/value_formatting.h"
 
+#include <cmath>
+
 #include "framework/base/date.h"
 #include "report/fields/field_definition.h"
 #include "report/formats/field_format.h"
 #include "values/data_value.h"
+#include "values/default_format.h"
 #include "values/format_date.h"
 #include "values/object_look.h"
 
@@ -36,7 +39,27 @@ int32_t timeOfPeriod(int32_t seconds, TimePeriod period, bool useEnd, RDFieldFor
   return useEnd ? last : first;
 }
 
+bool losesDecimals(const void* data, const RDFieldFormatInstance& format) {
+  if (!data || !format.common->useSystemDefaults || format.number->decimalPlaces ||
+      format.number->roundingType != vrRoundToUnit)
+    return false;
+  const double units = valueAs<double>(data) / kNumberScale;
+  return std::fabs(units - std::round(units)) >= 0.5 / kNumberScale;
+}
+
 }  // namespace
+
+ErrorCode FLValue::FormatShownValue(FLValueFormat& out, FieldType type, const void* data,
+                                    const RDFieldFormatInstance& format, FLValueBox& box) {
+  if (type != FieldType::Number || !losesDecimals(data, format))
+    return FormatValue(out, type, data, format, box);
+  RDFieldFormatInstance withDecimals = format;
+  auto number = std::make_shared<RDNumericFieldFormatInstance>(*format.number);
+  number->SetDecimalPlaces(defaultAmountFormat(false).decimalPlaces);
+  number->SetRoundingFromDecimals(number->decimalPlaces);
+  withDecimals.number = std::move(number);
+  return FormatValue(out, type, data, withDecimals, box);
+}
 
 ErrorCode FLValue::FormatForPage(FLValueFormat& out, const RDFieldDefinition& field, FieldType type,
                                  const DSDataValueBase* value, const RDReportObjectFormatInstance& object,
@@ -49,7 +72,7 @@ ErrorCode FLValue::FormatForPage(FLValueFormat& out, const RDFieldDefinition& fi
     return 0;
   }
   PlaceInObject(out, object, box);
-  return FormatValue(out, type, data, format, box);
+  return FormatShownValue(out, type, data, format, box);
 }
 
 ErrorCode FLValue::FormatFieldValue(FLValueFormat& out, const DSDataValue& value,

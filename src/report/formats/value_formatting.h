@@ -11,6 +11,11 @@ class RDFieldFormat;
 
 namespace FLValue {
 
+// Formats a value as its field shows it. Where a format that follows the system shows whole numbers, a value
+// that is none shows its decimals: an average of stocks, or 2.5 for a parameter.
+ErrorCode FormatShownValue(FLValueFormat&, FieldType, const void* data, const RDFieldFormatInstance&,
+                           FLValueBox&);
+
 // Formats a field's value for its object on a page. The result is without HasValue for a null value, for a
 // hidden object, and for the count of pages while that is not known. The type is that of the field's values:
 // some fields search the report for it, and the caller knows it.

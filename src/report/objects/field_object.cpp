@@ -15,6 +15,7 @@
 #include "report/fields/special_fields.h"
 #include "report/fields/summary_field.h"
 #include "report/fields/type_word.h"
+#include "report/fields/whole_numbers.h"
 #include "report/formats/border.h"
 #include "report/formats/default_formats.h"
 #include "report/formats/system_formats.h"
@@ -195,7 +196,7 @@ void RDFieldObject::floatCurrencySymbols() {
 }
 
 void RDFieldObject::takeDefaultFormats() {
-  RDDefaultFieldFormats::GetInstance().CopyDefaultInto(format_.own(), valueType());
+  if (field_) RDDefaultFieldFormats::GetInstance().CopyDefaultInto(format_.own(), formatTypeOf(*field_));
   floatCurrencySymbols();
 }
 
@@ -239,7 +240,8 @@ void RDFieldObject::ClearFormattingState() {
 
 std::optional<Size> RDFieldObject::GetNaturalSize() const {
   LogicalFont* font = GetFont();
-  const FieldType type = IsMemoType(valueType()) ? FieldType::String : valueType();
+  if (!field_) return {};
+  const FieldType type = IsMemoType(valueType()) ? FieldType::String : formatTypeOf(*field_);
   const RDFieldFormat* format = RDDefaultFieldFormats::GetInstance().GetFormatForValueType(type);
   if (!font || !format) return {};
   const uint32_t longest = IsFieldObjectInCrossTab() ? kLongestSampleInCell : kLongestSample;

@@ -7,8 +7,10 @@
 #include "report/fields/field_manager.h"
 #include "report/fields/sample_length.h"
 #include "report/fields/summary_field.h"
+#include "report/fields/whole_numbers.h"
 #include "report/formats/default_formats.h"
 #include "report/formats/system_formats.h"
+#include "report/formats/value_formatting.h"
 #include "report/objects/object_format.h"
 #include "report/sources/page_count.h"
 #include "report/text/text_object.h"
@@ -76,7 +78,7 @@ void RDFieldElement::SetFieldFormat(const RDFieldFormat& format) {
 
 void RDFieldElement::TakeDefaultFormat() {
   const RDFieldFormat* usual =
-      field_ ? RDDefaultFieldFormats::GetInstance().GetFormatForValueType(field_->GetValueType()) : nullptr;
+      field_ ? RDDefaultFieldFormats::GetInstance().GetFormatForValueType(formatTypeOf(*field_)) : nullptr;
   format_ = usual ? *usual : RDFieldFormat();
 }
 
@@ -206,9 +208,12 @@ ErrorCode RDFieldElement::FormatToTextElement(const TextRecord& record, Ref<RDTe
   if (auto e = resolve(record, resolved)) return notFormatted(e);
   FLValueFormat shown;
   FLValueBox nowhere;
-  if (resolved.value)
-    if (auto e = FLValue::FormatValue(shown, resolved.type, *resolved.value, *resolved.format, nowhere))
+  if (resolved.value) {
+    const void* bytes = nullptr;
+    if (auto e = resolved.value->GetValuePtr(bytes)) return notFormatted(e);
+    if (auto e = FLValue::FormatShownValue(shown, resolved.type, bytes, *resolved.format, nowhere))
       return notFormatted(e);
+  }
   result = makeValueText(shown.GetKeyText(), *resolved.look);
   return 0;
 }

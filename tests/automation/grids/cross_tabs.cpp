@@ -99,8 +99,8 @@ TEST_CASE("A client designs a cross-tab, whose printed cells are what SQL counts
   for (auto& row : database.query(
            "WITH sums AS (SELECT trim(country) AS c, size AS s, pieces AS p FROM sales UNION ALL "
            "SELECT 'Total', size, pieces FROM sales)"
-           "SELECT c, printf('%.2f', sum(p) FILTER (WHERE s = 'C')), printf('%.2f', sum(p) FILTER (WHERE s = "
-           "'B')), printf('%.2f', sum(p) FILTER (WHERE s = 'A')), printf('%.2f', sum(p)) "
+           "SELECT c, printf('%d', sum(p) FILTER (WHERE s = 'C')), printf('%d', sum(p) FILTER (WHERE s = "
+           "'B')), printf('%d', sum(p) FILTER (WHERE s = 'A')), printf('%d', sum(p)) "
            "FROM sums GROUP BY c ORDER BY c = 'Total', c"))
     expected.push_back(row[0] + " " + row[1] + " " + row[2] + " " + row[3] + " " + row[4]);
   const std::vector<std::vector<std::string>> pages = linesOfPdf(pdf);

@@ -71,7 +71,7 @@ constexpr char kExpected[] = R"(
        placed AS (SELECT * FROM orders JOIN places ON month = strftime('%Y-%m', day))
   SELECT line FROM (
     SELECT place, 0 AS below, row_number() OVER sorted AS number,
-           printf('%.2f %.2f', id, sum(quantity) OVER sorted) AS line
+           printf('%.2f %d', id, sum(quantity) OVER sorted) AS line
     FROM placed WINDOW sorted AS (PARTITION BY place ORDER BY month DESC, quantity DESC, id)
     UNION ALL
     SELECT place, 1, 0, printf('%.2f %.2f%%', sum(price * quantity) / sum(quantity),

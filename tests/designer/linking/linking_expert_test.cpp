@@ -84,7 +84,7 @@ TEST_CASE("boxes follow the mouse, and stand where they were left") {
 
 TEST_CASE("what is joined in the diagram is printed, also from the report that was saved") {
   OrdersShop shop;
-  shop.database.execute("UPDATE orders SET customer = 999 WHERE id = 1");
+  shop.database.execute("UPDATE orders SET customer = 999 WHERE id = 30");
   GetDatabaseOptions().AutoSmartLinkWhenEnterGL = false;
   const std::string file = shop.folder / "joined.rpt";
   {
@@ -125,8 +125,11 @@ TEST_CASE("what is joined in the diagram is printed, also from the report that w
   const OpenReport report(file);
 
   std::vector<std::string> rows = shop.print(report.document());
-  std::erase_if(rows, [](const std::string& line) { return line.find(".00") == std::string::npos; });
-  CHECK(rows == shop.column("SELECT trim(o.id || '.00 ' || coalesce(c.name, '')) FROM orders o "
+  std::erase_if(rows, [](const std::string& line) {  // headings, the date and the pages' numbers
+    const bool isOrder = std::isdigit(line[0]) && line.find('/') == line.npos;
+    return !isOrder || (line.find(' ') == line.npos && line != "30");
+  });
+  CHECK(rows == shop.column("SELECT trim(o.id || ' ' || coalesce(c.name, '')) FROM orders o "
                             "LEFT JOIN customers c ON o.customer = c.id ORDER BY o.id"));
 }
 

@@ -51,8 +51,8 @@ constexpr char kLargeOrders[] = R"(
   SELECT row FROM (
     SELECT country, '' AS name, 0 AS id, country AS row FROM large GROUP BY country
     UNION ALL SELECT country, name, 0, name FROM large GROUP BY country, name
-    UNION ALL SELECT country, name, id, printf('%d.00 %s %d %.2f', id, name, quantity, value) FROM large
-    UNION ALL SELECT country, '~', 0, printf('%d.00', sum(quantity)) FROM large GROUP BY country
+    UNION ALL SELECT country, name, id, printf('%d %s %d %.2f', id, name, quantity, value) FROM large
+    UNION ALL SELECT country, '~', 0, printf('%d', sum(quantity)) FROM large GROUP BY country
     UNION ALL SELECT '~', '', 0, printf('%.2f', sum(value)) FROM large)
   ORDER BY country, name COLLATE NOCASE, id)";
 

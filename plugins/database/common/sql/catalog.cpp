@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "database/drivers/whole_numbers_api.h"
 #include "framework/base/text.h"
 #include "plugins/database/common/sql/select.h"
 
@@ -202,6 +203,7 @@ FieldDescription fieldOfColumn(Column column, const Sample& sample, FieldType ti
   // A declaration that the texts do not keep to tells nothing of the room that they need.
   if (field.type == FieldType::String && most <= column.characters)
     field.driverWord1 = uint16_t(column.characters);
+  if (column.kind == ColumnKind::Int64 || column.isWhole) field.driverWord2 = kColumnOfWholeNumbers;
   return field;
 }
 

@@ -42,6 +42,7 @@ struct Column {
   std::string castTo;          // The type that it is selected as, where its own cannot be read.
   bool isPadded = false;       // Blanks fill it up to its length, which the database's functions do not see.
   bool isSingle = false;       // A float of 32 bits, which means its shortest text.
+  bool isWhole = false;        // A decimal that is declared without places.
   bool isRowNumber = false;    // It can hold nothing but whole numbers, and SQLite's rows lie in their order.
   bool equalsByBytes = false;  // Its collation is known to take only the same bytes for equal.
 };

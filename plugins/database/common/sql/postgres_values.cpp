@@ -176,12 +176,15 @@ PostgresDecoder postgresDecoder(uint32_t typeId) {
 void setPostgresType(Column& column, uint32_t typeId, int32_t modifier) {
   constexpr int32_t kModifierOfNoCharacters = 4;
   constexpr uint32_t kTypeIdOfCharacter = 1042;
+  constexpr int32_t kModifierOfNoDigits = 4, kPlacesInModifier = 0x7FF;
   const PostgresType& type = postgresType(typeId);
   column.kind = type.kind;
   column.castTo = type.castTo;
   if (type.decode == decodeText && modifier > kModifierOfNoCharacters)
     column.characters = uint32_t(modifier - kModifierOfNoCharacters);
   column.isPadded = typeId == kTypeIdOfCharacter && column.characters > 0;
+  column.isWhole = type.decode == decodeNumeric && modifier > kModifierOfNoDigits &&
+                   !((modifier - kModifierOfNoDigits) & kPlacesInModifier);
   column.isSingle = type.decode == decodeFloat;
 }
 

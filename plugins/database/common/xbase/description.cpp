@@ -1,5 +1,6 @@
 #include "plugins/database/common/xbase/description.h"
 
+#include "database/drivers/whole_numbers_api.h"
 #include "framework/base/path.h"
 
 namespace vr::xbase {
@@ -37,11 +38,12 @@ TableDescription descriptionOf(const Table& table, FieldType timestamps) {
   for (const Column& column : table.columns()) {
     const FieldType type = column.type == FieldType::DateTime ? timestamps : column.type;
     const uint16_t length = fieldLengthOf(column, type);
+    const bool isWhole = type == FieldType::Number && !column.decimals;
     description.fields.push_back({.name = column.name,
                                   .type = type,
                                   .length = length,
                                   .driverWord1 = column.width,
-                                  .driverWord2 = column.decimals,
+                                  .driverWord2 = isWhole ? kColumnOfWholeNumbers : column.decimals,
                                   .keyLength = length});
   }
   return description;

@@ -20,11 +20,22 @@ void showVerifyMessage(DBVerifyOptions options, uint32_t text, std::string_view 
     QMMessageBoxIds(textId::verifyDatabase, text, MB_OK | MB_ICONEXCLAMATION, table);
 }
 
+// A driver may tell more of its columns than when the table was added. That changes no field.
+void takeDriverWords(DBTableRecord& table, const DBTableRecord& current) {
+  for (size_t i = 0; i < table.fields.size() && i < current.fields.size(); ++i) {
+    table.fields[i].driverWord1 = current.fields[i].driverWord1;
+    table.fields[i].driverWord2 = current.fields[i].driverWord2;
+  }
+}
+
 ErrorCode updateTable(DBOpenedDatabase& database, DBTableReopener& reopener, DBTableRecord& table,
                       DBVerifyOptions options, bool& changed) {
   DBTableRecord current;
   if (auto e = reopener.Describe(table, current)) return e;
-  if (!DBCompareTableRecords(table, current, database.Connection().reportFolder).differs()) return 0;
+  if (!DBCompareTableRecords(table, current, database.Connection().reportFolder).differs()) {
+    takeDriverWords(table, current);
+    return 0;
+  }
 
   showVerifyMessage(options, textId::databaseFileChanged, table.name);
   DBFieldMapping mapping;

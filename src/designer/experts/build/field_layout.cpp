@@ -10,6 +10,7 @@
 #include "report/fields/sample_length.h"
 #include "report/fields/special_fields.h"
 #include "report/fields/summary_field.h"
+#include "report/fields/whole_numbers.h"
 #include "report/formats/default_formats.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
@@ -90,7 +91,8 @@ Size MeasureSampleText(const RDReportDefinition& report, const RDFieldDefinition
   const NewObjectFontSlot slot =
       field.IsSummaryField() ? NewObjectFontSlot::SummaryField : NewObjectFontSlot::Field;
   const LogicalFont* font = GetNewObjectFont(*report.GetFontManager(), slot);
-  const RDFieldFormat* format = RDDefaultFieldFormats::GetInstance().GetFormatForValueType(type);
+  const RDFieldFormat* format = RDDefaultFieldFormats::GetInstance().GetFormatForValueType(
+      type == FieldType::Number ? formatTypeOf(field) : type);
   FLValueFormat sample;
   FLValueBox anywhere;
   if (!font || !format ||

@@ -16,6 +16,7 @@
 #include "report/fields/field_definition.h"
 #include "report/formats/border.h"
 #include "report/formats/section_options.h"
+#include "report/formats/value_formatting.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
 #include "report/objects/subreport_object.h"
@@ -221,7 +222,7 @@ ErrorCode ExportRecordValues::formatField(const Shown& shown, const void* bytes,
     } else {
       lent.value.Reset();
       FLValueBox nowhere{.showSymbol = reader_.firstOnPage};
-      if (auto e = FLValue::FormatValue(lent.value, shown.type, bytes, format, nowhere)) return e;
+      if (auto e = FLValue::FormatShownValue(lent.value, shown.type, bytes, format, nowhere)) return e;
       lent.text = lent.value.GetKeyText();
     }
   }

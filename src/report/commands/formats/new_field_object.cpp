@@ -7,6 +7,7 @@
 #include "report/definition/report_definition.h"
 #include "report/fields/sample_length.h"
 #include "report/fields/summary_field.h"
+#include "report/fields/whole_numbers.h"
 #include "report/formats/border.h"
 #include "report/formats/default_formats.h"
 #include "report/objects/blob_object.h"
@@ -49,7 +50,7 @@ std::unique_ptr<RDReportObject> makePictureObject(RDSection& section, RDFieldDef
 // Nothing if values of this type have no format.
 std::optional<RDFieldFormat> formatOfNewField(const RDFieldDefinition& field) {
   const RDFieldFormat* defaults =
-      RDDefaultFieldFormats::GetInstance().GetFormatForValueType(field.GetValueType());
+      RDDefaultFieldFormats::GetInstance().GetFormatForValueType(formatTypeOf(field));
   if (!defaults) return {};
   RDFieldFormat format = *defaults;
   const auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field);

@@ -4,7 +4,9 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/summary_field.h"
+#include "report/fields/whole_numbers.h"
 #include "report/formats/default_formats.h"
+#include "report/formats/system_formats.h"
 #include "report/needs/grids.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
@@ -52,11 +54,16 @@ ErrorCode ChangeSummaryCommand::Do() {
   }
   if (auto e = object->SetFieldFormat(format)) return e;
   if (summary.get() != before) {
-    const FieldType type = before->GetValueType();
+    const FieldType type = formatTypeOf(*before), typeNow = formatTypeOf(*summary);
     showField(*object, *summary);
     object->SetToolTipText({});
-    if (summary->GetValueType() != type)  // A count needs no decimals.
-      for (RDFieldObject* each : objectsThatFollow(*object)) each->OnDefaultFormatsChanged();
+    if (typeNow != type)  // A count needs no decimals.
+      for (RDFieldObject* each : objectsThatFollow(*object)) {
+        format = *each->GetFieldFormat();
+        if (!format.common->useSystemDefaults) continue;
+        takeSystemFormat(format, typeNow);
+        if (auto e = GetReportDefinition().SetFieldObjectValue(*each, format)) return e;
+      }
   }
   GetReportDefinition().Changed(ChangeGroups);
   return 0;

@@ -195,7 +195,7 @@ TEST_CASE("Records found by other links are read anew") {
   report.database.execute("UPDATE orders SET customer = 999 WHERE id = 1");
   report.choose({"Orders.Id", "Customers.Name"});
   report.build();
-  const std::string withoutCustomer = "\n1.00\n";
+  const std::string withoutCustomer = "\n1\n";
   CHECK(report.print().find(withoutCustomer) == std::string::npos);
   report.enterAgain();
   report.settings().EnterReport();

@@ -50,18 +50,18 @@ constexpr struct Sample {
        crossTab.groups[Axis::Columns].push_back({RDGroupOptions(&report.field("Customers.Country"))});
        crossTab.summaries.emplace_back(&report.field("Orders.Quantity"), vrSTSum);
      },
-     "SELECT product || printf(' %.2f %.2f %.2f %.2f', sum(quantity * (country = 'Brasil')), "
+     "SELECT product || printf(' %d %d %d %d', sum(quantity * (country = 'Brasil')), "
      "sum(quantity * (country = 'France')), sum(quantity * (country = 'Italia')), sum(quantity)) " JOINED
      "WHERE product = 'Lock'"},
     {"totals without their details, the largest first", ExpertKind::DrillDown, chooseTotals,
-     "SELECT country || char(10) || country || printf(' %.2f', sum(quantity)) " JOINED
+     "SELECT country || char(10) || country || printf(' %d', sum(quantity)) " JOINED
      "GROUP BY country ORDER BY sum(quantity) DESC"},
     {"the largest totals", ExpertKind::TopN,
      [](ExpertReport& report) {
        chooseTotals(report);
        report.settings().groups[0]->options.SetTopOrBottomN(2, true);
      },
-     "SELECT country || char(10) || country || printf(' %.2f', sum(quantity)) " JOINED
+     "SELECT country || char(10) || country || printf(' %d', sum(quantity)) " JOINED
      "GROUP BY country ORDER BY sum(quantity) DESC LIMIT 2"},
 };
 
@@ -112,7 +112,7 @@ TEST_CASE("Labels stand on their sheet, and share lines where their fields do no
   const struct {
     int32_t height, lines;
     const char *label, *rightOfIt;
-  } kCases[] = {{2000, 3, "1.00", "8.00"}, {500, 2, "10.00", "40.00"}};
+  } kCases[] = {{2000, 3, "1", "8"}, {500, 2, "10", "40"}};
   for (auto& [height, lines, label, rightOfIt] : kCases) {
     CAPTURE(height);
     ExpertReport report(ExpertKind::MailingLabels);
@@ -123,8 +123,8 @@ TEST_CASE("Labels stand on their sheet, and share lines where their fields do no
     CHECK(report.definition().GetDetailArea()->GetHeaderArea().GetSections().GetSize() == lines);
     std::map<std::string, Point> places = report.printedPlaces();
     CHECK(places["France"].x == kLeft);
-    CHECK(places["1.00"].y == kTop);
-    CHECK(places["2.00"].y == kTop + height);
+    CHECK(places["1"].y == kTop);
+    CHECK(places["2"].y == kTop + height);
     CHECK(places[rightOfIt] == Point{places[label].x + kWidth + kGap, places[label].y});
     const std::string layout = report.layout();
     report.enterAgain();

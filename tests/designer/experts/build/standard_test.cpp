@@ -62,15 +62,14 @@ TEST_CASE("Each group has its records in order, between its name and its total")
                       "SELECT printf('%d/%d/%d %s %d $%,.2f', strftime('%m', day), strftime('%d', day), "
                       "strftime('%Y', day), product, quantity, price)" +
                       std::string(kJoined) + "WHERE " + ofCustomer + " ORDER BY day DESC, orders.id") +
-                  total(name, "' %,.2f $%,.2f', sum(quantity), max(price)", ofCustomer);
+                  total(name, "' %,d $%,.2f', sum(quantity), max(price)", ofCustomer);
     }
-    expected += total(country, "' %,.2f', sum(quantity)", inCountry);
+    expected += total(country, "' %,d', sum(quantity)", inCountry);
   }
   const std::string printed = below("day product quantity price", report.print());
   CHECK(printed.substr(0, expected.size()) == expected);
   CHECK(printed.substr(std::min(printed.size(), expected.size()))
-            .find(report.select("SELECT printf('%,.2f $%,.2f', sum(quantity), max(price)) FROM orders")) <
-        30);
+            .find(report.select("SELECT printf('%,d $%,.2f', sum(quantity), max(price)) FROM orders")) < 30);
 }
 
 TEST_CASE("A table shows the chart of each group") {

@@ -164,7 +164,7 @@ TEST_CASE("The totals above a long subreport stand below the last record") {
   report.print();
   const auto pages = linesOfPdf(report.folder / "printed.pdf");
   CHECK(std::ranges::any_of(pages, [](const std::vector<std::string>& page) {
-    const auto total = std::ranges::find(page, "3,321.00 Grand Total:");
-    return total != page.end() && total[-1] == "230.00 Sverige";
+    const auto total = std::ranges::find(page, "3,321 Grand Total:");
+    return total != page.end() && total[-1] == "230 Sverige";
   }));
 }

@@ -1,5 +1,6 @@
 // A cross-tab that a user makes over a real database, up to paper.
 #include <cmath>
+#include <iterator>
 #include <sstream>
 
 #include "designer/experts/crosstab/cross_tab_sheet.h"
@@ -79,16 +80,21 @@ DialogScript chooseLines() {
 
 // The numbers of each line in hundredths, without the labels before them.
 std::string numbersOf(std::string text) {
+  constexpr ptrdiff_t kColumns = 5;
   std::erase_if(text, [](char c) { return c == ',' || c == '$'; });
   std::istringstream lines(text);
   std::string numbers;
   for (std::string line; std::getline(lines, line);) {
-    std::istringstream words(line);
-    std::string found;
-    for (std::string word; words >> word;)
-      if (word.find('.') != std::string::npos && word.find_first_not_of("0123456789.") == std::string::npos)
-        found += std::to_string(std::lround(100 * std::stod(word))) + " ";
-    if (!found.empty()) numbers += found + "\n";
+    std::istringstream stream(line);
+    std::vector<std::string> words{std::istream_iterator<std::string>(stream), {}};
+    if (std::ssize(words) < kColumns) continue;
+    words.erase(words.begin(), words.end() - kColumns);  // A name may end in a number.
+    if (std::ranges::any_of(words, [](const std::string& word) {
+          return word.find_first_not_of("0123456789.") != word.npos;
+        }))
+      continue;
+    for (const std::string& word : words) numbers += std::to_string(std::lround(100 * std::stod(word))) + " ";
+    numbers += "\n";
   }
   return numbers;
 }

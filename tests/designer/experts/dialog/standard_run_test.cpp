@@ -288,7 +288,7 @@ TEST_CASE("A report that is entered again changes only in what the user has chan
   CHECK(stands("Placed by hand"));
   CHECK(stands("id product name"));
   for (const std::string& row :
-       shop.column("SELECT o.id || '.00 ' || o.product || ' ' || c.name FROM orders o "
+       shop.column("SELECT o.id || ' ' || o.product || ' ' || c.name FROM orders o "
                    "JOIN customers c ON c.id = o.customer"))
     CHECK(stands(row));
   CHECK(report.document().GetReportDefinition()->GetNumberOfGroups() == 1);

@@ -161,9 +161,9 @@ std::vector<std::string> expectedFigures(Sales& sales) {
       shown AS (SELECT * FROM chosen JOIN best USING (country))
     SELECT printf('%d/%d/%d %s %s %s %d $%.2f', strftime('%m', day), strftime('%d', day), strftime('%Y', day),
                   product, client, code, quantity, price) AS line FROM shown
-    UNION ALL SELECT printf('%s %.2f $%.2f', client, sum(quantity), sum(price)) FROM shown GROUP BY client
-    UNION ALL SELECT printf('%s %.2f $%.2f', country, sum(quantity), sum(price)) FROM shown GROUP BY country
-    UNION ALL SELECT printf('%.2f $%.2f', sum(quantity), sum(price)) FROM chosen ORDER BY line)");
+    UNION ALL SELECT printf('%s %d $%.2f', client, sum(quantity), sum(price)) FROM shown GROUP BY client
+    UNION ALL SELECT printf('%s %d $%.2f', country, sum(quantity), sum(price)) FROM shown GROUP BY country
+    UNION ALL SELECT printf('%d $%.2f', sum(quantity), sum(price)) FROM chosen ORDER BY line)");
 }
 
 constexpr std::string_view kGrandTotal = "Grand Total: ";

@@ -157,8 +157,8 @@ TEST_CASE("a cross-tab may begin anywhere at the end of a page, and what follows
 
     const std::string pages = book.read();
     CHECK(pages.ends_with(" end"));
-    CHECK(pages.find("end") > pages.find("28.00"));
-    for (const char* once : {"a1", "a2", "a3", "b1", "b2", "b3", "b4", "28.00"}) {
+    CHECK(pages.find("end") > pages.find("28"));
+    for (const char* once : {"a1", "a2", "a3", "b1", "b2", "b3", "b4", "28"}) {
       CHECK(pages.find(once) != std::string::npos);
       CHECK(pages.find(once) == pages.rfind(once));
     }
@@ -241,7 +241,7 @@ TEST_CASE("a cross-tab has room beside what is higher than a page") {
     high.SetSize({900, book.paper.cy});
     footer.SetHeight(top + book.paper.cy);
     const std::string pages = book.read();
-    for (const char* shown : {"high", "36.00"}) CHECK(pages.find(shown) != std::string::npos);
+    for (const char* shown : {"high", "36"}) CHECK(pages.find(shown) != std::string::npos);
   }
 }
 

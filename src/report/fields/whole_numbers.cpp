@@ -1,0 +1,54 @@
+#include "report/fields/whole_numbers.h"
+
+#include "database/access/read/field_services.h"
+#include "database/definition/database_definition.h"
+#include "database/drivers/whole_numbers_api.h"
+#include "report/fields/database_field.h"
+#include "report/fields/special_fields.h"
+#include "report/fields/summary_field.h"
+#include "report/fields/summary_kinds.h"
+#include "values/default_format.h"
+
+namespace vr {
+namespace {
+
+bool isWholeColumn(const RDDatabaseFieldDefinition& field) {
+  const DBDatabaseDefinition* database = field.GetDatabaseDefinition();
+  if (!database) return false;
+  const auto column = DBDefLookUpField(database->GetOpenedDatabase(), field.GetFormulaName());
+  return column && column->record().driverWord2 == kColumnOfWholeNumbers;
+}
+
+// Others than sums and single values have decimals: the average of 1 and 2.
+bool keepsWholeNumbers(VRSummaryType operation) {
+  return operation == vrSTSum || summaryKindOf(operation).result == SummaryResult::Value;
+}
+
+bool holdsWholeNumbers(const RDFieldDefinition& field) {
+  if (field.GetValueType() != FieldType::Number) return IsIntegerType(field.GetValueType());
+  if (const auto* column = dynamic_cast<const RDDatabaseFieldDefinition*>(&field))
+    return isWholeColumn(*column);
+  if (const auto* name = dynamic_cast<const RDGroupNameFieldDefinition*>(&field))
+    return name->GetConditionField() && holdsWholeNumbers(*name->GetConditionField());
+  if (const auto* summary = dynamic_cast<const RDSummaryFieldDefinitionBase*>(&field))
+    return keepsWholeNumbers(summary->GetSummaryOperation()) && summary->GetSummarizedField() &&
+           holdsWholeNumbers(*summary->GetSummarizedField());
+  // Whoever is asked may answer with decimals. Only a format that follows the system would show them.
+  return field.IsPromptingVarField() && defaultFormatFor(FieldType::Number).common->useSystemDefaults;
+}
+
+}  // namespace
+
+FieldType formatTypeOf(const RDFieldDefinition& field) {
+  const FieldType type = field.GetValueType();
+  return type == FieldType::Number && holdsWholeNumbers(field) ? FieldType::Int32s : type;
+}
+
+FieldType formatTypeOfTotal(VRSummaryType operation, const RDFieldDefinition& summarized) {
+  const FieldType type = summaryTypeOf(operation, summarized);
+  return type == FieldType::Number && keepsWholeNumbers(operation) && holdsWholeNumbers(summarized)
+             ? FieldType::Int32s
+             : type;
+}
+
+}  // namespace vr
