@@ -76,7 +76,6 @@ CrossTabObject addCrossTab(const Section& section) {
   sales.RowGroups()[1].setBackColor(kPale);
   sales.setColumnGrandTotalColor(kPale);
   sales.setEnableRepeatRowLabels(true);
-  sales.setEnableSuppressRowGrandTotals(true);  // Cells have no room for sums of millions.
   return sales;
 }
 

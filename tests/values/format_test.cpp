@@ -356,6 +356,13 @@ TEST_CASE("an object has room for more than its sample") {
   format.boolean = shared(letters);
   CHECK(FLValue::TextOfLongValue(FieldType::Boolean, format) == "No");
   CHECK(FLValue::TextOfLongValue(FieldType::String, format) == "");
+  CHECK(FLValue::TextOfLongValue(FieldType::Number, format) == "-88,888,888.88");
+  format.currency = shared(NumberFormat{
+      .negativeType = vrBracketed, .decimalPlaces = 0, .currencySymbolType = vrCSTFloatingSymbol});
+  CHECK(FLValue::TextOfLongValue(FieldType::Currency, format) == "$(88,888,888)");
+  format.number = shared(NumberFormat{.decimalPlaces = 0});
+  CHECK(FLValue::TextOfLongValue(FieldType::Int32s, format) == "-88,888,888");
+  CHECK(FLValue::TextOfLongValue(FieldType::Int16u, format) == "58,888");
 }
 
 TEST_CASE("the shown text is searched by characters") {

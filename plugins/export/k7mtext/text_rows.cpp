@@ -60,7 +60,7 @@ class RowCollector {
   }
 
   void collect(const PageObject& object, const PageLine& line) {
-    const std::vector<TypedRun> runs = runsOf(line, fonts_);
+    const std::vector<TypedRun> runs = runsOf(line, fonts_, LongNumbers::Whole);
     if (runs.empty()) return;
     add({object.rect, line.baseline, runs.front().x, runs.back().end(), anchorOf(runs, object.textBox),
          typed(runs)});
@@ -72,7 +72,7 @@ class RowCollector {
     TextCell cell{object.rect, box.bottom, box.left, box.right, Anchor::Left, ""};
     for (const PageLine& line : object.lines) {
       if (!cell.text.empty() && !cell.text.ends_with(' ')) cell.text += ' ';
-      cell.text += typed(runsOf(line, fonts_));
+      cell.text += typed(runsOf(line, fonts_, LongNumbers::Whole));
     }
     add(std::move(cell));
   }

@@ -49,6 +49,7 @@ struct PageText {
   uint16_t font = 0;  // in PageContent::fonts
   std::string text;
   bool rightToLeft = false;
+  std::string number;  // that does not fit; the text is "####" then
 };
 
 struct PageLine {

@@ -10,7 +10,7 @@
 namespace vr {
 namespace {
 
-constexpr int64_t kFewestHashes = 40, kMostHashes = 4000;
+constexpr int64_t kMostHashes = 4000;
 
 int64_t lineHeightOf(const LogicalFont& font) {
   return int64_t(font.GetMetrics().height) + font.GetMetrics().externalLeading;
@@ -67,7 +67,7 @@ class ValuePlacer {
     else
       put(start - leading, value_.leading.shown);
     if (value_.neverClipped && (atRight ? start < x0 : end > x1))
-      placeHashes(atRight, atRight ? end - x0 : x1 - start, atRight ? end : start);
+      placeHashes(atRight, atRight ? end - x0 : x1 - start, atRight ? end : start, text);
     else
       put(start, text);
     if (atRight)
@@ -81,13 +81,15 @@ class ValuePlacer {
       put(x1, value_.trailingFixed.shown);
   }
 
-  void placeHashes(bool atRight, int64_t room, int64_t x) {
-    const int64_t count = room / std::max<int64_t>(width("#"), 1) + 1;
-    const std::string hashes(size_t(std::clamp(count, kFewestHashes, kMostHashes)), '#');
+  // As many as fit, and at least one: some formats would let more go on beside the box.
+  void placeHashes(bool atRight, int64_t room, int64_t x, const std::string& number) {
+    const int64_t one = std::max<int64_t>(width("#"), 1), count = (room + one / 4) / one;
+    const std::string hashes(size_t(std::clamp<int64_t>(count, 1, kMostHashes)), '#');
     if (atRight)
       putUpTo(x, hashes);
     else
       put(x, hashes);
+    lines_.back().texts.back().number = number;
   }
 
   const ValueOnPage& value_;

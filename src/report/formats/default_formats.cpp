@@ -42,6 +42,7 @@ std::optional<std::string> localeText(LocaleItem item) {
 
 RDNumericFieldFormatInstance regionalDigits(std::string_view nameOfDecimals) {
   RDNumericFieldFormatInstance format;
+  format.allowFieldClipping = false;  // A number that has lost its first digits would be another one.
   format.SetRoundingType(vrRoundToTenBillionth);
   format.SetDecimalPlaces(
       uint16_t(std::clamp<int32_t>(regionalNumber(nameOfDecimals, 2), 0, format.kMostDecimals)));
@@ -217,7 +218,7 @@ void transfer(const Choices& c, RDNumericFieldFormatInstance& v) {
   c.value("ThousandSymbol", v.thousandSymbol);
   c.value("DecimalSymbol", v.decimalSymbol);
   c.value("Symbol", v.currencySymbol);
-  c.value("AllowFieldClipping", v.allowFieldClipping);
+  c.value("FieldClipping", v.allowFieldClipping);  // Earlier programs left "Yes" as "AllowFieldClipping".
   c.value("ZeroValue", v.zeroValueString);
 }
 
@@ -333,6 +334,8 @@ void RDDefaultFieldFormats::ReleaseInstance() {
 
 RDDefaultFieldFormats::RDDefaultFieldFormats() {
   readRegionalSettings();
+  formats_[Number].number.edit().allowFieldClipping = false;
+  formats_[Currency].currency.edit().allowFieldClipping = false;
   Load();
   Refresh();
   loaded_ = formats_;

@@ -3,6 +3,7 @@
 #include "library_export.h"
 #include "output/export/options_api.h"
 #include "report/bands/section.h"
+#include "report/objects/field_object.h"
 #include "support/handles.h"
 #include "support/kept_report.h"
 #include "support/test_pch.h"
@@ -34,13 +35,18 @@ TEST_CASE("Text has one page header, and pages only where they are asked for") {
   }
 }
 
-TEST_CASE("An amount that is wider than its field stays in its column") {
+TEST_CASE("An amount that is wider than its field stays in its column, with all its digits") {
   KeptReport report(2);
   auto& objects = report.details().GetObjects();
   objects[0]->SetPosition({1400, 0});
   objects[1]->SetPosition({1500, 0});
   objects[1]->SetSize({60, 240});
-  CHECK(LibraryExport("k7mtext").run(report.document(), 1) == "s\t2.00\nr\t3.00\n");
+  for (const bool isCut : {true, false}) {  // else pages show "#"
+    RDFieldFormat format = *objects[1]->GetFieldFormat();
+    format.number.edit().allowFieldClipping = isCut;
+    must(static_cast<RDFieldObject&>(*objects[1]).SetFieldFormat(format));
+    CHECK(LibraryExport("k7mtext").run(report.document(), 1) == "s\t2.00\nr\t3.00\n");
+  }
 }
 
 TEST_CASE("Headings that stand upright on pages lie in one row of a text file") {

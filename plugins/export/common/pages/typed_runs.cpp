@@ -31,11 +31,13 @@ bool joins(TypedRun& before, const TypedRun& next) {
 
 }  // namespace
 
-std::vector<TypedRun> runsOf(const PageLine& line, const FontTable& fonts) {
+std::vector<TypedRun> runsOf(const PageLine& line, const FontTable& fonts, LongNumbers numbers) {
   std::vector<TypedRun> runs;
   for (const PageText& text : line.texts) {
     if (text.text.empty()) continue;
-    TypedRun run{text.x, text.width, &fonts[text.font], text.text, 0, text.rightToLeft};
+    const bool isWhole = numbers == LongNumbers::Whole && !text.number.empty();
+    TypedRun run{text.x, text.width,      &fonts[text.font], isWhole ? text.number : text.text,
+                 0,      text.rightToLeft};
     if (runs.empty() || !joins(runs.back(), run)) runs.push_back(std::move(run));
   }
   return runs;

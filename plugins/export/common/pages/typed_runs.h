@@ -14,7 +14,8 @@ struct TypedRun {
 
   int64_t end() const { return int64_t(x) + width; }
 };
-std::vector<TypedRun> runsOf(const PageLine&, const FontTable&);
+enum class LongNumbers { AsOnPage, Whole };  // where a page shows "####"
+std::vector<TypedRun> runsOf(const PageLine&, const FontTable&, LongNumbers = LongNumbers::AsOnPage);
 
 // The edge that stays in its place when the text gets longer or shorter.
 enum class Anchor { Left, Center, Right };

@@ -2,6 +2,7 @@
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
 #include "report/bands/areas.h"
+#include "report/commands/formats/new_field_object.h"
 #include "report/commands/groups/group_commands.h"
 #include "report/commands/groups/insert_summary.h"
 #include "report/commands/objects/move_resize.h"
@@ -9,7 +10,6 @@
 #include "report/definition/sort_field.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
-#include "report/fields/sample_length.h"
 #include "report/objects/field_object.h"
 
 namespace vr {
@@ -40,9 +40,8 @@ class TotalPlaces {
     if (top < INT32_MAX) top_ = top;
   }
 
-  Rect next(const RDFieldDefinition& field, const RDReportObject* present) {
-    constexpr uint32_t kMoreDigits = 12;
-    const Size size = MeasureSampleText(build_.report, field, sampleLengthOf(field) + kMoreDigits);
+  Rect next(const RDFieldDefinition& field, VRSummaryType operation, const RDReportObject* present) {
+    const Size size = sizeOfNewTotal(build_.report, field, operation);
     const auto column = build_.columns.find(&field);
     const bool hasColumn = column != build_.columns.end();
     if (present && (!hasColumn || !build_.HasColumns() || build_.placedFields.contains(&field)))
@@ -105,7 +104,7 @@ ErrorCode insertTotals(ExpertBuild& build, uint16_t level, const Summaries& tota
         (level > 0 && staysUnplaced(build.settings, *item)))
       continue;
     const SummaryOperands summary = item->GetSummary();
-    const Rect rect = places.next(*field, present);
+    const Rect rect = places.next(*field, summary.operation, present);
     SummaryChoice choice{summary.operation, summary.second, summary.parameter};
     if (item->uses.isPercentage) choice.percentageOf = item->uses.percentageBase;
     std::unique_ptr<QMCommand> command;

@@ -10,6 +10,7 @@ bool areSameAmounts(const RDNumericFieldFormatInstance& style, RDNumericFieldFor
                     FieldType type, bool isSystemDefault) {
   other.accountingFormat = style.accountingFormat;
   const bool isCurrency = type == FieldType::Currency;
+  if (isSystemDefault) other.allowFieldClipping = style.allowFieldClipping;  // the region says nothing of it
   if (!isCurrency || isSystemDefault) other.useOneSymbolPerPage = style.useOneSymbolPerPage;
   if (!isCurrency) {  // No symbol is shown: see NumberStyleList.
     other.currencySymbol = style.currencySymbol;
@@ -23,6 +24,8 @@ bool areSameAmounts(const RDNumericFieldFormatInstance& style, RDNumericFieldFor
 RDFieldFormat SystemFormat(FieldType type, VRDateWindowsDefaultType date) {
   RDFieldFormat format;
   format.date.edit().windowsDefaultType = date;
+  for (auto part : {&RDFieldFormat::number, &RDFieldFormat::currency})
+    (format.*part).edit().allowFieldClipping = false;
   RDDefaultFieldFormats::GetInstance().ApplySystemDefaults(format, type);
   return format;
 }

@@ -11,6 +11,7 @@
 #include "platform/base/text.h"
 #include "report/bands/areas.h"
 #include "report/commands/formats/insert_new_field.h"
+#include "report/commands/formats/new_field_object.h"
 #include "report/commands/groups/insert_summary.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
@@ -37,6 +38,13 @@ Size sizeOfCharacters(const RDReportDefinition& report, size_t characters) {
           font->GetMetrics().height};
 }
 
+Size sizeOfTotal(const RDReportDefinition& report, const RDFieldDefinition& summarized,
+                 VRSummaryType operation) {
+  return IsStringOrMemoType(summaryTypeOf(operation, summarized))
+             ? sizeOfCharacters(report, sampleLengthOf(summarized))
+             : sizeOfNewTotal(report, summarized, operation);
+}
+
 // What is only known while pages are made, such as another summary, cannot.
 bool canBeSummedUp(const RDFieldDefinition* field) {
   return field && field->CanBeGrouped();
@@ -46,12 +54,12 @@ bool canBeSummedUp(const RDFieldDefinition* field) {
 
 // ---- Summaries
 
-// They stand below the object that shows the field, as wide as that.
+// They stand below the object that shows the field. Where that is too narrow for a number, the total begins
+// further left.
 Status ReportDesign::addSummary(GroupingUse use, int32_t nameId, const RDFieldObject* shown) {
   if (shown && !canBeSummedUp(shown->GetFieldDefinition())) return E_INVALIDARG;
   if (shown && use == GroupingUse::InsertSubtotal && !shown->GetFieldDefinition()->IsNumeric())
     return E_INVALIDARG;
-  constexpr size_t kMoreCharacters = 12;
   SummaryDesign given;
   if (shown) given.field.Set(shown->GetFieldDefinition());
   Rect above = shown ? shown->GetContentRect() : Rect();
@@ -63,10 +71,14 @@ Status ReportDesign::addSummary(GroupingUse use, int32_t nameId, const RDFieldOb
     if (const RDFieldObject* const object = report().FindObjectInAreas(field))
       above = object->GetContentRect();
   const LogicalFont* const font = fontOf(report(), NewObjectFontSlot::SummaryField);
-  const Size free = sizeOfCharacters(report(), sampleLengthOf(field) + kMoreCharacters);
-  Rect rect{0, 0, free.cx, free.cy};
-  if (above.width() > 0) rect = {above.left, 0, above.right, 0};
-  if (font) rect.bottom = font->GetMetrics().height;
+  const Size needed = sizeOfTotal(report(), field, made->choice.operation);
+  Rect rect{0, 0, needed.cx, needed.cy};
+  if (above.width() > 0) {
+    const bool isNumber = IsNumericType(summaryTypeOf(made->choice.operation, field));
+    const int32_t width = isNumber ? std::max(above.width(), needed.cx) : above.width();
+    rect.left = std::max(above.right - width, 0);
+    rect.right = rect.left + width;
+  }
 
   const NewSummary summary{field, made->choice, font ? font->GetKey() : FontKey(), rect};
   if (!made->levels.empty()) return submit<InsertSummaryGroupCommand>(nameId, summary, made->levels);
@@ -145,10 +157,8 @@ Status ReportDesign::insertRunningTotal(Ready, RDFieldObject& shown) {
   if (expert.DoModal() != IDOK) return {};
 
   const RunningTotalRequest request = expert.GetRequest();
-  const bool counts = summaryKindOf(request.operands.operation).result == SummaryResult::Count;
-  const size_t length = counts ? FixedSizeOf(FieldType::Int32s) : sampleLengthOf(*request.operands.field);
-  const size_t characters = std::max<size_t>(characterCount(expert.GetName()), length);
-  const Size size = sizeOfCharacters(report(), characters);
+  Size size = sizeOfCharacters(report(), characterCount(expert.GetName()));
+  size.cx = std::max(size.cx, sizeOfTotal(report(), *request.operands.field, request.operands.operation).cx);
   const std::vector<RDSection*>& sections = report().GetSections();
   const RDSection* section =
       size_t(sectionOfField) < sections.size() ? sections[size_t(sectionOfField)] : nullptr;

@@ -109,6 +109,8 @@ LogicalFont* fontOfNewField(const RDReportDefinition& report, const RDFieldDefin
 
 // ---- How large a new object is
 
+static constexpr Size kUnmeasured{1440, 200};
+
 ValueSample sampleOf(const RDFieldDefinition& field) {
   constexpr uint32_t kLongestText = 41, kLengthOfMemo = 21;
   const FieldType type = field.GetValueType();
@@ -132,7 +134,7 @@ ErrorCode measureSample(const ValueSample& value, const LogicalFont& font,
 }
 
 Size sizeOfNewField(RDReportDefinition& report, RDFieldDefinition& field) {
-  constexpr Size kUnmeasured{1440, 200}, kPicture{1440, 1440};
+  constexpr Size kPicture{1440, 1440};
   Size size;
   if (field.GetValueType() == FieldType::Blob) {
     const auto picture = CreatePictureFromBlock(report.GetSamplePicture(field));
@@ -145,6 +147,19 @@ Size sizeOfNewField(RDReportDefinition& report, RDFieldDefinition& field) {
       measureSample(sampleOf(field), *font, *look.format.values(), *format->values(), size))
     return kUnmeasured;
   return {size.cx ? size.cx : kUnmeasured.cx, size.cy ? size.cy : kUnmeasured.cy};
+}
+
+Size sizeOfNewTotal(const RDReportDefinition& report, const RDFieldDefinition& summarized,
+                    VRSummaryType operation) {
+  const FieldType type = formatTypeOfTotal(operation, summarized);
+  const ValueSample sample = IsStringOrMemoType(type) ? sampleOf(summarized) : ValueSample{type, 0};
+  const LogicalFont* font = GetNewObjectFont(*report.GetFontManager(), NewObjectFontSlot::SummaryField);
+  const RDFieldFormat* format = RDDefaultFieldFormats::GetInstance().GetFormatForValueType(type);
+  Size size;
+  if (!font || !format ||
+      measureSample(sample, *font, *lookOfNewObject(type).format.values(), *format->values(), size))
+    return kUnmeasured;
+  return size;
 }
 
 }  // namespace vr

@@ -49,10 +49,12 @@ struct ValueSample {
 };
 ValueSample sampleOf(const RDFieldDefinition&);  // A long text counts only in part.
 
-// As wide as the sample, and as any date or time can get; as high as the font.
+// As wide as the sample, and as any date, any time or a long number can get; as high as the font.
 ErrorCode measureSample(const ValueSample&, const LogicalFont&, const RDReportObjectFormatInstance&,
                         const RDFieldFormatInstance&, Size&);
 // Of an object that a designer inserts for the field. What cannot be measured gets 1440 × 200.
 Size sizeOfNewField(RDReportDefinition&, RDFieldDefinition&);
+// Of a total that is still to be made of the field.
+Size sizeOfNewTotal(const RDReportDefinition&, const RDFieldDefinition& summarized, VRSummaryType);
 
 }  // namespace vr

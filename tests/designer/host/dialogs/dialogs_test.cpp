@@ -206,7 +206,7 @@ TEST_CASE("Summaries stand below the object that shows their field") {
     REQUIRE(s.section(footer).ReportObjects().Count() == 1);
     const auto total = s.section(footer).ReportObjects()[1].as<client::FieldObject>();
     CHECK(total.Left() == id.Left());
-    CHECK(total.Width() == id.Width());
+    CHECK(total.Width() > id.Width());  // A count may have more digits.
   }
   CHECK(s.design.getNSummaryFieldsInGroup() == 1);
 

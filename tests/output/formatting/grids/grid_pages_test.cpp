@@ -180,7 +180,7 @@ TEST_CASE("what stands below a cross-tab in its section follows its last row, on
     footer.SetHeight(end.GetPosition().y + Book::kLine);
 
     const std::string pages = book.read();
-    CHECK(pages.find("end") > pages.find("28.00"));
+    CHECK(pages.find("end") > pages.find("28"));
     CHECK(pages.find("end") == pages.rfind("end"));
     const Ref<PFFormattedPage> last = book.page(99);
     int32_t bottom = 0;

@@ -5,6 +5,7 @@
 #include "framework/app/module_app.h"
 #include "framework/base/date.h"
 #include "platform/system/registry.h"
+#include "report/formats/system_formats.h"
 #include "report/formats/value_formatting.h"
 #include "support/folder.h"
 #include "support/region.h"
@@ -183,6 +184,61 @@ TEST_CASE_FIXTURE(User, "what another program has saved stays, where this one ch
   for (auto& c : cases) setRegistryValue(HKEY_CURRENT_USER, kChoices, c.name, c.theirs);
   RDDefaultFieldFormats::SaveIfCreated();
   for (auto& c : cases) CHECK_MESSAGE(stored(c.name) == c.left, std::string(c.name));
+}
+
+TEST_CASE_FIXTURE(User, "new numbers are never cut, unless the user chooses so") {
+  const auto areCut = [](FieldType type) {
+    const RDFieldFormatInstance& format = defaultFormatFor(type);
+    return (type == FieldType::Currency ? format.currency : format.number)->allowFieldClipping;
+  };
+  constexpr FieldType kTypes[] = {FieldType::Number, FieldType::Int32s, FieldType::Currency};
+  // What earlier programs have saved was their default.
+  for (const char* name : {"NumericAllowFieldClipping", "CurrencyAllowFieldClipping"})
+    store(kChoices, name, "Yes");
+  for (const FieldType type : kTypes) CHECK_FALSE(areCut(type));
+
+  for (const FieldType type : {FieldType::Number, FieldType::Currency}) {
+    RDFieldFormat chosen = *defaults().GetFormatForValueType(type);
+    (type == FieldType::Currency ? chosen.currency : chosen.number).edit().allowFieldClipping = true;
+    defaults().StoreDefault(chosen, type);
+  }
+  RDDefaultFieldFormats::SaveIfCreated();
+  restart();
+  for (const FieldType type : kTypes) CHECK(areCut(type));
+}
+
+TEST_CASE_FIXTURE(User, "a reader's region separates the digits, and changes neither currency nor decimals") {
+  const struct {
+    const char *region, *reader;
+    FieldType type;
+    uint16_t decimals;
+    std::string shown;
+  } cases[] = {
+      {"en_US", "de_DE", FieldType::Currency, 2, "($1.159,96)"},
+      {"de_DE", "en_US", FieldType::Currency, 2, "-1,159.96 €"},
+      {"en_US", "ja_JP", FieldType::Currency, 2, "($1,159.96)"},  // a yen has no decimals
+      {"en_US", "de_DE", FieldType::Number, 2, "-1.159,96"},
+      {"en_US", "de_DE", FieldType::Number, 0, "-1.160"},
+  };
+  for (auto& c : cases) {
+    RDFieldFormat format;
+    {
+      const UserRegion region(c.region);
+      restart();
+      defaults().CopyDefaultInto(format, c.type);
+      for (auto part : {&RDFieldFormat::number, &RDFieldFormat::currency}) {
+        (format.*part).edit().SetDecimalPlaces(c.decimals);
+        (format.*part).edit().SetRoundingFromDecimals(c.decimals);
+      }
+    }
+    const UserRegion reader(c.reader);
+    restart();
+    followSystem(format, c.type);
+    FLValueFormat value;
+    const double scaled = -115996;
+    REQUIRE_FALSE(FLValue::FormatPlain(value, c.type, &scaled, *format.values()));
+    CHECK(value.GetKeyText() == c.shown);
+  }
 }
 
 TEST_CASE_FIXTURE(User, "who no longer follows the region keeps what it gave") {
