@@ -1,6 +1,7 @@
 #include "report/commands/placement.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "report/bands/areas.h"
 #include "report/bands/section.h"
@@ -64,6 +65,49 @@ std::optional<int32_t> growthTo(int32_t height, const RDSection& section) {
 }
 
 }  // namespace
+
+// ---- A free place
+
+RoomBeside::RoomBeside(const RDReportObject& object) : right(object.GetSection()->GetWidth()) {
+  const Rect rect = object.GetFullRect();
+  for (const auto& other : object.GetSection()->GetObjects()) {
+    const Rect beside = other->GetFullRect();
+    if (beside.top >= rect.bottom || beside.bottom <= rect.top) continue;
+    if (beside.left >= rect.right) right = std::min(right, beside.left);
+    if (beside.right <= rect.left) left = std::max(left, beside.right);
+  }
+}
+
+// What may stand around or beside a new object does not count: boxes and upright lines.
+static std::vector<Rect> placesTaken(const RDSection& section) {
+  std::vector<Rect> taken;
+  for (auto& object : section.GetObjects()) {
+    const auto* line = dynamic_cast<const RDLineObject*>(object.get());
+    if (!object->IsDrawingObject() || (line && line->IsHorizontal())) taken.push_back(object->GetFullRect());
+  }
+  return taken;
+}
+
+Rect findFreePlace(const RDReportObject& object, const RDSection& section, const Rect& wanted,
+                   FreePlace sought) {
+  constexpr int32_t kBeside = 240;
+  if (sought == FreePlace::NotSought) return wanted;
+  const bool beside = sought == FreePlace::Beside;
+  std::vector<Rect> taken = placesTaken(section);
+  std::ranges::sort(taken, {}, beside ? &Rect::left : &Rect::top);
+  Point shift;
+  for (const Rect& other : taken) {
+    const Rect outer = outerRectOf(object, wanted.moved(shift));
+    if (outer.intersected(other).empty()) continue;
+    if (beside)
+      shift.x += other.right + kBeside - outer.left;
+    else
+      shift.y += other.bottom - outer.top;
+  }
+  if (beside && outerRectOf(object, wanted.moved(shift)).right > section.GetWidth())
+    return findFreePlace(object, section, wanted, FreePlace::Below);
+  return wanted.moved(shift);
+}
 
 RDSection* sectionForChart(RDSection& section) {
   if (section.GetAreaKind() != AreaKind::Page) return &section;

@@ -37,6 +37,17 @@ struct Placement {
   std::optional<int32_t> sectionHeight, endSectionHeight;
 };
 
+// Whether a new object gives way to those that stand where it is to go: it goes on below them, or beside them
+// for as long as the page has room there.
+enum class FreePlace { NotSought, Below, Beside };
+Rect findFreePlace(const RDReportObject&, const RDSection&, const Rect&, FreePlace);
+
+// How far an object can reach to the left and to the right before it meets another one or the page's edge.
+struct RoomBeside {
+  explicit RoomBeside(const RDReportObject&);
+  int32_t left = 0, right;
+};
+
 // A chart does not stay in a page header or footer, but goes on to the top of the report's last section on
 // that side. Answers the section in which it comes to stand, or null if the report has none there.
 RDSection* sectionForChart(RDSection&);

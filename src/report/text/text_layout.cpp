@@ -125,10 +125,12 @@ Size RDTextObject::GetTextRoom() const {
                     int64_t(GetHeight()) - contentInsets.top - contentInsets.bottom, rotation());
 }
 
-// The design view makes its lines anew afterwards: in a low box it keeps the text on one.
+// The design view makes its lines anew afterwards: in a low box it keeps the text on one. A turned text is
+// edited upright, with other lines than it has on the page.
 int32_t RDTextObject::MeasureText() {
-  if (editHighlight_ && engine_)
+  if (editHighlight_ && engine_ && !isTurned(rotation()))
     return engine_->GetDisplayDC().GetScaler().FromDeviceHeight(engine_->GetTotalTextHeight());
+  report(ReadBackEdits());
   paragraphs_.BreakAllParagraphs({GetTextRoom().cx});
   const int32_t height = paragraphs_.GetLinesHeight();
   discardLines();

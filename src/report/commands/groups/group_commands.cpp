@@ -62,18 +62,6 @@ Size sizeOfNewName(RDReportDefinition& report, const RDGroupAreaPair& group) {
   return size;
 }
 
-// How wide an object can be before it meets the next one beside it, or the section's edge.
-int32_t roomFor(const RDReportObject& object) {
-  const Rect rect = object.GetFullRect();
-  int32_t end = object.GetSection()->GetWidth();
-  for (const auto& other : object.GetSection()->GetObjects()) {
-    const Rect beside = other->GetFullRect();
-    if (beside.left >= rect.right && beside.top < rect.bottom && beside.bottom > rect.top)
-      end = std::min(end, beside.left);
-  }
-  return end - rect.left;
-}
-
 class InsertInnermostGroup : public ReportCommand {
  public:
   InsertInnermostGroup(RDReportDocument& report, const Snapshot& options, bool repeatHeader,
@@ -270,7 +258,9 @@ ErrorCode ChangeGroupCommand::fitNames(int32_t formerWidth) {
           object->GetFieldDefinition() != name || (width < formerWidth && object->GetFont() != usual))
         continue;
       Rect rect = object->GetContentRect();
-      rect.right = rect.left + std::min(width, std::max(formerWidth, roomFor(*object)));
+      rect.right =
+          rect.left +
+          std::min(width, std::max(formerWidth, RoomBeside(*object).right - object->GetFullRect().left));
       if (auto e = names_.run(
               std::make_unique<MoveResizeCommand>(GetDocument(), *object, MoveResizeRequest{.rect = rect})))
         return e;

@@ -6,6 +6,7 @@
 #include "report/bands/section.h"
 #include "report/commands/text/text_room.h"
 #include "report/definition/report_definition.h"
+#include "report/objects/object_format.h"
 #include "report/text/text_object.h"
 #include "text_ids.h"
 
@@ -105,13 +106,20 @@ void TextObjectCommand::tell(RDTextObject& text) const {
 
 ErrorCode TextObjectCommand::makeRoom(RDTextObject& text) {
   Size size = text.GetSize();
-  if (!text.MayGrow())
-    AdjustSize(text, editorOf(text), size);
-  else if (!belongsToGroup_)
-    size.cy = text.MeasureText();
+  if (text.MayGrow()) {
+    if (!belongsToGroup_) size.cy = text.MeasureText();
+    return resizeTo(text, size);
+  }
+  if (!isTurned((*text.GetObjectFormat())->rotation)) AdjustSize(text, editorOf(text), size);
+  if (auto e = resizeTo(text, size)) return e;
+  return belongsToGroup_ ? 0 : resizeTo(text, SizeForLines(text));
+}
+
+ErrorCode TextObjectCommand::resizeTo(RDTextObject& text, Size size) {
   const uint16_t tag = nameId == textId::editText;
   std::unique_ptr<QMCommand> resize = ResizeForText(GetDocument(), text, size, before_.baseline, tag);
-  hasResized_ = resize != nullptr;
+  if (!resize) return 0;
+  hasResized_ = true;
   if (auto e = readBeforeResizing(text)) return e;
   return steps_.run(std::move(resize));
 }

@@ -24,7 +24,8 @@ struct TextBeforeEdit {
   bool simpleText;
 };
 
-// Typing and deleting. An object that cannot grow becomes wider when its only line no longer fits.
+// Typing and deleting. An object that cannot grow on a page becomes wider when its only line no longer fits,
+// and as high as its lines.
 class TextObjectCommand : public ObjectCommand {
  public:
   using UndoState = RDRichTextEditor::UndoState;
@@ -43,13 +44,14 @@ class TextObjectCommand : public ObjectCommand {
   bool HasResized() const { return hasResized_; }
 
  protected:
-  // What room the object needs if it cannot grow.
+  // What else an object that cannot grow needs than room for its lines.
   virtual void AdjustSize(RDTextObject&, RDRichTextEditor&, Size&) const;
 
   const TextBeforeEdit before_;
 
  private:
   ErrorCode makeRoom(RDTextObject&);
+  ErrorCode resizeTo(RDTextObject&, Size);
   ErrorCode turn(RDTextObject*&);  // Takes the edit back, or makes it again. Answers the object.
   ErrorCode takeBack();
   ErrorCode readBack(RDTextObject&) const;

@@ -33,10 +33,9 @@ ErrorCode TextObjectGroupCommand::Do() {
   return 0;
 }
 
-// An object that cannot grow got its room with each edit.
+// An object that cannot grow got its width with each edit.
 ErrorCode TextObjectGroupCommand::fit(RDTextObject& text, const TextBeforeEdit& before) {
-  if (!text.MayGrow()) return 0;
-  const Size size{text.GetWidth(), text.MeasureText()};
+  const Size size = text.MayGrow() ? Size{text.GetWidth(), text.MeasureText()} : SizeForLines(text);
   hasResized_ |= size != text.GetSize();
   return resize_.run(ResizeForText(GetDocument(), text, size, before.baseline));
 }
@@ -134,9 +133,13 @@ ErrorCode TextChangeGroupCommand::changeSelectedField(RDTextObject& text, const 
 
 // ---- Paragraphs
 
+static constexpr int32_t kMostUndone = 500;
+
 TextParagraphCommand::TextParagraphCommand(RDReportDocument& report, const RDTextObject& text,
                                            std::unique_ptr<RDTextObject> source)
-    : TextObjectGroupCommand(report, text, textId::insertText), source_(std::move(source)) {}
+    : TextObjectGroupCommand(report, text, textId::insertText),
+      source_(std::move(source)),
+      canUndo_(source_->GetParagraphs().GetSize() <= kMostUndone) {}
 
 TextParagraphCommand::~TextParagraphCommand() = default;
 
@@ -159,9 +162,7 @@ void TextParagraphCommand::showTop() const {
 }
 
 ErrorCode TextParagraphCommand::Edit(RDTextObject& text, RDRichTextEditor& editor) {
-  constexpr int32_t kMostUndone = 500;
   const RDParagraphArray& paragraphs = source_->GetParagraphs();
-  canUndo_ = paragraphs.GetSize() <= kMostUndone;
   if (auto e = source_->HasFieldElements() ? letGrow(text) : 0) return e;
   std::unique_ptr<TextObjectCommand> all;
   if (!canUndo_)

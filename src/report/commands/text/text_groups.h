@@ -55,14 +55,13 @@ class TextChangeGroupCommand : public TextObjectGroupCommand {
 
 // Replaces what is selected by the paragraphs of another text object, which lose their formats: only the
 // looks of their runs come along. With fields the object may grow from then on, unless it is turned. A text
-// of more than 500 paragraphs cannot be undone: the history is empty afterwards.
+// of more than 500 paragraphs cannot be undone, after a question.
 class TextParagraphCommand : public TextObjectGroupCommand {
  public:
   TextParagraphCommand(RDReportDocument&, const RDTextObject&, std::unique_ptr<RDTextObject> source);
   ~TextParagraphCommand() override;
 
   bool CanUndo() const override { return canUndo_; }
-  bool BlocksUndo() const override { return false; }  // Nobody is asked.
   ErrorCode Do() override;
   ErrorCode Redo() override;
 
@@ -74,7 +73,7 @@ class TextParagraphCommand : public TextObjectGroupCommand {
   void showTop() const;
 
   std::unique_ptr<RDTextObject> source_;  // gone after Do
-  bool canUndo_ = true;
+  const bool canUndo_;
 };
 
 }  // namespace vr

@@ -1,7 +1,11 @@
 #include "report/commands/text/text_room.h"
 
+#include <algorithm>
+
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
+#include "report/objects/object_format.h"
+#include "report/text/line_runs.h"
 #include "report/text/text_object.h"
 #include "text_ids.h"
 
@@ -19,6 +23,47 @@ std::optional<ChangeCode> noticeOf(int32_t nameId) {
   return {};
 }
 
+uint16_t rotationOf(const RDTextObject& text) {
+  return (*text.GetObjectFormat())->rotation;
+}
+
+// What its lines take when they are broken at the width.
+Size measure(RDTextObject& text, int32_t width) {
+  text.BreakAllParagraphs({width});
+  Size size{0, text.GetLinesHeight(nullptr, false, {})};
+  for (auto& paragraph : text.GetParagraphs()) {
+    size.cx = std::max(size.cx,
+                       toTwips(int64_t(paragraph->GetMaxLineWidth()) + paragraph->GetFormat().rightIndent));
+    paragraph->DiscardLines();  // The design view makes its own.
+  }
+  return size;
+}
+
+bool showsOneLine(RDTextObject& text) {
+  const RDParagraphArray& paragraphs = text.GetParagraphs();
+  if (paragraphs.GetSize() != 1) return false;
+  text.BreakAllParagraphs({text.GetTextRoom().cx, text.GetTextRoom().cy, text.MayGrow()});
+  const LineList* lines = paragraphs[0]->GetLines();
+  return paragraphs[0]->GetLineCount() == 1 && (lines->finished || lines->clipped);
+}
+
+// Answers how much of the missing length there is room for.
+int32_t lengthen(const RDTextObject& text, Rect& rect, int32_t missing) {
+  if (isTurned(rotationOf(text))) {
+    missing = std::clamp(text.GetSection()->GetWidth() - rect.height(), 0, missing);
+    rect.bottom += missing;
+    return missing;
+  }
+  const int32_t alignment = text.GetHorAlignment(), width = rect.width();
+  const int32_t before = alignment == vrRightAlign       ? missing
+                         : alignment == vrHorCenterAlign ? missing / 2
+                                                         : 0;
+  const RoomBeside room(text);
+  rect.left -= std::clamp(rect.left - room.left, 0, before);
+  rect.right += std::clamp(room.right - rect.right, 0, missing - (rect.width() - width));
+  return rect.width() - width;
+}
+
 }  // namespace
 
 ErrorCode ReadTextBack(RDTextObject& text) {
@@ -27,18 +72,53 @@ ErrorCode ReadTextBack(RDTextObject& text) {
   return canWait ? 0 : text.SyncParagraphsFromEngine();
 }
 
-std::unique_ptr<QMCommand> ResizeForText(RDReportDocument& report, const RDTextObject& text, Size size,
-                                         int32_t oldBaseline, uint16_t noticeTag) {
-  if (size == text.GetSize()) return nullptr;
-  MoveResizeRequest request{.rect = Rect{0, 0, size.cx, size.cy}.moved(text.GetPosition()),
-                            .notice = {.flags = 1, .tag = noticeTag},
-                            .oldBaseline = oldBaseline};
+// ---- Its room
+
+static std::unique_ptr<QMCommand> changeRect(RDReportDocument& report, const RDTextObject& text,
+                                             const Rect& rect, int32_t oldBaseline, uint16_t noticeTag) {
+  if (rect == text.GetContentRect()) return nullptr;
+  MoveResizeRequest request{
+      .rect = rect, .notice = {.flags = 1, .tag = noticeTag}, .oldBaseline = oldBaseline};
   if (text.FindGuidelineConnection()) {
     request.arrange = !text.GetSection()->GetSectionOptions()->freeFormPlacement;
     request.newBaseline = text.GetBaselineOrHeight();
   }
   return std::make_unique<MoveResizeCommand>(report, text, request);
 }
+
+std::unique_ptr<QMCommand> ResizeForText(RDReportDocument& report, const RDTextObject& text, Size size,
+                                         int32_t oldBaseline, uint16_t noticeTag) {
+  const Rect rect = Rect{0, 0, size.cx, size.cy}.moved(text.GetPosition());
+  return changeRect(report, text, rect, oldBaseline, noticeTag);
+}
+
+TextExtent::TextExtent(RDTextObject& text)
+    : isOnOneLine(showsOneLine(text)),
+      width(measure(text, INT32_MAX).cx),
+      height(measure(text, text.GetTextRoom().cx).cy),
+      baseline(text.GetBaselineOrHeight()) {}
+
+std::unique_ptr<QMCommand> GrowWithText(RDReportDocument& report, RDTextObject& text,
+                                        const TextExtent& before) {
+  Rect rect = text.GetContentRect();
+  Size room = text.GetTextRoom();
+  const int32_t width = measure(text, INT32_MAX).cx;
+  if (before.isOnOneLine && width > std::max(before.width, room.cx))
+    room.cx += lengthen(text, rect, width - room.cx);
+  const int32_t height = measure(text, room.cx).cy;
+  if (height > std::max(before.height, room.cy))
+    (isTurned(rotationOf(text)) ? rect.right : rect.bottom) += height - room.cy;
+  return changeRect(report, text, rect, before.baseline, 0);
+}
+
+Size SizeForLines(RDTextObject& text) {
+  Size size = text.GetSize();
+  const int32_t missing = text.MeasureText() - text.GetTextRoom().cy;
+  if (missing > 0) (isTurned(rotationOf(text)) ? size.cx : size.cy) += missing;
+  return size;
+}
+
+// ---- What the report hears
 
 void TellTextEdited(RDReportDefinition& report, RDTextObject& text, int32_t nameId) {
   ReportObjectNotice notice(text);

@@ -1,5 +1,6 @@
 #include "platform/window/window.h"
 #include "report/commands/formats/font_commands.h"
+#include "report/commands/objects/clear_objects.h"
 #include "report/commands/objects/insert_text.h"
 #include "report/commands/objects/reset_indents.h"
 #include "report/commands/text/text_groups.h"
@@ -60,7 +61,8 @@ TEST_CASE("Typing gives the text the room that it needs") {
       {"", "iii", false, {600, 300}, false, false},
       {"W", "WWWWW", false, {600, 300}, true, false},
       {"W", "WWWWW", true, {600, line}, false, true},
-      {"W\rW", "WWWWW", false, {600, 300}, false, false},  // It had several lines before.
+      {"W\rW", "WWWWW", false, {600, 300}, false, true},  // It had several lines before.
+      {"Dear Luis,", "\r\rThank you!", false, {2000, line}, false, true},
   };
   for (const auto& c : cases) {
     CAPTURE(c.text);
@@ -307,6 +309,39 @@ TEST_CASE("Formats that change while a window shows the text keep what was typed
   must(report.Undo());
   edited.text.EndInPlaceEdit();
   CHECK(edited.text.GetText() == "on");
+}
+
+TEST_CASE("The edits of a text can still be undone when it was deleted and has come back") {
+  const EditedText edited("one |{Orders.Id}| two |{Orders.Amount}|");
+  must(edited.text.SyncParagraphsFromEngine());
+  RDReportDocument& report = edited.report.document();
+  std::vector<std::string> stored;
+  const auto step = [&](auto edit) {
+    stored.push_back(edited.report.save());
+    must(edit());
+  };
+  step([&] { return edited.type('x'); });
+  step([&] {
+    edited.editor().SetSelection({2, 7});
+    const TextLook bold{.font = {.mask = CFM_BOLD, .weight = kBoldFontWeight}};
+    return edited.submit(
+        std::make_unique<TextChangeGroupCommand>(report, edited.text, bold, textId::changeFont));
+  });
+  step([&] {  // over a field
+    edited.editor().SetSelection({3, 7});
+    return edited.type('y');
+  });
+  step([&] { return edited.paste({"new |{Orders.Date}| field"}); });
+  step([&] { return edited.submit(std::make_unique<ClearObjectCommand>(report, edited.text)); });
+  const std::string cleared = edited.report.save();
+  for (int round = 0; round < 2; ++round) {
+    for (size_t i = stored.size(); i--;) {
+      must(report.Undo());
+      CHECK(edited.report.save() == stored[i]);
+    }
+    for (size_t i = 0; i < stored.size(); ++i) must(report.Redo());
+    CHECK(edited.report.save() == cleared);
+  }
 }
 
 TEST_CASE("A total that comes back into a text is still that of its group") {
