@@ -35,9 +35,8 @@ std::optional<VRAlignment> selectedAlignment(DesignWindow& w) {
   return objects.empty() ? std::nullopt : std::optional(objects[0].getAlignment());
 }
 
-// One object after the other: what IDReport changes in several at once cannot be undone, nor can anything
-// before it. The font that getFont answers is connected with its object: the report would take a change to it
-// as one from outside, which ends the history, too. So this works on copies.
+// The font that getFont answers is connected with its object: the report would take a change to it as one
+// from outside, which ends the history. So this works on copies.
 template <class Change>
 static void changeFonts(DesignWindow& w, Change change) {
   for (const DReportObject& object : objectsWithText(w)) {
@@ -47,17 +46,28 @@ static void changeFonts(DesignWindow& w, Change change) {
   }
 }
 
+// Several objects change as one step of the history.
+static bool hasSeveral(DesignWindow& w) {
+  const Surface* const surface = w.surface();
+  return surface && !surface->text && surface->selection.all().size() > 1;
+}
+
 void setFontName(DesignWindow& w, const std::string& name) {
+  if (hasSeveral(w)) return w.design().changeMultipleObjectFontName(w.surface()->selection.list(), name);
   changeFonts(w, [&](FONTDESC& font) { font.name = name; });
 }
 
 void setFontSize(DesignWindow& w, int points) {
   constexpr int64_t kCurrencyUnits = 10000;
+  if (hasSeveral(w))
+    return w.design().changeMultipleObjectFontSize(w.surface()->selection.list(), int16_t(points));
   changeFonts(w, [&](FONTDESC& font) { font.size = CURRENCY{points * kCurrencyUnits}; });
 }
 
 void setFontStyle(DesignWindow& w, VRChangeFontStyle style, bool on) {
   constexpr int16_t kNormal = 400, kBold = 700;
+  if (hasSeveral(w))
+    return w.design().changeMultipleObjectFontStyle(w.surface()->selection.list(), style, on);
   changeFonts(w, [&](FONTDESC& font) {
     if (style == vrCFSBold)
       font.weight = on ? kBold : kNormal;
@@ -82,5 +92,7 @@ void changeFont(DesignWindow& w, const FONTDESC& before, const FONTDESC& now) {
 }
 
 void setAlignment(DesignWindow& w, VRAlignment alignment) {
+  if (hasSeveral(w))
+    return w.design().changeMultipleObjectAlignment(w.surface()->selection.list(), alignment);
   for (const DReportObject& object : objectsWithText(w)) object.setAlignment(alignment);
 }

@@ -2,6 +2,7 @@
 
 #include "automation/served/rename.h"
 #include "report/bands/section.h"
+#include "report/commands/objects/object_fonts.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_definition.h"
 #include "report/formats/font_colour.h"
@@ -139,7 +140,10 @@ Status RDReportObjectProxy::ApplyObjectFormat(const RDReportObjectFormat& format
 Status RDReportObjectProxy::ApplyTextFormat(const RDFontColour& look) {
   refuse(admits(Need::Editable));
   RecordChange();
-  return object().GetReportDefinition()->SetObjectProperty(object(), look);
+  const auto change = [&] {
+    return object().GetReportDefinition()->SetObjectProperty(object(), look);
+  };
+  return isInFormatEvent() || !look.GetFont() ? change() : GrowWithFont(object(), *look.GetFont(), change);
 }
 
 Result<VRRotationAngle> RDReportObjectProxy::TextRotationAngle() const {

@@ -1,6 +1,7 @@
 #include "automation/objects/text_object_proxy.h"
 
 #include "automation/objects/line_spacing.h"
+#include "report/commands/objects/object_fonts.h"
 #include "report/definition/report_definition.h"
 
 namespace vr {
@@ -26,9 +27,12 @@ void RDTextObjectProxy::SetTextColor(Editable, Color colour) {
 
 Status RDTextObjectProxy::applyFont(LogicalFont& font) {
   refuse(admits(Need::Editable));
-  object().SetTextFont(&font);
-  tell(ChangeTextFormat);
-  return {};
+  const auto change = [&] {
+    object().SetTextFont(&font);
+    tell(ChangeTextFormat);
+    return ErrorCode(0);
+  };
+  return isInFormatEvent() ? change() : GrowWithFont(object(), font, change);
 }
 
 Status RDTextObjectProxy::SetHorAlignment(Editable, VRAlignment alignment) {

@@ -270,12 +270,16 @@ Size RDFieldObject::SizeForFont(const LogicalFont& font) const {
   const LogicalFont* before = GetFont();
   Size size = GetSize();
   if (!before || before->GetMetrics().aveCharWidth <= 0 || lineHeight(before->GetMetrics()) <= 0) return size;
-  if (IsStringOrMemoType(valueType()) && !MayGrow()) return size;
-  const bool turned = (*GetObjectFormat())->rotation;
+  const bool turned = (*GetObjectFormat())->rotation, isString = IsStringOrMemoType(valueType());
   int32_t &across = turned ? size.cy : size.cx, &down = turned ? size.cx : size.cy;
+  const int32_t lines = MayGrow() || isString ? std::max(down / lineHeight(before->GetMetrics()), 1) : 1;
+  const int32_t needed = lines * lineHeight(font.GetMetrics());
+  if (isString && !MayGrow()) {
+    down = std::max(down, needed);
+    return size;
+  }
   across = int32_t(int64_t(across) * font.GetMetrics().aveCharWidth / before->GetMetrics().aveCharWidth);
-  down =
-      (MayGrow() ? std::max(down / lineHeight(before->GetMetrics()), 1) : 1) * lineHeight(font.GetMetrics());
+  down = needed;
   return size;
 }
 

@@ -53,7 +53,7 @@ class RDFieldObject : public RDReportObject, public Pooled<RDFieldObject, 8192> 
   std::optional<Size> GetNaturalSize() const override;
   std::optional<int32_t> GetBaseline() const override;
   void AdjustMinimumSize(Size&) const override;
-  // The size at which it shows as much in that font as it does now.
+  // The size at which it shows as much in that font as it does now. A text that cannot grow keeps its width.
   Size SizeForFont(const LogicalFont&) const;
 
   // ---- What it shows

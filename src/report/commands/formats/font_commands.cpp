@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <span>
+#include <tuple>
 
 #include "framework/draw/font_manager.h"
 #include "platform/base/text.h"
-#include "report/commands/objects/object_fonts.h"
+#include "report/bands/section.h"
+#include "report/commands/objects/move_resize.h"
+#include "report/commands/text/text_room.h"
 #include "report/definition/report_definition.h"
 #include "report/needs/grids.h"
 #include "report/objects/field_object.h"
@@ -19,6 +22,7 @@ namespace {
 struct FontLook {
   FontKey font;
   Color colour{};
+  int32_t characterSpacing = 0;
   int32_t paragraph = 0, characters = 0;  // of a text
 };
 
@@ -54,6 +58,7 @@ void setLooks(RDParagraph& paragraph, std::span<const FontLook> looks, LogicalFo
       left -= std::min(left, part->GetTextLength());
       part->SetFont(fonts[now]);
       part->SetColour(looks[now].colour);
+      part->SetCharacterSpacing(looks[now].characterSpacing);
       paragraph.AddElement(std::move(part));
     }
 }
@@ -83,6 +88,7 @@ class SetFontLooks : public ValueCommand<std::vector<FontLook>, ObjectCommand> {
     for (int32_t i = 0; i < text->GetParagraphs().GetSize(); ++i)
       for (auto& element : text->GetParagraphs()[i]->GetElements()) {
         FontLook& look = looks.emplace_back(lookOf(element->GetFontColour()));
+        look.characterSpacing = element->GetCharacterSpacing();
         look.paragraph = i;
         look.characters = element->GetTextLength();
       }
@@ -143,21 +149,46 @@ Size sizeInGrid(const RDReportObject& object, const LogicalFont& before, const L
   return {size.cx, int32_t(line)};
 }
 
+bool isCell(const RDReportObject& object) {
+  return object.IsFieldObjectInCrossTab() || object.IsTextObjectInCrossTab();
+}
+
 Size sizeWithFont(const RDReportObject& object, const LogicalFont& font) {
-  if (object.IsFieldObjectInCrossTab() || object.IsTextObjectInCrossTab())
-    return sizeInGrid(object, *object.GetFont(), font);
-  if (const auto* text = dynamic_cast<const RDTextObject*>(&object)) return text->ResizeForFont(font);
+  if (isCell(object)) return sizeInGrid(object, *object.GetFont(), font);
+  const auto* text = dynamic_cast<const RDTextObject*>(&object);
   const auto* field = dynamic_cast<const RDFieldObject*>(&object);
-  return field ? field->SizeForFont(font) : object.GetSize();
+  Size size = text ? text->ResizeForFont(font) : field ? field->SizeForFont(font) : object.GetSize();
+  const int32_t edge = text ? RoomBeside(object).right : object.GetSection()->GetWidth();
+  size.cx = std::min(size.cx, std::max(edge - object.GetPosition().x, object.GetWidth()));
+  return size;
+}
+
+MoveResizeRequest resizeForFont(const RDReportObject& object, Size size, const LogicalFont& font) {
+  MoveResizeRequest request{.rect = Rect{0, 0, size.cx, size.cy}.moved(object.GetPosition()),
+                            .newBaseline = font.GetMetrics().ascent};
+  if (!object.FindGuidelineConnection()) return request;
+  request.arrange = !object.GetSection()->GetSectionOptions()->freeFormPlacement;
+  request.oldBaseline = object.GetBaselineOrHeight();
+  return request;
+}
+
+// Whoever names a font may leave its character set open.
+bool isSameFont(const FontKey& one, const FontKey& other) {
+  const auto look = [](const FontKey& key) {
+    return std::tie(key.face, key.size, key.weight, key.italic, key.underline, key.strikeout);
+  };
+  return look(one) == look(other);
 }
 
 }  // namespace
 
 ChangeFontCommand::ChangeFontCommand(RDReportDocument& report, const RDReportObject& object,
-                                     FontCharFormat changes, std::optional<Color> colour)
+                                     FontCharFormat changes, std::optional<Color> colour,
+                                     std::optional<int32_t> characterSpacing)
     : ObjectCommand(report, textId::changeFont, object),
       changes_(std::move(changes)),
       colour_(colour),
+      characterSpacing_(characterSpacing),
       steps_(document) {}
 
 ErrorCode ChangeFontCommand::Do() {
@@ -165,18 +196,25 @@ ErrorCode ChangeFontCommand::Do() {
   if (auto e = findObject(object)) return e;
   const LogicalFont* before = object->GetFont();
   if (!before) return QMSetError(error::notSupported);
+  std::vector<FontLook> looks;
+  if (auto e = SetFontLooks::read(*object, looks)) return e;
+  auto* text = isCell(*object) ? nullptr : dynamic_cast<RDTextObject*>(object);
+  std::optional<TextExtent> extent;
+  if (text) extent.emplace(*text);
   if (changes_.mask) {
     const LogicalFont* font = GetReportDefinition().GetFontManager()->GetFontForCharFormat(changes_, *before);
     if (!font) return QMSetError(error::memoryFull);
-    if (auto e = makeRoom(*object, *font)) return e;
+    if (!isSameFont(before->GetKey(), font->GetKey()))
+      if (auto e = makeRoom(*object, *font)) return e;
   }
-  std::vector<FontLook> looks;
-  if (auto e = SetFontLooks::read(*object, looks)) return steps_.abandon(e);
   for (FontLook& look : looks) {
     look.font = look.font.changedBy(changes_);
     if (colour_) look.colour = *colour_;
+    if (characterSpacing_) look.characterSpacing = *characterSpacing_;
   }
-  return steps_.run(std::make_unique<SetFontLooks>(GetDocument(), location_, std::move(looks)));
+  if (auto e = steps_.run(std::make_unique<SetFontLooks>(GetDocument(), location_, std::move(looks))))
+    return e;
+  return text ? steps_.run(GrowWithText(GetDocument(), *text, *extent)) : ErrorCode(0);
 }
 
 ErrorCode ChangeFontCommand::makeRoom(const RDReportObject& object, const LogicalFont& font) {
@@ -186,27 +224,81 @@ ErrorCode ChangeFontCommand::makeRoom(const RDReportObject& object, const Logica
       std::make_unique<MoveResizeCommand>(GetDocument(), object, resizeForFont(object, size, font)));
 }
 
-ChangeTextFormatCommand::ChangeTextFormatCommand(RDReportDocument& report, const RDReportObject& text,
-                                                 VRAlignment alignment)
-    : ValueCommand(std::vector<int32_t>{alignment}, report, textId::changeFormat, text) {}
+// ---- Paragraphs
 
-ErrorCode ChangeTextFormatCommand::get(std::vector<int32_t>& alignments) const {
+ChangeParagraphsCommand::ChangeParagraphsCommand(RDReportDocument& report, const RDReportObject& text,
+                                                 Change change, ChangeCode notice)
+    : ObjectCommand(report, textId::changeFormat, text),
+      change_(std::move(change)),
+      notice_(notice),
+      growth_(document) {}
+
+ErrorCode ChangeParagraphsCommand::Do() {
   RDTextObject* text = nullptr;
   if (auto e = findObject(text)) return e;
   if (auto e = text->ReadBackEdits()) return e;
-  alignments.clear();
-  for (auto& paragraph : text->GetParagraphs()) alignments.push_back(paragraph->GetFormat().alignment);
+  const TextExtent extent(*text);
+  for (auto& paragraph : text->GetParagraphs()) before_.push_back(paragraph->GetFormat());
+  after_ = before_;
+  std::ranges::for_each(after_, change_);
+  if (auto e = set(after_)) return recoverFrom(e, document, [&] { return set(before_); });
+  const ErrorCode failure = growth_.run(GrowWithText(GetDocument(), *text, extent));
+  return failure ? recoverFrom(failure, document, [&] { return set(before_); }) : 0;
+}
+
+ErrorCode ChangeParagraphsCommand::Undo() {
+  if (auto e = growth_.undo()) return e;
+  return set(before_);
+}
+
+ErrorCode ChangeParagraphsCommand::Redo() {
+  if (auto e = set(after_)) return e;
+  return growth_.redo();
+}
+
+ErrorCode ChangeParagraphsCommand::set(const std::vector<ParagraphFormat>& formats) {
+  RDTextObject* text = nullptr;
+  if (auto e = findObject(text)) return e;
+  if (auto e = text->ReadBackEdits()) return e;
+  const RDParagraphArray& paragraphs = text->GetParagraphs();
+  if (size_t(paragraphs.GetSize()) != formats.size()) return QMSetError(error::notSupported);
+  for (int32_t i = 0; i < paragraphs.GetSize(); ++i) paragraphs[i]->EditFormat() = formats[size_t(i)];
+  if (auto e = text->OnParagraphsChanged()) return e;
+  TellObjectChanged(*text, notice_);
   return 0;
 }
 
-ErrorCode ChangeTextFormatCommand::set(const std::vector<int32_t>& alignments) {
+ChangeTextFormatCommand::ChangeTextFormatCommand(RDReportDocument& report, const RDReportObject& text,
+                                                 VRAlignment alignment)
+    : ChangeParagraphsCommand(
+          report, text, [=](ParagraphFormat& format) { format.alignment = alignment; }, ChangeTextAlignment) {
+}
+
+// ---- Options
+
+TextOptions TextOptions::of(const RDTextObject& text) {
+  return {text.GetStoredSuppressIfDuplicated(), text.suppressEmbeddedFieldBlankLines,
+          text.GetMaxNumberOfLines()};
+}
+
+ChangeTextOptionsCommand::ChangeTextOptionsCommand(RDReportDocument& report, const RDReportObject& text,
+                                                   const TextOptions& options)
+    : ValueCommand(options, report, textId::changeFormat, text) {}
+
+ErrorCode ChangeTextOptionsCommand::get(TextOptions& options) const {
   RDTextObject* text = nullptr;
   if (auto e = findObject(text)) return e;
-  if (auto e = text->ReadBackEdits()) return e;
-  for (int32_t i = 0; i < text->GetParagraphs().GetSize(); ++i)
-    text->GetParagraphs()[i]->EditFormat().alignment = alignments[std::min<size_t>(i, alignments.size() - 1)];
-  if (auto e = text->OnParagraphsChanged()) return e;
-  TellObjectChanged(*text, ChangeTextAlignment);
+  options = TextOptions::of(*text);
+  return 0;
+}
+
+ErrorCode ChangeTextOptionsCommand::set(const TextOptions& options) {
+  RDTextObject* text = nullptr;
+  if (auto e = findObject(text)) return e;
+  text->SetSuppressIfDuplicated(options.suppressIfDuplicated);
+  text->suppressEmbeddedFieldBlankLines = options.suppressEmbeddedFieldBlankLines;
+  text->SetMaxNumberOfLines(options.maxNumberOfLines);
+  TellObjectChanged(*text, ChangeTextFormat);
   return 0;
 }
 

@@ -1,65 +1,73 @@
 #include "report/commands/formats/several_objects.h"
 
-#include "report/commands/objects/object_fonts.h"
+#include "platform/base/units.h"
+#include "report/commands/formats/font_commands.h"
+#include "report/commands/formats/look_commands.h"
 #include "report/definition/report_definition.h"
-#include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
-#include "report/text/text_object.h"
+#include "text_ids.h"
 
 namespace vr {
 namespace {
 
-ErrorCode alignObject(RDReportObject& object, VRAlignment alignment) {
-  if (auto* text = dynamic_cast<RDTextObject*>(&object)) text->SetHorAlignment(alignment);
-  if (!object.IsFieldObject()) return 0;
-  RDReportObjectFormat format = *object.GetObjectFormat();
-  format.edit().horAlignment = alignment;
-  return object.SetObjectFormat(format);
+FontCharFormat fontStyle(VRChangeFontStyle style, bool on) {
+  switch (style) {
+    case vrCFSBold: return {.mask = CFM_BOLD, .weight = on ? kBoldFontWeight : kNormalFontWeight};
+    case vrCFSItalic: return {.mask = CFM_ITALIC, .effects = on ? CFE_ITALIC : 0u};
+    case vrCFSUnderline: return {.mask = CFM_UNDERLINE, .effects = on ? CFE_UNDERLINE : 0u};
+  }
+  QMThrowError(QMSetError(error::notSupported));
+  return {};
 }
 
 }  // namespace
 
-SeveralObjectsCommand::SeveralObjectsCommand(RDReportDocument& report, Objects objects,
-                                             std::function<ErrorCode(Objects)> change)
-    : ReportCommand(report), change_(std::move(change)) {
-  for (RDReportObject* object : objects) objects_.push_back(std::make_unique<AwaitedObject>(*object));
+ErrorCode SeveralObjectsCommand::Do() {
+  return tell(QMStepwiseGroupCommand::Do());
+}
+ErrorCode SeveralObjectsCommand::Undo() {
+  return tell(QMStepwiseGroupCommand::Undo());
+}
+ErrorCode SeveralObjectsCommand::Redo() {
+  return tell(QMStepwiseGroupCommand::Redo());
 }
 
-ErrorCode SeveralObjectsCommand::Do() {
-  std::vector<RDReportObject*> objects;
-  for (const std::unique_ptr<AwaitedObject>& awaited : std::exchange(objects_, {}))
-    if (awaited->get()) objects.push_back(awaited->get());
-  const ErrorCode failure = guarded([&] { return change_(objects); });
-  GetReportDefinition().Changed(ChangeSeveralObjects);
-  // Some may have changed already, and nothing brings them back: older commands have lost their ground.
-  return failure ? recoverFrom(failure, document, [&] { return failure; }) : 0;
+ErrorCode SeveralObjectsCommand::tell(ErrorCode failure) const {
+  if (!failure) GetReportDefinition().Changed(ChangeSeveralObjects);
+  return failure;
 }
 
 AlignObjectsCommand::AlignObjectsCommand(RDReportDocument& report, Objects objects, VRAlignment alignment)
-    : SeveralObjectsCommand(report, objects, [=](Objects all) -> ErrorCode {
-        for (RDReportObject* object : all)
-          if (auto e = alignObject(*object, alignment)) return e;
-        return 0;
-      }) {}
+    : SeveralObjectsCommand(report, textId::changeFormat) {
+  for (const RDReportObject* object : objects)
+    if (object->IsTextObject()) {
+      Add(std::make_unique<ChangeTextFormatCommand>(report, *object, alignment));
+    } else if (object->IsFieldObject()) {
+      RDReportObjectFormat format = *object->GetObjectFormat();
+      format.edit().horAlignment = alignment;
+      Add(std::make_unique<ChangeObjectFormatCommand>(report, *object, format));
+    }
+}
 
 ChangeObjectsFontCommand::ChangeObjectsFontCommand(RDReportDocument& report, Objects objects,
-                                                   FontCharFormat changes)
-    : SeveralObjectsCommand(report, objects, [changes = std::move(changes)](Objects all) {
-        return SetObjectsFont(all, changes);
-      }) {}
+                                                   const FontCharFormat& changes)
+    : SeveralObjectsCommand(report, textId::changeFont) {
+  for (const RDReportObject* object : objects)
+    if (object->IsFieldObject() || object->IsTextObject())
+      Add(std::make_unique<ChangeFontCommand>(report, *object, changes));
+}
 
 ChangeObjectsFontNameCommand::ChangeObjectsFontNameCommand(RDReportDocument& report, Objects objects,
                                                            std::string face)
-    : SeveralObjectsCommand(
-          report, objects, [face = std::move(face)](Objects all) { return SetObjectsFontName(all, face); }) {}
+    : ChangeObjectsFontCommand(report, objects, {.mask = CFM_FACE, .faceName = std::move(face)}) {}
 
 ChangeObjectsFontSizeCommand::ChangeObjectsFontSizeCommand(RDReportDocument& report, Objects objects,
                                                            int32_t points)
-    : SeveralObjectsCommand(report, objects, [=](Objects all) { return SetObjectsFontSize(all, points); }) {}
+    : ChangeObjectsFontCommand(report, objects,
+                               {.mask = CFM_SIZE, .size = uint32_t(points * kTwipsPerPoint)}) {}
 
 ChangeObjectsFontStyleCommand::ChangeObjectsFontStyleCommand(RDReportDocument& report, Objects objects,
                                                              VRChangeFontStyle style, bool on)
-    : SeveralObjectsCommand(report, objects,
-                            [=](Objects all) { return SetObjectsFontStyle(all, style, on); }) {}
+    : ChangeObjectsFontCommand(report, objects, fontStyle(style, on)) {}
 
 }  // namespace vr

@@ -1,29 +1,26 @@
-// Change the looks of several objects at once. This cannot be undone, and nobody is asked.
+// Change the looks of several objects, as one step of the history. Those that a change does not suit are left
+// out.
 #pragma once
-#include <functional>
 #include <span>
 #include <string>
 
 #include "framework/draw/char_format.h"
 #include "model/enums.h"
-#include "report/commands/report_command.h"
+#include "report/commands/command_groups.h"
 
 namespace vr {
 
-class SeveralObjectsCommand : public ReportCommand {
+class SeveralObjectsCommand : public QMStepwiseGroupCommand {
  public:
+  using QMStepwiseGroupCommand::QMStepwiseGroupCommand;
   using Objects = std::span<RDReportObject* const>;
 
-  bool BlocksUndo() const override { return false; }
   ErrorCode Do() override;
-
- protected:
-  // The change leaves out those that it does not suit.
-  SeveralObjectsCommand(RDReportDocument&, Objects, std::function<ErrorCode(Objects)> change);
+  ErrorCode Undo() override;
+  ErrorCode Redo() override;
 
  private:
-  std::vector<std::unique_ptr<AwaitedObject>> objects_;  // Only until they are changed.
-  std::function<ErrorCode(Objects)> change_;
+  ErrorCode tell(ErrorCode) const;
 };
 
 // Aligns the values of fields, and all paragraphs of texts.
@@ -33,15 +30,15 @@ struct AlignObjectsCommand : SeveralObjectsCommand {
 
 // ---- The fonts of fields and texts
 struct ChangeObjectsFontCommand : SeveralObjectsCommand {
-  ChangeObjectsFontCommand(RDReportDocument&, Objects, FontCharFormat changes);
+  ChangeObjectsFontCommand(RDReportDocument&, Objects, const FontCharFormat& changes);
 };
-struct ChangeObjectsFontNameCommand : SeveralObjectsCommand {
+struct ChangeObjectsFontNameCommand : ChangeObjectsFontCommand {
   ChangeObjectsFontNameCommand(RDReportDocument&, Objects, std::string face);
 };
-struct ChangeObjectsFontSizeCommand : SeveralObjectsCommand {
+struct ChangeObjectsFontSizeCommand : ChangeObjectsFontCommand {
   ChangeObjectsFontSizeCommand(RDReportDocument&, Objects, int32_t points);
 };
-struct ChangeObjectsFontStyleCommand : SeveralObjectsCommand {
+struct ChangeObjectsFontStyleCommand : ChangeObjectsFontCommand {
   ChangeObjectsFontStyleCommand(RDReportDocument&, Objects, VRChangeFontStyle, bool on);
 };
 

@@ -149,17 +149,17 @@ TEST_CASE("a picture's section grows with it") {
   CHECK(report.submit<ChangePictureFormatCommand>(photo, PictureScale{{}, 0, 1000}) == error::notSupported);
 }
 
-TEST_CASE("changes of several objects empty the history") {
+TEST_CASE("a change of several objects is one step of the history") {
   CommandsReport report;
   RDFieldObject& field = report.addField(report.field("Orders.Amount"));
   auto& text = report.add(RDTextObject::CreateWithText(&report.details(), "Total", report.font()));
   RDReportObject* const both[] = {&field, &text};
   must(report.submit<ChangeFontCommand>(field, FontCharFormat{}, Color{0x0000FF}));
   must(report.submit<AlignObjectsCommand>(both, vrRightAlign));
-  CHECK(report.changes == Codes{ChangeSeveralObjects});
+  CHECK(report.changes == Codes{ChangeObjectFormat, ChangeTextAlignment, ChangeSeveralObjects});
   CHECK((*field.GetObjectFormat())->horAlignment == vrRightAlign);
   CHECK(text.GetHorAlignment() == vrRightAlign);
-  CHECK(report.undoNames().empty());
+  CHECK(report.undoNames() == Names{"Change Format", "Change Font"});
   must(report.submit<ChangeObjectsFontStyleCommand>(both, vrCFSBold, true));
   must(report.submit<ChangeObjectsFontSizeCommand>(both, 7));
   must(report.submit<ChangeObjectsFontNameCommand>(both, "Courier New"));
