@@ -147,7 +147,6 @@ static const RDAreaPair* groupOfReset(const RDReportDefinition& report,
 // It stands in the footer of the group, below the object that shows its field, or else beside that. The user
 // chooses another field if that one cannot be summed up.
 Status ReportDesign::insertRunningTotal(Ready, RDFieldObject& shown) {
-  constexpr int32_t kBeside = 240;
   const FieldReference field(nullptr, shown.GetFieldDefinition(), CountedAs::Hold);
   const Rect place = shown.GetContentRect();
   const int32_t sectionOfField = report().GetSectionIndex(shown.GetSection());
@@ -162,18 +161,20 @@ Status ReportDesign::insertRunningTotal(Ready, RDFieldObject& shown) {
   const std::vector<RDSection*>& sections = report().GetSections();
   const RDSection* section =
       size_t(sectionOfField) < sections.size() ? sections[size_t(sectionOfField)] : nullptr;
-  int32_t left = size.cx + kBeside >= place.width() ? place.left + kBeside : place.right;
+  Rect rect = Rect{0, 0, size.cx, size.cy}.moved(place.topLeft());
+  FreePlace sought = FreePlace::Beside;
   const RDAreaPair* const group = groupOfReset(report(), request.reset);
   if (group && !group->GetFooterArea().GetSections().IsEmpty()) {
     section = group->GetFooterArea().GetSections()[0];
-    left = std::max(place.right - size.cx, 0);
+    rect = Rect{0, 0, size.cx, size.cy}.moved({std::max(place.right - size.cx, 0), 0});
+    sought = FreePlace::Below;
   }
   if (!section) return E_POINTER;  // It has gone meanwhile.
   const LogicalFont* const font = fontOf(report(), NewObjectFontSlot::Field);
-  return submit<InsertRunningTotalFieldCommand>(expert.GetName(), request,
-                                                FieldInsertion{.section = *section,
-                                                               .rect = {left, 0, left + size.cx, size.cy},
-                                                               .font = font ? font->GetKey() : FontKey()});
+  return submit<InsertRunningTotalFieldCommand>(
+      expert.GetName(), request,
+      FieldInsertion{
+          .section = *section, .rect = rect, .font = font ? font->GetKey() : FontKey(), .sought = sought});
 }
 
 // ---- Charts
@@ -182,7 +183,10 @@ Status ReportDesign::insertChart(Ready, HostWindow parent, RDCrossTabObject* cro
   constexpr Rect kPlace{60, 40, 7260, 4360};
   std::optional<ChartExpertResult> chart = InsertChartWithExpert(parent, report(), crossTab);
   if (!chart) return {};
-  return submit<InsertChartCommand>(std::move(chart->data), std::move(chart->style), *chart->section, kPlace);
+  auto command = std::make_unique<InsertChartCommand>(object(), std::move(chart->data),
+                                                      std::move(chart->style), *chart->section, kPlace);
+  command->SeekFreePlace(FreePlace::Below);
+  return submit(std::move(command));
 }
 
 }  // namespace vr

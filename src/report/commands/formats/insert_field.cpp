@@ -38,6 +38,7 @@ InsertFieldCommand::InsertFieldCommand(RDReportDocument& report, const RDFieldDe
       withHeading_(insertion.withHeading),
       onFirstGuideline_(insertion.onFirstGuideline),
       preparations_(document) {
+  SeekFreePlace(insertion.sought);
   QMThrowError(SnapshotField(GetReportDefinition(), field, field_));
 }
 

@@ -13,6 +13,7 @@ struct FieldInsertion {
   bool withHeading = false;
   // Where placement is not free, the field goes up or down to the section's first guideline.
   bool onFirstGuideline = false;
+  FreePlace sought = FreePlace::NotSought;
 };
 
 class InsertFieldCommand : public InsertObjectCommand {

@@ -39,6 +39,7 @@ InsertNewFieldCommand::InsertNewFieldCommand(RDReportDocument& report, int32_t n
       font_(insertion.font),
       withHeading_(insertion.withHeading),
       onFirstGuideline_(insertion.onFirstGuideline),
+      sought_(insertion.sought),
       steps_(document) {}
 
 ErrorCode InsertNewFieldCommand::Do() {
@@ -48,7 +49,8 @@ ErrorCode InsertNewFieldCommand::Do() {
   const RDFieldDefinition* field = findNamedField(GetReportDefinition(), kind_, name_);
   if (!field) return steps_.abandon(QMSetError(error::notSupported));
   return steps_.run(std::make_unique<InsertFieldCommand>(
-      GetDocument(), *field, FieldInsertion{*section, rect_, font_, withHeading_, onFirstGuideline_}));
+      GetDocument(), *field,
+      FieldInsertion{*section, rect_, font_, withHeading_, onFirstGuideline_, sought_}));
 }
 
 InsertRunningTotalFieldCommand::InsertRunningTotalFieldCommand(RDReportDocument& report, std::string name,

@@ -25,6 +25,7 @@ class InsertNewFieldCommand : public ReportCommand {
   Rect rect_;
   FontKey font_;
   bool withHeading_, onFirstGuideline_;
+  FreePlace sought_;
   CommandSteps steps_;
 };
 

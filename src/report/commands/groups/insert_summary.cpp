@@ -69,7 +69,11 @@ ErrorCode InsertSummaryCommand::insert(const RDFieldDefinition& summary, const R
     if (auto e = steps_.run(std::make_unique<ShowHideSectionCommand>(GetDocument(), footer))) return e;
   return steps_.run(std::make_unique<InsertFieldCommand>(
       GetDocument(), summary,
-      FieldInsertion{.section = footer, .rect = rect_, .font = font_, .onFirstGuideline = !moveExisting_}));
+      FieldInsertion{.section = footer,
+                     .rect = rect_,
+                     .font = font_,
+                     .onFirstGuideline = !moveExisting_,
+                     .sought = moveExisting_ ? FreePlace::NotSought : FreePlace::Below}));
 }
 
 InsertSummaryGroupCommand::InsertSummaryGroupCommand(RDReportDocument& report, int32_t nameId,

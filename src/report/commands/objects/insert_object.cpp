@@ -2,7 +2,6 @@
 
 #include "report/bands/section.h"
 #include "report/commands/objects/followers.h"
-#include "report/commands/placement.h"
 #include "report/commands/sections/guided_resize.h"
 #include "report/definition/report_definition.h"
 #include "report/objects/blob_object.h"
@@ -68,6 +67,7 @@ ErrorCode InsertObjectCommand::Do() {
     section_ = GetSectionIndex(last);
     rect = rect.moved({0, -rect.top});
   }
+  rect = findFreePlace(*object, *section, rect, sought_);
   return place(*section, rect, std::move(object));
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 #include "report/commands/command_steps.h"
 #include "report/commands/kept_object.h"
+#include "report/commands/placement.h"
 #include "report/commands/report_command.h"
 
 namespace vr {
@@ -12,6 +13,7 @@ class InsertObjectCommand : public ReportCommand {
   InsertObjectCommand(RDReportDocument&, int32_t nameId, const RDSection&, const Rect&);
 
   bool CanUndo() const override { return true; }
+  void SeekFreePlace(FreePlace sought) { sought_ = sought; }
   // An object that finds no room answers error::insertedObjectNotPlaced.
   ErrorCode Do() override;
   ErrorCode Undo() override { return steps_.undo(); }
@@ -28,6 +30,7 @@ class InsertObjectCommand : public ReportCommand {
 
   int32_t section_;  // its index
   Rect rect_;
+  FreePlace sought_ = FreePlace::NotSought;
   ObjectLocation location_;
   CommandSteps steps_;
 };

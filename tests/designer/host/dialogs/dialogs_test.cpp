@@ -219,6 +219,62 @@ TEST_CASE("Summaries stand below the object that shows their field") {
   CHECK(Rect{chart.Left(), chart.Top(), chart.Width(), chart.Height()} == Rect{60, 40, 7200, 4320});
 }
 
+TEST_CASE("New totals and charts don't cover what the section has already") {
+  DesignedOrders s;
+  s.group();
+  const client::FieldObject id = s.id();
+  const std::pair<const char*, std::function<void()>> kInserted[] = {
+      {"GF1",
+       [&] {
+         onSheet(17120, DialogScript(16471).select(16927, "Group #1: Orders.day () - A")).press(IDOK).queue();
+         s.design.insertSummary(id);
+       }},
+      {"GF1",
+       [&] {
+         onSheet(17120,
+                 DialogScript(16471).select(16927, "Group #1: Orders.day () - A").select(16930, "average"))
+             .press(IDOK)
+             .queue();
+         s.design.insertSummary(id);
+       }},
+      {"RF",
+       [&] {
+         onSheet(17122, DialogScript(16473)).press(IDOK).queue();
+         s.design.insertGrandTotal(id);
+       }},
+      {"D",
+       [&] {
+         DialogScript(22000).press(IDOK).queue();
+         s.design.insertRunningTotal(id);
+       }},
+      {"RH",
+       [&] {
+         onSheet(17426, DialogScript(16736)).press(IDOK).queue();
+         s.design.insertChart(0, {});
+       }},
+      {"RH",
+       [&] {
+         onSheet(17426, DialogScript(16736)).press(IDOK).queue();
+         s.design.insertChart(0, {});
+       }},
+  };
+  for (const auto& [section, insert] : kInserted) {
+    CAPTURE(std::string(section));
+    const client::ReportObjects objects = s.section(section).ReportObjects();
+    const int32_t before = objects.Count();
+    insert();
+    CHECK(DialogScript::failures() == "");
+    REQUIRE(objects.Count() == before + 1);
+    std::vector<Rect> places;
+    for (int32_t i = 1; i <= objects.Count(); ++i) {
+      const auto one = objects[i].as<client::ReportObject>();
+      const Rect place = Rect{0, 0, one.Width(), one.Height()}.moved({one.Left(), one.Top()});
+      for (const Rect& other : places) CHECK(place.intersected(other).empty());
+      places.push_back(place);
+    }
+  }
+}
+
 TEST_CASE(
     "A running total that begins anew with a group stands in its footer, and is one step of the history") {
   DesignedOrders s;
