@@ -1,6 +1,5 @@
 #include "designer/format/field_sheets.h"
 
-#include "designer/format/format_changes.h"
 #include "designer/format/text/changed_look.h"
 #include "designer/format/text/font_pages.h"
 #include "designer/format/text/paragraph_page.h"
@@ -8,7 +7,9 @@
 #include "designer/format/values/format_styles.h"
 #include "designer/format/values/number_style_page.h"
 #include "framework/options/designer_options.h"
-#include "report/commands/objects/object_fonts.h"
+#include "report/bands/section.h"
+#include "report/commands/formats/font_commands.h"
+#include "report/commands/formats/look_commands.h"
 #include "report/commands/text/text_commands.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -138,11 +139,23 @@ void takeFieldChanges(RDFieldFormat& format, const FormatSample& before, const F
 }
 
 // All objects that show the same name of a group look alike.
-ErrorCode setValueFormat(RDFieldObject& object, const RDFieldFormat& format) {
-  RDReportDefinition& report = *object.GetReportDefinition();
-  if (auto e = report.SetFieldObjectValue(object, format)) return e;
-  report.SetValueOfGroupNameObjects(object, format);
-  return 0;
+void addValueFormat(const RDFieldObject& object, const RDFieldFormat& format, FormatCommands& commands) {
+  const RDReportDefinition& report = *object.GetReportDefinition();
+  const auto add = [&](const RDReportObject& one) {
+    commands.push_back(std::make_unique<ChangeFieldFormatCommand>(*report.GetDocument(), one, format));
+  };
+  const RDFieldDefinition* field = object.GetFieldDefinition();
+  if (!field || !field->IsGroupNameField()) return add(object);
+  for (const RDSection* section : report.GetSections())
+    for (const auto& other : section->GetObjects())
+      if (other->IsFieldObject() && other->GetFieldDefinition() == field) add(*other);
+}
+
+bool hasSameFormulas(const RDFontColour& one, const RDFontColour& other) {
+  RDFontColour alike = one;
+  alike.SetFont(other.GetFont());
+  alike.SetColour(other.GetColour());
+  return isSameFormat(alike, other);
 }
 
 std::optional<TextRange> placeOf(const RDFieldElement& field, const RDRichTextDocument& text) {
@@ -190,41 +203,42 @@ VFieldObjectPropertySheet::VFieldObjectPropertySheet(CWnd* parent, RDFieldObject
   Add(hyperlink_, FormatTab::Hyperlink);
 }
 
-ErrorCode VFieldObjectPropertySheet::ApplyChanges(bool& changed) {
-  if (auto e = VObjectPropertySheet::ApplyChanges(changed)) return e;
-  auto& object = static_cast<RDFieldObject&>(*object_);
-  if (!isSameFormat(sample_.fontColour, before_.fontColour)) {
-    changed = true;
-    if (auto e = SetObjectFontColour(object, sample_.fontColour)) return e;
-  }
+void VFieldObjectPropertySheet::CollectChanges(FormatCommands& commands) const {
+  VObjectPropertySheet::CollectChanges(commands);
+  const auto& object = static_cast<const RDFieldObject&>(*object_);
+  RDReportDocument& report = *object.GetReportDefinition()->GetDocument();
+  const RDFontColour &look = sample_.fontColour, &former = before_.fontColour;
+  if (look.GetFont() && !(*look.values() == *former.values()))
+    commands.push_back(std::make_unique<ChangeFontCommand>(report, object, look.GetFont()->GetCharFormat(),
+                                                           look.GetColour()));
+  if (!hasSameFormulas(look, former))
+    commands.push_back(std::make_unique<ChangeFontColourCommand>(report, object, look));
   const RDFieldFormat format = editedFormat(before_, sample_);
-  if (isSameFormat(format, *before_.field)) return 0;
-  changed = true;
-  return setValueFormat(object, format);
+  if (!isSameFormat(format, *before_.field)) addValueFormat(object, format, commands);
 }
 
-ErrorCode ApplyFieldChanges(RDFieldObject& field, const FormatSample& before, const FormatSample& now,
-                            bool& changed) {
+void AddFieldChanges(const RDFieldObject& field, const FormatSample& before, const FormatSample& now,
+                     FormatCommands& commands) {
+  RDReportDocument& report = *field.GetReportDefinition()->GetDocument();
   const TextLook look = GetChangedLook(before, now);
-  if (!HasLook(*field.GetFontColour(), look)) {
-    changed = true;
-    if (auto e = SetObjectFont(field, look.font, look.colour)) return e;
-  }
+  if (!HasLook(*field.GetFontColour(), look))
+    commands.push_back(std::make_unique<ChangeFontCommand>(report, field, look.font, look.colour));
   RDFontColour font = *field.GetFontColour();
+  if (look.font.mask && font.GetFont())
+    font.SetFont(
+        field.GetReportDefinition()->GetFontManager()->GetFontForCharFormat(look.font, *font.GetFont()));
+  if (look.colour) font.SetColour(*look.colour);
   bool hasNewFormulas = false;
   for (auto a = FontAttribute::Colour; a <= FontAttribute::Face; a = FontAttribute(int(a) + 1)) {
     if (isSameFormula(now.fontColour.GetFormula(a), before.fontColour.GetFormula(a))) continue;
     font.SetFormula(a, RDFormulaFieldDefinition::Duplicate(now.fontColour.GetFormula(a)));
-    hasNewFormulas = changed = true;
+    hasNewFormulas = true;
   }
-  if (hasNewFormulas)
-    if (auto e = SetObjectFontColour(field, font)) return e;
+  if (hasNewFormulas) commands.push_back(std::make_unique<ChangeFontColourCommand>(report, field, font));
 
   RDFieldFormat format = *field.GetFieldFormat();
   takeFieldChanges(format, before, now);
-  if (isSameFormat(format, *field.GetFieldFormat())) return 0;
-  changed = true;
-  return setValueFormat(field, format);
+  if (!isSameFormat(format, *field.GetFieldFormat())) addValueFormat(field, format, commands);
 }
 
 // ---- Fields within a text

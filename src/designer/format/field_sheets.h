@@ -24,8 +24,8 @@ class VFieldFormatPropertySheet : public VObjectPropertySheet {
 
 // What the pages for fonts, values and paragraphs have changed of a field, for another one. It keeps the
 // rest.
-ErrorCode ApplyFieldChanges(RDFieldObject&, const FormatSample& before, const FormatSample& now,
-                            bool& changed);
+void AddFieldChanges(const RDFieldObject&, const FormatSample& before, const FormatSample& now,
+                     FormatCommands&);
 
 // Whether all selected fields have values of one type. Otherwise there is no page for the value.
 enum class SelectedValues { Alike, Mixed };
@@ -35,9 +35,8 @@ class VFieldObjectPropertySheet : public VFieldFormatPropertySheet {
   VFieldObjectPropertySheet(CWnd* parent, RDFieldObject&, FormatTab start = FormatTab::Common,
                             SelectedValues = SelectedValues::Alike);
 
- protected:
   // All objects that show the same group's name take the field's format.
-  ErrorCode ApplyChanges(bool& changed) override;
+  void CollectChanges(FormatCommands&) const override;
 };
 
 // Of a text that is being edited. The command takes the change back, and makes it again.

@@ -2,11 +2,16 @@
 
 #include <algorithm>
 
-#include "designer/format/format_sample.h"
+#include "designer/format/field_sheets.h"
+#include "designer/format/text/text_sheet.h"
+#include "report/commands/formats/font_commands.h"
 #include "report/commands/formats/look_commands.h"
+#include "report/commands/formats/several_objects.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/objects/field_object.h"
 #include "report/text/text_object.h"
+#include "text_ids.h"
 
 namespace vr {
 
@@ -24,15 +29,16 @@ bool isSameFormat(const RDFontColour& one, const RDFontColour& other) {
   return true;
 }
 
-static ErrorCode applyBorder(RDReportObject& object, const RDAdornmentType& border) {
-  RDAdornmentType formulas = border;
-  formulas.SetValues(**object.GetAdornment());
-  if (auto e = object.SetAdornment(formulas)) return e;
-  return ChangeAdornmentCommand(*object.GetReportDefinition()->GetDocument(), object, *border).Do();
+std::unique_ptr<QMCommand> MakeFormatCommand(RDReportDocument& report, FormatCommands commands) {
+  if (commands.empty()) return nullptr;
+  auto all = std::make_unique<SeveralObjectsCommand>(report, textId::changeFormat);
+  for (std::unique_ptr<QMCommand>& command : commands) all->Add(std::move(command));
+  return all;
 }
 
-static void applyTextChanges(RDTextObject& text, const FormatSample& before, const FormatSample& now,
-                             bool& changed) {
+static void addTextChanges(const RDTextObject& text, const FormatSample& before, const FormatSample& now,
+                           FormatCommands& commands) {
+  RDReportDocument& report = *text.GetReportDefinition()->GetDocument();
   // The object's format has it too, but each paragraph may have another one.
   const int32_t alignment = now.object->horAlignment;
   const bool isChosen = FormatSample::Chosen::has(now.chosen.object, ObjectAttribute::HorAlignment);
@@ -40,40 +46,43 @@ static void applyTextChanges(RDTextObject& text, const FormatSample& before, con
     return paragraph->GetFormat().alignment == alignment;
   };
   if ((isChosen || alignment != before.object->horAlignment) &&
-      !std::ranges::all_of(text.GetParagraphs(), hasIt)) {
-    text.GetReportDefinition()->SetTextAlignment(text, VRAlignment(alignment));
-    changed = true;
-  }
-  const auto take = [&](auto FormatSample::*member, const auto& set) {
-    if (now.*member == before.*member) return;
-    set(now.*member);
-    changed = true;
-  };
-  take(&FormatSample::suppressIfDuplicated, [&](bool on) { text.SetSuppressIfDuplicated(on); });
-  take(&FormatSample::suppressEmbeddedFieldBlankLines,
-       [&](bool on) { text.suppressEmbeddedFieldBlankLines = on; });
-  const bool isLimitMeant = FormatSample::Chosen::has(now.chosen.string, StringAttribute::MaxNumberOfLines) ||
-                            now.maxNumberOfLines != before.maxNumberOfLines;
-  if (isLimitMeant && text.GetMaxNumberOfLines() != now.maxNumberOfLines) {
-    text.SetMaxNumberOfLines(now.maxNumberOfLines);
-    changed = true;
-  }
-  if (now.object->rotation != before.object->rotation) text.InvalidateLayout();
+      !std::ranges::all_of(text.GetParagraphs(), hasIt))
+    commands.push_back(std::make_unique<ChangeTextFormatCommand>(report, text, VRAlignment(alignment)));
+
+  const TextOptions own = TextOptions::of(text);
+  TextOptions options = own;
+  if (now.suppressIfDuplicated != before.suppressIfDuplicated)
+    options.suppressIfDuplicated = now.suppressIfDuplicated;
+  if (now.suppressEmbeddedFieldBlankLines != before.suppressEmbeddedFieldBlankLines)
+    options.suppressEmbeddedFieldBlankLines = now.suppressEmbeddedFieldBlankLines;
+  if (FormatSample::Chosen::has(now.chosen.string, StringAttribute::MaxNumberOfLines) ||
+      now.maxNumberOfLines != before.maxNumberOfLines)
+    options.maxNumberOfLines = now.maxNumberOfLines;
+  if (options != own) commands.push_back(std::make_unique<ChangeTextOptionsCommand>(report, text, options));
 }
 
-ErrorCode ApplyObjectChanges(RDReportObject& object, const FormatSample& before, const FormatSample& now,
-                             bool& changed) {
+void AddObjectChanges(const RDReportObject& object, const FormatSample& before, const FormatSample& now,
+                      FormatCommands& commands) {
+  RDReportDocument& report = *object.GetReportDefinition()->GetDocument();
   RDReportObjectFormat format = *object.GetObjectFormat();
   if (takeChanges(format, before.object, now.object, now.chosen.object)) {
-    changed = true;
     if (format->rotation && format->canGrow) format.edit().canGrow = false;  // as the Common page has it
-    if (auto e = object.GetReportDefinition()->SetObjectFormat(object, format)) return e;
+    commands.push_back(std::make_unique<ChangeObjectFormatCommand>(report, object, format));
   }
-  if (auto* text = dynamic_cast<RDTextObject*>(&object)) applyTextChanges(*text, before, now, changed);
+  if (const auto* text = dynamic_cast<const RDTextObject*>(&object))
+    addTextChanges(*text, before, now, commands);
   RDAdornmentType border = *object.GetAdornment();
-  if (!takeChanges(border, before.border, now.border, now.chosen.border)) return 0;
-  changed = true;
-  return applyBorder(object, border);
+  if (takeChanges(border, before.border, now.border, now.chosen.border))
+    commands.push_back(std::make_unique<ChangeAdornmentCommand>(report, object, border));
+}
+
+void AddAllChanges(const RDReportObject& object, const FormatSample& before, const FormatSample& now,
+                   FormatCommands& commands) {
+  AddObjectChanges(object, before, now, commands);
+  if (const auto* text = dynamic_cast<const RDTextObject*>(&object))
+    AddTextChanges(*text, before, now, commands);
+  if (const auto* field = dynamic_cast<const RDFieldObject*>(&object))
+    AddFieldChanges(*field, before, now, commands);
 }
 
 }  // namespace vr

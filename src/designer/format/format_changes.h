@@ -1,6 +1,9 @@
 // What the user has changed in the copy of a format. Only that reaches the report, so that several objects
 // can take it and each keeps the rest.
 #pragma once
+#include <memory>
+#include <vector>
+
 #include "report/fields/formula_field.h"
 #include "report/formats/field_format.h"
 #include "report/formats/font_colour.h"
@@ -27,6 +30,11 @@ bool isSameFormat(const RDFormat<V, A>& one, const RDFormat<V, A>& other) {
 bool isSameFormat(const RDFieldFormat&, const RDFieldFormat&);
 bool isSameFormat(const RDFontColour&, const RDFontColour&);
 
+// The commands that give objects what was changed, to be done one after the other.
+using FormatCommands = std::vector<std::unique_ptr<QMCommand>>;
+// Makes one step of the history of them; null if there are none.
+std::unique_ptr<QMCommand> MakeFormatCommand(RDReportDocument&, FormatCommands);
+
 // Gives the target each attribute and each formula in which the two differ, and the attributes whose bits are
 // set in `chosen`. Answers whether it has changed.
 template <class V, class A>
@@ -51,7 +59,10 @@ bool takeChanges(RDFormat<V, A>& target, const RDFormat<V, A>& before, const RDF
 
 // What the pages Common, Border and Hyperlink have changed, for the edited object or for another one. Each
 // object also gets the place that its new border needs.
-ErrorCode ApplyObjectChanges(RDReportObject&, const FormatSample& before, const FormatSample& now,
-                             bool& changed);
+void AddObjectChanges(const RDReportObject&, const FormatSample& before, const FormatSample& now,
+                      FormatCommands&);
+// What all pages have changed, for another object than the edited one.
+void AddAllChanges(const RDReportObject&, const FormatSample& before, const FormatSample& now,
+                   FormatCommands&);
 
 }  // namespace vr

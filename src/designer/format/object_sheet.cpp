@@ -1,6 +1,5 @@
 #include "designer/format/object_sheet.h"
 
-#include "designer/format/format_changes.h"
 #include "framework/app/message.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -8,16 +7,6 @@
 #include "text_ids.h"
 
 namespace vr {
-namespace {
-
-// What the sheet has applied cannot be taken back, and neither can what came before it.
-struct FormatChangeCommand : QMCommand {
-  using QMCommand::QMCommand;
-  bool BlocksUndo() const override { return false; }
-  ErrorCode Do() override { return 0; }
-};
-
-}  // namespace
 
 FormulaOwner formulasOf(RDReportObject& object) {
   return {&object.GetReportDefinition()->GetFieldManager(), object.GetFieldDefinition(), &object};
@@ -51,17 +40,17 @@ void VObjectPropertySheet::Add(QMPropertyPage& page, FormatTab tab) {
   if (tab == start_) SetStartPage(page.templateId());
 }
 
-ErrorCode VObjectPropertySheet::ApplyChanges(bool& changed) {
-  return ApplyObjectChanges(*object_, before_, sample_, changed);
+void VObjectPropertySheet::CollectChanges(FormatCommands& commands) const {
+  AddObjectChanges(*object_, before_, sample_, commands);
 }
 
 std::unique_ptr<QMCommand> VObjectPropertySheet::AddChangeCommands() {
-  bool changed = false;
-  if (auto e = ApplyChanges(changed)) QMReportError(e);
-  if (!changed) return nullptr;
-  RDReportDocument& document = *object_->GetReportDefinition()->GetDocument();
-  document.SetModified(true);
-  return std::make_unique<FormatChangeCommand>(document);
+  FormatCommands commands;
+  if (auto e = guarded([&] { CollectChanges(commands); })) {
+    QMReportError(e);
+    return nullptr;
+  }
+  return MakeFormatCommand(*object_->GetReportDefinition()->GetDocument(), std::move(commands));
 }
 
 }  // namespace vr

@@ -5,15 +5,14 @@
 //   if (sheet.DoModal() == IDOK) document.ConfirmAndSubmitCommand(sheet.AddChangeCommands());
 //
 // Sheets for other kinds of objects derive from it. Their constructors add their pages, in the order of the
-// tabs, and AddChangeCommands applies what only they have.
+// tabs, and CollectChanges adds what only they have.
 #pragma once
 #include "designer/format/border_page.h"
 #include "designer/format/common_page.h"
+#include "designer/format/format_changes.h"
 #include "designer/format/objects/hyperlink_page.h"
 
 namespace vr {
-
-class QMCommand;
 
 // Those that have no such page open on their first one.
 enum class FormatTab { Common, Value, Border, Font, Picture, Subreport, Hyperlink, Paragraph };
@@ -24,12 +23,13 @@ class VObjectPropertySheet : public QMPropertySheet {
  public:
   VObjectPropertySheet(CWnd* parent, RDReportObject&, FormatTab start = FormatTab::Common);
 
-  // Gives the object what was changed. The command only ends undo and redo. Null: nothing was changed, or the
-  // user was told why it failed.
+  // Answers what gives the object all that was changed, as one step of the history. Null: nothing was
+  // changed, or the user was told why it failed.
   virtual std::unique_ptr<QMCommand> AddChangeCommands();
+  virtual void CollectChanges(FormatCommands&) const;  // the same, for a step that concerns other objects too
 
   // The formats as they were, and as they are now: other selected objects take the difference by
-  // ApplyObjectChanges.
+  // AddObjectChanges.
   const FormatSample& GetSampleBefore() const { return before_; }
   const FormatSample& GetSample() const { return sample_; }
 
@@ -38,8 +38,6 @@ class VObjectPropertySheet : public QMPropertySheet {
   VObjectPropertySheet(CWnd* parent, RDReportObject*, FormatSample, const FormulaOwner&, FormatTab start);
   void Add(VFormatPage&, FormatTab);
   void Add(QMPropertyPage&, FormatTab);  // a page that edits no sample
-  // Each part of AddChangeCommands notes what it changes. The first failure ends them.
-  virtual ErrorCode ApplyChanges(bool& changed);
 
   RDReportObject* const object_;
   const FormatSample before_;

@@ -2,7 +2,9 @@
 
 #include "designer/sorting/summary_choices.h"
 #include "report/bands/areas.h"
-#include "report/commands/report_command.h"
+#include "report/commands/command_groups.h"
+#include "report/commands/fields/sort_records.h"
+#include "report/commands/groups/group_commands.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/sort_field.h"
 #include "report/document/report_document.h"
@@ -140,6 +142,27 @@ std::unique_ptr<GroupWizardInfo> readGroup(const RDReportDefinition& report, con
   return info;
 }
 
+std::unique_ptr<QMCommand> sortCommand(RDReportDocument& report, const std::vector<RDGroupAreaPair*>& pairs,
+                                       const QMOwnerArray<GroupWizardInfo>& groups) {
+  auto all = std::make_unique<QMStepwiseGroupCommand>(report, SortGroupsCommand::kName);
+  std::vector<std::unique_ptr<RDSortField>> keys;
+  std::vector<const RDSortField*> sorts;
+  for (size_t i = 0; i < pairs.size(); ++i) {
+    const RDGroupAreaPair& group = *pairs[i];
+    const GroupWizardInfo& wanted = *groups[int32_t(i)];
+    all->Add(std::make_unique<ChangeGroupCommand>(
+        report, group,
+        ChangeGroupCommand::Change{wanted.options, group.repeatGroupHeader, group.keepGroupTogether,
+                                   group.groupIndent}));
+    for (auto& item : wanted.summaries)
+      if (item->IsSorted())
+        sorts.push_back(
+            keys.emplace_back(std::make_unique<RDSortField>(item->GetField(), item->sortDirection)).get());
+  }
+  all->Add(std::make_unique<SortGroupsCommand>(report, sorts));
+  return all;
+}
+
 }  // namespace
 
 bool RunGroupSortExpert(CWnd* parent, RDReportDefinition& report, const RDFieldDefinition* summary) {
@@ -162,20 +185,10 @@ bool RunGroupSortExpert(CWnd* parent, RDReportDefinition& report, const RDFieldD
     return false;
   }
 
-  std::vector<std::unique_ptr<RDSortField>> keys;
-  std::vector<const RDSortField*> sorts;
-  for (size_t i = 0; i < pairs.size(); ++i) {
-    pairs[i]->SetGroupCondition(groups[int32_t(i)]->options);
-    for (auto& item : groups[int32_t(i)]->summaries)
-      if (item->IsSorted()) {
-        keys.push_back(std::make_unique<RDSortField>(item->GetField(), item->sortDirection));
-        sorts.push_back(keys.back().get());
-      }
-  }
-  report.SetGroupSortFields(sorts);
-  report.Changed(ChangeSortFields);
-  if (auto e = document.SubmitCommand(std::make_unique<HistoryBarrierCommand>(document)))
+  if (auto e = guarded([&] { return document.SubmitCommand(sortCommand(document, pairs, groups)); })) {
     QMReportError(e, parent);
+    return false;
+  }
   return true;
 }
 

@@ -21,6 +21,7 @@ class Snapshot {
   ErrorCode write(const RDReportDefinition&, const Transfer& store);
   // Lets `load` read from the beginning, as often as it is called. Reading past the end is an error.
   ErrorCode read(const RDReportDefinition&, const Transfer& load) const;
+  bool operator==(const Snapshot&) const = default;
 
  private:
   std::string bytes_;

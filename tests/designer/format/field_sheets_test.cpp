@@ -97,7 +97,7 @@ TEST_CASE("the font, the spacing and the indents of a sample reach the field") {
   sheet.sample().fontColour.SetColour(Color(0xFF));
   sheet.sample().characterSpacing = 30;
   sheet.sample().paragraph.leftIndent = 720;
-  CHECK(sheet.AddChangeCommands());
+  must(report.document().SubmitCommand(sheet.AddChangeCommands()));
   CHECK(name.GetFontColour()->GetColour() == Color(0xFF));
   CHECK(name.GetFieldFormat()->string->characterSpacing == 30);
   CHECK(name.GetFieldFormat()->string->leftIndent == 720);

@@ -242,22 +242,14 @@ TEST_CASE("the Format Editor changes nothing that the user did not change") {
     edit(report, *object, {all[0], all[1]}, IDCANCEL);
     CHECK(report.save() == before);
     CHECK(usesOf(report.fields()) == uses);
-  }
-}
 
-TEST_CASE("what was formatted cannot be undone, and neither can what came before") {
-  FormatReport report;
-  RDReportObject& amount = report.addField("Orders.Amount");
-  RDReportObjectFormat hidden;
-  hidden.edit().shown = false;
-  must(report.document().SubmitCommand(
-      std::make_unique<ChangeObjectFormatCommand>(report.document(), amount, hidden)));
-  std::string name;
-  edit(report, amount, {common()});
-  CHECK(report.document().GetUndoName(name));
-  edit(report, amount, {common().check(kSuppress, false)});
-  CHECK(!report.document().GetUndoName(name));
-  CHECK((*amount.GetObjectFormat())->shown);
+    edit(report, *object, {all[0], all[1]});
+    CHECK(!isSameFormat(*object->GetObjectFormat(), format));
+    must(report.document().Undo());
+    CHECK(isSameFormat(*object->GetObjectFormat(), format));
+    CHECK(isSameFormat(*object->GetAdornment(), odd));
+    CHECK(usesOf(report.fields()) == uses);
+  }
 }
 
 TEST_CASE("other objects take what was changed, and keep the rest") {
@@ -271,9 +263,9 @@ TEST_CASE("other objects take what was changed, and keep the rest") {
   now.object.edit().shown = false;
   now.object.SetFormula(ObjectAttribute::ToolTipText, report.conditional(kTextAttribute, "\"tip\""));
   now.border.edit().topLineStyle = vrLSSingleLine;
-  bool changed = false;
-  must(ApplyObjectChanges(text, before, now, changed));
-  CHECK(changed);
+  FormatCommands changes;
+  AddObjectChanges(text, before, now, changes);
+  must(report.document().SubmitCommand(MakeFormatCommand(report.document(), std::move(changes))));
   CHECK(!(*text.GetObjectFormat())->shown);
   CHECK(!(*text.GetObjectFormat())->keepTogether);
   CHECK(text.GetObjectFormat()->GetFormula(ObjectAttribute::ToolTipText)->GetFormulaText() == "\"tip\"");

@@ -11,7 +11,6 @@ using namespace vr;
 namespace {
 
 struct Sitting : SummarizedOrders {
-  // Does something that can be undone.
   void step(const std::function<void()>& what) {
     before_.push_back(stored());
     what();
@@ -118,18 +117,18 @@ TEST_CASE("a report that is grouped, summarized, sorted and cut in one sitting p
     CHECK(sortRecords(report.document()));
     CHECK(DialogScript::failures() == "");
   });
+  report.step([&] {
+    DialogScript(16682)
+        .select(1710, "Top N")
+        .select(1713, 0)
+        .setText(1719, "3")
+        .setText(1724, "All others")
+        .press(IDOK)
+        .queue();
+    CHECK(RunGroupSortExpert(nullptr, report.definition()));
+    CHECK(DialogScript::failures() == "");
+  });
   report.undoAndRedoAll();
-
-  // This cannot be undone.
-  DialogScript(16682)
-      .select(1710, "Top N")
-      .select(1713, 0)
-      .setText(1719, "3")
-      .setText(1724, "All others")
-      .press(IDOK)
-      .queue();
-  CHECK(RunGroupSortExpert(nullptr, report.definition()));
-  CHECK(DialogScript::failures() == "");
   std::vector<std::string> expected;
   for (auto& row : report.orders.query(kExpected)) expected.push_back(row[0]);
   CHECK(report.printedLines() == expected);

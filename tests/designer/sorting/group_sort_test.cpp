@@ -31,13 +31,12 @@ auto listIs(std::string expected) {
 
 }  // namespace
 
-TEST_CASE("Groups are printed in the order of their summaries, which ends the history") {
+TEST_CASE("Groups are printed in the order of their summaries, until that is undone") {
   SortedOrders orders;
   const RDSortField byId(&orders.field("Orders.id"));
   const RDSortField* const sorts[] = {&byId};
   orders.submit<SortRecordsCommand>(sorts);
-  std::string name;
-  CHECK(orders.document().GetUndoName(name));
+  const std::vector<std::string> before = orders.printed();
   DialogScript(kExpert)
       .step("count", picks(kSummary, "Count of @Amount"))
       .step("sum", picks(kSummary, "Sum of @Amount"))
@@ -55,8 +54,11 @@ TEST_CASE("Groups are printed in the order of their summaries, which ends the hi
       .queue();
   CHECK(RunGroupSortExpert(nullptr, orders.definition()));
   CHECK(DialogScript::failures() == "");
-  CHECK(!orders.document().GetUndoName(name));
   CHECK(orders.printed() == orders.ordered(spentBy("country") + " DESC, " + spentBy("name") + ", o.id"));
+  std::string name;
+  CHECK((orders.document().GetUndoName(name) && name == "Sort Groups"));
+  must(orders.document().Undo());
+  CHECK(orders.printed() == before);
 }
 
 TEST_CASE("Only the groups with the highest summaries are printed, or the others under a name of their own") {

@@ -1,3 +1,6 @@
+#include "designer/format/format_sample.h"
+#include "designer/format/objects/drawing_format.h"
+#include "designer/format/objects/subreport_sheet.h"
 #include "report/commands/formats/font_commands.h"
 #include "report/commands/formats/insert_new_field.h"
 #include "report/commands/formats/look_commands.h"
@@ -71,7 +74,6 @@ FormatCommand highlight(EditedReport& report, Choices& choices, const RDReportOb
 }
 
 FormatCommand cropPicture(EditedReport& report, Choices& choices, const RDReportObject& object) {
-  if (!choices.oneIn(4)) return nullptr;  // It ends the history.
   const int32_t side = choices.between(0, 200);
   return std::make_unique<ChangePictureFormatCommand>(
       report.document(), object, PictureScale{{side, 0, side, 100}, choices.between(0, 30) * 100, 1500});
@@ -84,8 +86,8 @@ FormatCommand changeOrder(EditedReport& report, Choices& choices, const RDReport
 }
 
 FormatCommand changeSeveral(EditedReport& report, Choices& choices) {
-  if (!choices.oneIn(10)) return nullptr;  // It ends the history.
-  const std::vector<RDReportObject*> all = report.objectsAndCells();
+  std::vector<RDReportObject*> all = report.objectsAndCells();
+  std::erase_if(all, [&](auto*) { return choices.oneIn(3); });
   switch (choices.between(0, 4)) {
     case 0: return std::make_unique<AlignObjectsCommand>(report.document(), all, anyAlignment(choices));
     case 1: return std::make_unique<ChangeObjectsFontNameCommand>(report.document(), all, "Courier New");
@@ -97,6 +99,72 @@ FormatCommand changeSeveral(EditedReport& report, Choices& choices) {
           choices.oneIn(2));
     default: return std::make_unique<ChangeObjectsFontCommand>(report.document(), all, anyFont(choices));
   }
+}
+
+// ---- The Format Editor, as somebody leaves it
+
+void changeSample(FormatSample& sample, const RDReportObject& other, Choices& choices) {
+  const auto maybe = [&](auto change) {
+    if (choices.oneIn(3)) change();
+  };
+  RDReportObjectFormatInstance& object = sample.object.edit();
+  maybe([&] { object.shown = !object.shown; });
+  maybe([&] { object.rotation = choices.oneIn(2) ? 90 : 0; });
+  maybe([&] { object.canGrow = !object.canGrow; });
+  maybe([&] { object.horAlignment = anyAlignment(choices); });
+  maybe([&] { sample.object.CopyFormula(ObjectAttribute::Suppress, *other.GetObjectFormat()); });
+  maybe([&] { sample.border.edit().SetLineStyles(choices.oneIn(2) ? vrLSSingleLine : vrLSNoLine); });
+  maybe([&] { sample.border.edit().backColour = Color(0xFFFF); });
+  maybe([&] { sample.fontColour.SetColour(Color(choices.between(0, 0xFFFFFF))); });
+  maybe([&] {
+    if (LogicalFont* font = other.GetFont()) sample.fontColour.SetFont(font);
+  });
+  maybe([&] { sample.paragraph.leftIndent = choices.between(0, 10) * 50; });
+  maybe([&] { sample.paragraph.lineSpacing = 2 * ParagraphFormat::kSingleSpacing; });
+  maybe([&] { sample.characterSpacing = choices.between(0, 5) * 20; });
+  maybe([&] { sample.suppressIfDuplicated = !sample.suppressIfDuplicated; });
+  maybe([&] { sample.maxNumberOfLines = uint16_t(choices.between(0, 3)); });
+  if (!sample.field) return;
+  maybe([&] { sample.field->number.edit().SetDecimalPlaces(uint16_t(choices.between(0, 4))); });
+  maybe([&] { sample.field->boolean.edit().outputType = vrYesOrNo; });
+}
+
+FormatCommand formatObjects(EditedReport& report, Choices& choices) {
+  std::vector<RDReportObject*> objects = report.objectsAndCells();
+  const std::vector<RDReportObject*> all = objects;
+  const bool one = choices.oneIn(3);
+  std::erase_if(objects, [&](auto* object) { return object->IsDrawingObject() || choices.oneIn(2); });
+  if (objects.empty()) return nullptr;
+  if (one) objects = {choices.from(objects)};
+  const FormatSample before = MakeObjectSample(*objects.front());
+  FormatSample now = before;
+  changeSample(now, *choices.from(all), choices);
+  FormatCommands commands;
+  for (const RDReportObject* object : objects) AddAllChanges(*object, before, now, commands);
+  return MakeFormatCommand(report.document(), std::move(commands));
+}
+
+FormatCommand formatDrawing(EditedReport& report, Choices& choices, const RDReportObject& object) {
+  const auto* drawing = dynamic_cast<const RDDrawingObject*>(&object);
+  if (!drawing) return nullptr;
+  const DrawingFormat before = GetDrawingFormat(*drawing);
+  DrawingFormat now = before;
+  now.lineStyle = VRLineStyle(choices.between(vrLSNoLine, vrLSDotLine));
+  now.lineWidth = choices.between(0, 7) * 10;
+  now.extendToBottomOfSection = choices.oneIn(4);
+  now.suppressed = choices.oneIn(4);
+  now.fillColour = Color(choices.between(0, 0xFFFFFF));
+  now.corner = {choices.between(0, 2) * 100, 100};
+  return std::make_unique<FormatDrawingCommand>(report.document(), *drawing, before, now);
+}
+
+FormatCommand formatSubreport(EditedReport&, Choices& choices, const RDReportObject& object) {
+  const auto* subreport = dynamic_cast<const RDSubreportObject*>(&object);
+  if (!subreport) return nullptr;
+  SubreportSettings settings(*subreport);
+  settings.onDemand = choices.oneIn(2);
+  settings.importsOnlyOnRequest = choices.oneIn(2);
+  return settings.MakeCommand(*subreport);
 }
 
 class TakeStyle : public ReportCommand {
@@ -165,6 +233,9 @@ constexpr EditRow kRows[] = {
     {"crop a picture", forObject<cropPicture, RDGraphicObject>},
     {"change the drawing order", forObject<changeOrder>},
     {"change several objects", changeSeveral},
+    {"format objects", formatObjects},
+    {"format a line or a box", forObject<formatDrawing, RDDrawingObject>},
+    {"format a subreport", forObject<formatSubreport, RDSubreportObject>},
     {"take a style", takeStyle},
 };
 

@@ -1,6 +1,10 @@
 #include "report/bands/areas.h"
+#include "report/commands/fields/sort_records.h"
 #include "report/commands/groups/change_summary.h"
 #include "report/commands/groups/insert_summary.h"
+#include "report/definition/sort_field.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/summary_field.h"
 #include "support/edits/edits.h"
 #include "text_ids.h"
 
@@ -122,9 +126,20 @@ GroupCommand changeSummary(EditedReport& report, Choices& choices) {
                                                 anyChoice(report, choices));
 }
 
+GroupCommand sortGroups(EditedReport& report, Choices& choices) {
+  std::vector<std::unique_ptr<RDSortField>> keys;
+  std::vector<const RDSortField*> sorts;
+  for (RDFieldDefinition* field : report.fields().GetFields(FieldKind::Summary))
+    if (static_cast<RDSummaryFieldDefinition*>(field)->GetGroupNumber() > 0 && field->IsUsedOrHeld() &&
+        choices.oneIn(2))
+      sorts.push_back(keys.emplace_back(std::make_unique<RDSortField>(field, vrDescendingOrder)).get());
+  return std::make_unique<SortGroupsCommand>(report.document(), sorts);
+}
+
 constexpr EditRow kRows[] = {
     {"insert a summary", insertSummary}, {"change a summary", changeSummary}, {"insert a group", insertGroup},
     {"delete a group", deleteGroup},     {"reorder groups", reorderGroups},   {"change a group", changeGroup},
+    {"sort groups", sortGroups},
 };
 
 }  // namespace

@@ -1,6 +1,7 @@
 // What the user can change of a line or a box, by value.
 #pragma once
-#include "framework/base/error.h"
+#include "report/commands/command_steps.h"
+#include "report/commands/report_command.h"
 #include "report/formats/border.h"
 
 namespace vr {
@@ -38,5 +39,23 @@ DrawingFormat GetDrawingFormat(const RDDrawingObject&);
 DrawingFormat GetChangedFormat(const RDDrawingObject&, const DrawingFormat& before, const DrawingFormat& now);
 // Gives the object that format. Sections don't grow.
 ErrorCode ApplyDrawingChanges(RDDrawingObject&, const DrawingFormat& before, const DrawingFormat& now);
+
+// The same as a step of the history. The sections in which the object begins and ends get the room for it.
+class FormatDrawingCommand : public ObjectCommand {
+ public:
+  FormatDrawingCommand(RDReportDocument&, const RDDrawingObject&, const DrawingFormat& before,
+                       const DrawingFormat& now);
+
+  bool CanUndo() const override { return true; }
+  ErrorCode Do() override;
+  ErrorCode Undo() override { return steps_.undo(); }
+  ErrorCode Redo() override { return steps_.redo(); }
+
+ private:
+  ErrorCode makeRoom(const RDDrawingObject&);
+
+  DrawingFormat before_, now_;
+  CommandSteps steps_;
+};
 
 }  // namespace vr

@@ -149,11 +149,11 @@ VPictureFormatSheet::VPictureFormatSheet(CWnd* parent, RDGraphicObject& picture,
   Add(hyperlink_, FormatTab::Hyperlink);
 }
 
-std::unique_ptr<QMCommand> VPictureFormatSheet::AddChangeCommands() {
-  std::unique_ptr<QMCommand> command = VObjectPropertySheet::AddChangeCommands();
-  if (!picture_.IsChanged()) return command;
-  return std::make_unique<ChangePictureFormatCommand>(*object_->GetReportDefinition()->GetDocument(),
-                                                      *object_, picture_.GetCropInfo());
+void VPictureFormatSheet::CollectChanges(FormatCommands& commands) const {
+  VObjectPropertySheet::CollectChanges(commands);
+  if (picture_.IsChanged())
+    commands.push_back(std::make_unique<ChangePictureFormatCommand>(
+        *object_->GetReportDefinition()->GetDocument(), *object_, picture_.GetCropInfo()));
 }
 
 }  // namespace vr

@@ -32,8 +32,7 @@ class VPicturePage : public QMPropertyPage {
 class VPictureFormatSheet : public VObjectPropertySheet {
  public:
   VPictureFormatSheet(CWnd* parent, RDGraphicObject&, FormatTab start = FormatTab::Common);
-  // If the picture itself was changed, the command does that.
-  std::unique_ptr<QMCommand> AddChangeCommands() override;
+  void CollectChanges(FormatCommands&) const override;
 
  private:
   VPicturePage picture_;

@@ -1,10 +1,12 @@
 #include "designer/format/objects/subreport_sheet.h"
 
-#include "designer/format/format_changes.h"
 #include "framework/draw/font_manager.h"
+#include "report/commands/formats/look_commands.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/objects/object_format.h"
 #include "report/objects/subreport_object.h"
+#include "text_ids.h"
 
 namespace vr {
 namespace {
@@ -37,25 +39,85 @@ SubreportSettings::SubreportSettings(const RDSubreportObject& subreport) : onDem
              RDFormulaFieldDefinition::Duplicate(subreport.GetPreviewTabCaptionFormula()));
 }
 
-void SubreportSettings::ApplyTo(RDSubreportObject& subreport, bool& changed) const {
-  if (onDemand != subreport.IsOnDemand()) {
-    subreport.SetOnDemand(onDemand);
-    changed = true;
+namespace {
+
+// The formulas are kept as descriptions, since a value of a command must hold no use of a field.
+struct KeptSettings {
+  bool onDemand = false, importsOnlyOnRequest = false;
+  std::string toolTip;  // A change of the first ends it.
+  Snapshot captions;
+  bool operator==(const KeptSettings&) const = default;
+};
+
+ErrorCode keepCaptions(const RDReportDefinition& report, Snapshot& kept,
+                       std::initializer_list<RDFormulaFieldDefinition*> formulas) {
+  return kept.write(report, [&](QMArchive& archive) -> ErrorCode {
+    for (RDFormulaFieldDefinition* formula : formulas)
+      if (auto e = RDFormulaFieldDefinition::SerializeConditionFormula(archive, formula)) return e;
+    return 0;
+  });
+}
+
+class ChangeSubreportSettings : public ValueCommand<KeptSettings, ObjectCommand> {
+ public:
+  ChangeSubreportSettings(RDReportDocument& report, const RDSubreportObject& subreport, KeptSettings settings)
+      : ValueCommand(std::move(settings), report, textId::changeFormat, subreport) {}
+
+  static ErrorCode read(const RDSubreportObject& subreport, KeptSettings& settings) {
+    const RDReportDocument* document = subreport.GetSubreportDocument();
+    settings.onDemand = subreport.IsOnDemand();
+    settings.importsOnlyOnRequest = !document || document->importInfo.onlyOnRequest;
+    settings.toolTip = (*subreport.GetObjectFormat())->toolTipText;
+    return keepCaptions(*subreport.GetReportDefinition(), settings.captions,
+                        {subreport.GetOnDemandCaptionFormula(), subreport.GetPreviewTabCaptionFormula()});
   }
-  RDReportDocument* document = subreport.GetSubreportDocument();
-  if (document && importsOnlyOnRequest != document->importInfo.onlyOnRequest) {
-    document->importInfo.onlyOnRequest = importsOnlyOnRequest;
-    document->SetModified(true);
-    changed = true;
+
+ private:
+  ErrorCode get(KeptSettings& settings) const override {
+    RDSubreportObject* subreport = nullptr;
+    if (auto e = findObject(subreport)) return e;
+    return read(*subreport, settings);
   }
-  if (!isSameFormula(GetFormula(Caption::OnDemand), subreport.GetOnDemandCaptionFormula())) {
-    subreport.SetOnDemandCaptionFormula(GetFormula(Caption::OnDemand));
-    changed = true;
+  ErrorCode set(const KeptSettings& settings) override {
+    RDSubreportObject* subreport = nullptr;
+    FormulaReference onDemand, previewTab;
+    if (auto e = findObject(subreport)) return e;
+    const ErrorCode failure =
+        settings.captions.read(GetReportDefinition(), [&](QMArchive& archive) -> ErrorCode {
+          for (FormulaReference* formula : {&onDemand, &previewTab})
+            if (auto e = RDFormulaFieldDefinition::ReadConditionFormula(
+                    archive, GetReportDefinition().GetFieldManager(), *formula))
+              return e;
+          return 0;
+        });
+    if (failure) return failure;
+    subreport->SetOnDemandCaptionFormula(onDemand.get());
+    subreport->SetPreviewTabCaptionFormula(previewTab.get());
+    if (settings.onDemand != subreport->IsOnDemand()) {
+      subreport->SetOnDemand(settings.onDemand);
+      subreport->SetToolTipText(settings.toolTip);
+    }
+    if (RDReportDocument* document = subreport->GetSubreportDocument();
+        document && document->importInfo.onlyOnRequest != settings.importsOnlyOnRequest) {
+      document->importInfo.onlyOnRequest = settings.importsOnlyOnRequest;
+      document->SetModified(true);
+    }
+    TellObjectChanged(*subreport, ChangeObjectContent);
+    return 0;
   }
-  if (!isSameFormula(GetFormula(Caption::PreviewTab), subreport.GetPreviewTabCaptionFormula())) {
-    subreport.SetPreviewTabCaptionFormula(GetFormula(Caption::PreviewTab));
-    changed = true;
-  }
+};
+
+}  // namespace
+
+std::unique_ptr<QMCommand> SubreportSettings::MakeCommand(const RDSubreportObject& subreport) const {
+  const RDReportDefinition& report = *subreport.GetReportDefinition();
+  KeptSettings own, wanted;
+  QMThrowError(ChangeSubreportSettings::read(subreport, own));
+  wanted = {onDemand, importsOnlyOnRequest, onDemand == own.onDemand ? own.toolTip : "", {}};
+  QMThrowError(keepCaptions(report, wanted.captions,
+                            {GetFormula(Caption::OnDemand), GetFormula(Caption::PreviewTab)}));
+  if (wanted == own) return nullptr;
+  return std::make_unique<ChangeSubreportSettings>(*report.GetDocument(), subreport, std::move(wanted));
 }
 
 // ---- The page
@@ -100,14 +162,13 @@ VSubreportPropertySheet::VSubreportPropertySheet(CWnd* parent, RDSubreportObject
   Add(font_, FormatTab::Font);
 }
 
-ErrorCode VSubreportPropertySheet::ApplyChanges(bool& changed) {
-  if (auto e = VObjectPropertySheet::ApplyChanges(changed)) return e;
-  auto& subreport = static_cast<RDSubreportObject&>(*object_);
-  settings_.ApplyTo(subreport, changed);
-  if (isSameFormat(sample_.fontColour, before_.fontColour)) return 0;
-  changed = true;
-  subreport.SetFontColour(sample_.fontColour);
-  return 0;
+void VSubreportPropertySheet::CollectChanges(FormatCommands& commands) const {
+  VObjectPropertySheet::CollectChanges(commands);
+  const auto& subreport = static_cast<const RDSubreportObject&>(*object_);
+  if (auto command = settings_.MakeCommand(subreport)) commands.push_back(std::move(command));
+  if (!isSameFormat(sample_.fontColour, before_.fontColour))
+    commands.push_back(std::make_unique<ChangeFontColourCommand>(
+        *subreport.GetReportDefinition()->GetDocument(), subreport, sample_.fontColour));
 }
 
 }  // namespace vr

@@ -15,7 +15,7 @@ class SubreportSettings {
   enum class Caption : uint8_t { OnDemand, PreviewTab };
 
   explicit SubreportSettings(const RDSubreportObject&);
-  void ApplyTo(RDSubreportObject&, bool& changed) const;  // only what differs
+  std::unique_ptr<QMCommand> MakeCommand(const RDSubreportObject&) const;  // null if nothing differs
 
   RDFormulaFieldDefinition* GetFormula(Caption one) const { return captions_[size_t(one)].get(); }
   void SetFormula(Caption one, RDFormulaFieldDefinition* formula) { captions_[size_t(one)].Set(formula); }
@@ -45,8 +45,7 @@ class VSubreportPropertySheet : public VObjectPropertySheet {
  public:
   VSubreportPropertySheet(CWnd* parent, RDSubreportObject&, FormatTab start = FormatTab::Common);
 
- protected:
-  ErrorCode ApplyChanges(bool& changed) override;
+  void CollectChanges(FormatCommands&) const override;
 
  private:
   SubreportSettings settings_;

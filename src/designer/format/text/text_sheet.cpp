@@ -1,59 +1,53 @@
 #include "designer/format/text/text_sheet.h"
 
 #include "designer/format/text/changed_look.h"
-#include "report/commands/objects/object_fonts.h"
-#include "report/commands/text/text_room.h"
+#include "report/commands/formats/font_commands.h"
 #include "report/definition/report_definition.h"
 #include "report/text/text_object.h"
-#include "text_ids.h"
 
 namespace vr {
 namespace {
 
-ErrorCode applyLook(RDTextObject& text, const TextLook& changes) {
-  if (changes.font.mask || changes.colour)
-    if (auto e = SetObjectFont(text, changes.font, changes.colour)) return e;
-  return changes.characterSpacing ? text.SetCharacterSpacing(*changes.characterSpacing) : 0;
-}
-
-void applyParagraphs(RDTextObject& text, const FormatSample& before, const FormatSample& now) {
-  for (const Indent which : kIndents)
-    if (IsIndentMeant(before, now, which)) text.SetParagraphIndent(which, now.paragraph.indent(which));
-  if (IsLineSpacingMeant(before, now))
-    text.SetLineSpacing(now.paragraph.lineSpacing, now.paragraph.lineSpacingType);
-}
-
-// Whether there is nothing to do.
-bool isAsMeant(const RDTextObject& text, const TextLook& look, const FormatSample& before,
-               const FormatSample& now) {
-  const auto hasLook = [&](const Ref<RDParagraphElement>& run) {
-    return HasLook(run->GetFontColour(), look) &&
-           run->GetCharacterSpacing() == look.characterSpacing.value_or(run->GetCharacterSpacing());
-  };
+bool hasLookEverywhere(const RDTextObject& text, const TextLook& look) {
   return std::ranges::all_of(text.GetParagraphs(), [&](const auto& paragraph) {
-    ParagraphFormat meant = paragraph->GetFormat();
-    for (const Indent which : kIndents)
-      if (IsIndentMeant(before, now, which)) meant.indent(which) = now.paragraph.indent(which);
-    if (IsLineSpacingMeant(before, now)) {
-      meant.lineSpacing = now.paragraph.lineSpacing;
-      meant.lineSpacingType = now.paragraph.lineSpacingType;
-    }
-    return meant == paragraph->GetFormat() && std::ranges::all_of(paragraph->GetElements(), hasLook);
+    return std::ranges::all_of(paragraph->GetElements(), [&](const Ref<RDParagraphElement>& run) {
+      return HasLook(run->GetFontColour(), look) &&
+             run->GetCharacterSpacing() == look.characterSpacing.value_or(run->GetCharacterSpacing());
+    });
   });
+}
+
+// Gives a paragraph what the user has changed of all.
+ChangeParagraphsCommand::Change changeOf(const FormatSample& before, const FormatSample& now) {
+  std::vector<std::pair<Indent, int32_t>> indents;
+  for (const Indent which : kIndents)
+    if (IsIndentMeant(before, now, which)) indents.emplace_back(which, now.paragraph.indent(which));
+  const bool changesSpacing = IsLineSpacingMeant(before, now);
+  return [=, spacing = now.paragraph.lineSpacing, type = now.paragraph.lineSpacingType](auto& format) {
+    for (const auto& [which, twips] : indents) format.indent(which) = twips;
+    if (!changesSpacing) return;
+    format.lineSpacing = spacing;
+    format.lineSpacingType = type;
+  };
 }
 
 }  // namespace
 
-ErrorCode ApplyTextChanges(RDTextObject& text, const FormatSample& before, const FormatSample& now,
-                           bool& changed) {
+void AddTextChanges(const RDTextObject& text, const FormatSample& before, const FormatSample& now,
+                    FormatCommands& commands) {
+  RDReportDocument& report = *text.GetReportDefinition()->GetDocument();
   const TextLook look = GetChangedLook(before, now);
-  if (isAsMeant(text, look, before, now)) return 0;
-  changed = true;
-  if (auto e = applyLook(text, look)) return e;
-  applyParagraphs(text, before, now);
-  text.InvalidateLayout();
-  TellTextEdited(*text.GetReportDefinition(), text, textId::changeFormat);
-  return 0;
+  if (!hasLookEverywhere(text, look))
+    commands.push_back(
+        std::make_unique<ChangeFontCommand>(report, text, look.font, look.colour, look.characterSpacing));
+  const ChangeParagraphsCommand::Change change = changeOf(before, now);
+  const auto isAsMeant = [&](const auto& paragraph) {
+    ParagraphFormat meant = paragraph->GetFormat();
+    change(meant);
+    return meant == paragraph->GetFormat();
+  };
+  if (!std::ranges::all_of(text.GetParagraphs(), isAsMeant))
+    commands.push_back(std::make_unique<ChangeParagraphsCommand>(report, text, change));
 }
 
 VTextPropertySheet::VTextPropertySheet(CWnd* parent, RDTextObject& text, FormatTab start)
@@ -67,9 +61,9 @@ VTextPropertySheet::VTextPropertySheet(CWnd* parent, RDTextObject& text, FormatT
   Add(hyperlink_, FormatTab::Hyperlink);
 }
 
-ErrorCode VTextPropertySheet::ApplyChanges(bool& changed) {
-  if (auto e = VObjectPropertySheet::ApplyChanges(changed)) return e;
-  return ApplyTextChanges(static_cast<RDTextObject&>(*object_), before_, sample_, changed);
+void VTextPropertySheet::CollectChanges(FormatCommands& commands) const {
+  VObjectPropertySheet::CollectChanges(commands);
+  AddTextChanges(static_cast<const RDTextObject&>(*object_), before_, sample_, commands);
 }
 
 }  // namespace vr

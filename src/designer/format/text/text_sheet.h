@@ -9,15 +9,15 @@ namespace vr {
 class RDTextObject;
 
 // What the pages for fonts and paragraphs have changed, for the edited text or for another one.
-ErrorCode ApplyTextChanges(RDTextObject&, const FormatSample& before, const FormatSample& now, bool& changed);
+void AddTextChanges(const RDTextObject&, const FormatSample& before, const FormatSample& now,
+                    FormatCommands&);
 
 // Fonts and paragraphs change as a whole, but only in what the user has changed.
 class VTextPropertySheet : public VObjectPropertySheet {
  public:
   VTextPropertySheet(CWnd* parent, RDTextObject&, FormatTab start = FormatTab::Common);
 
- protected:
-  ErrorCode ApplyChanges(bool& changed) override;
+  void CollectChanges(FormatCommands&) const override;
 
  private:
   VTextFontPage font_;

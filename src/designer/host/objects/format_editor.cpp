@@ -3,15 +3,12 @@
 #include <algorithm>
 
 #include "designer/format/field_sheets.h"
-#include "designer/format/format_changes.h"
 #include "designer/format/objects/drawing_sheet.h"
 #include "designer/format/objects/picture_sheet.h"
 #include "designer/format/objects/subreport_sheet.h"
 #include "designer/format/text/selected_text_sheet.h"
 #include "designer/format/text/text_sheet.h"
 #include "framework/objects/proxy.h"
-#include "report/bands/section.h"
-#include "report/commands/objects/move_resize.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/objects/drawing_object.h"
@@ -53,34 +50,15 @@ class HeldObjects {
   std::vector<ComPtr<IDispatch>> proxies_;
 };
 
+Status submitChanges(RDReportDocument& document, const HeldObjects& held, FormatCommands commands) {
+  if (document.IsPrintFormatting()) return E_ACCESSDENIED;
+  if (commands.empty()) return {};
+  if (auto e = document.SubmitCommand(MakeFormatCommand(document, std::move(commands)))) return e;
+  held.announceProperties();
+  return {};
+}
+
 // ---- Lines and boxes
-
-// A new width may reach beyond the sections in which the object begins and ends.
-ErrorCode makeRoomFor(RDDrawingObject& object) {
-  const Rect full = object.GetFullRect();
-  if (const auto* line = dynamic_cast<const RDLineObject*>(&object)) {
-    if (line->IsHorizontal()) object.GetSection()->GrowTo(full.bottom);
-    return 0;
-  }
-  const int32_t width = (*object.GetAdornment())->lineWidth;
-  object.GetSection()->GrowTo(full.height() > 2 * width ? full.top + width : full.bottom);
-  RDSection* const end = object.GetEndSection();
-  if (!end || end == object.GetSection() || object.endPoint.y >= width) return 0;
-  end->GrowTo(width);
-  return MoveResizeCommand(
-             *object.GetReportDefinition()->GetDocument(), object,
-             MoveResizeRequest{
-                 .rect = object.GetContentRect(), .endSection = end, .end = {object.endPoint.x, width}})
-      .Do();
-}
-
-ErrorCode applyToDrawing(RDDrawingObject& object, const VFormatBoxSheet& sheet) {
-  ObjectSectionNotice notice(object, 1, 0);
-  if (auto e = ApplyDrawingChanges(object, sheet.GetFormatBefore(), sheet.GetFormat())) return e;
-  if (auto e = makeRoomFor(object)) return e;
-  tellObjectMoved(notice);
-  return 0;
-}
 
 Status formatDrawings(CWnd* parent, RDReportDocument& document, const Objects& objects) {
   const HeldObjects held(objects);
@@ -90,19 +68,14 @@ Status formatDrawings(CWnd* parent, RDReportDocument& document, const Objects& o
   else
     sheet = std::make_unique<VFormatBoxSheet>(parent, dynamic_cast<RDBoxObject&>(*objects.front()));
   if (sheet->DoModal() != IDOK) return {};
-  std::vector<RDDrawingObject*> changed;
-  for (RDReportObject* const object : held.remaining())
-    if (auto* const drawing = dynamic_cast<RDDrawingObject*>(object);
+  FormatCommands commands;
+  for (const RDReportObject* const object : held.remaining())
+    if (const auto* const drawing = dynamic_cast<const RDDrawingObject*>(object);
         drawing && GetChangedFormat(*drawing, sheet->GetFormatBefore(), sheet->GetFormat()) !=
                        GetDrawingFormat(*drawing))
-      changed.push_back(drawing);
-  if (changed.empty()) return {};
-  if (document.IsPrintFormatting()) return E_ACCESSDENIED;
-  if (auto e = document.RecordChange()) return e;
-  for (RDDrawingObject* const drawing : changed)
-    if (auto e = applyToDrawing(*drawing, *sheet)) return e;
-  held.announceProperties();
-  return {};
+      commands.push_back(std::make_unique<FormatDrawingCommand>(document, *drawing, sheet->GetFormatBefore(),
+                                                                sheet->GetFormat()));
+  return submitChanges(document, held, std::move(commands));
 }
 
 // ---- All others
@@ -149,43 +122,18 @@ std::unique_ptr<VObjectPropertySheet> makeSheet(CWnd* parent, Objects& objects) 
   return std::make_unique<VObjectPropertySheet>(parent, *objects.front());
 }
 
-ErrorCode applyToOther(RDReportObject& object, const FormatSample& before, const FormatSample& now,
-                       bool& changed) {
-  if (auto e = ApplyObjectChanges(object, before, now, changed)) return e;
-  if (auto* const text = dynamic_cast<RDTextObject*>(&object))
-    return ApplyTextChanges(*text, before, now, changed);
-  auto* const field = dynamic_cast<RDFieldObject*>(&object);
-  return field ? ApplyFieldChanges(*field, before, now, changed) : 0;
-}
-
 Status formatObjects(CWnd* parent, RDReportDocument& document, Objects objects) {
   const std::unique_ptr<VObjectPropertySheet> sheet = makeSheet(parent, objects);
   const HeldObjects held(objects);
   if (sheet->DoModal() != IDOK) return {};
   const Objects remaining = held.remaining();
   if (remaining.empty() || remaining.front() != objects.front()) return E_POINTER;
-  if (document.IsPrintFormatting()) return E_ACCESSDENIED;
-
-  ObjectSectionNotice notice(*objects.front(), 1, 0);
-  std::unique_ptr<QMCommand> command = sheet->AddChangeCommands();
+  FormatCommands commands;
+  sheet->CollectChanges(commands);
   // The others may lack what the user has chosen, though the first one had it.
-  const bool concernsOthers = remaining.size() > 1 && sheet->GetSample().chosen != FormatSample::Chosen();
-  if (!command && !concernsOthers) return {};
-  const bool isFirstChanged = command != nullptr;
-  bool areOthersChanged = false;
-  ErrorCode failure = command ? document.SubmitCommand(std::move(command)) : ErrorCode(0);
-  for (size_t i = 1; i < remaining.size() && !failure; ++i)
-    failure = applyToOther(*remaining[i], sheet->GetSampleBefore(), sheet->GetSample(), areOthersChanged);
-  if (!isFirstChanged && !areOthersChanged) return failure;
-  if (!isFirstChanged)
-    if (auto e = document.RecordChange(); !failure) failure = e;
-  document.SetModified(true);
-  if (remaining.size() == 1)
-    tellObjectMoved(notice);
-  else
-    document.UpdateAllViews(nullptr, ChangeSeveralObjects);
-  held.announceProperties();
-  return failure;
+  for (size_t i = 1; i < remaining.size(); ++i)
+    AddAllChanges(*remaining[i], sheet->GetSampleBefore(), sheet->GetSample(), commands);
+  return submitChanges(document, held, std::move(commands));
 }
 
 // The selection of a text that is being edited.

@@ -11,7 +11,7 @@ class RDReportDocument;
 class RDReportObject;
 
 // The first object, or the first text among fields, chooses the sheet. The others take what the user changes
-// there. Only a change within a text that is being edited can be undone.
+// there, and all is one step of the history.
 Status RunFormatEditor(CWnd* parent, RDReportDocument&, std::span<RDReportObject* const>);
 
 }  // namespace vr

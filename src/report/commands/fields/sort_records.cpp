@@ -1,6 +1,5 @@
 #include "report/commands/fields/sort_records.h"
 
-#include "framework/objects/archive.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/sort_field.h"
 #include "report/document/report_document.h"
@@ -9,50 +8,69 @@
 namespace vr {
 namespace {
 
-// Keeps a count, then the sort fields.
-ErrorCode keepSorts(const RDReportDefinition& report, std::span<const RDSortField* const> sorts,
-                    Snapshot& snapshot) {
-  return snapshot.write(report, [&](QMArchive& archive) -> ErrorCode {
-    if (auto e = archive.WriteLong(int32_t(sorts.size()))) return e;
-    for (const RDSortField* sort : sorts)
-      if (auto e = sort->Write(archive)) return e;
-    return 0;
-  });
+ErrorCode keepSorts(const RDReportDefinition& report, const auto& sorts, std::vector<KeptSort>& kept) {
+  kept.clear();
+  for (const auto& sort : sorts)
+    if (auto e = SnapshotField(report, *sort->GetField(),
+                               kept.emplace_back(KeptSort{{}, sort->GetDirection()}).field))
+      return e;
+  return 0;
 }
 
-Snapshot keepNewSorts(const RDReportDefinition& report, std::span<const RDSortField* const> sorts) {
-  Snapshot kept;
-  QMThrowError(keepSorts(report, sorts, kept));
+std::vector<KeptSort> keepNewSorts(const RDReportDocument& report,
+                                   std::span<const RDSortField* const> sorts) {
+  std::vector<KeptSort> kept;
+  QMThrowError(keepSorts(*report.GetReportDefinition(), sorts, kept));
   return kept;
 }
 
 }  // namespace
 
 SortRecordsCommand::SortRecordsCommand(RDReportDocument& report, std::span<const RDSortField* const> sorts)
-    : ValueCommand(keepNewSorts(*report.GetReportDefinition(), sorts), report, textId::sortRecords) {}
+    : SortRecordsCommand(report, textId::sortRecords, sorts) {}
 
-ErrorCode SortRecordsCommand::get(Snapshot& snapshot) const {
-  std::vector<const RDSortField*> sorts;
-  for (auto& sort : GetReportDefinition().GetRecordSortFields()) sorts.push_back(sort.get());
-  return keepSorts(GetReportDefinition(), sorts, snapshot);
+SortRecordsCommand::SortRecordsCommand(RDReportDocument& report, int32_t nameId,
+                                       std::span<const RDSortField* const> sorts)
+    : ValueCommand(keepNewSorts(report, sorts), report, nameId) {}
+
+const QMOwnerArray<RDSortField>& SortRecordsCommand::present() const {
+  return GetReportDefinition().GetRecordSortFields();
 }
 
-ErrorCode SortRecordsCommand::set(const Snapshot& snapshot) {
-  RDReportDefinition& report = GetReportDefinition();
+void SortRecordsCommand::replace(std::span<const RDSortField* const> sorts) {
+  GetReportDefinition().SetRecordSortFields(sorts);
+}
+
+ErrorCode SortRecordsCommand::get(std::vector<KeptSort>& kept) const {
+  return keepSorts(GetReportDefinition(), present(), kept);
+}
+
+ErrorCode SortRecordsCommand::set(const std::vector<KeptSort>& kept) {
   std::vector<std::unique_ptr<RDSortField>> sorts;
-  const ErrorCode failure = snapshot.read(report, [&](QMArchive& archive) -> ErrorCode {
-    int32_t count = 0;
-    if (auto e = archive.ReadLong(count)) return e;
-    for (int32_t i = 0; i < count; ++i)
-      if (auto e = RDSortField::Read(archive, report.GetFieldManager(), sorts.emplace_back())) return e;
-    return 0;
-  });
-  if (failure) return failure;
   std::vector<const RDSortField*> all;
-  for (const std::unique_ptr<RDSortField>& sort : sorts) all.push_back(sort.get());
-  report.SetRecordSortFields(all);
-  report.Changed(ChangeSortFields);
+  for (const KeptSort& one : kept) {
+    FieldReference field;
+    if (auto e = RestoreField(GetReportDefinition(), one.field, field)) return e;
+    all.push_back(sorts.emplace_back(std::make_unique<RDSortField>(field.get(), one.direction)).get());
+  }
+  replace(all);
+  GetReportDefinition().Changed(ChangeSortFields);
   return 0;
+}
+
+// ---- Groups
+
+const int32_t SortGroupsCommand::kName = textId::sortRecords + 1;
+
+SortGroupsCommand::SortGroupsCommand(RDReportDocument& report, std::span<const RDSortField* const> sorts)
+    : SortRecordsCommand(report, kName, sorts) {}
+
+const QMOwnerArray<RDSortField>& SortGroupsCommand::present() const {
+  return GetReportDefinition().GetGroupSortFields();
+}
+
+void SortGroupsCommand::replace(std::span<const RDSortField* const> sorts) {
+  GetReportDefinition().SetGroupSortFields(sorts);
 }
 
 }  // namespace vr

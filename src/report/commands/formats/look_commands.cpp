@@ -6,6 +6,8 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_definition.h"
+#include "report/formats/field_format.h"
+#include "report/formats/font_colour.h"
 #include "report/needs/grids.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
@@ -15,39 +17,91 @@
 namespace vr {
 namespace {
 
-ErrorCode keepFormat(const RDReportDefinition& report, const RDReportObjectFormat& format, Snapshot& kept) {
-  return kept.write(report, [&](QMArchive& archive) { return format.WriteArchive(archive); });
+template <class Format>
+ErrorCode keepFormat(const RDReportDefinition& report, const Format* format, Snapshot& kept) {
+  if (!format) return QMSetError(error::notSupported);
+  return kept.write(report, [&](QMArchive& archive) { return format->WriteArchive(archive); });
 }
 
-Snapshot newFormat(const RDReportDocument& report, const RDReportObjectFormat& format) {
+template <class Format>
+Snapshot newFormat(const RDReportDocument& report, const Format& format) {
   Snapshot kept;
-  QMThrowError(keepFormat(*report.GetReportDefinition(), format, kept));
+  QMThrowError(keepFormat(*report.GetReportDefinition(), &format, kept));
   return kept;
 }
 
-class SetBorderValues : public ValueCommand<BorderValues, ObjectCommand> {
- public:
-  SetBorderValues(RDReportDocument& report, const ObjectLocation& location, const BorderValues& border)
-      : ValueCommand(border, report, kNoName, location) {}
+template <class Format>
+ErrorCode readFormat(RDReportDefinition& report, const Snapshot& kept, Format& format) {
+  return kept.read(report, [&](QMArchive& archive) { return format.ReadArchive(archive, report); });
+}
 
- private:
-  ErrorCode get(BorderValues& border) const override {
-    RDReportObject* object = nullptr;
-    if (auto e = findObject(object)) return e;
-    border = **object->GetAdornment();
+// They may ask for the field's value, and in a cross-tab for the grid. One that does not fit the field stays
+// stale, and says why when it runs.
+template <class Format>
+void bindFormulas(RDReportObject& object, Format& format) {
+  if (object.IsFieldObjectInCrossTab()) static_cast<void>(format.SetOwnerObject(&object));
+  static_cast<void>(format.SetCurrentFieldValueSource(object.GetFieldDefinition()));
+}
+
+// What differs by the format.
+template <class Format>
+struct FormatRow;
+
+template <>
+struct FormatRow<RDReportObjectFormat> {
+  static constexpr int32_t kName = textId::changeFormat;
+  static const RDReportObjectFormat* of(const RDReportObject& object) { return object.GetObjectFormat(); }
+  static ErrorCode give(RDReportObject& object, const RDReportObjectFormat& format) {
+    const bool turns = format->rotation != (*object.GetObjectFormat())->rotation;
+    if (auto e = object.GetReportDefinition()->SetObjectFormat(object, format)) return e;
+    if (turns && object.IsTextObject()) object.InvalidateLayout();
     return 0;
   }
-  ErrorCode set(const BorderValues& border) override {
+};
+
+template <>
+struct FormatRow<RDFieldFormat> {
+  static constexpr int32_t kName = textId::changeFormat;
+  static const RDFieldFormat* of(const RDReportObject& object) { return object.GetFieldFormat(); }
+  static ErrorCode give(RDReportObject& object, const RDFieldFormat& format) {
+    auto* field = dynamic_cast<RDFieldObject*>(&object);
+    return field ? object.GetReportDefinition()->SetFieldObjectValue(*field, format)
+                 : QMSetError(error::notSupported);
+  }
+};
+
+template <>
+struct FormatRow<RDFontColour> {
+  static constexpr int32_t kName = textId::changeFont;
+  static const RDFontColour* of(const RDReportObject& object) { return object.GetFontColour(); }
+  static ErrorCode give(RDReportObject& object, const RDFontColour& look) {
+    return object.GetReportDefinition()->SetObjectProperty(object, look);
+  }
+};
+
+class SetBorder : public ValueCommand<Snapshot, ObjectCommand> {
+ public:
+  SetBorder(RDReportDocument& report, const ObjectLocation& location, Snapshot border)
+      : ValueCommand(std::move(border), report, kNoName, location) {}
+
+ private:
+  ErrorCode get(Snapshot& border) const override {
     RDReportObject* object = nullptr;
     if (auto e = findObject(object)) return e;
-    RDAdornmentType adornment = *object->GetAdornment();
-    adornment.SetValues(border);
+    return keepFormat(GetReportDefinition(), object->GetAdornment(), border);
+  }
+  ErrorCode set(const Snapshot& kept) override {
+    RDReportObject* object = nullptr;
+    RDAdornmentType border;
+    if (auto e = findObject(object)) return e;
+    if (auto e = readFormat(GetReportDefinition(), kept, border)) return e;
+    bindFormulas(*object, border);
     if (auto* grid = dynamic_cast<GridContents*>(object->GetOwningGridObject())) {
       ObjectSectionNotice notice(*object, 0, 0);
-      if (auto e = object->SetAdornment(adornment)) return e;
+      if (auto e = object->SetAdornment(border)) return e;
       grid->OnBorderChanged();
       tellObjectMoved(notice);
-    } else if (auto e = object->SetAdornment(adornment)) {
+    } else if (auto e = object->SetAdornment(border)) {
       return e;
     }
     ReportObjectNotice changed(*object);
@@ -56,46 +110,88 @@ class SetBorderValues : public ValueCommand<BorderValues, ObjectCommand> {
   }
 };
 
+RDAdornmentType withValues(RDAdornmentType border, const BorderValues& values) {
+  border.SetValues(values);
+  return border;
+}
+
+// Undo gives the picture its place back with its scale, which may be finer than what follows from the size.
+class RecropPicture : public ObjectCommand {
+ public:
+  RecropPicture(RDReportDocument& report, const ObjectLocation& location, const PictureScale& scale)
+      : ObjectCommand(report, kNoName, location), scale_(scale) {}
+
+  bool CanUndo() const override { return true; }
+  ErrorCode Do() override {
+    RDGraphicObject* picture = nullptr;
+    if (auto e = findObject(picture)) return e;
+    if (auto e = before_.keep(*picture, location_)) return e;
+    return GetReportDefinition().RecropPicture(*picture, scale_);
+  }
+  ErrorCode Undo() override {
+    RDGraphicObject* picture = nullptr;
+    if (auto e = findObject(picture)) return e;
+    if (auto e = before_.moveBack(*picture, {})) return e;
+    TellObjectChanged(*picture, ChangeObjectContent);
+    return 0;
+  }
+
+ private:
+  PictureScale scale_;
+  ObjectPlace before_;
+};
+
 }  // namespace
 
-// ---- The object's format
+// ---- Formats
 
-ChangeObjectFormatCommand::ChangeObjectFormatCommand(RDReportDocument& report, const RDReportObject& object,
-                                                     const RDReportObjectFormat& format)
-    : ValueCommand(newFormat(report, format), report, textId::changeFormat, object) {}
+template <class Format>
+FormatCommand<Format>::FormatCommand(RDReportDocument& report, const RDReportObject& object,
+                                     const Format& format)
+    : ValueCommand(newFormat(report, format), report, FormatRow<Format>::kName, object) {}
 
-ErrorCode ChangeObjectFormatCommand::get(Snapshot& format) const {
+template <class Format>
+ErrorCode FormatCommand<Format>::get(Snapshot& format) const {
   const RDReportObject* object = GetObject();
-  return object ? keepFormat(GetReportDefinition(), *object->GetObjectFormat(), format)
-                : QMSetError(error::notSupported);
+  return keepFormat(GetReportDefinition(), object ? FormatRow<Format>::of(*object) : nullptr, format);
 }
 
-ErrorCode ChangeObjectFormatCommand::set(const Snapshot& kept) {
+template <class Format>
+ErrorCode FormatCommand<Format>::set(const Snapshot& kept) {
   RDReportObject* object = nullptr;
+  Format format;
   if (auto e = findObject(object)) return e;
-  RDReportDefinition& report = GetReportDefinition();
-  RDReportObjectFormat format;
-  if (auto e = kept.read(report, [&](QMArchive& archive) { return format.ReadArchive(archive, report); }))
-    return e;
-  // Its formulas may ask for the field's value, and in a cross-tab for the grid. One that does not fit the
-  // field stays stale, and says why when it runs.
-  if (object->IsFieldObjectInCrossTab()) static_cast<void>(format.SetOwnerObject(object));
-  static_cast<void>(format.SetCurrentFieldValueSource(object->GetFieldDefinition()));
-  return report.SetObjectFormat(*object, format);
+  if (auto e = readFormat(GetReportDefinition(), kept, format)) return e;
+  bindFormulas(*object, format);
+  return FormatRow<Format>::give(*object, format);
 }
 
-// ---- Its border
+template class FormatCommand<RDReportObjectFormat>;
+template class FormatCommand<RDFieldFormat>;
+template class FormatCommand<RDFontColour>;
+
+// ---- Borders
+
+ChangeAdornmentCommand::ChangeAdornmentCommand(RDReportDocument& report, const RDReportObject& object,
+                                               const RDAdornmentType& border)
+    : ObjectCommand(report, textId::changeAdornment, object),
+      border_(newFormat(report, border)),
+      steps_(document) {}
 
 ChangeAdornmentCommand::ChangeAdornmentCommand(RDReportDocument& report, const RDReportObject& object,
                                                const BorderValues& border)
-    : ObjectCommand(report, textId::changeAdornment, object), border_(border), steps_(document) {}
+    : ChangeAdornmentCommand(report, object, withValues(*object.GetAdornment(), border)) {}
 
 ErrorCode ChangeAdornmentCommand::Do() {
   RDReportObject* object = nullptr;
+  RDAdornmentType border;
+  Snapshot before;
   if (auto e = findObject(object)) return e;
-  if (border_ == **object->GetAdornment()) return 0;
-  const MoveResizeRequest request = makeRoomForBorder(*object, RDAdornmentType(border_));
-  if (auto e = steps_.run(std::make_unique<SetBorderValues>(GetDocument(), location_, border_))) return e;
+  if (auto e = keepFormat(GetReportDefinition(), object->GetAdornment(), before)) return e;
+  if (before == border_) return 0;
+  if (auto e = readFormat(GetReportDefinition(), border_, border)) return e;
+  const MoveResizeRequest request = makeRoomForBorder(*object, border);
+  if (auto e = steps_.run(std::make_unique<SetBorder>(GetDocument(), location_, border_))) return e;
   if (const RDReportObject* grid = object->GetOwningGridObject())  // It has made room by itself.
     return growSection(steps_, GetDocument(), *grid->GetSection(), grid->GetFullRect().bottom,
                        error::sectionNotGrown);
@@ -141,7 +237,7 @@ ErrorCode HighlightingCommand::set(const std::vector<HighlightRule>& rules) {
 ChangePictureFormatCommand::ChangePictureFormatCommand(RDReportDocument& report,
                                                        const RDReportObject& picture,
                                                        const PictureScale& scale)
-    : ObjectCommand(report, kNoName, picture), scale_(scale) {}
+    : ObjectCommand(report, textId::changeFormat, picture), scale_(scale), steps_(document) {}
 
 ErrorCode ChangePictureFormatCommand::Do() {
   RDGraphicObject* picture = nullptr;
@@ -154,11 +250,9 @@ ErrorCode ChangePictureFormatCommand::Do() {
 
   const int32_t borderBelow = picture->GetFullRect().bottom - picture->GetContentRect().bottom;
   const int32_t bottom = picture->GetPosition().y + scale.Apply(natural).cy + borderBelow;
-  CommandSteps steps(document);
-  if (auto e = growSection(steps, GetDocument(), *picture->GetSection(), bottom, error::sectionNotGrown))
+  if (auto e = growSection(steps_, GetDocument(), *picture->GetSection(), bottom, error::sectionNotGrown))
     return e;
-  const ErrorCode failure = GetReportDefinition().RecropPicture(*picture, scale);
-  return failure ? steps.abandon(failure) : 0;
+  return steps_.run(std::make_unique<RecropPicture>(GetDocument(), location_, scale));
 }
 
 }  // namespace vr

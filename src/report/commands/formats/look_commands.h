@@ -7,22 +7,30 @@
 
 namespace vr {
 
+class RDFieldFormat;
+class RDFontColour;
 class RDReportObjectFormat;
 
-class ChangeObjectFormatCommand : public ValueCommand<Snapshot, ObjectCommand> {
+// Replaces one of an object's formats, with its formulas.
+template <class Format>
+class FormatCommand : public ValueCommand<Snapshot, ObjectCommand> {
  public:
-  ChangeObjectFormatCommand(RDReportDocument&, const RDReportObject&, const RDReportObjectFormat&);
+  FormatCommand(RDReportDocument&, const RDReportObject&, const Format&);
 
  private:
   ErrorCode get(Snapshot&) const override;
   ErrorCode set(const Snapshot&) override;
 };
+using ChangeObjectFormatCommand = FormatCommand<RDReportObjectFormat>;
+using ChangeFieldFormatCommand = FormatCommand<RDFieldFormat>;  // how a field object shows its value
+// Of a field or a subreport, which keeps its size, unlike with ChangeFontCommand.
+using ChangeFontColourCommand = FormatCommand<RDFontColour>;
 
-// The object gives way where the new border would leave the section, at the left or at the top. Formulas of
-// the border stay.
+// The object gives way where the new border would leave the section, at the left or at the top.
 class ChangeAdornmentCommand : public ObjectCommand {
  public:
-  ChangeAdornmentCommand(RDReportDocument&, const RDReportObject&, const BorderValues&);
+  ChangeAdornmentCommand(RDReportDocument&, const RDReportObject&, const RDAdornmentType&);
+  ChangeAdornmentCommand(RDReportDocument&, const RDReportObject&, const BorderValues&);  // Formulas stay.
 
   bool CanUndo() const override { return true; }
   ErrorCode Do() override;
@@ -30,9 +38,11 @@ class ChangeAdornmentCommand : public ObjectCommand {
   ErrorCode Redo() override { return steps_.redo(); }
 
  private:
-  BorderValues border_;
+  Snapshot border_;
   CommandSteps steps_;
 };
+
+// ---- What else changes with the look
 
 // Replaces all conditions of a field. Only numbers have any: other fields drop them when they are bound anew.
 class HighlightingCommand : public ValueCommand<std::vector<HighlightRule>, ObjectCommand> {
@@ -46,16 +56,19 @@ class HighlightingCommand : public ValueCommand<std::vector<HighlightRule>, Obje
   ErrorCode set(const std::vector<HighlightRule>&) override;
 };
 
-// Crops and scales a picture, whose size follows. This cannot be undone, and nobody is asked.
+// Crops and scales a picture, whose size follows.
 class ChangePictureFormatCommand : public ObjectCommand {
  public:
   ChangePictureFormatCommand(RDReportDocument&, const RDReportObject& picture, const PictureScale&);
 
-  bool BlocksUndo() const override { return false; }
+  bool CanUndo() const override { return true; }
   ErrorCode Do() override;
+  ErrorCode Undo() override { return steps_.undo(); }
+  ErrorCode Redo() override { return steps_.redo(); }
 
  private:
   PictureScale scale_;
+  CommandSteps steps_;
 };
 
 }  // namespace vr

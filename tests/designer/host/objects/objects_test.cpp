@@ -46,6 +46,18 @@ struct DesignedObjects : FormatReport {
     return add(std::make_unique<RDLineObject>(DrawingSpan{&details(), {100, 100}, &details(), {2000, 100}},
                                               DrawingPen{}));
   }
+  // Opens the Format Editor, whose script is queued. What it changes can be undone as a whole.
+  void format(const std::vector<QMObjectWithProxy*>& objects) {
+    const std::string before = save(), former = undoName();
+    design.formatReportObjects(client::Value(selected(objects)), 0);
+    const std::string after = save();
+    CHECK(undoName() == (after == before ? former : "Change Format"));
+    if (after == before) return;
+    design.performUndo();
+    CHECK(save() == before);
+    design.performRedo();
+    CHECK(save() == after);
+  }
   std::string undoName() {
     bool can = false;
     std::string name;
@@ -214,12 +226,12 @@ TEST_CASE("All selected fields take what the user changes, and keep the rest") {
   };
 
   queueEditor(changes, IDCANCEL);
-  s.design.formatReportObjects(client::Value(selected({&one, &other})), 0);
+  s.format({&one, &other});
   CHECK_FALSE(isUnderlined(one));
   CHECK_FALSE(s.document().IsModified());
 
   queueEditor(changes);
-  s.design.formatReportObjects(client::Value(selected({&one, &other})), 0);
+  s.format({&one, &other});
   for (const RDFieldObject* field : {&one, &other}) {
     CHECK(isUnderlined(*field));
     CHECK(field->GetFieldFormat()->boolean->outputType == vrYesOrNo);
@@ -229,7 +241,7 @@ TEST_CASE("All selected fields take what the user changes, and keep the rest") {
 
   queueEditor({DialogScript(kCommonPage).check(kSuppressDuplicates),
                DialogScript(kFontPage).check(kUnderline).setText(kCharacterSpacing, "3")});
-  s.design.formatReportObjects(client::Value(selected({&one, &text})), 0);
+  s.format({&one, &text});
   CHECK(isUnderlined(text));
   CHECK(text.GetSuppressIfDuplicated());
   CHECK(one.GetFieldFormat()->common->suppressIfDuplicated);
@@ -248,7 +260,7 @@ TEST_CASE("All selected objects take what the first one has, if the user chooses
   must(other.SetObjectFormat(hidden));
   queueEditor({DialogScript(kCommonPage).select(kAlignment, "Default"),
                DialogScript(kFontPage).select(kColour, "Black")});
-  s.design.formatReportObjects(client::Value(selected({&one, &other})), 0);
+  s.format({&one, &other});
   CHECK((*other.GetObjectFormat())->horAlignment == vrDefaultAlign);
   CHECK_FALSE((*other.GetObjectFormat())->shown);
   CHECK(other.GetFontColour()->GetColour() == Color{});
@@ -258,7 +270,7 @@ TEST_CASE("All selected objects take what the first one has, if the user chooses
   format.string.edit().textFormat = vrHTMLText;
   must(markup.SetFieldFormat(format));
   queueEditor({DialogScript(kParagraphPage).select(kInterpretation, "None")});
-  s.design.formatReportObjects(client::Value(selected({&name, &markup})), 0);
+  s.format({&name, &markup});
   CHECK(markup.GetFieldFormat()->string->textFormat == vrStandardText);
   CHECK(DialogScript::failures() == "");
 }
@@ -269,7 +281,7 @@ TEST_CASE("A selected text that could grow stops growing when it is turned with 
   one.SetCanGrow(false);
   other.SetCanGrow(true);
   queueEditor({DialogScript(kCommonPage).select(kRotation, "90")});
-  s.design.formatReportObjects(client::Value(selected({&one, &other})), 0);
+  s.format({&one, &other});
   CHECK(DialogScript::failures() == "");
   CHECK((*other.GetObjectFormat())->rotation == 90);
   CHECK_FALSE((*other.GetObjectFormat())->canGrow);
@@ -290,7 +302,7 @@ TEST_CASE("Line spacing and the font's style reach all selected objects, also wh
 
   queueEditor({DialogScript(kParagraphPage).setText(kSpacing, "1"),
                DialogScript(kFontPage).select(kStyle, "Regular")});
-  s.design.formatReportObjects(client::Value(selected({&one, &other, &field})), 0);
+  s.format({&one, &other, &field});
   CHECK(DialogScript::failures() == "");
   CHECK(other.GetParagraphs()[0]->GetFormat().lineSpacing == kSingle);
   CHECK(field.GetFieldFormat()->string->lineSpacing == kSingle);
@@ -308,7 +320,7 @@ TEST_CASE("Undo stays when the user chooses what all selected objects have alrea
   CHECK(undone != "");
   for (RDReportObject* first : std::initializer_list<RDReportObject*>{&one, &text}) {
     queueEditor({DialogScript(kFontPage).select(kColour, "Black").setText(kCharacterSpacing, "0")});
-    s.design.formatReportObjects(client::Value(selected({first, &other})), 0);
+    s.format({first, &other});
     CHECK(s.undoName() == undone);
   }
   CHECK(DialogScript::failures() == "");
@@ -328,7 +340,7 @@ TEST_CASE("All selected dates follow the system, also where the first one did al
     return true;
   };
   queueEditor({DialogScript(kDateStyles).step("the sheet", chooseType).press(kCustomize)});
-  s.design.formatReportObjects(client::Value(selected({&first, &other})), 0);
+  s.format({&first, &other});
   CHECK(DialogScript::failures() == "");
   CHECK(*other.GetFieldFormat()->date == *first.GetFieldFormat()->date);
   CHECK(other.GetFieldFormat()->common->useSystemDefaults);
@@ -376,7 +388,7 @@ TEST_CASE("All selected numbers are shown as the user chooses") {
       must(field->SetFieldFormat(format));
     }
     queueEditor({one.change});
-    s.design.formatReportObjects(client::Value(selected({&first, &other})), 0);
+    s.format({&first, &other});
     CHECK(DialogScript::failures() == "");
     CHECK(one.expected(*other.GetFieldFormat()->number));
     CHECK(!other.GetFieldFormat()->common->useSystemDefaults);  // It would lose them again.
@@ -391,14 +403,13 @@ TEST_CASE("Sections grow with the lines and boxes that get wider") {
   s.definition().SetSectionHeight(s.details(), 0);  // as low as its objects let it be
   const int32_t before = s.details().GetHeight();
   queueEditor({DialogScript(kDrawingPage).press(kWidest)});
-  s.design.formatReportObjects(client::Value(selected({&line, &box})), 0);
+  s.format({&line, &box});
   CHECK(DialogScript::failures() == "");
   for (const RDDrawingObject* drawing : std::initializer_list<const RDDrawingObject*>{&line, &box}) {
     CHECK(GetDrawingFormat(*drawing).lineWidth == 70);
     CHECK(drawing->GetFullRect().bottom <= s.details().GetHeight());
   }
   CHECK(s.details().GetHeight() >= before);
-  CHECK(s.undoName() == "");
 }
 
 TEST_CASE("All selected lines and boxes take the line of the first one, if the user chooses it") {
@@ -417,7 +428,7 @@ TEST_CASE("All selected lines and boxes take the line of the first one, if the u
     RDBoxObject& box = s.addBox();
     must(ApplyDrawingChanges(box, GetDrawingFormat(box), wide));
     queueEditor({choice});
-    s.design.formatReportObjects(client::Value(selected({&s.addLine(), &box})), 0);
+    s.format({&s.addLine(), &box});
     CHECK(DialogScript::failures() == "");
     CHECK(GetDrawingFormat(box) == expected);
   }
@@ -429,7 +440,7 @@ TEST_CASE("A broken line stays thin when it is selected with one that gets wider
   const DrawingFormat dashed{.lineStyle = vrLSDashLine};
   must(ApplyDrawingChanges(box, GetDrawingFormat(box), dashed));
   queueEditor({DialogScript(kDrawingPage).press(kWidest)});
-  s.design.formatReportObjects(client::Value(selected({&s.addLine(), &box})), 0);
+  s.format({&s.addLine(), &box});
   CHECK(DialogScript::failures() == "");
   CHECK(GetDrawingFormat(box) == dashed);
 }
@@ -470,7 +481,7 @@ TEST_CASE("Clients hear which properties the Format Editor has changed") {
     uint32_t cookie = 0;
     REQUIRE(advise(client, IPropertyNotifySink::iid, sink.get(), &cookie) == S_OK);
     queueEditor({DialogScript(kDrawingPage).press(kWidest)});
-    s.design.formatReportObjects(client::Value(selected({&object})), 0);
+    s.format({&object});
     for (const char* property : properties) {
       CAPTURE(property);
       CHECK(window->hasHeardOf(*client, property));
