@@ -7,6 +7,7 @@
 #include "report/bands/section.h"
 #include "report/definition/change.h"
 #include "report/document/report_tree.h"
+#include "report/document/without_undo.h"
 #include "report/needs/automation.h"
 #include "report/needs/output.h"
 #include "report/objects/picture_object.h"
@@ -129,10 +130,18 @@ ErrorCode RDReportDocument::ConfirmAndSubmitCommand(std::unique_ptr<QMCommand> c
   if (!command) return 0;
   // A dialog may have been open since before the run, which serves messages while it reads.
   if (IsPrintFormatting()) return QMSetError(error::fileInUse);
-  if (command->BlocksUndo() &&
-      QMMessageBoxIds(textId::confirmCommand, textId::askNotUndoable, MB_YESNO | MB_ICONEXCLAMATION) != IDYES)
-    return 0;
+  if (command->BlocksUndo() && !ConfirmsWithoutUndo()) return 0;
   return SubmitCommand(std::move(command));
+}
+
+bool ConfirmsWithoutUndo() {
+  return QMMessageBoxIds(textId::confirmCommand, textId::askNotUndoable,
+                         MB_YESNO | MB_DEFBUTTON2 | MB_ICONEXCLAMATION) == IDYES;
+}
+
+bool MayEmptyHistory(const QMDoc& document) {
+  std::string name;
+  return (!document.GetUndoName(name) && !document.GetRedoName(name)) || ConfirmsWithoutUndo();
 }
 
 // ---- Events

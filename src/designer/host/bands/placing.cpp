@@ -17,6 +17,7 @@
 #include "report/commands/objects/insert_text.h"
 #include "report/commands/sections/section_command.h"
 #include "report/definition/report_definition.h"
+#include "report/document/without_undo.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
@@ -187,12 +188,14 @@ Status SectionDesign::insertSubreport(Ready, HostWindow parent, int32_t left, in
                                       const VARIANT& designers, IDispatch* components) {
   const Point at = checkedPoint(left, top);
   if (!areDesigners(designers)) return DISP_E_TYPEMISMATCH;
+  if (!MayEmptyHistory(*document())) return {};
   return InsertSubreport(parent, object(), at, HostDesigners(designers, components));
 }
 
 Status SectionDesign::insertHyperLinks(Ready, HostWindow parent, int32_t left, int32_t top) {
   const Point at = checkedPoint(left, top);
   if (document()->IsSubreport()) return QMSetError(error::invalidSection);
+  if (!MayEmptyHistory(*document())) return {};
   const std::unique_ptr<UnplacedSubreport> opened = askForSubreportFile(parent, *document());
   if (!opened) return {};
   requireReady();

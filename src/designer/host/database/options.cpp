@@ -22,8 +22,7 @@ Status ReportDesign::changeReportOptions(Ready, HostWindow parent) {
   QMErrorInfoPtr failure;
   if (changed->verifyDatabase) {
     failure = QMMakeCurrentError(verify(parent, {.silently = true}));
-    if (!failure)
-      if (auto status = endDatabaseChange(object())) return status;
+    if (!failure) object().UpdateAllViews(nullptr, ChangeDatabaseOptions);
   } else if (changed->discardData) {
     object().GetDataSourceManager()->DiscardSavedData(true);
   }

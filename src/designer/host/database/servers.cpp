@@ -11,6 +11,7 @@
 #include "designer/host/report_design.h"
 #include "platform/system/thread.h"
 #include "report/definition/report_definition.h"
+#include "report/document/without_undo.h"
 #include "report/sources/data_source_manager.h"
 #include "text_ids.h"
 
@@ -88,6 +89,7 @@ Status ReportDesign::showSQLQuery(Ready, HostWindow parent) {
   for (bool refused = false;;) {
     const std::optional<SQLQueryChange> change = EditSQLQuery(parent, generated, edited);
     if (!change || (!change->changed && !refused)) return {};
+    if (!refused && !MayEmptyHistory(object())) return {};
     requireReady();
     text = SQLQueryText(generated, edited).GetText();
     const HRESULT h = job.GetSQLQueryString(IDReport::iid, text);
@@ -111,6 +113,7 @@ Status ReportDesign::storeProcParam(Ready, HostWindow) {
   if (!hasProcedureParameters(database.GetOpenedDatabase()))
     return QMSetError(ErrorCode(textId::noStoredProcedure));
   if (database.IsReading()) return QMSetError(error::databaseAlreadyRead);
+  if (!MayEmptyHistory(object())) return {};
   {
     const AskedAnew asked(database);
     if (auto e = DBDefPromptTableParams(database.GetOpenedDatabase())) return unlessCancelled(e);

@@ -1,4 +1,5 @@
-// The tables of a report. None of their changes can be undone, nor what came before them.
+// The tables of a report. None of their changes can be undone, nor what came before them, so the user is
+// asked before he begins.
 #include "database/access/read/field_services.h"
 #include "database/definition/handle_services.h"
 #include "database/definition/stored_document.h"
@@ -16,6 +17,7 @@
 #include "platform/window/message_box.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_tree.h"
+#include "report/document/without_undo.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/uncounted_columns.h"
 #include "report/sources/data_source_manager.h"
@@ -114,6 +116,7 @@ void ReportDesign::warnOfSeveralDrivers(CWnd* parent) const {
 // ---- Which tables there are
 
 Status ReportDesign::addDatabase(Ready, HostWindow parent, IDispatch* data) {
+  if (!MayEmptyHistory(object())) return {};
   DBDatabaseDefinition& database = report().GetDatabaseDefinition();
   const std::vector<std::string> before = namesOfTables(database);
   if (IsShapeCommand(database)) {
@@ -132,6 +135,7 @@ Status ReportDesign::addDatabase(Ready, HostWindow parent, IDispatch* data) {
 }
 
 Status ReportDesign::removeDatabase(Ready, HostWindow parent) {
+  if (!MayEmptyHistory(object())) return {};
   DatabaseLocationRequest request{.operation = Operation::Remove, .owner = parent};
   DBOpenedDatabase& database = report().GetDatabaseDefinition().GetOpenedDatabase();
   const std::vector<std::string> linking = DBDefLinkingTables(database);
@@ -142,6 +146,7 @@ Status ReportDesign::removeDatabase(Ready, HostWindow parent) {
 }
 
 Status ReportDesign::addDataEnvironment(Ready, IDispatch* data, const std::string& command) {
+  if (!MayEmptyHistory(object())) return {};
   if (const HRESULT h = ImportDataEnvironmentHierarchy(&object(), data, command); failed(h)) return h;
   return endTableChange();
 }
@@ -150,6 +155,7 @@ Status ReportDesign::addDataEnvironment(Ready, IDispatch* data, const std::strin
 
 // Commands from before hold texts of formulas with the former name.
 Status ReportDesign::setAliasName(Ready, HostWindow parent) {
+  if (!MayEmptyHistory(object())) return {};
   DatabaseLocationRequest request{.operation = Operation::SetAlias, .owner = parent};
   if (auto e = DBDefRunLocationDialog(report().GetDatabaseDefinition().GetOpenedDatabase(), request))
     return unlessCancelled(e);
@@ -157,6 +163,7 @@ Status ReportDesign::setAliasName(Ready, HostWindow parent) {
 }
 
 Status ReportDesign::setDatabaseLocation(Ready, HostWindow parent, IDispatch* data) {
+  if (!MayEmptyHistory(object())) return {};
   DBDatabaseDefinition& database = report().GetDatabaseDefinition();
   if (const auto grids = report().GetOlapGrids();
       !grids.empty() && database.GetTableCount() == 0 && !DBIsBasedOnDocument(database.GetOpenedDatabase())) {
@@ -214,6 +221,7 @@ bool ReportDesign::canDoDatabaseVisualLink() const {
 }
 
 Status ReportDesign::doDatabaseVisualLink(Ready, HostWindow parent) {
+  if (!MayEmptyHistory(object())) return {};
   const DBDatabaseDefinition& database = report().GetDatabaseDefinition();
   const std::vector<std::string> before = namesOfTables(database);
   const uint16_t countBefore = database.GetTableCount();
@@ -244,17 +252,21 @@ ErrorCode ReportDesign::verify(CWnd* parent, const DatabaseVerification& how) {
   return QMSetCurrentError(failure);
 }
 
+// A verification that finds nothing changes nothing. Otherwise it ends the history itself.
 Status ReportDesign::verifyDatabase(Ready, HostWindow parent, IDispatch* data) {
   const HRESULT chosen = data ? ChooseDataEnvironmentCommand(&report(), data, parent) : S_FALSE;
   if (failed(chosen)) return chosen;
   const QMErrorInfoPtr failure = QMMakeCurrentError(verify(parent, {}));
   if (failure && chosen != S_OK) return unlessCancelled(failure.code());
-  if (auto status = endDatabaseChange(object())) return status;
+  if (chosen != S_OK)
+    object().UpdateAllViews(nullptr, ChangeDatabaseOptions);
+  else if (auto status = endDatabaseChange(object()))
+    return status;
   return unlessCancelled(QMSetCurrentError(failure));
 }
 
 Status ReportDesign::ConvertDatabaseDriver(Ready ready) {
-  if (CheckShapeCommand(&report(), nullptr) != S_OK) return {};
+  if (CheckShapeCommand(&report(), nullptr) != S_OK || !MayEmptyHistory(object())) return {};
   if (!RunConvertDatabaseDriverDialog(nullptr, report().GetDatabaseDefinition().GetOpenedDatabase()))
     return {};
   return verifyDatabase(ready, HostWindow(0), nullptr);

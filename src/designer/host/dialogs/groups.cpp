@@ -13,6 +13,7 @@
 #include "report/commands/groups/group_commands.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/sort_field.h"
+#include "report/document/without_undo.h"
 
 namespace vr {
 namespace {
@@ -95,7 +96,7 @@ Status ReportDesign::editReportRecordSortOrder(Ready, HostWindow parent) {
 // Without groups, the report of a cube may show the first members of a dimension.
 Status ReportDesign::editGroupSortOrder(Ready, HostWindow parent, RDFieldObject* object) {
   if (!report().GetNumberOfGroups() && report().GetDatabaseDefinition().CountCubes() > 0) {
-    RunTopNDialog(parent, this->object());
+    if (MayEmptyHistory(this->object())) RunTopNDialog(parent, this->object());
     return {};
   }
   const RDFieldDefinition* const field = object ? object->GetFieldDefinition() : nullptr;

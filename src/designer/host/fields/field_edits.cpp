@@ -131,10 +131,13 @@ Status NamedFieldDesign<Field>::remove() {
     return Status{};
   };
   if (isNeeded(field)) return refuse();
-  if (field.GetUseCount() && tell(textId::askDeleteUsedField, MB_YESNO | MB_ICONQUESTION) != IDYES) return {};
-  if (!watched) return E_POINTER;  // It has gone meanwhile.
-  if (Status failure = this->submit(std::make_unique<FieldDefinitionCommand>(report, field))) return failure;
-  if (!watched) return {};
+  if (field.GetUseCount()) {
+    if (tell(textId::askDeleteUsedField, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES) return {};
+    if (!watched) return E_POINTER;  // It has gone meanwhile.
+    if (Status failure = this->submit(std::make_unique<FieldDefinitionCommand>(report, field)))
+      return failure;
+    if (!watched) return {};
+  }
   return field.GetUseCount() ? refuse() : this->submit(kindOf(field).remove(report, field.GetName()));
 }
 

@@ -61,7 +61,6 @@ class AddAlertCommand : public AlertCommand {
 class DeleteAlertCommand : public AlertCommand {
  public:
   DeleteAlertCommand(RDReportDocument&, const RDReportAlert&);
-  bool BlocksUndo() const override { return true; }
   ErrorCode Do() override;
   ErrorCode Undo() override;
 

@@ -22,7 +22,7 @@ ErrorCode StyleExpertCommand::Do() {
 
 ErrorCode ReportExpertCommand::Do() {
   if (QMMessageBoxFmt(parent_, textId::confirmCommand, textId::askReplaceReport,
-                      MB_YESNO | MB_ICONEXCLAMATION) != IDYES)
+                      MB_YESNO | MB_DEFBUTTON2 | MB_ICONEXCLAMATION) != IDYES)
     return QMSetError(error::userCancelled);
   if (auto e = runReportExpert(parent_, GetDocument(), hostData_.get(), cubeGrid_, change_)) return e;
   if (!change_) return 0;

@@ -18,17 +18,6 @@ ClearObjectCommand::ClearObjectCommand(RDReportDocument& report, const RDReportO
 ErrorCode ClearObjectCommand::Do() {
   RDReportObject* object = nullptr;
   if (auto e = findObject(object)) return e;
-  const bool mayHaveEdits = object->IsTextObject() && object->HasFieldElements();
-  if (auto e = Redo()) return e;
-  // Older commands could not undo their edits of such a text on the one that comes back.
-  const ErrorCode failure =
-      mayHaveEdits ? document.SubmitCommand(std::make_unique<HistoryBarrierCommand>(document)) : 0;
-  return failure ? recoverFrom(failure, document, [&] { return Undo(); }) : 0;
-}
-
-ErrorCode ClearObjectCommand::Redo() {
-  RDReportObject* object = nullptr;
-  if (auto e = findObject(object)) return e;
   const RDSection& section = *object->GetSection();
   if (auto e = canUndo_ ? kept_.takeOut(*object) : GetReportDefinition().RemoveObject(*object)) return e;
   if (layout_ == Layout::Stays) return 0;

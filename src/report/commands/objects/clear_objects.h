@@ -14,10 +14,8 @@ class ClearObjectCommand : public ObjectCommand {
   ClearObjectCommand(RDReportDocument&, const RDReportObject&, Layout = Layout::Stays);
 
   bool CanUndo() const override { return canUndo_; }
-  // When a text with fields goes, the history is emptied.
   ErrorCode Do() override;
   ErrorCode Undo() override;
-  ErrorCode Redo() override;
 
  private:
   bool canUndo_;

@@ -8,14 +8,14 @@
 
 namespace vr {
 
-TEST_CASE("subreports and texts with fields empty the history") {
+TEST_CASE("only subreports are gone for good, with all that could be undone") {
   const struct {
     const char* what;
     bool blocks;
     Names left;
   } cases[] = {
       {"a field", false, {"Clear Objects", "Move/Resize"}},
-      {"a text with a field", false, {"Clear Objects"}},
+      {"a text with a field", false, {"Clear Objects", "Move/Resize"}},
       {"a subreport", true, {}},
   };
   for (const auto& one : cases) {
