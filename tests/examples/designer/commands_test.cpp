@@ -243,7 +243,7 @@ const std::vector<Row> kRows = {
     {"Database|Set Location...", "nothing is selected", "opens 16674"},
     {"Database|Set Alias...", "nothing is selected", "opens 16675"},
     {"Database|Links...", "nothing is selected", "opens 16649"},
-    {"Database|Verify Database", "nothing is selected", "asks, changes the report"},
+    {"Database|Verify Database", "nothing is selected", "asks"},
     {"Database|Convert Database Driver...", "nothing is selected", "opens 16704"},
     {"Database|Show SQL Query...", "nothing is selected", "opens 16654, changes the report"},
     {"Database|Stored Procedure Parameters...", "", ""},

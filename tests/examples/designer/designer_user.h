@@ -6,8 +6,10 @@
 
 #include "designer/design_window.h"
 #include "output/print/pdf_pages.h"
+#include "platform/window/application.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/message_box.h"
+#include "platform/window/picture.h"
 #include "platform/window/script_steps.h"
 #include "platform/window/standard_dialogs.h"
 #include "support/dialog_look.h"
@@ -31,6 +33,18 @@ inline bool closeWindow(CDialog& d) {
 
 inline std::function<bool(CDialog&)> setTitle(DesignWindow& window, const char* title) {
   return doing([&window, title] { window.report().setReportTitle(title); });
+}
+
+// The main report, with nothing selected.
+inline Bitmap designOf(DesignWindow& window) {
+  window.showMainReport();
+  Surface& surface = *window.surface();
+  surface.giveUp();
+  surface.endEditing();
+  surface.selection.set({});
+  surface.Invalidate();
+  PumpMessages();
+  return pictureOf(surface);
 }
 
 // The person does nothing but these steps, of which the last one closes the window.

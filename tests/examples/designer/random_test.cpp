@@ -114,17 +114,6 @@ class RandomUser : RandomHand {
   const std::vector<uint16_t> commands_ = designingCommands();
 };
 
-Bitmap designOf(DesignWindow& window) {
-  window.showMainReport();
-  Surface& surface = *window.surface();
-  surface.giveUp();
-  surface.endEditing();
-  surface.selection.set({});
-  surface.Invalidate();
-  PumpMessages();
-  return pictureOf(surface);
-}
-
 // Tables that have lost their link are read with a warning.
 void sitWarned(DesignWindow& window, DialogScript steps) {
   steps.queue();

@@ -1,9 +1,9 @@
 // The Format Editor for a line or a box:
 //
 //   VFormatBoxSheet sheet(parent, box);
-//   if (sheet.DoModal() == IDOK) error = sheet.Apply();
-//
-// What it applies cannot be taken back. The caller lets sections grow, and tells the document.
+//   if (sheet.DoModal() == IDOK)
+//     document.SubmitCommand(std::make_unique<FormatDrawingCommand>(document, box, sheet.GetFormatBefore(),
+//                                                                   sheet.GetFormat()));
 #pragma once
 #include "designer/format/format_rows.h"
 #include "designer/format/objects/drawing_format.h"

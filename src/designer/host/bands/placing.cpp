@@ -188,6 +188,7 @@ Status SectionDesign::insertSubreport(Ready, HostWindow parent, int32_t left, in
                                       const VARIANT& designers, IDispatch* components) {
   const Point at = checkedPoint(left, top);
   if (!areDesigners(designers)) return DISP_E_TYPEMISMATCH;
+  if (document()->IsSubreport()) return QMSetError(error::invalidSection);
   if (!MayEmptyHistory(*document())) return {};
   return InsertSubreport(parent, object(), at, HostDesigners(designers, components));
 }

@@ -36,6 +36,13 @@ std::vector<std::string> namesOfTables(const DBDatabaseDefinition& database) {
   return names;
 }
 
+// Nobody is asked where there is nothing to change, of which he is told.
+bool mayChangeSources(const RDReportDocument& document) {
+  const RDReportDefinition& report = *document.GetReportDefinition();
+  const bool hasAny = report.GetDatabaseDefinition().GetTableCount() > 0 || !report.GetOlapGrids().empty();
+  return !hasAny || MayEmptyHistory(document);
+}
+
 // A verification reports all that goes wrong. What the host gets as its answer, it shows itself.
 class KeptErrors : public QMErrorSink {
  public:
@@ -135,7 +142,7 @@ Status ReportDesign::addDatabase(Ready, HostWindow parent, IDispatch* data) {
 }
 
 Status ReportDesign::removeDatabase(Ready, HostWindow parent) {
-  if (!MayEmptyHistory(object())) return {};
+  if (!mayChangeSources(object())) return {};
   DatabaseLocationRequest request{.operation = Operation::Remove, .owner = parent};
   DBOpenedDatabase& database = report().GetDatabaseDefinition().GetOpenedDatabase();
   const std::vector<std::string> linking = DBDefLinkingTables(database);
@@ -146,7 +153,6 @@ Status ReportDesign::removeDatabase(Ready, HostWindow parent) {
 }
 
 Status ReportDesign::addDataEnvironment(Ready, IDispatch* data, const std::string& command) {
-  if (!MayEmptyHistory(object())) return {};
   if (const HRESULT h = ImportDataEnvironmentHierarchy(&object(), data, command); failed(h)) return h;
   return endTableChange();
 }
@@ -155,7 +161,7 @@ Status ReportDesign::addDataEnvironment(Ready, IDispatch* data, const std::strin
 
 // Commands from before hold texts of formulas with the former name.
 Status ReportDesign::setAliasName(Ready, HostWindow parent) {
-  if (!MayEmptyHistory(object())) return {};
+  if (!mayChangeSources(object())) return {};
   DatabaseLocationRequest request{.operation = Operation::SetAlias, .owner = parent};
   if (auto e = DBDefRunLocationDialog(report().GetDatabaseDefinition().GetOpenedDatabase(), request))
     return unlessCancelled(e);
@@ -163,7 +169,7 @@ Status ReportDesign::setAliasName(Ready, HostWindow parent) {
 }
 
 Status ReportDesign::setDatabaseLocation(Ready, HostWindow parent, IDispatch* data) {
-  if (!MayEmptyHistory(object())) return {};
+  if (!mayChangeSources(object())) return {};
   DBDatabaseDefinition& database = report().GetDatabaseDefinition();
   if (const auto grids = report().GetOlapGrids();
       !grids.empty() && database.GetTableCount() == 0 && !DBIsBasedOnDocument(database.GetOpenedDatabase())) {

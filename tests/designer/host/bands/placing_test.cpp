@@ -241,6 +241,7 @@ TEST_CASE("The dialogs for cross-tabs, subreports and hyperlinks place what they
       .step("enabled", [](CDialog& sheet) { return !sheet.SendMessage(WM_KICKIDLE); })
       .press(IDOK)
       .queue();
+  DialogScript::answer("not possible to undo", IDYES);
   header.insertHyperLinks(0, 300, 2000);
   CHECK(DialogScript::failures() == "");
   CHECK(report.objects() == "RH CrossTab1 300,50; RH Subreport1 340,2040; ");

@@ -188,9 +188,13 @@ TEST_CASE("Formulas follow a new alias, and undo does not bring the former one b
 
   bool canUndo = false;
   std::string name;
+  DialogScript::answer("not possible to undo", IDNO);
+  shop.design.setAliasName(shop.parent);
+  DialogScript::answer("not possible to undo", IDYES);
   renameOrders(shop, "Sales", IDCANCEL);
   shop.design.canUndo(canUndo, name);
   CHECK(canUndo);
+  DialogScript::answer("not possible to undo", IDYES);
   renameOrders(shop, "Sales");
   shop.design.canUndo(canUndo, name);
   CHECK_FALSE(canUndo);
@@ -395,6 +399,7 @@ TEST_CASE("A formula that has lost its table opens in its editor") {
   constexpr uint16_t kEditedText = 59648;
   HostedShop shop(HostedShop::OrdersAndCustomers);
   const FormulaReference formula = addFormula(shop, "Who", "{Customers.name}");
+  DialogScript::answer("not possible to undo", IDYES);
   DialogScript::answer("fields in the report from this file", IDOK);
   DialogScript(kRemove).select(kTableRows, "Customers").press(kAction).press(IDOK).queue();
   DialogScript::answer("This field name is not known.", IDOK);

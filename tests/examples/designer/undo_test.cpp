@@ -1,0 +1,213 @@
+// A person changes a report in every way, and takes it all back: the designer shows it as it was.
+#include <map>
+
+#include "client/ReportObjects.h"
+#include "client/Section.h"
+#include "client/Sections.h"
+#include "designer/looks.h"
+#include "designer_user.h"
+#include "examples/designer/surface/compared_design.h"
+#include "varied_report.h"
+
+using namespace vr;
+
+namespace {
+
+// clang-format off
+enum : uint16_t { kFormatEditor = 17006, kCommonPage = 16405, kAlignment = 16870, kBorderPage = 16431, kLeftLine = 16798,
+                  kFontPage = 16505, kColour = 16880, kUnderline = 4133, kParagraphPage = 16772, kSpacing = 17644,
+                  kDrawingPage = 16543, kWidest = 17166 };
+enum : uint16_t { kInsertGroup = 17119, kGroupPage = 16467, kGroupField = 16927 };
+enum : uint16_t { kSubtotal = 17121, kSubtotalPage = 16472, kGrandTotal = 17122, kGrandTotalPage = 16473 };
+enum : uint16_t { kSortGroups = 16682, kSortKind = 1710 };
+enum : uint16_t { kChart = 17426, kChartType = 16736 };
+// clang-format on
+
+DialogScript sheet(uint16_t caption, const std::vector<DialogScript>& pages) {
+  DialogScript script(caption);
+  for (const DialogScript& page : pages)
+    script.step("page " + std::to_string(page.templateId()), onPage(page));
+  return script.press(IDOK);
+}
+
+class ChangedDesign {
+ public:
+  explicit ChangedDesign(DesignWindow& window) : window_(window) {}
+
+  void select(VRObjectKind kind, bool all = false) {
+    std::vector<client::ReportObject> found;
+    for (const client::Section& section : window_.report().Sections())
+      for (const client::Object& object : section.ReportObjects())
+        if (const auto one = object.as<client::ReportObject>(); one.Kind() == kind && (all || found.empty()))
+          found.push_back(one);
+    window_.surface()->selection.set(std::move(found));
+  }
+  // In the menu, with what is done in the dialog that opens.
+  void choose(const char* command, std::optional<DialogScript> dialog = {}) {
+    if (dialog) dialog->queue();
+    CHECK(chooseInMenu(command)(window_));
+  }
+  void format(VRObjectKind kind, bool all, const std::vector<DialogScript>& pages) {
+    select(kind, all);
+    choose("Format|Format...", sheet(kFormatEditor, pages));
+  }
+  void clickOn(const char* band) {
+    const Rect place = window_.surface()->find(band).value();
+    clickMouse(*window_.surface(), {window_.surface()->origin().x + 20, (place.top + place.bottom) / 2});
+  }
+  void write(const char* text) {
+    select(vrTextObject);
+    Surface& surface = *window_.surface();
+    const client::ReportObject object = surface.selection.only();
+    surface.editText(object, surface.find(object.Name()).value().topLeft());
+    for (const char* c = text; *c; ++c) surface.SendMessage(WM_CHAR, uintptr_t(*c));
+  }
+
+ private:
+  DesignWindow& window_;
+};
+
+}  // namespace
+
+TEST_CASE("Changes of all kinds are undone to the beginning, and redone, to the pixel") {
+  const TestFolder folder;
+  saveVariedReport(folder.path);
+  DesignWindow window(folder / "varied.rpt");
+  ChangedDesign d(window);
+  const std::pair<const char*, std::function<void()>> kChanges[] = {
+      {"border",
+       [&] {
+         d.format(vrFieldObject, false, {DialogScript(kBorderPage).select(kLeftLine, "Single")});
+       }},
+      {"several fields",
+       [&] {
+         d.format(vrFieldObject, true, {DialogScript(kFontPage).select(kColour, "Red").check(kUnderline)});
+       }},
+      {"text",
+       [&] {
+         d.format(vrTextObject, false,
+                  {DialogScript(kCommonPage).select(kAlignment, "Right"),
+                   DialogScript(kParagraphPage).setText(kSpacing, "2")});
+       }},
+      {"line",
+       [&] {
+         d.format(vrLineObject, false, {DialogScript(kDrawingPage).press(kWidest)});
+       }},
+      {"box",
+       [&] {
+         d.format(vrBoxObject, false, {DialogScript(kDrawingPage).press(kWidest)});
+       }},
+      {"write",
+       [&] {
+         d.write(" that goes on and on, and needs a second line");
+       }},
+      {"bold",
+       [&] {
+         d.select(vrTextObject);
+         d.choose("Format|Bold");
+       }},
+      {"larger",
+       [&] {
+         d.select(vrFieldObject, true);
+         setFontSize(window, 14);
+       }},
+      {"centred",
+       [&] {
+         d.select(vrFieldObject, true);
+         d.choose("Format|Alignment|Center");
+       }},
+      {"new field",
+       [&] {
+         d.choose("Insert|Unbound Field|Number");
+         d.clickOn("Report Header");
+       }},
+      {"subtotal",
+       [&] {
+         d.select(vrFieldObject);
+         d.choose("Insert|Subtotal...", sheet(kSubtotal, {DialogScript(kSubtotalPage)}));
+       }},
+      {"grand total",
+       [&] {
+         d.select(vrFieldObject);
+         d.choose("Insert|Grand Total...", sheet(kGrandTotal, {DialogScript(kGrandTotalPage)}));
+       }},
+      {"group",
+       [&] {
+         d.choose("Insert|Group...",
+                  sheet(kInsertGroup, {DialogScript(kGroupPage).select(kGroupField, "id")}));
+       }},
+      {"sorted groups",
+       [&] {
+         d.choose("Report|Sort Groups...", DialogScript(kSortGroups).select(kSortKind, "Top N").press(IDOK));
+       }},
+      {"chart",
+       [&] {
+         d.choose("Insert|Chart...", sheet(kChart, {DialogScript(kChartType)}));
+       }},
+      {"section",
+       [&] {
+         d.clickOn("Report Header");
+         d.choose("Format|Section|Insert Below");
+       }},
+      {"hidden section",
+       [&] {
+         d.choose("Format|Section|Suppress (No Drill-Down)");
+       }},
+      {"order",
+       [&] {
+         d.select(vrFieldObject);
+         d.choose("Format|Order|Bring to Front");
+       }},
+      {"copy",
+       [&] {
+         d.select(vrTextObject);
+         d.choose("Edit|Copy");
+         d.choose("Edit|Paste");
+       }},
+      {"deleted",
+       [&] {
+         d.select(vrTextObject, true);
+         d.choose("Edit|Delete");
+       }},
+  };
+
+  // How the design looks at each length of the history. What was written is a step for each letter.
+  std::map<int32_t, Bitmap> looks;
+  const auto compare = [&] {
+    const auto look = looks.find(undoStepsOf(window.design()));
+    if (look == looks.end()) return;
+    const Bitmap now = designOf(window);
+    if (areEqual(now, look->second)) return;
+    writeLook(now, "designer-undone");
+    FAIL_CHECK("another picture at step " << look->first);
+  };
+  sit(window, steps()
+                  .step("change", doing([&] {
+                          window.MoveWindow({0, 0, 1100, 800});
+                          window.surface()->setZoom(50);  // Most of the report can be seen.
+                          looks.emplace(0, designOf(window));
+                          for (const auto& [name, change] : kChanges) {
+                            CAPTURE(std::string(name));
+                            const int32_t before = undoStepsOf(window.design());
+                            change();
+                            CHECK(DialogScript::failures() == "");
+                            CHECK(undoStepsOf(window.design()) > before);
+                            looks.emplace(undoStepsOf(window.design()), designOf(window));
+                          }
+                          writeLook(designOf(window), "designer-changed");
+                        }))
+                  .step("undo", doing([&] {
+                          for (int32_t left = undoStepsOf(window.design()); left--;) {
+                            window.design().performUndo();
+                            CHECK(undoStepsOf(window.design()) == left);
+                            compare();
+                          }
+                        }))
+                  .step("redo", doing([&] {
+                          while (undoStepsOf(window.design()) < looks.rbegin()->first) {
+                            window.design().performRedo();
+                            compare();
+                          }
+                        }))
+                  .step("leave", leave()));
+}
