@@ -245,7 +245,7 @@ class SymbolsLook : public Look {
   explicit SymbolsLook(const Theme& theme) : theme_(theme) {
     eachRow(theme, [&](size_t feature, const Row& row) {
       if (const auto value = valueOf(theme, row, 0); value && *value)
-        symbols_.push_back({feature, std::abs(*value)});
+        symbols_.push_back({feature, std::abs(*value), *value < 0});
     });
     std::stable_sort(symbols_.begin(), symbols_.end(),
                      [](const auto& a, const auto& b) { return a.size > b.size; });
@@ -254,23 +254,19 @@ class SymbolsLook : public Look {
     const double largest = largestSymbol();
     for (const Symbol& symbol : symbols_)
       drawAt(theme_, symbol.feature, [&](PointF middle) {
-        drawSymbol(canvas, theme_.properties.symbolStyle, middle, largest * shareOf(symbol.size));
+        drawSymbol(canvas, styleOf(symbol.isNegative), middle, largest * shareOf(symbol.size));
       });
   }
-  // Three sizes: round numbers near the largest value, its half and its tenth.
+  // Three sizes: round numbers near the largest value, its half and its tenth. If there are values of the
+  // other sign, they have one.
   std::vector<LegendEntry> legend() const override {
     std::vector<LegendEntry> entries;
     if (symbols_.empty()) return entries;
-    const double largest = largestSymbol() * legendScale(theme_);
-    for (double part : {1.0, 0.5, 0.1}) {
-      const double most = symbols_.front().size * part, value = shortestNumber(most / 2, most, most);
-      const double size = largest * shareOf(value);
-      const auto draw = [=, this](Canvas& canvas, PointF middle) {
-        drawSymbol(canvas, theme_.properties.symbolStyle, middle, size);
-      };
-      const auto room = int32_t(std::ceil(size));
-      entries.push_back({{room, room}, draw, numberText(value)});
-    }
+    for (double part : {1.0, 0.5, 0.1}) entries.push_back(entryFor(symbols_.front(), part));
+    const auto other = std::find_if(symbols_.begin(), symbols_.end(), [&](const Symbol& symbol) {
+      return symbol.isNegative != symbols_.front().isNegative;
+    });
+    if (other != symbols_.end()) entries.push_back(entryFor(*other, 1));
     return entries;
   }
 
@@ -278,7 +274,25 @@ class SymbolsLook : public Look {
   struct Symbol {
     size_t feature;
     double size;
+    bool isNegative;
   };
+  // Below zero, only the rim has the colour.
+  Style styleOf(bool isNegative) const {
+    Style style = theme_.properties.symbolStyle;
+    if (!isNegative) return style;
+    std::swap(style.symbolColour, style.symbolBackColour);
+    style.hasSymbolHalo = true;
+    return style;
+  }
+  LegendEntry entryFor(const Symbol& symbol, double part) const {
+    const double most = symbol.size * part, value = shortestNumber(most / 2, most, most);
+    const double size = largestSymbol() * legendScale(theme_) * shareOf(value);
+    const auto draw = [=, style = styleOf(symbol.isNegative)](Canvas& canvas, PointF middle) {
+      drawSymbol(canvas, style, middle, size);
+    };
+    const auto room = int32_t(std::ceil(size));
+    return {{room, room}, draw, numberText(symbol.isNegative ? -value : value)};
+  }
   // A new style's symbol takes the room that there is.
   double largestSymbol() const {
     constexpr double kUsualPoints = 18, kMostPoints = 180;

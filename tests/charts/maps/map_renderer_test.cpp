@@ -57,6 +57,21 @@ TEST_CASE("A map is drawn again when it has other values, and stays in its layer
   CHECK(world.instance->unmatchedNames == std::vector<std::string>{"Texas"});
 }
 
+TEST_CASE("Symbols of values below zero look otherwise, and the legend says so") {
+  TestWorldMap world;
+  world.style().type = MapType::Symbols;
+  std::vector<Color> colours;
+  std::vector<std::string> legends;
+  for (const double chile : {50, -50}) {
+    world.bind({{"Brazil", {60}}, {"Chile", {chile}}});
+    REQUIRE(world.draw() == 0);
+    colours.push_back(world.colourAt(*world.find("Chile")));
+    legends.push_back(world.instance->legendPicture->bytes());
+  }
+  CHECK(colours[0] != colours[1]);
+  CHECK(legends[0] != legends[1]);
+}
+
 TEST_CASE("The control holds one map after the other") {
   TestWorldMap world;
   const auto other = makeRef<DSMapInstance>(world.map);
