@@ -16,8 +16,8 @@ target_include_directories(map_demo PRIVATE examples tests)
 target_link_libraries(map_demo PRIVATE vrdsgnrt)
 add_dependencies(map_demo plugins)
 
-# Draws pictures that are committed, so nothing needs it.
-add_executable(chart_pictures EXCLUDE_FROM_ALL tools/chart_pictures.cpp)
+# Draws pictures that are committed. Nothing needs it, but it is built with all else, so that it stays whole.
+add_executable(chart_pictures tools/chart_pictures.cpp)
 vr_use_precompiled(chart_pictures library)
 target_link_libraries(chart_pictures PRIVATE vrdsgnrt)
 add_dependencies(chart_pictures plugins)
@@ -89,7 +89,7 @@ vr_apply_needs(test_support tests/support)
 add_dependencies(test_support ${PLUGINS} ${module_targets})  # By the target "plugins", compiling would wait too.
 
 # Prints what the report experts make, for their previews. They are committed too.
-add_executable(report_pictures EXCLUDE_FROM_ALL tools/report_pictures.cpp
+add_executable(report_pictures tools/report_pictures.cpp
   tests/designer/experts/build/expert_report.cpp)
 vr_use_precompiled(report_pictures library)
 target_link_libraries(report_pictures PRIVATE test_support)

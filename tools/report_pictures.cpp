@@ -2,6 +2,9 @@
 // each kind. The pictures are committed: only a change of the experts, the styles or this program needs it
 // again.
 //   report_pictures res/pictures
+#define DOCTEST_CONFIG_IMPLEMENT  // What makes the reports also checks them.
+#include <doctest/doctest.h>
+
 #include <cstdio>
 
 #include "designer/experts/build/expert_report.h"
