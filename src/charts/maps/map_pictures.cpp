@@ -1,8 +1,10 @@
 // Drawings are printed into metafiles once, and played on every page.
 #include "charts/maps/map_calls.h"
 #include "charts/maps/map_renderer.h"
+#include "framework/app/message.h"
 #include "framework/draw/draw_context.h"
 #include "platform/base/units.h"
+#include "text_ids.h"
 
 namespace vr::mapDrawing {
 namespace {
@@ -44,6 +46,32 @@ void DrawComposite(QMDrawContext& context, const Rect& place, const DSMapInstanc
   context.IntersectClipRect(mapArea);
   play(context, *map, {corner.x, corner.y, corner.x + size.cx, corner.y + size.cy});
   context.GetDC()->RestoreDC(saved);
+}
+
+// What has no place on the map is named below it, since its values show nowhere.
+void writeNamesNotFound(QMDrawContext& context, const Rect& place, const DSMapInstance& instance) {
+  constexpr int32_t kFontHeight = 140, kLineHeight = 180, kMargin = 40;  // twips
+  constexpr int32_t kLeastLines = 6;  // A lower map is worth more than the names.
+  std::string names;
+  for (const std::string& name : instance.unmatchedNames)
+    if (name.find_first_not_of(' ') != name.npos) names += (names.empty() ? "" : ", ") + name;
+  if (names.empty() || place.height() < kLeastLines * kLineHeight) return;
+  const std::string text = QMFormatMessage(textId::namesNotOnMap, names).value_or(names);
+
+  CDC& dc = *context.GetDC();
+  const int saved = dc.SaveDC();
+  LOGFONT font;
+  font.faceName = "Arial";
+  font.height = -context.TwipsSizeToDevice({kFontHeight, kFontHeight}).cy;
+  dc.SelectFont(font);
+  dc.SetBkOpaque(false);
+  dc.SetTextColor(rgb(0x60, 0x60, 0x60));
+  Rect line = context.TwipsRectToDevice(
+      {place.left + kMargin, place.bottom - kLineHeight, place.right, place.bottom});
+  line.right = std::min(line.right, line.left + dc.GetTextExtent(text).cx);
+  dc.FillSolidRect(line, rgb(0xFF, 0xFF, 0xFF));
+  dc.DrawText(text, line, DT_SINGLELINE | DT_END_ELLIPSIS | DT_NOPREFIX);
+  dc.RestoreDC(saved);
 }
 
 const Metafile* pictureOf(const std::optional<Metafile>& picture) {
@@ -104,11 +132,13 @@ void DSMapControlBase::seePart(double aspect) {
 
 void DSMapControlBase::DrawMap(QMDrawContext& context, const Rect& place, const DSMapInstance* instance) {
   if (!instance) instance = instance_.get();
-  if (instance && instance->drawable)
-    DrawComposite(context, place, *instance, pictureOf(instance->mapPicture),
-                  pictureOf(instance->legendPicture));
-  else
+  if (!instance || !instance->drawable) {
     attempt([&] { playPlaceholder(context, place); });
+    return;
+  }
+  DrawComposite(context, place, *instance, pictureOf(instance->mapPicture),
+                pictureOf(instance->legendPicture));
+  writeNamesNotFound(context, place, *instance);
 }
 
 void DSMapControlBase::DrawMapOnly(QMDrawContext& context, const Rect& place, const DSMapInstance* instance) {

@@ -128,11 +128,11 @@ TEST_CASE("A map shows the total of a cube as all its countries together") {
   CHECK(std::stod(total->first.substr(9)) == doctest::Approx(std::stod(amount)));
 }
 
-TEST_CASE("A map prints its title and its legend as texts") {
+TEST_CASE("A map prints its title, its legend and the names that it has not found as texts") {
   MapPages report;
   report.map->GetMapStyle()->settings.title = "Sales by country";
   const std::string pages = report.pages();
-  for (const char* text : {"Salesbycountry", "SumofAmount"}) {
+  for (const char* text : {"Salesbycountry", "SumofAmount", "Notonthemap:Atlantis"}) {
     CAPTURE(pages);
     CHECK(pages.find(text) != std::string::npos);
   }
