@@ -129,14 +129,22 @@ bool PFPageBuilder::hidesPageAreas() const {
 }
 
 // All of a group, from its header to its footer, stands as far in as it lies deep in its hierarchy.
-int32_t PFPageBuilder::indentOf(const RDSection& section, const RDSectionOptionsInstance& ofArea) const {
-  if (section.GetAreaKind() == AreaKind::Page) return 0;
-  int64_t indent = ofArea.areaValue;
-  const uint16_t innermost = std::min(LevelOf(*section.GetAreaPair()), report_.GetNumberOfGroups());
-  for (uint16_t level = 1; level <= innermost; ++level)
-    if (const RDGroupAreaPair& group = *report_.GetGroupAreaPair(level - 1); group.UsesHierarchicalGrouping())
+void PFPageBuilder::indent(PFFormattedSection& placed, const RDSectionOptionsInstance& ofArea) const {
+  if (placed.GetAreaKind() == AreaKind::Page) return;
+  const auto within = [&](int64_t indent) {
+    return int32_t(std::clamp<int64_t>(indent, -body_.cx, body_.cx));
+  };
+  int64_t indent = 0;
+  const uint16_t groups = report_.GetNumberOfGroups(), innermost = std::min(placed.GetLevel(), groups);
+  for (uint16_t level = 1; level <= innermost; ++level) {
+    const RDGroupAreaPair& group = *report_.GetGroupAreaPair(level - 1);
+    if (group.UsesHierarchicalGrouping() && group.groupIndent) {
       indent += int64_t(group.groupIndent) * reader_->GetGroupValue(level);
-  return int32_t(std::clamp<int64_t>(indent, -body_.cx, body_.cx));
+      placed.groupIndents.resize(level - 1, placed.groupIndents.empty() ? 0 : placed.groupIndents.back());
+      placed.groupIndents.push_back(within(indent));
+    }
+  }
+  placed.position.x = within(indent + ofArea.areaValue);
 }
 
 bool PFPageBuilder::isLabel(const RDArea& area) const {
@@ -264,7 +272,7 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
     return 0;
   }
   PFFormattedSection& placed = *result.section;
-  placed.position.x = indentOf(section, *run.options);
+  indent(placed, *run.options);
   if (placed.size.cy == 0) {
     page_->MarkSuppressedArea(section);
   } else if (page_->AddSection(result.section)) {
@@ -355,7 +363,7 @@ ErrorCode PFPageBuilder::formatFixedSection(RDSection& section, int32_t& footerR
     fits = false;
     return 0;
   }
-  placed.position.x = indentOf(section, *ofArea);
+  indent(placed, *ofArea);
   if (placed.size.cy > 0 && page_->AddSection(result.section) && !placed.IsUnderlay())
     footerRoom -= placed.size.cy;
   return 0;

@@ -83,6 +83,9 @@ class PFFormattedSection : public QMObject, public RefCounted, public Pooled<PFF
   ErrorCode Save(PFPageContentStream&) const;
 
   Point position;  // in the printable area; before it is placed, x is its indent
+  int32_t columnLeft = 0;
+  // How far in the groups around it stand, from the outermost; empty if none does.
+  std::vector<int32_t> groupIndents;
   Size size;
   int32_t resumeOffset = 0;  // its height on earlier pages
   bool resumed = false, continued = false;

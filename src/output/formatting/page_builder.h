@@ -145,7 +145,7 @@ class PFPageBuilder {
   bool isVisible(const RDSection&, const RDSectionOptionsInstance& ofArea,
                  const RDSectionOptionsInstance& ofSection) const;
   bool hidesPageAreas() const;
-  int32_t indentOf(const RDSection&, const RDSectionOptionsInstance& ofArea) const;
+  void indent(PFFormattedSection&, const RDSectionOptionsInstance& ofArea) const;
   ErrorCode takeVariables(Ref<FLVariableValueSet>&);
   void resetNumberAfterPage();
 

@@ -49,20 +49,23 @@ struct Span {
     return object->endPoint.y + FindMove(piece.movedDrawings, *object).bottom - piece.resumeOffset;
   }
   bool endsAbove(const PFFormattedSection& piece) const {
-    return !object->extendToBottomOfSection && piece.resumed && bottomIn(piece) < 0;
+    if (object->extendToBottomOfSection || !piece.resumed) return false;
+    const int32_t end = bottomIn(piece);
+    return end < 0 || (end == 0 && (first < last || startIn(piece) < 0));
   }
   std::optional<int32_t> endIn(const PFFormattedSection& piece) const {
-    const int32_t end = object->extendToBottomOfSection ? piece.size.cy : bottomIn(piece);
-    if (piece.continued && end >= piece.size.cy) return {};
+    const bool followsSection = object->extendToBottomOfSection;
+    const int32_t end = followsSection ? piece.size.cy : bottomIn(piece);
+    if (piece.continued && (followsSection || end > piece.size.cy)) return {};
     return piece.position.y + (lostItsEnd ? std::min(end, piece.size.cy) : end);
   }
   bool reachesInto(const PFFormattedSection& piece, int32_t place) const {
     return first < place && (place < last || (place == last && !endsAbove(piece)));
   }
 
-  void begin(const PFFormattedSection& section, int32_t y, bool continuation) {
+  void begin(int32_t left, int32_t y, bool continuation) {
     open = true;
-    x = section.position.x;
+    x = left;
     top = y;
     fromAbove = continuation;
   }
@@ -114,7 +117,7 @@ class CrossSectionBuilder {
     const int32_t place = report_.GetSectionIndex(&section.GetSection());
     const bool ofPage = section.GetAreaKind() == AreaKind::Page;
     const bool pageFooter = ofPage && !section.IsHeader();
-    const bool newColumn = !ofPage && previous_ && previous_->position.x != section.position.x;
+    const bool newColumn = !ofPage && previous_ && previous_->columnLeft != section.columnLeft;
     const bool takesUp = !ofPage && (!bodyHasBegun_ || newColumn);
 
     for (Span& span : spans_) {
@@ -125,7 +128,7 @@ class CrossSectionBuilder {
       if (!span.open && !span.settled && span.reachesInto(section, place) && !hasEnded(span, section)) {
         const bool startWasLeftOut = section.IsLevelSuppressed(*span.object->GetSection());
         if (takesUp || section.suppressedLevels)
-          span.begin(section, section.position.y, takesUp && !startWasLeftOut);
+          span.begin(leftOf(span, section), section.position.y, takesUp && !startWasLeftOut);
       }
       if (!span.open && place == span.first) beginOwn(span, section);
       if (span.open && place == span.last)
@@ -133,6 +136,15 @@ class CrossSectionBuilder {
     }
     if (!pageFooter) previous_ = &section;
     if (section.IsBody() && !isReportHeader(section)) bodyHasBegun_ = true;
+  }
+
+  // The section lies within the group in which the object has begun, and may stand further in.
+  static int32_t leftOf(const Span& span, const PFFormattedSection& section) {
+    const RDAreaPair& start = *span.object->GetSection()->GetAreaPair();
+    const size_t level = start.GetKind() == AreaKind::Page ? 0 : LevelOf(start);
+    const auto& indents = section.groupIndents;
+    const int32_t indent = level && !indents.empty() ? indents[std::min(level, indents.size()) - 1] : 0;
+    return section.columnLeft + indent + (*span.object->GetSection()->GetArea()->GetOptions()).areaValue;
   }
 
   // All headers of a group, and the details below them, come with its first record. So does what begins in
@@ -154,7 +166,7 @@ class CrossSectionBuilder {
     if (span.first == span.last && span.endsAbove(section)) return;
     if (section.continued && (y >= section.size.cy || (span.isHorizontalLine() && !span.endIn(section))))
       return;
-    span.begin(section, section.position.y + std::max(y, 0), y < 0);
+    span.begin(section.position.x, section.position.y + std::max(y, 0), y < 0);
     if (section.GetAreaKind() == AreaKind::Page || isReportHeader(section)) settle(span, section);
   }
 

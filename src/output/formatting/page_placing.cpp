@@ -126,6 +126,7 @@ void PFFormattedPage::place(PFFormattedSection& placed) {
   if (slot >= 2) closedSlot_ = SIZE_MAX;
   const bool isLabel = inColumns && report_->GetDefinition().settings.kind == ReportKind::Labels;
   placed.position = {columnX_ + (isLabel ? 0 : placed.position.x), y_};
+  placed.columnLeft = columnX_;
   placed.suppressedLevels = std::exchange(suppressedLevels_, 0);
 
   const int32_t bottom = y_ + placed.size.cy;

@@ -294,9 +294,10 @@ void SectionFormatPass::Fitting::describe(const RDDrawingObject& object, Section
   part.leastBottom = before.bottom;
   part.place = {object.GetPosition().x, beginsHere ? object.GetPosition().y : 0, object.endPoint.x,
                 endsHere ? object.endPoint.y : request_.section.GetHeight()};
-  part.hasTop = beginsHere && part.place.top + before.top >= offset_;
+  const int32_t start = part.place.top + before.top, end = part.place.bottom + before.bottom;
+  part.hasTop = beginsHere && start >= offset_;
   part.hasBottom =
-      endsHere && !object.extendToBottomOfSection && part.place.bottom + before.bottom >= offset_;
+      endsHere && !object.extendToBottomOfSection && (end > offset_ || (end == offset_ && part.hasTop));
   if ((*object.GetObjectFormat())->shown && (part.hasTop || part.hasBottom))
     part.kind = object.IsLineObject() ? SectionPart::Line : SectionPart::Box;
 }

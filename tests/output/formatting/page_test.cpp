@@ -125,6 +125,35 @@ TEST_CASE("Lines and boxes across sections, columns and pages") {
   }
 }
 
+TEST_CASE("A frame around a group is one box on each page, also when the groups within it are indented") {
+  Drawn book({"a1", "a2", "a3", "a4", "a5"});
+  RDFieldDefinition& own = book.report.field("T.Amount");
+  RDGroupAreaPair& inner = book.report.addGroup(own);
+  RDGroupOptions options(&own, 0, vrAscendingOrder);
+  options.hierarchical = true;
+  options.SetInstanceIdField(&own);
+  options.SetParentIdField(&book.report.addFormula("Boss", "Truncate ({T.Amount} / 2)"));
+  inner.SetGroupCondition(options);
+  inner.groupIndent = 300;
+  for (RDArea* area : {&inner.GetHeaderArea(), &inner.GetFooterArea()}) area->GetSections()[0]->SetHeight(0);
+  book.box(book.header(), 0, book.footer(), kLine);
+  CHECK(book.read() == "A a1 a2 a4 a5 | a3 /A");
+  CHECK(book.shapes() == "[0,5) | (0,2]");
+}
+
+TEST_CASE("A box ends where its section is cut, if that is where it ends") {
+  Drawn book({"a1", "a2"}, "1\r\n2\r\n3\r\n4");
+  RDFieldObject& memo = book.showNotes(book.details(), false);
+  const int32_t left = memo.GetPosition().x;
+  memo.SetRect({left, 2 * kLine, left + 1400, 4 * kLine});  // right below the box; it moves to the next page
+  book.details().SetHeight(4 * kLine);
+  Book::options(book.details()).keepTogether = false;
+  book.paper.cy = 8 * kLine;
+  book.box(book.details(), 0, book.details(), 2 * kLine);
+  CHECK(book.read() == "A a1 a2 | 1 2 3 4 /A");
+  CHECK(book.shapes() == "[1,3][5,7] | ");
+}
+
 TEST_CASE("A line at the top of its section is not cut off where that begins the page") {
   Drawn book;
   book.rule(book.header(), 0, {.thickness = 60});

@@ -27,7 +27,10 @@ ErrorCode PFSubreportPageBuilder::FormatSubreportPage(PFPageState& start, const 
 
 // It outlives its formatter.
 Ref<PFFormattedPage> PFSubreportPageBuilder::NewPage() {
-  return makeRef<PFFormattedPage>(state_->GetPageNumber(), body_, nullptr, source_->GetFormattedReport());
+  auto page =
+      makeRef<PFFormattedPage>(state_->GetPageNumber(), body_, nullptr, source_->GetFormattedReport());
+  page->contentHeightPage = true;
+  return page;
 }
 
 // The state at which it goes on has the shared variables of its own moment. Others have changed them since.

@@ -1,6 +1,8 @@
 #include "customers.h"
+#include "output/formatting/subreport/formatted_subreport.h"
 #include "report/bands/areas.h"
 #include "report/fields/special_fields.h"
+#include "report/objects/drawing_object.h"
 #include "support/stream_look.h"
 
 using namespace vr;
@@ -161,11 +163,8 @@ TEST_CASE("A subreport is as wide as what it shows, as far as there is room besi
     int32_t neighbour;  // its column, or 0
     int32_t width;
   } cases[] = {
-      {1, 0, kObject},
-      {2, 0, kWidth + kObject},
-      {2, 2, kWidth},
-      {2, 3, kWidth + kObject},
-      {9, 0, 3 * kWidth},  // The page ends there.
+      {1, 0, kObject},          {2, 0, kWidth + kObject}, {2, 2, kWidth},
+      {2, 3, kWidth + kObject}, {9, 0, 3 * kWidth},  // The page ends there.
   };
   for (auto& c : cases) {
     Customers book({{"Ana", 7}});
@@ -179,6 +178,22 @@ TEST_CASE("A subreport is as wide as what it shows, as far as there is room besi
       CHECK(shown->FirstBodySection()->GetObjects()[page == 1]->GetSize().cx == c.width);
     }
   }
+}
+
+TEST_CASE("A box in a subreport is closed where the page ends") {
+  Customers book({{"Ana", 9}});
+  book.paper.cy = 5 * Customers::kLine + 120;
+  RDReportDefinition& lines = *book.subreport->GetSubreportDefinition();
+  RDSection &top = *lines.GetSection(AreaKind::Report, 0, 0, true),
+            &end = *lines.GetSection(AreaKind::Report, 0, 0, false);
+  book.show(top, Customers::addFormula(lines, "Top", "'top'"));
+  book.show(end, Customers::addFormula(lines, "End", "'end'"));
+  top.AddObject(
+      std::make_unique<RDBoxObject>(DrawingSpan{&top, {20, 20}, &end, {1300, 200}}, DrawingPen{}, kNoColour));
+  const Ref<PFFormattedPage> page = book.page(1);
+  auto& shown = dynamic_cast<PFFormattedSubreportObject&>(*page->FirstBodySection()->GetObjects()[1]);
+  REQUIRE(shown.GetPageOfSubreport()->GetBoxes().size() == 1);
+  CHECK(shown.GetPageOfSubreport()->GetBoxes()[0]->GetRect().bottom == shown.GetSize().cy);
 }
 
 TEST_CASE("The frame of a subreport in which nothing prints keeps its width") {
