@@ -244,7 +244,8 @@ ErrorCode SectionFormatPass::Fitting::moveBelowGrowth(bool& again) {
   if (request_.overflow == Overflow::Cut)
     if (auto e = cutGrowth(parts)) return e;
 
-  for (size_t i = 0; i < objects_.size(); ++i) again |= !moveTo(i, parts[i].top);
+  for (size_t i = 0; i < objects_.size(); ++i)
+    if (parts[i].kind != SectionPart::None) again |= !moveTo(i, parts[i].top);
   sumUp();
   if (again && request_.overflow == Overflow::Move) {
     again = false;

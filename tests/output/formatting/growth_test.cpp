@@ -198,6 +198,7 @@ TEST_CASE("A box goes with what it frames, and lines that meet keep meeting") {
 namespace {
 
 constexpr int32_t kUnseen = 20;  // twips
+const std::string kCounting = "WhilePrintingRecords; NumberVar n; ";
 
 // A random section, in which nothing covers anything, for three records. Answers whether it may go on over
 // pages.
@@ -212,6 +213,7 @@ bool designAtRandom(Growing& report, uint32_t seed) {
   RDSection& in = chosen < 3 ? *sections[chosen] : report.details();
   if (chosen < 3) report.show(report.details(), "'.'").SetPosition({0, 0});
   std::set<std::pair<int32_t, int32_t>> taken;
+  bool isCounted = false;
   for (int i = 0, count = 2 + below(9); i < count; ++i) {
     const int32_t column = below(3), line = below(6), columns = 1 + (below(4) == 0);
     if (taken.contains({column, line}) || (columns == 2 && taken.contains({column + 1, line}))) continue;
@@ -225,11 +227,15 @@ bool designAtRandom(Growing& report, uint32_t seed) {
     RDReportObject& object = report.design(in, kind + at);
     object.SetWidth(columns * Book::kWidth - 100);
     if (below(6) == 0) report.suppress(object, "{T.Item} = 'b'");
+    // Only one counts: the others may come first where it moves to the next page.
+    if (std::exchange(isCounted, isCounted || below(6) == 0) != isCounted)
+      report.suppress(object, kCounting + "n := n + 1; n mod 3 = 0");
   }
   for (int i = below(3); i > 0; --i) {
     const int32_t column = below(3), line = below(5);
     report.box(in, {column, line, column + 1 + below(2), line + 1 + below(3)});
   }
+  report.show(report.section(AreaKind::Report, false), kCounting + "'=' + ToText (n, 0)");
   report.options(in).keepTogether = below(3) == 0;
   report.options(in).suppressIfBlank = below(4) == 0;
   report.paper.cy = (4 + below(16) + (chosen < 2 ? 50 : 0)) * report.line + below(2) * below(report.line);
@@ -271,12 +277,13 @@ std::string faultsOn(const PFFormattedPage& page) {
   return "";
 }
 
-std::vector<std::string> sortedWords(const std::string& pages) {
+std::string sortedWords(const std::string& pages) {
   std::istringstream all(pages);
-  std::vector<std::string> words{std::istream_iterator<std::string>(all), {}};
-  std::erase(words, "|");
-  std::ranges::sort(words);
-  return words;
+  std::multiset<std::string> words{std::istream_iterator<std::string>(all), {}};
+  std::string sorted;
+  for (const std::string& word : words)
+    if (word != "|") sorted += word + " ";
+  return sorted;
 }
 
 }  // namespace
