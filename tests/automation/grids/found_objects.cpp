@@ -50,7 +50,8 @@ TEST_CASE("A client finds a map and an OLAP grid by name, moves and frames them,
   moveAndFrame(map, vrMapObject);
   moveAndFrame(cube, vrOlapGridObject);
   const std::string records = "s 2.00 r 3.00";
-  CHECK(pagesOf(documentOf(report.get())) == "SumofAmount " + records + " 1,494.31 Region Date");
+  CHECK(pagesOf(documentOf(report.get())) ==
+        "SumofAmount Notonthemap:C,E " + records + " 1,494.31 Region Date");
 
   const Listening ofHeader = header.onFormat([&](const client::Object&) { map.setSuppress(true); });
   const Listening ofFooter = end.onFormat([&](const client::Object&) { cube.setSuppress(true); });

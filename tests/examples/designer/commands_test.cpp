@@ -359,6 +359,7 @@ const std::vector<std::pair<const char*, std::vector<int>>> kElsewhere = {
     {"of the format that an export has", {50460, 50461, 50462, 50463, 50464, 50470, 50471, 50472, 50520}},
     {"of a mail server", {50530}},
     {"while a run lasts", {16403, 16497}},
+    {"of pictures, which the report lacks", {16547}},
     {"of charts with other data", {16754, 17600, 50562, 50566, 50568, 50569, 50570}},
     {"after a row, a field or an entry was chosen",
      {16413, 16414, 16504, 16539, 16540, 16643, 16644, 16651, 16655, 16660, 16691, 16723, 16766, 17540,

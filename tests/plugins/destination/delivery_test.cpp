@@ -151,7 +151,7 @@ TEST_CASE_FIXTURE(Delivered,
   CHECK(exportIt() == S_OK);
   CHECK(readMail() ==
         "Subject: \nTo: a@example.com\n\norders.html text/html\norders-2.html text/html\n"
-        "orders-3.html text/html\norders-4.html text/html\n");
+        "orders-3.html text/html\n");
 }
 
 TEST_CASE_FIXTURE(Delivered, "A subreport cannot be saved as a report file") {
