@@ -40,8 +40,8 @@ MemoryRows sales() {
 }  // namespace
 
 TEST_CASE("All styles of cross-tabs and cube grids on pages, as one picture") {
-  constexpr Size kPlace{1400, 820};
-  constexpr int kAcross = 3, kTitle = 24;
+  constexpr Size kPlace{1150, 1250};
+  constexpr int kAcross = 6, kTitle = 24;
   const auto all = std::make_shared<Bitmap>(kPlace.cx * kAcross, kPlace.cy * kGridStyleCount / kAcross);
   CDC dc = CDC::onBitmap(all);
   QMDrawContext context(dc);
@@ -69,7 +69,7 @@ TEST_CASE("All styles of cross-tabs and cube grids on pages, as one picture") {
                                                 .columns = {{"Date", 1, 2}},
                                                 .slices = {{"Measures", "\\\\Orders"}},
                                                 .heading = {"Measures"}},
-                                               {11000, 0});
+                                               {0, 4500});
     OlapGridChoice choice = ReadOlapGridChoices(grid);
     applyGridStyle(style, fonts, choice.options);
     must(report.document().SubmitCommand(
@@ -77,6 +77,7 @@ TEST_CASE("All styles of cross-tabs and cube grids on pages, as one picture") {
 
     report.pages();
     const Point at{style % kAcross * kPlace.cx + 8, style / kAcross * kPlace.cy};
+    dc.SetTextColor({});
     dc.TextOut(at, nameOfGridStyle(style));
     DataSourceUse source;
     report.readRecords(source);
@@ -87,11 +88,13 @@ TEST_CASE("All styles of cross-tabs and cube grids on pages, as one picture") {
     const Ref<PFFormattedPage> page = formatter->GetCachedPage(1);
     REQUIRE(page);
     const std::string words = " " + report.words.of(*page) + " ";
-    for (const char* label : {"Product", "Tools", "Toys", "Region", "USA", "Date"})
+    for (const char* label :
+         {"Product", "Tools", "Toys", "RegionUnassigned", "Region", "USA", "Date", "2023", "2024",
+          "UnitedKingdom", "Northampton", "Touringframes", "Touringforks", "Helmets"})
       CHECK_MESSAGE(words.find(" " + std::string(label) + " ") != words.npos, std::string(label));
     for (auto& placed : page->GetSections())
       for (auto& object : placed->GetObjects())
-        object->Draw(context, {0, 0, 60000, 60000},
+        object->Draw(context, {0, 0, 110000, 110000},
                      placed->position + Point{at.x * 15, (at.y + kTitle) * 15});
   }
   context.DetachDC();

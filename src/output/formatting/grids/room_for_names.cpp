@@ -147,6 +147,11 @@ class RoomFinder {
       }
     }
   }
+  // That of its total, among those of its members.
+  Group ownLineOf(const Group& lines) const {
+    const size_t own = grid_.GetStyle().options.totalsFirst[lines.node->GetAxis()] ? lines.first : lines.last;
+    return {lines.node, own, own};
+  }
   size_t placeOfLabels(size_t level) const {
     return isIndented(Axis::Rows) ? definition_.GetDimensionOf(Axis::Rows, level) : level;
   }
@@ -155,10 +160,14 @@ class RoomFinder {
     const RDFieldObject& label = *group.GetLabel();
     if (isTurned((*label.GetObjectFormat())->rotation)) return;
     const int32_t across = measure(group.GetAxis()).label[level];
+    // Below an indented label of the innermost dimension stand those of its members.
+    const bool hasOwnLine =
+        isIndented(group.GetAxis()) &&
+        definition_.GetDimensionOf(Axis::Rows, level) + 1 == definition_.GetDimensionCount(Axis::Rows);
     std::vector<Name> names;
     bool anyCut = false;
     for (const Group& lines : groups_[level]) {
-      Name name{lines, {}};
+      Name name{hasOwnLine ? ownLineOf(lines) : lines, {}};
       Ref<DSDataValue> value;
       if (group.MakeLabelValue(*lines.node, value) || !value || textOf(*value, label, name.text)) continue;
       anyCut = anyCut || lackFor(name, label, group, across);
@@ -179,10 +188,8 @@ class RoomFinder {
   void fitTitles(const RDGridGroup& group, size_t level) {
     const int32_t across = measure(group.GetAxis()).total[level];
     std::vector<Name> names;
-    for (const Group& lines : groups_[level]) {
-      const size_t own = grid_.GetStyle().options.totalsFirst[group.GetAxis()] ? lines.first : lines.last;
-      names.push_back({{lines.node, own, own}, group.GetTotal()->GetText()});
-    }
+    for (const Group& lines : groups_[level])
+      names.push_back({ownLineOf(lines), group.GetTotal()->GetText()});
     const bool ownColumn = isIndented(group.GetAxis());
     widenFor(names, *group.GetTotal(), group, across,
              ownColumn ? placeOfLabels(level) : definition_.GetCount(group.GetAxis()) - 1);
