@@ -146,10 +146,7 @@ TEST_CASE("A group of a selection opens onto its selected records") {
     for (bool serverGroups : {false, true}) {
       CAPTURE(int(backEnd));
       CAPTURE(serverGroups);
-      GoodsReport report(backEnd);
-      report.definition().SetPerformGroupingOnServer(serverGroups);
-      report.addGroup(report.field("goods.country"));
-      report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+      GoodsByCountry report(backEnd, serverGroups);
       report.select("{goods.id} > 3");
       must(readReport(report.document(), report.source));
       const std::string groups[] = {"600 ", "1000 ", "700 ", "500 ", "400 800 900 "};  // null, Åland, ...

@@ -201,11 +201,8 @@ TEST_CASE("Pages are the same, whoever forms the groups that they rest on") {
       for (bool serverGroups : {false, true}) {
         CAPTURE(int(backEnd));
         CAPTURE(serverGroups);
-        GoodsReport report(backEnd);
-        report.definition().SetPerformGroupingOnServer(serverGroups);
-        report.addGroup(report.field("goods.country"));
+        GoodsByCountry report(backEnd, serverGroups);
         report.sortBy("goods.id");
-        report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
         report.show(report.summary(report.field("goods.price"), 1), &report.footer(1));
         c.design(report);
         must(readReport(report.document(), report.source));
@@ -307,10 +304,7 @@ TEST_CASE("A group opens onto its records, whoever has formed it") {
     for (bool serverGroups : {false, true}) {
       CAPTURE(int(backEnd));
       CAPTURE(serverGroups);
-      GoodsReport report(backEnd);
-      report.definition().SetPerformGroupingOnServer(serverGroups);
-      report.addGroup(report.field("goods.country"));
-      report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+      GoodsByCountry report(backEnd, serverGroups);
       report.sortBy("goods.id");
       RDFieldDefinition& total =
           report.show(report.summary(report.field("goods.price"), 1), &report.footer(1));

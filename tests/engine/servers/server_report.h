@@ -138,4 +138,13 @@ struct GoodsReport : LinkedReport {
   std::string read() { return LinkedReport::read({&field("goods.id")}); }
 };
 
+// Goods by country, with hidden details: the server may form the groups.
+struct GoodsByCountry : GoodsReport {
+  GoodsByCountry(BackEnd backEnd, bool serverGroups) : GoodsReport(backEnd) {
+    definition().SetPerformGroupingOnServer(serverGroups);
+    addGroup(field("goods.country"));
+    details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+  }
+};
+
 }  // namespace vr
