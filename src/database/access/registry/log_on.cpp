@@ -29,9 +29,14 @@ ErrorCode fetchServerType(PhysSQLDriver& driver, const std::string& server, std:
   return 0;
 }
 
-// A driver that knows no server at all may still ask the user for one.
-bool leavesServerToUser(const DBLogOnTexts& texts, bool mayPrompt) {
-  return mayPrompt && texts.serverName.empty();
+// Finds out the server type where the log-on lacks it. A connect text says by itself where it leads, and a
+// driver that knows no server at all may still ask the user for one.
+ErrorCode completeServerType(PhysSQLDriver& driver, DBLogOnTexts& texts, bool hasConnectText,
+                             bool mayPrompt) {
+  const bool namesServer = !texts.serverName.empty();
+  if (!texts.serverType.empty() || (hasConnectText && !namesServer)) return 0;
+  const ErrorCode e = fetchServerType(driver, texts.serverName, texts.serverType);
+  return mayPrompt && !namesServer ? ErrorCode() : e;
 }
 
 // A report that names no host shares a session to any. Two connections are the same only both ways.
@@ -115,10 +120,10 @@ ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& log
   const bool mayPrompt = wanted.mayPrompt && !DBSilentLogOn::IsInForce();
   DBLogOnTexts texts = logOn;
   // A driver that cannot be asked for the type may still log on.
-  if (texts.serverType.empty()) {
-    const ErrorCode asked = fetchServerType(*driver, texts.serverName, texts.serverType);
-    if (asked == error::serverNotOpened && !leavesServerToUser(texts, mayPrompt)) return asked;
-  }
+  const bool hasConnectText = connectBuffer && !connectBuffer->Text().empty();
+  if (const ErrorCode e = completeServerType(*driver, texts, hasConnectText, mayPrompt);
+      e == error::serverNotOpened)
+    return e;
 
   auto session = std::make_shared<DBSession>(driver, texts);
   session->connectBuffer = wanted.connectBuffer;
@@ -146,10 +151,7 @@ ErrorCode DBLogOnAnew(DBClientLogOn& client, DBSessionHandle& handle) {
   std::shared_ptr<PhysSQLDriver> driver;
   if (auto e = getClientDriver(client.driverName, driver)) return e;
   DBLogOnTexts texts = client.logOn;
-  if (texts.serverType.empty()) {
-    const ErrorCode asked = fetchServerType(*driver, texts.serverName, texts.serverType);
-    if (asked && !leavesServerToUser(texts, client.mayPrompt)) return asked;
-  }
+  if (auto e = completeServerType(*driver, texts, !client.connectText.empty(), client.mayPrompt)) return e;
 
   auto session = std::make_shared<DBSession>(driver, texts);
   if (!client.connectText.empty())

@@ -429,6 +429,25 @@ TEST_CASE_FIXTURE(AccessTest, "Without a server or any data source, the driver's
   useRegistryFiles("", "");
 }
 
+TEST_CASE_FIXTURE(AccessTest, "A connect text names a server where there is no data source") {
+  const TestFolder folder;
+  useRegistryFiles(folder / "user.txt", folder / "machine.txt");
+  const PostgresDatabase shop;
+  const std::string text = std::string("Driver=PostgreSQL;Server=") + kPostgresHost +
+                           ";Port=" + std::to_string(postgresPort()) + ";Database=" + shop.name();
+  DBServerLogOn logOn = {{.userId = kPostgresUser}, kPostgresPassword};
+  DBSessionAnswer answer;  // of a report that is read
+  const auto buffer = std::make_shared<DBGlobalBuffer>(DBGlobalBuffer::OfText(text));
+  CHECK(DBRegistryLogOnSession("xqsodbc", logOn, {.mayPrompt = false, .connectBuffer = buffer}, answer) == 0);
+  answer.session.reset();
+  CHECK(DBReleaseThreadSessions({.kept = true}) == 0);
+
+  DBClientLogOn client = {"xqsodbc", logOn, text, false};
+  DBSessionHandle session = kNoSession;
+  CHECK(DBLogOnServerByName(client, session) == 0);
+  useRegistryFiles("", "");
+}
+
 TEST_CASE_FIXTURE(AccessTest, "A session of an OLAP driver learns its server's type from the first table") {
   ListedPuppet puppet("x2otest", {1, 55});
   DBClientLogOn client = {"xqotest", {{resourceText(textId::essbaseServer), "Main"}}};
