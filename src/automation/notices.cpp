@@ -1,5 +1,6 @@
 // Which notice a host gets with which code.
 #include "automation/notice.h"
+#include "automation/served/object_array.h"
 #include "model/IArea.h"
 #include "model/IAreaChangeNotice.h"
 #include "model/IFieldDefinition.h"
@@ -37,7 +38,6 @@
 #include "model/ITextObject.h"
 #include "model/ITextObjectNotice.h"
 #include "model/ITextObjectNotice2.h"
-#include "platform/com/safe_array.h"
 #include "report/bands/areas.h"
 #include "report/definition/change.h"
 #include "report/document/report_document.h"
@@ -149,19 +149,7 @@ struct FindResult : Notice<FindResultNotice, IFindResultNotice> {
     if (!out) return E_POINTER;
     VariantInit(out);
     if (!data()) return E_UNEXPECTED;
-    const auto& found = data()->found;
-    const SAFEARRAYBOUND bound{uint32_t(found.size()), 0};
-    Variant array;
-    array.parray = SafeArrayCreate(VT_DISPATCH, 1, &bound);
-    if (!array.parray) return E_OUTOFMEMORY;
-    array.vt = VT_ARRAY | VT_DISPATCH;
-    for (int32_t i = 0; i < std::ssize(found); ++i) {
-      IDispatch* object = found[size_t(i)]->GetIDispatch(false);
-      if (!object) return E_OUTOFMEMORY;
-      if (HRESULT h = SafeArrayPutElement(array.parray, &i, object); failed(h)) return h;
-    }
-    std::swap<VARIANT>(*out, array);
-    return S_OK;
+    return makeObjectArray(data()->found, out);
   }
 };
 

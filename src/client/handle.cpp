@@ -4,6 +4,7 @@
 #include "framework/objects/automation_error.h"
 #include "platform/com/connection.h"
 #include "platform/com/dispatch.h"
+#include "platform/com/safe_array.h"
 
 namespace vr::client {
 namespace {
@@ -80,6 +81,20 @@ DATE Value::date() const {
 Object Value::object() const {
   if (vt != VT_DISPATCH && vt != VT_UNKNOWN) return {};
   return Object(ComPtr<IUnknown>(punkVal).as<IDispatch>());
+}
+
+std::vector<Object> Value::objects() const {
+  std::vector<Object> all;
+  int32_t first = 0, last = -1;
+  if (vt != (VT_ARRAY | VT_DISPATCH)) return all;
+  check(SafeArrayGetLBound(parray, 1, &first));
+  check(SafeArrayGetUBound(parray, 1, &last));
+  for (int32_t place = first; place <= last; ++place) {
+    ComPtr<IDispatch> object;
+    check(SafeArrayGetElement(parray, &place, object.out()));
+    all.emplace_back(std::move(object));
+  }
+  return all;
 }
 
 // ---- Objects

@@ -8,6 +8,7 @@
 #include <functional>
 #include <stdexcept>
 #include <string>
+#include <vector>
 
 #include "platform/com/interfaces.h"
 #include "platform/com/variant.h"
@@ -38,6 +39,7 @@ class Value : public Variant {
   bool flag() const;
   DATE date() const;
   Object object() const;
+  std::vector<Object> objects() const;  // of an array
   bool isEmpty() const { return vt == VT_EMPTY || vt == VT_NULL || vt == VT_ERROR; }
 
  private:

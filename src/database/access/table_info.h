@@ -69,8 +69,17 @@ struct DBDriverInfo {
   bool onServer = false;
 };
 
+struct DBFieldMapItem;
+struct DBTableRecord;
+
 class DBChangeListener {
  public:
+  // A table has changed: its fields in use may be mapped otherwise than by their names. True: what has no
+  // counterpart now has gone. Else the user is asked for it.
+  virtual bool MapFields(std::vector<DBFieldMapItem>&, const DBTableRecord& /*stored*/,
+                         const DBTableRecord& /*current*/) {
+    return false;
+  }
   // Without `now` the column is gone. A call without a handle ends the changes of a table: only then all new
   // names hold, and columns that nobody used may be gone. False: it has no field.
   virtual bool OnColumnChanged(DBFieldHandle, const DBColumnInfo* before, const DBColumnInfo* now) = 0;

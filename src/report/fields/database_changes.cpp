@@ -9,6 +9,7 @@
 #include "report/fields/parameter_field.h"
 #include "report/fields/special_fields.h"
 #include "report/fields/sql_expression.h"
+#include "report/needs/automation.h"
 #include "report/sources/data_source_manager.h"
 
 namespace vr {
@@ -81,6 +82,12 @@ bool RDFieldManager::OnColumnChanged(DBFieldHandle handle, const DBColumnInfo* b
   else if (field)
     dropDatabaseField(*field);
   return field != nullptr;
+}
+
+bool RDFieldManager::MapFields(std::vector<DBFieldMapItem>& fields, const DBTableRecord& stored,
+                               const DBTableRecord& current) {
+  RDReportDocument* document = report_ ? report_->GetDocument() : nullptr;
+  return document && mapFieldsByEvent(*document, fields, stored, current);
 }
 
 // Columns may take each other's names. So their fields are found before any is renamed, and texts first name

@@ -167,6 +167,7 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   void compileStaleFormulas();
 
   bool OnColumnChanged(DBFieldHandle, const DBColumnInfo* before, const DBColumnInfo* now) override;
+  bool MapFields(std::vector<DBFieldMapItem>&, const DBTableRecord&, const DBTableRecord&) override;
   void takeColumnChanges();
   void OnTableRenamed(std::string_view oldName, std::string_view newName) override;
   void dropDatabaseField(RDDatabaseFieldDefinition&);

@@ -10,6 +10,8 @@ namespace vr {
 
 class CConnectionPoint;
 class DSRecordReader;
+struct DBFieldMapItem;
+struct DBTableRecord;
 class QMChangeData;
 class RDReportDocument;
 class RDSection;
@@ -47,6 +49,11 @@ void firePropertyChange(QMObjectWithProxy&, int32_t dispatchId);
 // These keep the named members of a main report in step with its sections.
 void addReportMember(RDReportDocument&, RDSection&);
 void removeReportMember(RDReportDocument&, RDSection&);
+
+// Lets clients who have asked for it say what has become of a table's fields. False: the user is to be asked
+// for those without a counterpart.
+bool mapFieldsByEvent(RDReportDocument&, std::vector<DBFieldMapItem>&, const DBTableRecord& stored,
+                      const DBTableRecord& current);
 
 // Shows a notice as the object that sinks expect with this code, or as none, for as long as `tell` runs.
 void withClientNotice(RDReportDocument&, int32_t code, QMChangeData&,

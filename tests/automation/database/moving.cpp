@@ -1,9 +1,14 @@
 // A report moves between databases, as a client does it.
+#include "client/Database.h"
+#include "client/DatabaseTables.h"
+#include "client/FieldMappingData.h"
+#include "client/Report.h"
 #include "client_shop.h"
 #include "platform/com/error_info.h"
 #include "platform/system/file.h"
 #include "platform/window/application.h"
 #include "platform/window/script.h"
+#include "support/handles.h"
 #include "support/without_display.h"
 
 using namespace vr;
@@ -89,6 +94,50 @@ TEST_CASE("A client logs its report on as somebody else, whoever was logged on b
     CHECK(failed(job->ReadRecords(IReport::iid)) == !!*c.refusal);
     CHECK(takeErrorInfo().description.find(c.refusal) != std::string::npos);
   }
+}
+
+TEST_CASE("A program says what has become of the columns that a report shows") {
+  constexpr uint16_t kMapFields = 16717;
+  enum class Answer { Maps, DropsIt, KnowsNothing };
+  for (const bool inSubreport : {false, true})
+    for (const Answer answer : {Answer::Maps, Answer::DropsIt, Answer::KnowsNothing}) {
+      CAPTURE(inSubreport);
+      CAPTURE(int(answer));
+      const SampleDatabase file(BackEnd::Sqlite, kShop);
+      const TestReport report;
+      RDReportDocument& owner =
+          inSubreport ? *addSubreport(report.document()).GetDocument() : report.document();
+      const ClientTables shop(owner);
+      REQUIRE(shop.add("orders", file) == S_OK);
+      RDFieldDefinition* amount = nullptr;
+      must(owner.GetReportDefinition()->GetFieldManager().FindFieldByName("orders.amount", amount));
+      const FieldReference shown(nullptr, amount);
+      file.execute("ALTER TABLE orders RENAME amount TO total");
+
+      const auto client = handleOf<client::Report>(report.document());
+      client.setFieldMappingType(vrEventFieldMapping);
+      std::string asked, refused;
+      const client::Listening listening = client.onFieldMapping(
+          [&](const client::Value& fields, const client::Value& columns, bool& useDefault) {
+            for (const client::Object& object : fields.objects()) {
+              const auto field = object.as<client::FieldMappingData>();
+              asked += field.TableName() + "." + field.FieldName() + " ";
+              for (const client::Object& other : columns.objects())
+                if (const auto column = other.as<client::FieldMappingData>();
+                    column.FieldName() == "total" && answer == Answer::Maps)
+                  field.setMappingToFieldIndex(column.MappingToFieldIndex());
+            }
+            useDefault = answer == Answer::KnowsNothing;
+            refused = failureOf([&] { client.Database().Tables().Delete(1); });
+          });
+      if (answer == Answer::KnowsNothing) DialogScript(kMapFields).press(IDOK).queue();
+      CHECK(failureOf([&] { client.Database().Verify(); }) == "");
+      CHECK(DialogScript::failures() == "");
+      CHECK(asked == "orders.amount ");
+      CHECK(refused == "E_ACCESSDENIED");
+      if (answer == Answer::Maps)
+        CHECK(shop.rows({"orders.total"}) == TextRows{{"12.75"}, {"0.25"}, {"99.95"}});
+    }
 }
 
 // The report stays whole, and prints again as soon as its column is back.

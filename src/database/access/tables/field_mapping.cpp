@@ -71,7 +71,8 @@ ErrorCode DBMapTableFields(const DBOpenedDatabase& database, const DBTableRecord
     items.push_back({field.name, field.description, field.type,
                      canMapTo(field.type, current, sameName) ? sameName : std::nullopt});
   }
-  if (std::ranges::any_of(items, [](const DBFieldMapItem& item) { return !item.mappedTo; }))
+  const bool isMapped = database.listener && database.listener->MapFields(items, stored, current);
+  if (!isMapped && std::ranges::any_of(items, [](const DBFieldMapItem& item) { return !item.mappedTo; }))
     if (auto e = GetDatabaseDialogs().MapFields(items, current)) return e;
   for (const DBFieldMapItem& item : items)
     mapping[item.name] = canMapTo(item.type, current, item.mappedTo) ? *item.mappedTo : kUnmappedField;

@@ -12,9 +12,9 @@ inline constexpr uint16_t kUnmappedField = 0xFFFF;
 // way round.
 bool IsUnmappableFieldType(FieldType);
 
-// Maps the stored fields that have a handle or serve a link to the current ones of the same name. When one is
-// left over the user is asked (DatabaseDialogs::MapFields), and the answer is the dialog's. It changes
-// nothing.
+// Maps the stored fields that have a handle or serve a link to the current ones of the same name. Then the
+// listener may map them. When one is left over the user is asked (DatabaseDialogs::MapFields), and the answer
+// is the dialog's. It changes nothing.
 ErrorCode DBMapTableFields(const DBOpenedDatabase&, const DBTableRecord& stored, const DBTableRecord& current,
                            DBFieldMapping&);
 
