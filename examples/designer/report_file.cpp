@@ -6,7 +6,6 @@
 #include "platform/storage/storage.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/message_box.h"
-#include "viewer/open_report.h"
 
 using namespace vr;
 
@@ -15,7 +14,7 @@ static std::string nameOf(const std::string& path) {
 }
 
 ReportFile::ReportFile(const client::Application& application, std::string path)
-    : report_(path.empty() ? application.NewReport() : openReport(application, path)),
+    : report_(path.empty() ? application.NewReport() : application.OpenReport(path)),
       path_(path.empty() ? path : std::filesystem::absolute(path).string()) {
 }  // "Save As" begins in its folder.
 
@@ -51,7 +50,7 @@ void ReportFile::write(const std::string& path, VRReportFileFormat format, clien
     if (failure.status == E_ACCESSDENIED)  // It has another status for files.
       throw client::Failure(failure.status,
                             nameOf(path) + " can be saved when its preview or its print is finished.");
-    throw failureOfFile(path, "cannot be saved", failure);
+    throw;
   }
   path_ = path;
   format_ = format;

@@ -1,7 +1,8 @@
 // Shows a report:  viewer FILE
 #include <cstdio>
 
-#include "viewer/open_report.h"
+#include "client/Application.h"
+#include "viewer/proposed_values.h"
 #include "viewer/viewer_frame.h"
 
 using namespace vr::client;
@@ -11,7 +12,8 @@ int main(int argc, char** argv) try {
     fputs("usage: viewer FILE\n", stderr);
     return 2;
   }
-  const Report report = openReport(Application::create(), argv[1], vr::vrOpenReportByTempCopy);
+  // A copy: others can save the file meanwhile.
+  const Report report = Application::create().OpenReport(argv[1], vr::vrOpenReportByTempCopy);
   ViewerFrame(report.get(), proposedValues(report)).DoModal();
 } catch (const std::exception& e) {
   fprintf(stderr, "viewer: %s\n", e.what());

@@ -1,8 +1,9 @@
 #include "client/own_file.h"
 
-#include "automation/report/job.h"
+#include "automation/report/file_failure.h"
 #include "client/Sections.h"
 #include "framework/base/path.h"
+#include "framework/files/file.h"
 #include "platform/storage/edited_root.h"
 #include "report/document/report_document.h"
 
@@ -16,12 +17,12 @@ Status save(RDReportDocument& document, const std::string& path, VRReportFileFor
     const uint32_t flags = changes == OthersChanges::Keep ? STGC_ONLYIFCURRENT : STGC_DEFAULT;
     const HRESULT taken = StgTakeFile(*document.rootStorage, path, flags);
     if (taken == STG_E_NOTCURRENT) return taken;
-    if (failed(taken)) return QMSetError(QMErrorFromStgError(taken));
+    if (failed(taken)) return afterSave(path, QMSetError(QMErrorFromStgError(taken)));
   }
   // Only a save to the document's own path moves it there. Its tables are still sought beside the former one:
   // the save may have to read them first.
   document.QMDoc::SetPathName(path);
-  const Status status = describeSave(document.SaveToFile(path, false, FileFormat(format)));
+  const Status status = afterSave(path, document.SaveToFile(path, false, FileFormat(format)));
   if (status) document.SetPathName(before);
   return status;
 }

@@ -2,16 +2,9 @@
 #include "platform/window/file_dialog.h"
 #include "platform/window/message_box.h"
 #include "viewer/cancelled.h"
-#include "viewer/open_report.h"
 
 using namespace vr;
 using client::DReport;
-
-static bool askInGallery(DesignWindow& w, const ReportFile& file) try {
-  return file.report().as<DReport>().reportExpert(int32_t(w.handle()), file.project(), {});
-} catch (const client::Failure& failure) {  // The chosen report is its only one; experts tell theirs.
-  throw client::Failure(failure.status, "The report cannot be opened. " + reasonOf(failure));
-}
 
 // The gallery works on a report that nobody sees before it is finished. Then nothing may stand in its way, so
 // the one before is asked for first. The gallery's answer does not tell those who cancel from those who want
@@ -19,7 +12,7 @@ static bool askInGallery(DesignWindow& w, const ReportFile& file) try {
 static void newReport(DesignWindow& w) {
   if (!w.file().mayClose(w)) return;
   std::unique_ptr<ReportFile> file = w.newFile();
-  const bool isEmpty = askInGallery(w, *file);
+  const bool isEmpty = file->report().as<DReport>().reportExpert(int32_t(w.handle()), file->project(), {});
   if (isEmpty && !w.file().isUntouched() &&
       MessageBox(&w, "Go on with an empty report?", "Designer", MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) !=
           IDYES)

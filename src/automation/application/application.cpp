@@ -1,6 +1,7 @@
 #include "automation/application/application.h"
 
 #include "automation/application/module_app.h"
+#include "automation/report/file_failure.h"
 #include "automation/report/report_body.h"
 #include "database/definition/database_definition.h"
 #include "framework/options/process_options.h"
@@ -11,15 +12,6 @@
 
 namespace vr {
 namespace {
-
-// The errors of files, which tell a client enough.
-bool isFileError(ErrorCode code) {
-  auto within = [=](ErrorCode first, ErrorCode last) {
-    return code.value >= first.value && code.value <= last.value;
-  };
-  return within(error::fileErrorCaption, error::endOfFile) ||
-         within(error::fileAlreadyExists, error::invalidTlvRecord);
-}
 
 ReportBody& bodyOf(RDReportDocument& report) {
   return static_cast<ReportBody&>(report.GetMainReport().GetFaces());
@@ -49,7 +41,8 @@ Result<Kept<RDReportDocument>> CMApplication::OpenReport(const std::string& path
                                                          const Matching<int32_t>& method) {
   const int32_t how = method.orDefault(vrOpenReportByDefault);
   if (how != vrOpenReportByDefault && how != vrOpenReportByTempCopy) return E_INVALIDARG;
-  CFile(path, CFile::modeRead | CFile::shareDenyNone);  // throws when the file cannot be had
+  if (auto e = guarded([&] { CFile(path, CFile::modeRead | CFile::shareDenyNone); }))
+    return failureToOpen(path, e).Raise();
 
   auto report = makeKept<RDReportDocument>();
   AddReport(*report);
@@ -61,11 +54,8 @@ Result<Kept<RDReportDocument>> CMApplication::OpenReport(const std::string& path
         path, copies ? RDReportDocument::OpenToRead : RDReportDocument::OpenToEdit, copies);
   }
   if (!failure) return report;
-  const QMErrorInfoPtr chain = QMMakeCurrentError(failure);
-  if (chain->HasCode(error::userCancelled)) return report;
-  if (isFileError(chain->GetRootCode())) return failure;
-  return SetAutomationError(IApplication::iid, chain->GetRootCode(),
-                            LoadString(error::invalidTlvRecord.value).value_or(""));
+  if (QMIsUserCancelled(failure)) return report;
+  return failureToOpen(path, failure).Raise();
 }
 
 Result<Kept<RDReportDocument>> CMApplication::NewReport() {

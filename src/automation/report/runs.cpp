@@ -1,10 +1,10 @@
 // Printing, exporting, reading and saving. All runs are the job's.
 #include "automation/pages/page_engine.h"
 #include "automation/report/export_options.h"
+#include "automation/report/file_failure.h"
 #include "automation/report/job.h"
 #include "automation/report/printing_status.h"
 #include "automation/report/report.h"
-#include "framework/files/file.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"
@@ -112,21 +112,13 @@ HRESULT CMReport::SetSQLQueryString(Ready, std::string text) {
 
 // ---- Files
 
-Status describeSave(ErrorCode failure) {
-  if (!failure) return {};
-  const QMErrorInfoPtr chain = QMMakeCurrentError(failure);
-  for (const QMErrorInfo* cause = chain.get(); cause; cause = cause->cause().get())
-    if (cause->code() == error::oleError) return QMSetError(QMErrorFromStgError(cause->status()));
-  return failure;
-}
-
 Status CMReport::Save(Idle, const RequiredText& path) {
-  return describeSave(document()->SaveToFile(path.text, false));
+  return afterSave(path.text, document()->SaveToFile(path.text, false));
 }
 
 Status CMReport::SaveAs(Idle, const RequiredText& path, VRReportFileFormat format) {
   if (format != vr70FileFormat && format != vr80FileFormat) return E_INVALIDARG;
-  return describeSave(document()->SaveToFile(path.text, false, FileFormat(format)));
+  return afterSave(path.text, document()->SaveToFile(path.text, false, FileFormat(format)));
 }
 
 }  // namespace vr

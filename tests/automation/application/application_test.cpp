@@ -32,9 +32,9 @@ TEST_CASE("what is no report is refused with a description") {
     client::Value method;
     std::string failure;
   } kCases[] = {
-      {folder / "missing.rpt", {}, "File not found."},
+      {folder / "missing.rpt", {}, "missing.rpt cannot be opened. File not found."},
       {"", {}, "File not found."},
-      {text, {}, "Invalid TLV record."},
+      {text, {}, "letter.txt cannot be opened. The file is damaged, or no report."},
       {text, 2, "E_INVALIDARG"},
       {text, "copy", "A value has the wrong type."},
   };

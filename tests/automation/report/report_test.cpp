@@ -373,7 +373,7 @@ TEST_CASE("A save that fails leaves the file from before") {
   report.setReportTitle("Changed");
   {
     const FullDisk disk(0);
-    CHECK(failureOf([&] { report.Save(path); }) == "Disk full.");
+    CHECK(failureOf([&] { report.Save(path); }) == "report.rpt cannot be saved. Disk full.");
   }
   CHECK(readFile(path) == before);
   CHECK(failureOf([&] { report.Save(folder / "missing/report.rpt"); }) != "");

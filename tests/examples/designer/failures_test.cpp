@@ -50,9 +50,9 @@ TEST_CASE("A damaged file is told, at Open and in the gallery") {
   writeFile(work.folder / "half.rpt", whole.substr(0, whole.size() / 2));
   writeFile(work.folder / "empty.rpt", "");
   for (const std::string name : {"text.rpt", "half.rpt", "empty.rpt"}) {
-    work.fails("open " + name, name + " cannot be opened. It is damaged, or no report.",
+    work.fails("open " + name, name + " cannot be opened. The file is damaged, or no report.",
                chooseFile("File|Open", work.folder / name));
-    work.fails("new from " + name, "The report cannot be opened. It is damaged, or no report.",
+    work.fails("new from " + name, name + " cannot be opened. The file is damaged, or no report.",
                startFrom(work.folder / name), "Save the changes");
   }
   work.end();

@@ -158,7 +158,7 @@ TEST_CASE("The open file opens again, and can be saved; if it is damaged, the wi
             [&](CDialog& d) {
               writeFile(folder / "damaged", "this is no report");
               std::filesystem::rename(folder / "damaged", path);
-              DialogScript::answer("orders.rpt cannot be opened. It is damaged, or no report.", IDOK);
+              DialogScript::answer("orders.rpt cannot be opened. The file is damaged, or no report.", IDOK);
               return chooseFile("File|Open", path)(d);
             })
       .expect(isNamed(window, "After it was saved as a copy"))

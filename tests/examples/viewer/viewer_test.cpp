@@ -35,7 +35,7 @@
 #include "support/sample_database.h"
 #include "support/sums_by_group.h"
 #include "viewer/cancelled.h"
-#include "viewer/open_report.h"
+#include "viewer/proposed_values.h"
 #include "viewer/viewer_frame.h"
 
 using namespace vr;
@@ -315,7 +315,7 @@ TEST_CASE("Tab leads from the pages to the groups and the boxes, and back") {
 TEST_CASE("A file that cannot be opened is named, with the reason") {
   const auto failureWith = [](const std::string& path) -> std::string {
     try {
-      openReport(client::Application::create(), path);
+      client::Application::create().OpenReport(path);
     } catch (const client::Failure& failure) {
       return failure.what();
     }
@@ -323,7 +323,7 @@ TEST_CASE("A file that cannot be opened is named, with the reason") {
   };
   const TestFolder folder;
   writeFile(folder / "list.rpt", "1 bicycle\n2 helmets\n");
-  CHECK(failureWith(folder / "list.rpt") == "list.rpt cannot be opened. It is damaged, or no report.");
+  CHECK(failureWith(folder / "list.rpt") == "list.rpt cannot be opened. The file is damaged, or no report.");
   CHECK(failureWith(folder / "gone.rpt") == "gone.rpt cannot be opened. File not found.");
 }
 
@@ -332,14 +332,14 @@ TEST_CASE("A report that the viewer shows can be changed and saved meanwhile") {
   const std::string path = orders.folder / "sales.rpt";
   const client::Application application = client::Application::create();
   application.NewReport().Save(path);
-  const client::Report shown = openReport(application, path, vrOpenReportByTempCopy);
+  const client::Report shown = application.OpenReport(path, vrOpenReportByTempCopy);
   {
-    const client::Report edited = openReport(application, path);
+    const client::Report edited = application.OpenReport(path);
     edited.setReportTitle("Later");
     edited.Save(path);
   }
   CHECK(shown.ReportTitle() == "");
-  CHECK(openReport(application, path).ReportTitle() == "Later");
+  CHECK(application.OpenReport(path).ReportTitle() == "Later");
 }
 
 TEST_CASE("A report shows at once if its parameters leave no choice") {

@@ -63,7 +63,7 @@ TEST_CASE("A subreport that is imported again prints its new design, beside the 
       *report.document().GetReportDefinition()->FindSubreportObjectForDocument(subreport);
   ReimportResult result;
   writeFile(file, "damaged");
-  DialogScript::answer("Invalid TLV record.", IDOK);
+  DialogScript::answer("The file is damaged, or no report.", IDOK);
   CHECK(ReimportSubreport(object, ReimportMode::OnRequest, result));
   CHECK(DialogScript::failures() == "");
   report.printTo(folder / "same.pdf");

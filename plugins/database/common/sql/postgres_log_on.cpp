@@ -14,15 +14,20 @@ using namespace cells;
 constexpr int kMillisecondsToWaitForServer = 20'000;
 
 // The message reads "connection to ... failed: FATAL:  28P01: password authentication failed ...", and goes
-// on in further lines.
+// on in further lines. The severity is a word of the user's language.
 Failure refusalOf(PGconn* handle) {
-  constexpr std::string_view kInvalidPassword = ":  28P01: ";
+  constexpr uint32_t kPasswordWanted = 50328;  // a text
+  constexpr std::string_view kBeforeCode = ":  ", kInvalidPassword = "28P01: ";
+  if (PQconnectionNeedsPassword(handle)) return {DriverCode::IncorrectPassword, kPasswordWanted};
   std::string message = PQerrorMessage(handle);
-  const size_t code = message.find(kInvalidPassword);
-  if (code != message.npos) message.erase(0, code + kInvalidPassword.size());
-  const bool isPasswordWrong = code != message.npos || PQconnectionNeedsPassword(handle);
-  return {isPasswordWrong ? DriverCode::IncorrectPassword : DriverCode::SessionNotOpened,
-          message.substr(0, message.find('\n'))};
+  message.resize(std::min(message.find('\n'), message.size()));
+  const size_t severityEnd = message.find(kBeforeCode), code = severityEnd + kBeforeCode.size();
+  if (severityEnd == message.npos || message.size() < code + kInvalidPassword.size())
+    return {DriverCode::SessionNotOpened, message};
+  if (message.compare(code, kInvalidPassword.size(), kInvalidPassword) == 0)
+    return {DriverCode::IncorrectPassword, message.substr(code + kInvalidPassword.size())};
+  const size_t severity = message.rfind(' ', severityEnd) + 1;
+  return {DriverCode::SessionNotOpened, message.erase(severity, code + kInvalidPassword.size() - severity)};
 }
 
 void completeLogOn(PGconn* handle) {

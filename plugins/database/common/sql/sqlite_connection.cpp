@@ -430,6 +430,8 @@ std::unique_ptr<Connection> openSqlite(const std::string& path) {
     throw Failure(DriverCode::FileNotFound, textId::sqlNoSuchSource, {path});
   try {
     return std::make_unique<SqliteConnection>(file);
+  } catch (const LockedFile&) {  // It names the file.
+    throw;
   } catch (const Failure& failure) {
     throw Failure(failure.code, textId::sqlCannotOpenFile, {path, failure.what()});
   }

@@ -28,6 +28,7 @@ SqliteStatement::SqliteStatement(sqlite3* database, const std::string& query) : 
   try {
     statement_ = compileSqlite(database, rest);
   } catch (const Failure& failure) {
+    if (strict == query || sqlite3_errcode(database) != SQLITE_ERROR) throw;  // It may be locked.
     const char* asWritten = query.c_str();
     compileSqlite(database, asWritten);  // It throws too, unless only a text in double quotes is wrong.
     throw Failure(failure.code, kTextInDoubleQuotes, {failure.what()});

@@ -1,10 +1,11 @@
 #include "plugins/database/common/sql/sqlite_values.h"
 
-#include "plugins/database/common/cells/failure.h"
-
 namespace vr::sql {
 
 void checkSqlite(sqlite3* database, int result) {
+  constexpr uint32_t kFileIsLocked = 50327;  // a text
+  if (result == SQLITE_BUSY)
+    throw LockedFile(DriverCode::ServerError, kFileIsLocked, {sqlite3_db_filename(database, "main")});
   const auto codeOf = [&] {
     switch (result) {
       case SQLITE_NOMEM: return DriverCode::MemoryFull;

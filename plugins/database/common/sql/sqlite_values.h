@@ -3,10 +3,16 @@
 #include <sqlite3.h>
 
 #include "plugins/database/common/cells/cell.h"
+#include "plugins/database/common/cells/failure.h"
 
 namespace vr::sql {
 
 using namespace cells;
+
+// Another program writes to the file. The text names it.
+struct LockedFile : Failure {
+  using Failure::Failure;
+};
 
 void checkSqlite(sqlite3*, int result);                       // Throws Failure unless the call has succeeded.
 int bindSqliteValue(sqlite3_stmt*, int number, const Cell&);  // Answers SQLite's code. The value is copied.

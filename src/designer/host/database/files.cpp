@@ -1,5 +1,5 @@
 // Saving a report, and what its file tells without opening it.
-#include "automation/report/job.h"
+#include "automation/report/file_failure.h"
 #include "designer/host/report_design.h"
 #include "framework/app/message.h"
 #include "framework/choosers/preview_file_dialog.h"
@@ -35,16 +35,15 @@ Status ReportDesign::SaveAs(Ready) {
   if (dialog.DoModal() != IDOK) return {};
   requireReady();
   const FileFormat format = dialog.filterIndex == 1 ? FileFormat::Current : FileFormat::Older;
-  const Status status = [&] {
+  const std::string path = dialog.GetPathName();
+  const ErrorCode failure = [&] {
     const CWaitCursor waiting;
-    return describeSave(object().SaveToFile(dialog.GetPathName(), false, format));
+    return object().SaveToFile(path, false, format);
   }();
-  if (!status) return {};
-  const QMErrorInfoPtr failure = QMGetCurrentError();
-  std::string reason;  // alone, without all that failed because of it
-  static_cast<void>(failure.GetDescribedMessage(reason));
-  applicationMessageBox(reason, MB_ICONEXCLAMATION);
-  return QMSetCurrentError(failure);
+  if (!failure) return {};
+  const FileFailure told = failureToSave(path, failure);
+  applicationMessageBox(told.message, MB_ICONEXCLAMATION);
+  return told.Raise();
 }
 
 }  // namespace vr

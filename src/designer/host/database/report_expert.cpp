@@ -1,4 +1,5 @@
 // How a new report begins, and the experts that change one as a whole.
+#include "automation/report/file_failure.h"
 #include "designer/database/import/data_report_import.h"
 #include "designer/experts/build/build_report.h"
 #include "designer/experts/dialog/run_expert.h"
@@ -68,7 +69,8 @@ Result<One> ReportDesign::reportExpert(Ready, HostWindow parent, IDispatch* data
     requireReady();
     const ErrorCode failure = isForeignDesign(path) ? ImportDataReportDesigner(object(), data, path)
                                                     : ReplaceReport(object(), path);
-    if (failure) return failure;
+    if (QMIsUserCancelled(failure)) return failure;
+    if (failure) return failureToOpen(path, failure).Raise();
     return kMade;
   }
 }

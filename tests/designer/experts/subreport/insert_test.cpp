@@ -149,9 +149,10 @@ TEST_CASE("Cancel drops what was opened, and what is wrong is told and keeps the
   writeFile(customers / "cut.rpt", readFile(customers.file).substr(0, 3000));
   const std::string before = customers.everything();
   const char* cannotOpen = "Can't open report file!";
-  for (const char* message : {"Please specify a report file!", cannotOpen, "Invalid TLV record.", cannotOpen,
-                              "Dos error.", cannotOpen, "Please specify a report name!",
-                              "Please use report expert to create a subreport before exiting."})
+  for (const char* message :
+       {"Please specify a report file!", cannotOpen, "The file is damaged, or no report.", cannotOpen,
+        "The file is damaged, or cannot be read or written.", cannotOpen, "Please specify a report name!",
+        "Please use report expert to create a subreport before exiting."})
     DialogScript::answer(message, IDOK);
   const auto staysOnSource = [](CDialog& sheet) {
     return dynamic_cast<CTabCtrl&>(*sheet.GetDlgItem(kTabs)).GetCurSel() == 0;
@@ -336,7 +337,7 @@ TEST_CASE("The hyperlink sheet opens a report file as a subreport") {
     faulty->GetReportDefinition()->GetRecordSelectionFormula()->SetFormulaText("{Orders.Gone} = 1");
     checkOrders(faulty->SaveToFile(customers / "faulty.rpt", false, FileFormat::Current));
   }
-  DialogScript::answer("Invalid TLV record.", IDOK);
+  DialogScript::answer("The file is damaged, or no report.", IDOK);
   DialogScript::answer("This field name is not known.", IDOK);
   constexpr uint16_t kHyperlinkPage = 22745, kPath = 1010;
   const auto types = [](const std::string& path) {

@@ -46,7 +46,7 @@ TEST_CASE("A save that fails tells why, and the file stays") {
   must(other->OpenDocumentFile(folder / "taken.rpt", QMDoc::OpenToEdit));
 
   DialogScript::answer("already exists", IDYES);
-  const char* const kReason = "The file is in use by another application.";
+  const char* const kReason = "taken.rpt cannot be saved. The file is in use by another application.";
   DialogScript::answer(kReason, IDOK);
   CHECK(saveAs(handleOf<client::DReport>(*report),
                DialogScript(kFileDialog).setText(CFileDialog::kName, folder / "taken.rpt")) == kReason);
@@ -62,7 +62,8 @@ TEST_CASE(
   formula->SetFormulaTextAndSyntax("formula = 1", FLSyntax::Basic);
   report->SetModified(true);
 
-  const char* const kReason = "Formulas with Basic syntax cannot be saved to Vantrel Reports 7.0 format.";
+  const char* const kReason =
+      "older.rpt cannot be saved. Formulas with Basic syntax cannot be saved to Vantrel Reports 7.0 format.";
   DialogScript::answer(kReason, IDOK);
   CHECK(saveAs(handleOf<client::DReport>(*report), DialogScript(kFileDialog)
                                                        .setText(CFileDialog::kName, folder / "older")
