@@ -19,6 +19,7 @@
 #include "report/formats/border.h"
 #include "report/formats/default_formats.h"
 #include "report/formats/system_formats.h"
+#include "report/needs/grids.h"
 #include "report/objects/container_ref.h"
 #include "report/objects/group_naming.h"
 #include "report/objects/object_format.h"
@@ -135,6 +136,12 @@ void RDFieldObject::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t
     case HintValueLengthChanged:
     case HintParameterOptionsChanged:
       static_cast<void>(bindFormulas());  // as for a new object
+      // Formulas in a grid's cells may ask for the row or column that this object names.
+      if (auto* grid = dynamic_cast<GridContents*>(GetOwningGridObject());
+          grid && field_ && field_->IsGroupNameField())
+        grid->ForEachObject([](RDReportObject& object) {
+          if (auto* cell = dynamic_cast<RDFieldObject*>(&object)) static_cast<void>(cell->bindFormulas());
+        });
       announceNewContent();
   }
 }

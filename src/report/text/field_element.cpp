@@ -80,6 +80,7 @@ void RDFieldElement::TakeDefaultFormat() {
   const RDFieldFormat* usual =
       field_ ? RDDefaultFieldFormats::GetInstance().GetFormatForValueType(formatTypeOf(*field_)) : nullptr;
   format_ = usual ? *usual : RDFieldFormat();
+  bindFormulas();
 }
 
 bool RDFieldElement::TakeSystemFormats() {

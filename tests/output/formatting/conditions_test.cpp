@@ -1,0 +1,108 @@
+// Conditional formulas of objects, on pages.
+#include "engine/grids/cross_tab_definition.h"
+#include "engine/grids/grid_cell.h"
+#include "output/formatting/book.h"
+#include "output/formatting/grids/formatted_grid.h"
+#include "output/formatting/objects/formatted_field.h"
+#include "output/formatting/objects/formatted_text.h"
+#include "report/formats/font_colour.h"
+#include "report/text/field_element.h"
+#include "report/text/text_object.h"
+#include "support/cross_tab.h"
+
+using namespace vr;
+
+TEST_CASE("A condition that counts does so once for each record, also behind a page that was only passed") {
+  static const std::string kCount = "WhilePrintingRecords; NumberVar n; n := n + 1; ";
+  static constexpr auto hideWhen = [](Book& b, std::string formula) {
+    RDReportObject& item = *b.details().GetObjects()[0];
+    RDReportObjectFormat format = *item.GetObjectFormat();
+    format.SetFormula(ObjectAttribute::Suppress, b.report.conditional(kFlagAttribute, std::move(formula)));
+    must(item.SetObjectFormat(format));
+  };
+  const struct {
+    void (*design)(Book&);
+    const char* pages;
+  } cases[] = {
+      {[](Book& b) { hideWhen(b, kCount + "n > 4"); }, "A a1 a2 a3 | /A B b1 | /B C | /C"},
+      {[](Book& b) {
+         b.report.addFormula("Count", kCount + "n");
+         hideWhen(b, "{@Count} mod 2 = 0");
+       },
+       "A a1 a3 | /A B b2 | b4 /B C | /C"},
+      {[](Book& b) {
+         auto& item = static_cast<RDFieldObject&>(*b.details().GetObjects()[0]);
+         RDFontColour look = *item.GetFontColour();
+         look.SetFormula(FontAttribute::Colour, b.report.conditional(kNumberAttribute, kCount + "0"));
+         must(item.SetFontColour(look));
+         hideWhen(b, "WhilePrintingRecords; NumberVar n; n mod 3 = 1");
+       },
+       "A a1 a3 | /A B b1 | b3 b4 /B C | /C"},
+      {[](Book& b) {  // The text of the second record goes on at the next page.
+         b.showNotes(b.details(), false);
+         hideWhen(b, kCount + "n mod 2 = 0");
+       },
+       "A a1 | 1 2 3 4 | 5 a3 /A B | b2 b4 | /B C /C"},
+  };
+  for (auto& c : cases) {
+    Book book({"a1", "a2", "a3", "b1", "b2", "b3", "b4", "c1"}, "1\r\n2\r\n3\r\n4\r\n5");
+    book.paper.cy = 4 * Book::kLine;
+    c.design(book);
+    const std::string pages = book.read();
+    CHECK(pages == c.pages);
+    book.report.document().DiscardFormattedPages({.alsoStates = true, .recursive = true});
+    CHECK(pages.ends_with("| " + book.wordsOf(*book.page(99))));
+  }
+}
+
+TEST_CASE("Conditions that ask for a value follow it when it gets another type") {
+  Book book({"a1"});
+  book.paper = {9000, 40 * Book::kLine};
+  RDFormulaFieldDefinition& when = book.report.addFormula("When", "CDateTime (2024, 1, 2, 3, 4, 5)");
+  const FontRef font =
+      book.report.definition().GetFontManager()->GetFont({.face = "Courier New", .size = 200});
+  const auto redIf = [&](std::string condition, RDFieldDefinition& shown) {
+    RDFontColour look(font.get());
+    look.SetFormula(
+        FontAttribute::Colour,
+        book.report.conditional(kNumberAttribute, "If " + condition + " Then 255 Else 0", &shown));
+    return look;
+  };
+
+  RDFieldObject& alone = book.show(book.footer(), when);
+  must(alone.SetFontColour(redIf("Year (CurrentFieldValue) = 2024", when)));
+  auto text = std::make_unique<RDTextObject>(&book.footer());
+  const auto element = makeRef<RDFieldElement>(when, font);
+  element->SetFont(redIf("Year (CurrentFieldValue) = 2024", when));
+  text->AddParagraph(std::make_unique<RDParagraph>(text.get())).AddElement(element);
+  text->RebuildFieldIndex();
+  text->SetRect({5000, 0, 8000, Book::kLine});
+  book.footer().AddObject(std::move(text));
+  RDCrossTabDefinition& grid =
+      addCrossTab(book.section(AreaKind::Report, false), {.rows = {"@When"}, .summaries = {{"T.Amount"}}})
+          .GetDefinition();
+  grid.GetGroup(Axis::Rows, 0)->SetAlias("row");
+  auto& cell = static_cast<RDFieldObject&>(*grid.GetInnermostCell()->GetObjectAt(0));
+  RDFontColour look = redIf("Year (GridRowColumnValue (\"row\")) = 2024", *cell.GetFieldDefinition());
+  must(look.SetOwnerObject(&cell));
+  must(cell.SetFontColour(look));
+
+  const auto isRed = [](const PFFormattedObject& object) {
+    return static_cast<const PFFormattedFieldObject&>(object).GetFontColour()->colour == rgb(255, 0, 0);
+  };
+  for (const char* value : {"CDateTime (2024, 1, 2, 3, 4, 5)", "CDate (2024, 1, 2)"}) {
+    when.SetFormulaText(value);
+    const Ref<PFFormattedPage> page = book.page(1);
+    int found = 0;
+    for (auto& section : page->GetSections())
+      for (auto& object : section->GetObjects()) {
+        if (&object->GetReportObject() == &alone) CHECK((++found, isRed(*object)));
+        if (auto* shown = dynamic_cast<const PFFormattedTextObject*>(object.get()))
+          for (auto& part : shown->GetParagraphs()->GetAt(0)->GetElements())
+            CHECK((++found, part->GetFontColour().GetColour() == rgb(255, 0, 0)));
+        if (auto* shown = dynamic_cast<const PFFormattedGridObject*>(object.get()))
+          CHECK((++found, isRed(*shown->GetCells().front()->objects.front())));
+      }
+    CHECK(found == 3);
+  }
+}
