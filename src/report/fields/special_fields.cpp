@@ -163,7 +163,7 @@ RDGroupNameFieldDefinition::RDGroupNameFieldDefinition(RDFieldManagerBase* owner
                                                        uint16_t number)
     : RDFieldDefinition(owner), groupKind_(kind), groupNumber_(number) {}
 
-const RDGroupOptions* RDGroupNameFieldDefinition::findGroup() const {
+const RDGroupOptions* RDGroupNameFieldDefinition::FindGroup() const {
   const RDReportDefinition* report = GetReportDefinition();
   if (!report) return nullptr;
   if (groupKind_ == GroupOwner::Report) {
@@ -177,7 +177,7 @@ const RDGroupOptions* RDGroupNameFieldDefinition::findGroup() const {
 
 // No group is formed on a group's name; in a damaged file that would be a circle.
 RDFieldDefinition* RDGroupNameFieldDefinition::GetConditionField() const {
-  const RDGroupOptions* group = findGroup();
+  const RDGroupOptions* group = FindGroup();
   RDFieldDefinition* field = group ? group->GetConditionField() : nullptr;
   return field && !field->IsGroupNameField() ? field : nullptr;
 }
@@ -213,7 +213,7 @@ std::string RDGroupNameFieldDefinition::GetFormulaName() const {
 
 std::string RDGroupNameFieldDefinition::GetFormulaReference() const {
   if (groupKind_ != GroupOwner::Report) return {};
-  const RDGroupOptions* group = findGroup();
+  const RDGroupOptions* group = FindGroup();
   const std::string arguments = group ? groupArguments(*group) : std::string();
   return group && arguments.empty() ? arguments : "GroupName (" + arguments + ')';
 }

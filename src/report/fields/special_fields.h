@@ -67,6 +67,7 @@ class RDGroupNameFieldDefinition : public RDFieldDefinition {
     groupKind_ = kind;
     groupNumber_ = number;
   }
+  const RDGroupOptions* FindGroup() const;  // null: it is gone, or not yet read
   RDFieldDefinition* GetConditionField() const;
   void SetAttachedField(RDFieldDefinition* field) { attached_.Set(field); }  // the group's name formula
 
@@ -91,7 +92,6 @@ class RDGroupNameFieldDefinition : public RDFieldDefinition {
   ErrorCode transferRecord(FieldRecordSink&) override;
   ErrorCode describeKind(QMTSLVStream&, uint8_t& flags) const override;
   ErrorCode transferGroup(FieldSink&);
-  const RDGroupOptions* findGroup() const;
 
   GroupOwner groupKind_;
   uint16_t groupNumber_;

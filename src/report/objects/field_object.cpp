@@ -205,6 +205,7 @@ void RDFieldObject::floatCurrencySymbols() {
 void RDFieldObject::takeDefaultFormats() {
   if (field_) RDDefaultFieldFormats::GetInstance().CopyDefaultInto(format_.own(), formatTypeOf(*field_));
   floatCurrencySymbols();
+  if (field_) FitFormatToPeriod(format_.own(), *field_);
 }
 
 void RDFieldObject::takeSystemFormats() {

@@ -4,6 +4,8 @@
 #include "report/definition/report_definition.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
+#include "report/formats/field_format.h"
+#include "report/formats/value_formatting.h"
 #include "report/objects/group_options.h"
 
 namespace vr {
@@ -23,6 +25,19 @@ bool ShowsNumbers(const RDFieldDefinition& field) {
   const RDReportDefinition* report = field.GetReportDefinition();
   const RDGroupAreaPair* group = report ? report->GetGroupAreaPair(name->GetGroupNumber()) : nullptr;
   return !group || !NamingFormulaOf(group->GetGroupOptions());
+}
+
+void FitFormatToPeriod(RDFieldFormat& format, const RDFieldDefinition& field) {
+  const auto* name = dynamic_cast<const RDGroupNameFieldDefinition*>(&field);
+  const RDGroupOptions* group = name ? name->FindGroup() : nullptr;
+  const FieldType type = field.GetValueType();
+  if (!group || !IsMomentType(type)) return;
+  constexpr DateTime kAny{};
+  RDFieldFormat fitted = format;
+  FLValue::GroupValueForCondition(&kAny, type, group->GetCondition(), false, &fitted);
+  if (*fitted.date == *format.date && *fitted.time == *format.time) return;
+  fitted.common.edit().useSystemDefaults = false;  // These show whole dates.
+  format = fitted;
 }
 
 }  // namespace vr

@@ -4,6 +4,7 @@
 namespace vr {
 
 class RDFieldDefinition;
+class RDFieldFormat;
 class RDFormulaFieldDefinition;
 class RDGroupOptions;
 
@@ -13,5 +14,9 @@ RDFormulaFieldDefinition* NamingFormulaOf(const RDGroupOptions&);
 // Whether numbers stand in the field's objects, and so at the right by default. What a formula calls a
 // report's group is a text, also if the group is formed on a number.
 bool ShowsNumbers(const RDFieldDefinition&);
+
+// The default format of a date or time that names a group shows no more than the group's period: "1/2021" for
+// a month, as charts of the same group have it. Formats of other fields stay as they are.
+void FitFormatToPeriod(RDFieldFormat&, const RDFieldDefinition&);
 
 }  // namespace vr

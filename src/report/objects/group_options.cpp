@@ -107,7 +107,7 @@ RDGroupOptions& RDGroupOptions::operator=(const RDGroupOptions& other) {
     orderFormula_.Set(other.orderFormula_.get());
   }
   replaceConditionField(other.GetConditionField());
-  condition_ = other.condition_;
+  replaceCondition(other.condition_);
   direction_ = other.direction_;
   specified_ = other.specified_;
   othersName_ = other.othersName_;
@@ -232,8 +232,15 @@ void RDGroupOptions::SetConditionField(RDFieldDefinition* field) {
   Refresh();
 }
 
+// A name of another period shows other parts of its date.
+void RDGroupOptions::replaceCondition(int32_t condition) {
+  if (std::exchange(condition_, condition) == condition || !attached_ || !nameField_) return;
+  const FieldType type = nameField_->GetValueType();
+  if (IsMomentType(type)) nameField_->NotifyDependents(HintValueTypeChanged, intptr_t(type));
+}
+
 void RDGroupOptions::SetCondition(int32_t condition) {
-  condition_ = condition;
+  replaceCondition(condition);
   Refresh();
 }
 

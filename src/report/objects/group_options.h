@@ -138,6 +138,7 @@ class RDGroupOptions : public QMObjectWithDependencies {
   void follow(RDGroupAreaPair*);
   void findNameField();
   void replaceConditionField(RDFieldDefinition*);
+  void replaceCondition(int32_t);
   void replaceOwnField(FieldReference&, RDFieldDefinition*);
   void dropOwnFields();
   void onFieldDeleted(QMObject*);

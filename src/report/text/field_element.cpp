@@ -11,6 +11,7 @@
 #include "report/formats/default_formats.h"
 #include "report/formats/system_formats.h"
 #include "report/formats/value_formatting.h"
+#include "report/objects/group_naming.h"
 #include "report/objects/object_format.h"
 #include "report/sources/page_count.h"
 #include "report/text/text_object.h"
@@ -80,6 +81,7 @@ void RDFieldElement::TakeDefaultFormat() {
   const RDFieldFormat* usual =
       field_ ? RDDefaultFieldFormats::GetInstance().GetFormatForValueType(formatTypeOf(*field_)) : nullptr;
   format_ = usual ? *usual : RDFieldFormat();
+  if (field_) FitFormatToPeriod(format_, *field_);
   bindFormulas();
 }
 

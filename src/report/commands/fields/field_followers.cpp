@@ -180,9 +180,13 @@ ErrorCode FieldFollowers::keepDuring(RDReportDefinition& report,
     const RDReportObject* object = report.GetObjectAtLocation(kept.location);
     const std::vector<FormattedField> fields =
         object ? formattedFields(*object) : std::vector<FormattedField>();
-    const RDFieldDefinition* now = kept.index < std::ssize(fields) ? fields[kept.index].field : nullptr;
-    return !now ||
-           (now->GetValueType() == kept.type && (*object->GetObjectFormat())->toolTipText == kept.toolTip);
+    const FormattedField now = kept.index < std::ssize(fields) ? fields[kept.index] : FormattedField();
+    Snapshot format;
+    return !now.field ||
+           (now.field->GetValueType() == kept.type &&
+            (*object->GetObjectFormat())->toolTipText == kept.toolTip &&
+            !format.write(report, [&](QMArchive& archive) { return now.format->WriteArchive(archive); }) &&
+            format == kept.format);
   });
   shown_ = std::move(shown);
   return 0;
