@@ -21,7 +21,7 @@ Status ReportSource::run(int32_t sink, const PromptingInfo& prompting, Kind kind
   const CWaitCursor waiting;
   tell(sink, [](IVantrelViewerSink& viewer) { return viewer.RequestStarted(0); });
   Variant result, message;
-  const HRESULT status = runServed(IVantrelReportSourceEx::iid, *this, Need::Object, [&]() -> Status {
+  const HRESULT status = runServed(IVantrelReportSourceEx::iid, *this, Need::Idle, [&]() -> Status {
     prompting.Apply(*document());
     return work(jobOf(*this), result);
   });
@@ -152,7 +152,7 @@ void ReportSource::Cancel(int32_t) {
 }
 
 void ReportSource::Update(int32_t) {
-  if (!document()->IsPrintFormatting()) document()->ResetFormatters(false);
+  if (!failed(reportAdmits(document(), Need::Idle))) document()->ResetFormatters(false);
 }
 
 std::string ReportSource::GetTitle() const {

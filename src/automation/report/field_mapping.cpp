@@ -5,6 +5,7 @@
 #include "database/access/database_dialogs.h"
 #include "database/access/table_record.h"
 #include "report/document/report_document.h"
+#include "report/document/report_use.h"
 #include "report/needs/automation.h"
 
 namespace vr {
@@ -34,22 +35,6 @@ bool hasMappingEvent(RDReportDocument& report) {
          static_cast<const CMReport&>(report.GetFaces()).FieldMappingType({}) == vrEventFieldMapping;
 }
 
-// The handler may read everything, but the tables stay as they are until they have been compared.
-class HeldDesign {
- public:
-  explicit HeldDesign(RDReportDocument& report) : report_(report), begins_(!report.IsPrintFormatting()) {
-    if (begins_) report_.BeginPrintFormatting();
-  }
-  HeldDesign(const HeldDesign&) = delete;
-  ~HeldDesign() {
-    if (begins_) report_.EndPrintFormatting();
-  }
-
- private:
-  RDReportDocument& report_;
-  const bool begins_;
-};
-
 }  // namespace
 
 bool mapFieldsByEvent(RDReportDocument& report, std::vector<DBFieldMapItem>& items,
@@ -62,7 +47,8 @@ bool mapFieldsByEvent(RDReportDocument& report, std::vector<DBFieldMapItem>& ite
   if (failed(makeObjectArray(fields, &reportFields)) ||
       failed(makeObjectArray(fieldsOf(heard, current), &databaseFields)))
     throw std::bad_alloc();
-  const HeldDesign held(heard.GetMainReport());
+  // The handler may read everything, but the tables stay as they are until they have been compared.
+  const HeldDesign held(heard);
   const bool usesDefault = heard.FireFieldMapping(reportFields, databaseFields);
   for (size_t i = 0; i < items.size(); ++i) {
     const int16_t place = fields[i]->MappingToFieldIndex();

@@ -3,10 +3,10 @@
 #include <optional>
 
 #include "automation/served/arguments.h"
-#include "platform/window/modal.h"
 #include "platform/window/ole_color.h"
 #include "report/bands/section.h"
 #include "report/document/report_document.h"
+#include "report/document/report_use.h"
 #include "report/needs/automation.h"
 #include "report/objects/report_object.h"
 
@@ -28,41 +28,29 @@ class HeldForCall {
   CCmdTarget* object_;
 };
 
-// While a design host's member works, a dialog may be open, in whose loop programs go on.
-// - A run that begins there serves no messages, or the user could go on in the dialog and change the report.
-// - Nobody else changes the design: the dialog knows the report's objects. Once it is closed, handlers of the
-//   notices that the member's own change brings may do so.
-class DesignerCall {
+// While a design host's member works, a dialog may be open, in whose loop programs go on. A run that begins
+// there serves no messages, or the user could go on in the dialog and change the report.
+class WithoutMessages {
  public:
-  explicit DesignerCall(RDReportDocument& main) : held_(main), main_(main), served_(main.IsMessagePumping()) {
+  explicit WithoutMessages(RDReportDocument& main) : main_(main), served_(main.IsMessagePumping()) {
     main_.SetMessagePumping(false);
-    innermost_ = this;
   }
-  DesignerCall(const DesignerCall&) = delete;
-  ~DesignerCall() {
-    innermost_ = outer_;
-    main_.SetMessagePumping(served_);
-  }
-
-  static bool refuses(const ServedBody& body, Need need) {
-    RDReportDocument* report = innermost_ ? body.document() : nullptr;
-    if (!report) return false;
-    // What a handler of a format event sets ends with that printing.
-    const bool edits = need == Need::Ready || (need == Need::Editable && !report->IsPrintFormatting());
-    for (const DesignerCall* call = edits ? innermost_ : nullptr; call; call = call->outer_)
-      if (openModalDialogs() > call->dialogsBefore_ && &report->GetMainReport() == &call->main_) return true;
-    return false;
-  }
+  WithoutMessages(const WithoutMessages&) = delete;
+  ~WithoutMessages() { main_.SetMessagePumping(served_); }
 
  private:
-  static thread_local const DesignerCall* innermost_;
-  const DesignerCall* const outer_ = innermost_;
-  const int dialogsBefore_ = openModalDialogs();
-  const HeldForCall held_;
   RDReportDocument& main_;
   const bool served_;
 };
-thread_local const DesignerCall* DesignerCall::innermost_ = nullptr;
+
+// Whether somebody works on the report, and only lets the caller act now and then.
+bool isUsedByOthers(RDReportDocument* report, Need need) {
+  if (!report) return false;
+  // What a handler of a format event sets ends with that printing.
+  const bool edits = need == Need::Ready || (need == Need::Editable && !report->IsPrintFormatting());
+  return edits ? ReportUse::RefusesChanges(*report)
+               : need == Need::Idle && ReportUse::RefusesReading(*report);
+}
 
 // Of an object that stands in a section; null for others.
 const RDSection* sectionOf(const QMObjectWithProxy& object) {
@@ -87,10 +75,13 @@ HRESULT runServed(const GUID& iid, ServedBody& body, Need need, Status (*run)(vo
   const HeldForCall held(body.counted());
   const AutomationCall errors;
   if (const HRESULT refused = body.admits(need); failed(refused)) return refused;
-  if (DesignerCall::refuses(body, need)) return E_ACCESSDENIED;
-  std::optional<DesignerCall> designing;
-  if (need == Need::Ready && dynamic_cast<DesignerFace*>(&body))
-    designing.emplace(body.document()->GetMainReport());
+  RDReportDocument* const report = body.document();
+  if (isUsedByOthers(report, need)) return E_ACCESSDENIED;
+  const bool designs = report && dynamic_cast<DesignerFace*>(&body);
+  std::optional<ReportUse> use;
+  std::optional<WithoutMessages> silent;
+  if (report) use.emplace(*report, designs ? ReportUse::Others::MayRead : ReportUse::Others::MayLook);
+  if (designs && need == Need::Ready) silent.emplace(report->GetMainReport());
   Status status;
   try {
     status = run(call);

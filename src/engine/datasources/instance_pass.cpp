@@ -24,6 +24,7 @@
 #include "report/selection/intervals.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/parameters.h"
+#include "report/sources/source_work.h"
 #include "report/sources/subreport_source.h"
 
 namespace vr {
@@ -344,6 +345,7 @@ bool DSDataSource::isFirstSetOfRun(const DSReportParameters& set) const {
 }
 
 ErrorCode DSDataSource::BuildObjectInstances(DSReportParameters& set, bool& usable, bool read, bool direct) {
+  const SourceWork work(*this);
   const DataSourceWatch alive(this);
   const ErrorCode failure = guarded([&]() -> ErrorCode {
     // A subreport may be younger than the set.

@@ -16,6 +16,7 @@
 #include "report/document/report_document.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/parameter_values.h"
+#include "report/sources/source_work.h"
 
 namespace vr {
 namespace {
@@ -34,11 +35,11 @@ void keepReadingVariables(const FLFormulaVariableManager& all, const FLVariableV
 
 }  // namespace
 
-// Reading lets messages through, which may even delete the data source.
+// Reading lets messages through, which may even drop the data source.
 class DSDataSource::ReadingScope {
  public:
   ReadingScope(DSDataSource& source, uint32_t pumpInterval)
-      : source_(&source), pumpIntervalBefore_(source.SetPumpInterval(pumpInterval)) {
+      : work_(source), source_(&source), pumpIntervalBefore_(source.SetPumpInterval(pumpInterval)) {
     ++source.readNesting_;
   }
   ~ReadingScope() {
@@ -49,6 +50,7 @@ class DSDataSource::ReadingScope {
   bool IsSourceGone() const { return !source_; }
 
  private:
+  const SourceWork work_;
   const DataSourceHold source_;
   const uint32_t pumpIntervalBefore_;
 };

@@ -5,6 +5,8 @@
 #include "platform/window/modal.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/document/report_use.h"
+#include "report/sources/source_work.h"
 #include "report/sources/start_variables.h"
 
 namespace vr {
@@ -54,6 +56,8 @@ Size PageOutputTarget::paperSize() const {
 template <class Work>
 ErrorCode PageOutputTarget::withBuilder(QMDrawContext& measuring, Work work) {
   if (!source_) return QMSetError(error::dataSourceNotCreated);
+  const HeldDesign designHeld(document_);
+  const SourceWork sourceHeld(*source_);
   const StartVariables untilDone(document_, *parameters_);
   PFReportFormatter* formatter = nullptr;
   if (auto e = PFReportFormatter::FindOrCreate(*source_, parameters_.get(), formatter)) return e;

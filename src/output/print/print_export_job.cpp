@@ -11,6 +11,7 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/document/report_tree.h"
+#include "report/document/report_use.h"
 #include "report/fields/failed_formula.h"
 #include "report/fields/formula_field.h"
 #include "report/sources/data_source_manager.h"
@@ -136,7 +137,8 @@ HRESULT PrintExportJob::finishRun(ErrorCode failure, const GUID& iid) {
 
 // A run would throw away the pages of one that a subreport has by itself.
 bool PrintExportJob::isBusy() const {
-  return state_ == vrPrintingInProgress || document_.IsPrintFormatting();
+  return state_ == vrPrintingInProgress || document_.IsPrintFormatting() ||
+         ReportUse::RefusesReading(document_);
 }
 
 ErrorCode PrintExportJob::print(const ViewContext* view, const PrintJobSettings& settings) {

@@ -1,10 +1,14 @@
-// How deep the user is in dialogs.
+// How deep the user is in dialogs, and a program in loops.
 #pragma once
 
 namespace vr {
 
 // The number of modal dialogs, message boxes included, whose loops run in this thread.
 int openModalDialogs();
+
+// The number of loops that serve messages in this thread: those of dialogs and menus, of waits, and of
+// whoever lets others work now and then.
+int openMessageLoops();
 
 // Whether the user has closed the innermost one while it still works on what it was told before.
 bool hasModalDialogEnded();

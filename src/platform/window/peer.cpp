@@ -11,6 +11,7 @@
 #include <mutex>
 
 #include "platform/window/internal.h"
+#include "platform/window/modal.h"
 #include "platform/window/style.h"
 
 namespace vr {
@@ -72,9 +73,16 @@ ToolkitCall::~ToolkitCall() {
 void rethrowPending() {
   if (frames.pending) std::rethrow_exception(std::exchange(frames.pending, nullptr));
 }
+static thread_local int messageLoops = 0;
+int openMessageLoops() {
+  return messageLoops;
+}
 LoopLevel::LoopLevel(QEventLoop* l)
-    : calls_(std::exchange(frames.calls, 0)), outer_(std::exchange(frames.loop, l)) {}
+    : calls_(std::exchange(frames.calls, 0)), outer_(std::exchange(frames.loop, l)) {
+  ++messageLoops;
+}
 LoopLevel::~LoopLevel() {
+  --messageLoops;
   frames.calls = calls_;
   frames.loop = outer_;
 }

@@ -14,6 +14,7 @@
 #include "report/document/read_limits.h"
 #include "report/document/report_template.h"
 #include "report/document/report_tree.h"
+#include "report/document/report_use.h"
 #include "report/document/save_scope.h"
 #include "report/needs/automation.h"
 #include "report/needs/charts.h"
@@ -142,7 +143,7 @@ void RDReportDocument::DiscardContents() {
 }
 
 void RDReportDocument::OnCloseDocument() {
-  if (IsSaving()) return;
+  if (IsSaving() || ReportUse::RefusesChanges(*this)) return;
   closing_ = true;
   forEachReport(*this, [](RDReportDocument& report) { report.closeSharedStreams(); });
   DeleteTemporaryFile();

@@ -8,6 +8,7 @@
 #include "platform/window/wait_cursor.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_tree.h"
+#include "report/document/report_use.h"
 #include "report/fields/field_manager.h"
 #include "report/needs/designer.h"
 #include "report/sources/data_source_base.h"
@@ -210,8 +211,9 @@ static bool isSettled(RDReportDocument& report) {
 // report that is set to keep its data keeps all of them.
 ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool mayAsk) {
   good = false;
-  // A run that waits counts on its data source and the columns. So data are only saved as they are then.
-  if (!mayAsk && isWaitingForQuery(*this)) {
+  // A run that lets others act counts on its data source and the columns. So data are only saved as they are
+  // then.
+  if (!mayAsk && (isWaitingForQuery(*this) || ReportUse::RefusesReading(*this))) {
     if (olderFormat || !isSettled(*this)) return 0;
     bool complete, usable;
     const ErrorCode failure = CheckSavedDataComplete(complete, usable, {.onlyLook = true});

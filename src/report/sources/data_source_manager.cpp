@@ -11,6 +11,7 @@
 #include "report/needs/olap.h"
 #include "report/sources/data_source_base.h"
 #include "report/sources/prompting_value.h"
+#include "report/sources/source_work.h"
 
 namespace vr {
 
@@ -265,7 +266,7 @@ void DSDataSourceManager::RemoveDataSource(DSDataSourceBase& source) {
   entry.node = nullptr;
   std::erase_if(lists_, [&](auto& list) { return list->Remove(source) && list->GetDataSources().empty(); });
   if (lists_.empty()) requireDatabaseCheck();
-  entry.source = nullptr;
+  SourceWork::End(std::move(entry.source));
   if (entries_.empty()) InvalidateNodeLists();
 }
 

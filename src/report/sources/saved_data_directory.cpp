@@ -17,6 +17,7 @@
 #include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/source_records.h"
+#include "report/sources/source_work.h"
 
 namespace vr {
 namespace {
@@ -99,7 +100,8 @@ void DSDataSourceManager::requireDatabaseCheck() {
 void DSDataSourceManager::DiscardSavedData(bool withSubreports) {
   former_ = nullptr;
   if (!document_.IsSubreport()) requireDatabaseCheck();
-  deleteWhere([](DSDataSourceBase& source) { return !source.GetUseCount(); });
+  deleteWhere(
+      [](DSDataSourceBase& source) { return !source.GetUseCount() || SourceWork::IsInterrupted(source); });
   for (size_t i = 0; i < entries_.size(); ++i) entries_[i].source->DiscardSavedData();
   // They may come from data sources that have gone.
   if (const RDReportDefinition* report = document_.GetReportDefinition())

@@ -4,6 +4,7 @@
 #include "charts/commands/chart_commands.h"
 #include "charts/data/cross_tab_value_grid.h"
 #include "engine/datasources/data_source.h"
+#include "framework/app/module_app.h"
 #include "framework/base/date.h"
 #include "framework/base/variant.h"
 #include "model/IReport.h"
@@ -678,6 +679,49 @@ TEST_CASE("Another data source may read while one waits for its first record") {
       must((*use)->ReadAllRecords(nullptr));
       CHECK((*use)->GetRecordCount() == 3000);
     }
+  }
+}
+
+TEST_CASE("What is taken away while its cross-tabs are totalled ends with the reading") {
+  const QMModuleApp serving;
+  const struct {
+    std::string_view what;
+    void (*takeAway)(RDReportDocument&);
+  } cases[] = {
+      {"the data source",
+       [](RDReportDocument& d) {
+         d.GetDataSourceManager()->DropSourcesFromLevel(0);
+       }},
+      {"its records",
+       [](RDReportDocument& d) {
+         d.GetDataSourceManager()->DiscardSavedData(true);
+       }},
+      {"all records",
+       [](RDReportDocument& d) {
+         must(d.DiscardAllSavedData());
+       }},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.what);
+    KeptReport report(5000);
+    addCrossTab(*report.definition().GetAreaPairForLevel(0)->GetArea(false).GetSections()[0],
+                {{"O.Id"}, {"O.City", "O.Country"}, {"O.Amount"}});
+    bool done = false;
+    const TimedWork host(0, [&] {
+      auto* source = static_cast<DSDataSource*>(report.document().GetDataSourceManager()->GetDataSourceAt(0));
+      if (done || !source) return;
+      source->SetPumpInterval(0);
+      const ReadingState& state = source->GetReadingState();
+      if (!state.holdsRecords || state.totalsComplete) return;
+      done = true;
+      c.takeAway(report.document());
+    });
+    DataSourceUse source;
+    CHECK_THROWS(report.readRecords(source));
+    CHECK(done);
+    CHECK_FALSE(source);
+    report.readRecords(source);
+    CHECK(source->GetRecordCount() == 5000);
   }
 }
 
