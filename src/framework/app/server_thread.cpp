@@ -6,6 +6,7 @@
 #include "framework/app/library.h"
 #include "framework/base/thread_data.h"
 #include "platform/system/thread.h"
+#include "platform/window/window_thread.h"
 
 namespace vr {
 
@@ -18,8 +19,10 @@ struct Request {
   std::shared_ptr<QMThreadData> data;  // the caller's
   std::exception_ptr thrown;
   CEvent done{true};
+  const WindowLoan windows = {};
 
   void run() {
+    const WindowLoan::Use asCaller(windows);
     auto own = SetCurrentThreadData(data);
     try {
       call();

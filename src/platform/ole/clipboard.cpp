@@ -1,5 +1,4 @@
 // The clipboard is the toolkit's when there is one. Without a display it lives in this process.
-#include <unistd.h>
 
 #include <QClipboard>
 #include <QGuiApplication>
@@ -45,9 +44,9 @@ Placed& placed() {
 }
 
 // Null: there is none, or this thread must not call it. Only who copies or pastes starts the toolkit, and
-// only on the program's first thread, where it belongs.
+// only on the thread where it belongs.
 QClipboard* toolkitClipboard(bool start = true) {
-  if (start && !QCoreApplication::instance() && getpid() == gettid() && hasDisplay()) needApplication();
+  if (start && !QCoreApplication::instance() && hasDisplay()) needApplication();
   auto* application = qobject_cast<QGuiApplication*>(QCoreApplication::instance());
   return application && QThread::currentThread() == application->thread() ? QGuiApplication::clipboard()
                                                                           : nullptr;

@@ -19,6 +19,7 @@
 #include "platform/system/thread.h"
 #include "platform/window/internal.h"
 #include "platform/window/script_run.h"
+#include "platform/window/window_thread.h"
 
 namespace vr {
 
@@ -55,10 +56,35 @@ static bool displayFromEnvironment() {
 }
 
 bool hasDisplay() {
+  if (!mayShowWindows()) return false;
   if (auto* running = QCoreApplication::instance())
     return qobject_cast<QApplication*>(running) && !running->property("vr.withoutDisplay").toBool();
   static const bool found = displayFromEnvironment();
   return found;
+}
+
+namespace {
+std::atomic<QObject*> office;  // lives in the toolkit's thread; what other threads post goes through it
+thread_local bool borrowsWindows = false;
+
+// Other threads ask while the application is being made, when it has little more than its thread.
+bool hasWindows() {
+  const QObject* there = office ? office.load() : QCoreApplication::instance();
+  return there ? there->thread() == QThread::currentThread() : getpid() == gettid();
+}
+}  // namespace
+
+bool mayShowWindows() {
+  return borrowsWindows || hasWindows();
+}
+
+// A question can reach this thread only through the application.
+WindowLoan::WindowLoan() : lends_(mayShowWindows()) {
+  if (hasDisplay()) needApplication();
+}
+WindowLoan::Use::Use(const WindowLoan& loan) : before_(std::exchange(borrowsWindows, loan.lends_)) {}
+WindowLoan::Use::~Use() {
+  borrowsWindows = before_;
 }
 
 namespace {
@@ -97,8 +123,6 @@ void askWindows(QSessionManager& session) {
     if (Peer* p = Peer::of(w); p && !p->send(WM_QUERYENDSESSION)) return session.cancel();
 }
 
-std::atomic<QObject*> office;  // lives in the toolkit's thread; what other threads post goes through it
-
 void settleIn() {
   static Pump pump;
   setWindowPump(&pump);
@@ -110,7 +134,8 @@ void settleIn() {
 }  // namespace
 
 bool needApplication() {
-  if (office) return QThread::currentThread() == office.load()->thread() && qApp;
+  if (!hasWindows()) return false;
+  if (office) return qApp;
   if (!QCoreApplication::instance()) {
     // The toolkit sets the process's locale; that is the host's business.
     std::string locale = setlocale(LC_ALL, nullptr);
@@ -125,7 +150,6 @@ bool needApplication() {
     setlocale(LC_ALL, locale.c_str());
   }
   if (!qobject_cast<QApplication*>(QCoreApplication::instance())) return false;
-  if (QThread::currentThread() != qApp->thread()) return false;
   settleIn();
   return true;
 }

@@ -18,7 +18,7 @@ void onIdle(std::function<bool()>);
 // goes to the standard error output.
 void onLostException(std::function<void(std::exception_ptr)>);
 
-bool hasDisplay();  // Without a display there is nobody to ask, and questions count as Cancel.
+bool hasDisplay();  // Else there is nobody to ask, and questions count as Cancel. See window_thread.h.
 void MessageBeep();
 void Wait(bool on);        // the hourglass for the whole program; counted
 void ShowCursor(bool on);  // counted, too

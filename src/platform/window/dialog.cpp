@@ -17,6 +17,7 @@
 #include "platform/window/keys.h"
 #include "platform/window/modal.h"
 #include "platform/window/script_run.h"
+#include "platform/window/window_thread.h"
 
 namespace vr {
 
@@ -309,8 +310,8 @@ bool CDialog::CreateChild(CWnd* parent, uint16_t id) {
 }
 
 int CDialog::DoModal() {
-  if (peer_ || (!hasDisplay() && !ScriptRun::waiting())) return IDCANCEL;
-  if (!needApplication()) {  // another thread's question
+  if (peer_ || !mayShowWindows() || (!hasDisplay() && !ScriptRun::waiting())) return IDCANCEL;
+  if (!needApplication()) {  // the question of a thread that works for the one with the windows
     int result = IDCANCEL;
     if (qApp && QThread::currentThread() != qApp->thread()) inWindowThread([&] { result = DoModal(); }, true);
     return result;

@@ -8,6 +8,7 @@
 #include "platform/window/message_watch.h"
 #include "platform/window/qt.h"
 #include "platform/window/script_run.h"
+#include "platform/window/window_thread.h"
 
 namespace vr {
 
@@ -71,7 +72,7 @@ class Box : public CDialog {
 }  // namespace
 
 int MessageBox(CWnd* owner, std::string_view text, std::string_view caption, uint32_t style) {
-  if (qApp && QThread::currentThread() != qApp->thread()) {
+  if (mayShowWindows() && qApp && QThread::currentThread() != qApp->thread()) {
     int answer = IDCANCEL;
     inWindowThread([&] { answer = MessageBox(owner, text, caption, style); }, true);
     return answer;

@@ -12,6 +12,7 @@
 #include "platform/window/internal.h"
 #include "platform/window/keys.h"
 #include "platform/window/script_run.h"
+#include "platform/window/window_thread.h"
 
 // The toolkit's own way for keys of tests: with access keys and shortcuts, like those of the keyboard.
 QT_BEGIN_NAMESPACE
@@ -261,6 +262,7 @@ void ScriptRun::begin(ModalPeer& p) {
 }
 
 std::optional<int> ScriptRun::answerTo(std::string_view message) {
+  if (!mayShowWindows()) return IDCANCEL;
   Queue& q = queue();
   if (!q.answers.empty() && message.find(q.answers.front().part) != std::string_view::npos) {
     int button = q.answers.front().button;

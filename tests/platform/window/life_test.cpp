@@ -5,7 +5,9 @@
 #include "platform/window/application.h"
 #include "platform/window/controls.h"
 #include "platform/window/dialogs.h"
+#include "platform/window/message_box.h"
 #include "platform/window/script.h"
+#include "platform/window/window_thread.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -196,16 +198,28 @@ TEST_CASE("other threads post and send to windows that come and go") {
   CHECK(std::adjacent_find(handles.begin(), handles.end()) == handles.end());
 }
 
-TEST_CASE("another thread's question is asked by the thread that has the windows") {
+TEST_CASE("the thread with the windows asks for the one that works for it, and for no other") {
   useTestDialogs();
   Window first;
   REQUIRE(first.Create(nullptr, {0, 0, 100, 100}, 0));
   DialogScript(kAlertDialog).press(kAlertCondition).queue();
   int result = 0;
-  Thread worker("worker", [&] { result = Dialog([](Dialog& d) { d.EndDialog(7); }).DoModal(); });
+  const WindowLoan loan;
+  Thread worker("worker", [&] {
+    const WindowLoan::Use use(loan);
+    result = Dialog([](Dialog& d) { d.EndDialog(7); }).DoModal();
+  });
   CHECK(waitServingWindows({&worker.ended()}, 10000) == 0);
   CHECK(result == 7);
   CHECK(DialogScript::failures() == "");
+
+  // This thread serves nothing while it waits for the other.
+  std::thread([&] {
+    CHECK(!hasDisplay());
+    CHECK(CDialog(kAlertDialog).DoModal() == IDCANCEL);
+    CHECK(MessageBox(nullptr, "Go on?", "", MB_YESNO) == IDNO);
+    CHECK(!CWnd().Create(nullptr, {0, 0, 10, 10}, 0));
+  }).join();
 }
 
 TEST_CASE("what a posted message throws is not lost in the host's loop") {
