@@ -2,6 +2,7 @@
 
 #include "framework/draw/font_manager.h"
 #include "framework/objects/connection_point.h"
+#include "platform/base/units.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 
@@ -54,9 +55,25 @@ Status ConnectedFont::Put(IFontDisp* font) {
 }
 
 void ConnectedFont::Refresh(const LogicalFont* inForce) {
-  if (!font_) return;
+  if (font_ && !isFontObjectOf(inForce)) Drop();
+}
+
+// What counts is the font that the report has made of it: in whole twips, while its client may ask for less.
+bool ConnectedFont::isFontObjectOf(const LogicalFont* inForce) const {
   const ComPtr<IFont> held = font_.as<IFont>(), now = inForce ? inForce->CreateOleFont() : nullptr;
-  if (!held || !now || describe(*held) != describe(*now)) Drop();
+  const LogicalFont* made = held ? reportFont(*held) : nullptr;
+  return now && made && describe(*made->CreateOleFont()) == describe(*now);
+}
+
+// With fractions of a point: who makes a text of 10.5 points bold changes nothing else.
+LogicalFont* ConnectedFont::reportFont(IFont& font) const {
+  constexpr int64_t kUnitsPerTwip = 10000 / kTwipsPerPoint;
+  FontManager* fonts = body_.document()->GetReportDefinition()->GetFontManager();
+  std::optional<FontKey> key = FontKey::from(font);
+  CURRENCY points{};
+  if (!fonts || !key || failed(font.get_Size(&points))) return nullptr;
+  key->size = int32_t((points.value + kUnitsPerTwip / 2) / kUnitsPerTwip);
+  return fonts->GetFont(*key);
 }
 
 void ConnectedFont::Drop() {
@@ -81,8 +98,7 @@ Status ConnectedFont::applyFont(IFontDisp& changed) {
   const ComPtr<IFontDisp> held(&changed);
   const ComPtr<IFont> font = held.as<IFont>();
   if (!font) return E_NOINTERFACE;
-  FontManager* fonts = body_.document()->GetReportDefinition()->GetFontManager();
-  LogicalFont* shared = fonts ? fonts->GetFontFromOleFont(*font) : nullptr;
+  LogicalFont* shared = reportFont(*font);
   return shared ? apply_(*shared) : Status(E_OUTOFMEMORY);
 }
 

@@ -28,6 +28,8 @@ class ConnectedFont {
   class Sink;
   Status connect(ComPtr<IFontDisp>);
   Status applyFont(IFontDisp&);
+  bool isFontObjectOf(const LogicalFont*) const;
+  LogicalFont* reportFont(IFont&) const;  // null when none can be made of it
 
   ServedBody& body_;
   std::function<Status(LogicalFont&)> apply_;

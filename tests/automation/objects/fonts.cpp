@@ -21,3 +21,20 @@ TEST_CASE("What a client changes in the font that it got changes the object") {
   check(field);
   check(text);
 }
+
+TEST_CASE("Sizes of a font have fractions of a point, and what a client changes after them counts too") {
+  ShownField field("5");
+  ShownText text("a");
+  auto check = [](auto& shown) {
+    const NamedClient font(shown.client("Font"));
+    CHECK(font.put("Size", 10.5) == S_OK);
+    CHECK(font.put("Bold", true) == S_OK);
+    CHECK(shown.object.GetFont()->GetSize() == 210);
+    CHECK(shown.object.GetFont()->GetKey().weight > 400);
+    CHECK(font.put("Size", 10.333) == S_OK);  // no whole twips
+    CHECK(font.put("Size", 20) == S_OK);
+    CHECK(shown.object.GetFont()->GetSize() == 400);
+  };
+  check(field);
+  check(text);
+}
