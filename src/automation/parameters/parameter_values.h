@@ -19,15 +19,23 @@ namespace vr {
 class CMParameterValue : public Faces<CMParameterValue, ServedWrapper, IParameterValue> {
  public:
   const Variant& StartValue() const { return start_; }
-  void SetStartValue(const VARIANT& value) { start_ = Variant(value); }
+  Status SetStartValue(const VARIANT& value) { return keep(value, start_); }
   const Variant& EndValue() const { return end_; }
-  void SetEndValue(const VARIANT& value) { end_ = Variant(value); }
+  Status SetEndValue(const VARIANT& value) { return keep(value, end_); }
   bool RangeValue() const { return isRange_; }
   void SetRangeValue(bool isRange) { isRange_ = isRange; }
   VRRangeInfo rangeInfo() const { return info_; }
   void SetRangeInfo(VRRangeInfo info) { info_ = info; }
 
  private:
+  // Script hosts pass a reference to their variable, which may be gone when the value is asked for.
+  static Status keep(const VARIANT& given, Variant& place) {
+    Variant value;
+    if (auto h = VariantCopyInd(&value, &given); failed(h)) return h;
+    place = std::move(value);
+    return {};
+  }
+
   Variant start_, end_;
   bool isRange_ = false;
   VRRangeInfo info_ = vrRangeNotIncludeUpperLowerBound;

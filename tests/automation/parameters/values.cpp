@@ -41,6 +41,21 @@ TEST_CASE("Lists of parameter values count from 0, and are walked through") {
   CHECK(list.call("Add", {Variant(static_cast<IDispatch*>(nullptr))}) == E_POINTER);
 }
 
+TEST_CASE("A value stays when the variable that a script gave is gone") {
+  const NamedClient value = made(createParameterValue);
+  for (const char* property : {"StartValue", "EndValue"}) {
+    auto variable = std::make_unique<Variant>("before");
+    VARIANT reference{};
+    reference.vt = VT_BYREF | VT_VARIANT;
+    reference.pvarVal = variable.get();
+    CHECK(value.put(property, reference) == S_OK);
+    *variable = "after";
+    variable.reset();
+    CHECK(value(property).vt == VT_BSTR);
+    CHECK(value(property).text() == "before");
+  }
+}
+
 TEST_CASE("They keep the library in use") {
   REQUIRE(canUnloadNow() == S_OK);
   {
