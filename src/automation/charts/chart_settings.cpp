@@ -38,15 +38,16 @@ void ChartStyleProxy::changed(GraphPart part) {
   TellObjectChanged(object(), ChangeObjectContent);
 }
 
-// The template has markers of its own, which give way to those that somebody has chosen.
+// The template has markers of its own, which give way to those that the chart's properties name.
 void ChartStyleProxy::loadTemplate() const {
   style().LoadTemplateForType();
   if (const RDValueGridDefinitionBase* data = object().GetValueGridDefinition())
     style().ApplyDataLayout(*data);
+  constexpr VRMarkerShape kNoShape{};  // of lines without markers
   DSChartInterface* chart = style().SelectGraph();
-  const ChartLook untouched;
-  if (chart && settings().markerWidth != untouched.markerWidth) chart->SetMarkerSize(settings().markerWidth);
-  if (chart && settings().markerShape != untouched.markerShape) chart->SetMarkerShape(settings().markerShape);
+  if (!chart) return;
+  chart->SetMarkerSize(settings().markerWidth);
+  if (chart->GetMarkerShape() != kNoShape) chart->SetMarkerShape(settings().markerShape);
 }
 
 Status ChartTitleLine::put(ChartStyleProxy& chart, const std::string& text) const {

@@ -24,8 +24,7 @@ RDSection& DrawingProxy::endSection() const {
 Status DrawingProxy::span(Point start, Point end) {
   RDDrawingObject& drawing = object();
   RDSection &first = *drawing.GetSection(), &last = endSection();
-  start = limitedPoint(start);
-  end = limitedPoint(end);
+  if (start != limitedPoint(start) || end != limitedPoint(end)) return E_INVALIDARG;
   RecordChange();
   first.GrowTo(start.y);
   last.GrowTo(end.y);

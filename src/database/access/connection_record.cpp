@@ -8,6 +8,7 @@
 #include "database/access/registry/opened_list.h"
 #include "database/access/registry/session.h"
 #include "database/access/remembered_parameters.h"
+#include "database/access/table_names.h"
 #include "database/definition/table_item.h"
 #include "framework/options/options_store.h"
 
@@ -78,7 +79,7 @@ DBTableRecord* DBFindTableRecord(const DBConnectionRecord& connection, std::stri
 
 ErrorCode DBChooseTableName(const DBConnectionRecord& connection, std::string& name,
                             const DBTableRecord* except) {
-  std::string proposal = name;
+  std::string proposal = DBNameForTable(name);
   for (bool ask = !GetDatabaseOptions().Aliases;; ask = true) {
     if (ask && connection.asksForNames)
       if (auto e = GetDatabaseDialogs().ConfirmAlias(proposal)) return e;

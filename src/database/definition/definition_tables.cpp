@@ -1,5 +1,6 @@
 // The tables of a definition: listing, renaming and removing them.
 #include "database/access/read/field_services.h"
+#include "database/access/table_names.h"
 #include "database/access/tables/table_places.h"
 #include "database/definition/handle_services.h"
 #include "database/definition/observers.h"
@@ -88,6 +89,7 @@ ErrorCode DBDatabaseDefinition::SetTableAlias(uint16_t place, std::string_view a
   DBTableRecord* table = nullptr;
   if (auto e = DBDefTableAt(*database_, place, table)) return e;
   if (alias.empty()) return QMSetError(error::notSupported);
+  if (!DBCanNameTable(alias)) return QMSetError(error::invalidName);
   for (const auto& other : database_->Connection().Tables())
     if (other.get() != table && DBCompareNames(other->name, alias, DBNameMatch::Loose))
       return QMSetError(error::aliasExists);

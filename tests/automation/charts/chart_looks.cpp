@@ -127,3 +127,18 @@ TEST_CASE("Only what changes a chart ends undo") {
   chart.setBarSize(vrSmallBarSize);
   CHECK_FALSE(charts.document().GetUndoName(name));
 }
+
+TEST_CASE("A chart has the markers that its properties name, also before somebody chooses them") {
+  ClientCharts charts;
+  const client::GraphObject chart = charts.add(vrDetailGraph, {"{O.Country}", "{O.City}"}, "{O.Amount}");
+  chart.setGraphType(vrLineWithMarkersGraph);
+  CHECK(chart.MarkerShape() == vrRectangleShape);
+  CHECK(chart.MarkerSize() == vrMediumMarkers);
+  const std::string first = charts.picture();
+  chart.setMarkerShape(vrTriangleShape);
+  chart.setMarkerSize(vrLargeMarkers);
+  CHECK(charts.picture() != first);
+  chart.setMarkerShape(vrRectangleShape);
+  chart.setMarkerSize(vrMediumMarkers);
+  CHECK(charts.picture() == first);
+}

@@ -60,6 +60,8 @@ TEST_CASE("A client names tables, and removes those that nothing needs") {
   CHECK(orders("DatabaseType").lVal == vrSQLDatabase);
   CHECK(orders("LogOnServerName").text() == chosen.file.server());
   CHECK(orders.put("Name", "Customers") == automationStatus(error::aliasExists));
+  for (const char* unreadable : {"a}b", "two\nlines", "@a", "#a", "?a", "%a"})  // in a formula
+    CHECK(orders.put("Name", unreadable) == automationStatus(error::invalidName));
   CHECK(orders.put("Name", "sales") == S_OK);
   CHECK(chosen.report.sent(ChangeTableName));
   CHECK(namesOf(orders("Fields")) == "{sales.id} {sales.customer} {sales.amount}");

@@ -55,6 +55,7 @@ TEST_CASE("A line stays horizontal or vertical, and is never too short to see") 
                          {"Left", 200, S_OK, {200, 100, 1200, 100}},
                          {"Top", 150, S_OK, {200, 150, 1200, 150}},
                          {"Bottom", 9000, S_OK, {200, 9000, 1200, 9000}},
+                         {"Top", INT32_MAX, E_INVALIDARG, {200, 9000, 1200, 9000}},
                      });
   CHECK(across.report.details().GetHeight() >= 9000);
   checkEdges(down, {
@@ -64,6 +65,7 @@ TEST_CASE("A line stays horizontal or vertical, and is never too short to see") 
                        {"Top", 240, S_OK, {800, 240, 800, 300}},
                        {"Bottom", 299, E_INVALIDARG, {800, 240, 800, 300}},
                        {"Bottom", -1, E_INVALIDARG, {800, 240, 800, 300}},
+                       {"Left", INT32_MAX, E_INVALIDARG, {800, 240, 800, 300}},
                    });
 }
 
@@ -78,6 +80,7 @@ TEST_CASE("A box may be as narrow as a line, but not as flat") {
                       {"Top", 251, E_INVALIDARG, {0, 50, 100, 250}},
                       {"Bottom", 109, E_INVALIDARG, {0, 50, 100, 250}},
                       {"Bottom", 5000, S_OK, {0, 50, 100, 5000}},
+                      {"Bottom", INT32_MAX, E_INVALIDARG, {0, 50, 100, 5000}},
                   });
   CHECK(box.report.details().GetHeight() >= 5000);
   CHECK(box.report.sent(ChangeSectionHeight));

@@ -3,8 +3,10 @@
 #include "client/FieldObject.h"
 #include "client/ReportObjects.h"
 #include "client/Section.h"
+#include "client/TextObject.h"
 #include "output/formatting/book.h"
 #include "report/fields/special_fields.h"
+#include "report/text/text_object.h"
 #include "support/handles.h"
 
 using namespace vr;
@@ -75,4 +77,24 @@ TEST_CASE("Pages break at the same records when they are counted first") {
       [&](const client::Object&) { details.setSuppress(int(amount.Value().number()) % 2 == 0); });
   const Printing printing(book.report.document());
   CHECK(book.read() == "3.00 A a1 a3 /A | 3.00 B b2 b4 /B | 3.00 C /C");
+}
+
+TEST_CASE("A text that a handler calls a duplicate is not printed again") {
+  for (const bool inEvent : {false, true}) {
+    CAPTURE(inEvent);
+    Book book;
+    FontRef font = book.report.definition().GetFontManager()->GetFont({.face = "Courier New", .size = 200});
+    auto made = RDTextObject::CreateWithText(&book.details(), "new", font.get());
+    RDTextObject& text = static_cast<RDTextObject&>(book.report.definition().InsertObject(
+        std::move(made), book.details(), {Book::kWidth, 0, 2 * Book::kWidth, Book::kLine}));
+    book.formatter();
+    const Section details = handleOf<Section>(book.details());
+    if (!inEvent) text.SetSuppressIfDuplicated(true);
+    const auto listening = details.onFormat([&](const client::Object&) {
+      if (inEvent) handleOf<client::TextObject>(text).setSuppressIfDuplicated(true);
+    });
+    book.paper.cy = 20 * Book::kLine;
+    const Printing printing(book.report.document());
+    CHECK(book.read() == "A a1 new a2 a3 /A B b1 b2 b3 b4 /B C c1 /C");
+  }
 }

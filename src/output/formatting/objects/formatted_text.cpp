@@ -25,7 +25,7 @@ template <class Formatted>
 ErrorCode create(RDTextObject& object, std::unique_ptr<PFFormattedObject>& result,
                  const DSRecordReader& reader) {
   auto formatted = std::make_unique<Formatted>(object);
-  if (object.GetStoredSuppressIfDuplicated() && !reader.firstOnPage && !object.HasFieldElements())
+  if (object.GetSuppressIfDuplicated() && !reader.firstOnPage && !object.HasFieldElements())
     formatted->Suppress();
   result = std::move(formatted);
   return 0;

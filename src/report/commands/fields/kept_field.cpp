@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "formula/field_names.h"
 #include "framework/files/memory_file.h"
 #include "framework/objects/archive.h"
 #include "framework/objects/record_stream.h"
@@ -21,10 +22,6 @@ constexpr uint16_t kKeptVersion = 0x700;
 bool hasName(const RDFieldDefinition* field) {
   auto* formula = dynamic_cast<const RDFormulaFieldDefinition*>(field);
   return !formula || !isAnonymousFormulaKind(formula->GetFormulaKind());
-}
-
-bool endsReference(char c) {
-  return c == '}' || c == '\r' || c == '\n';
 }
 
 ErrorCode makeNamedField(RDFieldManager& fields, FieldKind kind, const std::string& name,
@@ -68,11 +65,11 @@ RDFieldDefinition* findNamedField(const RDReportDefinition& report, FieldKind ki
 }
 
 bool canStandInBraces(std::string_view name) {
-  return std::ranges::none_of(name, endsReference);
+  return std::ranges::none_of(name, endsFieldReference);
 }
 
 std::string nameForBraces(std::string name) {
-  std::ranges::replace_if(name, endsReference, '_');
+  std::ranges::replace_if(name, endsFieldReference, '_');
   return name;
 }
 
