@@ -19,7 +19,8 @@ struct GroupRanking {
   VRTopBottomNGroupSortOrder order = vrAllGroupsUnsorted;
   int32_t count = 0;
   bool discardsOthers = false;
-  RDSummaryFieldDefinition* by = nullptr;  // Null when all are kept.
+  RDSummaryFieldDefinition* by = nullptr;  // null when nobody has chosen one
+  bool KeepsAll() const { return order == vrAllGroupsUnsorted || order == vrAllGroupsSorted; }
 };
 
 // What belongs to a group answers error::notGroupArea elsewhere, what belongs to the details
@@ -64,12 +65,12 @@ class RDAreaProxy : public Faces<RDAreaProxy, ProxyOf<RDArea>, IArea>, public Co
   Result<Variant> SpecifiedGroups(Idle) const;
   Status SetSpecifiedGroups(Ready, const VARIANT&);
 
-  // ---- A group's ranking. To sort by a summary, choose an order of N groups first.
+  // ---- A group's ranking, in any order: what is chosen while all groups are kept waits for an order of N.
   VRTopBottomNGroupSortOrder TopOrBottomNGroupSortOrder() const { return ranking().order; }
   Status SetTopOrBottomNGroupSortOrder(Ready, VRTopBottomNGroupSortOrder);
-  int16_t NumberOfTopOrBottomNGroups() const { return int16_t(groupOptions().GetTopOrBottomN()); }
+  int16_t NumberOfTopOrBottomNGroups() const { return int16_t(ranking().count); }
   Status SetNumberOfTopOrBottomNGroups(Ready, int16_t);
-  bool DiscardOtherGroups() const { return groupOptions().DiscardsOtherGroups(); }
+  bool DiscardOtherGroups() const { return ranking().discardsOthers; }
   Status SetDiscardOtherGroups(Ready, bool);
   QMObjectWithProxy* TopOrBottomNSortField() const;
   Status SetTopOrBottomNSortField(Ready, ISummaryFieldDefinition*);  // One that stands in the group's areas.
@@ -98,6 +99,10 @@ class RDAreaProxy : public Faces<RDAreaProxy, ProxyOf<RDArea>, IArea>, public Co
   }
   GroupRanking ranking() const;
   Status rank(GroupRanking) const;
+  Status choose(const GroupRanking&) const;
+  GroupRanking& waiting() const;
+
+  GroupRanking waiting_;  // that of a group lies with its header
 };
 
 // The report header comes first, then the page's, those of the groups, the details, and the footers the other

@@ -80,7 +80,8 @@ Status RDAreaProxy::SetSortDirection(Ready, VRSortDirection direction) {
   if (direction == options.GetSortDirection()) return {};
   takeOrder(options, direction);
   changeGroup(options);
-  return {};
+  const GroupRanking sorted = ranking();
+  return sorted.order == vrAllGroupsSorted ? rank(sorted) : Status();  // whose key has the same direction
 }
 
 Result<Variant> RDAreaProxy::SpecifiedGroups(Idle) const {
@@ -96,26 +97,42 @@ Status RDAreaProxy::SetSpecifiedGroups(Ready, const VARIANT& array) {
 
 // ---- Ranking
 
+GroupRanking& RDAreaProxy::waiting() const {
+  QMProxy* header = group().GetHeaderArea().GetProxy();
+  if (!header) throw std::bad_alloc();
+  return static_cast<RDAreaProxy*>(header)->waiting_;
+}
+
 GroupRanking RDAreaProxy::ranking() const {
   const RDGroupOptions& options = groupOptions();
-  GroupRanking ranking{.discardsOthers = options.DiscardsOtherGroups()};
-  for (auto& key : report().GetGroupSortFields()) {
-    RDSummaryFieldDefinition* summary = summaryOfGroup(*key, group());
-    if (!summary) continue;
-    ranking.count = options.GetTopOrBottomN();
-    ranking.order = !ranking.count                             ? vrAllGroupsSorted
-                    : key->GetDirection() == vrDescendingOrder ? vrTopNGroups
-                                                               : vrBottomNGroups;
-    if (ranking.count) ranking.by = summary;
-    break;
-  }
+  const auto& keys = report().GetGroupSortFields();
+  const auto key = std::ranges::find_if(keys, [&](auto& one) { return summaryOfGroup(*one, group()); });
+  if (key != keys.end() && options.GetTopOrBottomN())
+    return {.order = (*key)->GetDirection() == vrDescendingOrder ? vrTopNGroups : vrBottomNGroups,
+            .count = options.GetTopOrBottomN(),
+            .discardsOthers = options.DiscardsOtherGroups(),
+            .by = summaryOfGroup(**key, group())};
+
+  GroupRanking ranking = waiting();
+  ranking.order = key == keys.end() ? vrAllGroupsUnsorted : vrAllGroupsSorted;
+  if (key != keys.end())
+    ranking.by = summaryOfGroup(**key, group());
+  else if (!std::ranges::count(shownSummaries(group()), ranking.by))
+    ranking.by = nullptr;  // The one that was chosen has gone since.
   return ranking;
+}
+
+Status RDAreaProxy::choose(const GroupRanking& wanted) const {
+  const bool sortsBySame = wanted.order == vrAllGroupsUnsorted || wanted.by == ranking().by;
+  if (!wanted.KeepsAll() || !sortsBySame) return rank(wanted);
+  waiting() = wanted;
+  return {};
 }
 
 Status RDAreaProxy::rank(GroupRanking wanted) const {
   if (wanted.order < vrAllGroupsUnsorted || wanted.order > vrBottomNGroups)
     return QMSetError(error::invalidSortDirection);
-  const bool keepsAll = wanted.order == vrAllGroupsUnsorted || wanted.order == vrAllGroupsSorted;
+  const bool keepsAll = wanted.KeepsAll();
   if (wanted.order == vrAllGroupsSorted && !wanted.by) return {};
   if (!keepsAll && !wanted.by) {
     const std::vector<RDFieldDefinition*> summaries = shownSummaries(group());
@@ -135,23 +152,27 @@ Status RDAreaProxy::rank(GroupRanking wanted) const {
   group().SetGroupCondition(options);
   dropSortFieldsOf(report(), group());
   if (key) report().SetGroupSortField(report().GetGroupSortFields().GetSize(), std::move(key));
+  waiting() = wanted.order == vrAllGroupsSorted ? wanted : GroupRanking();
   changed(ChangeSortFields);
   return {};
 }
 
 Status RDAreaProxy::SetTopOrBottomNGroupSortOrder(Ready, VRTopBottomNGroupSortOrder order) {
   GroupRanking wanted = ranking();
-  return std::exchange(wanted.order, order) == order ? Status() : rank(wanted);
+  const bool keptAll = wanted.KeepsAll();
+  if (std::exchange(wanted.order, order) == order) return {};
+  if (!keptAll && wanted.KeepsAll()) wanted.count = 0;
+  return rank(wanted);
 }
 
 Status RDAreaProxy::SetNumberOfTopOrBottomNGroups(Ready, int16_t count) {
   GroupRanking wanted = ranking();
-  return std::exchange(wanted.count, count) == count ? Status() : rank(wanted);
+  return std::exchange(wanted.count, count) == count ? Status() : choose(wanted);
 }
 
 Status RDAreaProxy::SetDiscardOtherGroups(Ready, bool discard) {
   GroupRanking wanted = ranking();
-  return std::exchange(wanted.discardsOthers, discard) == discard ? Status() : rank(wanted);
+  return std::exchange(wanted.discardsOthers, discard) == discard ? Status() : choose(wanted);
 }
 
 QMObjectWithProxy* RDAreaProxy::TopOrBottomNSortField() const {
@@ -164,7 +185,7 @@ Status RDAreaProxy::SetTopOrBottomNSortField(Ready, ISummaryFieldDefinition* giv
   const auto field = std::ranges::find(summaries, QMProxy::FromUnknown(given));
   if (field == summaries.end()) return QMSetError(error::invalidSummaryField);
   auto* by = static_cast<RDSummaryFieldDefinition*>(*field);
-  return std::exchange(wanted.by, by) == by ? Status() : rank(wanted);
+  return std::exchange(wanted.by, by) == by ? Status() : choose(wanted);
 }
 
 // ---- The tree

@@ -193,6 +193,37 @@ TEST_CASE("Groups are ranked by a summary that they show") {
   CHECK(group.options().GetTopOrBottomN() == 0);
 }
 
+TEST_CASE("What is chosen for the first groups before their order waits for it") {
+  Grouped group;
+  const auto& keys = group.test.definition().GetGroupSortFields();
+  group.addSummary(vrSTSum);
+  const auto count = group.addSummary(vrSTCount);
+  const Area footer = handleOf<client::Report>(group.test.document()).Areas()["GF"];
+  group.area.setNumberOfTopOrBottomNGroups(3);
+  group.area.setDiscardOtherGroups(true);
+  footer.setTopOrBottomNSortField(count);
+  CHECK(keys.IsEmpty());
+  CHECK(footer.NumberOfTopOrBottomNGroups() == 3);
+  CHECK(footer.DiscardOtherGroups());
+
+  for (const auto order : {vrAllGroupsSorted, vrTopNGroups}) {
+    footer.setTopOrBottomNGroupSortOrder(order);
+    REQUIRE(keys.GetSize() == 1);
+    CHECK(group.area.TopOrBottomNGroupSortOrder() == order);
+    CHECK(group.area.TopOrBottomNSortField() == count);
+    CHECK(group.area.NumberOfTopOrBottomNGroups() == 3);
+  }
+  CHECK(group.options().GetTopOrBottomN() == 3);
+  CHECK(group.options().DiscardsOtherGroups());
+
+  group.area.setTopOrBottomNGroupSortOrder(vrAllGroupsSorted);
+  CHECK(group.area.NumberOfTopOrBottomNGroups() == 0);
+  for (const auto direction : {vrDescendingOrder, vrAscendingOrder}) {
+    group.area.setSortDirection(direction);
+    CHECK(keys[0]->GetDirection() == direction);
+  }
+}
+
 TEST_CASE("The records of a tree name themselves before their parents") {
   Grouped group;
   const Area& area = group.area;
