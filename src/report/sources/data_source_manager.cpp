@@ -334,8 +334,9 @@ static ErrorCode mergeValues(DSDataSourceBase& source, const DSReportParameters*
   DSDataSourceParameters& parameters = source.GetParameters();
   std::vector<std::optional<uint16_t>> before;
   for (const auto& value : parameters.GetValues())
-    before.push_back(value->GetField() ? std::optional(value->GetField()->GetSequenceNumber())
-                                       : std::nullopt);
+    if (!value->waitsForUse)
+      before.push_back(value->GetField() ? std::optional(value->GetField()->GetSequenceNumber())
+                                         : std::nullopt);
   if (auto e = parameters.Merge({}, source.HasSavedData() ? nullptr : values)) return e;
   hasLostOne = std::ranges::any_of(
       before, [&](auto number) { return !number || !parameters.FindPromptingValue(*number); });

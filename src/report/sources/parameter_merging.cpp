@@ -93,6 +93,7 @@ void DSDataSourceParameters::mergeValue(RDPromptingVarFieldDefinition& field,
   DSPromptingVarValue* value = FindPromptingValue(field.GetSequenceNumber());
   const bool isNew = !value;
   if (isNew) value = values_.emplace_back(std::make_unique<DSPromptingVarValue>(&field)).get();
+  value->waitsForUse = false;
   if (const ValueBytes* fixed = fixedValueOf(field)) return value->SetSingleValue(fixed->data());
 
   const DSPromptingVarValue* answer =
@@ -105,7 +106,10 @@ ErrorCode DSDataSourceParameters::Merge(const ParameterMerging& how, const DSRep
   const ErrorCode failure = guarded([&] {
     const std::vector<RDPromptingVarFieldDefinition*> fields = fieldsToFill(how.useSubreportLinks);
     std::erase_if(values_, [&](auto& value) {
-      return !value->IsComplete(false) || !std::ranges::count(fields, value->GetField());
+      const RDPromptingVarFieldDefinition* field = value->GetField();
+      // Only a run's own set keeps what has been given before something uses it.
+      value->waitsForUse = how.toPrompt && field && !field->IsUsed() && value->IsGiven();
+      return !value->waitsForUse && (!value->IsComplete(false) || !std::ranges::count(fields, field));
     });
     const DSDataSourceParameters* entry = earlier ? earlier->Find(*report_) : nullptr;
     for (RDPromptingVarFieldDefinition* field : fields) mergeValue(*field, entry);
@@ -127,7 +131,8 @@ ErrorCode DSDataSourceParameters::Merge(const ParameterMerging& how, const DSRep
 
 bool DSDataSourceParameters::AreValuesComplete(bool valueRequired, bool useSubreportLinks) const {
   const std::vector<RDPromptingVarFieldDefinition*> fields = fieldsToFill(useSubreportLinks);
-  return values_.size() == fields.size() && std::ranges::all_of(fields, [&](auto* field) {
+  const auto waiting = std::ranges::count_if(values_, &DSPromptingVarValue::waitsForUse);
+  return values_.size() - size_t(waiting) == fields.size() && std::ranges::all_of(fields, [&](auto* field) {
            const DSPromptingVarValue* value = FindPromptingValue(field->GetSequenceNumber());
            return value && value->IsComplete(valueRequired);
          });
@@ -174,7 +179,7 @@ ErrorCode DSReportParameters::Fill(bool prompt) {
 ErrorCode RequireParameterValues(const DSReportParameters& parameters) {
   for (auto& entry : parameters.GetEntries())
     for (auto& value : entry->GetValues())
-      if (value->GetField() && isAskedFor(value.get()) && !value->IsComplete(true))
+      if (value->GetField() && !value->waitsForUse && isAskedFor(value.get()) && !value->IsComplete(true))
         return QMSetError(ErrorCode(textId::parameterWithoutValue), 0, value->GetField()->GetName());
   return 0;
 }

@@ -112,13 +112,18 @@ bool DSDataSourceParameters::IsEqual(const QMObject* object) const {
   return other && IsEqual(*other, {});
 }
 
+static size_t countUsed(const DSDataSourceParameters::Values& values) {
+  return size_t(std::ranges::count_if(values, [](auto& value) { return !value->waitsForUse; }));
+}
+
 bool DSDataSourceParameters::IsEqual(const DSDataSourceParameters& other, ParameterComparing how) const {
   if (&other == this) return true;
-  if (other.report_ != report_ || other.values_.size() != values_.size()) return false;
+  if (other.report_ != report_ || countUsed(other.values_) != countUsed(values_)) return false;
   const auto hasSame = [&](auto& value) {
+    if (value->waitsForUse) return true;
     const RDPromptingVarFieldDefinition* field = value->GetField();
     const DSPromptingVarValue* same = field ? other.FindPromptingValue(field->GetSequenceNumber()) : nullptr;
-    return same && value->IsSameValues(*same);
+    return same && !same->waitsForUse && value->IsSameValues(*same);
   };
   if (!std::ranges::all_of(values_, hasSame)) return false;
 
@@ -135,8 +140,9 @@ bool DSDataSourceParameters::IsEqual(const DSDataSourceParameters& other, Parame
 
 // The order of the values does not matter.
 size_t DSDataSourceParameters::GetHashOfValues() const {
-  size_t hash = values_.size();
-  for (auto& value : values_) hash += value->GetHash();
+  size_t hash = countUsed(values_);
+  for (auto& value : values_)
+    if (!value->waitsForUse) hash += value->GetHash();
   return hash;
 }
 

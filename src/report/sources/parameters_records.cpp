@@ -184,12 +184,14 @@ ErrorCode DSDrillDownParameters::TransferArchive(QMArchive& archive, RDFieldMana
 // ---- One report's
 
 ErrorCode DSDataSourceParameters::SaveTSLV(QMTSLVStream& stream) {
-  const auto withField = std::ranges::count_if(values_, [](auto& value) { return value->GetField(); });
-  EntryHead head{report_, uint16_t(withField), bool(drillDown_), path_};
+  const auto isStored = [](auto& value) {
+    return value->GetField() && !value->waitsForUse;
+  };
+  EntryHead head{report_, uint16_t(std::ranges::count_if(values_, isStored)), bool(drillDown_), path_};
   if (auto e = writeRecord(stream, head, kEntryForm)) return e;
   const StreamReport own(stream, report_);
   for (auto& value : values_)
-    if (value->GetField())
+    if (isStored(value))
       if (auto e = value->SaveTSLV(stream)) return e;
   if (drillDown_)
     if (auto e = drillDown_->SaveTSLV(stream)) return e;
@@ -240,7 +242,7 @@ ErrorCode DSDataSourceParameters::CreateFromTSLV(QMTSLVStream& stream,
 ErrorCode DSDataSourceParameters::transferArchivedValues(FieldSink& sink) {
   const RDFieldManager& fields = report_->GetReportDefinition()->GetFieldManager();
   return TransferList(sink, values_, As::Word, [&](std::unique_ptr<DSPromptingVarValue>& value) -> ErrorCode {
-    bool present = value && value->GetField();
+    bool present = value && value->GetField() && !value->waitsForUse;
     if (auto e = transferPresence(sink, present); e || !present) return e;
     if (!value) value = std::make_unique<DSPromptingVarValue>();
     return value->TransferArchive(*sink.Archive(), fields);

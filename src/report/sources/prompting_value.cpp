@@ -23,7 +23,8 @@ DSPromptingVarValue::DSPromptingVarValue(RDPromptingVarFieldDefinition& field, c
   SetSingleValue(raw);
 }
 
-DSPromptingVarValue::DSPromptingVarValue(const DSPromptingVarValue& other) : QMAssociationItem(other) {
+DSPromptingVarValue::DSPromptingVarValue(const DSPromptingVarValue& other)
+    : QMAssociationItem(other), waitsForUse(other.waitsForUse) {
   CopyFrom(other);
 }
 

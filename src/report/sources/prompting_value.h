@@ -50,6 +50,8 @@ class DSPromptingVarValue : public QMAssociationItem {
   // What it holds counts as the answer, be it nothing.
   void MarkGiven() { valuesSet_ = true; }
   bool IsGiven() const { return valuesSet_; }
+  // Nothing uses the field now: runs know nothing of the value, which stays for when something does.
+  bool waitsForUse = false;
 
   // ---- What it holds. Past the end, and of the other kind, these answer null.
 

@@ -1,6 +1,7 @@
 #include "automation/parameters/parameter_fields.h"
 #include "dates.h"
 #include "framework/objects/automation_error.h"
+#include "output/print/print_export_job.h"
 #include "support/client.h"
 #include "support/test_report.h"
 
@@ -186,4 +187,29 @@ TEST_CASE("Parameters are added, found and deleted by name") {
   CHECK(parameters.call("Delete", {2}) == invalidName);
   CHECK(parameters.call("Delete", {"Since"}) == S_OK);
   CHECK(parameters("Count").lVal == 0);
+}
+
+TEST_CASE("A parameter keeps its value until something uses it, whatever is done before") {
+  const std::function<void(PrintExportJob&)> kBefore[] = {
+      [](PrintExportJob&) {},
+      [](PrintExportJob& job) {  // as a run does, and whoever reads the query
+        DSReportParameters* parameters = nullptr;
+        must(job.GetReportParameters(parameters, false));
+      },
+  };
+  for (auto& before : kBefore) {
+    CAPTURE(&before - kBefore);
+    Asked asked;
+    const NamedClient least = asked.add("Least", vrNumberField);
+    CHECK(least.call("SetCurrentValue", {5}) == S_OK);
+    PrintExportJob* job = nullptr;
+    must(asked.report.document().GetPrintExportJob(job));
+    before(*job);
+    CHECK(least("NumberOfCurrentValues").iVal == 1);
+
+    const FieldReference used(nullptr, &asked.report.addFormula("Twice", "2 * {?Least}"));
+    DSReportParameters* parameters = nullptr;
+    CHECK(job->GetReportParameters(parameters, true) == 0);
+    CHECK(least("CurrentValue").text() == "5");
+  }
 }
