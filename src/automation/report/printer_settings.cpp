@@ -61,10 +61,11 @@ Status PrinterSetting::put(const ServedBody& body, int32_t wanted) const {
   if (bit == DM_PAPERSIZE && wanted != DMPAPER_USER)
     settings.fields &= ~(DM_PAPERLENGTH | DM_PAPERWIDTH | DM_FORMNAME);
   body.RecordChange();
-  // A report for the default printer, or for none, stays one.
+  // A report for the default printer, or for none, stays one, and so does one for a printer that is missing.
   if (!printer->IsNamedPrinter()) return adopt(*body.document(), std::make_unique<UnPrinter>(&settings));
-  if (printer->IsDefaultPrinter()) return adopt(*body.document(), CreateDefaultPrinterWithDevMode(&settings));
-  return ApplyPrinter(*body.document(), used.names, &settings);
+  if (used.names.isDefault) return adopt(*body.document(), CreateDefaultPrinterWithDevMode(&settings));
+  return adopt(*body.document(), CreatePrinterForReport(used.names.driver, used.names.device, used.names.port,
+                                                        &settings, false));
 }
 
 // ---- The printer

@@ -31,6 +31,33 @@ DEVMODE withOtherSettings(DEVMODE chosen, const DEVMODE& before) {
   return chosen;
 }
 
+// The default printer in place of one that is not installed here. The report still asks for that one, and is
+// stored so, until somebody chooses another.
+class StandInPrinter : public DefaultPrinter {
+ public:
+  StandInPrinter(DEVNAMES missing, const DEVMODE* settings)
+      : StandInPrinter(std::move(missing), settings, namesOf(defaultPrinter())) {}
+  std::unique_ptr<Printer> With(const DEVMODE* settings) const {
+    return std::make_unique<StandInPrinter>(missing_, settings);
+  }
+
+  bool GetDeviceNames(DEVNAMES& names, std::optional<DEVMODE>& settings) const override {
+    DefaultPrinter::GetDeviceNames(names, settings);
+    names = missing_;
+    return true;
+  }
+  ErrorCode SaveTSLV(QMTSLVStream& stream) override {
+    return SpecificPrinter(missing_.driver, missing_.device, missing_.port, devMode_ ? &*devMode_ : nullptr)
+        .SaveTSLV(stream);
+  }
+
+ private:
+  StandInPrinter(DEVNAMES missing, const DEVMODE* settings, const DEVNAMES& usual)
+      : DefaultPrinter(usual.driver, usual.device, usual.port, settings), missing_(std::move(missing)) {}
+
+  DEVNAMES missing_;
+};
+
 std::unique_ptr<Printer> makeNamed(const DEVNAMES& names, const DEVMODE* settings) {
   if (names.isDefault)
     return std::make_unique<DefaultPrinter>(names.driver, names.device, names.port, settings);
@@ -156,9 +183,13 @@ std::unique_ptr<CDC> SpecificPrinter::open(const DEVNAMES& names, bool isDC) {
   return std::make_unique<CDC>(printerInformation(device->name, settings));
 }
 
-// A printer has one port, so that a stored one either is that or does not count.
+// A printer has one port, so that a stored one either is that or does not count. One that is not installed
+// here keeps its name, for whoever looks for another in its place.
 void SpecificPrinter::adoptLoadedNames() {
-  names_ = namesOf(FindInstalledPrinter(names_.device));
+  if (const std::optional<PrinterInfo> installed = FindInstalledPrinter(names_.device))
+    names_ = namesOf(installed);
+  else
+    names_.port.clear();
 }
 
 // ---- The default printer
@@ -246,6 +277,10 @@ std::unique_ptr<Printer> CreatePrinterForReport(std::string_view driver, std::st
     if (auto printer = makeNamed(names, settings); printer->HasDC()) return printer;
     if (strict) return nullptr;
   }
+  if (!device.empty() && !FindInstalledPrinter(device)) {
+    auto standIn = std::make_unique<StandInPrinter>(DEVNAMES{names.driver, names.device}, settings);
+    if (standIn->HasDC()) return standIn;
+  }
   return CreateDefaultPrinterWithDevMode(settings);
 }
 
@@ -259,8 +294,12 @@ std::unique_ptr<Printer> CreatePrinterFromPrintDialog(CWnd* parent, const Printe
     const bool hadNone = settings && !current->IsNamedPrinter();
     return std::make_unique<UnPrinter>(hadNone ? &*settings : nullptr);
   }
-  if (dialog.IsDefaultPrinter() && !dialog.HasCustomProperties()) return CreateDefaultPrinter();
+  // Who leaves the default printer as it was has not chosen it in place of a missing one.
+  const auto* standIn = dialog.IsDefaultPrinter() ? dynamic_cast<const StandInPrinter*>(current) : nullptr;
+  if (dialog.IsDefaultPrinter() && !dialog.HasCustomProperties())
+    return standIn ? standIn->With(nullptr) : CreateDefaultPrinter();
   const DEVMODE chosen = withOtherSettings(*dialog.devMode, settings.value_or(DEVMODE{}));
+  if (standIn) return standIn->With(&chosen);
   return makeNamed(*dialog.devNames, &chosen);
 }
 

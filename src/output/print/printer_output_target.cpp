@@ -66,11 +66,9 @@ ErrorCode PrinterOutputTarget::FormatPage(uint32_t& number, QMDrawContext& measu
 // "/srv/out/orders.pdf: Access denied."
 static ErrorCode notStarted(const Printer& printer, const PrintJobSettings& settings,
                             const std::string& reason = {}) {
-  DEVNAMES names;
-  std::optional<DEVMODE> mode;
   std::string place = settings.outputFile;
-  if (place.empty() && printer.GetDeviceNames(names, mode))
-    place = reason.empty() || names.port.empty() ? names.device : names.port;
+  if (const std::optional<DEVNAMES> names = printer.GetDevNamesHandle(); names && place.empty())
+    place = reason.empty() ? names->device : names->port;
   return QMSetError(error::printJobNotStarted, {}, reason.empty() ? place : place + ": " + reason);
 }
 
