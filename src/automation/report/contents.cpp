@@ -8,6 +8,7 @@
 #include "automation/structure/group_conditions.h"
 #include "automation/structure/sections.h"
 #include "report/bands/areas.h"
+#include "report/commands/fields/formula_commands.h"
 #include "report/definition/format_styles.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -148,10 +149,11 @@ Status CMReport::SetGroupSelectionFormula(Ready, std::string text) {
   return setSelection(*definition().GetGroupSelectionFormula(), std::move(text));
 }
 
-// A text that does not compile stays, and its error is the answer.
+// A text that does not compile is refused, and the former one stays in force.
 Status CMReport::setSelection(RDFormulaFieldDefinition& formula, std::string text) {
   if (text == formula.GetFormulaText()) return {};
   if (document()->formulaSyntax != FLSyntax::Vantrel) return QMSetError(error::basicSyntaxInSelection);
+  if (auto e = CheckFormulaText(formula, {text, FLSyntax::Vantrel})) return e;
   RecordChange();
   document()->MarkSavedDataStale();
   return definition().SetSelectionFormula(formula, std::move(text), FLSyntax::Vantrel);

@@ -113,7 +113,7 @@ TEST_CASE("A subreport shares what belongs to its main report") {
   CHECK(subreport.MorePrintEngineErrorMessages() == messages);
   report.setMorePrintEngineErrorMessages(!messages);
   CHECK(subreport.MorePrintEngineErrorMessages() == !messages);
-  CHECK(failureOf([&] { subreport.Save("/tmp/never.rpt"); }) == "Not supported.");
+  CHECK(failureOf([&] { subreport.Save("/tmp/never.rpt"); }) == "never.rpt cannot be saved. Not supported.");
 }
 
 TEST_CASE("The date of printing is today's until it is set") {
@@ -182,6 +182,29 @@ TEST_CASE("The paper changes by itself, and a printer that is not there changes 
   CHECK(report.PortName() == folder / "book.pdf");
 }
 
+TEST_CASE("A report keeps the name of a printer that is missing here until another one is chosen") {
+  constexpr uint16_t kSetup = 4099, kLandscape = 1057;
+  TestReport test;
+  test.definition().SetPrinter(std::make_unique<SpecificPrinter>("spool", "Laser", "LPT1:", nullptr), false);
+  auto opened = test.reread();
+  const auto printerAfter = [&](const std::function<void(const Report&)>& change) {
+    change(handleOf<Report>(opened->document()));
+    opened = opened->reread();
+    CHECK(opened->definition().GetPrinter()->HasDC());
+    return handleOf<Report>(opened->document()).PrinterName();
+  };
+  CHECK(printerAfter([](const Report&) {}) == "Laser");
+  CHECK(printerAfter([](const Report& report) { report.setPaperOrientation(vrLandscape); }) == "Laser");
+  CHECK(handleOf<Report>(opened->document()).PaperOrientation() == vrLandscape);
+  if (hasDisplay()) {
+    DialogScript(kSetup).press(kLandscape).press(IDOK).queue();
+    CHECK(printerAfter([](const Report& report) { report.PrinterSetup(0); }) == "Laser");
+    CHECK(DialogScript::failures() == "");
+  }
+  CHECK(printerAfter([](const Report& report) { report.SelectPrinter("PDF", "PDF", "orders.pdf"); }) ==
+        "PDF");
+}
+
 TEST_CASE("The user sets up the printer, or cancels") {
   constexpr uint16_t kSetup = 4099, kLandscape = 1057;
   TestReport test;
@@ -236,7 +259,8 @@ TEST_CASE("Selections are written in the Vantrel syntax") {
   });
   report.setFormulaSyntax(vrVantrelSyntaxFormula);
   CHECK(failureOf([&] { report.setGroupSelectionFormula("Sum("); }) != "");
-  CHECK(report.GroupSelectionFormula() == "Sum(");  // to be mended
+  CHECK(report.GroupSelectionFormula() == "");
+  CHECK(failureOf([&] { report.setRecordSelectionFormula("{Orders.Amount} >"); }) != "");
   CHECK(report.RecordSelectionFormula() == "{Orders.Amount} > 5");
 }
 
