@@ -77,11 +77,14 @@ class RowCollector {
     add(std::move(cell));
   }
 
-  static std::string typed(const std::vector<TypedRun>& runs) {
+  // A line with words at its right end that are read from there begins with them.
+  static std::string typed(std::vector<TypedRun> runs) {
+    if (!runs.empty() && runs.back().rightToLeft) std::ranges::reverse(runs);
     std::string text;
     const TypedRun* before = nullptr;
     for (const TypedRun& run : runs) {
-      if (before && run.x - before->end() > run.font->blank / 2) text += ' ';
+      const int64_t gap = !before ? 0 : run.x < before->x ? before->x - run.end() : run.x - before->end();
+      if (gap > run.font->blank / 2) text += ' ';
       for (const char c : run.text) text += uint8_t(c) < ' ' ? ' ' : c;
       before = &run;
     }

@@ -11,21 +11,33 @@ bool isNear(int64_t a, int64_t b) {
   return std::abs(a - b) <= kRounding;
 }
 
-// Puts the text behind those before, if both together look as they did apart.
-bool joins(TypedRun& before, const TypedRun& next) {
-  if (before.font != next.font || before.rightToLeft || next.rightToLeft) return false;
-  const int64_t gap = int64_t(next.x) - before.end(), wider = gap - before.font->blank;
-  const bool hasBlanks = before.text.find(' ') != std::string::npos;
-  if (isNear(gap, 0) && !before.widerBlanks) {
-    before.text += next.text;
-  } else if (wider >= -kRounding && wider <= before.font->font.size * 3 &&
-             next.text.find(' ') == std::string::npos && (!hasBlanks || isNear(before.widerBlanks, wider))) {
-    before.text += ' ' + next.text;
-    before.widerBlanks = int32_t(wider);
-  } else {
+// Blanks and numbers look the same among words that are read from the right.
+bool standsFromRight(const TypedRun& run) {
+  constexpr std::string_view kDigits = "0123456789", kWithinNumbers = "0123456789.,:/-";
+  const std::string& text = run.text;
+  return run.rightToLeft || text.find_first_not_of(' ') == text.npos ||
+         (kDigits.find(text.front()) != text.npos && kDigits.find(text.back()) != text.npos &&
+          text.find_first_not_of(kWithinNumbers) == text.npos);
+}
+
+// Puts both texts together in the order in which they are read, if they look as they did apart.
+bool joins(TypedRun& left, const TypedRun& right) {
+  const bool fromRight = left.rightToLeft || right.rightToLeft;
+  if (left.font != right.font || (fromRight && !(standsFromRight(left) && standsFromRight(right))))
     return false;
+  const int64_t gap = int64_t(right.x) - left.end(), wider = gap - left.font->blank;
+  const bool hasBlanks = left.text.find(' ') != std::string::npos;
+  std::string between;
+  if (!isNear(gap, 0) || left.widerBlanks) {
+    if (wider < -kRounding || wider > left.font->font.size * 3 || right.text.find(' ') != std::string::npos ||
+        (hasBlanks && !isNear(left.widerBlanks, wider)))
+      return false;
+    between = ' ';
+    left.widerBlanks = int32_t(wider);
   }
-  before.width = int32_t(next.end() - before.x);
+  left.text = fromRight ? right.text + between + left.text : left.text + between + right.text;
+  left.width = int32_t(right.end() - left.x);
+  left.rightToLeft = fromRight;
   return true;
 }
 
@@ -46,6 +58,7 @@ std::vector<TypedRun> runsOf(const PageLine& line, const FontTable& fonts, LongN
 Anchor anchorOf(const std::vector<TypedRun>& runs, const Rect& box) {
   if (runs.empty()) return Anchor::Left;
   const int64_t before = int64_t(runs.front().x) - box.left, behind = int64_t(box.right) - runs.back().end();
+  if (before < -kRounding && isNear(behind, 0)) return Anchor::Right;  // too long for the box
   if (before <= kRounding) return Anchor::Left;
   return isNear(before, behind) ? Anchor::Center : before < behind ? Anchor::Left : Anchor::Right;
 }

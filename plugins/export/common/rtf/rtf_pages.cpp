@@ -11,7 +11,7 @@
 namespace vr {
 namespace {
 
-enum ShapeType : int { kBox = 1, kRoundBox = 2, kLine = 20, kPicture = 75, kTextBox = 202 };
+enum ShapeType : int { kDrawing = 0, kBox = 1, kRoundBox = 2, kLine = 20, kPicture = 75, kTextBox = 202 };
 
 constexpr int64_t kUnitsPerTwip = 635;  // of lengths in properties
 constexpr int32_t kHairline = 5;
@@ -19,7 +19,19 @@ constexpr int32_t kHairline = 5;
 // the numbers at a picture, and hide a text that follows it under the background of its section.
 constexpr int kFirstText = 1'000'000;
 constexpr uint16_t kBold = 600;
+constexpr uint16_t kUpwards = 90;   // a PageObject::rotation
 constexpr int32_t kDoubleLine = 2;  // a VRLineStyle
+
+// As on paper, in twips.
+struct Dashes {
+  int32_t length, gap;
+};
+std::optional<Dashes> dashesOf(int32_t style) {
+  constexpr int32_t kDashed = 3, kDotted = 4;  // each a VRLineStyle
+  if (style == kDashed) return Dashes{270, 90};
+  if (style == kDotted) return Dashes{45, 45};
+  return {};
+}
 
 std::string control(std::string_view word, int64_t value) {
   return '\\' + std::string(word) + std::to_string(value);
@@ -37,9 +49,16 @@ Color backgroundOf(const PageBorder& border) {
              lighter(blueOf(border.background)));
 }
 
-// A little more room than the text takes, for machines whose fonts are not quite the same.
+// Room beside a line, for machines with wider letters: a line that is wrapped loses what stands behind.
 int32_t spareRoom(int64_t width) {
-  return int32_t(40 + width / 50);
+  return int32_t(100 + width / 3);
+}
+
+bool isComplex(std::string_view text) {  // for readers, who give such letters a font and a size of their own
+  constexpr char32_t kHebrew = 0x590;    // All scripts before it are simple.
+  for (size_t at = 0; at < text.size();)
+    if (nextCharacter(text, at) >= kHebrew) return true;
+  return false;
 }
 
 }  // namespace
@@ -143,8 +162,8 @@ void RtfPages::writeObject(const PageObject& object) {
 // ---- Shapes
 
 // Boxes and lines are cut at the edges of the sheet. Texts and pictures stand where most of them lies.
-void RtfPages::beginShape(int type, Rect place) {
-  const int32_t middle = std::midpoint(place.left, place.right);
+Rect RtfPages::beginShape(int type, Rect place, std::optional<int32_t> middleOfText) {
+  const int32_t middle = middleOfText.value_or(std::midpoint(place.left, place.right));
   isOnSheet_ = middle >= shown_.first && middle < shown_.end;
   if (type != kPicture && type != kTextBox && place.left < shown_.end && place.right > shown_.first) {
     place.left = std::max(place.left, shown_.first);
@@ -159,6 +178,7 @@ void RtfPages::beginShape(int type, Rect place) {
           "\\shpfhdr0\\shpbxpage\\shpbypage\\shpwr3\\shpwrk0\\shpfblwtxt0" +
           control("shpz", (type == kTextBox ? kFirstText : 0) + shapes_++);
   property("shapeType", type);
+  return place;
 }
 
 void RtfPages::endShape() {
@@ -166,16 +186,16 @@ void RtfPages::endShape() {
   if (!isOnSheet_) to_->resize(shapeStart_);
 }
 
+void RtfPages::property(std::string_view name, std::string_view value) {
+  to_->append("{\\sp{\\sn ").append(name).append("}{\\sv ").append(value).append("}}");
+}
 void RtfPages::property(std::string_view name, int64_t value) {
-  to_->append("{\\sp{\\sn ").append(name).append("}{\\sv ").append(std::to_string(value)).append("}}");
+  property(name, std::to_string(value));
 }
 
-void RtfPages::lineProperties(int32_t style, int32_t width, Color colour) {
-  constexpr int kDashes[] = {0, 0, 0, 1, 2};  // by a VRLineStyle
+void RtfPages::lineProperties(int32_t width, Color colour) {
   property("lineColor", uint32_t(colour));
   property("lineWidth", std::max(width, kHairline) * kUnitsPerTwip);
-  if (const int dashes = size_t(style) < std::size(kDashes) ? kDashes[style] : 0)
-    property("lineDashing", dashes);
 }
 
 void RtfPages::fillBox(const Rect& place, Color colour) {
@@ -197,7 +217,7 @@ void RtfPages::writeBorder(int32_t index, const Rect& rect, bool openTop, bool o
   const int32_t style = frame.left.style;
   const bool isClosed =
       style && style == frame.top.style && style == frame.right.style && style == frame.bottom.style;
-  if (isClosed && std::min(r.width(), r.height()) > 2 * frame.left.width) {
+  if (isClosed && !dashesOf(style) && std::min(r.width(), r.height()) > 2 * frame.left.width) {
     const int32_t line = style == kDoubleLine ? frame.left.width / 3 : frame.left.width;
     writeFrame(border, r.inflated(-line / 2, -line / 2), line, backgroundOf(border));
     const int32_t inner = frame.left.width - line / 2;
@@ -224,7 +244,7 @@ void RtfPages::writeFrame(const PageBorder& border, const Rect& place, int32_t l
     property("fFilled", 0);
   else
     property("fillColor", uint32_t(background));
-  lineProperties(border.left, line, border.colour);
+  lineProperties(line, border.colour);
   endShape();
 }
 
@@ -241,8 +261,39 @@ void RtfPages::writeEdge(const PageFrame::Side& side, const Rect& band, bool isU
     return;
   }
   const int32_t x = std::midpoint(band.left, band.right), y = std::midpoint(band.top, band.bottom);
-  beginShape(kLine, isUpright ? Rect{x, band.top, x, band.bottom} : Rect{band.left, y, band.right, y});
-  lineProperties(side.style, side.width, colour);
+  const Rect line = isUpright ? Rect{x, band.top, x, band.bottom} : Rect{band.left, y, band.right, y};
+  if (dashesOf(side.style)) {
+    writeDashes(side, line, colour);
+    return;
+  }
+  beginShape(kLine, line);
+  lineProperties(side.width, colour);
+  endShape();
+}
+
+// Each dash is drawn by itself, since not all readers know lines with gaps.
+void RtfPages::writeDashes(const PageFrame::Side& side, const Rect& line, Color colour) {
+  constexpr std::string_view kMoveThenDraw = ";16384;1";
+  constexpr int kPathOfSegments = 4, kEnd = 32768;
+  const Dashes dashes = *dashesOf(side.style);
+  const Rect shown = beginShape(kDrawing, line);
+  const bool isUpright = !line.width();
+  const int32_t length = isUpright ? shown.height() : shown.width();
+  std::string points, segments;
+  int count = 0;
+  for (int32_t at = 0; at < length; at += dashes.length + dashes.gap, ++count) {
+    for (const int32_t end : {at, std::min(at + dashes.length, length)})
+      points += isUpright ? ";(0," + std::to_string(end) + ')' : ";(" + std::to_string(end) + ",0)";
+    segments += kMoveThenDraw;
+  }
+  property("geoRight", isUpright ? 1 : length);
+  property("geoBottom", isUpright ? length : 1);
+  property("shapePath", kPathOfSegments);
+  // Lists begin with the bytes and the number of their items.
+  property("pVerticies", "8;" + std::to_string(2 * count) + points);
+  property("pSegmentInfo", "2;" + std::to_string(2 * count + 1) + segments + ';' + std::to_string(kEnd));
+  property("fFilled", 0);
+  lineProperties(side.width, colour);
   endShape();
 }
 
@@ -271,6 +322,34 @@ struct RtfPages::Line {
   Anchor anchor = Anchor::Left;
   std::vector<TypedRun> runs;
 };
+struct RtfPages::Room {  // in the direction of the lines
+  int32_t before, behind;
+};
+
+// So much more room a box needs that no line is wrapped, also where letters are wider. It stays on the paper,
+// since some readers push back what does not.
+RtfPages::Room RtfPages::roomBeside(const std::vector<Line>& lines, const Rect& box,
+                                    const PageObject& object) const {
+  int64_t before = 0, behind = 0;
+  bool isCentered = false;
+  for (const Line& line : lines) {
+    const int64_t start = line.runs.front().x, end = line.runs.back().end(), spare = spareRoom(end - start);
+    before = std::max(before, box.left - start + (line.anchor == Anchor::Left ? 0 : spare));
+    behind = std::max(behind, end - box.right + (line.anchor == Anchor::Right ? 0 : spare));
+    isCentered |= line.anchor == Anchor::Center;
+  }
+  const int64_t left = int64_t(object.textBox.left) + page_->leftMargin - sheetLeft_,
+                top = int64_t(object.textBox.top) + page_->topMargin,
+                right = lastPaper_.cx - left - object.textBox.width(),
+                bottom = lastPaper_.cy - top - object.textBox.height();
+  const auto [mostBefore, mostBehind] = !object.rotation              ? std::pair(left, right)
+                                        : object.rotation == kUpwards ? std::pair(bottom, top)
+                                                                      : std::pair(top, bottom);
+  before = std::clamp<int64_t>(before, 0, std::max<int64_t>(mostBefore, 0));
+  behind = std::clamp<int64_t>(behind, 0, std::max<int64_t>(mostBehind, 0));
+  if (isCentered) before = behind = std::min(before, behind);
+  return {int32_t(before), int32_t(behind)};
+}
 
 void RtfPages::writeText(const PageObject& object) {
   Rect box = uprightBoxOf(object);
@@ -291,15 +370,15 @@ void RtfPages::writeText(const PageObject& object) {
 
   box.top = lines.front().baseline - lines.front().ascent;
   box.bottom = std::max(box.bottom, lines.back().baseline + lines.back().descent);
-  const int32_t spare = spareRoom(box.width());
-  box = {box.left - spare, box.top, box.right + spare, box.bottom};
+  const Room room = roomBeside(lines, box, object);
+  box = {box.left - room.before, box.top, box.right + room.behind, box.bottom};
+  Rect place = object.rotation ? object.textBox : box;
   if (object.rotation) {
-    constexpr int kUpwards = 2, kDownwards = 3;
-    beginShape(kTextBox, object.textBox.inflated(0, spare));
-    property("txflTextFlow", object.rotation == 90 ? kUpwards : kDownwards);
-  } else {
-    beginShape(kTextBox, box);
+    place.top -= object.rotation == kUpwards ? room.behind : room.before;
+    place.bottom += object.rotation == kUpwards ? room.before : room.behind;
   }
+  beginShape(kTextBox, place, std::midpoint(object.textBox.left, object.textBox.right));
+  if (object.rotation) property("txflTextFlow", object.rotation == kUpwards ? 2 : 3);
   for (const char* none : {"fFilled", "fLine", "dxTextLeft", "dxTextRight", "dyTextTop", "dyTextBottom"})
     property(none, 0);
   *to_ += "{\\shptxt\n";
@@ -323,30 +402,50 @@ void RtfPages::writeLine(const Line& line, const Rect& box, std::string_view lin
   if (line.before > 0) *to_ += control("sb", line.before);
   *to_ += '\n';
   if (!link.empty()) *to_ += "{\\field{\\*\\fldinst{HYPERLINK \"" + encodedLink(link) + "\"}}{\\fldrslt";
-  const TypedRun* before = nullptr;
   for (const TypedRun& run : line.runs) {
-    if (const int64_t gap = before ? run.x - before->end() : 0; gap > run.font->blank / 2)
-      writeWideBlank(int32_t(gap - run.font->blank));
+    if (&run != line.runs.data()) writeGap(*(&run - 1), run);
     writeRun(run);
-    before = &run;
   }
   if (!link.empty()) *to_ += "}}";
   *to_ += "\\par\n";
+}
+
+void RtfPages::writeGap(const TypedRun& left, const TypedRun& right) {
+  const int64_t gap = right.x - left.end();
+  if (gap <= right.font->blank / 2) return;
+  beginLook(right);
+  writeWideBlank(int32_t(gap - right.font->blank));
+  *to_ += '}';
 }
 
 void RtfPages::writeWideBlank(int32_t wider) {
   *to_ += '{' + control("expndtw", wider) + "  }";
 }
 
-void RtfPages::writeRun(const TypedRun& run) {
+// Letters of complex scripts have looks of their own: \af for \f. The direction that is named last counts.
+void RtfPages::beginLook(const TypedRun& run) {
   const PageFont& font = run.font->font;
-  *to_ += '{' + control("f", int64_t(run.font->number)) + control("fs", (font.size + 5) / 10) +
-          control("cf", int64_t(numberOf(font.colour)));
-  if (font.weight >= kBold) *to_ += "\\b";
-  if (font.italic) *to_ += "\\i";
+  const auto look = [&](const std::string& kind) {
+    std::string text =
+        control(kind + 'f', int64_t(run.font->number)) + control(kind + "fs", (font.size + 5) / 10);
+    if (font.weight >= kBold) text += '\\' + kind + 'b';
+    if (font.italic) text += '\\' + kind + 'i';
+    return text;
+  };
+  *to_ += '{' + control("cf", int64_t(numberOf(font.colour)));
   if (font.underline) *to_ += "\\ul";
   if (font.strikeout) *to_ += "\\strike";
+  if (!isComplex(run.text))
+    *to_ += look("");
+  else if (run.rightToLeft)
+    *to_ += "\\ltrch\\fcs0" + look("") + "\\rtlch\\fcs1" + look("a");
+  else
+    *to_ += "\\rtlch\\fcs1" + look("a") + "\\ltrch\\fcs0" + look("");
   *to_ += ' ';
+}
+
+void RtfPages::writeRun(const TypedRun& run) {
+  beginLook(run);
   std::string text = run.text;
   if (run.rightToLeft) {  // The runs stand from left to right, also where several are of such scripts.
     const std::string outer(directionMark(TextDirection::LeftToRight));

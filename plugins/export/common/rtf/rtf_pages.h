@@ -9,6 +9,7 @@
 // Each text is a box of its own at its place, whose lines can be edited. Borders, backgrounds and pictures
 // are shapes.
 #pragma once
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -26,24 +27,31 @@ class RtfPages {
 
  private:
   struct Line;
+  struct Room;
 
   void writeSheet(const PageSheet&);
   void writeShapes(const std::vector<DrawnShape>&);
   void writeObject(const PageObject&);
   void writePicture(const PageObject&, const std::string& png);
   void writeText(const PageObject&);
+  Room roomBeside(const std::vector<Line>&, const Rect& box, const PageObject&) const;
   void writeLine(const Line&, const Rect& box, std::string_view link);
+  void writeGap(const TypedRun& left, const TypedRun& right);
   void writeRun(const TypedRun&);
   void writeWideBlank(int32_t wider);
+  void beginLook(const TypedRun&);  // Opens a group.
 
   void fillBox(const Rect&, Color);
   void writeBorder(int32_t border, const Rect&, bool openTop, bool openBottom);
   void writeFrame(const PageBorder&, const Rect& middleOfLine, int32_t lineWidth, Color background);
   void writeEdge(const PageFrame::Side&, const Rect& band, bool isUpright, Color);
+  void writeDashes(const PageFrame::Side&, const Rect& line, Color);
 
-  void beginShape(int type, Rect);
+  // Answers what of it lies on the sheet.
+  Rect beginShape(int type, Rect, std::optional<int32_t> middleOfText = {});
   void property(std::string_view name, int64_t value);
-  void lineProperties(int32_t style, int32_t width, Color);
+  void property(std::string_view name, std::string_view value);
+  void lineProperties(int32_t width, Color);
   void endShape();  // Takes the shape back if another sheet has it.
   size_t numberOf(Color);
 

@@ -1,5 +1,6 @@
 // Pages made by hand, as parts of documents.
 #include "platform/draw/bitmap.h"
+#include "platform/draw/scripts.h"
 #include "plugins/export/common/html/html_pages.h"
 #include "plugins/export/common/html/html_text.h"
 #include "plugins/export/common/rtf/rtf_pages.h"
@@ -117,12 +118,16 @@ TEST_CASE("Words of a justified line are one text again, and parts of a number t
       {{{0, "$"}, {120, "12.50"}}, "$12.50"},
       {{{0, "left"}, {3000, "right"}}, "left|right"},
       {{{0, "two words"}, {1400, "more"}}, "two words|more"},
+      {{{0, "ב"}, {240, "21"}, {600, "א"}}, "א 21 ב"},
+      {{{0, "ב"}, {240, "abc"}, {720, "א"}}, "ב|abc|א"},
   };
   for (auto& c : cases) {
     PageLine line;
     for (const Part& part : c.parts)
-      line.texts.push_back(
-          {.x = part.x, .width = int32_t(strlen(part.text)) * MadePage::kLetter, .text = part.text});
+      line.texts.push_back({.x = part.x,
+                            .width = int32_t(clusterEnds(part.text).size()) * MadePage::kLetter,
+                            .text = part.text,
+                            .rightToLeft = directionOf(part.text) == TextDirection::RightToLeft});
     std::string runs;
     for (const TypedRun& run : runsOf(line, fonts)) runs += (runs.empty() ? "" : "|") + run.text;
     CHECK(runs == c.runs);
@@ -177,18 +182,70 @@ TEST_CASE("In rich text, a wide page leaves the paper of the others as it is") {
                    "\\sect\\sectd\\pgwsxn9000\\pghsxn12000" + sheet);
 }
 
-TEST_CASE("In rich text, words that are read from the right keep their places") {
+TEST_CASE("In rich text, complex scripts have size and weight, and words from the right their order") {
   MadePage page;
-  PageObject& line = page.add("a", 0, 400);
-  line.lines[0].texts = {{.x = 0, .width = 120, .text = "ב", .rightToLeft = true},
-                         {.x = 240, .width = 120, .text = "א", .rightToLeft = true}};
-  std::string rtf;
-  RtfPages().Write(page, rtf);
-  // Without the outer marks, the two and the blank between them would be one run, and change places.
-  const std::string first = "\\u8206?\\u8207?\\u1489?\\u8207?\\u8206?",
-                    second = "\\u8206?\\u8207?\\u1488?\\u8207?\\u8206?";
-  CHECK(rtf.find(first) < rtf.find(second));
-  CHECK(rtf.find(second) != rtf.npos);
+  page.fonts = {{.face = "Arial", .size = 200, .weight = 700}};
+  const struct {
+    std::vector<PageText> words;
+    std::string rtf;
+  } cases[] = {
+      {{{.text = "ab"}}, "{\\cf1\\f0\\fs20\\b ab}"},
+      {{{.text = "ก"}}, "{\\cf1\\rtlch\\fcs1\\af0\\afs20\\ab\\ltrch\\fcs0\\f0\\fs20\\b \\u3585?}"},
+      // The marks keep them apart from other such words beside them.
+      {{{.text = "ב", .rightToLeft = true}, {.text = "א", .rightToLeft = true}},
+       "{\\cf1\\ltrch\\fcs0\\f0\\fs20\\b\\rtlch\\fcs1\\af0\\afs20\\ab \\u8206?\\u8207?\\u1488?"},
+  };
+  for (auto c : cases) {
+    int32_t x = 0;
+    for (PageText& word : c.words) {
+      word.x = x;
+      word.width = 120;
+      x += 180;
+    }
+    page.add("a", 0, 400).lines[0].texts = c.words;
+    std::string rtf;
+    RtfPages().Write(page, rtf);
+    CHECK(rtf.find(c.rtf) != rtf.npos);
+  }
+}
+
+TEST_CASE("In rich text, a line has room for wider letters, and stays on the paper") {
+  constexpr int32_t kText = 14 * MadePage::kLetter, kSpare = 100 + kText / 3;
+  const struct {
+    int32_t x, boxLeft, boxRight;
+    int32_t left, right;  // of the shape
+  } cases[] = {
+      {1000, 1000, 1200, 1000, 1000 + kText + kSpare},                   // in a narrow box
+      {1000, 1000, 8000, 1000, 8000},                                    // there is room
+      {8000 - kText, 7000, 8000, 8000 - kText - kSpare, 8000},           // at the right
+      {2000, 1900, 2100 + kText, 2000 - kSpare, 2000 + kText + kSpare},  // in the middle
+      {9000 - kText, 9000 - kText, 8900, 9000 - kText, 9000},            // at the edge of the paper
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.x);
+    MadePage page;
+    page.add("United Kingdom", c.x, 400, c.boxLeft, c.boxRight);
+    std::string rtf;
+    RtfPages().Write(page, rtf);
+    const size_t at = rtf.find("\\shpleft");
+    CHECK(std::stoi(rtf.substr(at + 8)) == c.left);
+    CHECK(std::stoi(rtf.substr(rtf.find("\\shpright") + 9)) == c.right);
+  }
+}
+
+TEST_CASE("In rich text, dashes and dots are drawn one by one") {
+  const std::pair<int32_t, const char*> cases[] = {
+      {3, "{\\sn pVerticies}{\\sv 8;6;(0,0);(270,0);(360,0);(630,0);(720,0);(800,0)}"},
+      {4, "{\\sn pVerticies}{\\sv 8;18;(0,0);(45,0);(90,0);(135,0);"},
+  };
+  for (auto& [style, points] : cases) {
+    MadePage page;
+    page.borders = {{.top = style}};
+    page.lines = {{{1000, 500, 1800, 500}, 0}};
+    std::string rtf;
+    RtfPages().Write(page, rtf);
+    CHECK(rtf.find(points) != rtf.npos);
+  }
 }
 
 TEST_CASE("A browser prints each page of HTML on paper of its size") {
