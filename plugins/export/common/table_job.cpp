@@ -11,11 +11,49 @@ namespace {
 
 constexpr ExportValue kNull{.isNull = 1};
 
-bool hasFields(const ExportTextInfo& text) {
-  return std::ranges::any_of(text.paragraphs, [](const ExportParagraph* paragraph) {
-    return std::ranges::any_of(paragraph->elements,
-                               [](const ExportTextElement* e) { return e->isField != 0; });
-  });
+std::vector<const ExportFieldInfo*> fieldsOf(const ExportTextInfo& text) {
+  std::vector<const ExportFieldInfo*> fields;
+  for (const ExportParagraph* paragraph : text.paragraphs)
+    for (const ExportTextElement* element : paragraph->elements)
+      if (element->isField && element->field && element->field->field)
+        fields.push_back(element->field->field);
+  return fields;
+}
+
+const ExportGroupInfo* groupNamedBy(const ExportFieldInfo& field, const ExportReportInfo& report) {
+  if (field.kind != ExportFieldKind::GroupName) return nullptr;
+  for (const ExportAreaInfo* area : report.areas)
+    if (area->group && area->group->number == field.groupNumber && area->group->field) return area->group;
+  return nullptr;
+}
+
+// The name of a group is called as the field that makes the groups.
+const char* headingOf(const ExportFieldInfo& field, const ExportReportInfo& report) {
+  if (const ExportGroupInfo* group = groupNamedBy(field, report)) return headingOf(*group->field, report);
+  const char* name = field.heading && *field.heading ? field.heading : field.name;
+  return name ? name : "";
+}
+
+// ---- Which columns a row takes
+
+bool isValue(const TableColumn& column) {
+  return !column.isPicture;
+}
+bool isValueOrPicture(const TableColumn&) {
+  return true;
+}
+bool isGroupName(const TableColumn& column) {
+  return column.field && column.field->kind == ExportFieldKind::GroupName;
+}
+// Sums change with the rows, and page numbers tell nothing of them.
+bool describesGroup(const TableColumn& column) {
+  using enum ExportFieldKind;
+  const auto describes = [](const ExportFieldInfo* field) {
+    return field->kind == GroupName || field->kind == Database || field->kind == Formula;
+  };
+  if (column.field) return isValue(column) && describes(column.field);
+  return std::ranges::any_of(fieldsOf(static_cast<const ExportTextInfo&>(*column.object->details)),
+                             describes);
 }
 
 // Runs for what its formulas do to shared variables.
@@ -37,19 +75,23 @@ const ExportSubreportObject* withSharedVariables(const ExportReportObjectInfo& o
 
 TableJob::TableJob(const ExportReportInfo& report, Pictures pictures) : RecordJob(report) {
   using enum ExportAreaKind;
-  takeColumns(Details, 0, pictures);
+  const ColumnTest test = pictures == Pictures::Include ? isValueOrPicture : isValue;
+  takeColumns(Details, 0, test);
   for (uint32_t level = innermostGroup(report); columns_.empty() && level; --level) {
     rowArea_ = GroupHeader;
     rowLevel_ = level;
-    takeColumns(GroupHeader, level, pictures);
-    takeColumns(GroupFooter, level, pictures);
+    takeColumns(GroupHeader, level, test);
+    takeColumns(GroupFooter, level, test);
   }
   if (columns_.empty()) {
     rowArea_ = ReportHeader;
-    takeColumns(ReportHeader, 0, pictures);
-    takeColumns(SubreportFooter, 0, pictures);
+    takeColumns(ReportHeader, 0, test);
+    takeColumns(SubreportFooter, 0, test);
   }
+  const size_t own = columns_.size();
+  takeGroupColumns();
   nameColumns();
+  putInFront(own);
   takeGrids();
 }
 
@@ -61,7 +103,7 @@ void TableJob::takeGrids() {
           grids_.push_back({section, object});
 }
 
-void TableJob::takeColumns(ExportAreaKind kind, uint32_t level, Pictures pictures) {
+void TableJob::takeColumns(ExportAreaKind kind, uint32_t level, const ColumnTest& test) {
   for (const ExportAreaInfo* area : report().areas) {
     if (area->kind != kind || (level && (!area->group || area->group->number != level))) continue;
     if (!mayShow(*area->format)) continue;
@@ -69,29 +111,68 @@ void TableJob::takeColumns(ExportAreaKind kind, uint32_t level, Pictures picture
       if (!mayShow(*section->format)) continue;
       const size_t first = columns_.size();
       for (const auto& line : linesOf(*section))
-        for (const ExportReportObjectInfo* object : line) takeObject(*object, pictures);
+        for (const ExportReportObjectInfo* object : line)
+          if (auto column = columnOf(*object); column && test(*column))
+            columns_.push_back(std::move(*column));
       if (columns_.size() > first) parts_.push_back({section, first, columns_.size()});
     }
   }
 }
 
-void TableJob::takeObject(const ExportReportObjectInfo& object, Pictures pictures) {
-  if (!mayShow(object)) return;
-  const bool isPicture = object.kind == ExportObjectKind::BlobField;
+std::optional<TableColumn> TableJob::columnOf(const ExportReportObjectInfo& object) const {
+  if (!mayShow(object)) return {};
   if (object.kind == ExportObjectKind::Text) {
-    if (hasFields(static_cast<const ExportTextInfo&>(*object.details)))
-      columns_.push_back({&object, nullptr, ExportValueType::Text, false, object.name ? object.name : ""});
-  } else if (object.kind == ExportObjectKind::Field || (isPicture && pictures == Pictures::Include)) {
-    const ExportFieldInfo* field = static_cast<const ExportFieldObject&>(*object.details).field;
-    if (!field) return;
-    const char* name = field->heading && *field->heading ? field->heading : field->name;
-    columns_.push_back({&object, field, field->valueType, isPicture, name ? name : ""});
+    std::string name;
+    for (const ExportFieldInfo* field : fieldsOf(static_cast<const ExportTextInfo&>(*object.details)))
+      name += std::string(name.empty() ? "" : " ") + headingOf(*field, report());
+    if (name.empty()) return {};
+    return TableColumn{&object, nullptr, ExportValueType::Text, false, std::move(name)};
+  }
+  const bool isPicture = object.kind == ExportObjectKind::BlobField;
+  if (object.kind != ExportObjectKind::Field && !isPicture) return {};
+  const ExportFieldInfo* field = static_cast<const ExportFieldObject&>(*object.details).field;
+  if (!field) return {};
+  return TableColumn{&object, field, field->valueType, isPicture, headingOf(*field, report())};
+}
+
+// What names the groups around a row, or says more about them. A footer has their sums, and may be all that
+// names them.
+void TableJob::takeGroupColumns() {
+  const auto isThere = [&](const ExportFieldInfo* field) {
+    return std::ranges::find(columns_, field, &TableColumn::field) != columns_.end();
+  };
+  const auto isNew = [&](const TableColumn& column) {
+    if (!column.field) return true;
+    const ExportGroupInfo* group = groupNamedBy(*column.field, report());
+    const bool saysValue = group && !group->hasOwnNames && isText(group->field->valueType);
+    return !isThere(column.field) && !(saysValue && isThere(group->field));
+  };
+  const uint32_t levels = rowArea_ == ExportAreaKind::Details       ? innermostGroup(report())
+                          : rowArea_ == ExportAreaKind::GroupHeader ? rowLevel_ - 1
+                                                                    : 0;
+  for (uint32_t level = 1; level <= levels; ++level) {
+    takeColumns(ExportAreaKind::GroupHeader, level,
+                [&](const TableColumn& column) { return describesGroup(column) && isNew(column); });
+    takeColumns(ExportAreaKind::GroupFooter, level,
+                [&](const TableColumn& column) { return isGroupName(column) && isNew(column); });
   }
 }
 
+// A row's own columns keep their names.
 void TableJob::nameColumns() {
   std::set<std::string> taken;
   for (TableColumn& column : columns_) column.name = uniqueColumnName(column.name, taken);
+}
+
+void TableJob::putInFront(size_t firstColumn) {
+  const size_t count = columns_.size() - firstColumn;
+  std::ranges::rotate(columns_, columns_.begin() + ptrdiff_t(firstColumn));
+  for (Part& part : parts_) {
+    const bool isMoved = part.first >= firstColumn;
+    part.first = isMoved ? part.first - firstColumn : part.first + count;
+    part.end = isMoved ? part.end - firstColumn : part.end + count;
+  }
+  groupValues_.assign(count, KeptValue(kNull));
 }
 
 std::string uniqueColumnName(std::string name, std::set<std::string>& taken) {
@@ -115,15 +196,35 @@ void TableJob::showSection(const ExportAreaInfo&, const ExportSectionInfo& secti
     }
 }
 
+// One that does not show this time says nothing of its group.
+void TableJob::beginArea(const ExportAreaInfo& area) {
+  if (area.kind != ExportAreaKind::GroupHeader || groupValues_.empty()) return;
+  for (const Part& part : parts_)
+    if (part.end <= groupValues_.size() &&
+        std::ranges::find(area.sections, part.section) != area.sections.end())
+      std::fill(groupValues_.begin() + ptrdiff_t(part.first), groupValues_.begin() + ptrdiff_t(part.end),
+                KeptValue(kNull));
+}
+
 void TableJob::writePart(const ExportSectionInfo& section) {
   const auto part = std::ranges::find(parts_, &section, &Part::section);
   if (part == parts_.end()) return;
-  hasRow_ = true;
-  addNullsUpTo(part->first);
-  for (; written_ < part->end; ++written_) {
-    const TableColumn& column = columns_[written_];
-    addValue(column, shows(*column.object) ? valueOf(*column.object) : kNull);
+  const auto shownValueOf = [&](size_t column) -> const ExportValue& {
+    const ExportReportObjectInfo& object = *columns_[column].object;
+    return shows(object) ? valueOf(object) : kNull;
+  };
+  if (part->end <= groupValues_.size()) {
+    for (size_t i = part->first; i < part->end; ++i) groupValues_[i] = KeptValue(shownValueOf(i));
+    return;
   }
+  hasRow_ = true;
+  addValuesUpTo(part->first);
+  for (; written_ < part->end; ++written_) addValue(columns_[written_], shownValueOf(written_));
+}
+
+// A footer names its group too late, but the name is the same all along.
+const ExportValue& TableJob::valueOfGroup(size_t column) {
+  return isGroupName(columns_[column]) ? valueOf(*columns_[column].object) : groupValues_[column].get();
 }
 
 void TableJob::addValue(const TableColumn& column, const ExportValue& value) {
@@ -131,13 +232,14 @@ void TableJob::addValue(const TableColumn& column, const ExportValue& value) {
   kept_.emplace_back(&column, KeptValue(value));
 }
 
-void TableJob::addNullsUpTo(size_t column) {
-  for (; written_ < column; ++written_) addValue(columns_[written_], kNull);
+void TableJob::addValuesUpTo(size_t column) {
+  for (; written_ < column; ++written_)
+    addValue(columns_[written_], written_ < groupValues_.size() ? valueOfGroup(written_) : kNull);
 }
 
 void TableJob::closeRow() {
   if (!hasRow_) return;
-  addNullsUpTo(columns_.size());
+  addValuesUpTo(columns_.size());
   for (auto& [column, value] : kept_) writeValue(*column, value.get());
   kept_.clear();
   endRow();

@@ -1,7 +1,10 @@
 // A report as a table: a row for each record, of the fields that the details show. Without any there, a row
-// for each of the innermost groups that show some; without these, one row of the report's own. The rows of a
-// cross-tab stand between them, or before the row of the group or report in which it lies.
+// for each of the innermost groups that show some; without these, one row of the report's own. Each row
+// begins with what pages say of the groups around it. The rows of a cross-tab stand between them, or before
+// the row of the group or report in which it lies.
 #pragma once
+#include <functional>
+#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -60,6 +63,8 @@ class TableJob : public RecordJob {
   virtual void writeGrid(const ExportReportObjectInfo&);
 
  private:
+  using ColumnTest = std::function<bool(const TableColumn&)>;
+
   struct Part {  // the columns of a section
     const ExportSectionInfo* section;
     size_t first, end;
@@ -71,21 +76,26 @@ class TableJob : public RecordJob {
   };
 
   void takeGrids();
-  void takeColumns(ExportAreaKind, uint32_t level, Pictures);
-  void takeObject(const ExportReportObjectInfo&, Pictures);
+  void takeColumns(ExportAreaKind, uint32_t level, const ColumnTest&);
+  std::optional<TableColumn> columnOf(const ExportReportObjectInfo&) const;
+  void takeGroupColumns();
   void nameColumns();
+  void putInFront(size_t firstColumn);
 
   void showSection(const ExportAreaInfo&, const ExportSectionInfo&) final;
   void writePart(const ExportSectionInfo&);
+  const ExportValue& valueOfGroup(size_t column);
   void endGroup(uint32_t level) final;
+  void beginArea(const ExportAreaInfo&) final;
   void endArea(const ExportAreaInfo&) final;
   bool showsTextsWithoutRecords() const final { return false; }  // A row stands for a record.
   void addValue(const TableColumn&, const ExportValue&);
-  void addNullsUpTo(size_t column);
+  void addValuesUpTo(size_t column);
   void closeRow();
 
   std::vector<TableColumn> columns_;
   std::vector<Part> parts_;
+  std::vector<KeptValue> groupValues_;  // of the first columns, from the headers around this row
   ExportAreaKind rowArea_ = ExportAreaKind::Details;  // the header, for groups and the report
   uint32_t rowLevel_ = 0;
   bool hasRow_ = false;

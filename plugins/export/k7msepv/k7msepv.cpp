@@ -1,13 +1,13 @@
 // Separated values, as in RFC 4180:
 //
+//   Amount,Customer,Order Date         CR LF
 //   12.5,"Smith, ""Joe""",2026-01-31   CR LF
 //
-// A null is nothing between two separators, an empty text is two quotes.
+// The line of names can be left out. A null is nothing between two separators, an empty text is two quotes.
 #include <algorithm>
 #include <array>
 
 #include "platform/base/text.h"
-#include "plugins/export/common/data_dialog.h"
 #include "plugins/export/common/plain_text.h"
 #include "plugins/export/common/table_job.h"
 #include "plugins/export/k7msepv/separators_dialog.h"
@@ -19,6 +19,7 @@ struct Style {
   std::string separator = ",";
   std::string quote = "\"";
   bool quotesAllTexts = false;
+  bool hasColumnNames = true;
 };
 
 class SeparatedValues : public TableJob {
@@ -28,7 +29,12 @@ class SeparatedValues : public TableJob {
     for (const char c : style_.separator + style_.quote + "\r\n") isSpecial_[uint8_t(c)] = true;
   }
 
-  void start() override { output_ = engineOutput(job(), 0); }
+  void start() override {
+    output_ = engineOutput(job(), 0);
+    if (!style_.hasColumnNames || columns().empty()) return;
+    for (const TableColumn& column : columns()) writeText(column.name, style_.quotesAllTexts);
+    endRow();
+  }
   void finish() override {
     TableJob::finish();
     output_->finish();
@@ -36,13 +42,18 @@ class SeparatedValues : public TableJob {
 
  private:
   void writeValue(const TableColumn& column, const ExportValue& value) override {
+    if (value.isNull)
+      separate();
+    else
+      writeText(texts_.textOf(job(), column, value), style_.quotesAllTexts && isText(column.type));
+  }
+  void separate() {
     if (!isFirst_) output_->write(style_.separator);
     isFirst_ = false;
-    if (value.isNull) return;
-    const std::string_view text = texts_.textOf(job(), column, value);
-    const bool isQuoted = text.empty() || (style_.quotesAllTexts && isText(column.type)) ||
-                          std::ranges::any_of(text, [&](char c) { return isSpecial_[uint8_t(c)]; });
-    if (isQuoted)
+  }
+  void writeText(std::string_view text, bool isQuoted) {
+    separate();
+    if (isQuoted || text.empty() || std::ranges::any_of(text, [&](char c) { return isSpecial_[uint8_t(c)]; }))
       writeQuoted(text);
     else
       output_->write(text);
@@ -72,16 +83,17 @@ class SeparatedValues : public TableJob {
 
 template <char separator>
 std::unique_ptr<FormatJob> makeSeparated(const FormatJobRequest& request) {
-  const auto& options = request.options.as<ExportDataOptions>();
-  return std::make_unique<SeparatedValues>(request.report, Style{.separator = {separator}},
-                                           CellTexts(options));
+  const auto& options = request.options.as<ExportValueLinesOptions>();
+  return std::make_unique<SeparatedValues>(
+      request.report, Style{.separator = {separator}, .hasColumnNames = options.columnNames != 0},
+      CellTexts(options));
 }
 
 // A client that names no character for texts gives a comma. That never works as one, so none is meant. One
 // that is named stands around all texts.
 std::unique_ptr<FormatJob> makeCharacterSeparated(const FormatJobRequest& request) {
   const auto& options = request.options.as<ExportSeparatedValuesOptions>();
-  Style style;
+  Style style{.hasColumnNames = options.columnNames != 0};
   if (options.fieldDelimiter && *options.fieldDelimiter) style.separator = options.fieldDelimiter;
   if (options.stringDelimiter && options.stringDelimiter != ',') {
     style.quotesAllTexts = true;
@@ -96,14 +108,14 @@ std::unique_ptr<FormatJob> makeCharacterSeparated(const FormatJobRequest& reques
 
 const FormatLibrary& formatLibrary() {
   using enum ExportFeed;
-  static const OptionsForm data = optionsForm<ExportDataOptions>();
+  static const OptionsForm lines = optionsForm<ExportValueLinesOptions>();
   static const OptionsForm separated =
       optionsForm<ExportSeparatedValuesOptions>({offsetof(ExportSeparatedValuesOptions, fieldDelimiter)});
   static const FormatLibrary library({
-      {0, textId::exportCommaSeparated, "csv", "text/csv", Records, makeSeparated<','>, &data,
-       askForDataOptions},
-      {1, textId::exportTabSeparated, "tsv", "text/tab-separated-values", Records, makeSeparated<'\t'>, &data,
-       askForDataOptions},
+      {0, textId::exportCommaSeparated, "csv", "text/csv", Records, makeSeparated<','>, &lines,
+       askForValueLines},
+      {1, textId::exportTabSeparated, "tsv", "text/tab-separated-values", Records, makeSeparated<'\t'>,
+       &lines, askForValueLines},
       {2, textId::exportCharacterSeparated, "csv", "text/csv", Records, makeCharacterSeparated, &separated,
        askForSeparators},
   });

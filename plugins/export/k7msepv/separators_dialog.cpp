@@ -6,6 +6,25 @@
 namespace vr {
 namespace {
 
+template <class Block>
+void exchangeOptions(CDataExchange& x, Block& options) {
+  constexpr uint16_t kColumnNames = 1004;
+  exchangeDataOptions(x, options);
+  DDX_Check(x, kColumnNames, options.columnNames);
+}
+
+class ValueLinesDialog : public QMDialog {
+ public:
+  explicit ValueLinesDialog(CWnd* parent) : QMDialog(kDialog, parent) {}
+  const ExportValueLinesOptions& GetOptions() const { return options_; }
+
+ private:
+  enum : uint16_t { kDialog = 50465 };
+  void DoDataExchange(CDataExchange& x) override { exchangeOptions(x, options_); }
+
+  ExportValueLinesOptions options_;
+};
+
 class SeparatorsDialog : public QMDialog {
  public:
   explicit SeparatorsDialog(CWnd* parent) : QMDialog(kDialog, parent) {}
@@ -24,7 +43,7 @@ class SeparatorsDialog : public QMDialog {
   void DoDataExchange(CDataExchange& x) override {
     DDX_Text(x, kSeparator, separator_);
     DDX_Text(x, kQuote, quote_, 1);
-    exchangeDataOptions(x, options_);
+    exchangeOptions(x, options_);
   }
   void UpdateControls() override { enable(IDOK, !text(kSeparator).empty() && !text(kQuote).empty()); }
 
@@ -33,6 +52,10 @@ class SeparatorsDialog : public QMDialog {
 };
 
 }  // namespace
+
+FormatOptions askForValueLines(CWnd* parent, const ExportReportInfo&, const OptionsForm& form) {
+  return askWith(ValueLinesDialog(parent), form);
+}
 
 FormatOptions askForSeparators(CWnd* parent, const ExportReportInfo&, const OptionsForm& form) {
   return askWith(SeparatorsDialog(parent), form);

@@ -3,7 +3,9 @@
 
 namespace vr {
 
-// Asks what stands between and around values. Throws kExportCancelled.
+// Both ask how values look and whether columns have names, the second also what stands between and around
+// values. They throw kExportCancelled.
+FormatOptions askForValueLines(CWnd* parent, const ExportReportInfo&, const OptionsForm&);
 FormatOptions askForSeparators(CWnd* parent, const ExportReportInfo&, const OptionsForm&);
 
 }  // namespace vr

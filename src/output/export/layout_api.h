@@ -322,6 +322,7 @@ struct ExportGroupInfo : ExportRecord {
   const ExportFieldInfo* field;
   uint16_t condition, direction;
   int32_t keepTogether, repeatHeader;
+  int32_t hasOwnNames;  // 1: a group may be called otherwise than the value of its field
 };
 
 struct ExportDetailsInfo : ExportRecord {

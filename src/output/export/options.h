@@ -27,6 +27,7 @@ struct ExportOptions {
   // ---- Formats
   bool useReportNumberFormat = false, useReportDateFormat = false;
   std::string charStringDelimiter, charFieldDelimiter;
+  bool valuesHaveColumnNames = true;  // in the first line of separated values; only the user is asked
   int16_t numberOfLinesPerPage = 0;
   bool tabHasColumnHeadings = false;  // also ExchangeTabHasColumnHeadings and ExcelTabHasColumnHeadings
   bool excelUseWorksheetFunctions = true;

@@ -14,12 +14,21 @@ struct ExportDataOptions {
   int32_t useReportDateFormat = 0;
 };
 
+// Of comma- and tab-separated values. Clients that do not know `columnNames` get none.
+struct ExportValueLinesOptions {
+  uint32_t size = sizeof(ExportValueLinesOptions);
+  int32_t useReportNumberFormat = 0;
+  int32_t useReportDateFormat = 0;
+  int32_t columnNames = 1;  // in the first line
+};
+
 struct ExportSeparatedValuesOptions {
   uint32_t size = sizeof(ExportSeparatedValuesOptions);
   int32_t useReportNumberFormat = 0;
   int32_t useReportDateFormat = 0;
   uint32_t stringDelimiter = 0;  // one character
   const char* fieldDelimiter = nullptr;
+  int32_t columnNames = 1;  // in the first line; an older client gets none
 };
 
 struct ExportPaginatedTextOptions {

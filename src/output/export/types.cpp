@@ -42,11 +42,18 @@ constexpr auto data = [](auto pass, ExportDataOptions& block, ExportOptions& opt
   pass(block.useReportDateFormat, options.useReportDateFormat);
 };
 
+constexpr auto valueLines = [](auto pass, ExportValueLinesOptions& block, ExportOptions& options) {
+  pass(block.useReportNumberFormat, options.useReportNumberFormat);
+  pass(block.useReportDateFormat, options.useReportDateFormat);
+  pass(block.columnNames, options.valuesHaveColumnNames);
+};
+
 constexpr auto separatedValues = [](auto pass, ExportSeparatedValuesOptions& block, ExportOptions& options) {
   pass(block.useReportNumberFormat, options.useReportNumberFormat);
   pass(block.useReportDateFormat, options.useReportDateFormat);
   pass.character(block.stringDelimiter, options.charStringDelimiter);
   pass(block.fieldDelimiter, options.charFieldDelimiter);
+  pass(block.columnNames, options.valuesHaveColumnNames);
 };
 
 constexpr auto paginatedText = [](auto pass, ExportPaginatedTextOptions& block, ExportOptions& options) {
@@ -135,8 +142,9 @@ constexpr ExportOptionsKind kKind{
         },
 };
 
-constexpr auto *kData = &kKind<ExportDataOptions, data>, *kSheet = &kKind<ExportSheetOptions, sheet>,
-               *kHtml = &kKind<ExportHtmlOptions, html>;
+constexpr auto *kData = &kKind<ExportDataOptions, data>,
+               *kValueLines = &kKind<ExportValueLinesOptions, valueLines>,
+               *kSheet = &kKind<ExportSheetOptions, sheet>, *kHtml = &kKind<ExportHtmlOptions, html>;
 constexpr auto *kPdfPages = &kKind<ExportPageRangeOptions, pages<&ExportOptions::pdf>>,
                *kRtfPages = &kKind<ExportPageRangeOptions, pages<&ExportOptions::rtf>>;
 
@@ -145,8 +153,8 @@ constexpr ExportFormatType kFormats[] = {
     {vrEFTDataInterchange, "KOMDIF.DLL", 0, kData},
     {vrEFTRecordStyle, "KOMREC.DLL", 0, kData},
     {vrEFTRichText, "KOMRTF.DLL", 0, kRtfPages},
-    {vrEFTCommaSeparatedValues, "KOMSEPV.DLL", 0, kData},
-    {vrEFTTabSeparatedValues, "KOMSEPV.DLL", 1, kData},
+    {vrEFTCommaSeparatedValues, "KOMSEPV.DLL", 0, kValueLines},
+    {vrEFTTabSeparatedValues, "KOMSEPV.DLL", 1, kValueLines},
     {vrEFTCharSeparatedValues, "KOMSEPV.DLL", 2, &kKind<ExportSeparatedValuesOptions, separatedValues>},
     {vrEFTText, "KOMTEXT.DLL", 0},
     {vrEFTTabSeparatedText, "KOMTEXT.DLL", 1},

@@ -46,9 +46,9 @@ TEST_CASE_FIXTURE(InstalledExports, "Every type of format is written, or answers
       {vrEFTDataInterchange, "TABLE"},
       {vrEFTRecordStyle, "s"},
       {vrEFTRichText, kRichText},
-      {vrEFTCommaSeparatedValues, "s,2"},
-      {vrEFTTabSeparatedValues, "s\t2"},
-      {vrEFTCharSeparatedValues, "s,2"},
+      {vrEFTCommaSeparatedValues, "City,Amount\r\ns,2"},
+      {vrEFTTabSeparatedValues, "City\tAmount\r\ns\t2"},
+      {vrEFTCharSeparatedValues, "City,Amount\r\ns,2"},
       {vrEFTText, "s"},
       {vrEFTTabSeparatedText, "s\t"},
       {vrEFTPaginatedText, "s"},
@@ -156,7 +156,7 @@ TEST_CASE_FIXTURE(InstalledExports, "A report that stays open has one date in ea
       const auto check = [&](const char* zone, const std::string& values, const std::string& page) {
         const OtherDay day(zone);
         if (pagesFirst) CHECK(exported(vrEFTPaginatedText) == page);
-        CHECK(exported(vrEFTCommaSeparatedValues) == values);
+        CHECK(exported(vrEFTCommaSeparatedValues) == "Days " + values);
         CHECK(exported(vrEFTPaginatedText) == page);
       };
       check("WEST+24", "-1 -2", "-1.00 -2.00 -3.00");

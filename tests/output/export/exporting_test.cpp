@@ -117,7 +117,8 @@ TEST_CASE_FIXTURE(Exported, "What a library asks becomes the options, and export
     DialogScript answers;
     std::string options;
   } kCases[] = {
-      {textId::exportCommaSeparated, DialogScript(50460).check(1000), "numbers=1"},
+      {textId::exportCommaSeparated, DialogScript(50465).check(1000), "numbers=1"},
+      {textId::exportTabSeparated, DialogScript(50465).check(1004, false), "names=0"},
       {textId::exportRecordStyle, DialogScript(50460).check(1001), "dates=1"},
       {textId::exportCharacterSeparated,
        DialogScript(50461).check(1001).setText(1002, "; ").setText(1003, "«"),

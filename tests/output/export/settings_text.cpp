@@ -19,6 +19,7 @@ std::vector<std::pair<const char*, std::string>> settingsOf(const ExportOptions&
       {"dates", textOf(o.useReportDateFormat)},
       {"quote", o.charStringDelimiter},
       {"separator", o.charFieldDelimiter},
+      {"names", textOf(o.valuesHaveColumnNames)},
       {"lines", textOf(o.numberOfLinesPerPage)},
       {"headings", textOf(o.tabHasColumnHeadings)},
       {"functions", textOf(o.excelUseWorksheetFunctions)},

@@ -27,7 +27,7 @@ using namespace vr;
 
 namespace {
 
-constexpr uint16_t kFileDialog = 1537, kFormatOptions = 50460;
+constexpr uint16_t kFileDialog = 1537, kFormatOptions = 50465;
 enum MailDialog : uint16_t { kMail = 50520, kTo, kCc, kBcc, kSubject, kMessage };
 
 const char* const kReadMail = R"(
@@ -85,7 +85,7 @@ struct Delivered : InstalledExports {
   bool leftNothing() const { return std::filesystem::is_empty(temporary.path); }
 };
 
-constexpr const char* kOrders = "s,2\r\nr,3\r\nq,4\r\n";
+constexpr const char* kOrders = "City,Amount\r\ns,2\r\nr,3\r\nq,4\r\n";
 
 }  // namespace
 

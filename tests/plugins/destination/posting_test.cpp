@@ -16,7 +16,7 @@ using namespace vr;
 namespace {
 
 enum PostingDialog : uint16_t { kPosting = 50530, kProfile, kPassword, kFolder, kIsDocument };
-constexpr uint16_t kRecordOptions = 50460;
+constexpr uint16_t kRecordOptions = 50465;
 constexpr const char *kUser = "ann@example.com", *kRightPassword = "open \"sesame\"\\",
                      *kPlace = "Reports/Łódź";
 
@@ -59,7 +59,7 @@ struct Posted : InstalledExports {
   std::string readMessage() const { return outputOf({"python3", "-c", kReadMessage, server.message()}); }
 };
 
-constexpr const char* kAttached = "orders.csv b's,2\\r\\nr,3\\r\\nq,4\\r\\n'\n";
+constexpr const char* kAttached = "orders.csv b'City,Amount\\r\\ns,2\\r\\nr,3\\r\\nq,4\\r\\n'\n";
 
 }  // namespace
 

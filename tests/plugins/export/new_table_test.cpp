@@ -18,8 +18,8 @@ TEST_CASE("A new table has what the query answers, and an existing one stays as 
                                .tableName = "Sales \"2026\""};
     REQUIRE(table.tryRun(report.document(), 0, &options) == 0);
     CHECK(table.delivered.empty());
-    CHECK(target.query("SELECT * FROM \"Sales \"\"2026\"\"\" ORDER BY 1") ==
-          report.sales.query(std::string("SELECT ") + SalesReport::kShown +
+    CHECK(target.query("SELECT * FROM \"Sales \"\"2026\"\"\" ORDER BY 2") ==
+          report.sales.query(std::string("SELECT Region, ") + SalesReport::kShown +
                              ", round(sum(Amount) OVER (ORDER BY Id), 3), Id FROM Sales"));
 
     CHECK(table.tryRun(report.document(), 0, &options) != 0);

@@ -24,7 +24,8 @@ TEST_CASE("Numbers and dates are plain, or as the report shows them") {
     const std::string all = values.run(report.document(), 0, &c.options);
     CHECK(all.find(std::string("\r\n") + c.second + "\r\n") != all.npos);
     ExportSeparatedValuesOptions alike{.useReportNumberFormat = c.options.useReportNumberFormat,
-                                       .useReportDateFormat = c.options.useReportDateFormat};
+                                       .useReportDateFormat = c.options.useReportDateFormat,
+                                       .columnNames = 0};
     CHECK(values.run(report.document(), 2, &alike) == all);
     for (const char* other : {"k7mdif", "k7mrec"}) {
       CAPTURE(std::string(other));

@@ -1,6 +1,7 @@
 // The formats that are tables: separated values, DIF and columns of fixed width.
 #include "library_export.h"
 #include "output/export/options_api.h"
+#include "report/fields/special_fields.h"
 #include "sales_report.h"
 #include "sheet_cells.h"
 #include "support/test_pch.h"
@@ -31,12 +32,64 @@ TEST_CASE("Options say how values are separated and formatted") {
     const char* expected;
   };
   const Case cases[] = {
-      {{}, "s,2,\r\nr,3,\r\n"},
-      {{.stringDelimiter = ','}, "s,2,\r\nr,3,\r\n"},  // as from a client that sets nothing
-      {{.stringDelimiter = '\'', .fieldDelimiter = "; "}, "'s'; 2; \r\n'r'; 3; \r\n"},
-      {{.useReportNumberFormat = 1}, "s,2.00,\r\nr,3.00,\r\n"},
+      {{}, "City,Amount,Note\r\ns,2,\r\nr,3,\r\n"},
+      {{.columnNames = 0}, "s,2,\r\nr,3,\r\n"},
+      {{.stringDelimiter = ',', .columnNames = 0}, "s,2,\r\nr,3,\r\n"},  // as from a client that sets nothing
+      {{.stringDelimiter = '\'', .fieldDelimiter = "; "},
+       "'City'; 'Amount'; 'Note'\r\n's'; 2; \r\n'r'; 3; \r\n"},
+      {{.useReportNumberFormat = 1, .columnNames = 0}, "s,2.00,\r\nr,3.00,\r\n"},
   };
   for (Case c : cases) CHECK(values.run(report.document(), 2, &c.options) == c.expected);
+}
+
+TEST_CASE("The first line names the columns, if the client knows that it can") {
+  KeptReport report(1);
+  report.show("O.City");
+  LibraryExport values("k7msepv");
+  ExportValueLinesOptions options;
+  CHECK(values.run(report.document(), 0, &options) == "City,Amount,City 2\r\ns,2,s\r\n");
+  CHECK(values.run(report.document(), 1, &options) == "City\tAmount\tCity 2\r\ns\t2\ts\r\n");
+  options.columnNames = 0;
+  CHECK(values.run(report.document(), 0, &options) == "s,2,s\r\n");
+  ExportDataOptions older;
+  CHECK(values.run(report.document(), 0, &older) == "s,2,s\r\n");
+}
+
+TEST_CASE("Each row begins with what the page says of its groups, but for their totals") {
+  const struct {
+    std::vector<const char*> header, footer;  // "" is the name of the group
+    const char* table;
+    const char* name = nullptr;  // a formula for it
+  } kCases[] = {
+      {{}, {}, "City,Amount\r\ns,6\r\nq,4\r\n"},
+      {{""}, {""}, "Country,City,Amount\r\nA,s,6\r\nB,q,4\r\n"},
+      {{}, {"O.Id", ""}, "Country,City,Amount\r\nA,s,6\r\nB,q,4\r\n"},
+      {{"O.Country"}, {""}, "Country,City,Amount\r\nA,s,6\r\nB,q,4\r\n"},
+      {{"O.Country", ""},
+       {},
+       "Country,Country 2,City,Amount\r\nA,in A,s,6\r\nB,in B,q,4\r\n",
+       "'in ' + {O.Country}"},
+      {{"", "O.Id", "O.City"}, {}, "Country,Id,City,Amount\r\nA,5,s,6\r\nB,3,q,4\r\n"},
+  };
+  LibraryExport values("k7msepv");
+  for (auto& c : kCases) {
+    KeptReport report(5);
+    RDGroupAreaPair& country = report.addGroup(report.field("O.Country"));
+    const auto show = [&](RDArea& area, const std::vector<const char*>& names) {
+      for (const std::string name : names)
+        report.show(*area.GetSections()[0],
+                    name.empty() ? *country.GetGroupOptions().GetGroupNameField() : report.field(name));
+    };
+    if (c.name) {
+      country.GetGroupOptions().SetGroupNameFormula(&report.addFormula("Name", c.name));
+      country.GetGroupOptions().groupNameSource = RDGroupOptions::kNameFromFormula;
+    }
+    show(country.GetHeaderArea(), c.header);
+    show(country.GetFooterArea(), c.footer);
+    report.showTotal(1);
+    ExportValueLinesOptions options;
+    CHECK(values.run(report.document(), 0, &options).starts_with(c.table));
+  }
 }
 
 TEST_CASE("A time alone is exported, too, where others have a date") {
@@ -69,7 +122,7 @@ TEST_CASE("Without details, a row is one of the innermost groups, or the whole r
     for (RDArea* area : {&pair.GetHeaderArea(), &pair.GetFooterArea()}) hide(*area->GetSections()[0]);
   };
   hide(report.details());
-  CHECK(values.run(report.document(), 0, &plain) == "s,6\r\nq,4\r\nr,7\r\ns,2\r\np,5\r\nr,3\r\n");
+  CHECK(values.run(report.document(), 0, &plain) == "A,s,6\r\nB,q,4\r\nC,r,7\r\nC,s,2\r\nD,p,5\r\nE,r,3\r\n");
   hideGroup(2);
   CHECK(values.run(report.document(), 0, &plain) == "A,6\r\nB,4\r\nC,9\r\nD,5\r\nE,3\r\n");
   hideGroup(1);

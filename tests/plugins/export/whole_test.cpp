@@ -58,11 +58,11 @@ TEST_CASE("Separated values are the rows of the query, also with running totals 
   ExportDataOptions plain;
   const std::string file = values.settings / "exported.csv";
   writeFile(file, values.run(report.document(), 0, &plain));
-  SampleDatabase imported(BackEnd::Sqlite, "CREATE TABLE T (A, B, C, D, E, F, G, H)");
+  SampleDatabase imported(BackEnd::Sqlite, "CREATE TABLE T (A, B, C, D, E, F, G, H, I)");
   outputOf(
       {"sqlite3", "-bail", imported.server(), ".mode csv", ".separator , \\r\\n", ".import " + file + " T"});
   CHECK(imported.query("SELECT * FROM T") ==
-        report.sales.query(std::string("SELECT ") + SalesReport::kShown +
+        report.sales.query(std::string("SELECT Region, ") + SalesReport::kShown +
                            ", round(sum(Amount) OVER (ORDER BY Id), 3), Id FROM Sales"));
 }
 
@@ -79,7 +79,8 @@ TEST_CASE("Tables have what a subreport hands to its report, though they leave i
               report.addFormula("Lines", "WhilePrintingRecords; Shared NumberVar lines; lines"));
   report.details().GetDesignOptions().edit().suppress = true;
   ExportDataOptions plain;
-  CHECK(LibraryExport("k7msepv").run(report.document(), 0, &plain) == "2\r\n3\r\n4\r\n5\r\n");
+  CHECK(LibraryExport("k7msepv").run(report.document(), 0, &plain) ==
+        "North,2\r\nNorth,3\r\nSouth,4\r\nSouth,5\r\n");
 }
 
 TEST_CASE("LibreOffice works out the same sums as SQL, and finds numbers where there are some" *
@@ -97,7 +98,7 @@ TEST_CASE("LibreOffice works out the same sums as SQL, and finds numbers where t
     CAPTURE(sum[0]);
     CHECK(sheet.find("\n,," + sum[0] + ',') != sheet.npos);
   }
-  CHECK(readFile(read / "table.csv").starts_with("1,\"Smith, \"\"Joe\"\"\",12.5,\"2026-01-31\","));
+  CHECK(readFile(read / "table.csv").starts_with("\"North\",1,\"Smith, \"\"Joe\"\"\",12.5,\"2026-01-31\","));
 }
 
 TEST_CASE("An exported PDF has the texts of the printed one, and checkers accept what is written") {

@@ -206,6 +206,8 @@ const ExportGroupInfo* ExportLayout::describeGroup(const RDArea& area) {
   group.direction = uint16_t(options.GetSortDirection());
   group.keepTogether = pair.keepGroupTogether;
   group.repeatHeader = pair.repeatGroupHeader;
+  group.hasOwnNames =
+      options.groupNameSource || options.GetTopOrBottomN() || options.GetSortDirection() == vrSpecifiedOrder;
   return &group;
 }
 
