@@ -39,10 +39,13 @@ def totals(where="1"):
     return f"{count:,}", f"${average:,.2f}", f"${total:,.2f}"
 
 
-rows = [(int(id), day, product, int(quantity), float(price), float(amount))
-        for id, day, product, quantity, price, amount in csv.reader(open("orders.csv", encoding="utf-8"))]
+names, *values = csv.reader(open("orders.csv", encoding="utf-8"))
+check("the names of the columns", names, ["country", "name", "id", "day", "product", "quantity", "price", "Amount"])
+rows = [(int(id), country, name, day, product, int(quantity), float(price), float(amount))
+        for country, name, id, day, product, quantity, price, amount in values]
 check("the exported rows", sorted(rows), database.execute(
-    "SELECT id, day, product, quantity, price, round(quantity * price, 2) FROM orders ORDER BY id").fetchall())
+    "SELECT orders.id, country, name, day, product, quantity, price, round(quantity * price, 2) "
+    "FROM orders JOIN customers ON customer = customers.id ORDER BY orders.id").fetchall())
 check("the total of all", footer("orders.txt", "Grand total"), totals())
 for country, in database.execute("SELECT DISTINCT country FROM customers JOIN orders ON customer = customers.id"):
     quoted = country.replace("'", "''")
