@@ -1,6 +1,9 @@
 #include "engine/totals/group_name.h"
 
 #include "engine/totals/totaller_info.h"
+#include "report/definition/formula_interface.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
 #include "report/fields/field_data_value.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
@@ -20,6 +23,17 @@ ErrorCode format(FieldType type, const void* value, const RDFieldFormatInstance&
   if (auto e = FLValue::FormatShownValue(formatted, type, value, with, nowhere)) return e;
   text = formatted.GetKeyText();
   return 0;
+}
+
+// In the report's currency, wherever it is read.
+ErrorCode formatCurrency(const RDFieldDefinition& field, const void* value, std::string& text) {
+  const RDReportDefinition* report = field.GetReportDefinition();
+  RDReportDocument* document = report ? report->GetDocument() : nullptr;
+  RDReportFormulaInterface* host = document ? document->GetFormulaInterface() : nullptr;
+  RDFieldFormatInstance with = defaultFormatFor(FieldType::Currency);
+  if (const RDNumericFieldFormatInstance* own = host ? host->GetCurrencyFormat() : nullptr)
+    with.currency = std::make_shared<RDNumericFieldFormatInstance>(*own);
+  return format(FieldType::Currency, value, with, text);
 }
 
 std::string nameForKey(const RDGroupOptions& options, double key) {
@@ -67,6 +81,7 @@ ErrorCode MakeGroupNameText(const RDGroupOptions& options, std::optional<double>
   const FieldType type = field->GetValueType();
   if (type == FieldType::Number && value)
     return format(type, value, defaultFormatFor(formatTypeOf(*field)), text);
+  if (type == FieldType::Currency && value) return formatCurrency(*field, value, text);
   return FormatGroupValue(type, value, options.GetCondition(), text, isCalledByLastDate(options));
 }
 

@@ -6,6 +6,7 @@
 #include "formula/builtins/picture.h"
 #include "formula/compile/calls.h"
 #include "formula/compile/text_length.h"
+#include "formula/currency.h"
 #include "formula/ufl/number_to_words.h"
 #include "framework/base/decimal.h"
 #include "values/default_format.h"
@@ -15,8 +16,11 @@
 namespace vr {
 namespace {
 
-const RDNumericFieldFormatInstance& defaultFormatOf(const FLRunValue& amount) {
-  return defaultAmountFormat(amount.is(FLRunKind::Currency));
+const RDNumericFieldFormatInstance& defaultFormatOf(const FLRunValue& amount, FLFormulaInterface& host) {
+  const bool isCurrency = amount.is(FLRunKind::Currency);
+  auto* report = isCurrency ? dynamic_cast<FLCurrencyHost*>(&host) : nullptr;
+  const RDNumericFieldFormatInstance* ofReport = report ? report->GetCurrencyFormat() : nullptr;
+  return ofReport ? *ofReport : defaultAmountFormat(isCurrency);
 }
 
 std::optional<int> decimalsOf(const FLRunValue& argument) {
@@ -32,7 +36,7 @@ std::string_view textOr(FLCall& call, int argument, std::string_view usual) {
 
 // x, decimals [, thousands [, point]]
 bool amountWithDecimals(FLCall& call) {
-  const RDNumericFieldFormatInstance& format = defaultFormatOf(call[0]);
+  const RDNumericFieldFormatInstance& format = defaultFormatOf(call[0], call.evaluation.host);
   const auto decimals = decimalsOf(call[1]);
   if (!decimals) return call.Fail(error::badDecimalPlaces);
   FLDigitStyle style(format);
@@ -47,7 +51,7 @@ bool amountWithDecimals(FLCall& call) {
 
 // x, picture [, decimals [, thousands [, point]]]
 bool amountInPicture(FLCall& call) {
-  const RDNumericFieldFormatInstance& format = defaultFormatOf(call[0]);
+  const RDNumericFieldFormatInstance& format = defaultFormatOf(call[0], call.evaluation.host);
   FLDigitStyle plain(format);
   plain.thousandSymbol = {};
   plain.decimalSymbol = ".";
@@ -91,7 +95,7 @@ bool momentInPicture(FLCall& call) {
 
 bool toText(FLCall& call) {
   if (call.count == 1) {
-    const ErrorCode e = FLConvertToText(call[0]);
+    const ErrorCode e = FLConvertToText(call[0], call.evaluation.host);
     return !e || call.Fail(e);
   }
   if (!call[0].isNumeric()) return momentInPicture(call);
@@ -128,7 +132,7 @@ bool toWords(FLCall& call) {
   if (!call[0].isNumeric()) return call.Fail(error::badFormulaInstruction);
 
   const std::optional<int> decimals =
-      call.count > 1 ? decimalsOf(call[1]) : defaultFormatOf(call[0]).decimalPlaces;
+      call.count > 1 ? decimalsOf(call[1]) : defaultFormatOf(call[0], call.evaluation.host).decimalPlaces;
   if (!decimals) return call.Fail(error::badDecimalPlaces);
   const auto words = FLTranslateNumberToWords(call[0].amount(), *decimals);
   return words ? call.ReturnString(*words) : call.Fail();
@@ -154,11 +158,11 @@ constexpr FLBuiltin kConvertFunctions[] = {
 
 }  // namespace
 
-ErrorCode FLConvertToText(FLRunValue& value) {
+ErrorCode FLConvertToText(FLRunValue& value, FLFormulaInterface& host) {
   if (value.is(FLRunKind::String)) return 0;
   FLValueFormat formatted;
   if (value.isNumeric()) {
-    if (auto e = FLFormatAmount(formatted, value.scaled(), defaultFormatOf(value))) return e;
+    if (auto e = FLFormatAmount(formatted, value.scaled(), defaultFormatOf(value, host))) return e;
   } else {
     const FLValueType type = FLTypeOfValue(value);
     if (!FLIsScalar(type)) return error::badFormulaInstruction;

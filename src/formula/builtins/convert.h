@@ -4,8 +4,10 @@
 
 namespace vr {
 
-// Converts in place, with the default format of its type. A text stays; what is no scalar answers
-// error::badFormulaInstruction.
-ErrorCode FLConvertToText(FLRunValue&);
+class FLFormulaInterface;
+
+// Converts in place, with the default format of its type, and an amount in the report's currency. A text
+// stays; what is no scalar answers error::badFormulaInstruction.
+ErrorCode FLConvertToText(FLRunValue&, FLFormulaInterface&);
 
 }  // namespace vr

@@ -114,7 +114,7 @@ bool FLFrame::concatStrings() {
 bool FLFrame::concatAsTexts() {
   for (FLRunValue* operand : {&top(), &top(1)})
     if (!operand->is(FLRunKind::String))
-      if (auto e = FLConvertToText(*operand)) return Fail(e);
+      if (auto e = FLConvertToText(*operand, host)) return Fail(e);
   return concatStrings();
 }
 

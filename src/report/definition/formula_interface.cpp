@@ -9,6 +9,7 @@
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
 #include "report/fields/summary_field.h"
+#include "report/formats/report_currency.h"
 #include "report/needs/grids.h"
 #include "report/objects/object_records.h"
 #include "report/objects/report_object.h"
@@ -38,6 +39,14 @@ RDReportFormulaInterface::~RDReportFormulaInterface() = default;
 
 void RDReportFormulaInterface::SetRecordReader(DSRecordReader* reader) {
   if (reader != reader_.get()) reader_ = Ref<DSRecordReader>(reader);
+}
+
+const RDNumericFieldFormatInstance* RDReportFormulaInterface::GetCurrencyFormat() {
+  if (!isCurrencyKnown_ && report_) {
+    currency_ = CurrencyFormatOf(*report_);
+    isCurrencyKnown_ = reader_ != nullptr;  // While the report is loaded, objects are still missing.
+  }
+  return currency_ ? &*currency_ : nullptr;
 }
 
 // ---- Variables

@@ -3,14 +3,18 @@
 //
 //   276   the variables   277
 #pragma once
+#include <optional>
+
+#include "formula/currency.h"
 #include "formula/host.h"
 #include "report/sources/record_reader.h"
+#include "values/format_values.h"
 
 namespace vr {
 
 class RDReportDefinition;
 
-class RDReportFormulaInterface : public FLFormulaInterface {
+class RDReportFormulaInterface : public FLFormulaInterface, public FLCurrencyHost {
  public:
   explicit RDReportFormulaInterface(RDReportDefinition* = nullptr);
   ~RDReportFormulaInterface() override;
@@ -83,6 +87,7 @@ class RDReportFormulaInterface : public FLFormulaInterface {
   void* GetUserFunctionState() override;
   std::optional<FieldType> GetObjectValueType(RDReportObject*, std::string_view name) override;
   DSDataValue* FindNamedItem(const FLNamedValues*, std::string_view name) override;
+  const RDNumericFieldFormatInstance* GetCurrencyFormat() override;
 
  private:
   ErrorCode readValue(FLField&, RecordSlot, FLDataValue&);
@@ -91,6 +96,8 @@ class RDReportFormulaInterface : public FLFormulaInterface {
   RDReportDefinition* report_;
   Ref<DSRecordReader> reader_;
   DSRecordReader* around_ = nullptr;
+  std::optional<RDNumericFieldFormatInstance> currency_;
+  bool isCurrencyKnown_ = false;  // None but a loaded report has one, and it stays.
 };
 
 }  // namespace vr

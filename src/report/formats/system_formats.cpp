@@ -22,6 +22,16 @@ void takeSystemFormat(RDFieldFormat& format, FieldType type) {
   copyValues(plain, format);
 }
 
+void keepCurrency(const RDNumericFieldFormatInstance& kept, RDNumericFieldFormatInstance& now) {
+  now.decimalPlaces = kept.decimalPlaces;
+  now.roundingType = kept.roundingType;
+  if (kept.currencySymbolType == vrCSTNoSymbol) return;
+  now.currencySymbol = kept.currencySymbol;
+  now.currencySymbolType = kept.currencySymbolType;
+  now.currencyPositionType = kept.currencyPositionType;
+  now.negativeType = kept.negativeType;  // It goes with the symbol's place.
+}
+
 void followSystem(RDFieldFormat& format, FieldType type) {
   if (type != FieldType::Number && type != FieldType::Currency) return takeSystemFormat(format, type);
   const auto amount = type == FieldType::Currency ? &RDFieldFormat::currency : &RDFieldFormat::number;
@@ -29,14 +39,7 @@ void followSystem(RDFieldFormat& format, FieldType type) {
   takeSystemFormat(format, type);
 
   RDNumericFieldFormatInstance now = *(format.*amount);
-  now.decimalPlaces = kept->decimalPlaces;
-  now.roundingType = kept->roundingType;
-  if (kept->currencySymbolType != vrCSTNoSymbol) {
-    now.currencySymbol = kept->currencySymbol;
-    now.currencySymbolType = kept->currencySymbolType;
-    now.currencyPositionType = kept->currencyPositionType;
-    now.negativeType = kept->negativeType;  // It goes with the symbol's place.
-  }
+  keepCurrency(*kept, now);
   if (now != *(format.*amount)) (format.*amount).SetValues(std::move(now));
 }
 

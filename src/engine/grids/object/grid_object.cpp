@@ -137,7 +137,12 @@ void RDGridObject::GetUsedFields(FieldCollector& fields, FieldWalk walk) const {
 }
 
 ErrorCode RDGridObject::UpdateAfterChange() {
-  return guarded([&] { forEachObject([](RDReportObject& object) { object.GetName(); }); });
+  return guarded([&] {
+    forEachObject([](RDReportObject& object) {
+      object.GetName();
+      static_cast<void>(object.UpdateAfterChange());
+    });
+  });
 }
 
 void RDGridObject::InvalidateLayout() {

@@ -15,6 +15,7 @@
 #include "report/needs/charts.h"
 #include "report/needs/grids.h"
 #include "report/objects/field_object.h"
+#include "report/objects/formatted_fields.h"
 #include "report/objects/object_format.h"
 #include "report/text/field_element.h"
 #include "report/text/text_object.h"
@@ -56,32 +57,6 @@ class MayFollow {
   std::vector<const RDFieldDefinition*> leaders_;
   std::unordered_map<const RDFieldDefinition*, bool> known_;
 };
-
-struct FormattedField {
-  RDFieldDefinition* field;
-  const RDFieldFormat* format;
-};
-
-std::vector<FormattedField> formattedFields(const RDReportObject& object) {
-  if (object.IsFieldObject()) return {{object.GetFieldDefinition(), object.GetFieldFormat()}};
-  std::vector<FormattedField> fields;
-  if (const auto* text = dynamic_cast<const RDTextObject*>(&object))
-    for (const RDFieldElement* element : text->GetFieldElements())
-      fields.push_back({element->GetFieldDefinition(), &element->GetFieldFormat()});
-  return fields;
-}
-
-// Answers the objects of all sections, and those that stand in grids.
-std::vector<RDReportObject*> allObjects(const RDReportDefinition& report) {
-  std::vector<RDReportObject*> objects;
-  for (const RDSection* section : report.GetSections())
-    for (auto& object : section->GetObjects()) {
-      objects.push_back(object.get());
-      if (const auto* grid = dynamic_cast<const GridContents*>(object.get()))
-        grid->ForEachObject([&](RDReportObject& inside) { objects.push_back(&inside); });
-    }
-  return objects;
-}
 
 // Answers those of the report, then those of its cross-tabs.
 std::vector<RDGroupOptions*> allGroups(const RDReportDefinition& report) {

@@ -4,12 +4,19 @@
 
 #include "framework/app/module_app.h"
 #include "framework/base/date.h"
+#include "framework/draw/font_manager.h"
 #include "platform/system/registry.h"
+#include "report/commands/formats/new_field_object.h"
+#include "report/fields/special_fields.h"
 #include "report/formats/system_formats.h"
 #include "report/formats/value_formatting.h"
+#include "report/objects/field_object.h"
+#include "support/cross_tab.h"
 #include "support/folder.h"
+#include "support/page_words.h"
 #include "support/region.h"
 #include "support/test_pch.h"
+#include "support/test_report.h"
 #include "values/format.h"
 
 using namespace vr;
@@ -239,6 +246,49 @@ TEST_CASE_FIXTURE(User, "a reader's region separates the digits, and changes nei
     REQUIRE_FALSE(FLValue::FormatPlain(value, c.type, &scaled, *format.values()));
     CHECK(value.GetKeyText() == c.shown);
   }
+}
+
+TEST_CASE_FIXTURE(User, "a report's own currency stands in texts and in the labels of its cross-tabs too") {
+  UserRegion region("en_US");
+  restart();
+  TestReport report;
+  RDSection &details = report.details(),
+            &header = *report.definition().GetSection(AreaKind::Report, 0, 0, true);
+  LogicalFont* font = report.definition().GetFontManager()->GetFont({.face = "Arial", .size = 200});
+  int32_t left = 0;
+  const auto show = [&](RDFieldDefinition& field) {
+    std::unique_ptr<RDReportObject> object;
+    must(makeFieldObject(details, field, font->GetKey(), object));
+    details.AddObject(std::move(object)).SetRect({left, 0, left + 3000, 240});
+    left += 3000;
+  };
+  show(report.field("Orders.Amount"));
+  show(report.addFormula("Text", "ToText ({Orders.Amount}) & '/' & {Orders.Amount}"));
+  details.SetHeight(240);
+  addCrossTab(header, {.rows = {"Orders.Amount"}, .summaries = {{"Orders.Id", vrSTCount}}});
+
+  const UserRegion reader("de_DE");
+  restart();
+  CHECK(PageWords().ofReport(report.reread()->document()) ==
+        "1 1 1 3 Total $120,50 $80,00 ($15,25 ) Total $120,50 $120,50/$120,50 $80,00 $80,00/$80,00 ($15,25 ) "
+        "($15,25)/($15,25)");
+}
+
+TEST_CASE_FIXTURE(User, "names of months leave the day out, but those that are stored keep it") {
+  TestReport report;
+  RDGroupAreaPair& months = report.addGroup(report.field("Orders.Date"), int32_t(DatePeriod::Month));
+  RDSection& header = *months.GetHeaderArea().GetFirstSection();
+  for (const bool isOld : {false, true}) {
+    auto name = std::make_unique<RDFieldObject>(&header, months.GetGroupOptions().GetGroupNameField(),
+                                                report.definition().GetFontManager()->GetFont({.size = 200}));
+    if (isOld) must(name->SetFieldFormat(*defaults().GetFormatForValueType(FieldType::Date)));
+    header.AddObject(std::move(name));
+  }
+  const auto reread = report.reread();
+  const RDSection& stored = *reread->definition().GetGroupAreaPair(0)->GetHeaderArea().GetFirstSection();
+  REQUIRE(stored.GetObjects().GetSize() == 2);
+  CHECK(stored.GetObjects()[0]->GetFieldFormat()->date->dayType == vrNoDay);
+  CHECK(stored.GetObjects()[1]->GetFieldFormat()->date->dayType != vrNoDay);
 }
 
 TEST_CASE_FIXTURE(User, "who no longer follows the region keeps what it gave") {
