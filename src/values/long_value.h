@@ -1,19 +1,22 @@
 // How long a value can get as text, where its sample does not tell.
 #pragma once
 #include <string>
+#include <vector>
 
 #include "values/field_type.h"
 
 namespace vr {
 
+class Advances;
 struct RDFieldFormatInstance;
 
 namespace FLValue {
 
-// A date, a time or both with as many digits as any has, "False", or a long number: -88,888,888.88. Their
-// samples are an early moment of the first of March, "True" and -55,555.56. Answers an empty text for all
-// other types.
-std::string TextOfLongValue(FieldType, const RDFieldFormatInstance&);
+// "False", a long number such as -88,888,888.88, and dates and times with as many digits or letters as any
+// has, in the morning and in the evening. Their samples are "True", -55,555.56 and an early moment of the
+// first of March. Answers nothing for all other types.
+std::vector<std::string> TextsOfLongValues(FieldType, const RDFieldFormatInstance&);
+int32_t WidthOfLongValue(FieldType, const RDFieldFormatInstance&, const Advances&);  // of the widest
 
 }  // namespace FLValue
 }  // namespace vr

@@ -349,20 +349,27 @@ TEST_CASE("a format for whole numbers that follows the system hides no decimals"
 }
 
 TEST_CASE("an object has room for more than its sample") {
+  const auto texts = [](FieldType type, const RDFieldFormatInstance& format) {
+    std::string all;
+    for (const std::string& text : FLValue::TextsOfLongValues(type, format)) all += text + '|';
+    return all;
+  };
   RDFieldFormatInstance format;
-  CHECK(FLValue::TextOfLongValue(FieldType::Boolean, format) == "False");
+  CHECK(texts(FieldType::Boolean, format) == "False|");
   RDBooleanFieldFormatInstance letters;
   letters.outputType = vrYesOrNo;
   format.boolean = shared(letters);
-  CHECK(FLValue::TextOfLongValue(FieldType::Boolean, format) == "No");
-  CHECK(FLValue::TextOfLongValue(FieldType::String, format) == "");
-  CHECK(FLValue::TextOfLongValue(FieldType::Number, format) == "-88,888,888.88");
+  CHECK(texts(FieldType::Boolean, format) == "No|");
+  CHECK(texts(FieldType::String, format) == "");
+  CHECK(texts(FieldType::Number, format) == "-88,888,888.88|");
   format.currency = shared(NumberFormat{
       .negativeType = vrBracketed, .decimalPlaces = 0, .currencySymbolType = vrCSTFloatingSymbol});
-  CHECK(FLValue::TextOfLongValue(FieldType::Currency, format) == "$(88,888,888)");
+  CHECK(texts(FieldType::Currency, format) == "$(88,888,888)|");
   format.number = shared(NumberFormat{.decimalPlaces = 0});
-  CHECK(FLValue::TextOfLongValue(FieldType::Int32s, format) == "-88,888,888");
-  CHECK(FLValue::TextOfLongValue(FieldType::Int16u, format) == "58,888");
+  CHECK(texts(FieldType::Int32s, format) == "-88,888,888|");
+  CHECK(texts(FieldType::Int16u, format) == "58,888|");
+  CHECK(texts(FieldType::Date, format) == "99-12-29|99-09-29|");
+  CHECK(texts(FieldType::Time, format) == "10:58:58 AM|10:58:58 PM|");
 }
 
 TEST_CASE("the shown text is searched by characters") {

@@ -14,6 +14,7 @@
 #include "report/objects/object_format.h"
 #include "report/text/paragraph_array.h"
 #include "report/text/text_object.h"
+#include "values/format.h"
 #include "values/long_value.h"
 
 namespace vr {
@@ -21,7 +22,7 @@ namespace {
 
 constexpr int32_t kColumnGap = 120, kHalfGap = kColumnGap / 2;
 constexpr int32_t kWidthOfCharacter = 100, kLongestValue = 41;
-constexpr int32_t kNarrowText = 600;
+constexpr int32_t kNarrowText = 600, kReadableText = 1200;
 constexpr double kWidenedPart = 0.8;  // of the page's width
 
 // The expert may have noted in the field how many characters it shows.
@@ -61,10 +62,25 @@ int32_t leastWidthOf(const RDReportObject& object) {
     return longest;
   }
   if (!holdsNumber(object)) return 0;
-  const std::string longest = FLValue::TextOfLongValue(object.GetFieldDefinition()->GetValueType(),
-                                                       *object.GetFieldFormat()->values());
+  const int32_t longest = FLValue::WidthOfLongValue(object.GetFieldDefinition()->GetValueType(),
+                                                    *object.GetFieldFormat()->values(), font->GetAdvances());
   const int32_t sample = object.GetNaturalSize().value_or(Size{}).cx;
-  return std::min(std::max(sample, font->GetAdvances().width(longest)), object.GetWidth());
+  return std::min(std::max(sample, longest), object.GetWidth());
+}
+
+// A number that has no room for its digits says so. Those of a total are likely to be many.
+int32_t usualWidthOf(const RDReportObject& object, int32_t least) {
+  constexpr double kUsual = -55'555.55 * kNumberScale;
+  const RDFieldDefinition& field = *object.GetFieldDefinition();
+  const RDFieldFormatInstance& format = *object.GetFieldFormat()->values();
+  const bool isCurrency = field.GetValueType() == FieldType::Currency;
+  if (!field.IsNumeric() || field.IsSummaryField() ||
+      (isCurrency ? format.currency : format.number)->allowFieldClipping)
+    return least;
+  FLValueFormat text;
+  if (FLValue::FormatPlain(text, isCurrency ? FieldType::Currency : FieldType::Number, &kUsual, format))
+    return least;
+  return std::min(object.GetFont()->GetAdvances().width(text.GetKeyText()), least);
 }
 
 bool beginsAtTheLeft(const RDReportObject& object) {
@@ -72,6 +88,12 @@ bool beginsAtTheLeft(const RDReportObject& object) {
   const int32_t alignment = text ? text->GetHorAlignment() : (*object.GetObjectFormat())->horAlignment;
   return showsText(object) &&
          (alignment == vrDefaultAlign || alignment == vrLeftAlign || alignment == vrJustified);
+}
+
+// As the heading of numbers, which stands above their last digits.
+bool endsAtTheRight(const RDReportObject& object) {
+  const auto* text = dynamic_cast<const RDTextObject*>(&object);
+  return text && text->GetHorAlignment() == vrRightAlign;
 }
 
 bool isSingleField(const std::vector<RDReportObject*>& row) {
@@ -202,9 +224,17 @@ void ColumnArranger::Column::measure() {
   for (const Item* item : items) {
     if (!item->row || item->spans) continue;
     const int32_t needed = leastWidthOf(*item->object);
-    least = std::max(least, needed);
-    if (holdsNumber(*item->object)) digits = std::max(digits, needed);
+    if (needed && holdsNumber(*item->object)) {
+      digits = std::max(digits, needed);
+      usual = std::max(usual, usualWidthOf(*item->object, needed));
+      const FLField& field = *item->object->GetFieldDefinition();
+      if (!IsNumericType(field.GetValueType())) fixed = std::max(fixed, needed);
+      if (field.IsSummaryField()) width = std::max(width, item->width);  // It may be longer than its records.
+    } else {
+      words = std::max(words, needed);
+    }
   }
+  least = std::max(words, digits);
   width = std::max(width, least);
 }
 
@@ -231,35 +261,78 @@ bool ColumnArranger::setWidths(int32_t available) {
   return true;
 }
 
-// Where the columns stay as they are, their objects get no wider than needed. But numbers stand below each
-// other, and totals are longer than what they add up.
+// Where the columns stay as they are, their objects get no wider than needed. But numbers and their headings
+// stand below each other, and totals are longer than what they add up.
 void ColumnArranger::giveWidthsToObjects(bool columnsStay) {
   for (const Column& column : columns_) {
     for (Item* item : column.items) {
       if (!item->row) continue;
       item->newWidth = column.width;
-      if (columnsStay && !holdsNumber(*item->object))
+      if (columnsStay && !holdsNumber(*item->object) && !endsAtTheRight(*item->object))
         item->newWidth = std::min(std::max(item->width, widthOfContent(*item->object)), column.width);
     }
+  }
+}
+
+// Names and addresses are hard to read in columns of a few letters. They get what only long numbers need, and
+// the long headings of numbers.
+void ColumnArranger::takeRoomFromNumbers(int64_t room) {
+  const auto fewest = [](const Column& column) {
+    return std::max(column.usual, std::min(column.words, kNarrowText));
+  };
+  int64_t lack = -room, spare = 0;
+  for (const Column& column : columns_) {
+    lack += column.digits ? column.least : std::max(column.least, std::min(column.width, kReadableText));
+    if (column.digits) spare += column.least - fewest(column);
+  }
+  lack = std::min(lack, spare);
+  if (lack <= 0) return;
+  for (Column& column : columns_) {
+    if (!column.digits) continue;
+    column.least -= int32_t((column.least - fewest(column)) * lack / spare);
+    column.digits = std::min(column.digits, column.least);
+  }
+}
+
+// No text gets less than others because its heading is short.
+void ColumnArranger::levelTexts(int64_t room) {
+  constexpr int32_t kStep = 20;
+  for (int32_t level = kReadableText; level > 0; level -= kStep) {
+    const auto leastAt = [&](const Column& column) {
+      return column.digits ? column.least : std::max(column.least, std::min(column.width, level));
+    };
+    int64_t sum = 0;
+    for (const Column& column : columns_) sum += leastAt(column);
+    if (sum > room) continue;
+    for (Column& column : columns_) column.least = leastAt(column);
+    return;
   }
 }
 
 // All columns get narrower by the same part, but where that would cut off numbers or words, the others give
 // more.
 void ColumnArranger::narrow(int64_t room) {
+  takeRoomFromNumbers(room);
   if (sumOf(&Column::least) > room)  // Long words are broken, digits are not.
     for (Column& column : columns_)
       column.least = std::max(column.digits, std::min(column.least, kNarrowText));
-  const bool numbersFit = sumOf(&Column::least) <= room;
-  if (!numbersFit)  // Texts get as narrow as their headings: they can go on below, and digits cannot.
-    for (Column& column : columns_)
+  if (sumOf(&Column::least) > room) {
+    // Texts get as narrow as their headings: they can go on below, and digits cannot. A number that does not
+    // fit says so, unlike a date.
+    const bool datesFit = sumOf(&Column::fixed) <= room;
+    for (Column& column : columns_) {
       column.width = std::min(column.width, std::max(column.least, kNarrowText));
+      column.least = datesFit ? column.fixed : 0;
+    }
+  } else {
+    levelTexts(room);
+  }
 
   std::vector<Column*> shrinking;
   for (Column& column : columns_) shrinking.push_back(&column);
   int64_t sum = sumOf(&Column::width);
   // Each column that keeps its least width leaves less room to the others, which may then need theirs too.
-  for (size_t before = 0; numbersFit && before != shrinking.size();) {
+  for (size_t before = 0; before != shrinking.size();) {
     before = shrinking.size();
     const double part = double(room) / double(sum);
     std::erase_if(shrinking, [&](Column* column) {

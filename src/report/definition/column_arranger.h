@@ -44,11 +44,13 @@ class ColumnArranger {
   struct Column {
     int32_t centre, width;
     int32_t left = 0, least = 0;
-    int32_t digits = 0;  // the part of `least` that numbers and dates need
+    int32_t words = 0, digits = 0;  // what texts, and numbers and dates, need of `least`
+    int32_t usual = 0;              // the part of `digits` that is enough for numbers of a usual length
+    int32_t fixed = 0;              // the part of `digits` that would be cut off without a word, as of dates
     std::vector<Item*> items = {};
     int32_t right() const { return left + width; }
     bool accepts(const Item&) const;
-    void measure();  // Finds `width`, `least` and `digits` for its items.
+    void measure();  // Finds the widths that its items need.
   };
 
   void collectObjects();
@@ -58,6 +60,8 @@ class ColumnArranger {
   bool setWidths(int32_t available);
   int64_t sumOf(int32_t Column::*width) const;
   void narrow(int64_t room);
+  void takeRoomFromNumbers(int64_t room);
+  void levelTexts(int64_t room);
   void giveWidthsToObjects(bool columnsStay);
   void placeColumns(int32_t available, int32_t placement);
   void spreadTexts();

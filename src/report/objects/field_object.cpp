@@ -258,8 +258,8 @@ std::optional<Size> RDFieldObject::GetNaturalSize() const {
   FLValueBox anywhere;
   if (FLValue::FormatSample(sample, type, length, *format->values(), anywhere)) return {};
   const Advances& advances = font->GetAdvances();
-  const std::string longValue = FLValue::TextOfLongValue(type, *format->values());
-  return Size{std::max(advances.width(sample.GetKeyText()), advances.width(longValue)),
+  return Size{std::max(advances.width(sample.GetKeyText()),
+                       FLValue::WidthOfLongValue(type, *format->values(), advances)),
               font->GetMetrics().height};
 }
 

@@ -150,6 +150,61 @@ TEST_CASE("Where not even numbers have enough room, texts give more") {
   CHECK(rightOf(name) <= report.available());
 }
 
+TEST_CASE("Crowded names and addresses get alike what only long numbers need, and long headings of numbers") {
+  ArrangedReport report;
+  RDSection& heading = report.section(AreaKind::Page, true);
+  std::vector<const RDReportObject*> names, amounts;
+  for (int i = 0; i < 13; ++i) {
+    const int32_t left = i * 4000;
+    const bool isAmount = i % 6 == 0;
+    RDReportObject& object = report.addTo(report.details(), left,
+                                          isAmount ? 1500
+                                          : i % 2  ? 3900
+                                                   : 1300,
+                                          isAmount ? "Orders.Amount" : "Customers.Name");
+    report.addText(heading, left, 1300, isAmount ? "SupportRepresentative" : i == 1 ? "Fax" : "Name");
+    (isAmount ? amounts : names).push_back(&object);
+    RDFieldFormat format = *object.GetFieldFormat();
+    format.currency.edit().allowFieldClipping = false;
+    must(static_cast<RDFieldObject&>(object).SetFieldFormat(format));
+  }
+  REQUIRE(report.arrange());
+  for (const RDReportObject* name : names) CHECK(std::abs(name->GetWidth() - names[0]->GetWidth()) < 30);
+  for (const RDReportObject* amount : amounts) {
+    CHECK(amount->GetWidth() >= amount->GetFont()->GetAdvances().width("-55,555.55"));
+    CHECK(amount->GetWidth() < amount->GetFont()->GetAdvances().width("-88,888,888.88"));
+  }
+}
+
+TEST_CASE("Where nothing else fits, dates are whole: unlike numbers, they don't say that they were cut") {
+  ArrangedReport report;
+  std::vector<const RDReportObject*> dates;
+  for (int i = 0; i < 8; ++i) {
+    dates.push_back(&report.addTo(report.details(), i * 3000, 920, "Orders.Date"));
+    report.addTo(report.details(), i * 3000 + 1000, 1900);
+  }
+  REQUIRE(report.arrange());
+  for (const RDReportObject* date : dates)
+    CHECK(date->GetWidth() >= date->GetFont()->GetAdvances().width("12/29/1999"));
+}
+
+TEST_CASE("A column has room for a total that is longer than its records, below their heading") {
+  ArrangedReport report;
+  const RDReportObject& name = report.addTo(report.details(), 0, 6000, "Customers.Name");
+  const RDReportObject& amount = report.addTo(report.details(), 6100, 1500);
+  RDReportObject& heading = report.addText(report.section(AreaKind::Page, true), 6100, 1500, "Amount");
+  static_cast<RDTextObject&>(heading).SetHorAlignment(vrRightAlign);
+  RDSection& footer = report.section(AreaKind::Report, false);
+  RDReportObject& sum = footer.AddObject(std::make_unique<RDFieldObject>(
+      &footer, &report.summary(report.field("Orders.Amount")), report.font()));
+  sum.SetRect({6100, kTop, 8200, kTop + 220});
+  REQUIRE(report.arrange());
+  CHECK(name.GetWidth() >= 6000);
+  CHECK(sum.GetWidth() >= 2100);
+  for (const RDReportObject* other : {&amount, static_cast<const RDReportObject*>(&heading)})
+    CHECK(rightOf(*other) == rightOf(sum));
+}
+
 TEST_CASE("A long word of a heading is broken before digits are cut off") {
   ArrangedReport report;
   std::vector<const RDReportObject*> dates;
@@ -194,7 +249,7 @@ TEST_CASE("Narrow columns have room for any date") {
 
 TEST_CASE("A heading that runs up the page needs a narrow column only") {
   ArrangedReport report;
-  const RDReportObject& name = report.addTo(report.details(), 0, 1000, "Customers.Name");
+  const RDReportObject& name = report.addTo(report.details(), 0, 700, "Customers.Name");
   report.addTo(report.details(), 1200, 20000);
   RDReportObject& text = report.addText(report.section(AreaKind::Page, true), 0, 300, "Internationalization");
   report.editFormat(text, [](RDReportObjectFormat& format) { format.edit().rotation = 90; });

@@ -101,7 +101,7 @@ Size MeasureSampleText(const RDReportDefinition& report, const RDFieldDefinition
     return kUnknown;
   const Advances& advances = font->GetAdvances();
   return {std::max(advances.width(sample.GetKeyText()),
-                   advances.width(FLValue::TextOfLongValue(type, *format->values()))),
+                   FLValue::WidthOfLongValue(type, *format->values(), advances)),
           font->GetMetrics().height};
 }
 

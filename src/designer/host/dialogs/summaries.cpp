@@ -13,6 +13,7 @@
 #include "report/commands/formats/insert_new_field.h"
 #include "report/commands/formats/new_field_object.h"
 #include "report/commands/groups/insert_summary.h"
+#include "report/commands/placement.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/sample_length.h"
@@ -45,6 +46,30 @@ Size sizeOfTotal(const RDReportDefinition& report, const RDFieldDefinition& summ
              : sizeOfNewTotal(report, summarized, operation);
 }
 
+// Where a field is shown.
+struct Column {
+  int32_t left = 0, right = 0;
+  int32_t freeFrom = 0;  // where the object to its left ends
+};
+
+Column columnOf(const RDFieldObject* shown) {
+  if (!shown) return {};
+  const Rect rect = shown->GetContentRect();
+  return {rect.left, rect.right, RoomBeside(*shown).left};
+}
+
+// How wide a total below the column gets; 0 without a column. Numbers may need more than the field that they
+// add up, and a sum in the billions takes what there is as far as the next column.
+int32_t widthBelow(const RDReportDefinition& report, const Column& column,
+                   const RDFieldDefinition& summarized, VRSummaryType operation) {
+  const int32_t width = column.right - column.left;
+  if (width <= 0 || !IsNumericType(summaryTypeOf(operation, summarized))) return std::max(width, 0);
+  const int32_t needed = sizeOfTotal(report, summarized, operation).cx;
+  if (operation != vrSTSum) return std::max(width, needed);
+  const int32_t least = std::max(width, sizeOfTotal(report, summarized, vrSTMaximum).cx);
+  return std::max(least, std::min(needed, column.right - column.freeFrom));
+}
+
 // What is only known while pages are made, such as another summary, cannot.
 bool canBeSummedUp(const RDFieldDefinition* field) {
   return field && field->CanBeGrouped();
@@ -62,20 +87,16 @@ Status ReportDesign::addSummary(GroupingUse use, int32_t nameId, const RDFieldOb
     return E_INVALIDARG;
   SummaryDesign given;
   if (shown) given.field.Set(shown->GetFieldDefinition());
-  Rect above = shown ? shown->GetContentRect() : Rect();
+  Column above = columnOf(shown);
   const std::optional<SummaryDesign> made = askForSummary(nullptr, report(), use, std::move(given));
   if (!made) return {};
 
   const RDFieldDefinition& field = *made->field;
-  if (!shown)
-    if (const RDFieldObject* const object = report().FindObjectInAreas(field))
-      above = object->GetContentRect();
+  if (!shown) above = columnOf(report().FindObjectInAreas(field));
   const LogicalFont* const font = fontOf(report(), NewObjectFontSlot::SummaryField);
   const Size needed = sizeOfTotal(report(), field, made->choice.operation);
   Rect rect{0, 0, needed.cx, needed.cy};
-  if (above.width() > 0) {
-    const bool isNumber = IsNumericType(summaryTypeOf(made->choice.operation, field));
-    const int32_t width = isNumber ? std::max(above.width(), needed.cx) : above.width();
+  if (const int32_t width = widthBelow(report(), above, field, made->choice.operation)) {
     rect.left = std::max(above.right - width, 0);
     rect.right = rect.left + width;
   }

@@ -6,6 +6,7 @@
 //   grid_layout.cpp      what fits on this page, and in which piece
 //   grid_cells.cpp       the objects in cells and headings
 //   room_for_names.h     which columns and row labels are wider than in the design
+//   room_for_values.h    the same for their numbers
 //   heading_room.h      how much room that leaves for each heading
 //   grid_headings.cpp    where the headings lie, and what they cover
 //   shown_names.h        names that still have no room

@@ -2,6 +2,7 @@
 
 #include "engine/grids/object/grid_object.h"
 #include "output/formatting/grids/heading_room.h"
+#include "output/formatting/grids/room_for_values.h"
 #include "output/formatting/grids/shown_lines.h"
 #include "output/formatting/grids/shown_names.h"
 #include "report/fields/field_data_value.h"
@@ -50,7 +51,10 @@ class RoomFinder {
       : values_(values), grid_(values.GetGridObject()), definition_(grid_.GetDefinition()) {}
 
   RoomForNames Find() {
-    room_.widerColumns.resize(values_.GetCount(Axis::Columns));
+    const std::vector<int32_t> forValues = FindRoomForValues(values_);
+    for (uint32_t i = 0; i < forValues.size(); ++i)
+      room_.widerColumns.push_back(
+          forValues[values_.GetNode(Axis::Columns, i, GridOrder::Display).GetIndex()]);
     room_.widerRowLabels.resize(definition_.GetCount(Axis::Rows));
     for (Axis axis : kAxes) {
       room_.shortened[axis].resize(definition_.GetCount(axis));

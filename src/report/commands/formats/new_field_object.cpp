@@ -115,8 +115,18 @@ ValueSample sampleOf(const RDFieldDefinition& field) {
   constexpr uint32_t kLongestText = 41, kLengthOfMemo = 21;
   const FieldType type = field.GetValueType();
   if (IsMemoType(type)) return {FieldType::String, kLengthOfMemo};
+  const auto* total = dynamic_cast<const RDSummaryFieldDefinitionBase*>(&field);
   return {type,
-          type == FieldType::String ? std::min(sampleLengthOf(field), kLongestText) : sampleLengthOf(field)};
+          type == FieldType::String ? std::min(sampleLengthOf(field), kLongestText) : sampleLengthOf(field),
+          total && total->GetSummaryOperation() == vrSTSum};
+}
+
+static int32_t widthOfThousands(const ValueSample& value, const Advances& letters,
+                                const RDFieldFormatInstance& format) {
+  if (!value.isSum || !IsNumericType(value.type)) return 0;
+  const RDNumericFieldFormatInstance& amount =
+      value.type == FieldType::Currency ? *format.currency : *format.number;
+  return letters.width("888" + (amount.thousandsSeparators ? amount.thousandSymbol : ""));
 }
 
 ErrorCode measureSample(const ValueSample& value, const LogicalFont& font,
@@ -127,9 +137,11 @@ ErrorCode measureSample(const ValueSample& value, const LogicalFont& font,
   if (auto e = FLValue::FormatSampleForField(sample, value.type, value.length, objectFormat, fieldFormat,
                                              anywhere))
     return e;
-  const std::string longest = FLValue::TextOfLongValue(value.type, fieldFormat);
   const Advances& advances = font.GetAdvances();
-  size = {std::max(advances.width(sample.GetKeyText()), advances.width(longest)), font.GetMetrics().height};
+  size = {std::max(advances.width(sample.GetKeyText()),
+                   FLValue::WidthOfLongValue(value.type, fieldFormat, advances)) +
+              widthOfThousands(value, advances, fieldFormat),
+          font.GetMetrics().height};
   return 0;
 }
 
@@ -152,7 +164,8 @@ Size sizeOfNewField(RDReportDefinition& report, RDFieldDefinition& field) {
 Size sizeOfNewTotal(const RDReportDefinition& report, const RDFieldDefinition& summarized,
                     VRSummaryType operation) {
   const FieldType type = formatTypeOfTotal(operation, summarized);
-  const ValueSample sample = IsStringOrMemoType(type) ? sampleOf(summarized) : ValueSample{type, 0};
+  const ValueSample sample =
+      IsStringOrMemoType(type) ? sampleOf(summarized) : ValueSample{type, 0, operation == vrSTSum};
   const LogicalFont* font = GetNewObjectFont(*report.GetFontManager(), NewObjectFontSlot::SummaryField);
   const RDFieldFormat* format = RDDefaultFieldFormats::GetInstance().GetFormatForValueType(type);
   Size size;

@@ -46,6 +46,7 @@ LogicalFont* fontOfNewField(const RDReportDefinition&, const RDFieldDefinition&)
 struct ValueSample {
   FieldType type;
   uint32_t length;
+  bool isSum = false;  // may be a thousand times as large as what it adds up
 };
 ValueSample sampleOf(const RDFieldDefinition&);  // A long text counts only in part.
 

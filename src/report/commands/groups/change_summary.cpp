@@ -1,6 +1,7 @@
 #include "report/commands/groups/change_summary.h"
 
 #include "report/commands/formats/new_field_object.h"
+#include "report/commands/placement.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/summary_field.h"
@@ -10,6 +11,7 @@
 #include "report/needs/grids.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
+#include "report/text/paragraph_array.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -25,6 +27,16 @@ std::vector<RDFieldObject*> objectsThatFollow(RDFieldObject& object) {
       objects.push_back(static_cast<RDFieldObject*>(&each));
   });
   return objects;
+}
+
+int32_t widthForValues(const RDFieldObject& object) {
+  const RDFieldDefinition& field = *object.GetFieldDefinition();
+  Size size;
+  if (!IsNumericType(field.GetValueType()) || !object.GetFont() ||
+      measureSample(sampleOf(field), *object.GetFont(), *object.GetObjectFormat()->values(),
+                    *object.GetFieldFormat()->values(), size))
+    return 0;
+  return size.cx;
 }
 
 }  // namespace
@@ -44,6 +56,7 @@ ErrorCode ChangeSummaryCommand::Do() {
   FieldReference summary;
   if (auto e = choice_.findSummaryLike(*before, *field, summary)) return e;
   if (auto e = keep(*object)) return e;
+  const int32_t neededBefore = widthForValues(*object);
 
   RDFieldFormat format = *object->GetFieldFormat();
   if (choice_.isPercentage()) {
@@ -64,9 +77,26 @@ ErrorCode ChangeSummaryCommand::Do() {
         takeSystemFormat(format, typeNow);
         if (auto e = GetReportDefinition().SetFieldObjectValue(*each, format)) return e;
       }
+    widen(*object, neededBefore);
   }
   GetReportDefinition().Changed(ChangeGroups);
   return 0;
+}
+
+// A sum is longer than the count that stood there. It takes the room beside it, first at the left, for digits
+// end at the right. The columns of a grid are as wide as their values.
+void ChangeSummaryCommand::widen(const RDFieldObject& object, int32_t neededBefore) {
+  widening_ = nullptr;
+  const int32_t needed = widthForValues(object);
+  if (object.GetOwningGridObject() || isTurned((*object.GetObjectFormat())->rotation) ||
+      needed <= std::max(neededBefore, object.GetWidth()))
+    return;
+  const RoomBeside room(object);
+  Rect rect = object.GetContentRect();
+  rect.left = std::max(rect.right - needed, std::min(room.left, rect.left));
+  rect.right = std::min(rect.left + needed, std::max(room.right, rect.right));
+  widening_ = std::make_unique<MoveResizeCommand>(GetDocument(), object, MoveResizeRequest{.rect = rect});
+  if (widening_->Do()) widening_ = nullptr;  // It shows #### then.
 }
 
 ErrorCode ChangeSummaryCommand::keep(RDFieldObject& object) {
@@ -88,6 +118,7 @@ ErrorCode ChangeSummaryCommand::Undo() {
   RDReportDefinition& report = GetReportDefinition();
   RDFieldObject* object = nullptr;
   if (auto e = findObject(object)) return e;
+  if (auto e = widening_ ? widening_->Undo() : 0) return e;
   if (auto e = oldSummary_.restore(*object)) return e;
   const std::vector<RDFieldObject*> objects = objectsThatFollow(*object);
   if (objects.size() != oldLooks_.size()) return QMSetError(error::notSupported);

@@ -3,6 +3,7 @@
 #pragma once
 #include "report/commands/groups/summary_choice.h"
 #include "report/commands/object_place.h"
+#include "report/commands/objects/move_resize.h"
 #include "report/commands/report_command.h"
 #include "report/formats/highlighting.h"
 
@@ -21,6 +22,7 @@ class ChangeSummaryCommand : public ObjectCommand {
 
  private:
   ErrorCode keep(RDFieldObject&);
+  void widen(const RDFieldObject&, int32_t neededBefore);
 
   struct OldLook {
     Snapshot format;
@@ -31,6 +33,7 @@ class ChangeSummaryCommand : public ObjectCommand {
   ShownSummaries oldSummary_;
   std::vector<OldLook> oldLooks_;  // of all objects whose summary changes
   std::string oldToolTip_;
+  std::unique_ptr<MoveResizeCommand> widening_;  // null if it has room for its new values
 };
 
 }  // namespace vr

@@ -1,4 +1,4 @@
-// Names that need more room than the design gives them.
+// Names and numbers that need more room than the design gives them.
 #include "made_cross_tab.h"
 #include "output/formatting/grids/room_for_names.h"
 
@@ -57,6 +57,18 @@ TEST_CASE("a column, or the labels of rows, are as wide as their names need") {
         if (axis == Axis::Rows) CHECK(heading.rect.right <= columns[0].rect.left);
         CHECK(piece->GetRect().right >= columns.back().rect.right);
       }
+}
+
+TEST_CASE_FIXTURE(MadeCrossTab, "a column is as wide as its longest number") {
+  const int32_t before = format()->GetBands(Axis::Columns)[1].rect.width();
+  cell(1, 1).value = -2'111'222'333;
+  cell(3, 0).value = 44'444;
+  const auto piece = format();
+  const std::vector<PFGridBand>& columns = piece->GetBands(Axis::Columns);
+  CHECK(columns[0].rect.width() == before);
+  CHECK(columns[1].rect.width() > before);
+  const PFFormattedObject& number = *piece->GetCells()[piece->GetBands(Axis::Rows).size() + 1]->objects[0];
+  CHECK(number.GetSize().cx >= number.GetReportObject().GetFont()->GetAdvances().width("-2,111,222,333"));
 }
 
 TEST_CASE_FIXTURE(MadeCrossTab, "the columns of a group share what its name needs") {

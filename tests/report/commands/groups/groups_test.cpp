@@ -360,6 +360,29 @@ TEST_CASE("a sum that becomes a count shows no decimals") {
   CHECK(object.GetFieldFormat()->number->decimalPlaces == 2);
 }
 
+TEST_CASE("a count that becomes a sum takes the room that its digits need, up to the next object") {
+  for (const int32_t neighbour : {0, 1500}) {
+    CommandsReport report;
+    NewSummary count = sumOfAmount(report);
+    count.choice.operation = vrSTCount;
+    count.rect = {2000, 0, 2400, 220};
+    must(report.submit<InsertSummaryCommand>(textId::insertGrandTotalCaption, count, uint16_t(0)));
+    RDSection& footer = report.section(AreaKind::Report, false);
+    const RDReportObject& object = *footer.GetObjects()[0];
+    const Rect before = object.GetContentRect();
+    if (neighbour)
+      footer.AddObject(RDTextObject::CreateWithText(&footer, "Sum", report.font()))
+          .SetRect({0, 0, neighbour, 220});
+    must(report.submit<ChangeSummaryCommand>(object, SummaryChoice{.operation = vrSTSum}));
+    const int32_t digits = report.font()->GetAdvances().width("$8,888,888,888.88");
+    CHECK(object.GetWidth() >= digits);
+    CHECK(object.GetPosition().x >= neighbour);
+    CHECK((object.GetContentRect().right == before.right) == (neighbour == 0));
+    must(report.document().Undo());
+    CHECK(object.GetContentRect() == before);
+  }
+}
+
 TEST_CASE("all cells of a cross-tab change their summary together") {
   CommandsReport report;
   RDCrossTabObject& grid =
