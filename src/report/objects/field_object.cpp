@@ -126,13 +126,15 @@ ErrorCode RDFieldObject::SetSection(RDSection* section) {
   return SetFieldDefinition(there);
 }
 
-void RDFieldObject::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
+void RDFieldObject::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) {
   if (!field_.Is(source)) return;
   switch (hint) {
     case HintDeleted:
     case HintSearchEnded: return onFieldDeleted();
     case HintNameChanged: return SetToolTipText({});
-    case HintValueTypeChanged: takeDefaultFormats(); [[fallthrough]];
+    case HintValueTypeChanged:
+      if (!KeepsFormatInNewPeriod(*format_, *field_, FieldType(value))) takeDefaultFormats();
+      [[fallthrough]];
     case HintValueLengthChanged:
     case HintParameterOptionsChanged:
       static_cast<void>(bindFormulas());  // as for a new object

@@ -4,9 +4,10 @@
 #include "report/definition/report_definition.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
-#include "report/formats/field_format.h"
+#include "report/formats/default_formats.h"
 #include "report/formats/value_formatting.h"
 #include "report/objects/group_options.h"
+#include "values/value_order.h"
 
 namespace vr {
 
@@ -27,17 +28,38 @@ bool ShowsNumbers(const RDFieldDefinition& field) {
   return !group || !NamingFormulaOf(group->GetGroupOptions());
 }
 
-void FitFormatToPeriod(RDFieldFormat& format, const RDFieldDefinition& field) {
-  const auto* name = dynamic_cast<const RDGroupNameFieldDefinition*>(&field);
-  const RDGroupOptions* group = name ? name->FindGroup() : nullptr;
-  const FieldType type = field.GetValueType();
-  if (!group || !IsMomentType(type)) return;
+static RDFieldFormat fittedTo(int32_t condition, FieldType type, const RDFieldFormat& format) {
   constexpr DateTime kAny{};
   RDFieldFormat fitted = format;
-  FLValue::GroupValueForCondition(&kAny, type, group->GetCondition(), false, &fitted);
-  if (*fitted.date == *format.date && *fitted.time == *format.time) return;
+  FLValue::GroupValueForCondition(&kAny, type, condition, false, &fitted);
+  return fitted;
+}
+
+static bool showsSame(const RDFieldFormat& a, const RDFieldFormat& b) {
+  return *a.date == *b.date && *a.time == *b.time;
+}
+
+void FitFormatToPeriod(RDFieldFormat& format, const RDFieldDefinition& field) {
+  const auto* name = dynamic_cast<const RDGroupNameFieldDefinition*>(&field);
+  const RDGroupOptions* group =
+      name && name->GetGroupKind() == GroupOwner::Report ? name->FindGroup() : nullptr;
+  const FieldType type = field.GetValueType();
+  if (!group || !IsMomentType(type)) return;
+  RDFieldFormat fitted = fittedTo(group->GetCondition(), type, format);
+  if (showsSame(fitted, format)) return;
   fitted.common.edit().useSystemDefaults = false;  // These show whole dates.
   format = fitted;
+}
+
+bool KeepsFormatInNewPeriod(const RDFieldFormat& format, const RDFieldDefinition& field, FieldType before) {
+  constexpr int32_t kConditions = kDateTimeBySecond + int32_t(TimePeriod::HalfDay) + 1;
+  const FieldType type = field.GetValueType();
+  if (type != before || !field.IsGroupNameField() || !IsMomentType(type)) return false;
+  RDFieldFormat usual;
+  RDDefaultFieldFormats::GetInstance().CopyDefaultInto(usual, type);
+  for (int32_t condition = 0; condition < kConditions; ++condition)
+    if (showsSame(format, fittedTo(condition, type, usual))) return false;
+  return true;
 }
 
 }  // namespace vr

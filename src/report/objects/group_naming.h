@@ -1,5 +1,6 @@
 // Who names the groups of a report or grid.
 #pragma once
+#include "values/field_type.h"
 
 namespace vr {
 
@@ -16,7 +17,11 @@ RDFormulaFieldDefinition* NamingFormulaOf(const RDGroupOptions&);
 bool ShowsNumbers(const RDFieldDefinition&);
 
 // The default format of a date or time that names a group shows no more than the group's period: "1/2021" for
-// a month, as charts of the same group have it. Formats of other fields stay as they are.
+// a month, as charts of the same group have it. Formats of other fields stay as they are, and those of rows
+// and columns: they are called by the first or the last date of their period, as the user has chosen.
 void FitFormatToPeriod(RDFieldFormat&, const RDFieldDefinition&);
+// Whether the field, which had that type, is the name of a group that has only got another period, and its
+// format one that somebody has chosen.
+bool KeepsFormatInNewPeriod(const RDFieldFormat&, const RDFieldDefinition&, FieldType before);
 
 }  // namespace vr

@@ -9,6 +9,7 @@
 #include "report/fields/field_definition.h"
 #include "report/objects/container_ref.h"
 #include "report/objects/field_object.h"
+#include "report/objects/group_naming.h"
 #include "report/objects/object_format.h"
 #include "text_ids.h"
 
@@ -244,14 +245,18 @@ void RDTextObject::DeleteFieldElementPtr(RDFieldElement& field) {
   }
 }
 
-void RDTextObject::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
+void RDTextObject::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) {
   auto* field = dynamic_cast<RDFieldElement*>(source);
   if (!field) return;
   switch (hint) {
     case HintDeleted:
     case HintSearchEnded: deleteField(*field); break;
     case HintNameChanged: return InvalidateLayout();  // The design view may show names.
-    case HintValueTypeChanged: field->TakeDefaultFormat(); [[fallthrough]];
+    case HintValueTypeChanged:
+      if (!field->GetFieldDefinition() ||
+          !KeepsFormatInNewPeriod(field->GetFieldFormat(), *field->GetFieldDefinition(), FieldType(value)))
+        field->TakeDefaultFormat();
+      [[fallthrough]];
     case HintValueLengthChanged: InvalidateLayout(); break;
     default: return;
   }

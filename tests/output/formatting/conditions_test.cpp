@@ -58,7 +58,7 @@ TEST_CASE("A condition that counts does so once for each record, also behind a p
 TEST_CASE("Conditions that ask for a value follow it when it gets another type") {
   Book book({"a1"});
   book.paper = {9000, 40 * Book::kLine};
-  RDFormulaFieldDefinition& when = book.report.addFormula("When", "CDateTime (2024, 1, 2, 3, 4, 5)");
+  RDFormulaFieldDefinition& when = book.report.addFormula("When", "CDateTime (2024, 1, {T.Amount}, 3, 4, 5)");
   const FontRef font =
       book.report.definition().GetFontManager()->GetFont({.face = "Courier New", .size = 200});
   const auto redIf = [&](std::string condition, RDFieldDefinition& shown) {
@@ -90,7 +90,7 @@ TEST_CASE("Conditions that ask for a value follow it when it gets another type")
   const auto isRed = [](const PFFormattedObject& object) {
     return static_cast<const PFFormattedFieldObject&>(object).GetFontColour()->colour == rgb(255, 0, 0);
   };
-  for (const char* value : {"CDateTime (2024, 1, 2, 3, 4, 5)", "CDate (2024, 1, 2)"}) {
+  for (const char* value : {"CDateTime (2024, 1, {T.Amount}, 3, 4, 5)", "CDate (2024, 1, {T.Amount})"}) {
     when.SetFormulaText(value);
     const Ref<PFFormattedPage> page = book.page(1);
     int found = 0;

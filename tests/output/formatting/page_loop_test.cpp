@@ -220,7 +220,21 @@ TEST_CASE(
       {"{T.Amount}", 0, "", "{@On} < 3", "Few is Few Others is Others"},
       {"{T.Amount}", 0, "", "", "1.00 is 1.00 2.00 is 2.00 3.00 is 3.00"},
       {"Date(2024, 4 * {T.Amount}, 9)", int32_t(DatePeriod::Quarter), "", "",
-       "4/1/2024 is 4/1/2024 7/1/2024 is 7/1/2024 10/1/2024 is 10/1/2024"},
+       "4/2024 is 4/2024 7/2024 is 7/2024 10/2024 is 10/2024"},
+      {"Date(2024, {T.Amount}, 9)", int32_t(DatePeriod::Month), "", "",
+       "1/2024 is 1/2024 2/2024 is 2/2024 3/2024 is 3/2024"},
+      {"Date(2020 + {T.Amount}, 5, 9)", int32_t(DatePeriod::Year), "", "",
+       "2021 is 2021 2022 is 2022 2023 is 2023"},
+      {"Date(2024, {T.Amount}, 18)", int32_t(DatePeriod::HalfMonth), "", "",
+       "1/16/2024 is 1/16/2024 2/16/2024 is 2/16/2024 3/16/2024 is 3/16/2024"},
+      {"CDateTime(2024, {T.Amount}, 9, 14, 15, 16)", int32_t(DatePeriod::Month), "", "",
+       "1/2024 is 1/2024 2/2024 is 2/2024 3/2024 is 3/2024"},
+      {"CDateTime(2024, {T.Amount}, 9, 14, 15, 16)", int32_t(DatePeriod::Week), "", "",
+       "1/7/2024 is 1/7/2024 2/4/2024 is 2/4/2024 3/3/2024 is 3/3/2024"},
+      {"CDateTime(2024, 5, 9, {T.Amount}, 15, 16)", kDateTimeBySecond + int32_t(TimePeriod::Hour), "", "",
+       "5/9/20241:00AM is 5/9/20241:00AM 5/9/20242:00AM is 5/9/20242:00AM 5/9/20243:00AM is 5/9/20243:00AM"},
+      {"CTime({T.Amount}, 15, 16)", int32_t(TimePeriod::Hour), "", "",
+       "1:00AM is 1:00AM 2:00AM is 2:00AM 3:00AM is 3:00AM"},
   };
   for (auto& c : cases) {
     CAPTURE(c.shown);
@@ -250,6 +264,14 @@ TEST_CASE(
     }
     showText(book, book.header(), {"is ", name});
     CHECK(book.read() == c.shown);
+    if (!c.condition) continue;
+    std::string inTree, text;
+    for (auto& section : book.page(1)->GetSections())
+      if (GroupPath path; section->GetGroupPath(path, &text) && &section->GetSection() == &book.header()) {
+        std::erase(text, ' ');  // Hours have blanks for missing digits.
+        inTree += (inTree.empty() ? "" : " ") + text + " is " + text;
+      }
+    CHECK(inTree == c.shown);
   }
 }
 

@@ -73,6 +73,34 @@ TEST_CASE("commands on groups and summaries have names for Undo, and tell what t
       "Insert Grand Total", {ChangeObjectInserted}, {ChangeObjectRemoved});
 }
 
+TEST_CASE("the name of a group shows what its period has, unless somebody has chosen another format") {
+  CommandsReport report;
+  const auto use = [&](DatePeriod period) {
+    return RDGroupOptions(&report.field("Orders.Date"), int32_t(period));
+  };
+  const RDGroupOptions months = use(DatePeriod::Month);
+  must(report.submit<InsertGroupCommand>(NewGroup{months, true, false, true}));
+  const RDGroupAreaPair& group = *report.definition().GetGroupAreaPair(0);
+  auto& name = dynamic_cast<RDFieldObject&>(*group.GetHeaderArea().GetFirstSection()->GetObjects()[0]);
+  const auto shown = [&] {
+    const RDDateFieldFormatInstance& date = *name.GetFieldFormat()->date;
+    return std::string(date.dayType == vrNoDay ? "" : "day ") + (date.monthType == vrNoMonth ? "" : "month ");
+  };
+  CHECK(shown() == "month ");
+  const RDGroupOptions years = use(DatePeriod::Year), weeks = use(DatePeriod::Week);
+  must(report.submit<ChangeGroupCommand>(group, ChangeGroupCommand::Change{years}));
+  CHECK(shown() == "");
+  must(report.submit<ChangeGroupCommand>(group, ChangeGroupCommand::Change{weeks}));
+  CHECK(shown() == "day month ");
+  must(report.document().Undo());
+  CHECK(shown() == "");
+  RDFieldFormat format = *name.GetFieldFormat();
+  format.date.edit().yearType = vrShortYear;
+  must(name.SetFieldFormat(format));
+  must(report.submit<ChangeGroupCommand>(group, ChangeGroupCommand::Change{weeks}));
+  CHECK(shown() == "");
+}
+
 TEST_CASE("the order of a faulty formula's groups compiles together with the formula") {
   CommandsReport report;
   RDFormulaFieldDefinition& place = report.addFormula("Place", "{@None}");
