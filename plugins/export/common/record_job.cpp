@@ -32,6 +32,19 @@ uint32_t innermostGroup(const ExportReportInfo& report) {
   return level;
 }
 
+const ExportGroupInfo* groupNamedBy(const ExportFieldInfo& field, const ExportReportInfo& report) {
+  if (field.kind != ExportFieldKind::GroupName) return nullptr;
+  for (const ExportAreaInfo* area : report.areas)
+    if (area->group && area->group->number == field.groupNumber && area->group->field) return area->group;
+  return nullptr;
+}
+
+const char* headingOf(const ExportFieldInfo& field, const ExportReportInfo& report) {
+  if (const ExportGroupInfo* group = groupNamedBy(field, report)) return headingOf(*group->field, report);
+  const char* name = field.heading && *field.heading ? field.heading : field.name;
+  return name ? name : "";
+}
+
 void RecordJob::record(const ExportRecordInfo& info) {
   if (!isBegun_) begin();
   isWithoutRecords_ = !info.recordNumber;

@@ -67,6 +67,10 @@ inline bool mayShow(const ExportReportObjectInfo& object) {
 }
 
 uint32_t innermostGroup(const ExportReportInfo&);  // 0: there is none
+// Null for a field that is not the name of a group.
+const ExportGroupInfo* groupNamedBy(const ExportFieldInfo&, const ExportReportInfo&);
+// What stands over a column of the field. The name of a group is called as the field that makes the groups.
+const char* headingOf(const ExportFieldInfo&, const ExportReportInfo&);
 
 // The objects of a section as they are read: line by line, and each line from the left.
 std::vector<std::vector<const ExportReportObjectInfo*>> linesOf(const ExportSectionInfo&);

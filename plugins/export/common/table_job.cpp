@@ -20,20 +20,6 @@ std::vector<const ExportFieldInfo*> fieldsOf(const ExportTextInfo& text) {
   return fields;
 }
 
-const ExportGroupInfo* groupNamedBy(const ExportFieldInfo& field, const ExportReportInfo& report) {
-  if (field.kind != ExportFieldKind::GroupName) return nullptr;
-  for (const ExportAreaInfo* area : report.areas)
-    if (area->group && area->group->number == field.groupNumber && area->group->field) return area->group;
-  return nullptr;
-}
-
-// The name of a group is called as the field that makes the groups.
-const char* headingOf(const ExportFieldInfo& field, const ExportReportInfo& report) {
-  if (const ExportGroupInfo* group = groupNamedBy(field, report)) return headingOf(*group->field, report);
-  const char* name = field.heading && *field.heading ? field.heading : field.name;
-  return name ? name : "";
-}
-
 // ---- Which columns a row takes
 
 bool isValue(const TableColumn& column) {

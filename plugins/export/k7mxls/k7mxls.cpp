@@ -349,7 +349,7 @@ class SheetExport : public SheetReport {
       const ExportReportObjectInfo& object = *sheet_->columns.all()[i].object;
       if (object.kind != ExportObjectKind::Field) continue;
       const ExportFieldInfo* field = static_cast<const ExportFieldObject&>(*object.details).field;
-      if (field && field->heading) book.text(i, field->heading, format);
+      if (field) book.text(i, headingOf(*field, report()), format);
     }
   }
 

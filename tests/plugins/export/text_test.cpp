@@ -49,6 +49,14 @@ TEST_CASE("An amount that is wider than its field stays in its column, with all 
   }
 }
 
+TEST_CASE("Words that are read from the right stand in the order in which they are read") {
+  KeptReport report(1);
+  report.details().GetDesignOptions().edit().suppress = true;
+  const auto header = handleOf<client::Report>(report.document()).Sections()["PH"];
+  header.AddTextObject("שלום עולם", 0, 0).setWidth(4000);
+  CHECK(LibraryExport("k7mtext").run(report.document(), 1) == "שלום עולם\n");
+}
+
 TEST_CASE("Headings that stand upright on pages lie in one row of a text file") {
   KeptReport report(1);
   const auto header = handleOf<client::Report>(report.document()).Sections()["PH"];

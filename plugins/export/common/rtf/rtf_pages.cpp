@@ -54,11 +54,12 @@ int32_t spareRoom(int64_t width) {
   return int32_t(100 + width / 3);
 }
 
-bool isComplex(std::string_view text) {  // for readers, who give such letters a font and a size of their own
-  constexpr char32_t kHebrew = 0x590;    // All scripts before it are simple.
-  for (size_t at = 0; at < text.size();)
-    if (nextCharacter(text, at) >= kHebrew) return true;
-  return false;
+// For readers, who give such letters a font and a size of their own; and the brackets among them.
+bool isComplex(const TypedRun& run) {
+  constexpr char32_t kHebrew = 0x590;  // All scripts before it are simple.
+  for (size_t at = 0; at < run.text.size();)
+    if (nextCharacter(run.text, at) >= kHebrew) return true;
+  return run.rightToLeft;
 }
 
 }  // namespace
@@ -435,7 +436,7 @@ void RtfPages::beginLook(const TypedRun& run) {
   *to_ += '{' + control("cf", int64_t(numberOf(font.colour)));
   if (font.underline) *to_ += "\\ul";
   if (font.strikeout) *to_ += "\\strike";
-  if (!isComplex(run.text))
+  if (!isComplex(run))
     *to_ += look("");
   else if (run.rightToLeft)
     *to_ += "\\ltrch\\fcs0" + look("") + "\\rtlch\\fcs1" + look("a");

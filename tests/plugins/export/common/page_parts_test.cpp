@@ -191,6 +191,7 @@ TEST_CASE("In rich text, complex scripts have size and weight, and words from th
   } cases[] = {
       {{{.text = "ab"}}, "{\\cf1\\f0\\fs20\\b ab}"},
       {{{.text = "ก"}}, "{\\cf1\\rtlch\\fcs1\\af0\\afs20\\ab\\ltrch\\fcs0\\f0\\fs20\\b \\u3585?}"},
+      {{{.text = ")", .rightToLeft = true}}, "\\rtlch\\fcs1\\af0\\afs20\\ab \\u8206?\\u8207?)\\u8207?"},
       // The marks keep them apart from other such words beside them.
       {{{.text = "ב", .rightToLeft = true}, {.text = "א", .rightToLeft = true}},
        "{\\cf1\\ltrch\\fcs0\\f0\\fs20\\b\\rtlch\\fcs1\\af0\\afs20\\ab \\u8206?\\u8207?\\u1488?"},
