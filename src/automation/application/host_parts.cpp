@@ -9,12 +9,20 @@
 #include "platform/storage/storage.h"
 #include "platform/system/private_folder.h"
 #include "report/definition/change.h"
+#include "report/document/report_use.h"
 #include "report/needs/automation.h"
 
 namespace vr {
 namespace {
 
 constexpr HRESULT CO_E_ALREADYINITIALIZED = hresult(0x800401F1);
+
+// A host saves and loads by itself, and others are served meanwhile.
+template <class F>
+HRESULT hostCall(RDReportDocument& report, F&& work) {
+  const ReportUse use(report, ReportUse::Kind::Reading);
+  return automationCall<IReport>(work);
+}
 
 template <class I>
 class PersistPart : public Part<RDReportDocument, I> {
@@ -45,13 +53,13 @@ class StoragePart : public PersistPart<IPersistStorage> {
   HRESULT Save(IStorage* storage, int32_t sameAsLoad) override {
     if (!storage || !owner.GetReportDefinition()) return E_POINTER;
     if (sameAsLoad && !owner.IsModified()) return S_OK;
-    return automationCall<IReport>([&] { return owner.SaveEmbedding(*storage, sameAsLoad); });
+    return hostCall(owner, [&] { return owner.SaveEmbedding(*storage, sameAsLoad); });
   }
   HRESULT SaveCompleted(IStorage* storage) override {
-    return automationCall<IReport>([&] { return owner.SaveCompleted(ComPtr<IStorage>(storage)); });
+    return hostCall(owner, [&] { return owner.SaveCompleted(ComPtr<IStorage>(storage)); });
   }
   HRESULT HandsOffStorage() override {
-    return automationCall<IReport>([&] { owner.ReleaseStorage(); });
+    return hostCall(owner, [&] { owner.ReleaseStorage(); });
   }
 
  private:
@@ -59,7 +67,7 @@ class StoragePart : public PersistPart<IPersistStorage> {
   HRESULT begin(IStorage* storage, F fill) {
     if (!storage) return E_POINTER;
     if (owner.GetReportDefinition()) return CO_E_ALREADYINITIALIZED;
-    return automationCall<IReport>([&] {
+    return hostCall(owner, [&] {
       GiveApplication(owner);
       return fill();
     });
@@ -85,7 +93,7 @@ class StreamPart : public PersistPart<IPersistStreamInit> {
   }
   HRESULT Save(IStream* stream, int32_t clearDirty) override {
     if (!stream || !owner.GetReportDefinition()) return E_POINTER;
-    return automationCall<IReport>([&] { return SaveToStream(owner, *stream, clearDirty); });
+    return hostCall(owner, [&] { return SaveToStream(owner, *stream, clearDirty); });
   }
   HRESULT GetSizeMax(uint64_t*) override { return S_OK; }  // Nobody knows it before the save.
 
@@ -93,8 +101,8 @@ class StreamPart : public PersistPart<IPersistStreamInit> {
   // What the report held before goes, but not under a run.
   template <class F>
   HRESULT begin(F fill) {
-    if (owner.IsPrintFormatting()) return E_ACCESSDENIED;
-    return automationCall<IReport>([&]() -> HRESULT {
+    if (owner.IsPrintFormatting() || ReportUse::RefusesChanges(owner)) return E_ACCESSDENIED;
+    return hostCall(owner, [&]() -> HRESULT {
       GiveApplication(owner);
       const Status status = fill();
       return status.error ? ErrorCodeToHResult(IReport::iid, status.error) : status.platform;

@@ -48,8 +48,9 @@ bool isUsedByOthers(RDReportDocument* report, Need need) {
   if (!report) return false;
   // What a handler of a format event sets ends with that printing.
   const bool edits = need == Need::Ready || (need == Need::Editable && !report->IsPrintFormatting());
-  return edits ? ReportUse::RefusesChanges(*report)
-               : need == Need::Idle && ReportUse::RefusesReading(*report);
+  if (!edits && need != Need::Idle) return false;
+  return ReportUse::IsReading(*report) ||
+         (edits ? ReportUse::RefusesChanges(*report) : ReportUse::RefusesReading(*report));
 }
 
 // Of an object that stands in a section; null for others.
@@ -80,7 +81,10 @@ HRESULT runServed(const GUID& iid, ServedBody& body, Need need, Status (*run)(vo
   const bool designs = report && dynamic_cast<DesignerFace*>(&body);
   std::optional<ReportUse> use;
   std::optional<WithoutMessages> silent;
-  if (report) use.emplace(*report, designs ? ReportUse::Others::MayRead : ReportUse::Others::MayLook);
+  if (report)
+    use.emplace(*report, designs              ? ReportUse::Kind::Design
+                         : need == Need::Idle ? ReportUse::Kind::Reading
+                                              : ReportUse::Kind::Change);
   if (designs && need == Need::Ready) silent.emplace(report->GetMainReport());
   Status status;
   try {

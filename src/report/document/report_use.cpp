@@ -7,11 +7,11 @@ namespace vr {
 
 thread_local const ReportUse* ReportUse::innermost_ = nullptr;
 
-ReportUse::ReportUse(RDReportDocument& report, Others others)
+ReportUse::ReportUse(RDReportDocument& report, Kind kind)
     : outer_(innermost_),
       main_(report.GetMainReport()),
       hasClients_(main_.RefCount() > 0),
-      others_(others),
+      kind_(kind),
       loopsBefore_(openMessageLoops()) {
   if (hasClients_)
     main_.ExternalAddRef();
@@ -28,21 +28,25 @@ ReportUse::~ReportUse() {
     main_.LetGo();
 }
 
-const ReportUse* ReportUse::findAround(RDReportDocument& report, bool reads) {
-  const int loops = openMessageLoops();
+template <class Test>
+bool ReportUse::anyAround(RDReportDocument& report, Test test) {
   for (const ReportUse* use = innermost_; use; use = use->outer_)
-    if (loops > use->loopsBefore_ && &use->main_ == &report.GetMainReport() &&
-        !(reads && use->others_ == Others::MayRead))
-      return use;
-  return nullptr;
+    if (&use->main_ == &report.GetMainReport() && test(*use)) return true;
+  return false;
 }
 
 bool ReportUse::RefusesReading(RDReportDocument& report) {
-  return findAround(report, true);
+  return anyAround(report, [](const ReportUse& use) {
+    return use.kind_ != Kind::Design && openMessageLoops() > use.loopsBefore_;
+  });
 }
 
 bool ReportUse::RefusesChanges(RDReportDocument& report) {
-  return findAround(report, false);
+  return anyAround(report, [](const ReportUse& use) { return openMessageLoops() > use.loopsBefore_; });
+}
+
+bool ReportUse::IsReading(RDReportDocument& report) {
+  return anyAround(report, [](const ReportUse& use) { return use.kind_ == Kind::Reading; });
 }
 
 HeldDesign::HeldDesign(RDReportDocument& report)

@@ -13,25 +13,33 @@ class RDReportDocument;
 
 class ReportUse {
  public:
-  enum class Others : uint8_t { MayRead, MayLook };  // Reading is what prints, exports, saves or reads.
+  enum class Kind : uint8_t {
+    Design,  // A person edits in a dialog. Others may read: print, export, save or refresh.
+    Change,  // Others may only look. Handlers of the notices that it brings may change more.
+    Reading  // Others may only look, and so may those handlers.
+  };
 
   // The report, and the one around it, stay until the use ends, also when their last client lets go.
-  ReportUse(RDReportDocument&, Others);
+  ReportUse(RDReportDocument&, Kind);
   ReportUse(const ReportUse&) = delete;
   ~ReportUse();
 
-  // Whether the caller is served within somebody's work on the report, or on one of the same tree.
+  // Whether messages that somebody serves have brought the caller, who works on the report or on one of the
+  // same tree.
   static bool RefusesReading(RDReportDocument&);
   static bool RefusesChanges(RDReportDocument&);
+  // Whether the caller is a handler in the middle of a reading.
+  static bool IsReading(RDReportDocument&);
 
  private:
-  static const ReportUse* findAround(RDReportDocument&, bool reads);
+  template <class Test>
+  static bool anyAround(RDReportDocument&, Test);
 
   static thread_local const ReportUse* innermost_;
   const ReportUse* const outer_;
   RDReportDocument& main_;
   const bool hasClients_;
-  const Others others_;
+  const Kind kind_;
   const int loopsBefore_;
 };
 

@@ -1,4 +1,9 @@
 // What others do to a report while it works and lets them act.
+#include <set>
+
+#include "automation/database/client_shop.h"
+#include "automation/notices/host.h"
+#include "client/Application.h"
 #include "client/Report.h"
 #include "client/ReportObjects.h"
 #include "client/Section.h"
@@ -7,7 +12,9 @@
 #include "framework/app/module_app.h"
 #include "output/print/pdf_pages.h"
 #include "platform/window/window.h"
+#include "support/damaged_report.h"
 #include "support/handles.h"
+#include "support/hosted_report.h"
 #include "support/kept_report.h"
 
 using namespace vr;
@@ -77,28 +84,66 @@ const Work kWorks[] = {
      }},
 };
 
+// How the act ends while the report works, which does its work all the same.
+std::string answerDuring(const Work& work, const std::function<void(const Report&)>& act) {
+  const QMModuleApp serving;
+  KeptReport kept;
+  kept.document().SetSaveDataWithReport(true);
+  const std::string pages = kept.pages();
+  kept.show("O.Country");  // so it has to read again
+  const Report report = handleOf<Report>(kept.document());
+  report.setDisplayProgressDialog(false);
+  report.SelectPrinter(FindInstalledPrinter("PDF")->driver, "PDF", kept.folder / "printed.pdf");
+  std::string answer = "never served";
+  const Meanwhile other([&] { answer = failureOf([&] { act(report); }); });
+  work.run(report, kept.folder);
+  CHECK(report.HasSavedData());
+  CHECK(kept.pages() != pages);
+  return answer;
+}
+
 }  // namespace
 
 TEST_CASE("While a report works, others that are served meanwhile take nothing away") {
-  const QMModuleApp serving;
   for (const Work& work : kWorks)
     for (const Act& act : kActs) {
       CAPTURE(work.name);
       CAPTURE(act.name);
-      KeptReport kept;
-      kept.document().SetSaveDataWithReport(true);
-      const std::string pages = kept.pages();
-      kept.show("O.Country");  // so it has to read again
-      const Report report = handleOf<Report>(kept.document());
-      report.setDisplayProgressDialog(false);
-      report.SelectPrinter(FindInstalledPrinter("PDF")->driver, "PDF", kept.folder / "printed.pdf");
-      std::string answer = "never served";
-      const Meanwhile other([&] { answer = failureOf([&] { act.run(report); }); });
-      work.run(report, kept.folder);
-      CHECK(answer == act.answer);
-      CHECK(report.HasSavedData());
-      CHECK(kept.pages() != pages);
+      CHECK(answerDuring(work, act.run) == act.answer);
     }
+}
+
+TEST_CASE("A host saves a report while it works, unless that is a save") {
+  const auto save = [](const Report& report) {
+    const auto embedded = ComPtr<IUnknown>(report.get()).as<IPersistStorage>();
+    client::check(embedded->Save(newStorage().get(), false));
+    client::check(embedded->SaveCompleted(nullptr));
+  };
+  for (const Work& work : kWorks) {
+    CAPTURE(work.name);
+    CHECK(answerDuring(work, save) == (&work == kWorks ? "The file is in use by another application." : ""));
+  }
+}
+
+TEST_CASE("Who hears of what a save does to the records cannot discard them") {
+  const TestFolder folder;
+  const SampleDatabase shop(BackEnd::Sqlite,
+                            "CREATE TABLE sales (pieces INTEGER); INSERT INTO sales VALUES (3), (5);");
+  const Report report = client::Application::create().NewReport();
+  RDReportDocument& document = documentOf(report.get());
+  REQUIRE(ClientTables(document).add("sales", shop) == S_OK);
+  report.Sections()["D"].AddFieldObject("{sales.pieces}", 0, 0);
+  report.ReadRecords();
+  document.SetSaveDataWithReport(true);
+  Host host(document);
+  std::set<std::string> answers;
+  host.hear = [&](int32_t, IUnknown*) {
+    answers.insert(failureOf([&] { report.DiscardSavedData(); }));
+  };
+  report.SaveAs(folder / "saved.rpt", vr70FileFormat);  // reads them again, as they have no view there
+  host.hear = nullptr;
+  CHECK(answers == std::set<std::string>{"E_ACCESSDENIED"});
+  CHECK(client::Application::create().OpenReport(folder / "saved.rpt").HasSavedData());
 }
 
 TEST_CASE("A report whose last client lets go while it is saved is saved all the same") {
