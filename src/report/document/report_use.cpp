@@ -46,7 +46,8 @@ bool ReportUse::RefusesChanges(RDReportDocument& report) {
 }
 
 bool ReportUse::IsReading(RDReportDocument& report) {
-  return anyAround(report, [](const ReportUse& use) { return use.kind_ == Kind::Reading; });
+  return !report.GetMainReport().IsPrintFormatting() &&
+         anyAround(report, [](const ReportUse& use) { return use.kind_ == Kind::Reading; });
 }
 
 HeldDesign::HeldDesign(RDReportDocument& report)

@@ -28,7 +28,7 @@ class ReportUse {
   // same tree.
   static bool RefusesReading(RDReportDocument&);
   static bool RefusesChanges(RDReportDocument&);
-  // Whether the caller is a handler in the middle of a reading.
+  // Whether the caller is a handler in the middle of a reading. A run tells by itself which reports are busy.
   static bool IsReading(RDReportDocument&);
 
  private:
