@@ -6,6 +6,7 @@
 #include <tuple>
 
 #include "platform/base/error.h"
+#include "platform/draw/line_breaks.h"
 #include "platform/draw/scripts.h"
 #include "platform/system/names.h"
 
@@ -220,6 +221,13 @@ class Catalog {
     // Letters that join must come from one font, which has them all.
     if (needsShaping(c))
       if (auto* face = withLetter(system().family(familyOfScript(c)), c, like)) return face;
+    // So must those of a Japanese word, of which some bold fonts have no more than the kana.
+    if (breaksAnywhere(c))
+      for (auto& face : system().all()) {
+        if (!face->letter(c).glyph) continue;
+        const FontFace* styled = withLetter(system().family(lowerName(face->family)), c, like);
+        return styled ? styled : face.get();
+      }
     const bool bold = like.weight >= kBoldWeight;
     const FontFace* any = nullptr;
     for (auto& face : system().all()) {

@@ -2,6 +2,7 @@
 #include <thread>
 
 #include "drawing.h"
+#include "platform/draw/font_catalog.h"
 
 using namespace vr;
 
@@ -53,6 +54,19 @@ TEST_CASE("the list of fonts holds the usual names in order, with their characte
   CHECK(find("Times New Roman")->pitchAndFamily == 0x12);
   CHECK(scriptName(161) == "Greek");
   CHECK(codePageOf(204) == 1251);
+}
+
+TEST_CASE("East Asian letters that a font lacks come from one that has all of the word") {
+  for (const char32_t* word : {U"한국어", U"日本のカナ、"})
+    for (int32_t weight : {400, 700}) {
+      const FontFace& arial = *chooseFace({.weight = weight, .faceName = "Arial"}).face;
+      const FontFace* first = fallbackFace(word[0], arial);
+      REQUIRE(first);
+      for (const char32_t* c = word; *c; ++c) {
+        CHECK(fallbackFace(*c, arial) == first);
+        CHECK(first->letter(*c).glyph);
+      }
+    }
 }
 
 TEST_CASE("widths are the font's own, without kerning") {
