@@ -6,6 +6,7 @@
 #include "framework/base/text.h"
 #include "framework/draw/draw_context.h"
 #include "platform/base/text.h"
+#include "platform/draw/letters_together.h"
 #include "platform/draw/line_breaks.h"
 #include "platform/draw/scripts.h"
 #include "values/format_values.h"
@@ -47,7 +48,7 @@ class LineBreaker {
         const size_t end = std::exchange(at_, at_ + QMLineBreakLength(text_.substr(at_)));
         return line(start, end, true);
       }
-      if (c.kind != last || c.kind == Kind::Wide) {
+      if ((c.kind != last || c.kind == Kind::Wide) && !staysWithText(start)) {
         token = at_;
         inkEndBeforeToken = inkEnd;
       }
@@ -62,6 +63,7 @@ class LineBreaker {
         if (c.kind == Kind::Blank) return wrap(start, inkEnd, at_);
         size_t cut = shaped_ ? cutShaped(c.end, before, room) : at_;
         if (cut == token) cut = clusterEnd(text_, token);
+        if (!fill) cut = beforeWhatStaysTogether(token, cut);
         return wrap(start, cut, cut);
       }
       at_ = c.end;
@@ -117,6 +119,20 @@ class LineBreaker {
     return at_ + fittingBeginning(text_.substr(at_, end - at_), [&](std::string_view part) {
              return advances_.width(sumWith(before, part)) <= room;
            });
+  }
+
+  // Tells whether the line that began at `start` must not end before the next character.
+  bool staysWithText(size_t start) const {
+    return at_ > start && staysTogether(text_.substr(start, at_ - start), text_.substr(at_));
+  }
+
+  // A word of wide characters is cut before one that may begin a line.
+  size_t beforeWhatStaysTogether(size_t token, size_t cut) const {
+    for (size_t at = cut; at > token && at < text_.size(); at = characterStart(text_, at - 1)) {
+      size_t before = characterStart(text_, at - 1), behind = at;
+      if (!staysTogether(nextCharacter(text_, before), nextCharacter(text_, behind))) return at;
+    }
+    return cut;
   }
 
   void skipBlanks() {

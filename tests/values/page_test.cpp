@@ -169,6 +169,8 @@ TEST_CASE_FIXTURE(Sheet, "in an East Asian font a line may end at any wide chara
     box.size = {box.fontColour->font->GetAdvances().width("ab 日") + 50, line};
     box.size.cx = std::max(box.size.cx, box.fontColour->font->GetAdvances().width("日本語"));
     CHECK(layOut(out, "ab 日本語", box) == broken);
+    FLValueFormat other;
+    CHECK(layOut(other, "日本語、「日」本", box) == "日本/語、/「日」/本|");
   }
 }
 

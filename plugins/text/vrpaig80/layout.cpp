@@ -12,6 +12,8 @@
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/base/units.h"
+#include "platform/draw/beginnings.h"
+#include "platform/draw/letters_together.h"
 #include "platform/draw/line_wrap.h"
 #include "platform/draw/scripts.h"
 
@@ -52,16 +54,6 @@ std::vector<Segment> segmentsOf(const Paragraph& paragraph) {
   return all;
 }
 
-// Tries longer and longer beginnings until one passes the test, and answers whether one did. So a word of
-// many lines is not measured as a whole for each of them.
-template <class Test>
-bool tryBeginnings(std::string_view text, Test test) {
-  constexpr size_t kFirstLength = 512;
-  for (size_t length = kFirstLength; length < text.size(); length *= 2)
-    if (test(text.substr(0, characterStart(text, length)))) return true;
-  return test(text);
-}
-
 class LineBreaker {
  public:
   LineBreaker(const Paragraph& paragraph, Lines& lines)
@@ -92,6 +84,9 @@ class LineBreaker {
   std::optional<Spot> lastSegment(Spot from, Spot to) const {
     if (to <= from) return {};
     return std::max(from, Spot{to.segment - (to.bytes ? 0 : 1)});
+  }
+  bool holdsTogether(Spot before, Spot next) const {
+    return staysTogether(textBehind(before), textBehind(next));
   }
 
  private:

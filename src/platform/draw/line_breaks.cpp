@@ -1,8 +1,11 @@
 #include "platform/draw/line_breaks.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 
 #include "platform/base/text.h"
+#include "platform/draw/letters_together.h"
 #include "platform/draw/scripts.h"
 
 namespace vr {
@@ -16,6 +19,34 @@ constexpr CharacterRange kWideCharacters[] = {
     {0xAC00, 0xD7A3}, {0xF900, 0xFAFF}, {0xFE10, 0xFE19},   {0xFE30, 0xFE6F},
     {0xFF01, 0xFF60}, {0xFFE0, 0xFFE6}, {0x20000, 0x3FFFD},
 };
+
+bool mayBeginLine(char32_t c) {
+  constexpr int32_t kClosing[] = {U_LB_CLOSE_PUNCTUATION,
+                                  U_LB_CLOSE_PARENTHESIS,
+                                  U_LB_EXCLAMATION,
+                                  U_LB_INFIX_NUMERIC,
+                                  U_LB_BREAK_SYMBOLS,
+                                  U_LB_NONSTARTER,
+                                  U_LB_INSEPARABLE,
+                                  U_LB_POSTFIX_NUMERIC,
+                                  U_LB_CONDITIONAL_JAPANESE_STARTER,
+                                  U_LB_BREAK_AFTER,
+                                  U_LB_HYPHEN,
+                                  U_LB_COMBINING_MARK};
+  const int32_t lineBreak = u_getIntPropertyValue(UChar32(c), UCHAR_LINE_BREAK);
+  if (lineBreak == U_LB_QUOTATION) return u_charType(UChar32(c)) == U_INITIAL_PUNCTUATION;
+  return std::ranges::find(kClosing, lineBreak) == std::end(kClosing);
+}
+
+bool mayEndLine(char32_t c) {
+  const int32_t lineBreak = u_getIntPropertyValue(UChar32(c), UCHAR_LINE_BREAK);
+  if (lineBreak == U_LB_QUOTATION) return u_charType(UChar32(c)) == U_FINAL_PUNCTUATION;
+  return lineBreak != U_LB_OPEN_PUNCTUATION && lineBreak != U_LB_PREFIX_NUMERIC;
+}
+
+bool isLetter(SegmentKind kind) {
+  return kind == SegmentKind::Word || kind == SegmentKind::Wide;
+}
 
 TextSegment segmentOfCharacter(std::string_view text, size_t at) {
   if (const auto byte = uint8_t(text[at]); byte > ' ' && byte < 0x80) return {SegmentKind::Word, at + 1};
@@ -48,6 +79,20 @@ bool breaksAnywhere(char32_t c) {
          std::ranges::any_of(kWideCharacters, [c](CharacterRange r) { return c >= r.first && c <= r.last; });
 }
 
+bool staysTogether(char32_t before, char32_t next) {
+  return (breaksAnywhere(before) || breaksAnywhere(next)) && !(mayEndLine(before) && mayBeginLine(next));
+}
+
+bool staysTogether(std::string_view before, std::string_view next) {
+  if (before.empty()) before = "x";
+  if (next.empty()) next = "x";
+  size_t last = characterStart(before, before.size() - 1), first = 0;
+  const SegmentKind kind = segmentOfCharacter(before, last).kind, nextKind = segmentOfCluster(next, 0).kind;
+  if (kind == SegmentKind::Word && nextKind == SegmentKind::Word) return true;
+  return isLetter(kind) && isLetter(nextKind) &&
+         staysTogether(nextCharacter(before, last), nextCharacter(next, first));
+}
+
 size_t lineBreakLength(std::string_view text) {
   // U+008D is the soft return of old memo fields.
   constexpr std::string_view kBreaks[] = {"\r\n", "\n\r", "\xC2\x8D\n", "\r", "\n"};
@@ -63,10 +108,19 @@ TextSegment TextSegments::letterAt(size_t at) const {
 }
 
 TextSegment TextSegments::from(size_t start) const {
+  using enum SegmentKind;
   TextSegment segment = letterAt(start);
-  if (segment.kind == SegmentKind::Word || segment.kind == SegmentKind::Space)
-    for (TextSegment next; segment.end < text_.size() && (next = letterAt(segment.end)).kind == segment.kind;)
-      segment.end = next.end;
+  for (SegmentKind last = segment.kind; segment.end < text_.size();) {
+    const TextSegment next = letterAt(segment.end);
+    const bool goesOn =
+        last == Wide || next.kind == Wide
+            ? staysTogether(text_.substr(start, segment.end - start), text_.substr(segment.end))
+            : last == next.kind && (last == Word || last == Space);
+    if (!goesOn) break;
+    if (next.kind == Word) segment.kind = Word;
+    last = next.kind;
+    segment.end = next.end;
+  }
   return segment;
 }
 

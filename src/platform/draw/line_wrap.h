@@ -5,6 +5,7 @@
 //   kindAt(place)           the kind of the segment there
 //   behind(place)           where the text goes on behind that segment
 //   lastSegment(from, to)   where the last segment between the two begins; none if no text lies between them
+//   holdsTogether(a, b)     whether the segments there, which follow each other, go onto the same line
 #pragma once
 #include <optional>
 
@@ -23,7 +24,7 @@ template <class Text, class Place>
 Place startOfWord(const Text& text, Place lineStart, Place at) {
   Place word = at;
   while (const std::optional<Place> before = text.lastSegment(lineStart, word)) {
-    if (text.kindAt(*before) != SegmentKind::Word) return word;
+    if (!text.holdsTogether(*before, word)) return word;
     word = *before;
   }
   return at;
@@ -34,7 +35,7 @@ Place startOfWord(const Text& text, Place lineStart, Place at) {
 template <class Text, class Place>
 Place startOfNextLine(const Text& text, Place lineStart, Place at, bool wordGoesOn) {
   if (!text.goesOn(at)) return at;
-  if (wordGoesOn && text.kindAt(at) == SegmentKind::Word) at = startOfWord(text, lineStart, at);
+  if (wordGoesOn) at = startOfWord(text, lineStart, at);
   const std::optional<Place> last = text.lastSegment(lineStart, at);
   if (!last) return at;
   if (text.kindAt(*last) == SegmentKind::Tab) return text.lastSegment(lineStart, *last) ? *last : at;

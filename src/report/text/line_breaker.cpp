@@ -1,6 +1,8 @@
 // Breaks a paragraph into lines. A line is made in two passes: the first finds where it ends, and may move
 // that end back and forth; the second measures what is on it, and settles its tabs for good.
 #include "framework/base/search.h"
+#include "platform/draw/beginnings.h"
+#include "platform/draw/letters_together.h"
 #include "platform/draw/line_wrap.h"
 #include "report/text/line_runs.h"
 #include "report/text/paragraph.h"
@@ -150,6 +152,10 @@ class LineBreaker {
     if (to <= from) return {};
     return std::max(from, placeAt(elements_, to.element, to.boundary - !isInside(to)));
   }
+  bool holdsTogether(TextPlace before, TextPlace next) const {
+    return staysTogether(TextPiece{elementAt(before), before, behindSegment(before)}.text(),
+                         TextPiece{elementAt(next), next, behindSegment(next)}.text());
+  }
 
  private:
   struct LineEnd {
@@ -191,7 +197,7 @@ class LineBreaker {
       TextPiece run{
           element, at,
           isInside(at) ? behindSegment(at) : placeAt(elements_, at.element, element.FindRunEnd(at.boundary))};
-      if (pen.x + run.width() > pen.right) {
+      if (!fits(run, pen.right - pen.x)) {
         end = fitPart(run, pen);
         pen.x += TextPiece{element, run.from, end.at}.width();
         break;
@@ -206,6 +212,14 @@ class LineBreaker {
     }
     if (auto point = pen.settleTab(end.at)) return {*point, true};
     return end;
+  }
+
+  // The rest of a word that was cut is measured only as far as the line reaches.
+  bool fits(const TextPiece& run, int64_t room) const {
+    if (!isInside(run.from)) return run.width() <= room;
+    return !tryBeginnings(run.text(), [&](std::string_view beginning) {
+      return run.element.TextWidth(run.from.offset, run.from.offset + uint32_t(beginning.size())) > room;
+    });
   }
 
   // A whole run may reach the limit, a part of one must stay before it. Page breaks depend on the difference.

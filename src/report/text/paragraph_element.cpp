@@ -1,6 +1,7 @@
 #include "report/text/paragraph_element.h"
 
 #include "platform/base/text.h"
+#include "platform/draw/beginnings.h"
 #include "platform/draw/scripts.h"
 #include "report/text/line_runs.h"
 #include "report/text/line_width.h"
@@ -116,21 +117,30 @@ int64_t RDParagraphElement::TextWidth(uint32_t from, uint32_t to) const {
 }
 
 uint32_t RDParagraphElement::FitFromStart(uint32_t from, uint32_t to, int64_t limit) const {
-  if (const auto piece = std::string_view(text_).substr(from, to - from); needsShaping(piece)) {
-    const size_t length = fittingBeginning(
-        piece, [&](std::string_view part) { return TextWidth(from, uint32_t(from + part.size())) <= limit; });
-    return uint32_t(from + std::max(length, clusterEnd(piece, 0)));
-  }
   const Advances& advances = advancesOf(look_.GetFont());
-  Advances::Sum sum;
-  size_t fitting = from;
-  for (int64_t count = 1; fitting < to; ++count) {
-    size_t end = fitting;
-    advances.add(sum, nextCharacter(text_, end));
-    if (count > 1 && (HasFixedPitch() ? count * characterSpacing_ : advances.width(sum)) > limit) break;
-    fitting = end;
-  }
-  return uint32_t(fitting);
+  const auto fitting = [&](std::string_view piece) {
+    if (needsShaping(piece)) {
+      const size_t length = fittingBeginning(piece, [&](std::string_view part) {
+        return TextWidth(from, uint32_t(from + part.size())) <= limit;
+      });
+      return std::max(length, clusterEnd(piece, 0));
+    }
+    Advances::Sum sum;
+    size_t length = 0;
+    for (int64_t count = 1; length < piece.size(); ++count) {
+      size_t end = length;
+      advances.add(sum, nextCharacter(piece, end));
+      if (count > 1 && (HasFixedPitch() ? count * characterSpacing_ : advances.width(sum)) > limit) break;
+      length = end;
+    }
+    return length;
+  };
+  size_t length = 0;
+  tryBeginnings(std::string_view(text_).substr(from, to - from), [&](std::string_view beginning) {
+    length = fitting(beginning);
+    return length < beginning.size() / 2;  // far from where the beginning was cut
+  });
+  return uint32_t(from + length);
 }
 
 uint32_t RDParagraphElement::FitFromEnd(uint32_t from, uint32_t to, int64_t limit) const {

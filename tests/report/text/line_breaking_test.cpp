@@ -33,6 +33,9 @@ TEST_CASE("Where lines end") {
       {"ééééé", 200, "éé/éé/é"},
       {"one\u00A0two", 500, "one\u00A0/two"},
       {"a 北京市朝阳区", 450, "a 北京/市朝阳区"},
+      {"日本語、日本", 350, "日本/語、日/本"},  // no line begins with a comma
+      {"日本|、語", 250, "日/本、/語"},
+      {"日「|{Customers.Name}", 550, "日/「Name"},
       {"हिन्दीหน้า", 200, "हिन्दी/หน้/า"},  // a cluster has one cell, and stays whole
       {"e\u0323\u0302e\u0301", 0, "e\u0323\u0302/e\u0301"},
       {"か\u3099き", 100, "か\u3099/き"},
@@ -56,6 +59,25 @@ TEST_CASE("Where lines end") {
     CHECK(paragraph->BreakIntoLines({c.width}));
     CHECK(linesOf(*paragraph) == c.lines);
     CHECK(paragraph->GetHeight() == int32_t(split(c.lines, "/").size()) * report.lineHeight());
+  }
+}
+
+TEST_CASE("A word of thousands of lines is cut as one of three") {
+  constexpr uint32_t kInLine = 10;
+  const struct {
+    std::string_view letter;
+    uint32_t lines;
+  } cases[] = {{"x", 40'000}, {"é", 40'000}, {"e\u0323\u0302", 400}};
+  TextReport report;
+  for (const auto& c : cases) {
+    CAPTURE(std::string(c.letter));
+    std::string word;
+    for (uint32_t i = 0; i < c.lines * kInLine; ++i) word += c.letter;
+    auto paragraph = report.paragraph(word);
+    CHECK(paragraph->BreakIntoLines({kInLine * 100 + 50}));
+    REQUIRE(paragraph->GetLineCount() == c.lines);
+    for (uint32_t line : {1u, 2u, c.lines - 1})
+      CHECK(paragraph->GetLineStart(line).start.offset == line * kInLine * c.letter.size());
   }
 }
 
