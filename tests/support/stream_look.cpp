@@ -34,8 +34,8 @@ struct Drawn : DrawTarget {
       });
       if (run.characters[i] != ' ' && isSeen)
         marks.push_back({int32_t(std::lround(at.y)), int32_t(std::lround(at.x)),
-                         std::string(1, char(run.characters[i])) + " " + run.face->family + " " +
-                             std::to_string(std::lround(run.size)) + " " +
+                         std::string(1, char(run.characters[i])) + (run.rightToLeft ? " backwards " : " ") +
+                             run.face->family + " " + std::to_string(std::lround(run.size)) + " " +
                              std::to_string(uint32_t(run.color))});
     }
   }

@@ -101,7 +101,7 @@ class PagePainter {
         if (int64_t(text.x) + text.width <= box.right)
           clip.right = int32_t(std::min<int64_t>(int64_t(box.right) + kOverhang, INT32_MAX));
         std::string directed;
-        if (needsShaping(text.text))
+        if (text.rightToLeft || needsShaping(text.text))
           directed =
               directionMark(text.rightToLeft ? TextDirection::RightToLeft : TextDirection::LeftToRight);
         context_.PlacedTextOut({{text.x, line.baseline},

@@ -4,6 +4,7 @@
 
 #include "model/enums.h"
 #include "output/content/page_records.h"
+#include "platform/draw/letters_together.h"
 #include "platform/draw/line_breaks.h"
 #include "platform/draw/line_wrap.h"
 
@@ -116,16 +117,15 @@ class LinePlacer {
       else if (run.cellWidth)
         putInCells(run);
       else
-        put(run.font, run.text);
+        put(run.font, run.text, run.rightToLeft);
     }
     settleTab();
     if (justified) widenGaps();
   }
-  void put(uint16_t font, std::string_view text) {
+  void put(uint16_t font, std::string_view text, bool rightToLeft = false) {
     if (text.empty()) return;
     const int64_t wide = width(font, text);
-    texts_.push_back({placeOnPage(x_), placeOnPage(wide), font, std::string(text),
-                      directionOf(text) == TextDirection::RightToLeft});
+    texts_.push_back({placeOnPage(x_), placeOnPage(wide), font, std::string(text), rightToLeft});
     x_ += wide;
   }
 
@@ -161,9 +161,11 @@ class LinePlacer {
 
   // Where letters run from right to left, the pieces change places between two tabs.
   std::vector<RunOnPage> inVisualOrder(const LineOnPage& line) const {
-    if (std::ranges::none_of(line.runs, [](const RunOnPage& run) { return needsShaping(run.text); }))
+    const TextDirection ofLine = paragraph_.direction.value_or(TextDirection::LeftToRight);
+    if (ofLine == TextDirection::LeftToRight &&
+        std::ranges::none_of(line.runs, [](const RunOnPage& run) { return needsShaping(run.text); }))
       return line.runs;
-    const std::string_view mark = directionMark(paragraph_.direction.value_or(TextDirection::LeftToRight));
+    const std::string_view mark = directionMark(ofLine);
     std::vector<RunOnPage> ordered;
     for (auto from = line.runs.begin(); from != line.runs.end();) {
       const auto to =
@@ -175,16 +177,17 @@ class LinePlacer {
       if (to == line.runs.end()) all.resize(all.find_last_not_of(' ') + 1);
       for (const DirectedRun& part : visualRuns(all)) {
         const size_t firstOfPart = ordered.size();
+        const bool rightToLeft = part.direction == TextDirection::RightToLeft;
         for (size_t begin = std::max(part.from, mark.size()); begin < part.to;) {
           const auto index = std::ranges::upper_bound(ends, begin) - ends.begin();
           size_t end = std::min(part.to, ends[size_t(index)]);
-          if (part.direction == TextDirection::RightToLeft)  // words and gaps change places too
+          if (rightToLeft)  // words and gaps change places too
             end = std::min(end, all[begin] == ' ' ? all.find_first_not_of(' ', begin) : all.find(' ', begin));
-          ordered.push_back({from[index].font, all.substr(begin, end - begin), from[index].cellWidth});
+          ordered.push_back(
+              {from[index].font, all.substr(begin, end - begin), from[index].cellWidth, rightToLeft});
           begin = end;
         }
-        if (part.direction == TextDirection::RightToLeft)
-          std::reverse(ordered.begin() + ptrdiff_t(firstOfPart), ordered.end());
+        if (rightToLeft) std::reverse(ordered.begin() + ptrdiff_t(firstOfPart), ordered.end());
       }
       from = to;
       if (from != line.runs.end()) ordered.push_back(*from++);
@@ -194,13 +197,12 @@ class LinePlacer {
 
   void putInCells(const RunOnPage& run) {
     const std::vector<size_t> ends = clusterEnds(run.text);
-    const bool fromRight = directionOf(run.text) == TextDirection::RightToLeft;
     for (size_t place = 0; place < ends.size(); ++place) {
-      const size_t i = fromRight ? ends.size() - 1 - place : place, start = i ? ends[i - 1] : 0;
+      const size_t i = run.rightToLeft ? ends.size() - 1 - place : place, start = i ? ends[i - 1] : 0;
       const int64_t cell = x_;
       const std::string_view cluster = std::string_view(run.text).substr(start, ends[i] - start);
       x_ += (run.cellWidth - width(run.font, cluster)) / 2;
-      put(run.font, cluster);
+      put(run.font, cluster, run.rightToLeft);
       x_ = cell + run.cellWidth;
       texts_.back().width = placeOnPage(x_ - texts_.back().x);
     }
@@ -267,7 +269,7 @@ class LinePlacer {
       x_ = text.x + shift;
       for (std::string_view rest = text.text; !rest.empty();) {
         const size_t word = std::min(rest.find(' '), rest.size());
-        put(text.font, rest.substr(0, word));
+        put(text.font, rest.substr(0, word), text.rightToLeft);
         rest.remove_prefix(word);
         if (rest.empty()) break;
         const size_t blanks = std::min(rest.find_first_not_of(' '), rest.size());
@@ -308,21 +310,21 @@ enum class Seam { Break, BetweenSegments, WithinWord };
 
 Seam seamOf(const LineOnPage& line, const LineOnPage& next) {
   if (line.runs.empty() || next.runs.empty()) return Seam::Break;
-  SegmentKind last = SegmentKind::Tab;
+  std::string_view last;  // none behind a tab
   bool isOneWord = true;
   for (const RunOnPage& run : line.runs) {
-    if (run.text.empty()) last = SegmentKind::Tab;
+    if (run.text.empty()) last = {};
     const TextSegments segments(run.text);
     for (size_t at = 0; at < run.text.size();) {
       const TextSegment segment = segments.from(at);
-      last = segment.kind;
-      isOneWord &= last == SegmentKind::Word;
+      const std::string_view text = std::string_view(run.text).substr(at, segment.end - at);
+      isOneWord &= segment.kind == SegmentKind::Word && (last.empty() || staysTogether(last, text));
+      last = text;
       at = segment.end;
     }
   }
   const std::string& begin = next.runs.front().text;
-  if (last != SegmentKind::Word || begin.empty() || TextSegments(begin).from(0).kind != SegmentKind::Word)
-    return Seam::BetweenSegments;
+  if (last.empty() || begin.empty() || !staysTogether(last, begin)) return Seam::BetweenSegments;
   return isOneWord ? Seam::WithinWord : Seam::Break;
 }
 

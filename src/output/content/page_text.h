@@ -43,8 +43,9 @@ struct TabStopOnPage {
 };
 struct RunOnPage {
   uint16_t font = 0;
-  std::string text;       // empty for a tab
-  int32_t cellWidth = 0;  // Each character has a cell of this width, if it is not 0.
+  std::string text;          // empty for a tab
+  int32_t cellWidth = 0;     // Each character has a cell of this width, if it is not 0.
+  bool rightToLeft = false;  // Known once the line is in its order on the page: brackets go by it too.
 };
 struct LineOnPage {
   int32_t baseline = 0;  // from the top of the box

@@ -206,6 +206,20 @@ TEST_CASE("A page drawn from its stream has the same letters and shapes in the s
          b.write(b.details(), "one \u05d0\u05d1\u05d2 two \u05d3\u05d4\u05d5 three", {4000, 300});
          b.show(b.details(), "'\u05d0\u05d1\u05d2 1'");
        }},
+      {"brackets between them, also in a line without any",
+       [](DesignedBook& b) {
+         b.paper = {12000, 80 * Book::kLine};
+         int32_t top = 0;
+         for (const char* words :
+              {"\u05d0\u05d1 (\u05d2\u05d3) [12] (one) <\u05d4>", "see (\u05d0\u05d1) [2]",
+               "\u0627\u0628 (\u062a) \u00ab12\u00bb (one two three) {four (five)}"}) {
+           for (int32_t alignment = vrLeftAlign; alignment <= vrJustified; ++alignment)
+             b.write(b.details(), words, {1500, 1500}, alignment).SetPosition({alignment * 2300, top});
+           top += 1500;
+         }
+         b.details().SetHeight(top);
+         b.show(b.details(), "'\u05d0\u05d1 (\u05d2\u05d3) (one)'");
+       }},
       {"a word wider than its box, wide gaps, and two directions, aligned in each way",
        [](DesignedBook& b) {
          b.paper = {12000, 80 * Book::kLine};
