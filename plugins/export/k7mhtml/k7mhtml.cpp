@@ -14,7 +14,8 @@ const FormatLibrary& formatLibrary() {
             ExportFeed::Pages,
             makeFormatJob<HtmlJob>,
             &options,
-            askForHtmlOptions};
+            askForHtmlOptions,
+            kPagePictures};
   };
   // The first three are what clients asked for in the days of older browsers.
   static const FormatLibrary library(

@@ -8,7 +8,7 @@ const FormatLibrary& formatLibrary() {
   static const OptionsForm options = optionsForm<ExportPageRangeOptions>();
   static const FormatLibrary library({
       {0, textId::exportPdf, "pdf", "application/pdf", ExportFeed::Pages, makeFormatJob<PdfJob>, &options,
-       askForPageRange, kPageVectors},
+       askForPageRange, kPageVectors | kPagePictures},
   });
   return library;
 }

@@ -11,7 +11,7 @@ const FormatLibrary& formatLibrary() {
   };
   static const FormatLibrary library({
       {0, textId::exportRichText, "rtf", "application/rtf", ExportFeed::Pages, make, &options,
-       askForPageRange},
+       askForPageRange, kPagePictures},
   });
   return library;
 }

@@ -7,7 +7,8 @@ namespace vr {
 
 const FormatLibrary& formatLibrary() {
   static const FormatLibrary library({
-      {0, 0, "doc", "application/msword", ExportFeed::Pages, makeFormatJob<RtfJob>},
+      {0, 0, "doc", "application/msword", ExportFeed::Pages, makeFormatJob<RtfJob>, nullptr, nullptr,
+       kPagePictures},
   });
   return library;
 }

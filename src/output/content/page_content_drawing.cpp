@@ -2,9 +2,11 @@
 #include "framework/picture/global_dib.h"
 #include "output/content/page_fonts.h"
 #include "output/formatting/clip_scope.h"
+#include "platform/draw/bitmap.h"
 #include "platform/draw/metafile.h"
 #include "platform/draw/scripts.h"
 #include "platform/draw/target.h"
+#include "platform/print/printer.h"
 #include "report/formats/border.h"
 
 namespace vr {
@@ -78,6 +80,13 @@ class PagePainter {
   }
 
   void drawPicture(const Block& picture, const Rect& place) {
+    if (const std::string_view file = bytesOf(picture); isPicture(file)) {
+      const Rect to = context_.TwipsRectToDevice(place);
+      if (drawJpeg(*context_.GetDC(), file, to)) return;
+      if (const auto bitmap = readPictureOnWhite(file))
+        context_.GetDC()->DrawBitmap(*bitmap, to, {0, 0, bitmap->width(), bitmap->height()});
+      return;
+    }
     if (const auto metafile = Metafile::read(bytesOf(picture)))
       return context_.GetDC()->PlayMetafile(*metafile, context_.TwipsRectToDevice(place));
     GlobalDib dib;

@@ -276,9 +276,13 @@ ErrorCode PFPageContentStream::writePictures(const RDReportDefinition& report, u
   uint16_t index = 0;
   for (PFFormattedObject* object : pictures_.Of(&report)) {
     Block picture;
-    ErrorCode failure = keepsVectors && object->IsAnalysisObject()
-                            ? recordPictureOfPage(*object, reference, picture)
-                            : drawPictureOfPage(*object, pictureZoom, reference, picture);
+    ErrorCode failure;
+    if (keepsPictures && !object->IsAnalysisObject())
+      failure = copyPictureOfPage(*object, keepsVectors, reference, picture);
+    else if (keepsVectors && object->IsAnalysisObject())
+      failure = recordPictureOfPage(*object, reference, picture);
+    else
+      failure = drawPictureOfPage(*object, pictureZoom, reference, picture);
     if (!failure)
       failure = WriteRecord(PictureRecord, 4, [&]() -> ErrorCode {
         if (auto e = WriteCompactWord(index++)) return e;

@@ -53,7 +53,8 @@ class PFPageContentStream : public PageContentWriter {
     uint16_t numerator = 1, denominator = 1;
   };
   Zoom pictureZoom;
-  bool keepsVectors = false;  // Charts and maps are enhanced metafiles instead of bitmaps.
+  // As ExportPageOptions have them.
+  bool keepsVectors = false, keepsPictures = false;
 
   // ---- What the page uses
   void AddFont(const RDFontColourInstance* font) override { fonts_.Add(font); }

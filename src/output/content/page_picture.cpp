@@ -1,5 +1,7 @@
 #include "output/content/page_picture.h"
 
+#include <cmath>
+
 #include "framework/draw/draw_context.h"
 #include "framework/picture/global_dib.h"
 #include "framework/picture/octree_quantizer.h"
@@ -7,6 +9,7 @@
 #include "platform/base/units.h"
 #include "platform/draw/bitmap.h"
 #include "platform/draw/metafile.h"
+#include "platform/draw/target.h"
 
 namespace vr {
 namespace {
@@ -26,6 +29,56 @@ void drawPicture(PFFormattedObject& object, QMDrawContext& context, QMDrawContex
   const Size size = object.GetSize();
   object.DrawContent(context, {0, 0, size.cx, size.cy}, Point{} - object.GetPosition());
 }
+
+// Notes how fine the pictures are that an object draws. Its unit is a twip.
+class PicturesOfObject final : public DrawTarget {
+ public:
+  explicit PicturesOfObject(Size size)
+      : size_(size), info_{.dpiX = kTwipsPerInch, .dpiY = kTwipsPerInch, .size = size} {}
+  const DeviceInfo& device() const override { return info_; }
+  void setClip(const Clip*) override {}
+  void fill(const Path&, const Fill&) override { hasShapes_ = true; }
+  void stroke(const Path&, const Stroke&) override { hasShapes_ = true; }
+  void text(const GlyphRun&) override { hasShapes_ = true; }
+  void picture(const Bitmap& bitmap, Rect from, const Transform& to, uint32_t operation) override {
+    constexpr double kNear = 2 * kTwipsPerInch / kScreenDpi;
+    const double width = std::hypot(to.a, to.b), height = std::hypot(to.c, to.d);
+    if (width < 1 || height < 1) return;
+    finenessX_ = std::max(finenessX_, from.width() / width);
+    finenessY_ = std::max(finenessY_, from.height() / height);
+    const bool fillsObject = std::abs(to.e) < kNear && std::abs(to.f) < kNear &&
+                             std::abs(to.a - size_.cx) < kNear && std::abs(to.d - size_.cy) < kNear;
+    jpeg_ = nullptr;
+    only_.reset();
+    if (std::exchange(isFirst_, false) && fillsObject && operation == SRCCOPY) {
+      if (from == Rect{0, 0, bitmap.width(), bitmap.height()}) jpeg_ = bitmap.jpeg;
+      if (!jpeg_) only_ = partOf(bitmap, from);
+    }
+  }
+
+  bool HasShapes() const { return hasShapes_; }
+  // The one picture that is all that the object shows, as its JPEG file or its pixels. Null: there is none.
+  const std::string* GetJpeg() const { return hasShapes_ ? nullptr : jpeg_.get(); }
+  const Bitmap* GetOnly() const { return only_ && !hasShapes_ ? &*only_ : nullptr; }
+  // As many pixels as show the finest of the pictures as it is.
+  Size GetPixels() const {
+    constexpr double kLeast = 3.0 * kScreenDpi / kTwipsPerInch, kMostPixels = 1 << 25, kLongestSide = 32767;
+    double x = size_.cx * std::max(finenessX_, kLeast), y = size_.cy * std::max(finenessY_, kLeast);
+    if (const double tooMany = x * y / kMostPixels; tooMany > 1) {
+      x /= std::sqrt(tooMany);
+      y /= std::sqrt(tooMany);
+    }
+    return {int32_t(std::clamp(x, 1.0, kLongestSide)), int32_t(std::clamp(y, 1.0, kLongestSide))};
+  }
+
+ private:
+  const Size size_;
+  const DeviceInfo info_;
+  bool hasShapes_ = false, isFirst_ = true;
+  double finenessX_ = 0, finenessY_ = 0;  // pixels a twip
+  std::optional<Bitmap> only_;
+  std::shared_ptr<const std::string> jpeg_;
+};
 
 }  // namespace
 
@@ -52,6 +105,45 @@ ErrorCode drawPictureOfPage(PFFormattedObject& object, PFPageContentStream::Zoom
     if (packed.CreateFromBitmap(*bitmap, colours)) return QMSetError(error::memoryFull);
     if (auto e = packed.CompressRle8()) return e;
     dib = packed.Detach();
+    return 0;
+  });
+}
+
+ErrorCode copyPictureOfPage(PFFormattedObject& object, bool asVectors, QMDrawContext* reference,
+                            Block& picture) {
+  return guarded([&]() -> ErrorCode {
+    const Size size{std::max(object.GetSize().cx, 1), std::max(object.GetSize().cy, 1)};
+    const auto pictures = std::make_shared<PicturesOfObject>(size);
+    {
+      CDC dc(pictures);
+      QMDrawContext context(dc);
+      drawPicture(object, context, reference);
+    }
+    if (const std::string* jpeg = pictures->GetJpeg()) {
+      picture = makeBlock(*jpeg);
+      return 0;
+    }
+    if (asVectors && pictures->HasShapes()) return recordPictureOfPage(object, reference, picture);
+
+    const Bitmap* only = pictures->GetOnly();
+    const Size pixels = only ? Size{only->width(), only->height()} : pictures->GetPixels();
+    const auto bitmap = std::make_shared<Bitmap>(pixels.cx, pixels.cy);
+    bitmap->dpiX = bitmap->dpiY = kTwipsPerInch;
+    {
+      CDC dc = CDC::onBitmap(bitmap);
+      if (only) {
+        const Rect all{0, 0, pixels.cx, pixels.cy};
+        dc.DrawBitmap(*only, all, all);
+      } else {
+        dc.SetMapMode(MM_ANISOTROPIC);
+        dc.SetWindowExt(size);
+        dc.SetViewportExt(pixels);
+        QMDrawContext context(dc);
+        drawPicture(object, context, reference);
+      }
+    }
+    bitmap->dpiX = bitmap->dpiY = kScreenDpi;
+    picture = makeBlock(writeDib(*bitmap));
     return 0;
   });
 }

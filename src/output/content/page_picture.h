@@ -12,5 +12,8 @@ ErrorCode drawPictureOfPage(PFFormattedObject&, PFPageContentStream::Zoom, QMDra
                             Block& dib);
 // Records the same as an enhanced metafile, in which texts stay texts.
 ErrorCode recordPictureOfPage(PFFormattedObject&, QMDrawContext* reference, Block& metafile);
+// Keeps the resolution and the colours of the pictures that the object shows: as a packed bitmap, or as the
+// file if it shows all of one JPEG. With `asVectors`, what it draws besides pictures makes it a metafile.
+ErrorCode copyPictureOfPage(PFFormattedObject&, bool asVectors, QMDrawContext* reference, Block& picture);
 
 }  // namespace vr

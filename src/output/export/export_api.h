@@ -62,7 +62,8 @@ enum ExportPageOptions : uint16_t {
   kPageFields = 1 << 0,
   kPageFieldsAndGrids = 1 << 1,
   kPageValueFormats = 1 << 3,
-  kPageVectors = 1 << 8,  // Charts and maps are enhanced metafiles instead of bitmaps.
+  kPageVectors = 1 << 8,   // Charts, maps and drawings are enhanced metafiles instead of bitmaps.
+  kPagePictures = 1 << 9,  // Pictures have their own resolution and colours. Some are JPEG files.
 };
 
 struct ExportFormatInfo {

@@ -179,7 +179,8 @@ const std::string& PrintJob::path() const {
 
 bool drawJpeg(CDC& dc, std::string_view bytes, Rect to) {
   const auto* pages = dynamic_cast<BackgroundPages*>(&dc.target());
-  if (!pages || !pages->isOpen() || !isJpegForPdf(bytes)) return false;
+  const bool isPage = pages ? pages->isOpen() : dynamic_cast<PdfTarget*>(&dc.target()) != nullptr;
+  if (!isPage || !isJpegForPdf(bytes)) return false;
   Bitmap picture(1, 1);
   picture.jpeg = std::make_shared<std::string>(bytes);
   dc.DrawBitmap(picture, to, {0, 0, 1, 1});

@@ -8,11 +8,16 @@
 #include "output/print/pdf_pages.h"
 #include "platform/base/percent.h"
 #include "platform/window/script.h"
+#include "report/definition/report_definition.h"
+#include "report/objects/blob_object.h"
 #include "report/objects/object_format.h"
+#include "report/objects/ole_object.h"
 #include "support/dialog_look.h"
+#include "support/hex.h"
 #include "support/kept_report.h"
 #include "support/orders_database.h"
 #include "support/orders_report.h"
+#include "support/sqlite_rows.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -64,6 +69,53 @@ TEST_CASE_FIXTURE(Orders, "An exported PDF says what the printed one says, and k
   CHECK(linesOfPdf(exported) == std::vector(pages.begin() + 1, pages.begin() + 3));
   range = {.onlyRange = 1, .firstPage = 50, .lastPage = 60};
   CHECK(pdf.tryRun(report->document(), 0, &range));
+}
+
+TEST_CASE("Pictures have all their pixels in an export, and a JPEG its bytes") {
+  KeptReport report{KeptReport::Bare()};
+  const TestFolder& folder = report.folder;
+  writeFile(folder / "white.pdf",
+            "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj 2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>"
+            "endobj 3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 400]>>endobj trailer<</Root 1 0 R>>");
+  outputOf({"pdftoppm", "-r", "72", "-jpeg", "-singlefile", folder / "white.pdf", folder / "white"});
+  const std::string jpeg = readFile(folder / "white.jpg");
+  std::string hex = hexOf(jpeg);
+  std::erase_if(hex, [](char c) { return !std::isxdigit(uint8_t(c)); });
+  SqliteDatabase database(folder / "photos.db");
+  database.execute("CREATE TABLE photos(picture BLOB)");
+  database.execute("INSERT INTO photos VALUES (x'" + hex + "')");
+
+  RDReportDefinition& definition = report.definition();
+  addOrdersTables(definition.GetDatabaseDefinition(), {folder / "photos.db"}, {"Photos"});
+  RDSection& details = report.details();
+  definition.SetSectionHeight(details, 500, true);
+  definition.InsertObject(std::make_unique<RDBlobFieldObject>(&details, &report.field("Photos.picture")),
+                          details, {0, 0, 600, 400});
+  OwnedOleItem logo(new RDOleItem(report.document()));
+  Bitmap colours(500, 300);  // more than a palette holds
+  for (int y = 0; y < colours.height(); ++y)
+    for (int x = 0; x < colours.width(); ++x) colours.row(y)[x] = 0xFF000000 | uint32_t(y << 16 | x);
+  REQUIRE(logo->CreateStaticFromDib(colours));
+  definition.InsertObject(std::make_unique<RDOleObject>(&details, std::move(logo)), details,
+                          {700, 0, 1200, 300});
+
+  ExportPageRangeOptions all;
+  const std::string pdf = folder / "exported.pdf";
+  writeFile(pdf, LibraryExport("k7mpdf").run(report.document(), 0, &all));
+  outputOf({"pdfimages", "-all", pdf, folder / "found"});
+  CHECK(readFile(folder / "found-000.jpg") == jpeg);
+  const std::optional<Bitmap> found = readPicture(readFile(folder / "found-001.png"));
+  REQUIRE(found);
+  CHECK(std::pair(found->width(), found->height()) == std::pair(500, 300));
+  CHECK(std::equal(found->row(0), found->row(299) + 500, colours.row(0)));
+
+  const std::string rtf = LibraryExport("k7mrtf").run(report.document(), 0, &all);
+  CHECK(countOf(rtf, "\\jpegblip") == 1);
+  CHECK(countOf(rtf, "\\pngblip") == 1);
+  ExportHtmlOptions html;
+  const std::string document = LibraryExport("k7mhtml").run(report.document(), 3, &html);
+  CHECK(countOf(document, "data:image/jpeg;base64,/9j/") == 1);
+  CHECK(countOf(document, "data:image/png;base64,iVBOR") == 1);
 }
 
 TEST_CASE("A click on an object of an exported PDF leads to its link") {

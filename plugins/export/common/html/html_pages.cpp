@@ -6,7 +6,6 @@
 #include "framework/app/message.h"
 #include "platform/base/units.h"
 #include "plugins/export/common/html/html_text.h"
-#include "plugins/export/common/pages/png_of.h"
 #include "plugins/export/common/pages/typed_runs.h"
 #include "plugins/export/common/safe_link.h"
 #include "text_ids.h"
@@ -225,11 +224,11 @@ void HtmlPages::writeObject(const PageSection& section, const PageObject& object
 }
 
 std::string HtmlPages::imageOf(const PageObject& object) {
-  const std::string png = pngOf(*page_, object);
-  if (png.empty()) return "";
+  const std::string file = pictures_.Of(*page_, object);
+  if (file.empty()) return "";
+  const std::string data = isJpeg(file) ? "data:image/jpeg;base64," : "data:image/png;base64,";
   return "<img alt=\"" + htmlText(object.toolTip) + "\" src=\"" +
-         (hooks_.addressOf ? htmlText(hooks_.addressOf(png)) : "data:image/png;base64," + base64(png)) +
-         "\">";
+         (hooks_.addressOf ? htmlText(hooks_.addressOf(file)) : data + base64(file)) + "\">";
 }
 
 void HtmlPages::writeLines(const PageObject& object, const Rect& box) {
@@ -265,7 +264,7 @@ std::string HtmlPages::GetHead(std::string_view title) const {
       ".page{position:relative;overflow:hidden;break-after:page;print-color-adjust:exact}\n"
       ".page *{position:absolute;box-sizing:border-box}\n"
       ".page span{white-space:pre}\n"
-      ".page img{width:100%;height:100%}\n"
+      ".page img{width:100%;height:100%;image-orientation:none}\n"
       ".page .clip{clip-path:inset(-1px 0)}\n"
       ".navigator{padding:6pt;font:10pt sans-serif}\n"
       "@media print{.navigator{display:none}}\n";

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "plugins/export/common/pages/font_table.h"
+#include "plugins/export/common/pages/picture_file.h"
 
 namespace vr {
 
@@ -18,8 +19,9 @@ struct HtmlHooks {
   // is safe.
   std::function<std::string(const PageSection&, const PageObject&)> linkOf;
   std::string linkTarget;  // the window or frame that shows what links lead to
-  // Keeps a picture and answers its address. Without it, pictures lie within the document.
-  std::function<std::string(const std::string& png)> addressOf;
+  // Keeps a picture, a PNG or JPEG file, and answers its address. Without it, pictures lie within the
+  // document.
+  std::function<std::string(const std::string& file)> addressOf;
 };
 
 inline constexpr std::string_view kHtmlEnd = "</body>\n</html>\n";
@@ -46,6 +48,7 @@ class HtmlPages {
 
   const HtmlHooks hooks_;
   FontTable fonts_;
+  PictureFiles pictures_;
   std::map<std::string, size_t> styles_;  // of borders, with their numbers
   std::vector<Size> papers_;              // of the first page, and the others' that differ
 

@@ -5,7 +5,6 @@
 
 #include "platform/base/text.h"
 #include "platform/draw/scripts.h"
-#include "plugins/export/common/pages/png_of.h"
 #include "plugins/export/common/safe_link.h"
 
 namespace vr {
@@ -155,7 +154,7 @@ void RtfPages::writeSheet(const PageSheet& sheet) {
 
 void RtfPages::writeObject(const PageObject& object) {
   writeBorder(object.border, object.rect, object.openTop, object.openBottom);
-  if (const std::string png = pngOf(*page_, object); !png.empty()) writePicture(object, png);
+  if (const std::string file = files_.Of(*page_, object); !file.empty()) writePicture(object, file);
   writeText(object);
   for (const PageSheet& subreport : object.subreport) writeSheet(subreport);
 }
@@ -298,14 +297,14 @@ void RtfPages::writeDashes(const PageFrame::Side& side, const Rect& line, Color 
   endShape();
 }
 
-void RtfPages::writePicture(const PageObject& object, const std::string& png) {
+void RtfPages::writePicture(const PageObject& object, const std::string& file) {
   std::string& beforePictures = *std::exchange(to_, &pictures_);
   beginShape(kPicture, object.rect);
-  *to_ += "{\\sp{\\sn pib}{\\sv {\\pict\\pngblip" + control("picwgoal", object.rect.width()) +
-          control("pichgoal", object.rect.height()) + '\n';
+  *to_ += std::string("{\\sp{\\sn pib}{\\sv {\\pict") + (isJpeg(file) ? "\\jpegblip" : "\\pngblip") +
+          control("picwgoal", object.rect.width()) + control("pichgoal", object.rect.height()) + '\n';
   constexpr size_t kBytesInLine = 64;
-  for (size_t i = 0; i < png.size(); ++i) {
-    for (const int shift : {4, 0}) *to_ += "0123456789abcdef"[uint8_t(png[i]) >> shift & 15];
+  for (size_t i = 0; i < file.size(); ++i) {
+    for (const int shift : {4, 0}) *to_ += "0123456789abcdef"[uint8_t(file[i]) >> shift & 15];
     if (i % kBytesInLine == kBytesInLine - 1) *to_ += '\n';
   }
   *to_ += "}}}";

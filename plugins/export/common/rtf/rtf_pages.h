@@ -13,6 +13,7 @@
 #include <string>
 #include <vector>
 
+#include "plugins/export/common/pages/picture_file.h"
 #include "plugins/export/common/pages/typed_runs.h"
 
 namespace vr {
@@ -32,7 +33,7 @@ class RtfPages {
   void writeSheet(const PageSheet&);
   void writeShapes(const std::vector<DrawnShape>&);
   void writeObject(const PageObject&);
-  void writePicture(const PageObject&, const std::string& png);
+  void writePicture(const PageObject&, const std::string& file);
   void writeText(const PageObject&);
   Room roomBeside(const std::vector<Line>&, const Rect& box, const PageObject&) const;
   void writeLine(const Line&, const Rect& box, std::string_view link);
@@ -56,6 +57,7 @@ class RtfPages {
   size_t numberOf(Color);
 
   FontTable fonts_;
+  PictureFiles files_;
   std::vector<Color> colours_;
   Size paper_, lastPaper_;  // of the first sheet, and of the one that was written last
   Point margin_;

@@ -100,6 +100,7 @@ class PageExportJob::Pages final : public PrintPageOutput {
     stream.CopyOptions(options_);
     stream.pictureZoom = kExportPictureZoom;
     stream.keepsVectors = job_.session_.GetFormatInfo().pageOptions & kPageVectors;
+    stream.keepsPictures = job_.session_.GetFormatInfo().pageOptions & kPagePictures;
     ErrorCode failure = page.Save(stream);
     if (!failure) failure = stream.Flush();
     if (failure) return exportFailure(failure);

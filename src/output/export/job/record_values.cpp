@@ -477,11 +477,17 @@ ErrorCode ExportRecordValues::readPicture(const Shown& shown, LentPicture& lent)
     lent.record.length = uint32_t(lent.drawn.size());
     return 0;
   }
-  Block dib;
-  if (auto e = drawPictureOfPage(*formatted, kExportPictureZoom, &measuring_, dib)) return e;
-  const std::optional<Bitmap> bitmap = readDib(bytesOf(dib));
-  if (!bitmap) return QMSetError(error::notSupported);
-  lent.drawn = writePng(*bitmap);
+  Block copied;
+  if (auto e = object.IsAnalysisObject()
+                   ? drawPictureOfPage(*formatted, kExportPictureZoom, &measuring_, copied)
+                   : copyPictureOfPage(*formatted, false, &measuring_, copied))
+    return e;
+  lent.drawn = bytesOf(copied);
+  if (!isPicture(lent.drawn)) {
+    const std::optional<Bitmap> bitmap = readDib(lent.drawn);
+    if (!bitmap) return QMSetError(error::notSupported);
+    lent.drawn = writePng(*bitmap);
+  }
   lent.record.bytes = lent.drawn.data();
   lent.record.length = uint32_t(lent.drawn.size());
   return 0;
