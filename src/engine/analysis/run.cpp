@@ -43,7 +43,10 @@ ErrorCode DSReportAnalysis::Analyse(const AnalysisRequest& request) {
 }
 
 ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request) {
-  if (auto e = compileFormulas()) return e;
+  if (auto e = compileFormulas()) {
+    if (!request.keepRecords) return e;
+    QMClearError();  // The records are only saved, until somebody corrects the formula.
+  }
   // Nobody may have asked for the result before the first records are read, as those of a subreport.
   if (run_ == runBefore_ && !recordSelection_)
     renewSelection(report_->GetRecordSelectionFormula(), recordSelection_);

@@ -67,7 +67,10 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   if (!isFirst && !reportAnalysis().HasSameTables())
     GetDocument()->GetDataSourceManager()->InvalidateNodeLists();
   planReading();
-  return RefreshSpecialFields();
+  const ErrorCode failure = RefreshSpecialFields();
+  if (!failure || !request.keepRecords) return failure;
+  QMClearError();  // What a faulty formula cannot tell is found out before they are shown.
+  return 0;
 }
 
 // Records that only lack columns, or their order, are set aside until others have been read.

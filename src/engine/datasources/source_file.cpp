@@ -204,6 +204,8 @@ ErrorCode DSDataSource::SaveTSLV(QMTSLVStream& stream) {
   SaveScope* scope = GetDocument()->GetSaveScope();
   if (!scope) return sourceFailure(QMSetError(error::notSupported));
   const bool savesRecords = state_.holdsRecords && !sharesRecords();
+  // Whoever opens the file selects them once their formulas are evaluated.
+  if (savesRecords && !state_.viewComplete) evaluateAgain();
   if (savesRecords && !state_.formulasComplete)
     if (auto e = saved_->ResetFormulaRecords(layout_.whileReadingLength)) return sourceFailure(e);
   SourceState stored{layout_,      state_.passed,          dataDateTime_.day, dataDateTime_.seconds,

@@ -203,7 +203,8 @@ ErrorCode RDReportDocument::LoadTSLV(QMTSLVStream& stream, bool withoutData) {
   if (auto e = RDReportDefinition::LoadTSLV(*this, stream)) return e;
   if (record.hasVariables)
     if (auto e = RDReportFormulaInterface::LoadTSLV(stream, formulaInterface_)) return e;
-  const bool changedMeanwhile = bool(definition_->FinishLoading());
+  // A faulty formula costs the report no data: they are there when somebody has corrected it.
+  if (definition_->FinishLoading()) QMClearError();
   if (auto e = importInfo.LoadFromStream(stream)) {
     if (e != error::recordNotFound) return e;
     importInfo = {};
@@ -212,8 +213,8 @@ ErrorCode RDReportDocument::LoadTSLV(QMTSLVStream& stream, bool withoutData) {
   if (auto e = LoadSubdocuments(withoutData)) return e;
 
   const std::optional<SaveFormat> format = formatOfSavedData(record);
-  const bool withData = record.hasData && format && !withoutData && !changedMeanwhile &&
-                        loadSavedData(stream, record.directoryId, *format);
+  const bool withData =
+      record.hasData && format && !withoutData && loadSavedData(stream, record.directoryId, *format);
   if (record.hasData && !withData) sources_->DropAll();  // what its subreports have loaded hangs from them
   return finishLoading(withData, withoutData ? 0 : record.savedDataFlags);
 }

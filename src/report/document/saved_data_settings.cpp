@@ -24,16 +24,16 @@ int askWhetherToReadAll() {
                          MB_YESNOCANCEL | MB_ICONQUESTION);
 }
 
-// The records of earlier parameter values are kept too, and no file tells that they are still to be selected.
-// Those for which the selection fails now are not worth the report's other data, nor are those that lack a
-// column worth another query.
+// The records of earlier parameter values are kept too, selected as the report says now. Those on which that
+// fails are stored as they were read. Those that lack a column are not worth another query.
 ErrorCode selectKeptRecords(DSDataSourceManager& sources) {
   for (int32_t i = 0; DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i) {
     if (!source->HasSavedData() || source->IsReadingComplete()) continue;
     const DataSourceHold hold(source);
-    if (source->HasUsableRecords() && !source->ReadAllRecords(nullptr)) continue;
-    QMClearError();
-    if (hold) hold->DiscardSavedData();
+    if (!source->HasUsableRecords())
+      source->DiscardSavedData();
+    else if (source->ReadAllRecords(nullptr))
+      QMClearError();
   }
   return 0;
 }
@@ -182,8 +182,16 @@ static bool hasFormerRecords(RDReportDocument& report) {
   return has;
 }
 
+// Be it for other values of its parameters.
+static bool hasRecords(const RDReportDocument& report) {
+  const DSDataSourceManager& sources = *report.GetDataSourceManager();
+  for (int32_t i = 0; const DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i)
+    if (source->HasSavedData()) return true;
+  return false;
+}
+
 // The records of a subreport are no reason to lose all others: it reads them when it is shown. And those that
-// the report had before it was changed stay until it has others.
+// the report had before a change, or for other values of its parameters, stay until it has others.
 static ErrorCode keepWhatWasRead(RDReportDocument& report, bool& good) {
   if (auto e = forEachManager(report, [](DSDataSourceManager& sources) {
         bool areFormer;
@@ -192,7 +200,7 @@ static ErrorCode keepWhatWasRead(RDReportDocument& report, bool& good) {
       }))
     return e;
   report.DropAllSourcesWithoutSavedData();
-  good = report.HasSavedData(true);
+  good = hasRecords(report);
   return 0;
 }
 
@@ -234,8 +242,9 @@ ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool 
     const ErrorCode failure = answer == IDYES ? readAllForSave(complete, usable, olderFormat) : 0;
     if (mayAsk && failure) tellWhyNotRead(*this, failure, watch);
     const bool mayKeep = answer == IDYES && !olderFormat && !(mayAsk && failure == error::userCancelled);
-    if (mayKeep && (failure == error::objectInstancesFailed || hasFormerRecords(*this)))
-      return keepWhatWasRead(*this, good);
+    const bool hasFailed = failure == error::objectInstancesFailed ||
+                           (failure && !QMIsUserCancelled(failure) && hasRecords(*this));
+    if (mayKeep && (hasFailed || hasFormerRecords(*this))) return keepWhatWasRead(*this, good);
     if (failure || answer != IDYES) return failure;
   }
   good = complete && usable;

@@ -143,10 +143,21 @@ ErrorCode DSDataSourceManager::checkFormulas() {
   return 0;
 }
 
+static bool holdsDetails(const DSDataSourceNodeList& list) {
+  return std::ranges::any_of(list.GetDataSources(), [](const DSDataSourceBase* source) {
+    return source->HasSavedData() && source->GetFormattedReport().GetRange().withSummaries;
+  });
+}
+
 ErrorCode DSDataSourceManager::RebuildLevelRanges() {
   if (!document_.GetReportDefinition()) return QMSetError(error::notSupported);
   if (!rangesStale_) return 0;
-  if (auto e = checkFormulas()) return QMSetError(error::reportCheckFailed, e);
+  if (auto e = checkFormulas()) {
+    // The records that are there can still be saved, and belong to the groups as they are now.
+    if (ranges_.size() == 1 && lists_.size() == 1 && holdsDetails(*lists_.front()))
+      ApplyLevelRanges({{0, detailLevel()}});
+    return QMSetError(error::reportCheckFailed, e);
+  }
   const GroupLevelUsage usage(definition());
   // All records serve any report. So those that are there stay, also where the server could group now.
   const bool hasDetails = std::ranges::any_of(entries_, [](const Entry& entry) {

@@ -14,6 +14,7 @@
 #include "platform/window/window.h"
 #include "report/commands/fields/formula_commands.h"
 #include "report/definition/report_alert.h"
+#include "report/fields/special_fields.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/prompting_value.h"
 #include "support/charted_report.h"
@@ -1011,4 +1012,65 @@ TEST_CASE("Saved records that a formula of the date chose still raise their aler
     must(ofAlert->ReadAllRecords(nullptr));
     CHECK(ofAlert->GetSelectedRecordCount() == records - 2);
   });
+}
+
+TEST_CASE("What was read stays, also in the file, while a formula is wrong and after a group was inserted") {
+  const struct {
+    const char* what;
+    void (*spoil)(KeptReport&);
+    void (*repair)(KeptReport&);
+  } faults[] = {
+      {"an SQL expression",
+       [](KeptReport& r) {
+         RDSQLExpressionFieldDefinition* expression = nullptr;
+         must(r.fields().GetSQLExpressionField("Upper", expression));
+         expression->SetExpressionText("UPPER(Name)");
+         r.show(r.details(), *expression);
+       },
+       [](KeptReport& r) {
+         const auto& objects = r.details().GetObjects();
+         must(r.definition().RemoveObject(*objects[objects.GetSize() - 1]));
+       }},
+      {"the selection of records",
+       [](KeptReport& r) { r.definition().GetRecordSelectionFormula()->SetFormulaText("{O.Amount} >"); },
+       [](KeptReport& r) {
+         r.select("{O.Amount} > 9");
+       }},
+      {"the selection of groups",
+       [](KeptReport& r) {
+         r.definition().GetGroupSelectionFormula()->SetFormulaText("Sum({O.Amount}, {O.Id}) > 0");
+       },
+       [](KeptReport& r) {
+         r.definition().GetGroupSelectionFormula()->SetFormulaText("");
+       }},
+      {"a formula that is shown", [](KeptReport& r) { r.show(r.details(), r.addFormula("Faulty", "1 +")); },
+       [](KeptReport& r) {
+         r.setFormula("@Faulty", "1 + {O.Amount}");
+       }},
+  };
+  for (auto& fault : faults)
+    for (const bool inserted : {false, true}) {
+      CAPTURE(std::string(fault.what));
+      CAPTURE(inserted);
+      KeptReport report;
+      RDFieldDefinition& net = report.addFormula("Net", "{O.Amount} * 2");
+      const auto group = [&](uint16_t level, std::string_view by) {
+        report.addGroup(report.field(by));
+        report.show(*report.definition().GetAreaPairForLevel(level)->GetFooterArea().GetSections()[0],
+                    report.summary(net, level));
+      };
+      group(1, "O.Country");
+      report.pages();
+      if (inserted) group(2, "O.City");
+      fault.spoil(report);
+      KeptReport opened(report.save());
+      CHECK(opened.document().HasSavedData(true));
+      for (KeptReport* each : {&report, &opened}) {
+        each->emptyDatabase();
+        fault.repair(*each);
+      }
+      const std::string pages = report.pages();
+      CHECK(pages.size() > 100);
+      CHECK(opened.pages() == pages);
+    }
 }
