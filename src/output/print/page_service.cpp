@@ -145,15 +145,21 @@ HRESULT PrintExportJob::SearchByFormula(const ViewContext& view, const std::stri
         if (!formula) return QMSetError(error::notSupported);
         formula->SetFormulaTextAndSyntax(text, FLSyntax::Vantrel);
         if (auto e = formula->Compile()) return e;
-        // The columns that only the search names are read too. What the report's file held stays: it may have
-        // no database any more.
-        if (readsDatabase_) {
-          report.GetDocument()->InvalidateData();
+        // The columns that only the search names are read too. Where they cannot be, the report goes on with
+        // the records that it has.
+        const auto search = [&]() -> ErrorCode {
           if (auto e = MakePageOutput(&view, {})) return e;
+          auto& output = static_cast<PageOutputTarget&>(*output_);
+          if (displayProgress) output.SetProgressListener(progressListener);
+          return output.SearchRecords(*formula, measuring, direction == vrForward, found);
+        };
+        report.GetDocument()->InvalidateData();
+        if (const ErrorCode failure = search()) {
+          const QMErrorInfoPtr cause = QMMakeCurrentError(failure);
+          formula->SetFormulaText({});
+          report.GetDocument()->InvalidateData();
+          return QMSetCurrentError(cause);
         }
-        auto& output = static_cast<PageOutputTarget&>(*output_);
-        if (displayProgress) output.SetProgressListener(progressListener);
-        if (auto e = output.SearchRecords(*formula, measuring, direction == vrForward, found)) return e;
         page = found;
         return found ? ErrorCode() : QMSetError(error::formulaSearchNotFound);
       });

@@ -130,6 +130,7 @@ HRESULT PrintExportJob::runPrinting(const ViewContext* view, const PrintJobSetti
 HRESULT PrintExportJob::finishRun(ErrorCode failure, const GUID& iid) {
   const bool stopped = failure ? QMIsUserCancelled(failure) : output_ && output_->IsCancelled();
   const HRESULT status = failure ? raiseRunFailure(document_.GetMainReport(), failure, iid) : S_OK;
+  settleRecords();
   SetOutput(nullptr);
   SetState(stopped ? vrPrintingCancelled : failure ? vrPrintingFailed : vrPrintingCompleted);
   return status;
@@ -243,7 +244,9 @@ ErrorCode PrintExportJob::PrepareDataSource(DSReportParameters*& parameters, DSD
   DSDataSourceManager* manager = document_.GetDataSourceManager();
   if (!own || !manager) return QMSetError(error::dataSourceNotCreated);
   if (auto e = manager->GetDataSource(*own, source)) return e;
-  readsDatabase_ |= !source->HasUsableRecords();
+  readsDatabase_ |= !source->HasSavedData();
+  if (whole_ && whole_.get() != source && whole_->HasSavedData() && !source->HasSavedData())
+    former_.Set(whole_.get());
   source_.Set(source);
   whole_.Set(source);
   return 0;

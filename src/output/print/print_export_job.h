@@ -17,6 +17,7 @@
 
 namespace vr {
 
+enum class FLSyntax : int32_t;
 class ExportSession;
 class OutputTarget;
 class PageOutputTarget;
@@ -178,18 +179,27 @@ class PrintExportJob : public QMObject {
                       RunPreparation = {});
   ErrorCode MakePageOutput(const ViewContext*, RunPreparation);
   ErrorCode ApplySelectionFormula(const std::string&);
+  struct FormulaBefore {
+    std::string text, applied;
+    FLSyntax syntax{};
+  };
+  void setRecordsAside(FormulaBefore);
+  void settleRecords();
+  void takeRecordsBack();
   ErrorCode openGroup(DataSourceUse&, DSReportParameters&, const GroupPath&);
   ErrorCode prepare(DataSourceUse&, DSReportParameters&, bool read);
 
   RDReportDocument& document_;
   HWND dialogParent_ = 0;
   std::string appliedSelection_;
+  std::optional<FormulaBefore> selectionBefore_;  // that of records which stay until others have been read
   bool readsDatabase_ = false;  // The records of its runs did not come with the report's file.
   bool promptAgain_ = true;     // until the user cancels a prompt
   DateTime refreshed_;          // the date of printing of the last refresh
   Ref<DSReportParameters> parameters_;
   DataSourceUse source_;
-  DataSourceUse whole_;  // of the whole report, which stays while the views of its parts come and go
+  DataSourceUse whole_;   // of the whole report, which stays while the views of its parts come and go
+  DataSourceUse former_;  // for the values of parameters before, until that one has its records
   std::unique_ptr<OutputTarget> output_;
   VRPrintingProgress state_ = vrPrintingNotStarted;
   Counts counts_;

@@ -310,6 +310,7 @@ void PrintExportJob::ReleaseRecords() {
   if (isBusy()) return;
   source_.Set(nullptr);
   whole_.Set(nullptr);
+  former_.Set(nullptr);
 }
 
 void PrintExportJob::DiscardSavedData() {

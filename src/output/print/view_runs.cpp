@@ -3,7 +3,7 @@
 #include "output/print/print_export_job.h"
 #include "output/print/printer_output_target.h"
 #include "report/definition/report_definition.h"
-#include "report/document/report_document.h"
+#include "report/document/report_tree.h"
 #include "report/fields/formula_field.h"
 #include "report/sources/data_source_manager.h"
 
@@ -13,12 +13,14 @@ HRESULT PrintExportJob::runFor(const ViewContext* view, const GUID& iid, const W
                                RunPreparation how) {
   if (isBusy()) return E_ACCESSDENIED;
   SetState(vrPrintingInProgress);
-  return finishRun(guarded([&]() -> ErrorCode {
-                     if (auto e = MakePageOutput(view, how)) return e;
-                     PrintOutputContext measuring(document_);
-                     return work(static_cast<PageOutputTarget&>(*output_), measuring);
-                   }),
-                   iid);
+  const HRESULT status = finishRun(guarded([&]() -> ErrorCode {
+                                     if (auto e = MakePageOutput(view, how)) return e;
+                                     PrintOutputContext measuring(document_);
+                                     return work(static_cast<PageOutputTarget&>(*output_), measuring);
+                                   }),
+                                   iid);
+  if (state_ == vrPrintingFailed) takeRecordsBack();
+  return status;
 }
 
 HRESULT PrintExportJob::runSelected(const ViewContext* view, const std::string& selection, const GUID& iid,
@@ -49,25 +51,62 @@ ErrorCode PrintExportJob::MakePageOutput(const ViewContext* view, RunPreparation
   return 0;
 }
 
+static bool hasOnlyFormerRecords(const DSDataSourceManager& sources) {
+  bool has = false;
+  for (int32_t i = 0; const DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i) {
+    if (source->HasUsableRecords()) return false;
+    has |= source->HasSavedData();
+  }
+  return has;
+}
+
 ErrorCode PrintExportJob::ApplySelectionFormula(const std::string& text) {
   if (text == appliedSelection_) return 0;
   RDReportDefinition& report = *document_.GetReportDefinition();
   RDFormulaFieldDefinition* formula = report.GetRecordSelectionFormula();
   if (!formula) return QMSetError(error::notSupported);
-  const std::string before = formula->GetFormulaText();
-  const FLSyntax syntax = formula->GetSyntax();
+  FormulaBefore before{formula->GetFormulaText(), appliedSelection_, formula->GetSyntax()};
   if (auto e = report.SetSelectionFormula(*formula, text, FLSyntax::Vantrel)) {
     QMErrorInfoPtr failure = QMMakeCurrentError(e);
-    static_cast<void>(report.SetSelectionFormula(*formula, before, syntax));
+    static_cast<void>(report.SetSelectionFormula(*formula, before.text, before.syntax));
     return QMSetCurrentError(std::move(failure));
   }
   // Records that were read for a selection lack those that only the new one wants. What the report's file
   // held stays: it may have no database any more.
-  if (!before.empty() && readsDatabase_) document_.GetDataSourceManager()->DiscardSavedData(true);
+  if (hasOnlyFormerRecords(*document_.GetDataSourceManager())) readsDatabase_ = false;
+  if (!before.text.empty() && readsDatabase_) setRecordsAside(std::move(before));
   document_.DiscardFormattedPages({.alsoStates = true, .recursive = true});
   document_.SetModified(true);
   appliedSelection_ = text;
   return 0;
+}
+
+// They go when others have been read for the new selection, and come back with their own when that fails.
+void PrintExportJob::setRecordsAside(FormulaBefore before) {
+  if (!selectionBefore_) {
+    forEachManager(document_, std::mem_fn(&DSDataSourceManager::BeginRefresh));
+    selectionBefore_ = std::move(before);
+  }
+  document_.GetDataSourceManager()->DiscardSavedData(true);
+}
+
+// After a run: who has all new records needs the former ones no more.
+void PrintExportJob::settleRecords() {
+  if (!whole_ || !whole_->IsReadingComplete()) return;
+  former_.Set(nullptr);
+  if (std::exchange(selectionBefore_, {}))
+    forEachManager(document_, [](DSDataSourceManager& sources) { sources.EndRefresh(false); });
+}
+
+void PrintExportJob::takeRecordsBack() {
+  const std::optional<FormulaBefore> before = std::exchange(selectionBefore_, {});
+  if (!before) return;
+  RDReportDefinition& report = *document_.GetReportDefinition();
+  static_cast<void>(
+      report.SetSelectionFormula(*report.GetRecordSelectionFormula(), before->text, before->syntax));
+  appliedSelection_ = before->applied;
+  document_.GetDataSourceManager()->DiscardSavedData(true);
+  forEachManager(document_, [](DSDataSourceManager& sources) { sources.EndRefresh(true); });
 }
 
 // ---- What a view runs on
@@ -79,7 +118,10 @@ ErrorCode PrintExportJob::prepare(DataSourceUse& use, DSReportParameters& parame
           source, {.parameters = &parameters, .prompt = parameterPrompting && promptAgain_}))
     return e;
   use.Set(source);
-  if (isWhole) whole_.Set(source);
+  if (isWhole) {
+    whole_.Set(source);
+    readsDatabase_ |= source && !source->HasUsableRecords();
+  }
   if (!source) return QMSetError(error::dataSourceNotCreated);
   if (!read) return 0;
   static_cast<void>(source->GetTotaller());  // Those of a file are checked now. Others take a reading.

@@ -1,14 +1,20 @@
 // A report as a viewer sees it: page by page, by calls of which each leaves the report ready.
 #include <filesystem>
 
+#include "client/ParameterFieldDefinition.h"
+#include "client/ParameterFieldDefinitions.h"
+#include "client/Report.h"
 #include "framework/objects/automation_error.h"
 #include "model/IReportEvent.h"
 #include "output/formatting/subreport/customers.h"
 #include "output/print/viewed.h"
 #include "platform/com/connection.h"
 #include "platform/com/error_info.h"
+#include "platform/window/script.h"
 #include "report/fields/special_fields.h"
 #include "support/cross_tab.h"
+#include "support/handles.h"
+#include "support/kept_report.h"
 
 using namespace vr;
 
@@ -600,4 +606,76 @@ TEST_CASE("A file becomes an array of bytes, and goes") {
   CHECK(PrintExportJob::LoadFileIntoVariant(path, &bytes, VT_ARRAY | VT_UI1) == S_OK);
   CHECK(bytesOf(bytes) == std::string("a\0b", 3));
   CHECK_FALSE(std::filesystem::exists(path));
+}
+
+// The report shows no ids, so its file has none.
+TEST_CASE("A viewer of a saved report selects and searches by a column that the file lacks") {
+  for (const bool hasDatabase : {true, false}) {
+    CAPTURE(hasDatabase);
+    KeptReport report(4);
+    report.pages();
+    KeptReport opened(report.save());
+    if (!hasDatabase) opened.database().server().openAnswer = DriverCode::ServerNotOpened;
+    PrintExportJob* job = nullptr;
+    must(opened.document().GetPrintExportJob(job));
+    job->displayProgress = false;
+    const auto show = [&](const std::string& selection) {
+      Variant bytes;
+      return job->RenderEPF({}, selection, 1, &bytes, kCaller) == S_OK ? wordsOfStream(bytes) : "failed";
+    };
+    const auto search = [&] {
+      uint32_t page = 1;
+      return job->SearchByFormula({}, "", "{O.Id} = 2", page, vrForward, kCaller) == S_OK ? page : 0;
+    };
+    const std::string all = "s 2.00 r 3.00 q 4.00 p 5.00";
+    CHECK(show("") == all);
+    CHECK(show("{O.Id} = 2") == (hasDatabase ? "r 3.00" : "failed"));
+    CHECK(show("") == all);  // What a selection left out comes back without it.
+    CHECK(search() == hasDatabase);
+    CHECK(show("") == all);
+    CHECK(show("{O.Id} = 3") == (hasDatabase ? "q 4.00" : "failed"));
+  }
+}
+
+TEST_CASE("Records stay until those for another value of a parameter have been read") {
+  constexpr const char* kDriverFailure = "Error detected by database DLL.";
+  KeptReport made(4);
+  made.show(made.details(), made.addParameter("Rate", FieldType::Number));
+  const auto give = [](const client::Report& report, double rate) {
+    report.ParameterFields()[1].SetCurrentValue(rate);
+  };
+  const auto show = [](KeptReport& report) {
+    PrintExportJob* job = nullptr;
+    must(report.document().GetPrintExportJob(job));
+    Variant bytes;
+    return job->RenderEPF({}, "", 1, &bytes, kCaller) == S_OK ? wordsOfStream(bytes) : "failed";
+  };
+  give(handleOf<client::Report>(made.document()), 1);
+  const std::string first = show(made);
+  KeptReport opened(made.save());
+  const auto client = handleOf<client::Report>(opened.document());
+  CHECK(show(opened) == first);
+
+  TestServer& server = opened.database().server();
+  server.openAnswer = DriverCode::ServerNotOpened;
+  give(client, 2);
+  CHECK(show(opened) == "failed");
+  give(client, 1);
+  CHECK(show(opened) == first);
+  give(client, 2);
+  DialogScript::answer(kDriverFailure, IDOK);
+  const std::string path = opened.folder / "while away.rpt";
+  must(opened.document().SaveToFile(path, false));
+  static_cast<void>(DialogScript::failures());
+  give(client, 1);
+  CHECK(show(opened) == first);
+  KeptReport saved(path);
+  saved.database().server().openAnswer = DriverCode::ServerNotOpened;
+  const auto clientOfSaved = handleOf<client::Report>(saved.document());
+  give(clientOfSaved, 1);
+  CHECK(show(saved) == first);
+
+  server.openAnswer = DriverCode::Ok;
+  give(client, 2);
+  CHECK(show(opened) != first);
 }
