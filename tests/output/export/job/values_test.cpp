@@ -250,9 +250,9 @@ TEST_CASE_FIXTURE(Design, "Formats, pictures and texts are those for the record"
            std::to_string(fontOfThird->colour);
   };
   must(exported.run(document()));
-  CHECK(exported.lines == std::vector<std::string>{"1 1 0 255 | No. 1/No. /1 | 120x60",  //
-                                                   "0 2 0 255 | No. 2/No. /2 | 120x60",  //
-                                                   "1 3 255 255 | No. 3/No. /3 | 120x60"});
+  CHECK(exported.lines == std::vector<std::string>{"1 1 0 255 | No. 1/No. /1 | 40x20",  //
+                                                   "0 2 0 255 | No. 2/No. /2 | 40x20",  //
+                                                   "1 3 255 255 | No. 3/No. /3 | 40x20"});
 }
 
 TEST_CASE_FIXTURE(Design, "A memo comes as paragraphs, and a field within a text has a value of its own") {
