@@ -49,6 +49,10 @@ std::string TakeDescription(HRESULT status) {
       {E_INVALIDARG, textId::valueNotValid},
       {E_POINTER, textId::objectGone},
       {DISP_E_TYPEMISMATCH, textId::wrongValueType},
+      // An object that was passed is of another kind.
+      {E_NOINTERFACE, textId::wrongValueType},
+      {DISP_E_UNKNOWNNAME, textId::wrongValueType},
+      {DISP_E_MEMBERNOTFOUND, textId::wrongValueType},
       {DISP_E_BADINDEX, textId::noSuchItem},
       {kAlreadyExists, textId::existsAlready},
   };

@@ -1,0 +1,46 @@
+// Programs that call anything at any moment. VR_SEEDS=FIRST-LAST runs some of them again, or many more; then
+// each call is shown before it is made.
+#include <filesystem>
+
+#include "host_reports.h"
+#include "platform/window/script.h"
+#include "random_host.h"
+#include "slow_clock.h"
+#include "support/folder.h"
+
+using namespace vr;
+
+namespace {
+
+// Nobody sits there: questions are cancelled.
+struct NobodyAnswers {
+  NobodyAnswers() {
+    DialogScript::whenUnexpected([](CDialog&) {});
+  }
+  ~NobodyAnswers() { static_cast<void>(DialogScript::failures()); }
+};
+
+}  // namespace
+
+TEST_CASE("Each call does its work or is refused, whatever runs at that moment") {
+  uint32_t first = 1, last = 5;
+  const char* const asked = getenv("VR_SEEDS");
+  REQUIRE((!asked || sscanf(asked, "%u-%u", &first, &last) == 2));
+  const TestFolder folder("/dev/shm");
+  const client::Application application = client::Application::create();
+  designHostReports(application, folder.path);
+  const SlowClock clock(300);
+  for (uint32_t seed = first; seed <= last; ++seed) {
+    CAPTURE(seed);
+    if (asked) fprintf(stderr, "seed %u\n", seed);
+    const std::filesystem::path own = folder / "host";
+    std::filesystem::create_directory(own);
+    std::filesystem::current_path(own);
+    const NobodyAnswers quiet;
+    RandomHost host(application, seed, asked);
+    host.Run(12);
+    CHECK(host.GetUnclear() == "");
+    std::filesystem::current_path("/");
+    std::filesystem::remove_all(own);
+  }
+}
