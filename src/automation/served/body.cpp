@@ -43,15 +43,32 @@ class WithoutMessages {
   const bool served_;
 };
 
-// Whether somebody works on the report, and only lets the caller act now and then.
-bool isUsedByOthers(RDReportDocument* report, Need need) {
-  if (!report) return false;
-  // What a handler of a format event sets ends with that printing.
-  const bool edits = need == Need::Ready || (need == Need::Editable && !report->IsPrintFormatting());
-  if (!edits && need != Need::Idle) return false;
-  return ReportUse::IsReading(*report) ||
-         (edits ? ReportUse::RefusesChanges(*report) : ReportUse::RefusesReading(*report));
-}
+// What a member does with its report while it works, and whether it may begin. Those that only ask for an
+// object do no work; the runs that some of them begin hold the report by themselves.
+class MemberUse {
+ public:
+  MemberUse(ServedBody& body, Need need) {
+    if (need != Need::Idle && need != Need::Ready && need != Need::Editable) return;
+    RDReportDocument* report = body.document();
+    if (!report) return;
+    // What a handler of a format event sets ends with that printing.
+    const bool edits = need == Need::Ready || (need == Need::Editable && !report->IsPrintFormatting());
+    if (edits || need == Need::Idle)
+      isRefused = ReportUse::IsReading(*report) ||
+                  (edits ? ReportUse::RefusesChanges(*report) : ReportUse::RefusesReading(*report));
+    if (isRefused) return;
+    const bool designs = need != Need::Editable && dynamic_cast<DesignerFace*>(&body);
+    use_.emplace(*report, designs              ? ReportUse::Kind::Design
+                          : need == Need::Idle ? ReportUse::Kind::Reading
+                                               : ReportUse::Kind::Change);
+    if (designs && need == Need::Ready) silent_.emplace(report->GetMainReport());
+  }
+  bool isRefused = false;
+
+ private:
+  std::optional<ReportUse> use_;
+  std::optional<WithoutMessages> silent_;
+};
 
 // Of an object that stands in a section; null for others.
 const RDSection* sectionOf(const QMObjectWithProxy& object) {
@@ -76,16 +93,8 @@ HRESULT runServed(const GUID& iid, ServedBody& body, Need need, Status (*run)(vo
   const HeldForCall held(body.counted());
   const AutomationCall errors;
   if (const HRESULT refused = body.admits(need); failed(refused)) return refused;
-  RDReportDocument* const report = body.document();
-  if (isUsedByOthers(report, need)) return E_ACCESSDENIED;
-  const bool designs = report && dynamic_cast<DesignerFace*>(&body);
-  std::optional<ReportUse> use;
-  std::optional<WithoutMessages> silent;
-  if (report)
-    use.emplace(*report, designs              ? ReportUse::Kind::Design
-                         : need == Need::Idle ? ReportUse::Kind::Reading
-                                              : ReportUse::Kind::Change);
-  if (designs && need == Need::Ready) silent.emplace(report->GetMainReport());
+  const MemberUse use(body, need);
+  if (use.isRefused) return E_ACCESSDENIED;
   Status status;
   try {
     status = run(call);

@@ -10,6 +10,7 @@
 #include "platform/system/private_folder.h"
 #include "platform/window/application.h"
 #include "report/document/report_document.h"
+#include "report/document/report_use.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -100,6 +101,7 @@ ErrorCode PrintExportJob::RunExportSession(const ViewContext* view, const Export
 HRESULT PrintExportJob::runExport(const ViewContext* view, const GUID& iid, ChosenBy chosenBy,
                                   const ExportChoice& choose) {
   if (isBusy()) return E_ACCESSDENIED;
+  const ReportUse use(document_, ReportUse::Kind::Reading);
   const bool mayPrompt = promptAgain_;
   const ErrorCode failure = guarded([&]() -> ErrorCode {
     ExportRequest request;

@@ -111,6 +111,7 @@ HRESULT PrintExportJob::PrintOut(const VARIANT& promptUser, const VARIANT& numbe
 
 HRESULT PrintExportJob::Output(const ViewContext& view, const GUID& iid) {
   if (isBusy()) return E_ACCESSDENIED;
+  const ReportUse use(document_, ReportUse::Kind::Reading);
   const Printer* printer = printerOf(document_);
   if (!printer) return S_OK;
   PrintJobSettings settings;

@@ -4,6 +4,7 @@
 #include "output/print/printer_output_target.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_tree.h"
+#include "report/document/report_use.h"
 #include "report/fields/formula_field.h"
 #include "report/sources/data_source_manager.h"
 
@@ -12,6 +13,7 @@ namespace vr {
 HRESULT PrintExportJob::runFor(const ViewContext* view, const GUID& iid, const Work& work,
                                RunPreparation how) {
   if (isBusy()) return E_ACCESSDENIED;
+  const ReportUse use(document_, ReportUse::Kind::Reading);
   SetState(vrPrintingInProgress);
   const HRESULT status = finishRun(guarded([&]() -> ErrorCode {
                                      if (auto e = MakePageOutput(view, how)) return e;
