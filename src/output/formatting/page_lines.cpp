@@ -151,7 +151,7 @@ class CrossSectionBuilder {
   // one and ends in another.
   bool hasEnded(const Span& span, const PFFormattedSection& section) const {
     const RDSection& start = *span.object->GetSection();
-    const RDSection& end = *report_.GetSections()[size_t(span.last)];
+    const RDSection& end = span.lostItsEnd ? start : *span.object->GetEndSection();
     const auto isAboveRecords = [](const RDSection& one) {
       return one.IsHeader() && one.GetAreaKind() != AreaKind::Page;
     };

@@ -72,6 +72,13 @@ TEST_CASE("Lines and boxes across sections, columns and pages") {
          b.paper.cy = 4 * kLine;
        },
        "[0,2] | [1,3] | [3,4) | (0,1]"},
+      {"from each header to records that only a view of the group shows",
+       [](Drawn& b) {
+         b.box(b.header(), 0, b.details(), kLine);
+         Drawn::options(*b.details().GetArea()).hideForDrillDown = true;
+         b.paper.cy = 3 * kLine;
+       },
+       "[0,1][2,3) | [1,2]"},
       {"from the report's header to the first record",
        [](Drawn& b) {
          RDSection& first = b.section(AreaKind::Report, true);
