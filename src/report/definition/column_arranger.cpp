@@ -5,6 +5,7 @@
 
 #include "framework/draw/logical_font.h"
 #include "report/bands/areas.h"
+#include "report/commands/formats/new_field_object.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_definition.h"
@@ -50,6 +51,11 @@ bool holdsNumber(const RDReportObject& object) {
   return object.IsFieldObject() && !object.IsBlobFieldObject() && !showsText(object);
 }
 
+bool isTotal(const RDReportObject& object) {
+  const RDFieldDefinition* field = object.IsFieldObject() ? object.GetFieldDefinition() : nullptr;
+  return field && field->IsSummaryField() && field->IsNumeric();
+}
+
 // What it needs at least: whole words, all digits of a number or a date, and "False".
 int32_t leastWidthOf(const RDReportObject& object) {
   const LogicalFont* font = object.GetFont();
@@ -62,10 +68,12 @@ int32_t leastWidthOf(const RDReportObject& object) {
     return longest;
   }
   if (!holdsNumber(object)) return 0;
-  const int32_t longest = FLValue::WidthOfLongValue(object.GetFieldDefinition()->GetValueType(),
-                                                    *object.GetFieldFormat()->values(), font->GetAdvances());
+  Size longest;
+  if (measureSample(sampleOf(*object.GetFieldDefinition()), *font, *object.GetObjectFormat()->values(),
+                    *object.GetFieldFormat()->values(), longest))
+    return 0;
   const int32_t sample = object.GetNaturalSize().value_or(Size{}).cx;
-  return std::min(std::max(sample, longest), object.GetWidth());
+  return std::min(std::max(sample, longest.cx), object.GetWidth());
 }
 
 // A number that has no room for its digits says so. Those of a total are likely to be many.
@@ -74,9 +82,10 @@ int32_t usualWidthOf(const RDReportObject& object, int32_t least) {
   const RDFieldDefinition& field = *object.GetFieldDefinition();
   const RDFieldFormatInstance& format = *object.GetFieldFormat()->values();
   const bool isCurrency = field.GetValueType() == FieldType::Currency;
-  if (!field.IsNumeric() || field.IsSummaryField() ||
-      (isCurrency ? format.currency : format.number)->allowFieldClipping)
-    return least;
+  if (!field.IsNumeric() || (isCurrency ? format.currency : format.number)->allowFieldClipping) return least;
+  if (field.IsSummaryField())
+    return std::min(FLValue::WidthOfLongValue(field.GetValueType(), format, object.GetFont()->GetAdvances()),
+                    least);
   FLValueFormat text;
   if (FLValue::FormatPlain(text, isCurrency ? FieldType::Currency : FieldType::Number, &kUsual, format))
     return least;
@@ -130,6 +139,7 @@ bool ColumnArranger::Run(const ArrangeOptions& options) {
   const int32_t available = details[details.GetSize() - 1]->GetWidth() - kColumnGap;
   if (!setWidths(available)) return true;
   placeColumns(available, options.columnPlacement);
+  spreadTotals();
   spreadTexts();
   if (const RDAreaPair* page = report_.GetPageAreaPair()) {
     const auto &headers = page->GetHeaderArea().GetSections(), &footers = page->GetFooterArea().GetSections();
@@ -355,6 +365,20 @@ void ColumnArranger::placeColumns(int32_t available, int32_t placement) {
     for (Item* item : column.items)
       item->newLeft = item->row ? x : item->left >= column.centre ? column.right() + kHalfGap : x - kHalfGap;
     x += column.width + kColumnGap;
+  }
+}
+
+// Totals keep their width as far as the columns to the left are free.
+void ColumnArranger::spreadTotals() {
+  for (Item& item : items_) {
+    if (!item.row || item.row == densest_ || !isTotal(*item.object)) continue;
+    const int32_t end = item.newLeft + item.newWidth;
+    int32_t start = columns_.front().left;
+    for (const Item& other : items_)
+      if (other.row == item.row && other.newLeft < item.newLeft)
+        start = std::max(start, other.newLeft + other.newWidth + kColumnGap);
+    item.newLeft = std::min(item.newLeft, std::max(start, end - item.width));
+    item.newWidth = end - item.newLeft;
   }
 }
 

@@ -64,6 +64,7 @@ class ColumnArranger {
   void levelTexts(int64_t room);
   void giveWidthsToObjects(bool columnsStay);
   void placeColumns(int32_t available, int32_t placement);
+  void spreadTotals();
   void spreadTexts();
   void alignSingleObjects(const RDSection&, int32_t alignment) const;
   void moveObjects() const;

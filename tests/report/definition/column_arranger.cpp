@@ -205,6 +205,23 @@ TEST_CASE("A column has room for a total that is longer than its records, below 
     CHECK(rightOf(*other) == rightOf(sum));
 }
 
+TEST_CASE("Where columns are narrow, a total reaches over the free ones at its left") {
+  ArrangedReport report;
+  for (int i = 0; i < 15; ++i) report.addTo(report.details(), i * 1000, 900);
+  RDSection& footer = report.section(AreaKind::Report, false);
+  const RDReportObject& label = report.addText(footer, 0, 900, "All");
+  RDReportObject* sums[2];
+  for (int i = 0; i < 2; ++i) {
+    sums[i] = &footer.AddObject(std::make_unique<RDFieldObject>(
+        &footer, &report.summary(report.field("Orders.Amount")), report.font()));
+    sums[i]->SetRect({9000 + i * 1000, kTop, 11000 + i * 1000, kTop + 220});
+  }
+  REQUIRE(report.arrange());
+  CHECK(sums[0]->GetWidth() == 2000);
+  CHECK(leftOf(*sums[1]) == rightOf(*sums[0]) + 120);
+  CHECK(rightOf(label) < leftOf(*sums[0]));
+}
+
 TEST_CASE("A long word of a heading is broken before digits are cut off") {
   ArrangedReport report;
   std::vector<const RDReportObject*> dates;
