@@ -185,6 +185,7 @@ class PrintExportJob : public QMObject {
   };
   void setRecordsAside(FormulaBefore);
   void settleRecords();
+  void dropFormerRecords();
   void takeRecordsBack();
   ErrorCode openGroup(DataSourceUse&, DSReportParameters&, const GroupPath&);
   ErrorCode prepare(DataSourceUse&, DSReportParameters&, bool read);

@@ -214,6 +214,7 @@ HRESULT PrintExportJob::Refresh(const GUID& iid, const std::function<void()>& ap
   if (isBusy()) return E_ACCESSDENIED;
   const std::vector<DSReportParameters*>& listed = document_.GetParameterSets();
   const std::vector<Ref<DSReportParameters>> before(listed.begin(), listed.end());
+  dropFormerRecords();
   forEachManager(document_, std::mem_fn(&DSDataSourceManager::BeginRefresh));
   DiscardSavedData();
   const auto end = [&](bool takesBack) {
@@ -310,7 +311,7 @@ void PrintExportJob::ReleaseRecords() {
   if (isBusy()) return;
   source_.Set(nullptr);
   whole_.Set(nullptr);
-  former_.Set(nullptr);
+  dropFormerRecords();
 }
 
 void PrintExportJob::DiscardSavedData() {

@@ -94,16 +94,21 @@ void PrintExportJob::setRecordsAside(FormulaBefore before) {
 
 // After a run: who has all new records needs the former ones no more.
 void PrintExportJob::settleRecords() {
-  if (!whole_ || !whole_->IsReadingComplete()) return;
+  if (whole_ && whole_->IsReadingComplete()) dropFormerRecords();
+}
+
+void PrintExportJob::dropFormerRecords() {
   former_.Set(nullptr);
   if (std::exchange(selectionBefore_, {}))
     forEachManager(document_, [](DSDataSourceManager& sources) { sources.EndRefresh(false); });
 }
 
 void PrintExportJob::takeRecordsBack() {
-  const std::optional<FormulaBefore> before = std::exchange(selectionBefore_, {});
-  if (!before) return;
+  if (!selectionBefore_) return;
   RDReportDefinition& report = *document_.GetReportDefinition();
+  // Somebody may have chosen another selection since.
+  if (report.GetRecordSelectionFormula()->GetFormulaText() != appliedSelection_) return dropFormerRecords();
+  const std::optional<FormulaBefore> before = std::exchange(selectionBefore_, {});
   static_cast<void>(
       report.SetSelectionFormula(*report.GetRecordSelectionFormula(), before->text, before->syntax));
   appliedSelection_ = before->applied;

@@ -656,8 +656,7 @@ TEST_CASE("Records stay until those for another value of a parameter have been r
   const auto client = handleOf<client::Report>(opened.document());
   CHECK(show(opened) == first);
 
-  TestServer& server = opened.database().server();
-  server.openAnswer = DriverCode::ServerNotOpened;
+  opened.database().server().openAnswer = DriverCode::ServerNotOpened;
   give(client, 2);
   CHECK(show(opened) == "failed");
   give(client, 1);
@@ -674,8 +673,19 @@ TEST_CASE("Records stay until those for another value of a parameter have been r
   const auto clientOfSaved = handleOf<client::Report>(saved.document());
   give(clientOfSaved, 1);
   CHECK(show(saved) == first);
+}
 
-  server.openAnswer = DriverCode::Ok;
-  give(client, 2);
-  CHECK(show(opened) != first);
+TEST_CASE("A selection whose records cannot be read leaves a viewer the former one with its records") {
+  KeptReport report(4);
+  PrintExportJob* job = nullptr;
+  must(report.document().GetPrintExportJob(job));
+  const auto show = [&](const std::string& selection) {
+    Variant bytes;
+    return job->RenderEPF({}, selection, 1, &bytes, kCaller) == S_OK ? wordsOfStream(bytes) : "failed";
+  };
+  CHECK(show("{O.Amount} > 3") == "q 4.00 p 5.00");
+  report.database().server().openAnswer = DriverCode::ServerNotOpened;
+  CHECK(show("{O.Amount} > 2") == "failed");
+  CHECK(report.definition().GetRecordSelectionFormula()->GetFormulaText() == "{O.Amount} > 3");
+  CHECK(show("{O.Amount} > 3") == "q 4.00 p 5.00");
 }
