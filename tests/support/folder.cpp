@@ -1,5 +1,6 @@
 #include "support/folder.h"
 
+#include <fcntl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -40,17 +41,17 @@ std::string modulePath(std::string_view name) {
   return programFolder() / "modules" / (std::string(name) + ".so");
 }
 
+// Other threads may start programs too. One that had our end of the pipe would keep it open.
 std::string outputOf(const std::vector<std::string>& arguments) {
+  std::vector<char*> argv;
+  for (auto& a : arguments) argv.push_back(const_cast<char*>(a.c_str()));
+  argv.push_back(nullptr);
   int ends[2];
-  if (pipe(ends)) throw std::runtime_error("no pipe");
+  if (pipe2(ends, O_CLOEXEC)) throw std::runtime_error("no pipe");
   pid_t child = fork();
   if (!child) {
     dup2(ends[1], 1);
     dup2(ends[1], 2);
-    close(ends[0]);
-    std::vector<char*> argv;
-    for (auto& a : arguments) argv.push_back(const_cast<char*>(a.c_str()));
-    argv.push_back(nullptr);
     execvp(argv[0], argv.data());
     _exit(127);
   }

@@ -2,6 +2,7 @@
 #include <doctest/doctest.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <iostream>
@@ -11,6 +12,10 @@
 #include "support/leaks.h"
 
 namespace {
+
+// A case that waits for ever ends the program, which then tells its name. Else that would be killed in
+// silence.
+constexpr unsigned kLongestCase = 600;  // seconds
 
 // A program fails when one of its cases brought up a message box that it neither answered nor took from
 // DialogScript::failures().
@@ -25,7 +30,10 @@ struct UnnoticedMessages : doctest::IReporter {
     found += std::string(running->m_file.c_str()) + ":" + std::to_string(running->m_line) + ": ERROR: \"" +
              running->m_name + "\" left messages unnoticed:\n" + left;
   }
-  void test_case_start(const doctest::TestCaseData& started) override { running = &started; }
+  void test_case_start(const doctest::TestCaseData& started) override {
+    running = &started;
+    alarm(kLongestCase);
+  }
   void test_case_reenter(const doctest::TestCaseData&) override { look(); }
   void test_case_end(const doctest::CurrentTestCaseStats&) override { look(); }
 
@@ -52,6 +60,7 @@ int main(int argc, char** argv) {
   setenv("QT_QPA_PLATFORM", "offscreen", 0);
   setenv("LC_ALL", "C.UTF-8", 1);
   setenv("TZ", "UTC", 1);
+  signal(SIGALRM, [](int) { abort(); });
   doctest::Context context(argc, argv);
   int result = context.run();
   if (!UnnoticedMessages::found.empty()) {

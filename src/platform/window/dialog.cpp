@@ -224,7 +224,7 @@ int ModalPeer::run() {
       }
     } end{*this};
     ++modalDialogs;
-    runLoop(loop);
+    if (!finished) runLoop(loop);  // A loop that has not begun forgets that it was told to end.
     // Not every window manager gives the keyboard back after several dialogs in turn.
     if (wasActive_ && widget && parent()) returnKeyboard(*parent()->widget->window());
   }
