@@ -31,8 +31,7 @@ constexpr OperatorRow kOperators[] = {
     {Op::AssignElement, Op::AssignElement, 3},
     {Op::LoadVariable, Op::LoadVariable, 1},
     {Op::EvaluateAfterMark, Op::AlertMessage, 0},
-    {Op::ValueToRange, Op::ArrayToRangeArray, 1},
-    {Op::DateToDateTimeStart, Op::NegateCurrency, 1},
+    {Op::NegateNumber, Op::NegateCurrency, 1},
     {Op::AddNumber, Op::PercentCurrency, 2},
     {Op::EqualNumber, Op::EqualDateTime, 2, Item::Equal},
     {Op::LikeString, Op::LikeStringArray, 2, Item::Like},
@@ -114,6 +113,16 @@ Item arrayOf(std::span<Item> elements) {
   return constantItem(FLRunValue::Array(values));
 }
 
+// Of the bounds that it has.
+Item rangeOf(std::span<Item> bounds, uint8_t flags) {
+  const auto isKnown = [](const Item& one) {
+    return one.kind == Item::Constant;
+  };
+  if (!std::ranges::all_of(bounds, isKnown)) return {};
+  return constantItem(FLMakeRange(flags & RangeNoLower ? FLRunValue() : bounds.front().constant,
+                                  flags & RangeNoUpper ? FLRunValue() : bounds.back().constant, flags));
+}
+
 Item concatenation(std::span<Item> arrays) {
   std::vector<FLRunValue> values;
   for (const Item& one : arrays) {
@@ -181,6 +190,17 @@ class Analysis {
       stack.resize(stack.size() - count);
       return true;
     }
+    // A known value gets another form. What becomes of a field's, the database is not told.
+    template <class Convert>
+    bool convert(Convert change) {
+      if (stack.empty()) return false;
+      Item& top = stack.back();
+      if (top.kind == Item::Constant)
+        change(top.constant);
+      else
+        top = {};
+      return true;
+    }
     template <class Combine>
     bool replace(size_t count, Combine combine) {
       if (stack.size() < count) return false;
@@ -203,7 +223,18 @@ class Analysis {
       case Op::ConcatArray: return walk.replace(2, concatenation);
       case Op::MakeArray: return walk.replace(instruction.count, arrayOf);
       case Op::MakeRange:
-        return walk.replace(instruction.flags & (RangeNoLower | RangeNoUpper) ? 1 : 2, opaque);
+        return walk.replace(instruction.flags & (RangeNoLower | RangeNoUpper) ? 1 : 2,
+                            [&](std::span<Item> bounds) { return rangeOf(bounds, instruction.flags); });
+      case Op::ValueToRange:
+      case Op::ArrayToRangeArray: return walk.convert(FLConvertToRange);
+      case Op::DateToDateTimeStart:
+      case Op::DateRangeToDateTimeRange:
+      case Op::DateArrayToDateTimeArray:
+      case Op::DateRangeArrayToDateTimeRangeArray: return walk.convert(FLConvertToDateTime);
+      case Op::DateToDateTimeEnd:
+        return walk.convert([](FLRunValue& date) {
+          date = FLRunValue::DateTime({date.day(), kSecondsPerDay - 1});
+        });
       case Op::CallFunction: return walk.replace(instruction.count, opaque);
       case Op::Not:
         if (walk.stack.empty()) return false;

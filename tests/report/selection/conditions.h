@@ -10,6 +10,10 @@ namespace vr {
 
 inline std::string textOf(const FieldValue& value) {
   if (value.type == FieldType::String) return std::string(valueText(value.bytes.data()));
+  if (value.type == FieldType::DateTime) {
+    const auto moment = valueAs<DateTime>(value.bytes.data());
+    return std::to_string(moment.day) + "+" + std::to_string(moment.seconds);
+  }
   const FLRunValue read = FLValueOfFieldData(value.type, value.bytes.data());
   return std::to_string(read.isNumeric() ? int(read.amount()) : read.integer());
 }
@@ -60,12 +64,17 @@ struct Analysed {
 };
 
 // Columns with short names: {T.N} a number, {T.I} a long, {T.B} a byte, {T.S} four characters, {T.D} a date,
-// {T.T} a time, {T.Y} a boolean, {T.M} a memo.
+// {T.T} a time, {T.W} a date-time, {T.Y} a boolean, {T.M} a memo.
 struct SelectionReport : TestReport {
   SelectionReport() {
     using enum FieldType;
-    for (auto [name, type] :
-         {std::pair{"N", Number}, {"I", Int32s}, {"B", Int8u}, {"D", Date}, {"T", Time}, {"Y", Boolean}})
+    for (auto [name, type] : {std::pair{"N", Number},
+                              {"I", Int32s},
+                              {"B", Int8u},
+                              {"D", Date},
+                              {"T", Time},
+                              {"Y", Boolean},
+                              {"W", DateTime}})
       database().add("T", name, type, {});
     database().add("T", "S", String, {}, 5);
     database().add("T", "M", PersistentMemo, {}, 255);

@@ -100,6 +100,37 @@ TEST_CASE("Parameters stand for their values") {
   CHECK(!Analysed(report, "{T.N} > {?Least}", answers).analysable);  // it is null
 }
 
+TEST_CASE("Parameters are the ends of ranges") {
+  SelectionReport report;
+  report.addParameter("From", FieldType::Number, {});
+  report.addParameter("To", FieldType::Number, {});
+  report.addParameter("Since", FieldType::Date, {});
+  report.addParameter("Until", FieldType::Date, {});
+  const struct {
+    const char *formula, *condition;
+  } cases[] = {
+      {"{T.N} in {?From} to {?To}", "7 [2 5]"},
+      {"{T.N} in {?To} to {?From}", "7 [2 5]"},
+      {"{T.N} in {?From} _to_ 7", "7 (2 7)"},
+      {"{T.N} in upFrom {?To}", "6 5"},
+      {"not ({T.N} in [1, {?From} to {?To}])", "12 [1 1] [2 5]"},
+      {"{T.N} in {?From} to {T.I}", "?"},
+      {"{T.D} in {?Since} to {?Until}", "7 [2451911 2451941]"},
+      {"{T.W} in {?Since} to {?Until}", "7 [2451911+0 2451941+86399]"},  // whole days
+      {"{T.W} >= {?Since}", "6 2451911+0"},
+  };
+  const ParameterContext answers = [](const RDPromptingVarFieldDefinition& parameter) {
+    const std::string name = parameter.GetName();
+    if (parameter.GetValueType() == FieldType::Date)
+      return FLRunValue::Date(name == "Since" ? 2451911 : 2451941);
+    return FLRunValue::Number(name == "From" ? 200 : 500);
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.formula);
+    CHECK(Analysed(report, c.formula, answers).text() == c.condition);
+  }
+}
+
 TEST_CASE("The values of parameters decide which conditions count") {
   SelectionReport report;
   report.addParameter("Region", FieldType::String, {});
