@@ -67,6 +67,9 @@ bool DesignWindow::OnInitDialog() {
   preview_.onPage = [this](const std::string& titleAndPage) {
     pageShown_ = titleAndPage.substr(titleAndPage.rfind("page "));
   };
+  preview_.onNews = [this](const std::string& news) {
+    if (!surface()) tell(news);
+  };
   preview_.beforeRefresh = [this] {
     return logOn(file_->report());
   };
@@ -308,6 +311,13 @@ static bool isGoing(const client::SubreportObject& subreport, const client::Repo
   }
 }
 
+// Pages that are made now have the records of now, unless the report had some.
+void DesignWindow::refreshPreview() {
+  const bool hasRecords = file_->report().HasSavedData();
+  if (surface()) switchPreview();
+  if (hasRecords && !surface()) SendMessage(WM_COMMAND, ReportViews::kRefresh);
+}
+
 void DesignWindow::showFields(bool show) {
   ShowControlBar(fields_, show);
 }
@@ -340,6 +350,7 @@ void DesignWindow::onTab() {
     fieldsChanges_ =
         std::make_unique<Changes>(report(), [this](const Change& change) { fields_.onChange(change); });
   }
+  tell(isPreview ? preview_.News() : "");
   if (preview_.isAtWork()) return;  // It shows the pages once they are there.
   run([&] {
     if (!isPreview || !file_ || (preview_.isOpen() && !file_->report().NeedUpdatePages())) return;

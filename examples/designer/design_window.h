@@ -54,8 +54,9 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   }
   // A command has not ended, or the preview reads. Windows are served meanwhile, but the report must stay.
   bool isAtWork() const { return isRunning_ || preview_.isAtWork(); }
-  void readAgain();      // after the user's options have changed
-  void switchPreview();  // to the pages, and back to the design
+  void readAgain();       // after the user's options have changed
+  void switchPreview();   // to the pages, and back to the design
+  void refreshPreview();  // shows the pages, with records that are read anew
   void showMainReport();
   void closeSubreport();
   void showFields(bool);

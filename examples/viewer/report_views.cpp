@@ -3,8 +3,12 @@
 #include <algorithm>
 #include <charconv>
 
+#include "client/Database.h"
+#include "client/DatabaseTables.h"
+#include "client/PrintingStatus.h"
 #include "client/viewer/found_text.h"
 #include "platform/base/text.h"
+#include "platform/system/locale.h"
 #include "platform/system/program.h"
 #include "platform/window/application.h"
 #include "platform/window/command_ui.h"
@@ -15,7 +19,8 @@
 
 using namespace vr;
 
-static constexpr int kZoomStep = 25;  // percent
+static constexpr int kZoomStep = 25;                              // percent
+static constexpr uint32_t kProgress = 1, kTimeBetweenNews = 500;  // a timer; milliseconds
 
 // ---- The windows
 
@@ -71,7 +76,7 @@ void ReportViews::attempt(Work work) {
   if (tabAtWork_) return;
   const MessageWatch watch;
   tabAtWork_ = tabBar_.GetCurSel();
-  deliversPages_ = false;
+  deliversPages_ = hasAsked_ = hasStopped_ = false;
   try {
     work();
   } catch (const client::Failure& failure) {
@@ -80,19 +85,72 @@ void ReportViews::attempt(Work work) {
       MessageBox(&frame_, failure.what(), frame_.GetWindowText(), MB_ICONEXCLAMATION);
   }
   tabAtWork_.reset();
+  if (!hasAsked_) return;
+  frame_.KillTimer(kProgress);
+  if (onNews && !hasModalDialogEnded()) onNews(News());
 }
 
 void ReportViews::StopReading() {
-  if (tabAtWork_ && !deliversPages_) report_.CancelPrinting();
+  if (tabAtWork_ && !deliversPages_) Cancel();
+}
+
+void ReportViews::Cancel() {
+  if (!tabAtWork_) return;
+  isCancelled_ = true;
+  hasStopped_ |= !report_.HasSavedData();
+  report_.CancelPrinting();
 }
 
 // Who has closed the window has cancelled one request, and wants none that would follow.
 client::PageSource& ReportViews::source() {
   if (hasModalDialogEnded()) throw client::Failure(E_ABORT, "");
+  isCancelled_ = false;
+  if (!std::exchange(hasAsked_, true)) frame_.SetTimer(kProgress, kTimeBetweenNews);
   return *source_;
 }
 
+// ---- What the user reads meanwhile
+
+static std::string withSeparators(int32_t number) {
+  std::string digits = std::to_string(number);
+  const std::string separator = GetLocaleInfo(LOCALE_USER_DEFAULT, LOCALE_STHOUSAND).value_or(",");
+  for (size_t at = digits.size(); at > 3;) digits.insert(at -= 3, separator);
+  return digits;
+}
+
+void ReportViews::showProgress() {
+  if (isCancelled_) report_.CancelPrinting();  // It comes to nothing between two steps of a request.
+  if (!onNews || deliversPages_) return;       // Dialogs tell of those.
+  const client::PrintingStatus status = report_.PrintingStatus();
+  const int32_t read = status.NumberOfRecordRead(), printed = status.NumberOfRecordPrinted();
+  const std::string records = withSeparators(read) + (read == 1 ? " record" : " records");
+  if (isCancelled_)
+    onNews("Stopping...");
+  else if (printed)
+    onNews("Making pages: " + withSeparators(printed) + " of " + records + ". Escape stops it.");
+  else
+    onNews((read ? "Reading: " + records : "Waiting for the database") + ". Escape stops it.");
+}
+
+std::string ReportViews::News() try {
+  if (!source_) return {};
+  if (tabs_.empty()) return "The report was not read. Refresh (F5) reads it.";
+  const std::string moment = source_->GetReadingMoment();
+  const bool isEmpty =
+      !report_.PrintingStatus().NumberOfRecordSelected() && report_.Database().Tables().Count();
+  const std::string lack = isEmpty      ? "No records were found. "
+                           : isPartial_ ? "Only the first records were read. Refresh (F5) reads all. "
+                                        : "";
+  return lack + (moment.empty() ? "" : "Data of " + moment);
+} catch (const client::Failure&) {  // such as while a subreport is printed
+  return {};
+}
+
 std::optional<intptr_t> ReportViews::answerAtWork(const Msg& m) {
+  if (m.id == WM_TIMER && m.wParam == kProgress) {
+    showProgress();
+    return 0;
+  }
   if (m.key() == notify(kTabs, TCN_SELCHANGE)) tabBar_.SetCurSel(*tabAtWork_);
   if (m.id != WM_COMMAND || m.control() < kFirst || m.control() > kFind) return {};
   if (m.code() == CN_UPDATE_COMMAND_UI) commandUi(m).Enable(false);
@@ -109,6 +167,7 @@ std::optional<intptr_t> ReportViews::answerWithoutPages(const Msg& m) {
   if (m.key() != command(kRefresh)) return {};
   attempt([&] {
     if (beforeRefresh) beforeRefresh();
+    isPartial_ = false;
     source().Refresh();  // It also asks for the values of parameters again.
     showReport();
   });
@@ -175,6 +234,14 @@ bool ReportViews::run(uint64_t message) {
 
 bool ReportViews::TranslateKey(const Msg& m) {
   if (m.id != WM_KEYDOWN) return false;
+  if (m.wParam == VK_ESCAPE && tabAtWork_) {
+    Cancel();
+    return true;
+  }
+  if (m.wParam == VK_F5) {
+    frame_.SendMessage(WM_COMMAND, kRefresh);
+    return true;
+  }
   if (m.wParam == VK_TAB && m.window == pages_.handle()) {  // All others move on by themselves.
     CWnd& next = frame_.IsBarVisible(groups_) ? static_cast<CWnd&>(groups_) : pageNumber_;
     (GetKeyState(VK_SHIFT) < 0 ? search_ : next).SetFocus();
@@ -198,6 +265,7 @@ bool ReportViews::TranslateKey(const Msg& m) {
 
 void ReportViews::Open(IUnknown* report, const client::Value& parameterValues) {
   Close();
+  isPartial_ = false;
   report_ = client::Report(ComPtr<IUnknown>(report).as<IReport>());
   attempt([&] {
     source_.emplace(report, parameterValues);
@@ -226,11 +294,11 @@ std::string ReportViews::title() const {
 }
 
 void ReportViews::openTab(const client::ReportViewName& view, const std::string& title) {
-  const PageContent first = source().GetPage(view, 1);  // What cannot be shown gets no tab.
+  PageContent first = source().GetPage(view, 1);  // What cannot be shown gets no tab.
   tabs_.push_back({view});
   tabBar_.SetCurSel(tabBar_.InsertItem(tabBar_.GetItemCount(), title));
   frame_.ShowControlBar(tabBar_, tabs_.size() > 1);
-  goTo(int32_t(first.number));
+  showPage(std::move(first));
 }
 
 void ReportViews::closeTab() {
@@ -284,7 +352,11 @@ void ReportViews::follow(const std::string& link) {
 // ---- Pages
 
 void ReportViews::goTo(int32_t number) {
-  PageContent page = source().GetPage(tab().view, std::max(number, 1));
+  showPage(source().GetPage(tab().view, std::max(number, 1)));
+}
+
+void ReportViews::showPage(PageContent page) {
+  isPartial_ |= hasStopped_;
   tab().page = int32_t(page.number);
   const std::string shown = std::to_string(page.number);
   const std::string last = page.isLast ? shown : page.lastIsKnown ? std::to_string(page.pagesSoFar) : "?";
@@ -333,6 +405,7 @@ bool ReportViews::markPlace(size_t number) {
 void ReportViews::refresh() {
   if (beforeRefresh) beforeRefresh();  // The run tells what is still closed, and leaves the pages.
   source().Refresh();
+  isPartial_ = false;
   while (tabs_.size() > 1) {
     tabs_.pop_back();
     tabBar_.DeleteItem(int(tabs_.size()));

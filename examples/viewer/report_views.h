@@ -50,16 +50,20 @@ class ReportViews {
   void ShowBars(bool);
   vr::client::PagePane& pages() { return pages_; }
   std::function<void(const std::string& title)> onPage;  // "orders.rpt, page 2 of 7"
+  // Says what is going on, or what there is to know of the pages: "Data of 12/29/2026, 9:46 PM".
+  std::function<void(const std::string& news)> onNews;
 
   std::function<void()> beforeRefresh;  // logs on
 
   // A report that cannot be shown is told, and has no page.
   void Open(vr::IUnknown* report, const vr::client::Value& parameterValues = {});
+  std::string News();                             // of the pages that are shown; see onNews
   void Close();                                   // lets go of the report
   bool isOpen() const { return !tabs_.empty(); }  // and has a page
   // The report reads or makes pages, and serves the windows meanwhile. It must not be closed then.
   bool isAtWork() const { return tabAtWork_.has_value(); }
   void StopReading();  // for who closes the window; what is printed or exported is finished
+  void Cancel();       // for who presses Escape
 
   // For the frame's OnMessage and PreTranslateMessage.
   std::optional<intptr_t> Answer(const vr::Msg&);
@@ -86,6 +90,8 @@ class ReportViews {
   std::optional<intptr_t> answerAtWork(const vr::Msg&);
   std::optional<intptr_t> answerWithoutPages(const vr::Msg&);
   void showReport();
+  void showPage(vr::PageContent);
+  void showProgress();
   void refresh();
   void fillTree();
   void addGroups(const std::vector<size_t>& groups, vr::HTREEITEM parent);
@@ -100,6 +106,10 @@ class ReportViews {
   vr::GroupTree tree_;            // The data of the tree's items are places in it.
   std::optional<int> tabAtWork_;  // while a request runs, the tab that it is for
   bool deliversPages_ = false;    // to a printer or a file
+  bool hasAsked_ = false;         // a request was made
+  bool isCancelled_ = false;      // the latest one
+  bool hasStopped_ = false;       // before all records were there
+  bool isPartial_ = false;        // So the pages lack some.
   std::string foundText_;         // on the page that is shown
   size_t foundPlace_ = 0;         // which of its places there is marked
 

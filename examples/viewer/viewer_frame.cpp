@@ -12,6 +12,11 @@ bool ViewerFrame::OnInitDialog() {
   views_.onPage = [this](const std::string& title) {
     SetWindowText(title);
   };
+  status_.CreateEx(0, status_.windowClass(), "", WS_CHILD | WS_VISIBLE, {}, this, kStatus);
+  DockControlBar(status_, DockSide::Bottom);
+  views_.onNews = [this](const std::string& news) {
+    status_.SetPaneText(0, news);
+  };
   const client::Report report(report_.as<IReport>());
   views_.beforeRefresh = [report] {
     return logOn(report);

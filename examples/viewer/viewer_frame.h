@@ -1,10 +1,12 @@
 // A report on the screen.
 #pragma once
+#include "platform/window/status_bar.h"
 #include "viewer/report_views.h"
 
 class ViewerFrame : public vr::CFrameWnd {
  public:
   static constexpr uint16_t kFrame = 1000;
+  static constexpr uint16_t kStatus = 999;
   using enum ReportViews::Id;
 
   explicit ViewerFrame(vr::IUnknown* report, const vr::client::Value& parameterValues = {})
@@ -23,4 +25,5 @@ class ViewerFrame : public vr::CFrameWnd {
   const vr::ComPtr<vr::IUnknown> report_;
   const vr::client::Value parameterValues_;
   ReportViews views_{*this};
+  vr::CStatusBar status_;
 };

@@ -17,12 +17,16 @@ std::span<const Command> viewCommands() {
       {.text = "&Preview",
        .run = [](DesignWindow& w) { w.switchPreview(); },
        .can = always,
-       .key = "F5",
+       .key = "Ctrl+F2",
        .picture = ToolPicture::Preview,
        .isChecked =
            [](DesignWindow& w) {
              return !w.surface();
            }},
+      {.text = "&Refresh Data",
+       .run = [](DesignWindow& w) { w.refreshPreview(); },
+       .can = always,
+       .key = "F5"},
       {.text = "&Close Subreport",
        .run = [](DesignWindow& w) { w.closeSubreport(); },
        .can = showsSubreport,

@@ -1,6 +1,7 @@
 #include "automation/pages/report_source.h"
 
 #include "automation/report/job.h"
+#include "engine/datasources/data_source.h"
 #include "model/IVantrelViewerSink.h"
 #include "olap/cubes/cube_info.h"
 #include "olap/grid/olap_grid_definition.h"
@@ -9,6 +10,9 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/document/report_tree.h"
+#include "report/saved/reading_moment.h"
+#include "report/sources/data_source_manager.h"
+#include "report/sources/parameter_values.h"
 
 namespace vr {
 
@@ -158,6 +162,16 @@ void ReportSource::Update(int32_t) {
 std::string ReportSource::GetTitle() const {
   const std::string title = document()->GetSummaryTitle();
   return title.empty() ? document()->GetTitle() : title;
+}
+
+std::string ReportSource::GetReadingMoment() const {
+  DSReportParameters* run = nullptr;
+  QMThrowError(jobOf(*this).GetCurrentParameters(run));
+  const DSDataSourceParameters* own = run->Find(*document());
+  DSDataSourceBase* found = own ? document()->GetDataSourceManager()->FindDataSource(*own) : nullptr;
+  const auto* source = dynamic_cast<DSDataSource*>(found);
+  if (!source || source->GetDataDate() == kNoDate) return {};
+  return FormatReadingMoment(source->GetDataDate(), source->GetDataTime());
 }
 
 }  // namespace vr

@@ -6,6 +6,7 @@
 // results.
 #pragma once
 #include "automation/pages/viewer_request.h"
+#include "served/IVantrelReportReading.h"
 #include "served/IVantrelReportSource.h"
 #include "served/IVantrelReportSourceEx.h"
 #include "served/IVantrelReportSourceEx2.h"
@@ -16,7 +17,7 @@ namespace vr {
 class PrintExportJob;
 
 class ReportSource : public Faces<ReportSource, ViewerBody, IVantrelReportSource, IVantrelReportSourceEx,
-                                  IVantrelReportSourceEx2, IVantrelReportTitle> {
+                                  IVantrelReportSourceEx2, IVantrelReportTitle, IVantrelReportReading> {
   using Text = const std::string&;
   using Reserved = const VARIANT&;
 
@@ -50,6 +51,7 @@ class ReportSource : public Faces<ReportSource, ViewerBody, IVantrelReportSource
   void Update(int32_t sink);  // The pages are formatted anew, but for those of subreports.
 
   std::string GetTitle() const;
+  std::string GetReadingMoment() const;  // Records of subreports may be younger.
 
  private:
   enum class Kind : int32_t { Content = 1, Position, DrillDown, Failure, Found };

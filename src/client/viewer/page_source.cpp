@@ -9,6 +9,7 @@
 #include "framework/base/text.h"
 #include "framework/base/variant.h"
 #include "framework/objects/automation_error.h"
+#include "model/IVantrelReportReading.h"
 #include "model/IVantrelReportSourceEx2.h"
 #include "model/IVantrelReportTitle.h"
 #include "model/IVantrelViewerOutput.h"
@@ -89,6 +90,12 @@ std::string PageSource::GetTitle() const {
   Bstr title;
   check(part<IVantrelReportTitle>()->GetTitle(title.out()));
   return title.text();
+}
+
+std::string PageSource::GetReadingMoment() const {
+  Bstr moment;
+  check(part<IVantrelReportReading>()->GetReadingMoment(moment.out()));
+  return moment.text();
 }
 
 PageContent PageSource::GetPage(const ReportViewName& view, int32_t number) {

@@ -33,6 +33,8 @@ class PageSource {
   PageSource(const PageSource&) = delete;
 
   std::string GetTitle() const;
+  std::string GetReadingMoment()
+      const;  // "12/29/2026, 9:46 PM" in the user's form; empty: no records are there
   PageContent GetPage(const ReportViewName&, int32_t number);  // beyond the end: the last one
   GroupTree GetGroupTree(const ReportViewName&);
   int32_t GetLastPageNumber(const ReportViewName&);

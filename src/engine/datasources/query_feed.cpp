@@ -1,8 +1,11 @@
 #include "engine/datasources/query_feed.h"
 
+#include "database/access/read/record_turns.h"
 #include "database/definition/database_definition.h"
 #include "engine/analysis/report_analysis.h"
 #include "engine/analysis/server_work.h"
+#include "platform/window/application.h"
+#include "report/document/report_document.h"
 #include "report/fields/database_field.h"
 #include "report/saved/record_store.h"
 
@@ -43,6 +46,11 @@ ErrorCode MemoColumns::Read(DSRecordStore& record) {
   }
   return 0;
 }
+
+QueryFeed::QueryFeed(DBDatabaseDefinition& database, const DSReportAnalysis& analysis)
+    : database_(database),
+      memos_(database, analysis, false),
+      servesWindows_(hasDisplay() && database.GetOwner() && database.GetOwner()->IsMessagePumping()) {}
 
 QueryFeed::~QueryFeed() {
   database_.EndRead();
@@ -91,6 +99,11 @@ ErrorCode QueryFeed::Next(DSRecordStore& record, bool& got) {
   if (auto e = database_.ReadNextRecord(delivered_, got); e || !got) return e;
   move(delivered_, false, record.record);
   return 0;
+}
+
+bool QueryFeed::IsNextThere() const {
+  constexpr uint32_t kTurn = 20;  // milliseconds
+  return !servesWindows_ || DBDefIsNextRecordThere(database_.GetOpenedDatabase(), kTurn);
 }
 
 uint32_t QueryFeed::GetPosition() const {

@@ -39,8 +39,7 @@ class MemoColumns {
 // A read that was prepared; it ends with the feed.
 class QueryFeed final : public RecordFeed {
  public:
-  QueryFeed(DBDatabaseDefinition& database, const DSReportAnalysis& analysis)
-      : database_(database), memos_(database, analysis, false) {}
+  QueryFeed(DBDatabaseDefinition&, const DSReportAnalysis&);
   ~QueryFeed() override;
 
   // The records of an older report were laid out without the database. Otherwise, a table may have been
@@ -55,6 +54,8 @@ class QueryFeed final : public RecordFeed {
   }
 
   ErrorCode Next(DSRecordStore&, bool& got) override;
+  // Whether Next can answer soon. Otherwise the windows get their turn, and the same is asked again.
+  bool IsNextThere() const;
   ErrorCode ReadMemos(DSRecordStore& record) override { return memos_.Read(record); }
   uint32_t GetPosition() const override;
 
@@ -67,6 +68,7 @@ class QueryFeed final : public RecordFeed {
 
   DBDatabaseDefinition& database_;
   MemoColumns memos_;
+  const bool servesWindows_;  // while its server is busy
   std::vector<Move> moves_;
   RecordBytes delivered_;
 };

@@ -259,23 +259,27 @@ ErrorCode DSDataSource::readFeed(const Goal& goal) {
                                           .totals = true,
                                           .alerts = true});
   const DataSourceWatch alive(this);
+  const auto* const query = dynamic_cast<const QueryFeed*>(feed_.get());
   ReadingPace pace;
 
   bool ended = false;
   while (!ended && !stopAfterChange_ && !cancelled_) {
     if (goal.enough && state_.passed > *goal.enough) return 0;
-    if (auto e = readNext(taking, mostFetched, ended)) return e;
-    if (!pace.IsDue()) continue;
+    const bool isThere = !query || query->IsNextThere();
+    if (isThere) {
+      if (auto e = readNext(taking, mostFetched, ended)) return e;
+      if (!pace.IsDue()) continue;
+    }
 
     state_.fetched = std::max(state_.fetched, feed_->GetPosition());
     tellProgress(goal.listener);
     ended |= IsReadLimitReached(state_.fetched, {.atEnd = ended, .whileReading = true});
     if (ended) break;
-    CheckCancel(false);
+    CheckCancel(!isThere);
     if (!alive) return 0;
-    if (!feed_ && !stopAfterChange_ && !cancelled_)
-      return readFeed(goal);  // Another one has taken the database.
     ended = stopRequested_;
+    if (!feed_ && !ended && !stopAfterChange_ && !cancelled_)
+      return readFeed(goal);  // Another one has taken the database.
     if (!ended && goal.cancel && goal.cancel->Lock(0)) return 0;
   }
   if (stopAfterChange_ || cancelled_) {
@@ -310,7 +314,7 @@ ErrorCode DSDataSource::fetchRecord(bool& got) {
 }
 
 ErrorCode DSDataSource::completeReading(DSReadProgressListener* listener) {
-  const bool fromDatabase = dynamic_cast<QueryFeed*>(feed_.get()) != nullptr;
+  const bool fromDatabase = !feed_ || dynamic_cast<QueryFeed*>(feed_.get());  // whose query may be closed
   feed_ = nullptr;
   former_ = nullptr;
   older_ = nullptr;

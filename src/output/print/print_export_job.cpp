@@ -188,8 +188,11 @@ void PrintExportJob::SetOutput(std::unique_ptr<OutputTarget> output) {
 }
 
 const PrintExportJob::Counts& PrintExportJob::counts() {
-  if (const DSDataSourceBase* source = output_ ? output_->GetDataSource() : nullptr)
-    counts_ = {source->GetRecordCount(), source->GetSelectedRecordCount(), output_->GetRecordsPrinted()};
+  const bool isPreparing = !output_ && state_ == vrPrintingInProgress;  // All records may be read then.
+  const DSDataSourceBase* source = output_ ? output_->GetDataSource() : isPreparing ? source_.get() : nullptr;
+  if (source)
+    counts_ = {source->GetRecordCount(), source->GetSelectedRecordCount(),
+               output_ ? output_->GetRecordsPrinted() : 0};
   return counts_;
 }
 

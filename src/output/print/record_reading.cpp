@@ -12,6 +12,7 @@
 #include "framework/objects/automation_error.h"
 #include "output/print/output_target.h"
 #include "output/print/print_export_job.h"
+#include "output/print/refresh_scope.h"
 #include "platform/com/safe_array.h"
 #include "platform/window/window.h"
 #include "report/definition/report_definition.h"
@@ -24,6 +25,7 @@
 #include "report/saved/record_store.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/parameter_values.h"
+#include "report/sources/proposed_values.h"
 #include "report/sources/record_reader.h"
 
 namespace vr {
@@ -214,6 +216,8 @@ HRESULT PrintExportJob::Refresh(const GUID& iid, const std::function<void()>& ap
   if (isBusy()) return E_ACCESSDENIED;
   const std::vector<DSReportParameters*>& listed = document_.GetParameterSets();
   const std::vector<Ref<DSReportParameters>> before(listed.begin(), listed.end());
+  const ProposedValues last(Ref<DSReportParameters>(parameters_ ? parameters_.get() : findFreeParameters()));
+  const UnchangedDesign unchanged(document_);
   dropFormerRecords();
   forEachManager(document_, std::mem_fn(&DSDataSourceManager::BeginRefresh));
   DiscardSavedData();
@@ -231,7 +235,11 @@ HRESULT PrintExportJob::Refresh(const GUID& iid, const std::function<void()>& ap
     end(true);
     throw;
   }
-  HRESULT status = ReadRecords(iid);
+  HRESULT status = S_OK;
+  {
+    const RefreshScope reading;
+    status = ReadRecords(iid);
+  }
   refreshed_ = document_.GetPrintDateTime();
   if (!failed(status)) {
     const auto openCubes = [](DSDataSourceManager& sources) {

@@ -2,6 +2,7 @@
 #include "output/print/output_target.h"
 #include "output/print/print_export_job.h"
 #include "output/print/printer_output_target.h"
+#include "output/print/refresh_scope.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_tree.h"
 #include "report/document/report_use.h"
@@ -14,6 +15,7 @@ HRESULT PrintExportJob::runFor(const ViewContext* view, const GUID& iid, const W
                                RunPreparation how) {
   if (isBusy()) return E_ACCESSDENIED;
   const ReportUse use(document_, ReportUse::Kind::Reading);
+  const UnchangedDesign unchanged(document_, refreshed_.day != kNoDate);
   SetState(vrPrintingInProgress);
   const HRESULT status = finishRun(guarded([&]() -> ErrorCode {
                                      if (auto e = MakePageOutput(view, how)) return e;
@@ -136,6 +138,8 @@ ErrorCode PrintExportJob::prepare(DataSourceUse& use, DSReportParameters& parame
   source->SetCancelled(false, CancelScope::WithChildren);
   if (auto e = source->ReadAllRecords(nullptr)) return e;
   if (!use) return QMSetError(error::dataSourceNotCreated);
+  if (RefreshScope::IsOpen() && source->IsStopRequested() && !source->ReadsAllFirst())
+    return QMSetError(error::userCancelled);
   // At a limit, unlike after a cancel, the records that were read are the report.
   const bool cancelled = source->IsCancelled() && !source->IsStopRequested();
   return cancelled && !source->IsReadingComplete() ? QMSetError(error::firstPassNotFinished) : 0;

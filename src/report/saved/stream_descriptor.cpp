@@ -3,6 +3,7 @@
 #include "framework/app/message.h"
 #include "framework/base/date.h"
 #include "report/formats/default_formats.h"
+#include "report/saved/reading_moment.h"
 #include "report/sources/source_records.h"
 #include "text_ids.h"
 #include "values/format.h"
@@ -59,17 +60,28 @@ ErrorCode damagedSavedData() {
   return QMSetError(error::recordPagesNotLoaded);
 }
 
-void FormatSavedDataTime(int32_t date, int32_t time, std::string& text) {
+static std::string textOfDay(int32_t date) {
+  return plainText(FieldType::Date, date, defaultFormatFor(FieldType::Date));
+}
+
+static std::string textOfMinute(int32_t time) {
   RDFieldFormatInstance format = defaultFormatFor(FieldType::Time);
   RDTimeFieldFormatInstance withoutSeconds = *format.time;
   withoutSeconds.hourType = vrNumericHourNoLeadingZero;
   withoutSeconds.secondType = vrNumericNoSecond;
   withoutSeconds.minuteSecondSeparator.clear();
   format.time = std::make_shared<RDTimeFieldFormatInstance>(std::move(withoutSeconds));
+  return plainText(FieldType::Time, time, format);
+}
 
-  text = date == QMGetToday() ? resourceText(textId::today)
-                              : plainText(FieldType::Date, date, defaultFormatFor(FieldType::Date));
-  text += "  " + plainText(FieldType::Time, time, format);
+void FormatSavedDataTime(int32_t date, int32_t time, std::string& text) {
+  text = date == QMGetToday() ? resourceText(textId::today) : textOfDay(date);
+  text += "  " + textOfMinute(time);
+}
+
+std::string FormatReadingMoment(int32_t date, int32_t time) {
+  const std::string minute = textOfMinute(time);  // It may begin with the room for a second digit.
+  return textOfDay(date) + ", " + minute.substr(std::min(minute.find_first_not_of(' '), minute.size()));
 }
 
 }  // namespace vr

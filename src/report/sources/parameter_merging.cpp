@@ -12,6 +12,7 @@
 #include "report/sources/parameter_values.h"
 #include "report/sources/parameters.h"
 #include "report/sources/prompting_value.h"
+#include "report/sources/proposed_values.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -51,8 +52,21 @@ bool isAskedFor(const DSPromptingVarValue* value) {
   return value->GetField()->settings().optionWord != kNeverAskedFor;
 }
 
+thread_local Ref<DSReportParameters> proposed;
+
+// Who cancels leaves the values as they were before the question.
+void propose(const ValueList& values) {
+  if (!proposed) return;
+  for (DSPromptingVarValue* value : values)
+    for (auto& entry : proposed->GetEntries()) {
+      const DSPromptingVarValue* last = entry->FindPromptingValue(value->GetField()->GetSequenceNumber());
+      if (!value->IsGiven() && last && last->GetField() == value->GetField()) value->CopyFrom(*last);
+    }
+}
+
 ErrorCode askUser(const ValueList& values) {
   if (std::ranges::none_of(values, isAskedFor)) return 0;
+  propose(values);
   const ErrorCode answer = GetDatabaseDialogs().EnterParameterValues(values);
   if (!answer || QMIsUserCancelled(answer))
     for (DSPromptingVarValue* value : values) value->MarkGiven();
@@ -73,6 +87,12 @@ ErrorCode handToDatabase(const ValueList& values) {
 }
 
 }  // namespace
+
+ProposedValues::ProposedValues(Ref<DSReportParameters> last)
+    : last_(std::move(last)), outer_(std::exchange(proposed, last_)) {}
+ProposedValues::~ProposedValues() {
+  proposed = outer_;
+}
 
 // ---- One report's
 

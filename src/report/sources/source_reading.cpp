@@ -84,10 +84,13 @@ bool DSDataSourceBase::CheckCancel(bool force) {
 
 bool DSDataSourceBase::DecideCancel(bool limitReached) {
   if (!cancelled_ || IsComplete() || HasUsableRecords()) return cancelled_;
-  const bool keepsWhatWasRead =
-      !hasModalDialogEnded() &&  // Who has closed the window does not want it.
-      (ReadsAllFirst() ? std::exchange(askBeforeStop_, false) && askToUseDataReadSoFar()
-                       : !cancelEndsReading_);
+  const auto mayUseSome = [this] {
+    if (!std::exchange(askBeforeStop_, false)) return false;
+    static_cast<void>(CloseQuery());  // A server need not work on until the user has answered.
+    return askToUseDataReadSoFar();
+  };
+  const bool keepsWhatWasRead = !hasModalDialogEnded() &&  // Who has closed the window does not want it.
+                                (ReadsAllFirst() ? mayUseSome() : !cancelEndsReading_);
   if (keepsWhatWasRead) cancelled_ = false;
   if (keepsWhatWasRead || limitReached) stopRequested_ = true;
   return cancelled_;

@@ -172,6 +172,7 @@ const std::vector<Row> kRows = {
     {"Edit|Find...", "nothing is selected", "opens 16596"},
     {"Edit|Browse Data...", "a field", "opens 16690"},
     {"View|Preview", "nothing is selected", "shows another tab"},
+    {"View|Refresh Data", "nothing is selected", "shows another tab"},
     {"View|Close Subreport", "a subreport is open", "shows another tab"},
     {"View|Fields", "nothing is selected", ""},
     {"View|Zoom In", "nothing is selected", "zooms"},

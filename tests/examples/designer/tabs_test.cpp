@@ -213,7 +213,7 @@ TEST_CASE("A subreport has a tab of its own until it is deleted") {
           .step("look", looksRight("designer-subreport"))
           .step("preview", chooseInMenu("View|Preview"))
           .expect([&](CDialog&) { return !window.surface(); })
-          .keys("{F5}")
+          .keys("{Ctrl+F2}")
           .expect([&](CDialog&) { return bool(window.report().Parent()); })
           .step("delete", doing([&] { window.file().report().Sections()["RH"].DeleteObject(subreport); }))
           .expect([&](CDialog&) { return tabsOf(window) == 2 && !window.report().Parent(); })

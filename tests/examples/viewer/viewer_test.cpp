@@ -26,6 +26,7 @@
 #include "output/print/pdf_pages.h"
 #include "output/print/viewed.h"
 #include "platform/draw/bitmap.h"
+#include "platform/window/script_run.h"
 #include "platform/window/script_steps.h"
 #include "platform/window/scroll.h"
 #include "support/dialog_look.h"
@@ -627,6 +628,12 @@ struct OrdersOnServer {
     application.LogOffServer("XQSODBC.DLL", shop.server(), {}, kPostgresUser);
     report = application.OpenReport(folder / "orders.rpt");
   }
+  bool sleeps() const {
+    return !shop.query(
+                    "SELECT 1 FROM pg_stat_activity WHERE wait_event = 'PgSleep' AND "
+                    "datname = current_database()")
+                .empty();
+  }
   const SampleDatabase shop{BackEnd::Postgres,
                             "CREATE TABLE orders (id integer); INSERT INTO orders VALUES (77);"};
   const TestFolder folder;
@@ -665,13 +672,85 @@ TEST_CASE_FIXTURE(OrdersOnServer, "Who closes the viewer need not wait for a ser
   slow.Sections()["D"].AddFieldObject("{slowly.id}", 0, 0);
   ViewerFrame frame(report.get());
   const std::jthread user([&](std::stop_token stop) {
-    const char* const sleepers = "SELECT pid FROM pg_stat_activity WHERE wait_event = 'PgSleep'";
-    while (shop.query(sleepers).empty() && !stop.stop_requested()) continue;
-    frame.PostMessage(WM_CLOSE);
+    while (!sleeps() && !stop.stop_requested()) continue;
+    for (; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(200)))
+      frame.PostMessage(WM_CLOSE);  // again if nothing happens, as people do
   });
   const auto begun = std::chrono::steady_clock::now();
   frame.DoModal();
   CHECK(std::chrono::steady_clock::now() - begun < std::chrono::seconds(50));
+}
+
+namespace {
+
+// Its user presses Escape as soon as he reads that records come.
+class ImpatientFrame : public ViewerFrame {
+ public:
+  using ViewerFrame::ViewerFrame;
+  std::string news() const { return GetDlgItem(kStatus)->GetWindowText(); }
+  std::chrono::steady_clock::time_point pressed;
+
+ protected:
+  intptr_t OnMessage(const Msg& m) override {
+    const intptr_t answer = ViewerFrame::OnMessage(m);
+    if (m.id == WM_TIMER && news().starts_with("Reading: ") && pressed == decltype(pressed)()) {
+      pressed = std::chrono::steady_clock::now();
+      pressKeyLater(VK_ESCAPE);
+    }
+    return answer;
+  }
+};
+
+}  // namespace
+
+TEST_CASE_FIXTURE(OrdersOnServer,
+                  "Escape ends a refresh from a slow server, also there, and the pages and records stay") {
+  const client::Report report = newReport();
+  readBy(report);
+  ImpatientFrame frame(report.get());
+  const auto refresh = [&](CDialog& viewer) {
+    shop.execute(
+        "ALTER TABLE orders RENAME TO quick; CREATE VIEW orders AS SELECT i AS id FROM generate_series(1, "
+        "600) i "
+        "WHERE pg_sleep(0.1 + 0 * i) IS NOT NULL");
+    viewer.SendMessage(WM_COMMAND, ReportViews::kRefresh);
+    CHECK(std::chrono::steady_clock::now() - frame.pressed < std::chrono::seconds(1));
+    return !sleeps();
+  };
+  DialogScript(ViewerFrame::kFrame)
+      .expect(shows("77"))
+      .step("refresh", refresh)
+      .expect(shows("77"))
+      .expect([&](CDialog&) { return frame.news().starts_with("Data of "); })
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+  CHECK(report.HasSavedData());
+}
+
+TEST_CASE("A report that finds no records says so") {
+  Orders orders;
+  orders.report.setRecordSelectionFormula("{Orders.id} < 0");
+  ViewerFrame frame(orders.report.get());
+  const auto says = [](const char* words) -> std::function<bool(CDialog&)> {
+    return [words](CDialog& d) {
+      return d.GetDlgItem(ViewerFrame::kStatus)->GetWindowText().starts_with(words);
+    };
+  };
+  DialogScript(ViewerFrame::kFrame)
+      .expect(says("No records were found."))
+      .step("select",
+            [&](CDialog&) {
+              orders.report.setRecordSelectionFormula("");
+              return true;
+            })
+      .keys("{F5}")
+      .expect(says("Data of "))
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
 }
 
 namespace {
@@ -699,7 +778,11 @@ void refreshAndClose(ViewerFrame& frame, DialogScript script) {
       .expect(shows("Answered"))
       .step("update the buttons",
             [](CDialog& viewer) {
-              DialogScript(kEnterValues).setText(kValue, "Again").press(IDOK).queue();
+              DialogScript(kEnterValues)
+                  .expect([](CDialog& d) { return d.GetDlgItem(kValue)->GetWindowText() == "Answered"; })
+                  .setText(kValue, "Again")
+                  .press(IDOK)
+                  .queue();
               return idle(viewer);
             })
       .select(ViewerFrame::kTools, "Refresh")

@@ -5,6 +5,7 @@
 
 #include "database/drivers/whole_numbers_api.h"
 #include "framework/base/text.h"
+#include "plugins/database/common/sql/interruption.h"
 #include "plugins/database/common/sql/select.h"
 
 namespace vr::sql {
@@ -112,8 +113,23 @@ std::string lengthOf(const std::string& value) {
   return "octet_length(" + value + ')';
 }
 
+// How long a table may take to show what it holds. A view can work long on each of its rows; then few must
+// do.
+class SampleTime {
+ public:
+  std::chrono::milliseconds left(int rowCount = kRowsOfSample) const {
+    const std::chrono::seconds most(rowCount < kRowsOfSample / 10 ? 2 : 10);
+    const auto taken = std::chrono::steady_clock::now() - begun_;
+    return std::max(std::chrono::ceil<std::chrono::milliseconds>(most - taken), std::chrono::milliseconds(0));
+  }
+
+ private:
+  const std::chrono::steady_clock::time_point begun_ = std::chrono::steady_clock::now();
+};
+
 // The first rows tell what kind a column has, and mostly that it holds long texts. Whether they come further
-// down, the database finds out by itself. It takes a third of a second for the million rows of a table.
+// down, the database finds out by itself. It takes a third of a second for the million rows of a table. Where
+// time runs out, the transaction must end next: its connection may still be at work.
 std::vector<Sample> sampleColumns(Connection& connection, const std::string& source,
                                   const std::vector<Column>& columns, LookForLongTexts look) {
   std::vector<Sample> samples(columns.size());
@@ -127,12 +143,18 @@ std::vector<Sample> sampleColumns(Connection& connection, const std::string& sou
   }
   if (selected.empty()) return samples;
 
+  const SampleTime time;
   int rowCount = 0;
   const auto rows = connection.stream("SELECT " + joined(values, ", ") + " FROM " + source + " LIMIT " +
                                       std::to_string(kRowsOfSample));
-  for (; const Cell* cell = rows->next(); ++rowCount)
+  rows->workElsewhere();
+  for (;; ++rowCount) {
+    if (!rows->isThereWithin(time.left(rowCount))) return samples;
+    const Cell* cell = rows->next();
+    if (!cell) break;
     for (const size_t i : selected)
       columns[i].kind == ColumnKind::Text ? samples[i].addLength(*cell++) : samples[i].addValue(*cell++);
+  }
   if (rowCount < kRowsOfSample || look == LookForLongTexts::InFirstRows) return samples;
 
   std::vector<std::string> lengths, longest;
@@ -150,8 +172,19 @@ std::vector<Sample> sampleColumns(Connection& connection, const std::string& sou
       look == LookForLongTexts::InAllRows ? "" : " LIMIT " + std::to_string(kRowsOfLengths);
   const auto answer = connection.prepare("SELECT " + joined(longest, ", ") + " FROM (SELECT " +
                                          joined(lengths, ", ") + " FROM " + source + limit + ") AS lengths");
-  answer->run({});
-  const Cell* cell = answer->next();
+  const auto isOver = [&] {
+    return look != LookForLongTexts::InAllRows && time.left().count() == 0;
+  };
+  const Cell* cell = nullptr;
+  try {
+    cell = runUnlessStopped(connection, isOver, [&] {
+      answer->run({});
+      return answer->next();
+    });
+  } catch (const Failure& failure) {
+    if (failure.code != DriverCode::UserCancelled) throw;
+    return samples;
+  }
   for (Sample* sample : measured) {
     if (cell->kind != CellKind::Null) sample->mostBytesLater = size_t(cell->integer);
     ++cell;

@@ -1,6 +1,7 @@
 // What the SQL core needs of a database: its catalog, its quoting, and rows. SQLite and PostgreSQL each
 // implement it. A connection serves one thread and one statement at a time. Every call throws Failure.
 #pragma once
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <span>
@@ -99,6 +100,11 @@ class Rows {
   virtual ~Rows() = default;
   // The cells of the next row, which hold until the next call. Null at the end; it must not be asked again.
   virtual const Cell* next() = 0;
+  // Whether `next` can answer within this time. Otherwise the database is still at work on the row, and the
+  // caller may ask again, or drop the rows.
+  virtual bool isThereWithin(std::chrono::milliseconds) { return true; }
+  // The caller will ask that before each row: no long step is to run on its thread from now on.
+  virtual void workElsewhere() {}
 };
 
 // Rows that tell how many cells each of them has, once there is one.

@@ -51,6 +51,14 @@ const Cell* MergedRows::next() {
   return parts_.empty() ? nullptr : parts_.back().row + descending_.size();
 }
 
+bool MergedRows::isThereWithin(std::chrono::milliseconds time) {
+  return !hasBegun_ || parts_.empty() || parts_.back().rows->isThereWithin(time);
+}
+
+void MergedRows::workElsewhere() {
+  for (Part& part : parts_) part.rows->workElsewhere();
+}
+
 // A part that has come to its end is dropped.
 void MergedRows::moveOn(Part part) {
   part.row = part.rows->next();

@@ -5,6 +5,8 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <condition_variable>
+#include <mutex>
 #include <thread>
 
 #include "framework/base/text.h"
@@ -86,29 +88,44 @@ constexpr char kPostgresForeignKeys[] = R"(
   WHERE contype = 'f' AND ($1 = '' OR conrelid = to_regclass($1)) AND ($2 = '' OR confrelid = to_regclass($2))
   ORDER BY conname, k.oid, position)";
 
-// Asks the server to end a statement.
+// Asks the server to end a statement. Else it would work on for a program that is gone.
 class CancelRequest {
  public:
   explicit CancelRequest(PGconn* of) : request_(PQgetCancel(of), PQfreeCancel) {}
 
   // Does nothing while an earlier call is under way. The request takes a connection of its own, for which
-  // libpq has no time limit. So nobody waits for it.
+  // libpq has no time limit. So nobody waits for its end.
   static void send(const std::shared_ptr<CancelRequest>& request) noexcept {
     if (request->isUnderWay_.exchange(true)) return;
     try {
       std::thread([request] {
         char ignoredReason[256];
         PQcancel(request->request_.get(), ignoredReason, sizeof ignoredReason);
-        request->isUnderWay_ = false;
+        request->noteEnd();
       }).detach();
     } catch (const std::exception&) {
-      request->isUnderWay_ = false;
+      request->noteEnd();
     }
   }
 
+  // The program may end next, and its threads with it.
+  void waitAWhile() {
+    constexpr std::chrono::milliseconds kLongest(500);
+    std::unique_lock lock(mutex_);
+    ended_.wait_for(lock, kLongest, [this] { return !isUnderWay_; });
+  }
+
  private:
+  void noteEnd() {
+    const std::lock_guard lock(mutex_);
+    isUnderWay_ = false;
+    ended_.notify_all();
+  }
+
   const std::unique_ptr<PGcancel, decltype(&PQfreeCancel)> request_;
   std::atomic<bool> isUnderWay_ = false;
+  std::mutex mutex_;
+  std::condition_variable ended_;
 };
 
 class PostgresConnection final : public Connection {
@@ -134,9 +151,12 @@ class PostgresConnection final : public Connection {
   void hangUp() noexcept override { shutdown(socket_, SHUT_RDWR); }
 
   bool end() noexcept override {
-    if (wasInterrupted_) return false;  // The request may still be on its way, and hit the next statement.
     // To wait for a batch that nobody wants can take longer than to log on again.
-    if (PQtransactionStatus(handle()) == PQTRANS_ACTIVE) return false;
+    if (!wasInterrupted_ && !takeWhatHasCome()) interrupt();
+    if (wasInterrupted_) {
+      cancel_->waitAWhile();
+      return false;  // The request may still be on its way, and hit the next statement.
+    }
     PQclear(PQexec(handle(), "ROLLBACK"));
     return PQtransactionStatus(handle()) == PQTRANS_IDLE;
   }
@@ -232,6 +252,16 @@ class PostgresConnection final : public Connection {
 
  private:
   enum LetterPairs { Usual, Turkish };
+
+  // Whether the server has ended its statement.
+  bool takeWhatHasCome() {
+    PQconsumeInput(handle());
+    while (PQtransactionStatus(handle()) == PQTRANS_ACTIVE) {
+      if (PQisBusy(handle())) return false;
+      PQclear(PQgetResult(handle()));
+    }
+    return true;
+  }
 
   PGconn* handle() const { return connection_.get(); }
 

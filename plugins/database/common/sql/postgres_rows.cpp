@@ -1,6 +1,8 @@
 // Every statement is sent by the extended protocol, in which the server refuses a text that holds two.
 #include "plugins/database/common/sql/postgres_rows.h"
 
+#include <poll.h>
+
 #include <algorithm>
 
 #include "plugins/database/common/cells/failure.h"
@@ -11,8 +13,12 @@ namespace {
 
 constexpr int kTextFormat = 0, kBinaryFormat = 1;
 
-// A batch begins small, for rows may be huge. It grows until it takes about this much memory.
+using Clock = std::chrono::steady_clock;
+
+// A batch begins small, for rows may be huge. It grows until it takes about this much memory, or time where
+// the server is slow: whoever waits sees how far it is.
 constexpr size_t kRowsOfFirstBatch = 32, kBatchGrowth = 8, kBytesOfBatch = 1 << 20;
+constexpr std::chrono::milliseconds kTimeOfBatch(250);
 
 using PostgresResult = std::unique_ptr<PGresult, decltype(&PQclear)>;
 
@@ -42,6 +48,21 @@ PostgresResult lastResult(PGconn* connection, PGresult* answer) {
   return checkedResult(connection, answer);
 }
 
+// Whether PQgetResult need not wait any more, be it for a failure.
+bool hasAnswerWithin(PGconn* connection, std::chrono::milliseconds time) {
+  const auto end = Clock::now() + time;
+  while (PQisBusy(connection)) {
+    const auto left = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now()).count();
+    pollfd socket{PQsocket(connection), POLLIN, 0};
+    if (poll(&socket, 1, int(std::max<int64_t>(left, 0))) > 0) {
+      if (!PQconsumeInput(connection)) return true;
+    } else if (left <= 0) {
+      return false;
+    }
+  }
+  return true;
+}
+
 // The rows of one result after the other. All results have the same columns.
 class ResultRows final : public Rows {
  public:
@@ -57,8 +78,9 @@ class ResultRows final : public Rows {
     }
   }
 
+  bool hasMore() const { return row_ < count_; }
   const Cell* next() override {
-    if (row_ == count_) return nullptr;
+    if (!hasMore()) return nullptr;
     const PGresult* result = result_.get();
     for (int i = 0; i < int(columns_.size()); ++i) {
       const auto size = size_t(PQgetlength(result, row_, i));
@@ -125,6 +147,9 @@ class PostgresCursor final : public Rows {
     receiveBatch();
     return batch_.next();
   }
+  bool isThereWithin(std::chrono::milliseconds time) override {
+    return batch_.hasMore() || rowsAskedFor_ == 0 || hasAnswerWithin(connection_, time);
+  }
 
  private:
   void askForBatch(size_t rows) {
@@ -132,6 +157,7 @@ class PostgresCursor final : public Rows {
     if (!PQsendQueryParams(connection_, fetch.c_str(), 0, nullptr, nullptr, nullptr, nullptr, kBinaryFormat))
       failOnPostgres(connection_, nullptr);
     rowsAskedFor_ = rows;
+    askedAt_ = Clock::now();
   }
 
   void receiveBatch() {
@@ -143,12 +169,20 @@ class PostgresCursor final : public Rows {
       rowsAskedFor_ = 0;
     else
       askForBatch(
-          std::clamp<size_t>(rows * kBytesOfBatch / PQresultMemorySize(answer), 1, rows * kBatchGrowth));
+          std::clamp<size_t>(std::min(rows * kBytesOfBatch / PQresultMemorySize(answer), rowsInTime(rows)), 1,
+                             rows * kBatchGrowth));
     batch_.take(std::move(result));
+  }
+
+  // Time in which the caller was busy counts too. Then a smaller batch holds nobody up.
+  size_t rowsInTime(size_t rows) const {
+    const std::chrono::duration<double> taken = Clock::now() - askedAt_, wanted = kTimeOfBatch;
+    return size_t(double(rows) * std::min(wanted / taken, double(kBatchGrowth)));
   }
 
   PGconn* connection_;
   size_t rowsAskedFor_ = 0;  // It is 0 once the last batch has come.
+  Clock::time_point askedAt_;
   ResultRows batch_;
 };
 
@@ -168,6 +202,7 @@ class PostgresSingleRows final : public Rows {
       rows_.take(lastResult(connection_, answer));
     return rows_.next();
   }
+  bool isThereWithin(std::chrono::milliseconds time) override { return hasAnswerWithin(connection_, time); }
 
  private:
   PGconn* connection_;

@@ -189,6 +189,7 @@ bool Query::startWithin(std::chrono::milliseconds time) {
     }
     if (starting_.wait_for(time) != std::future_status::ready) return false;
     firstRow_ = starting_.get();
+    stream_->workElsewhere();
     rows_ = stream_.get();
     hasStarted_ = true;
     return true;
@@ -214,6 +215,10 @@ bool Query::next() {
     release();  // Another read may use the connection, and writers the file.
     return false;
   });
+}
+
+bool Query::isNextThereWithin(std::chrono::milliseconds time) {
+  return guarded([&] { return firstRow_ || !rows_ || rows_->isThereWithin(time); });
 }
 
 void Query::prepareLookup(size_t partCount) {

@@ -35,6 +35,8 @@ class Query {
   bool isStarting() const { return starting_.valid(); }
   void rewind();  // The next row is the first one again.
   bool next();    // Moves to the next row; false at the end.
+  // Whether `next` can answer within this time. Otherwise it may be asked again.
+  bool isNextThereWithin(std::chrono::milliseconds);
 
   // Moves to the first row with this key, and then `next` moves to the others. The key has a part, and a flag
   // for null, for each of that many key fields.

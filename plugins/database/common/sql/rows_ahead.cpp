@@ -122,13 +122,25 @@ void RowsAhead::beginAtOnce() {
 }
 
 const Cell* RowsAhead::next() {
+  if (nextRow_) return *std::exchange(nextRow_, std::nullopt);
   if (rowsAlone_ == 0) {
     if (const Cell* row = batch(present_).next()) return row;
-    const Cell* const row = waitForRow();
+    const Cell* const row = *waitForRow(Clock::time_point::max());
     if (rowsAlone_ == 0) return row;
   }
   --rowsAlone_;
   return row_ ? std::exchange(row_, nullptr) : rows_->next();
+}
+
+bool RowsAhead::isThereWithin(std::chrono::milliseconds time) {
+  if (isNeverAlone_ && rowsAlone_ > 0) beginAtOnce();
+  if (nextRow_ || rowsAlone_ > 0) return true;
+  if (const Cell* row = batch(present_).next())
+    nextRow_ = row;
+  else
+    nextRow_ = waitForRow(Clock::now() + time);
+  if (rowsAlone_ > 0) nextRow_.reset();
+  return nextRow_ || rowsAlone_ > 0;
 }
 
 // ---- The caller's side
@@ -140,8 +152,8 @@ void RowsAhead::askThread() {
   changed_.notify_all();
 }
 
-// Answers null at the end, and when the caller has to go on by itself.
-const Cell* RowsAhead::waitForRow() {
+// Answers null at the end, and when the caller has to go on by itself; nothing when the time is over.
+std::optional<const Cell*> RowsAhead::waitForRow(Clock::time_point end) {
   const auto isFilled = [&] {
     return present_ < filled_;
   };
@@ -158,8 +170,10 @@ const Cell* RowsAhead::waitForRow() {
       if (failure_) std::rethrow_exception(failure_);
       return nullptr;
     }
-    if (!changed_.wait_for(lock, 1ms, [&] { return state_ != Thread::Asked; })) {
+    const bool isWorking = changed_.wait_for(lock, 1ms, [&] { return state_ != Thread::Asked; });
+    if (!isWorking && !(isNeverAlone_ && thread_.joinable())) {
       state_ = Thread::Idle;
+      isNeverAlone_ = false;
       rowsAlone_ = nextRowsAlone_;
       nextRowsAlone_ = std::min(2 * nextRowsAlone_, kMostRowsAlone);
       return nullptr;
@@ -167,6 +181,7 @@ const Cell* RowsAhead::waitForRow() {
     // The rows of a slow query are taken as they come.
     if (!changed_.wait_for(lock, 5ms, [&] { return isWorthWaking() || state_ == Thread::Idle; }))
       if (const Cell* row = batch(present_).next()) return row;
+    if (Clock::now() >= end) return {};
   }
 }
 

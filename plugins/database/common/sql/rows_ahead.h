@@ -4,6 +4,7 @@
 #include <condition_variable>
 #include <exception>
 #include <mutex>
+#include <optional>
 #include <thread>
 
 #include "plugins/database/common/sql/connection.h"
@@ -48,13 +49,16 @@ class RowsAhead final : public Rows {
   ~RowsAhead() override;
   void beginAtOnce();  // for a query that works long before its first row; `next` has not been called yet
   const Cell* next() override;
+  bool isThereWithin(std::chrono::milliseconds) override;
+  void workElsewhere() override { isNeverAlone_ = true; }
 
  private:
+  using Clock = std::chrono::steady_clock;
   enum class Thread { Idle, Asked, Working };
   RowBatch& batch(size_t number) { return batches_[number % kBatches]; }
   bool isWorthWaking() const { return filled_ - present_ >= kBatchesWorthWaking; }
   void askThread();
-  const Cell* waitForRow();
+  std::optional<const Cell*> waitForRow(Clock::time_point end);
   void run();
   bool fill(RowBatch&);
 
@@ -65,6 +69,8 @@ class RowsAhead final : public Rows {
   Connection& connection_;
   size_t rowsAlone_ = kFirstRowsAlone;  // that the caller goes on to fetch by itself
   size_t nextRowsAlone_ = kFirstRowsAlone;
+  bool isNeverAlone_ = false;           // unless there are no threads
+  std::optional<const Cell*> nextRow_;  // It was found there before `next` has asked for it.
 
   // These two belong to the thread while it works, and else to the caller. The thread changes one of them for
   // each row, so they lie in a cache line apart from what the caller looks at for each row.

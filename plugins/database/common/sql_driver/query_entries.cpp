@@ -1,6 +1,7 @@
 // The entries that build a query over open tables, and read its records.
 #include <limits>
 
+#include "database/drivers/sql_turns_api.h"
 #include "plugins/database/common/sql_driver/handles.h"
 #include "plugins/database/common/sql_driver/library.h"
 
@@ -177,6 +178,15 @@ VR_DRIVER_ENTRY(sql_entry, SQLNRecurringRecordsToRead)
 }
 
 // ---- Records
+
+VR_DRIVER_ENTRY(sql_entry, SQLIsNextRecordThere)
+(SQLDataFile file, uint32_t milliseconds, DriverFlag* isThere, DriverMessage message) {
+  *isThere = 1;  // so a failure comes with the record
+  return answer(message, [&] {
+    const OpenTable& table = tableOf(file);
+    if (table.query) *isThere = table.query->isNextThereWithin(std::chrono::milliseconds(milliseconds));
+  });
+}
 
 VR_DRIVER_ENTRY(sql_entry, SQLReadNextRecurringRecord20)
 (SQLSession, SQLDataFile file, std::byte* values, DriverFlag* nulls, std::byte* keys, DriverFlag* keyNulls,

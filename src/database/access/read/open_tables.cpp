@@ -7,6 +7,7 @@
 #include "database/access/read/read_state.h"
 #include "database/access/server/capabilities.h"
 #include "database/access/table_driver.h"
+#include "database/drivers/sql_turns_api.h"
 #include "framework/app/message.h"
 
 namespace vr {
@@ -91,6 +92,18 @@ ErrorCode openFileQuery(DBOpenedDatabase& database, TableGroup group) {
   return 0;
 }
 
+// Drivers answer on the thread that reads their records, or not at all.
+std::function<bool(uint32_t)> awaiterOf(const PhysSQLDriver& driver, SQLDataFile file) {
+  const auto ask =
+      reinterpret_cast<sql_entry::SQLIsNextRecordThere*>(driver.FindEntry("SQLIsNextRecordThere"));
+  if (!ask || IsDLLServerThreadEnabled()) return {};
+  return [ask, file](uint32_t milliseconds) {
+    char unused[kDriverMessageSize] = {};  // A failure is told by the read of the record.
+    DriverFlag isThere = 1;
+    return ask(file, milliseconds, &isThere, unused) != DriverCode::Ok || isThere;
+  };
+}
+
 // The driving query is asked for everything that the report wants of a server, the others for their columns.
 ErrorCode requestFor(DBOpenedDatabase& database, TableGroup group, const DBReadArguments& arguments,
                      SQLQueryArguments& query) {
@@ -138,7 +151,9 @@ ErrorCode runServerQuery(DBOpenedDatabase& database, DBRead& read, TableGroup gr
             static_cast<DBServerFile&>(*group[0]->file).Execute(query, statement, database.queryProgress))
       return e;
   for (DBReadTable* table : group) table->file->reading = true;
-  if (query.drivesRead) read.query = std::move(statement);
+  if (!query.drivesRead) return 0;
+  read.query = std::move(statement);
+  read.isNextThere = awaiterOf(*session->driver, group[0]->file->Handle());
   return 0;
 }
 

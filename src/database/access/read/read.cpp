@@ -4,6 +4,7 @@
 
 #include "database/access/read/driver_ranges.h"
 #include "database/access/read/read_state.h"
+#include "database/access/read/record_turns.h"
 #include "database/access/registry/driver_names.h"
 #include "database/access/table_driver.h"
 #include "database/dictionary/document.h"
@@ -183,6 +184,11 @@ ErrorCode DBDefReadNextRecord(DBOpenedDatabase& database, std::span<std::byte> b
   if (auto e = read->document ? read->document->ReadNextRecord(got) : read->stepper.ReadNext(got)) return e;
   if (got) std::memcpy(buffer.data(), record.data(), record.size());
   return 0;
+}
+
+bool DBDefIsNextRecordThere(const DBOpenedDatabase& database, uint32_t milliseconds) {
+  const DBRead* read = database.read.get();
+  return !read || !read->isNextThere || read->isNextThere(milliseconds);
 }
 
 uint32_t DBDefGetRecordCounter(const DBOpenedDatabase& database) {

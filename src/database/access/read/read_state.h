@@ -1,6 +1,7 @@
 // What an opened database holds from DBDefPrepareRead to DBDefEndRead. Destroying it closes the tables.
 // Also: DBCloseReadFiles, DBFreeReadBuffers, DBFreeReadTableList.
 #pragma once
+#include <functional>
 #include <map>
 #include <optional>
 
@@ -21,7 +22,8 @@ struct DBRead {
   std::map<const DBReadTable*, DBTableReader> readers;
   DBLevelStepper stepper;
   uint32_t recordCounter = 0;
-  std::optional<DBCubeRead> cube;  // It is there when one of the tables is a cube.
+  std::function<bool(uint32_t milliseconds)> isNextThere;  // See DBDefIsNextRecordThere. It may be missing.
+  std::optional<DBCubeRead> cube;                          // It is there when one of the tables is a cube.
 
   std::unique_ptr<DBDocumentRead>
       document;  // With a document, it takes the place of the plan and the readers.

@@ -75,3 +75,32 @@ TEST_CASE("a cancel ends soon, even if the server has fallen silent") {
   };
   CHECK_THROWS_AS(sql::runUnlessStopped(*connection, stop, work), cells::Failure);
 }
+
+TEST_CASE("who asks for a slow row can leave the query, and the server ends it within a second") {
+  const PostgresDatabase database;
+  database.execute(
+      "CREATE VIEW slowly AS SELECT i FROM generate_series(1, 600) i WHERE pg_sleep(0.1 + 0 * i) IS NOT "
+      "NULL");
+  const sql::DataSource source{.driver = sql::kPostgresDriver,
+                               .database = database.name(),
+                               .server = kPostgresHost,
+                               .port = std::to_string(postgresPort()),
+                               .user = kPostgresUser,
+                               .password = kPostgresPassword};
+  for (const bool isReduced : {false, true}) {
+    const auto connection = sql::openPostgres(source);
+    connection->begin(sql::Access::ReadOnly);
+    {
+      const std::string query = "SELECT i FROM slowly";
+      const auto rows = isReduced ? connection->streamReduced(query) : connection->stream(query);
+      for (int turn = 0; turn < 30; ++turn)
+        if (rows->isThereWithin(std::chrono::milliseconds(10))) rows->next();
+    }
+    CHECK_FALSE(connection->end());
+    const std::string sleepers =
+        "SELECT pid FROM pg_stat_activity WHERE wait_event = 'PgSleep' AND datname = current_database()";
+    const auto dropped = std::chrono::steady_clock::now();
+    while (!database.query(sleepers).empty())
+      REQUIRE(std::chrono::steady_clock::now() - dropped < std::chrono::seconds(1));
+  }
+}
