@@ -244,9 +244,13 @@ class SheetReport : public RecordJob {
   }
   void writeText(const PlannedCell& cell, std::string_view text, lxw_format* format) {
     if (text.empty()) return book().blank(cell.column, format);
-    const bool hasLines = cell.object->kind == ExportObjectKind::Text && text.find('\n') != text.npos;
-    book().text(cell.column, text, hasLines ? book().wrapping(format) : format,
-                {.width = cell.object->width, .lastColumn = cell.lastFreeColumn});
+    const TextRoom room{.width = cell.object->width, .lastColumn = cell.lastFreeColumn};
+    if (cell.object->kind == ExportObjectKind::Text && text.find('\n') != text.npos)
+      format = book().wrapping(format);
+    else if (cell.isLabel)
+      format =
+          book().formatForLabel(text, cell.column, format, room, !sheet_->options.useConstantColumnWidth);
+    book().text(cell.column, text, format, room);
     sheet_->totals.addOther(cell.column);
   }
 
@@ -269,7 +273,13 @@ class SheetReport : public RecordJob {
       for (size_t i = 0; i < rows.cells().size(); ++i) {
         const GridCell& shown = rows.cells()[i];
         if (!shown.object) continue;
-        const PlannedCell cell{shown.object, uint16_t(std::min<size_t>(grid.column + i, UINT16_MAX))};
+        const auto columnOf = [&](size_t index) {
+          return uint16_t(std::min<size_t>(grid.column + index, UINT16_MAX));
+        };
+        size_t next = i + 1;
+        while (next < rows.cells().size() && !rows.cells()[next].object) ++next;
+        const PlannedCell cell{shown.object, columnOf(i), /*lastFreeColumn=*/columnOf(next - 1),
+                               /*isLabel=*/true};
         const auto [at, isNew] = formats.try_emplace(shown.object);
         if (isNew) at->second = formatInGrid(*shown.object);
         // Below several columns of group names, the title of the grand total is as wide as all of them.

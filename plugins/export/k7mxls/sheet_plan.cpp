@@ -26,6 +26,7 @@ bool isPart(const ExportReportObjectInfo& object) {
 void findFreeColumns(const ExportAreaInfo& area, PlannedRow& row, const std::set<uint16_t>& taken) {
   for (PlannedCell& cell : row.cells) {
     if (area.kind == ExportAreaKind::Details && cell.object->kind == ExportObjectKind::Field) continue;
+    cell.isLabel = true;
     const auto next = taken.upper_bound(cell.column);
     cell.lastFreeColumn = next == taken.end() ? kLastSheetColumn : uint16_t(*next - 1);
   }

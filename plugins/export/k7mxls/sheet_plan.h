@@ -18,6 +18,7 @@ struct PlannedCell {
   const ExportReportObjectInfo* object;
   uint16_t column;
   uint16_t lastFreeColumn = 0;  // behind its own, up to which a long text may reach; 0: it keeps to its own
+  bool isLabel = false;         // a heading, a name or another text that is no record's own value
   bool followsCell = false;     // in its line of the section
   bool changesLook = false;     // from record to record
 

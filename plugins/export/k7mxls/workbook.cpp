@@ -6,6 +6,7 @@
 
 #include <cmath>
 #include <cstdio>
+#include <sstream>
 #include <utility>
 
 #include "model/enums.h"
@@ -110,13 +111,13 @@ const CellLook* Workbook::lookForMeasuring(const lxw_format* format) const {
   return known == looks_.end() || known->second->rotation ? nullptr : known->second;
 }
 
-void Workbook::widenFor(std::string_view shown, uint16_t column, const lxw_format* format) {
+void Workbook::widenFor(std::string_view shown, uint16_t column, const lxw_format* format, double widest) {
   constexpr double kSpare = 1.05;  // for fonts that are not quite the same elsewhere
   const CellLook* look = lookForMeasuring(format);
   if (!look) return;
   selectFont(*look);
   widths_.try_emplace(column, kUsualWidth);
-  widen(column, std::min(measuring_.GetTextExtent(shown).cx * kSpare / kTwipsPerCharacter, kWidestColumn));
+  widen(column, std::min(measuring_.GetTextExtent(shown).cx * kSpare / kTwipsPerCharacter, widest));
 }
 
 int32_t Workbook::widthOf(uint16_t column) const {
@@ -124,9 +125,28 @@ int32_t Workbook::widthOf(uint16_t column) const {
   return int32_t((width == widths_.end() ? kUsualWidth : width->second) * kTwipsPerCharacter);
 }
 
+// One that begins at the left reaches over empty cells.
+bool Workbook::isCut(std::string_view text, uint16_t column, const TextRoom& room, const CellLook& look) {
+  selectFont(look);
+  const int32_t needed = measuring_.GetTextExtent(text).cx;
+  auto [last, width] = spanFor(column, room, &look);
+  while (look.alignment <= vrLeftAlign && width < needed && last < room.lastColumn) width += widthOf(++last);
+  return width < needed;
+}
+
+lxw_format* Workbook::formatForLabel(std::string_view text, uint16_t column, lxw_format* format,
+                                     const TextRoom& room, bool widens) {
+  constexpr double kWidestWord = 24;  // characters
+  const CellLook* look = lookForMeasuring(format);
+  if (!look || look->wraps || !isCut(text, column, room, *look)) return format;
+  std::istringstream words{std::string(text)};
+  for (std::string word; widens && words >> word;) widenFor(word, column, format, kWidestWord);
+  return isCut(text, column, room, *look) ? wrapping(format) : format;
+}
+
 // A little more than it takes here, as fonts differ.
 int32_t Workbook::heightOf(std::string_view text, int32_t width, const CellLook& look) {
-  constexpr double kUsed = 0.95, kSpare = 1.15;
+  constexpr double kUsed = 0.92, kSpare = 1.15;
   selectFont(look);
   Rect box{0, 0, int32_t(width * kUsed), 0};
   return int32_t(measuring_.DrawText(text, box, DT_CALCRECT | DT_WORDBREAK | DT_NOPREFIX) * kSpare);

@@ -55,11 +55,14 @@ class Workbook {
   void widen(uint16_t column, double characters);  // to at least that, from this sheet on
 
   // The same for a number or a date that looks so. Sheets show "###" where one is wider than its column.
-  void widenFor(std::string_view shown, uint16_t column, const lxw_format*);
+  void widenFor(std::string_view shown, uint16_t column, const lxw_format*, double widest = kWidestColumn);
 
   // Formats are known by the look, and live as long as this.
   lxw_format* formatOf(const CellLook&);
   lxw_format* wrapping(lxw_format*);  // the same look, with lines that end where they do in the text
+  // The one in which a heading or a name shows all its words: where its row has no room, it goes on in
+  // further lines. `widens`: the column gets as wide as its longest word, within reason.
+  lxw_format* formatForLabel(std::string_view, uint16_t column, lxw_format*, const TextRoom&, bool widens);
 
   // ---- Cells of the current row. Sheets and rows count from 0.
   void beginRow();
@@ -95,6 +98,7 @@ class Workbook {
   const CellLook* lookForMeasuring(const lxw_format*) const;
   int32_t widthOf(uint16_t column) const;
   Span spanFor(uint16_t column, const TextRoom&, const CellLook*) const;
+  bool isCut(std::string_view, uint16_t column, const TextRoom&, const CellLook&);
   int32_t heightOf(std::string_view text, int32_t width, const CellLook&);
   void selectFont(const CellLook&);
   void addLink(uint16_t column, lxw_format*);

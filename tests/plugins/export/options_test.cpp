@@ -55,11 +55,11 @@ TEST_CASE("A sheet's columns have one width or those of the objects, and come fr
     size_t columns, rows;
     const char* firstWidth;
   } kCases[] = {
-      {{}, 8, 17, "6.4"},
+      {{}, 8, 17, "9.1"},  // as the longest word of a customer's name
       {{.useConstantColumnWidth = 1, .constantColumnWidth = 20}, 8, 17, "20.7"},
       {{.areaType = 3}, 5, 17, "19."},  // the group's header, and four that got too narrow for their numbers
       {{.areaType = 3, .areaGroupNumber = 2}, 6, 17, ""},
-      {{.columnHeadings = 1}, 8, 18, "6.4"},
+      {{.columnHeadings = 1}, 8, 18, "9.1"},
   };
   for (auto c : kCases) {
     const std::string xml = partOf(sheet.run(report.document(), 8, &c.options), "worksheets/sheet1");

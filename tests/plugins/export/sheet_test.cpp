@@ -10,6 +10,7 @@
 #include "report/text/text_object.h"
 #include "sales_report.h"
 #include "sheet_cells.h"
+#include "support/cross_tab.h"
 #include "support/handles.h"
 #include "support/test_pch.h"
 
@@ -106,6 +107,36 @@ TEST_CASE("Columns have room for their numbers and dates, and rows for texts of 
   ExportSheetOptions narrow{.useConstantColumnWidth = 1, .constantColumnWidth = 4};
   xml = partOf(sheet.run(report.document(), 8, &narrow), "worksheets/sheet1");
   CHECK(valueOf(xml, "<col min=\"5", "width=\"") < 5);
+}
+
+TEST_CASE("Headings and names that are longer than their cells are wide show all words, in further lines") {
+  SalesReport report;
+  report.sales.execute("UPDATE Sales SET Region = 'Scandinavia, Iceland and Greenland'");
+  const auto& objects = report.details().GetObjects();
+  for (int32_t i = 0; i < objects.GetSize(); ++i) objects[i]->SetRect({i * 600, 0, i * 600 + 600, 240});
+  const auto sections = handleOf<client::Report>(report.document()).Sections();
+  for (const auto& [text, alignment] : {std::pair{"Consultations", vrRightAlign},
+                                        {"Orders of last year", vrLeftAlign},
+                                        {"End", vrLeftAlign}}) {
+    auto heading = sections["PH"].AddTextObject(text, sections["PH"].ReportObjects().Count() * 600, 0);
+    heading.setWidth(600);
+    heading.setHorAlignment(alignment);
+  }
+  addCrossTab(*report.definition().GetSection(AreaKind::Report, 0, 0, false),
+              {{"Sales.Region"}, {}, {{"Sales.Amount"}}});
+  const std::string file = LibraryExport("k7mxls").run(report.document(), 7);
+  const std::string xml = partOf(file, "worksheets/sheet1"), styles = partOf(file, "styles");
+  const auto isWrapped = [&](const std::string& text) {
+    const std::string cell = xml.substr(0, xml.find("<t>" + text));
+    const int style = std::stoi(cell.substr(cell.rfind("s=\"") + 3));
+    size_t at = styles.find("<cellXfs");
+    for (int i = 0; i <= style; ++i) at = styles.find("<xf ", at + 1);
+    return styles.substr(at, styles.find("<xf ", at + 1) - at).find("wrapText") != std::string::npos;
+  };
+  CHECK(!isWrapped("Consultations"));  // Its column is wider for it.
+  CHECK(isWrapped("Orders of last year"));
+  CHECK(!isWrapped("End"));
+  CHECK(isWrapped("Scandinavia"));
 }
 
 TEST_CASE("A column has room for the longest time, also where an earlier one of that day was shorter") {
