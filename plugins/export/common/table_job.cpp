@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/base/text.h"
+#include "model/enums.h"
 #include "plugins/export/common/grid_rows.h"
 #include "plugins/export/common/plain_text.h"
 
@@ -118,7 +119,10 @@ std::optional<TableColumn> TableJob::columnOf(const ExportReportObjectInfo& obje
   if (object.kind != ExportObjectKind::Field && !isPicture) return {};
   const ExportFieldInfo* field = static_cast<const ExportFieldObject&>(*object.details).field;
   if (!field) return {};
-  return TableColumn{&object, field, field->valueType, isPicture, headingOf(*field, report())};
+  const ExportGroupInfo* group = groupNamedBy(*field, report());
+  const bool isPeriod = group && isMoment(field->valueType) && group->condition >= vrGCMonthly &&
+                        group->condition <= vrGCAnnually;
+  return TableColumn{&object, field, field->valueType, isPicture, headingOf(*field, report()), isPeriod};
 }
 
 // What names the groups around a row, or says more about them. A footer has their sums, and may be all that
@@ -269,7 +273,7 @@ std::string_view CellTexts::textOf(const ExportJobInfo& job, const TableColumn& 
   if (value.isNull) return {};
   if (isText(value.type)) return {value.text ? value.text : "", value.length};
   text_.clear();
-  if (isPlain(value.type)) {
+  if (isPlain(value.type) && !column.isPeriod) {
     appendPlain(text_, value);
   } else {
     const ExportValueFormat* formatted = nullptr;

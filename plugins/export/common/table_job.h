@@ -20,7 +20,8 @@ struct TableColumn {
   const ExportFieldInfo* field;  // null for a text
   ExportValueType type;
   bool isPicture;
-  std::string name;  // as the field's heading, and unlike all others
+  std::string name;       // as the field's heading, and unlike all others
+  bool isPeriod = false;  // the name of a group for each month, or longer: its first day says too much
 };
 
 // "Amount", "Amount 2". Databases take names that differ only in letter case for the same.
@@ -107,7 +108,7 @@ class TableJob : public RecordJob {
   std::vector<std::pair<const TableColumn*, KeptValue>> kept_;
 };
 
-// Turns the values of a table into text: plain, or as the report shows them.
+// Turns the values of a table into text: plain, or as the report shows them. Periods are called as there.
 class CellTexts {
  public:
   template <class Options>

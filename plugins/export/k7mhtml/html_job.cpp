@@ -7,11 +7,18 @@
 
 namespace vr {
 
+constexpr std::string_view kJpegEnding = ".jpg";
+
 HtmlJob::HtmlJob(const FormatJobRequest& request)
     : options_(request.options.as<ExportHtmlOptions>()),
       path_(options_.fileName ? options_.fileName : ""),
       title_(titleOf(request.report)),
-      separated_(options_.separatedPages && !path_.empty()) {
+      separated_(options_.separatedPages && !path_.empty()),
+      html_(separated_ ? HtmlHooks{.addressOf =
+                                       [this](const std::string& file) {
+                                         return addressOf(file);
+                                       }}
+                       : HtmlHooks{}) {
   if (!path_.empty()) files.push_back({.writtenByLibrary = 1, .fileName = path_.c_str()});
 }
 
@@ -45,9 +52,32 @@ void HtmlJob::writeFiles() {
     output->write(kHtmlEnd);
     output->finish();
   }
+  for (const Picture& picture : pictures_) {
+    const std::unique_ptr<FormatOutput> output = ownOutput(files.Add(picture.name));
+    spool_.copyTo(*output, picture.begin, picture.end);
+    output->finish();
+  }
   files.Publish();
-  for (size_t page = 1; page < pages_.size(); ++page)
-    addFile(std::filesystem::path(path_).replace_filename(nameOf(page)).string());
+  const auto add = [&](const std::string& name, const char* mimeType) {
+    addFile(std::filesystem::path(path_).replace_filename(name).string(), mimeType);
+  };
+  for (size_t page = 1; page < pages_.size(); ++page) add(nameOf(page), nullptr);
+  for (const Picture& picture : pictures_)
+    add(picture.name, picture.name.ends_with(kJpegEnding) ? "image/jpeg" : "image/png");
+}
+
+std::string HtmlJob::addressOf(const std::string& file) {
+  const size_t hash = std::hash<std::string>()(file);
+  auto known = std::ranges::find(pictures_, hash, &Picture::hash);
+  if (known == pictures_.end()) {
+    const std::string name = std::filesystem::path(path_).stem().string() + "-picture" +
+                             std::to_string(pictures_.size() + 1) +
+                             std::string(isJpeg(file) ? kJpegEnding : ".png");
+    const uint64_t begin = spool_.size();
+    spool_.write(file);
+    known = pictures_.insert(pictures_.end(), {hash, name, begin, spool_.size()});
+  }
+  return linkToFile(known->name);
 }
 
 std::string HtmlJob::nameOf(size_t page) const {

@@ -1,5 +1,6 @@
 // The formats that are fed with pages, by real reports.
 #include <filesystem>
+#include <random>
 #include <regex>
 
 #include "library_export.h"
@@ -116,6 +117,42 @@ TEST_CASE("Pictures have all their pixels in an export, and a JPEG its bytes") {
   const std::string document = LibraryExport("k7mhtml").run(report.document(), 3, &html);
   CHECK(countOf(document, "data:image/jpeg;base64,/9j/") == 1);
   CHECK(countOf(document, "data:image/png;base64,iVBOR") == 1);
+}
+
+// Its pixels are random, so that none are packed away.
+TEST_CASE("A large letterhead on every page makes no large files") {
+  constexpr size_t kRecords = 250, kPages = 4;
+  KeptReport report(kRecords);
+  RDReportDefinition& definition = report.definition();
+  RDSection& header = *definition.GetSection(AreaKind::Page, 0);
+  definition.SetSectionHeight(header, 720, true);
+  Bitmap noise(1000, 500);
+  std::mt19937 random(1);
+  for (int y = 0; y < noise.height(); ++y)
+    for (int x = 0; x < noise.width(); ++x) noise.row(y)[x] = 0xFF000000 | uint32_t(random());
+  OwnedOleItem logo(new RDOleItem(report.document()));
+  REQUIRE(logo->CreateStaticFromDib(noise));
+  definition.InsertObject(std::make_unique<RDOleObject>(&header, std::move(logo)), header, {0, 0, 1440, 720});
+
+  const size_t whole = writePng(noise).size(), printed = 300 * 150 * 3;  // 300 dots an inch
+  ExportPageRangeOptions all;
+  const std::string rtf = LibraryExport("k7mrtf").run(report.document(), 0, &all);
+  const size_t pages = countOf(rtf, "\\pngblip");
+  CHECK(pages >= kPages);
+  CHECK(rtf.size() < pages * printed * 2.5);  // Each byte has two digits there.
+
+  LibraryExport html("k7mhtml");
+  ExportHtmlOptions options;
+  const std::string document = html.run(report.document(), 3, &options);
+  CHECK(countOf(document, "<img") == 1);
+  CHECK(countOf(document, "<use") == pages - 2);
+  CHECK(document.size() < 3 * whole);
+
+  const std::string first = html.settings / "a.html";
+  options = {.fileName = first.c_str(), .separatedPages = 1};
+  html.run(report.document(), 3, &options);
+  CHECK(countOf(readFile(html.settings / "a-2.html"), "src=\"./a-picture1.png\"") == 1);
+  CHECK(readPicture(readFile(html.settings / "a-picture1.png"))->width() == noise.width());
 }
 
 TEST_CASE("A click on an object of an exported PDF leads to its link") {

@@ -92,6 +92,18 @@ TEST_CASE("Each row begins with what the page says of its groups, but for their 
   }
 }
 
+TEST_CASE("A group for each month, or longer, is called as on the page") {
+  for (const auto& [condition, table] : {std::pair(vrGCDaily, "Day,City,Amount\r\n2024-03-01,s,2\r\n"),
+                                         {vrGCMonthly, "Day,City,Amount\r\n3/2024,s,2\r\n"},
+                                         {vrGCAnnually, "Day,City,Amount\r\n2024,s,2\r\n"}}) {
+    KeptReport report(1);
+    RDGroupAreaPair& group = report.addGroup(report.addFormula("Day", "Date (2024, 3, {O.Id})"), condition);
+    report.show(*group.GetHeaderArea().GetSections()[0], *group.GetGroupOptions().GetGroupNameField());
+    ExportValueLinesOptions options;
+    CHECK(LibraryExport("k7msepv").run(report.document(), 0, &options) == table);
+  }
+}
+
 TEST_CASE("A time alone is exported, too, where others have a date") {
   KeptReport report(2);
   report.show(report.details(),

@@ -223,12 +223,23 @@ void HtmlPages::writeObject(const PageSection& section, const PageObject& object
   *to_ += link.empty() ? "</div>\n" : "</a>\n";
 }
 
+// Everything that reads HTML knows <img>. A picture that comes again, as a letterhead does, stands within the
+// document once more, and all later pages show that one.
 std::string HtmlPages::imageOf(const PageObject& object) {
   const std::string file = pictures_.Of(*page_, object);
   if (file.empty()) return "";
-  const std::string data = isJpeg(file) ? "data:image/jpeg;base64," : "data:image/png;base64,";
-  return "<img alt=\"" + htmlText(object.toolTip) + "\" src=\"" +
-         (hooks_.addressOf ? htmlText(hooks_.addressOf(file)) : data + base64(file)) + "\">";
+  const std::string text = htmlText(object.toolTip);
+  if (hooks_.addressOf) return "<img alt=\"" + text + "\" src=\"" + htmlText(hooks_.addressOf(file)) + "\">";
+  const size_t hash = std::hash<std::string>()(file);
+  const int times = std::min(++timesShown_[hash], 3);
+  const std::string id = "picture" + std::to_string(hash),
+                    svg = "<svg role=\"img\" aria-label=\"" + text + "\">";
+  if (times == 3) return svg + "<use href=\"#" + id + "\"/></svg>";
+  const std::string data =
+      (isJpeg(file) ? "data:image/jpeg;base64," : "data:image/png;base64,") + base64(file);
+  if (times == 1) return "<img alt=\"" + text + "\" src=\"" + data + "\">";
+  return svg + "<image id=\"" + id +
+         "\" width=\"100%\" height=\"100%\" preserveAspectRatio=\"none\" href=\"" + data + "\"/></svg>";
 }
 
 void HtmlPages::writeLines(const PageObject& object, const Rect& box) {
@@ -264,7 +275,7 @@ std::string HtmlPages::GetHead(std::string_view title) const {
       ".page{position:relative;overflow:hidden;break-after:page;print-color-adjust:exact}\n"
       ".page *{position:absolute;box-sizing:border-box}\n"
       ".page span{white-space:pre}\n"
-      ".page img{width:100%;height:100%;image-orientation:none}\n"
+      ".page img,.page svg{width:100%;height:100%;image-orientation:none}\n"
       ".page .clip{clip-path:inset(-1px 0)}\n"
       ".navigator{padding:6pt;font:10pt sans-serif}\n"
       "@media print{.navigator{display:none}}\n";

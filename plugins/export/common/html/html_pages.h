@@ -49,8 +49,9 @@ class HtmlPages {
   const HtmlHooks hooks_;
   FontTable fonts_;
   PictureFiles pictures_;
-  std::map<std::string, size_t> styles_;  // of borders, with their numbers
-  std::vector<Size> papers_;              // of the first page, and the others' that differ
+  std::unordered_map<size_t, int> timesShown_;  // of pictures, by their hashes
+  std::map<std::string, size_t> styles_;        // of borders, with their numbers
+  std::vector<Size> papers_;                    // of the first page, and the others' that differ
 
   // ---- Of the page that is written
   const PageContent* page_ = nullptr;

@@ -8,13 +8,20 @@ namespace vr {
 // The pictures of pages as PNG or JPEG files. Pages often repeat one: it is packed once.
 class PictureFiles {
  public:
+  // A finer picture gets so many dots an inch of its object, unless its own file is smaller.
+  explicit PictureFiles(std::optional<int32_t> mostDotsPerInch = {}) : mostDotsPerInch_(mostDotsPerInch) {}
+
   std::string Of(const PageContent&, const PageObject&);  // Its picture; empty if it has none.
 
  private:
   struct Packed {
-    size_t length, hash;  // of the bitmap
-    std::string png;
+    size_t length, hash;  // of what the page has
+    Size most;
+    std::string file;
   };
+  Size mostPixels(const PageObject&) const;
+
+  const std::optional<int32_t> mostDotsPerInch_;
   std::deque<Packed> packed_;  // the latest first
 };
 

@@ -57,7 +57,8 @@ class RtfPages {
   size_t numberOf(Color);
 
   FontTable fonts_;
-  PictureFiles files_;
+  // Each page has its own copy of a letterhead, so none is finer than printers show.
+  PictureFiles files_{300};
   std::vector<Color> colours_;
   Size paper_, lastPaper_;  // of the first sheet, and of the one that was written last
   Point margin_;
