@@ -151,7 +151,7 @@ TEST_CASE("Who cancels the log-on for a changed report keeps its records") {
                 doing([&] { window.report().Sections()["D"].AddFieldObject("{orders.n}", 2000, 0); }))
           .step("preview",
                 [=](CDialog& d) {
-                  DialogScript::answer("no password supplied", IDOK);
+                  DialogScript::answer("asks for a password", IDOK);
                   return cancelling("View|Preview")(d);
                 })
           .expect([&](CDialog&) { return window.surface() != nullptr; })

@@ -834,7 +834,7 @@ TEST_CASE_FIXTURE(OrdersOnServer, "Who has cancelled the log-on can try again") 
   };
   ViewerFrame frame(report.get());
   DialogScript(kLogOnDialog).press(IDCANCEL).queue();
-  DialogScript::answer("no password supplied", IDOK);
+  DialogScript::answer("asks for a password", IDOK);
   DialogScript(ViewerFrame::kFrame)
       .step("update the buttons", idle)
       .step("log on", logOn)
@@ -855,7 +855,7 @@ TEST_CASE_FIXTURE(OrdersOnServer,
   openAgain(report);
   const auto refresh = [](CDialog& frame) {
     DialogScript(kLogOnDialog).press(IDCANCEL).queue();
-    DialogScript::answer("no password supplied", IDOK);
+    DialogScript::answer("asks for a password", IDOK);
     frame.SendMessage(WM_COMMAND, ReportViews::kRefresh);
     return true;
   };

@@ -298,10 +298,11 @@ TEST_CASE("A text that is too long for its place in the file is told, and not cu
     std::string told;
   } cases[] = {
       {65534, 65519, ""},
-      {65535, 1, "The value of a parameter is too long to be saved. It can have 65,534 bytes."},
+      {65535, 1,
+       "a cannot be saved. The value of a parameter is too long to be saved. It can have 65,534 bytes."},
       {1, 65520,
-       "The SQL query, or the name or location of a table, is too long to be saved. It can have 65,519 "
-       "characters."},
+       "a cannot be saved. The SQL query, or the name or location of a table, is too long to be saved. It "
+       "can have 65,519 characters."},
   };
   for (const auto& c : cases) {
     CAPTURE(c.told);

@@ -108,7 +108,7 @@ TEST_CASE("a log-on that fails gives its code and its reason, and creates no fil
     const char* reason;
   } cases[] = {
       {{.server = source, .password = "wrong"}, error::incorrectPassword, "password authentication failed"},
-      {{.server = source, .password = ""}, error::incorrectPassword, "no password"},
+      {{.server = source, .password = ""}, error::incorrectPassword, "asks for a password"},
       {{.server = source, .user = "stranger"}, error::incorrectPassword, "stranger"},
       {{.server = source, .database = "missing"}, error::sessionNotOpened, "\"missing\" does not exist"},
       {{.server = source, .database = "dbname=postgres"},
