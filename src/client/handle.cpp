@@ -9,6 +9,23 @@
 namespace vr::client {
 namespace {
 
+// What a handler of an event has thrown last. It ends the call of the object model in which the event came,
+// and whoever made that call gets it as it was.
+struct Thrown {
+  std::exception_ptr exception;
+  std::string description;
+};
+thread_local Thrown thrown;
+
+HRESULT pass(const std::string& description, EXCEPINFO* told) {
+  thrown = {std::current_exception(), description};
+  if (told) {
+    *told = {};
+    told->description = SysAllocString(description);
+  }
+  return DISP_E_EXCEPTION;
+}
+
 // Gets events by their ids, whatever interface the source calls.
 class EventSink : public Parts<CCmdTarget, IDispatch> {
  public:
@@ -20,7 +37,7 @@ class EventSink : public Parts<CCmdTarget, IDispatch> {
   HRESULT GetIDsOfNames(const GUID&, const char16_t* const*, uint32_t, uint32_t, int32_t*) override {
     return DISP_E_UNKNOWNNAME;
   }
-  HRESULT Invoke(int32_t id, const GUID&, uint32_t, uint16_t, DISPPARAMS* given, VARIANT*, EXCEPINFO*,
+  HRESULT Invoke(int32_t id, const GUID&, uint32_t, uint16_t, DISPPARAMS* given, VARIANT*, EXCEPINFO* told,
                  uint32_t*) override try {
     if (id != id_) return S_OK;
     const uint32_t count = given ? given->cArgs : 0;
@@ -34,12 +51,10 @@ class EventSink : public Parts<CCmdTarget, IDispatch> {
       if (HRESULT h = VariantStoreInd(&place, &arguments[i]); failed(h)) return h;
     }
     return S_OK;
-  } catch (const Failure& failure) {
-    return failure.status;
-  } catch (const std::bad_alloc&) {
-    return E_OUTOFMEMORY;
-  } catch (const std::exception&) {
-    return E_FAIL;
+  } catch (const std::exception& e) {
+    return pass(e.what(), told);
+  } catch (...) {
+    return pass(TakeDescription(DISP_E_EXCEPTION), told);
   }
 
  protected:
@@ -57,7 +72,10 @@ class EventSink : public Parts<CCmdTarget, IDispatch> {
 
 void check(HRESULT status) {
   if (succeeded(status)) return;
-  throw Failure(status, TakeDescription(status));
+  const std::string description = TakeDescription(status);
+  if (thrown.exception && thrown.description == description)
+    std::rethrow_exception(std::exchange(thrown, {}).exception);
+  throw Failure(status, description);
 }
 
 // ---- Values

@@ -89,7 +89,8 @@ Value::Value(const Handle<I>& object) : Value(Object(object)) {}
 class Listening {
  public:
   Listening() = default;
-  // The handler gets the event's arguments in their order. What it throws ends with the call.
+  // The handler gets the event's arguments in their order. What it throws ends the run, and reaches its
+  // caller.
   Listening(IUnknown* source, const GUID& events, int32_t id,
             std::function<void(std::vector<Value>&)> handler);
   Listening(Listening&&) noexcept;

@@ -119,6 +119,8 @@ QMErrorInfoPtr QMErrorInfoPtr::withoutChain() {
     return QMErrorInfo::Create(error::fileError.value + uint32_t(e.cause));
   } catch (const COleException& e) {
     return QMErrorInfo::CreateOle(e.status);
+  } catch (const COleDispatchException& e) {
+    return QMErrorInfoPtr(new QMErrorInfo(error::oleError, {}, e.description, e.status, 0));
   } catch (...) {
   }
   return QMErrorInfoPtr(&permanent.notSupported);

@@ -24,6 +24,7 @@ class PFPageObserver {
   virtual void OnRecordsReady() {}
   virtual void OnFormattingEnded() {}
   virtual void OnPageFormatted(uint32_t page, bool last) {}  // only the page observer is told this
+  virtual void OnReportDeclined() {}  // Clients have cancelled the report, as it has no records.
   virtual DSReadProgressListener* GetReadListener() { return nullptr; }
 
  protected:

@@ -49,10 +49,13 @@ ErrorCode PFPageBuilder::fillPage() {
   pass_.BeginPage(*state_, body_.cx);
 
   if (auto e = resumeAt(state_)) return e;
-  if (number == 1 && reader_->HasNoRecords() &&
-      (document.FireNoData() || report_.GetSuppressPrintingIfNoRecords())) {
-    formatter_.EndAt(*state_);
-    return 0;
+  if (number == 1 && reader_->HasNoRecords()) {
+    const bool isDeclined = document.FireNoData();
+    if (isDeclined && pageObserver) pageObserver->OnReportDeclined();
+    if (isDeclined || report_.GetSuppressPrintingIfNoRecords()) {
+      formatter_.EndAt(*state_);
+      return 0;
+    }
   }
   document.FireBeforeFormatPage(int32_t(number), reader_.get());
   page_ = NewPage();

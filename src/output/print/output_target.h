@@ -102,6 +102,8 @@ class PageOutputTarget : public OutputTarget, private PFPageObserver {
   PageMargins margins() const;
   Size paperSize() const;
 
+  bool isDeclined_ = false;  // Clients want no report without records.
+
  private:
   template <class Work>
   ErrorCode withBuilder(QMDrawContext& measuring, Work);
@@ -114,6 +116,7 @@ class PageOutputTarget : public OutputTarget, private PFPageObserver {
   ErrorCode pageAt(uint32_t number, Point, QMDrawContext& measuring, Ref<PFFormattedPage>&);
   void OnPageChosen(uint32_t page) override;
   void OnPageFormatted(uint32_t page, bool last) override;
+  void OnReportDeclined() override { isDeclined_ = true; }
   DSReadProgressListener* GetReadListener() override { return listener_.get(); }
 };
 

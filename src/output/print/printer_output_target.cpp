@@ -129,7 +129,10 @@ ErrorCode PrinterOutputTarget::printPass(Sheets& sheets, const PrintJobSettings&
     if (auto e = FormatPage(reached, sheets.measuring, page)) return reported(e);
     if (IsCancelled()) break;
     if (reached < settings.firstPage) return QMSetError(error::firstPageBeyondReport);
-    if (!page || reached < wanted) break;
+    if (!page || reached < wanted) {
+      cancelled_ |= isDeclined_;
+      break;
+    }
     if (listener_) document_.PumpMessages();
 
     for (uint32_t copy = settings.collate ? 1 : settings.copies; copy && !IsCancelled(); --copy) {
@@ -141,9 +144,16 @@ ErrorCode PrinterOutputTarget::printPass(Sheets& sheets, const PrintJobSettings&
   return 0;
 }
 
+// What a program's own handler has thrown is the program's, and nothing to show to people.
+static bool isFromHandler(const QMErrorInfo& chain) {
+  const QMErrorInfo* root = &chain;
+  while (root->cause()) root = root->cause().get();
+  return root->status() == DISP_E_EXCEPTION;
+}
+
 ErrorCode PrinterOutputTarget::reported(ErrorCode code) {
   QMErrorInfoPtr chain = QMMakeCurrentError(code);
-  if (!chain->HasCode(error::userCancelled)) document_.ReportError(code);
+  if (!chain->HasCode(error::userCancelled) && !isFromHandler(*chain)) document_.ReportError(code);
   return QMSetCurrentError(std::move(chain));  // whoever was told may have cleared it
 }
 

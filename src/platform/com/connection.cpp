@@ -1,5 +1,9 @@
 #include "platform/com/connection.h"
 
+#include <optional>
+
+#include "platform/base/error.h"
+#include "platform/com/bstr.h"
 #include "platform/com/enumerator.h"
 
 namespace vr {
@@ -48,12 +52,21 @@ void* EventPoint::QuerySinkInterface(IUnknown* sink) {
   return found;
 }
 
+// All clients hear of the event. Then what the first of them has thrown is thrown on; other failures mean no
+// more than that a client does not handle the event.
 void EventPoint::fire(int32_t id, std::span<VARIANT> lastFirst) {
   DISPPARAMS arguments{lastFirst.data(), nullptr, uint32_t(lastFirst.size()), 0};
+  std::optional<COleDispatchException> thrown;
   static_cast<void>(notify<IDispatch>([&](IDispatch& sink) {
-    static_cast<void>(sink.Invoke(id, GUID{}, 0, DISPATCH_METHOD, &arguments, nullptr, nullptr, nullptr));
+    EXCEPINFO told{};
+    const HRESULT status = sink.Invoke(id, GUID{}, 0, DISPATCH_METHOD, &arguments, nullptr, &told, nullptr);
+    if (status != DISP_E_EXCEPTION) return S_OK;
+    const Bstr source = Bstr::adopt(told.source), description = Bstr::adopt(told.description),
+               helpFile = Bstr::adopt(told.helpFile);
+    if (!thrown) thrown.emplace(told.code, description.text());
     return S_OK;
   }));
+  if (thrown) throw *thrown;
 }
 
 HRESULT CConnectionPoint::Advise(IUnknown* sink, uint32_t* cookie) {

@@ -299,9 +299,11 @@ RDSection::FormatEventScope::~FormatEventScope() {
 }
 
 void RDSection::FireFormatEvent(DSRecordReader* reader) {
+  if (!GetExistingProxy()) return;
   const SectionState before = state_;  // Pages may be formatted without a run, which would end the state.
-  if (GetExistingProxy()) fireSectionFormatEvent(*this, reader);
+  const ErrorCode failure = guarded([&] { fireSectionFormatEvent(*this, reader); });
   state_ = before;
+  QMThrowError(failure);
 }
 
 ErrorCode RDSection::WriteFormattedName(QMTSLVStream& stream) {

@@ -65,6 +65,23 @@ TEST_CASE("A client follows a printing") {
   CHECK(describe(*status) == "3: 8 7 7");
 }
 
+TEST_CASE("A client learns how many records an export had") {
+  for (const VRExportFormatType format : {vrEFTPortableDocFormat, vrEFTCommaSeparatedValues, vrEFTExcel80}) {
+    CAPTURE(int(format));
+    Book book;
+    const TestFolder folder;
+    book.fillTables();
+    PrintExportJob* job = nullptr;
+    must(book.report.document().GetPrintExportJob(job));
+    job->displayProgress = false;
+    job->exportOptions.diskFileName = folder / "book";
+    CHECK(job->exportOptions.SetFormatType(format) == S_OK);
+    CHECK(job->exportOptions.SetDestinationType(vrEDTDiskFile) == S_OK);
+    CHECK(job->Export(Variant(false), IPrintingStatus::iid) == S_OK);
+    CHECK(describe(*statusOf(book.report.document())) == "3: 8 8 8");
+  }
+}
+
 TEST_CASE("What has no status, or no pages of its own") {
   const TestReport report;
   int32_t pages = -1;

@@ -1,10 +1,12 @@
 // What clients see and may do while a report is formatted.
 #include "automation/report/field_mapping_data.h"
 #include "automation/report/formatting_info.h"
+#include "client/ExportOptions.h"
 #include "client/FieldMappingData.h"
 #include "client/FormattingInfo.h"
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
+#include "client/PrintingStatus.h"
 #include "client/Report.h"
 #include "client/Section.h"
 #include "client/Sections.h"
@@ -27,7 +29,39 @@ struct PrintedBook : Book {
     report.setDisplayProgressDialog(false);
     report.PrintOut(false);
   }
+  void exportAs(VRExportFormatType format) {
+    fillTables();
+    const Report report = handleOf<Report>(this->report.document());
+    report.setDisplayProgressDialog(false);
+    const client::ExportOptions options = report.ExportOptions();
+    options.setFormatType(format);
+    options.setDestinationType(vrEDTDiskFile);
+    options.setDiskFileName(folder / "book.pdf");
+    report.Export(false);
+  }
   TestFolder folder;
+};
+
+const struct {
+  const char* name;
+  void (*run)(PrintedBook&);
+} kRuns[] = {
+    {"print",
+     [](PrintedBook& book) {
+       book.print();
+     }},
+    {"pages",
+     [](PrintedBook& book) {
+       book.exportAs(vrEFTPortableDocFormat);
+     }},
+    {"records",
+     [](PrintedBook& book) {
+       book.exportAs(vrEFTCommaSeparatedValues);
+     }},
+    {"cells",
+     [](PrintedBook& book) {
+       book.exportAs(vrEFTExcel80);
+     }},
 };
 
 }  // namespace
@@ -155,17 +189,58 @@ TEST_CASE("Only the target of a field's mapping changes") {
   CHECK(data.TableName() == "Orders");
 }
 
-TEST_CASE("A handler cancels a report without records") {
-  PrintedBook book(std::vector<std::string>{});
-  int32_t pages = 0, asked = 0;
-  const Report report = handleOf<Report>(book.report.document());
-  const auto counting = report.onBeforeFormatPage([&](int32_t) { ++pages; });
-  {
-    const auto cancelling = report.onNoData([&](bool& cancel) { cancel = ++asked; });
-    book.print();
-  }
-  CHECK(asked > 0);
-  CHECK(pages == 0);
+TEST_CASE("A handler cancels a report without records, which is no failure") {
+  for (const auto& [name, run] : kRuns)
+    for (const bool cancels : {false, true}) {
+      CAPTURE(name);
+      CAPTURE(cancels);
+      PrintedBook book(std::vector<std::string>{});
+      int32_t asked = 0;
+      const Report report = handleOf<Report>(book.report.document());
+      const auto cancelling = report.onNoData([&](bool& cancel) {
+        ++asked;
+        cancel = cancels;
+      });
+      CHECK(failureOf([&] { run(book); }) == "");
+      CHECK(asked > 0);
+      CHECK(report.PrintingStatus().Progress() == (cancels ? vrPrintingCancelled : vrPrintingCompleted));
+      CHECK(fileExists(book.folder / "book.pdf") == !cancels);
+    }
+}
+
+TEST_CASE("What a handler throws ends the run, and reaches its caller") {
+  struct Stop {};
+  const std::function<void()> kThrows[] = {
+      [] { throw std::runtime_error("The stock is empty."); },
+      [] { throw client::Failure(E_ACCESSDENIED, "The stock is empty."); },
+      [] { throw Stop(); },
+  };
+  for (const auto& [name, run] : kRuns)
+    for (const auto& thrown : kThrows) {
+      CAPTURE(name);
+      PrintedBook book;
+      const Report report = handleOf<Report>(book.report.document());
+      int32_t printed = 0, heard = 0;
+      const client::Section details = report.Sections()["D"];
+      const auto throwing = details.onFormat([&](const client::Object&) {
+        if (++printed == 3) thrown();
+      });
+      const auto listening = details.onFormat([&](const client::Object&) { ++heard; });
+      std::string caught;
+      try {
+        run(book);
+      } catch (const std::exception& e) {
+        caught = e.what();
+      } catch (const Stop&) {
+        caught = "The stock is empty.";
+      }
+      CHECK(caught == "The stock is empty.");
+      CHECK(printed == 3);
+      CHECK(heard == 3);
+      CHECK(report.PrintingStatus().Progress() == vrPrintingFailed);
+      CHECK(!fileExists(book.folder / "book.pdf"));
+      CHECK(failureOf([&] { details.setSuppress(false); }) == "");
+    }
 }
 
 TEST_CASE("A handler may let go of the report's last reference") {

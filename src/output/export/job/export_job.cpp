@@ -124,7 +124,6 @@ bool ExportJob::IsSecondOver() {
 
 void ExportJob::ShowProgress(uint32_t record) {
   if (!dialog_) return;
-  session_.SetCurrentRecord(record + 1);
   progress_->ShowCurrent(record + 1);
   if (recordCount_)
     progress_->OnRecordProgress(record, recordCount_);
@@ -149,7 +148,11 @@ ErrorCode ExportJob::checkFormulas() {
 }
 
 ErrorCode ExportJob::ProcessData() {
-  if (session_.IsReportFile()) return checkFormulas();
+  if (session_.IsReportFile()) {
+    if (auto e = checkFormulas()) return e;
+    recordsDone_ = recordCount_;
+    return 0;
+  }
   if (session_.GetFeed() != ExportFeed::Records) return 0;
   if (reader_->IsEndOfData()) return sendRecord(0, true);
   const uint16_t groups = reader_->GetReportDefinition().GetNumberOfGroups();
@@ -162,6 +165,7 @@ ErrorCode ExportJob::ProcessData() {
         (reader_->EndsGroup() && *hidden > reader_->GetEndLevel()))
       if (auto e = sendRecord(isLast ? groups : endLevel ? uint16_t(groups - endLevel + 1) : 0, isLast))
         return exportFailure(e);
+    recordsDone_ = reader_->GetRecordNumber() + 1;
     if (isLast) break;
     if (IsSecondOver()) {
       if (session_.CheckCancel()) break;
@@ -170,6 +174,11 @@ ErrorCode ExportJob::ProcessData() {
     if (auto e = reader_->ReadNextForPage(progress_.get())) return exportFailure(e);
   }
   return 0;
+}
+
+ErrorCode RecordExportJob::ProcessData() {
+  const bool isDeclined = reader_ && reader_->HasNoRecords() && document_.FireNoData();
+  return isDeclined ? QMSetError(error::userCancelled) : ExportJob::ProcessData();
 }
 
 ErrorCode ExportJob::sendRecord(uint16_t groupCount, bool isLast) {

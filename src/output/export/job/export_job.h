@@ -40,6 +40,7 @@ class ExportJob : public ExportJobContext {
   PushedSections* GetSections() const { return sections_.get(); }
   ExportRecordValues* GetValues() const { return values_.get(); }
   ExportRecordValues* GetValuesAt(uint32_t record);  // counted from 1
+  uint32_t GetRecordsDone() const { return recordsDone_; }
   // The error of a callback. It explains why the library fails next, if it does.
   void KeepFailure(QMErrorInfoPtr failure) { callbackFailure_ = std::move(failure); }
 
@@ -58,6 +59,7 @@ class ExportJob : public ExportJobContext {
   RDReportDocument& document_;
   PrintOutputContext measuring_;
   Ref<DSRecordReader> reader_;
+  uint32_t recordsDone_ = 0;
 
  private:
   ErrorCode readRecords();
@@ -95,6 +97,9 @@ class RecordExportJob final : public ExportJob {
  public:
   using ExportJob::ExportJob;
   int32_t ExportSubreport(const ExportRecord*, ExportHandle) override;
+
+ private:
+  ErrorCode ProcessData() override;
 };
 
 class PageExportJob final : public ExportJob {

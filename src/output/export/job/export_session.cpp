@@ -276,4 +276,8 @@ bool ExportSession::CheckCancel() {
   return IsCancelled();
 }
 
+uint32_t ExportSession::GetRecordsPrinted() const {
+  return job_ ? job_->GetRecordsDone() : 0;
+}
+
 }  // namespace vr

@@ -45,7 +45,7 @@ class ExportSession final : public ExportOutputTarget {
   void Cancel(bool) override;
   bool IsCancelled() const override;
   bool CheckCancel();  // Lets waiting messages through first, if the progress is shown.
-  uint32_t GetRecordsPrinted() const override { return currentRecord_; }
+  uint32_t GetRecordsPrinted() const override;
 
   // ---- For its jobs
   ExportFormatDll& GetFormatLibrary() const { return *request_.format.library; }
@@ -58,7 +58,6 @@ class ExportSession final : public ExportOutputTarget {
   const ExportLayout& GetLayout() const { return *layout_; }
   ExportOutput& GetOutput() const { return *output_; }
   DSReportParameters& GetParameters() const { return *parameters_; }
-  void SetCurrentRecord(uint32_t fromOne) { currentRecord_ = fromOne; }
 
  private:
   ExportSession(const ExportRequest&, const ExportRun&);
@@ -81,7 +80,6 @@ class ExportSession final : public ExportOutputTarget {
   std::unique_ptr<ExportOutput> output_;
   std::unique_ptr<ExportJob> job_;  // The format library may hold it until the end.
   bool abandoned_ = false;          // it failed or was cancelled
-  uint32_t currentRecord_ = 0;
 };
 
 }  // namespace vr

@@ -64,7 +64,10 @@ class PageExportJob::Pages final : public PrintPageOutput {
     return 0;
   }
 
-  bool HasExported() const { return exported_ || stopped_; }
+  ErrorCode CheckExported() const {
+    if (isDeclined_) return QMSetError(error::userCancelled);
+    return exported_ || stopped_ ? 0 : QMSetError(error::noPagesExported);
+  }
 
   // The number of the current page's first record, from 1; 0 for that of the first page, or without a page.
   std::optional<uint32_t> GetFirstRecord() const {
@@ -86,6 +89,7 @@ class PageExportJob::Pages final : public PrintPageOutput {
     current_ = number;
     if (needed)
       if (auto e = handOver(number, *page)) return e;
+    job_.recordsDone_ = findFormatter()->FindPageState(number).recordCount;
     const bool isSecondOver = job_.IsSecondOver();
     stopped_ = isSecondOver && job_.session_.CheckCancel();
     more = !stopped_ && !page->lastPage;
@@ -151,8 +155,7 @@ ErrorCode PageExportJob::ProcessData() {
     failure = ranges ? pages.ExportRanges(ranges) : pages.ExportNeeded();
   }
   pages_ = nullptr;
-  if (failure) return failure;
-  return pages.HasExported() ? 0 : QMSetError(error::noPagesExported);
+  return failure ? failure : pages.CheckExported();
 }
 
 int32_t PageExportJob::GetRecordInfo(ExportRecordInfo* info) {
