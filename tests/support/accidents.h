@@ -17,9 +17,13 @@
 
 namespace vr {
 
-inline int callsLeft;  // the call that meets a full disk; negative: none
+inline int callsLeft;  // until the disk is full; negative: somebody has met that
 inline bool meetsFullDisk() {
-  if (callsLeft-- != 0) return false;
+  if (callsLeft > 0) {
+    --callsLeft;
+    return false;
+  }
+  callsLeft = -1;
   errno = ENOSPC;
   return true;
 }

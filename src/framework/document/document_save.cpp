@@ -2,6 +2,7 @@
 #include "framework/base/path.h"
 #include "framework/document/document.h"
 #include "framework/document/summary_info.h"
+#include "platform/storage/edited_root.h"
 #include "platform/window/wait_cursor.h"
 
 namespace vr {
@@ -100,7 +101,7 @@ void QMDoc::setAllUnmodified() {
 
 ErrorCode QMDoc::writeFile(const std::string& path, intptr_t argument) {
   ComPtr<IStorage> storage;
-  if (auto e = QMSetOleError(StgCreateDocfile({}, kEditMode | STGM_CREATE, storage))) return e;
+  if (auto e = QMSetOleError(StgCreateToCommitAs(path, kEditMode | STGM_CREATE, storage))) return e;
   if (auto e = QMSetOleError(rootStorage ? copyForeignProperties(*rootStorage, *storage) : S_OK)) return e;
   if (auto e = writeInto(storage, argument)) return e;
   return QMSetOleError(StgCommitAs(*storage, path, remember ? rootStorage.get() : nullptr));

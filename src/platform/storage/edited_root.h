@@ -9,6 +9,10 @@ namespace vr {
 // which takes long to copy, it reads the file itself.
 HRESULT StgOpenToEdit(const std::string& path, uint32_t mode, ComPtr<IStorage>& out);
 
+// A new root without a file, which StgCommitAs will write to that path. What it holds until then needs room
+// only on one of two disks: that for scratch files, or the path's.
+HRESULT StgCreateToCommitAs(const std::string& path, uint32_t mode, ComPtr<IStorage>& out);
+
 // Before a save into the root's own file, by the path of that. A root that could only be opened for reading,
 // because others had the file, takes it for writing once they have closed it. With STGC_ONLYIFCURRENT it
 // answers STG_E_NOTCURRENT if somebody has changed the file, but not removed it, since the root was opened or

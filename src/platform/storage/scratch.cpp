@@ -2,10 +2,47 @@
 
 #include <fcntl.h>
 
+#include "platform/base/error.h"
+#include "platform/storage/content.h"
+#include "platform/storage/storage.h"
+
 namespace vr {
 
+std::shared_ptr<DataFile> Scratch::makeFile() {
+  if (inMemory_) return memoryFile();
+  try {
+    return scratchFile();
+  } catch (const COleException&) {
+    if (otherFolder_.empty()) throw;
+  }
+  return FreshFile(std::exchange(otherFolder_, {}), 0600).file;
+}
+
+void Scratch::write(uint32_t block, size_t offset, const void* from, size_t size) {
+  const uint64_t at = uint64_t(block) * kBlock + offset;
+  try {
+    return file_->write(at, from, size);
+  } catch (const COleException& e) {
+    if (e.status != STG_E_MEDIUMFULL || otherFolder_.empty()) throw;
+  }
+  moveToOtherFolder();
+  file_->write(at, from, size);
+}
+
+void Scratch::moveToOtherFolder() {
+  const std::shared_ptr<DataFile> next = FreshFile(std::exchange(otherFolder_, {}), 0600).file;
+  next->setSize(owners_.size() * uint64_t(kBlock));
+  std::string bytes(kBlock, '\0');
+  for (uint32_t block = 0; block < owners_.size(); ++block) {
+    if (!owners_[block]) continue;
+    read(block, 0, bytes.data(), kBlock);
+    if (!isZero(bytes.data(), kBlock)) next->write(uint64_t(block) * kBlock, bytes.data(), kBlock);
+  }
+  file_ = next;
+}
+
 uint32_t Scratch::add() {
-  if (!file_) file_ = inMemory_ ? memoryFile() : scratchFile();
+  if (!file_) file_ = makeFile();
   if (!free_.empty()) {
     uint32_t block = free_.back();
     clear(block);
@@ -32,7 +69,7 @@ void Scratch::clear(uint32_t block) {
   uint64_t at = uint64_t(block) * kBlock;
   if (!fallocate(file_->descriptor, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, off_t(at), kBlock)) return;
   static const char zeros[kBlock] = {};
-  file_->write(at, zeros, kBlock);
+  write(block, 0, zeros, kBlock);
 }
 
 }  // namespace vr

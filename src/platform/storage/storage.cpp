@@ -4,6 +4,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <filesystem>
+
 #include "platform/storage/compound_file.h"
 #include "platform/storage/edited_root.h"
 #include "platform/storage/storage_object.h"
@@ -68,6 +70,7 @@ HRESULT handOut(ComPtr<IStorage>& out, uint32_t mode, bool inMemory, Make make) 
   return guarded([&] {
     Root root = emptyRoot(inMemory);
     HRESULT status = make(root);
+    if (root.target) root.volume->scratch->setOtherFolder(root.target->folder());
     if (succeeded(status)) out = ComPtr<IStorage>(new StorageObject(std::move(root), mode));
     return status;
   });
@@ -102,6 +105,14 @@ HRESULT StgCreateDocfile(const std::string& path, uint32_t mode, ComPtr<IStorage
   return handOut(out, mode, false, [&](Root& root) {
     checkMode(mode, STGM_CREATE | STGM_CONVERT);
     return path.empty() ? S_OK : create(path, mode, root);
+  });
+}
+
+HRESULT StgCreateToCommitAs(const std::string& path, uint32_t mode, ComPtr<IStorage>& out) {
+  return handOut(out, mode, false, [&](Root& root) {
+    checkMode(mode, STGM_CREATE);
+    root.volume->scratch->setOtherFolder(std::filesystem::absolute(path).parent_path());
+    return S_OK;
   });
 }
 

@@ -21,6 +21,7 @@ class TargetFile {
 
   const std::shared_ptr<DataFile>& file() const { return file_; }
   const std::string& path() const { return path_; }
+  const std::string& folder() const { return folder_; }
   bool isAt(const std::string& path) const;  // under this name, or through links to it
   bool isCurrent() const;                    // nobody replaced or changed it since it was opened or committed
   void replace(const Write&, bool onlyIfCurrent);

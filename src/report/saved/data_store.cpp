@@ -2,14 +2,19 @@
 
 #include <algorithm>
 
+#include "framework/files/memory_file.h"
 #include "report/saved/spill_storage.h"
 
 namespace vr {
 namespace {
 
 constexpr size_t kWrittenTogether = 0x10000;  // bytes
+constexpr uint64_t kMostInMemory = 64 << 20;  // bytes
 
 }  // namespace
+
+DataStore::DataStore(QMFileBase& file) : given_(&file), file_(&file) {}
+DataStore::~DataStore() = default;
 
 ErrorCode DataStore::readAt(uint64_t offset, std::span<std::byte> bytes) const {
   std::lock_guard lock(mutex_);
@@ -54,10 +59,33 @@ ErrorCode DataStore::writeLatest() {
 
 ErrorCode DataStore::write(uint64_t offset, std::span<const std::byte> bytes) {
   if (!file_) return QMSetError(error::noStoreForRecordKind);
+  const bool fitsInMemory = offset + bytes.size() <= kMostInMemory;
+  if (memory_ && !fitsInMemory)  // The disk may have room again.
+    if (auto e = moveTo(*given_)) return e;
   if (auto e = file_->Seek(int64_t(offset))) return e;
-  if (auto e = file_->Write(bytes.data(), bytes.size())) return e;
+  if (const ErrorCode failure = file_->Write(bytes.data(), bytes.size())) {
+    if (failure != error::diskFull || memory_ || !fitsInMemory) return failure;
+    auto memory = std::make_unique<QMMemFile>();
+    if (moveTo(*memory)) return failure;
+    memory_ = std::move(memory);
+    return write(offset, bytes);
+  }
   size_ = std::max(size_, offset + bytes.size());
   return 0;
+}
+
+ErrorCode DataStore::moveTo(QMFileBase& next) {
+  return guarded([&]() -> ErrorCode {
+    std::string bytes(size_t(size_ - latest_.size()), '\0');
+    if (auto e = file_->Seek(0)) return e;
+    if (auto e = bytes.empty() ? ErrorCode() : file_->ReadAll(bytes.data(), bytes.size())) return e;
+    if (auto e = next.Seek(0)) return e;
+    if (auto e = next.Write(bytes.data(), bytes.size())) return e;
+    static_cast<void>(file_->SetLength(0));  // The disk gets its room back.
+    file_ = &next;
+    memory_ = nullptr;
+    return 0;
+  });
 }
 
 uint64_t DataStore::size() const {
@@ -67,7 +95,9 @@ uint64_t DataStore::size() const {
 
 QMFileBase* DataStore::detach() {
   std::lock_guard lock(mutex_);
-  return std::exchange(file_, nullptr);
+  file_ = nullptr;
+  memory_ = nullptr;
+  return std::exchange(given_, nullptr);
 }
 
 // ---- The cache

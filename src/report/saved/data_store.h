@@ -14,10 +14,12 @@ class QMFileBase;
 class RDReportDocument;
 class SpillStorage;
 
-// A store has no current position. Once its file is given back, every call fails.
+// A store has no current position. Once its file is given back, every call fails. When the disk for temporary
+// files is full, it goes on in memory as long as it is small.
 class DataStore {
  public:
-  explicit DataStore(QMFileBase& file) : file_(&file) {}
+  explicit DataStore(QMFileBase& file);
+  ~DataStore();
   // Reads all the bytes, or answers error::endOfFile.
   ErrorCode readAt(uint64_t offset, std::span<std::byte>) const;
   ErrorCode append(std::span<const std::byte>, uint64_t& offset);
@@ -28,10 +30,13 @@ class DataStore {
   friend class TempStorageCache;
   ErrorCode write(uint64_t offset, std::span<const std::byte>);
   ErrorCode writeLatest();
+  ErrorCode moveTo(QMFileBase&);
   QMFileBase* detach();
 
   mutable std::mutex mutex_;
-  QMFileBase* file_;
+  QMFileBase* given_;
+  std::unique_ptr<QMFileBase> memory_;
+  QMFileBase* file_;  // one of the two; null once it is given back
   uint64_t size_ = 0;
   // What was appended last goes to the file together: thousands of subreports may have a few records each.
   std::vector<std::byte> latest_;

@@ -130,6 +130,34 @@ TEST_CASE("a file system without nameless files and links, as on a memory stick,
   CHECK(outputOf({"ls", "-A", files.path}) == "a\n");
 }
 
+TEST_CASE("A file can be saved to a disk that has room, while that for scratch files is full") {
+  const TestFolder scratch, files;
+  static std::string full;
+  full = scratch.path;
+  const char* const usual = getenv("TMPDIR");
+  const std::string before = usual ? usual : "";
+  setenv("TMPDIR", scratch.path.c_str(), 1);
+  fileCalls.write = [](int file, const void* from, size_t size, off_t at) -> ssize_t {
+    if (!fs::read_symlink("/proc/self/fd/" + std::to_string(file)).native().starts_with(full))
+      return realCalls.write(file, from, size, at);
+    errno = ENOSPC;
+    return -1;
+  };
+  const std::string large(300'000, 'x');
+  ComPtr<IStorage> saved;
+  expect(StgCreateToCommitAs(files / "new", kEdit | STGM_CREATE, saved));
+  CHECK_NOTHROW(put(*saved, "Large", large));
+  CHECK(StgCommitAs(*saved, files / "new", nullptr) == S_OK);
+  saved = nullptr;
+
+  const auto edited = openFile(files / "new", kEdit);
+  CHECK_NOTHROW(put(*edited, "More", large));
+  CHECK(edited->Commit() == S_OK);
+  fileCalls = realCalls;
+  usual ? setenv("TMPDIR", before.c_str(), 1) : unsetenv("TMPDIR");
+  CHECK(contentsOf(files / "new") == "More=300000*x Large=300000*x");
+}
+
 TEST_CASE("two processes that edit together lose nothing of each other") {
   TestFolder files;
   std::string path = files / "a";

@@ -177,7 +177,7 @@ TEST_CASE("Pages that cannot be written stay in memory, up to a budget") {
   ErrorCode failure;
   {
     NoRoomForFiles full;
-    while (!failure && set.GetRecordCount() < 10000) {
+    while (!failure && set.GetRecordCount() < 20000) {
       fill(record, set.GetRecordCount(), set.GetShape());
       failure = set.AppendRecord(record);
     }

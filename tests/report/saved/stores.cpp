@@ -1,4 +1,7 @@
 #include <doctest/doctest.h>
+#include <sys/resource.h>
+
+#include <csignal>
 
 #include "framework/base/date.h"
 #include "report/saved/spill_storage.h"
@@ -80,6 +83,28 @@ TEST_CASE("What was appended last is read like what lies in the file") {
       CHECK(store->readAt(from + 1, std::as_writable_bytes(std::span(read))) == error::endOfFile);
     }
   }
+}
+
+TEST_CASE("A store goes on in memory where its disk is full") {
+  Report report;
+  uint64_t end, offset;
+  auto store = report.source.GetSharedStorages()->Acquire(StoreKind::Record, end);
+  rlimit usual{};
+  REQUIRE(getrlimit(RLIMIT_FSIZE, &usual) == 0);
+  const auto beforeSignal = signal(SIGXFSZ, SIG_IGN);
+  const rlimit small{.rlim_cur = 150'000, .rlim_max = usual.rlim_max};
+  REQUIRE(setrlimit(RLIMIT_FSIZE, &small) == 0);
+  std::string written, read;
+  for (const size_t size : {40'000, 70'000, 10'000, 200'000, 3}) {
+    written += std::string(size, char('a' + written.size() % 23));
+    const std::string_view piece = std::string_view(written).substr(written.size() - size);
+    CHECK(store->append(std::as_bytes(std::span(piece)), offset) == 0);
+    read.resize(written.size());
+    CHECK(store->readAt(0, std::as_writable_bytes(std::span(read))) == 0);
+    CHECK((read == written));
+  }
+  setrlimit(RLIMIT_FSIZE, &usual);
+  signal(SIGXFSZ, beforeSignal);
 }
 
 TEST_CASE("After rekeying, records get new stores and totals keep theirs") {
