@@ -9,14 +9,13 @@
 #include <iterator>
 #include <stdexcept>
 
+#include "platform/system/held_folder.h"
+
 namespace fs = std::filesystem;
 
-TestFolder::TestFolder(const std::string& within) : path(within + "/vr-files-XXXXXX") {
-  if (!mkdtemp(path.data())) throw std::runtime_error("no temporary folder");
-}
+TestFolder::TestFolder(const std::string& within) : path(vr::makeHeldFolder(within + "/vr-files-")) {}
 TestFolder::~TestFolder() {
-  std::error_code ignored;
-  fs::remove_all(path, ignored);
+  vr::removeHeldFolder(path);
 }
 
 std::string readFile(const std::string& path) {

@@ -1,25 +1,14 @@
 #include "platform/system/private_folder.h"
 
-#include <stdlib.h>
-
-#include <cerrno>
-#include <filesystem>
-
 #include "platform/system/file.h"
+#include "platform/system/held_folder.h"
 
 namespace vr {
 
-static std::string makePrivateFolder() {
-  std::string path = temporaryFolder() + "/~vrXXXXXX";
-  if (!mkdtemp(path.data())) throwFileError(path, errno);
-  return path;
-}
-
-PrivateFolder::PrivateFolder() : path(makePrivateFolder()) {}
+PrivateFolder::PrivateFolder() : path(makeHeldFolder(temporaryFolder() + "/~vr")) {}
 
 PrivateFolder::~PrivateFolder() {
-  std::error_code ignored;
-  std::filesystem::remove_all(path, ignored);
+  removeHeldFolder(path);
 }
 
 }  // namespace vr
