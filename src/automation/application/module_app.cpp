@@ -1,6 +1,7 @@
 #include "automation/application/module_app.h"
 
 #include "automation/application/engine_stop.h"
+#include "framework/app/resource_library.h"
 #include "framework/base/error.h"
 #include "model/library.h"
 #include "mxlib/system/delay_load.h"
@@ -24,8 +25,9 @@ bool ReportModuleApp::InitInstance() {
   if (!maker || !title) return false;
   registryKey = *maker;
   profileName = applicationName = *title;
-  // Without a translation the texts stay English.
-  if (LoadResourceLibrary("vrdsgnrt_res_", kResourceVersion)) QMClearError();
+  // Without a translation the texts stay English, as they have just been read.
+  constexpr std::string_view kTexts = "vrdsgnrt_res_";
+  if (HasTranslation(kTexts) && LoadResourceLibrary(kTexts, kResourceVersion)) QMClearError();
   SetThreadSafe(true);  // Clients may run reports in several threads.
   return QMModuleApp::InitInstance();
 }

@@ -2,6 +2,7 @@
 
 #include "framework/app/system.h"
 #include "framework/base/error.h"
+#include "platform/system/file.h"
 #include "platform/system/library.h"
 #include "platform/system/locale.h"
 
@@ -38,6 +39,17 @@ ErrorCode LoadResourceDllFile(Resources& out, std::string_view baseName, uint32_
 }
 
 }  // namespace
+
+bool HasTranslation(std::string_view baseName) {
+  const std::string folder = scriptsFolder(baseName);
+  const uint16_t hosts = QMFindLocaleAtom();
+  for (const uint32_t language : {uint32_t(hosts ? hosts : LOCALE_USER_DEFAULT), LOCALE_USER_DEFAULT}) {
+    const std::string tag = languageTag(QMGetLocaleLanguageAbbrev(language));
+    for (const std::string& name : {tag, tag.substr(0, tag.find('-'))})
+      if (!name.empty() && fileExists(folder + "/" + name)) return true;
+  }
+  return false;
+}
 
 ErrorCode TryLoadResourceDll(Resources& out, std::string_view baseName, uint32_t expectedVersion,
                              std::string_view languageLetters) {

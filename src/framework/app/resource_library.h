@@ -23,4 +23,8 @@ ErrorCode LoadResourceDll(Resources& out, std::string_view baseName, uint32_t ex
 ErrorCode TryLoadResourceDll(Resources& out, std::string_view baseName, uint32_t expectedVersion,
                              std::string_view languageLetters);
 
+// Whether there are texts in the host's or the user's language besides the English ones. It reads none of
+// them.
+bool HasTranslation(std::string_view baseName);
+
 }  // namespace vr

@@ -9,6 +9,7 @@
 #include "platform/base/error.h"
 #include "platform/base/text.h"
 #include "platform/system/registry.h"
+#include "platform/system/registry_view.h"
 
 namespace vr {
 namespace {
@@ -234,6 +235,7 @@ const void* fieldOf(const OptionRow& row, const void* group) {
 }  // namespace
 
 void loadOptions(OptionRows rows, void* group, std::string_view prefix) {
+  const RegistryView view;
   for (const OptionRow& row : rows)
     encodingOf(row).read({row, std::string(prefix) + row.name}, row.member(group));
 }
@@ -253,6 +255,7 @@ void mergeOptions(OptionRows rows, void* shared, const void* changed, const void
 void saveTogether(const std::function<void()>& save) {
   writeOrLose([&] {
     RegistryChange change(HKEY_CURRENT_USER);
+    const RegistryView view;
     save();
     change.commit();
   });

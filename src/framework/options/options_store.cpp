@@ -6,6 +6,7 @@
 #include "framework/base/path.h"
 #include "framework/base/thread_data.h"
 #include "framework/options/process_options.h"
+#include "platform/system/registry_view.h"
 
 namespace vr {
 namespace {
@@ -141,6 +142,7 @@ RecentStringList& OptionsStore::GetRecentStringList() {
 }
 
 void OptionsStore::LoadAll() {
+  const RegistryView view;
   groups_->forEachSlot([&]<class G>(Slot<G>&) {
     if constexpr (!std::is_same_v<G, SQLEditorOptions>) group<G>();
   });

@@ -97,22 +97,26 @@ std::vector<std::string> systemFolders() {
   return folders;
 }
 
+std::vector<std::string> fontFilesIn(const std::string& folder) {
+  std::vector<std::string> files;
+  std::error_code error;
+  std::filesystem::recursive_directory_iterator file(
+      folder, std::filesystem::directory_options::skip_permission_denied, error);
+  for (; !error && file != std::filesystem::recursive_directory_iterator(); file.increment(error))
+    if (isFontFile(file->path())) files.push_back(file->path());
+  std::sort(files.begin(), files.end());
+  return files;
+}
+
 // Families by their name in small letters.
 class Faces {
  public:
-  void scan(const std::string& folder) {
-    std::vector<std::string> files;
-    std::error_code error;
-    std::filesystem::recursive_directory_iterator file(
-        folder, std::filesystem::directory_options::skip_permission_denied, error);
-    for (; !error && file != std::filesystem::recursive_directory_iterator(); file.increment(error))
-      if (isFontFile(file->path())) files.push_back(file->path());
-    std::sort(files.begin(), files.end());
+  void open(const std::vector<std::string>& files) {
     for (auto& path : files)
-      for (auto& face : FontFace::open(path)) all_.push_back(std::move(face));
-  }
-  void index() {
-    for (auto& face : all_) families_[lowerName(face->family)].push_back(face.get());
+      for (auto& face : FontFace::open(path)) {
+        families_[lowerName(face->family)].push_back(face.get());
+        all_.push_back(std::move(face));
+      }
   }
   const std::vector<const FontFace*>* family(const std::string& key) const {
     auto found = families_.find(key);
@@ -124,6 +128,30 @@ class Faces {
  private:
   std::vector<std::unique_ptr<FontFace>> all_;
   std::map<std::string, std::vector<const FontFace*>> families_;
+};
+
+// A family of ours is opened when somebody first writes with it: most programs need one or two.
+class OwnFamily {
+ public:
+  explicit OwnFamily(std::string_view name) : key_(lowerName(name)), start_(key_ + "-") {
+    std::erase(start_, ' ');
+  }
+  bool isCalled(const std::string& key) const { return key == key_; }
+  bool takeFile(const std::string& path) {  // "LiberationSans-Bold.ttf"
+    const bool isOurs = lowerName(path.substr(path.rfind('/') + 1)).starts_with(start_);
+    if (isOurs) files_.push_back(path);
+    return isOurs;
+  }
+  const Faces& faces() {
+    std::call_once(opened_, [this] { faces_.open(files_); });
+    return faces_;
+  }
+
+ private:
+  std::string key_, start_;
+  std::vector<std::string> files_;
+  std::once_flag opened_;
+  Faces faces_;
 };
 
 const FontFace* closest(const std::vector<const FontFace*>& faces, int weight, bool italic) {
@@ -155,17 +183,22 @@ class Catalog {
     std::string key = lowerName(name.substr(name.starts_with('@')));  // @: turned for vertical text
     for (auto& row : kSubstitutes)
       if (equalNames(key, row.name))
-        if (auto* faces = own_.family(lowerName(row.family))) return faces;
-    if (auto* faces = own_.family(key)) return faces;
+        if (auto* faces = ownFamily(lowerName(row.family))) return faces;
+    if (auto* faces = ownFamily(key)) return faces;
     return system().family(key);
+  }
+  const std::vector<const FontFace*>* ownFamily(const std::string& key) {
+    for (OwnFamily& family : own_)
+      if (family.isCalled(key)) return family.faces().family(key);
+    return others_.family(key);
   }
 
   const std::vector<const FontFace*>* familyLike(uint8_t pitchAndFamily) {
     enum { Pitch = 3, Fixed = 1, Family = 0xF0, Roman = 0x10, Modern = 0x30 };
     bool fixed = (pitchAndFamily & Pitch) == Fixed || (pitchAndFamily & Family) == Modern;
     auto ours = fixed ? kMono : (pitchAndFamily & Family) == Roman ? kSerif : kSans;
-    if (auto* faces = own_.family(lowerName(ours))) return faces;
-    for (const Faces* faces : {&std::as_const(own_), &system()})
+    if (auto* faces = ownFamily(lowerName(ours))) return faces;
+    for (const Faces* faces : all())
       if (!faces->families().empty()) return &faces->families().begin()->second;
     throw CResourceException("no font is installed: fonts-liberation");
   }
@@ -189,19 +222,27 @@ class Catalog {
     return found->second;
   }
 
-  const Faces& own() const { return own_; }
+  std::vector<const Faces*> all() {
+    std::vector<const Faces*> all;
+    for (OwnFamily& family : own_) all.push_back(&family.faces());
+    all.insert(all.end(), {&others_, &system()});
+    return all;
+  }
   const Faces& system() {
     std::call_once(scanned_, [this] {
-      for (auto& folder : systemFolders()) system_.scan(folder);
-      system_.index();
+      for (auto& folder : systemFolders()) system_.open(fontFilesIn(folder));
     });
     return system_;
   }
 
  private:
   Catalog() {
-    for (auto* folder : kOwnFolders) own_.scan(folder);
-    own_.index();
+    std::vector<std::string> others;
+    for (auto* folder : kOwnFolders)
+      for (const std::string& path : fontFilesIn(folder))
+        if (std::ranges::none_of(own_, [&](OwnFamily& family) { return family.takeFile(path); }))
+          others.push_back(path);
+    others_.open(others);
   }
 
   // A family of ours may be installed in two editions, of which one has more letters.
@@ -217,7 +258,7 @@ class Catalog {
 
   const FontFace* findFallback(char32_t c, const FontFace& like) {
     for (auto family : {std::string_view(like.family), kSans, kSerif, kMono, kCarlito, kCaladea})
-      if (auto* face = withLetter(own_.family(lowerName(family)), c, like)) return face;
+      if (auto* face = withLetter(ownFamily(lowerName(family)), c, like)) return face;
     // Letters that join must come from one font, which has them all.
     if (needsShaping(c))
       if (auto* face = withLetter(system().family(familyOfScript(c)), c, like)) return face;
@@ -238,7 +279,9 @@ class Catalog {
     return any;
   }
 
-  Faces own_, system_;
+  std::array<OwnFamily, 6> own_{OwnFamily(kSans),   OwnFamily(kSerif),   OwnFamily(kMono),
+                                OwnFamily(kNarrow), OwnFamily(kCarlito), OwnFamily(kCaladea)};
+  Faces others_, system_;  // others: what else lies in the folders of our own
   std::once_flag scanned_;
   std::mutex lock_;
   std::map<std::tuple<std::string, int32_t, bool, uint8_t>, FontChoice> chosen_;
@@ -288,9 +331,9 @@ std::vector<FontFamily> fontFamilies() {
   Catalog& catalog = Catalog::the();
   std::map<std::string, FontFamily> found;
   for (auto& row : kSubstitutes)
-    if (auto* faces = catalog.own().family(lowerName(row.family)))
+    if (auto* faces = catalog.ownFamily(lowerName(row.family)))
       found.emplace(lowerName(row.name), describe(std::string(row.name), *closest(*faces, 400, false)));
-  for (auto* faces : {&catalog.own(), &catalog.system()})
+  for (auto* faces : catalog.all())
     for (auto& [key, family] : faces->families()) {
       auto* regular = closest(family, 400, false);
       found.emplace(key, describe(regular->family, *regular));

@@ -3,6 +3,8 @@
 #include <hb-ot.h>
 #include <hb.h>
 
+#include <numeric>
+
 namespace vr {
 namespace {
 
@@ -57,6 +59,22 @@ hb_draw_funcs_t* drawFunctions() {
   return functions;
 }
 
+// The same as FontFace::letter for each character from the blank on, but in a fraction of the time. Programs
+// wait for it when they start.
+void readLetters(hb_font_t* font, std::vector<FontFace::Letter>& letters) {
+  constexpr unsigned kStep = sizeof(hb_codepoint_t);
+  const auto count = unsigned(letters.size());
+  std::vector<hb_codepoint_t> characters(count), glyphs(count);
+  std::iota(characters.begin(), characters.end(), 0);
+  for (unsigned c = ' '; c < count; ++c)  // Each call ends at a character that is missing.
+    c += hb_font_get_nominal_glyphs(font, count - c, &characters[c], kStep, &glyphs[c], kStep);
+  std::vector<hb_position_t> advances(count);
+  hb_font_get_glyph_h_advances(font, count, glyphs.data(), kStep, advances.data(), sizeof(hb_position_t));
+  for (unsigned c = ' '; c < count; ++c)
+    if (glyphs[c] && glyphs[c] <= UINT16_MAX)
+      letters[c] = {uint16_t(glyphs[c]), uint16_t(std::clamp(advances[c], 0, int(UINT16_MAX)))};
+}
+
 }  // namespace
 
 void FontFace::Free::operator()(hb_face_t* face) const {
@@ -90,7 +108,7 @@ FontFace::FontFace(std::unique_ptr<hb_face_t, Free> face) : face_(std::move(face
   readTables();
   outlines_.resize(hb_face_get_glyph_count(face_.get()));
   common_.resize(kCommon);
-  for (char32_t c = ' '; c < kCommon; ++c) common_[c] = find(c);
+  readLetters(font_.get(), common_);
 }
 
 void FontFace::readTables() {

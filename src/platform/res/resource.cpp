@@ -1,7 +1,5 @@
 #include "platform/res/resource.h"
 
-#include <dlfcn.h>
-
 #include <algorithm>
 #include <array>
 #include <atomic>
@@ -17,6 +15,7 @@
 #include "platform/base/text.h"
 #include "platform/res/check.h"
 #include "platform/res/reader.h"
+#include "platform/system/library.h"
 
 namespace vr {
 namespace fs = std::filesystem;
@@ -62,9 +61,9 @@ std::string fileKey(FileKind kind, std::string_view idOrName) {
 std::optional<std::string> bytesOf(const fs::path& path) {
   std::error_code error;
   if (!fs::is_regular_file(path, error)) return {};
-  std::ifstream file(path, std::ios::binary);
-  std::string bytes(std::istreambuf_iterator<char>(file), {});
-  if (!file) return {};
+  std::ifstream file(path, std::ios::binary | std::ios::ate);
+  std::string bytes(file ? size_t(file.tellg()) : 0, '\0');
+  if (!file.seekg(0).read(bytes.data(), std::streamsize(bytes.size()))) return {};
   return bytes;
 }
 
@@ -357,14 +356,7 @@ std::vector<std::string> Resources::check() const {
 // ---- those in force
 
 std::string resourceFolder() {
-  static const char here = 0;
-  static const std::string folder = [] {
-    Dl_info library;
-    if (!dladdr(&here, &library)) return std::string("res");
-    std::error_code error;
-    fs::path path = fs::canonical(library.dli_fname, error);
-    return (path.parent_path() / "res").string();
-  }();
+  static const std::string folder = fs::path(modulePath()).parent_path() / "res";
   return folder;
 }
 

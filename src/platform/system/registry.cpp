@@ -13,6 +13,7 @@
 #include "platform/system/names.h"
 #include "platform/system/program.h"
 #include "platform/system/registry_file.h"
+#include "platform/system/registry_view.h"
 #include "platform/system/share_lock.h"
 
 namespace vr {
@@ -31,9 +32,16 @@ struct Content {
   int error = 0;            // it is there, but could not be read
 };
 
-struct Pending {  // what an open change has made
-  RegistryTree tree;
-  bool differs = false;
+// What an open change has made. Most changes set what is there already, so the tree is only copied for
+// others.
+struct Pending {
+  std::shared_ptr<const RegistryTree> tree;
+  std::shared_ptr<RegistryTree> changed;  // the same, once it differs from how it was found
+
+  RegistryTree& change() {
+    if (!changed) tree = changed = std::make_shared<RegistryTree>(*tree);
+    return *changed;
+  }
 };
 
 // A file, as it was when somebody last looked. Readers share what was read and never wait for a change to be
@@ -104,6 +112,19 @@ RegistryFile& fileOf(RegistryRoot root) {
   return root == HKEY_LOCAL_MACHINE ? *machine : *user;
 }
 
+struct Viewed {
+  int views = 0;
+  std::shared_ptr<const Content> user, machine;
+};
+thread_local Viewed viewed;
+
+std::shared_ptr<const Content> contentOf(RegistryRoot root) {
+  if (!viewed.views) return fileOf(root).content();
+  std::shared_ptr<const Content>& content = root == HKEY_LOCAL_MACHINE ? viewed.machine : viewed.user;
+  if (!content) content = fileOf(root).content();
+  return content;
+}
+
 // Paths are joined by single backslashes, with none at either end.
 std::string pathIn(RegistryRoot root, std::string_view key) {
   std::string path = kRoots[root];
@@ -119,7 +140,7 @@ std::string pathIn(RegistryRoot root, std::string_view key) {
 template <class Use>
 void forEachKey(RegistryRoot root, std::string_view key, Use use) {
   auto visit = [&](RegistryRoot in, std::string_view path) {
-    auto content = fileOf(in).content();
+    auto content = contentOf(in);
     return use(content->tree, pathIn(in, path));
   };
   if (visit(root, key) || root != HKEY_CLASSES_ROOT) return;
@@ -159,6 +180,13 @@ void removeLeftovers(const std::string& path) {
 }
 
 }  // namespace
+
+RegistryView::RegistryView() {
+  ++viewed.views;
+}
+RegistryView::~RegistryView() {
+  if (!--viewed.views) viewed = {};
+}
 
 std::optional<RegistryValue> registryValue(RegistryRoot root, std::string_view key, std::string_view name) {
   std::optional<RegistryValue> value;
@@ -242,14 +270,14 @@ RegistryChange::RegistryChange(RegistryRoot root) : impl_(new Impl{root, fileOf(
   if (!impl_->turn) throwFileError(path, EAGAIN);
   impl_->outer = file.pending;
   if (impl_->outer) {
-    impl_->own = *impl_->outer;
+    impl_->own.tree = impl_->outer->tree;
   } else {
     makeFolders(path, file.folderRights());
     impl_->lockFile = waitForLock(path + ".lock", impl_->lock);
     auto content = file.content();
     // Writing over an unreadable file would lose its settings.
     if (content->error) throwFileError(path, content->error);
-    impl_->own.tree = content->tree;
+    impl_->own.tree = {content, &content->tree};
   }
   file.pending = &impl_->own;
   impl_->open = true;
@@ -258,7 +286,7 @@ RegistryChange::RegistryChange(RegistryRoot root) : impl_(new Impl{root, fileOf(
 RegistryChange::~RegistryChange() = default;
 
 std::optional<RegistryValue> RegistryChange::value(std::string_view key, std::string_view name) const {
-  const RegistryKey* found = impl_->own.tree.find(pathIn(impl_->root, key));
+  const RegistryKey* found = impl_->own.tree->find(pathIn(impl_->root, key));
   const RegistryEntry* entry = found ? found->find(name) : nullptr;
   return entry ? entry->value : std::nullopt;
 }
@@ -268,50 +296,48 @@ void RegistryChange::makeKey(std::string_view key) {
   // The file has a line for each key.
   if (std::any_of(path.begin(), path.end(), [](char c) { return uint8_t(c) < 0x20; }))
     throwFileError(path, EINVAL);
-  if (impl_->own.tree.find(path)) return;
-  impl_->own.tree.make(path);
-  impl_->own.differs = true;
+  if (!impl_->own.tree->find(path)) impl_->own.change().make(path);
 }
 
 void RegistryChange::set(std::string_view key, std::string_view name, RegistryValue value) {
   makeKey(key);
-  RegistryKey& changed = impl_->own.tree.make(pathIn(impl_->root, key));
-  RegistryEntry* entry = changed.find(name);
-  if (entry && entry->value == value) return;
-  impl_->own.differs = true;
-  if (entry)
+  const std::string path = pathIn(impl_->root, key);
+  const RegistryEntry* known = impl_->own.tree->find(path)->find(name);
+  if (known && known->value == value) return;
+  RegistryKey& changed = impl_->own.change().make(path);
+  if (RegistryEntry* entry = changed.find(name))
     entry->value = std::move(value);
   else
     changed.entries.push_back({std::string(name), std::move(value), {}});
 }
 
 bool RegistryChange::removeValue(std::string_view key, std::string_view name) {
-  auto found = impl_->own.tree.keys.find(lowerName(pathIn(impl_->root, key)));
-  if (found == impl_->own.tree.keys.end()) return false;
-  RegistryEntry* entry = found->second.find(name);
-  if (!entry) return false;
-  found->second.entries.erase(found->second.entries.begin() + (entry - found->second.entries.data()));
-  return impl_->own.differs = true;
+  const std::string path = pathIn(impl_->root, key);
+  const RegistryKey* found = impl_->own.tree->find(path);
+  if (!found || !found->find(name)) return false;
+  RegistryKey& changed = impl_->own.change().make(path);
+  changed.entries.erase(changed.entries.begin() + (changed.find(name) - changed.entries.data()));
+  return true;
 }
 
 bool RegistryChange::removeKey(std::string_view key) {
   std::string path = lowerName(pathIn(impl_->root, key));
-  auto& keys = impl_->own.tree.keys;
-  bool existed = keys.erase(path);
+  if (!impl_->own.tree->keys.contains(path)) return false;
+  auto& keys = impl_->own.change().keys;
+  keys.erase(path);
   auto first = keys.lower_bound(path + "\\"), end = first;
   while (end != keys.end() && end->first.starts_with(path + "\\")) ++end;
   keys.erase(first, end);
-  impl_->own.differs |= existed;
-  return existed;
+  return true;
 }
 
 void RegistryChange::commit() {
   if (!impl_->open) throwFileError(impl_->file.path(), EBADF);
-  if (impl_->own.differs && impl_->outer) {
+  if (impl_->own.changed && impl_->outer) {
     *impl_->outer = impl_->own;
-  } else if (impl_->own.differs) {
+  } else if (impl_->own.changed) {
     std::string path = impl_->file.path();
-    replaceFile(path, writeRegistry(impl_->own.tree), impl_->file.rights());
+    replaceFile(path, writeRegistry(*impl_->own.tree), impl_->file.rights());
     removeLeftovers(path);
   }
   impl_->end();

@@ -12,6 +12,7 @@
 #include "framework/options/options.h"
 #include "platform/system/locale.h"
 #include "platform/system/picture_parts.h"
+#include "platform/system/registry_view.h"
 
 namespace vr {
 namespace {
@@ -333,6 +334,7 @@ void RDDefaultFieldFormats::ReleaseInstance() {
 }
 
 RDDefaultFieldFormats::RDDefaultFieldFormats() {
+  const RegistryView view;
   readRegionalSettings();
   formats_[Number].number.edit().allowFieldClipping = false;
   formats_[Currency].currency.edit().allowFieldClipping = false;
