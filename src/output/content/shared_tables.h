@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 namespace vr {
@@ -52,21 +53,28 @@ class ByReport {
     auto group = std::ranges::find(groups_, report, &Group::report);
     if (group == groups_.end()) group = groups_.insert(group, {report, {}});
     std::vector<T*>& members = group->members;
-    if (std::ranges::find(members, &member) != members.end()) return;
-    members.insert(std::ranges::find_if(members, [&](const T* one) { return isBefore(member, *one); }),
-                   &member);
+    if (!group->known.insert(&member).second) return;
+    const auto behind =
+        std::ranges::upper_bound(members, &member, [&](const T* a, const T* b) { return isBefore(*a, *b); });
+    if (behind != members.end()) group->indexes.clear();
+    members.insert(behind, &member);
   }
   int16_t GetIndex(const RDReportDefinition* report,
                    const T& member) const {  // Answers -1 if it is not there.
-    const std::vector<T*>& members = Of(report);
-    const auto found = std::ranges::find(members, &member);
-    return found == members.end() ? int16_t(-1) : int16_t(found - members.begin());
+    const auto group = std::ranges::find(groups_, report, &Group::report);
+    if (group == groups_.end()) return -1;
+    for (size_t i = group->indexes.size(); i < group->members.size(); ++i)
+      group->indexes.emplace(group->members[i], int16_t(i));
+    const auto found = group->indexes.find(&member);
+    return found == group->indexes.end() ? int16_t(-1) : found->second;
   }
 
  private:
   struct Group {
     const RDReportDefinition* report;
     std::vector<T*> members;
+    std::unordered_set<const T*> known;
+    mutable std::unordered_map<const T*, int16_t> indexes;  // of the first members
   };
   std::vector<Group> groups_;
 };

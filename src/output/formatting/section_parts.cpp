@@ -1,7 +1,9 @@
 #include "output/formatting/section_parts.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
+#include <queue>
 #include <vector>
 
 namespace vr {
@@ -35,6 +37,20 @@ bool frames(const SectionPart& box, const Edge& edge) {
   return edge.part != &box && !edge.lower && inner.top >= outer.top &&
          (!box.hasBottom || inner.top < outer.bottom) && inner.left >= outer.left - kUnseen &&
          inner.right <= outer.right + kUnseen;
+}
+
+// A part whose lower edge has moved.
+struct Lowered {
+  const SectionPart* part;
+  int32_t reach;  // how far; where there is little room, where the edge is now
+  size_t order;
+
+  int32_t firstBelow() const { return part->place.bottom - slackBelow(*part); }
+  bool operator<(const Lowered& other) const { return firstBelow() > other.firstBelow(); }
+};
+
+bool isFurther(const Lowered& a, const Lowered& b) {
+  return a.reach > b.reach || (a.reach == b.reach && a.order < b.order);
 }
 
 class Moves {
@@ -108,16 +124,15 @@ class Moves {
   }
 
   void move(std::span<Edge> group) {
+    for (const Edge& edge : group) takeAbove(edge.y);
     int32_t distance = 0;
     const SectionPart* by = nullptr;
     for (const Edge& edge : group) {
       distance = std::max({distance, edge.lower ? edge.part->leastBottom : edge.part->leastTop,
                            edge.lower ? edge.part->top : 0});
-      for (const SectionPart* above : lowered_) {
-        const int32_t wanted = closesGaps_ ? above->place.bottom + above->bottom - edge.y : above->bottom;
-        if (wanted <= distance || !isFrom(edge, *above)) continue;
-        distance = wanted;
-        by = above;
+      if (const Lowered* above = furthestAbove(edge, closesGaps_ ? distance + edge.y : distance)) {
+        distance = closesGaps_ ? above->reach - edge.y : above->reach;
+        by = above->part;
       }
       for (const SectionPart* box : movedBoxes_)
         if (box->top > distance && frames(*box, edge)) {
@@ -140,12 +155,47 @@ class Moves {
 
   void noteBottom(SectionPart& part, int32_t distance) {
     part.bottom = distance;
-    if (distance > kUnseen) lowered_.push_back(&part);
+    if (distance <= kUnseen) return;
+    const int32_t reach = closesGaps_ ? part.place.bottom + distance : distance;
+    lowered_.push({&part, reach, loweredCount_++});
+  }
+
+  // Null: none of those that move the edge reaches further.
+  const Lowered* furthestAbove(const Edge& edge, int32_t reach) {
+    const Lowered* furthest = nullptr;
+    for (const std::vector<Lowered>& strip : stripsOf(edge.part->place)) {
+      const auto found = std::ranges::find_if(
+          strip, [&](const Lowered& one) { return one.reach <= reach || isFrom(edge, *one.part); });
+      if (found == strip.end() || found->reach <= reach) continue;
+      if (!furthest || isFurther(*found, *furthest)) furthest = &*found;
+    }
+    return furthest;
+  }
+
+  // Only what stands above or below it can meet a part.
+  std::span<std::vector<Lowered>> stripsOf(const Rect& place) {
+    constexpr int32_t kWidth = 500;
+    const auto stripAt = [&](int32_t x) {
+      return size_t(std::clamp(x / kWidth, 0, int32_t(above_.size()) - 1));
+    };
+    const size_t first = stripAt(std::min(place.left, place.right));
+    return std::span(above_).subspan(first, stripAt(std::max(place.left, place.right)) - first + 1);
+  }
+
+  // What ends above that height may move what lies there.
+  void takeAbove(int32_t y) {
+    for (; !lowered_.empty() && lowered_.top().firstBelow() <= y; lowered_.pop()) {
+      for (std::vector<Lowered>& strip : stripsOf(lowered_.top().part->place))
+        strip.insert(std::ranges::upper_bound(strip, lowered_.top(), isFurther), lowered_.top());
+    }
   }
 
   const bool closesGaps_;
-  std::vector<Edge> edges_;                     // from the top
-  std::vector<const SectionPart*> lowered_;     // those whose lower edge has moved
+  std::vector<Edge> edges_;               // from the top
+  std::priority_queue<Lowered> lowered_;  // those whose lower edge has moved, and lies below what moves now
+  // Those above it, by vertical strips of the section, and the furthest first.
+  std::array<std::vector<Lowered>, 40> above_;
+  size_t loweredCount_ = 0;
   std::vector<const SectionPart*> movedBoxes_;  // and those whose upper edge has
 };
 
