@@ -9,6 +9,7 @@ namespace {
 namespace attribute = chartAttribute;
 
 constexpr double kWidestPart = .38, kHighestPart = .3;  // of the chart: beside and below the plot
+constexpr double kWidestOfSlices = .5;
 constexpr double kKeyGap = 4, kColumnGap = 10, kPlotGap = 8, kLeastText = 28;
 constexpr double kPitch = 1.25;                      // line heights
 constexpr double kLineKey = 2.5, kDashedKey = 3.25;  // sizes of other keys
@@ -21,6 +22,7 @@ Legend::Legend(const Plot& plot, const ChartType& type)
       font_(plot.font(ChartObject::LegendText)),
       place_(plot.graph.get(attribute::LegendPlace)),
       listsSeries_(type.legendListsSeries(plot.graph)),
+      isOfSlices_(plot.graph.get(attribute::Type).kind == ChartKind::Pie),
       lineHeight_(measure("0", font_).height()),
       keySize_(lineHeight_ * .7),
       keyWidth_(keySize_ * (type.legendKey() != LegendKey::Line        ? 1
@@ -72,6 +74,9 @@ void Legend::takeRoom(RectF& area) {
     measureTexts();
     widest = arrange(width, height, isBeside);
   }
+  // Nothing else names the slices of a pie.
+  if (!columns_ && isBeside && isOfSlices_)
+    widest = arrange(area.width() * kWidestOfSlices - kPlotGap, height, isBeside);
   if (!columns_) return;
   textWidth_ = std::min(textWidth_, widest);
 

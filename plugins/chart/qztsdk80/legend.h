@@ -24,7 +24,7 @@ class Legend {
   const ChartType& type_;
   FontSpec font_;
   int place_;
-  bool listsSeries_;
+  bool listsSeries_, isOfSlices_;
   std::vector<Entry> entries_;
   double lineHeight_, keySize_, keyWidth_, textWidth_ = 0;
   size_t columns_ = 0, rows_ = 0;

@@ -134,8 +134,10 @@ TEST_CASE("a small pie's legend keeps the names, and drops the numbers first") {
     double width;
     const char* legend;
   };
-  for (auto [width, legend] :
-       {Case{300, "USA  30.0%|United Kingdom  70.0%|"}, {200, "USA|United Kingdom|"}, {130, "USA|United…|"}})
+  for (auto [width, legend] : {Case{300, "USA  30.0%|United Kingdom  70.0%|"},
+                               {200, "USA|United Kingdom|"},
+                               {130, "USA|United…|"},
+                               {110, "USA|United…|"}})
     for (const char* type : {"pie", "doughnut"}) {
       ChartGraph graph = pieOf(type, {3, 7}, {"USA", "United Kingdom"});
       graph.set(attribute::PieLegend, kPieNamesAndPercents);
