@@ -312,6 +312,7 @@ struct DatePeer : Peer {
   intptr_t answer(const Msg& m) override {
     switch (m.id) {
       case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS;
+      case EM_SETSEL: field->selectAll(); return 0;
       case EM_REPLACESEL: return typed(qt(reinterpret_cast<const char*>(m.lParam)));
       case DTM_GETSYSTEMTIME: *reinterpret_cast<SYSTEMTIME*>(m.lParam) = moment(date, time); return 0;
       case DTM_SETSYSTEMTIME: return put(*reinterpret_cast<const SYSTEMTIME*>(m.lParam));

@@ -374,14 +374,16 @@ class EnterParameterValuesDialog : public TDialog {
     }
   }
 
-  // Parameters that were not looked at take what they would have shown.
+  // Parameters that were not looked at take what they would have shown. But the pickers have no date of their
+  // own, and go on showing that of another parameter: it counts only when the user has seen it.
   bool CanClose() override {
     if (parameters_.empty()) return true;
     if (!storeParameter(Moment::Closing)) return false;
     for (size_t i = 0; i < parameters_.size(); ++i) {
       if (parameters_[i].IsAnswered()) continue;
       showParameter(i);
-      if (!storeParameter(Moment::Closing)) return false;
+      const bool isOfAnother = IsMomentType(type()) && parameter().settings().defaults.empty();
+      if (isOfAnother || !storeParameter(Moment::Closing)) return false;
     }
     return true;
   }

@@ -86,8 +86,11 @@ void ValueInput::Show(bool shown, bool enabled) {
   place(picker(ids_.time), picking && type_ == FieldType::DateTime);
 }
 
+// Who types a date then begins with its first part, also where the focus was in another one.
 void ValueInput::SetFocus() {
-  (IsPicking() ? picker(ids_.date) : field()).SetFocus();
+  CWnd& used = IsPicking() ? picker(ids_.date) : field();
+  used.SetFocus();
+  if (IsPicking()) used.SendMessage(EM_SETSEL, 0, -1);
 }
 
 std::string ValueInput::GetText() const {

@@ -1,11 +1,14 @@
 #include "controls.h"
 #include "database/access/remembered_parameters.h"
+#include "designer/format/values/format_styles.h"
 #include "designer/parameters/prompt/enter_values_dialog.h"
 #include "designer/parameters/prompt/prompted_parameters.h"
 #include "platform/window/controls.h"
 #include "platform/window/script.h"
 #include "report/fields/pick_list_order.h"
+#include "report/formats/default_formats.h"
 #include "support/dialog_look.h"
+#include "support/region.h"
 #include "support/test_pch.h"
 #include "support/test_report.h"
 
@@ -77,6 +80,12 @@ auto lists(uint16_t list, std::vector<std::string> rows) {
 auto hasText(uint16_t id, std::string text) {
   return [=](CDialog& dialog) {
     return dialog.GetDlgItem(id)->GetWindowText() == text;
+  };
+}
+auto isSelected(uint16_t list, std::string row) {
+  return [=](CDialog& dialog) {
+    auto& box = dynamic_cast<CListBox&>(*dialog.GetDlgItem(list));
+    return box.GetCurSel() >= 0 && box.GetText(box.GetCurSel()) == row;
   };
 }
 auto isShown(uint16_t id, bool shown = true) {
@@ -260,6 +269,51 @@ TEST_CASE("Dates are picked, or chosen from the default values") {
   CHECK(prompt.answers() ==
         "2/29/2000 | 3/15/2001 | [1/1/2001;1/1/2001], [7/1/2001;8/31/2001] | 3/4/2002 11:12:13AM | "
         "11:59:59PM");
+}
+
+TEST_CASE("Dates are asked for whatever style new date fields have") {
+  const UserRegion region("en_US");
+  for (const ValueStyle& style : VDateTimeStyleTable(FieldType::Date)) {
+    CAPTURE(style.text);
+    RDDefaultFieldFormats::ReleaseInstance();
+    RDFieldFormat format = *RDDefaultFieldFormats::GetInstance().GetFormatForValueType(FieldType::Date);
+    StyledParts{FieldType::Date}.Copy(style.format, format);
+    RDDefaultFieldFormats::GetInstance().StoreDefault(format, FieldType::Date);
+    Prompt prompt;
+    const auto& since = prompt.add("Since", FieldType::Date);
+    CHECK(prompt.ask(DialogScript(kDialog).setText(kDate, "2001-03-15").press(IDOK)));
+    CHECK((since.GetDiscreteCount() &&
+           valueAs<int32_t>(since.GetDiscreteValue(0)) == QMDateToDayNumber(2001, 3, 15)));
+  }
+  RDDefaultFieldFormats::ReleaseInstance();
+}
+
+TEST_CASE("A date that nobody has looked at is shown before it counts") {
+  Prompt prompt;
+  for (const char* name : {"From", "To", "Paid"}) prompt.add(name, FieldType::Date);
+  CHECK(prompt.ask(DialogScript(kDialog)
+                       .setText(kDate, "2001-01-01")
+                       .select(kParameters, "Paid")
+                       .setText(kDate, "2001-03-15")
+                       .press(IDOK)
+                       .expect(isSelected(kParameters, "To"))
+                       .setText(kDate, "2001-01-31")
+                       .press(IDOK)));
+  CHECK(prompt.answers() == "1/1/2001 | 1/31/2001 | 3/15/2001");
+}
+
+TEST_CASE("After a range that ends before it begins its whole start is typed anew") {
+  Prompt prompt;
+  prompt.add("Days", FieldType::Date, ranges());
+  DialogScript::answer("minimum cannot be larger", IDOK);
+  CHECK(prompt.ask(DialogScript(kDialog)
+                       .setText(kEndDate, "2001-03-01")
+                       .setText(kStartDate, "2001-03-15")
+                       .keys("{Right}{Right}")  // its year
+                       .press(IDOK)
+                       .keys("2/15/2001")
+                       .press(IDOK)));
+  CHECK(prompt.answers() == "[2/15/2001;3/1/2001]");
 }
 
 TEST_CASE("Booleans of a group are asked for together") {
