@@ -1,11 +1,13 @@
 #include "values/format_date.h"
 
+#include <algorithm>
 #include <charconv>
 
 #include "framework/base/calendar.h"
 #include "framework/base/error.h"
 #include "framework/base/text.h"
 #include "framework/draw/logical_font.h"
+#include "platform/base/ascii.h"
 #include "platform/draw/font.h"
 #include "platform/system/region.h"
 
@@ -126,6 +128,43 @@ std::string timePart(int number, int32_t type) {
   return type == vrNumericHourNoLeadingZero ? FLDatePart(number, ' ') : std::string();
 }
 
+// ---- What people type
+
+// Blanks, digits and letters do not part numbers well: "03 1, 1999". Units such as those of "2001年3月5日"
+// do.
+bool partsNumbers(std::string_view separator) {
+  const auto isPlain = [](char c) {
+    return isAsciiDigit(c) || isAsciiLetter(c);
+  };
+  return !QMIsAllWhiteSpace(separator) && std::ranges::none_of(separator, isPlain);
+}
+
+bool isTypedEasily(const RDDateFieldFormatInstance& date) {
+  return date.yearType != vrNoYear && date.monthType != vrNoMonth && date.dayType != vrNoDay &&
+         partsNumbers(date.firstSeparator) && partsNumbers(date.secondSeparator);
+}
+
+RDDateFieldFormatInstance plainDateFormat() {
+  RDDateFieldFormatInstance date;
+  date.monthType = vrNumericMonth;
+  date.firstSeparator = date.secondSeparator = "/";
+  return date;
+}
+
+// The user's region has a short date also where the default format is another.
+RDDateFieldFormatInstance shortDateOfRegion() {
+  RDDateFieldFormatInstance date;
+  const auto picture = GetLocaleInfo(userLocale(), LOCALE_SSHORTDATE);
+  const bool isUsable = picture && date.ApplyWindowsPicture(*picture) &&
+                        date.calendarType == vrGregorianCalendar && isTypedEasily(date);
+  return isUsable ? date : plainDateFormat();
+}
+
+bool tellsHalvesOfDay(const RDTimeFieldFormatInstance& time) {
+  return !QMIsAllWhiteSpace(time.amString) && !QMIsAllWhiteSpace(time.pmString) &&
+         QMStrCmpI(time.amString, time.pmString) != 0;
+}
+
 }  // namespace
 
 ErrorCode FLAppendDate(std::string& text, int32_t day, const RDDateFieldFormatInstance& format,
@@ -182,15 +221,24 @@ ErrorCode FLAppendDateTime(std::string& text, DateTime when, const RDFieldFormat
 }
 
 RDDateFieldFormatInstance FLDateFormatForEntry(RDDateFieldFormatInstance date) {
-  if (date.calendarType != vrGregorianCalendar) {
-    date = {};
-    date.monthType = vrNumericMonth;
-    date.firstSeparator = date.secondSeparator = "/";
-  }
+  if (date.calendarType != vrGregorianCalendar)
+    date = plainDateFormat();
+  else if (!isTypedEasily(date))
+    date = shortDateOfRegion();
   date.yearType = vrLongYear;
   date.dayOfWeekType = vrNoLeadingDay;
+  date.prefixSeparator.clear();
   if (date.monthType != vrNumericMonth) date.monthType = vrLeadingZeroMonth;
   return date;
+}
+
+RDTimeFieldFormatInstance FLTimeFormatForEntry(RDTimeFieldFormatInstance time) {
+  if (time.timeBase == vr12Hour && !tellsHalvesOfDay(time)) time.timeBase = vr24Hour;
+  if (time.hourType == vrNoHour) time.hourType = vrNumericHourNoLeadingZero;
+  if (time.minuteType == vrNoMinute) time.minuteType = vrNumericMinute;
+  for (std::string* separator : {&time.hourMinuteSeparator, &time.minuteSecondSeparator})
+    if (QMIsAllWhiteSpace(*separator)) *separator = ":";
+  return time;
 }
 
 // ---- Pieces

@@ -17,9 +17,12 @@ void FLAppendTime(std::string&, int32_t seconds, const RDTimeFieldFormatInstance
 ErrorCode FLAppendDateTime(std::string&, DateTime, const RDFieldFormatInstance&,
                            const LogicalFont* = nullptr);
 
-// The form of a default format in which people type dates: with a long year and without names. Other
-// calendars than the Gregorian have none, and take "2001/3/05".
+// The form of a default format in which people type dates: with a long year and without names. A format that
+// lacks a part, such as "March 1999", or has only blanks between them takes the region's short date. Other
+// calendars than the Gregorian take "2001/3/05".
 RDDateFieldFormatInstance FLDateFormatForEntry(RDDateFieldFormatInstance);
+// Has hours and minutes, and 24 hours where nothing would tell morning from afternoon.
+RDTimeFieldFormatInstance FLTimeFormatForEntry(RDTimeFieldFormatInstance);
 
 // ---- Pieces, also for pictures
 

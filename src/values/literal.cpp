@@ -7,6 +7,7 @@
 #include "framework/base/decimal.h"
 #include "framework/base/number_text.h"
 #include "framework/base/text.h"
+#include "platform/base/text.h"
 #include "text_ids.h"
 #include "values/default_format.h"
 #include "values/format.h"
@@ -46,55 +47,6 @@ std::string exactAmount(double scaled, const RDNumericFieldFormatInstance& forma
   const size_t shortest = format.decimalPlaces ? point + 1 + format.decimalPlaces : point;
   while (text.size() > shortest && (text.back() == '0' || text.back() == '.')) text.pop_back();
   return negative ? "-" + text : text;
-}
-
-// ---- For people
-
-// An amount that may be typed in again shows all of its digits.
-std::string amountForEntry(double scaled, const RDNumericFieldFormatInstance& format) {
-  if (!std::isfinite(scaled)) return {};
-  const std::string exact = exactAmount(scaled, format);
-  const bool negative = exact.starts_with('-');
-  FLValueFormat shown;
-  FLFormatDigits(shown, std::string_view(exact).substr(negative), negative, format);
-  return shown.GetKeyText();
-}
-
-std::string shownDate(int32_t day, const RDDateFieldFormatInstance& format, FLLiteralStyle style) {
-  if (day == kNoDate) return "0/0/0";
-  std::string text;
-  return FLAppendDate(text, day, style == FLLiteralStyle::Entry ? FLDateFormatForEntry(format) : format)
-             ? ""
-             : text;
-}
-
-// A time that may be typed in again shows its seconds even where the format has none.
-std::string shownTime(int32_t seconds, RDTimeFieldFormatInstance format, FLLiteralStyle style) {
-  if (style == FLLiteralStyle::Entry && format.secondType == vrNumericNoSecond && seconds % 60) {
-    format.secondType = vrNumericSecond;
-    if (format.minuteSecondSeparator.empty()) format.minuteSecondSeparator = ":";
-  }
-  std::string text;
-  FLAppendTime(text, seconds, format);
-  return text;
-}
-
-std::string shownDateTime(DateTime when, FLLiteralStyle style) {
-  const RDFieldFormatInstance& format = defaultFormatFor(FieldType::DateTime);
-  const std::string day = shownDate(when.day, *format.date, style) + " ";
-  if (when.seconds == kNoTime)
-    return day + (format.time->timeBase == vr12Hour ? "12:00:00 " + format.time->amString : "0:00:00");
-  return day + shownTime(when.seconds, *format.time, style);
-}
-
-std::string forPeople(FieldType type, const void* data, FLLiteralStyle style) {
-  if (type == FieldType::Date) return shownDate(valueAs<int32_t>(data), *defaultFormatFor(type).date, style);
-  if (type == FieldType::DateTime) return shownDateTime(valueAs<DateTime>(data), style);
-  if (type == FieldType::Time && style == FLLiteralStyle::Entry && valueAs<int32_t>(data) != kNoTime)
-    return shownTime(valueAs<int32_t>(data), *defaultFormatFor(type).time, style);
-  if (style == FLLiteralStyle::Entry && (type == FieldType::Number || type == FieldType::Currency))
-    return amountForEntry(valueAs<double>(data), defaultAmountFormat(type == FieldType::Currency));
-  return FLValue::FormatWithDefaults(type, data).value_or("");
 }
 
 // ---- For formulas
@@ -140,6 +92,71 @@ std::string forFormulas(FieldType type, const void* data, FLLiteralStyle style) 
     }
     default: return {};
   }
+}
+
+// ---- For people
+
+// A number like "-1234.5", with a sign also where the format has none, and a point that is no other
+// separator.
+std::string digitsForEntry(std::string_view number, RDNumericFieldFormatInstance format) {
+  if (format.negativeType == vrNotNegative) format.negativeType = vrLeadingMinus;
+  if (format.decimalSymbol.empty()) format.decimalSymbol = ".";
+  if (format.thousandSymbol == format.decimalSymbol) format.thousandsSeparators = false;
+  const bool negative = dropBeginning(number, "-");
+  FLValueFormat shown;
+  FLFormatDigits(shown, number, negative, format);
+  return shown.GetKeyText();
+}
+
+// An amount that may be typed in again shows all of its digits.
+std::string amountForEntry(double scaled, const RDNumericFieldFormatInstance& format) {
+  if (!std::isfinite(scaled)) return {};
+  return digitsForEntry(exactAmount(scaled, format), format);
+}
+
+// It is read by the format of numbers, whose separators may be others than those of whole numbers.
+std::string wholeForEntry(FieldType type, const void* data) {
+  RDNumericFieldFormatInstance format = defaultAmountFormat(false);
+  format.thousandsSeparators = defaultFormatFor(type).number->thousandsSeparators;
+  return digitsForEntry(forFormulas(type, data, FLLiteralStyle::Generated), std::move(format));
+}
+
+std::string shownDate(int32_t day, const RDDateFieldFormatInstance& format, FLLiteralStyle style) {
+  if (day == kNoDate) return "0/0/0";
+  std::string text;
+  return FLAppendDate(text, day, style == FLLiteralStyle::Entry ? FLDateFormatForEntry(format) : format)
+             ? ""
+             : text;
+}
+
+// A time that may be typed in again shows its seconds even where the format has none.
+std::string shownTime(int32_t seconds, RDTimeFieldFormatInstance format, FLLiteralStyle style) {
+  if (style == FLLiteralStyle::Entry) {
+    format = FLTimeFormatForEntry(std::move(format));
+    if (format.secondType == vrNumericNoSecond && seconds % 60) format.secondType = vrNumericSecond;
+  }
+  std::string text;
+  FLAppendTime(text, seconds, format);
+  return text;
+}
+
+std::string shownDateTime(DateTime when, FLLiteralStyle style) {
+  const RDFieldFormatInstance& format = defaultFormatFor(FieldType::DateTime);
+  const std::string day = shownDate(when.day, *format.date, style) + " ";
+  if (when.seconds == kNoTime)
+    return day + (format.time->timeBase == vr12Hour ? "12:00:00 " + format.time->amString : "0:00:00");
+  return day + shownTime(when.seconds, *format.time, style);
+}
+
+std::string forPeople(FieldType type, const void* data, FLLiteralStyle style) {
+  if (type == FieldType::Date) return shownDate(valueAs<int32_t>(data), *defaultFormatFor(type).date, style);
+  if (type == FieldType::DateTime) return shownDateTime(valueAs<DateTime>(data), style);
+  if (type == FieldType::Time && style == FLLiteralStyle::Entry && valueAs<int32_t>(data) != kNoTime)
+    return shownTime(valueAs<int32_t>(data), *defaultFormatFor(type).time, style);
+  if (style == FLLiteralStyle::Entry && (type == FieldType::Number || type == FieldType::Currency))
+    return amountForEntry(valueAs<double>(data), defaultAmountFormat(type == FieldType::Currency));
+  if (style == FLLiteralStyle::Entry && IsIntegerType(type)) return wholeForEntry(type, data);
+  return FLValue::FormatWithDefaults(type, data).value_or("");
 }
 
 // ---- Pictures
@@ -189,21 +206,21 @@ void FLValue::BoolToText(std::string& trueText, std::string& falseText) {
 }
 
 std::string FLValue::DateToText(FLPictureStyle style) {
-  const RDDateFieldFormatInstance& format = *defaultFormatFor(FieldType::Date).date;
+  const RDDateFieldFormatInstance& byDefault = *defaultFormatFor(FieldType::Date).date;
   const PictureWriter writer{style.quoted, style.localized};
-  if (format.calendarType != vrGregorianCalendar) return writer.word(style.quoted ? kQuotedDate : kPlainDate);
+  if (byDefault.calendarType != vrGregorianCalendar)
+    return writer.word(style.quoted ? kQuotedDate : kPlainDate);
+  const RDDateFieldFormatInstance format = FLDateFormatForEntry(byDefault);
   const std::string year = writer.word(kYear);
-  const std::string month =
-      format.monthType == vrNoMonth ? "" : writer.word(kMonth + (format.monthType == vrNumericMonth));
-  const std::string day =
-      format.dayType == vrNoDay ? "" : writer.word(kDay + (format.dayType == vrNumericDay));
+  const std::string month = writer.word(kMonth + (format.monthType == vrNumericMonth));
+  const std::string day = writer.word(kDay + (format.dayType == vrNumericDay));
   return writer.finished(writer.joined(FLInDateOrder(format.order, year, month, day), format.firstSeparator,
                                        format.secondSeparator));
 }
 
 std::string FLValue::TimeToText(FLPictureStyle style, bool ofDateTime) {
-  const RDTimeFieldFormatInstance& format =
-      *defaultFormatFor(ofDateTime ? FieldType::DateTime : FieldType::Time).time;
+  const RDTimeFieldFormatInstance format =
+      FLTimeFormatForEntry(*defaultFormatFor(ofDateTime ? FieldType::DateTime : FieldType::Time).time);
   const PictureWriter writer{style.quoted, style.localized};
   const bool twelveHours = format.timeBase == vr12Hour;
   const std::string picture = writer.joined(

@@ -121,15 +121,28 @@ std::string_view timeSeparator(const std::string& ofFormat, bool commas) {
   return commas ? "," : orElse(ofFormat, ":");
 }
 
+bool isDigits(std::string_view text) {
+  return !text.empty() && text.find_first_not_of(kDigits) == text.npos;
+}
+
+int32_t dayOfParts(std::string_view year, std::string_view month, std::string_view day) {
+  if (year.size() > kYearDigits || QMAtoi(year) < kFirstTypedYear) return kNoDate;
+  return QMDateToDayNumber(QMAtoi(year), QMAtoi(month), QMAtoi(day));
+}
+
+// "2001-03-15" says the same everywhere.
+int32_t dayOfSortableDate(std::string_view text) {
+  const auto year = takePart(text, "-"), month = takePart(text, "-");
+  const bool isDate = year && month && year->size() == kYearDigits && isDigits(*year) && isDigits(*month) &&
+                      isDigits(trimmed(text));
+  return isDate ? dayOfParts(*year, *month, trimmed(text)) : kNoDate;
+}
+
 bool removeWord(std::string& upperCaseText, std::string_view word) {
   const std::string sought = upperText(trimmed(word));
   const size_t at = sought.empty() ? sought.npos : upperCaseText.find(sought);
   if (at != sought.npos) upperCaseText.erase(at, sought.size());
   return at != sought.npos;
-}
-
-bool isDigits(std::string_view text) {
-  return !text.empty() && text.find_first_not_of(kDigits) == text.npos;
 }
 
 // Leaves the arguments of "Date (...)" or "CDate (...)".
@@ -151,7 +164,10 @@ DateTime parseDateAndTime(std::string_view text) {
                  takePart(time, dateSeparator(format.secondSeparator, commas));
   time = trimmed(time);
   hasTime = hasTime && (takePart(time, behindDate) || (!commas && takePart(time, " ")));
-  if (!hasTime) return {FLValue::ParseDateText(text, commas, kType), kNoTime};
+  if (!hasTime) {  // A day alone begins at midnight.
+    const int32_t day = FLValue::ParseDateText(text, commas, kType);
+    return {day, day == kNoDate ? kNoTime : 0};
+  }
   text.remove_suffix(time.size() + 1);
   return {FLValue::ParseDateText(text, commas, kType), FLValue::ParseTimeText(time, commas, kType)};
 }
@@ -224,23 +240,24 @@ std::string FLValue::CleanNumberText(std::string_view typed, bool allowSign, boo
   return clean;
 }
 
-int32_t FLValue::ParseDateText(std::string_view text, bool commas, FieldType type) {
+int32_t FLValue::ParseDateText(std::string_view typed, bool commas, FieldType type) {
+  std::string_view text = typed;
   const RDDateFieldFormatInstance format = FLDateFormatForEntry(*defaultFormatFor(type).date);
   const std::string_view behind = trimmed(format.suffixSeparator);  // the last dot of "15. 3. 2001."
   if (!commas && text.ends_with(behind)) text.remove_suffix(behind.size());
   const auto first = takePart(text, dateSeparator(format.firstSeparator, commas));
   const auto second = takePart(text, dateSeparator(format.secondSeparator, commas));
-  if (!first || !second) return kNoDate;
+  if (!first || !second) return commas ? kNoDate : dayOfSortableDate(typed);
 
   std::string_view year = *first, month = *second, day = trimmed(text);
   if (!commas && format.order == vrDayMonthYear) std::swap(year, day);
   if (!commas && format.order == vrMonthDayYear) std::tie(month, day, year) = std::tuple(year, month, day);
-  if (year.size() > kYearDigits || QMAtoi(year) < kFirstTypedYear) return kNoDate;
-  return QMDateToDayNumber(QMAtoi(year), QMAtoi(month), QMAtoi(day));
+  const int32_t value = dayOfParts(year, month, day);
+  return value == kNoDate && !commas ? dayOfSortableDate(typed) : value;
 }
 
 int32_t FLValue::ParseTimeText(std::string_view typed, bool commas, FieldType type) {
-  const RDTimeFieldFormatInstance& format = *defaultFormatFor(type).time;
+  const RDTimeFieldFormatInstance format = FLTimeFormatForEntry(*defaultFormatFor(type).time);
   std::string upper = upperText(typed);
   const bool morning = removeWord(upper, format.amString);
   const bool afternoon = !morning && removeWord(upper, format.pmString);

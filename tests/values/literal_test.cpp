@@ -96,6 +96,42 @@ TEST_CASE_FIXTURE(Defaults, "dates for entry have no names and no other calendar
   CHECK(FLValue::DateToText({}) == "YYYY/MM/DD");
 }
 
+TEST_CASE_FIXTURE(Defaults, "whatever the default formats leave out, what is shown for entry is read back") {
+  using Change = void (*)(RDFieldFormat&);
+  const struct {
+    FieldType type;
+    Change change;
+    ValueBytes value;
+    const char* text;
+  } cases[] = {
+      {FieldType::Date, [](auto& f) { f.date.edit().ApplyWindowsPicture("MMMM yyyy"); }, ValueBytes::Of(kDay),
+       "3/5/2001"},
+      {FieldType::Date, [](auto& f) { f.date.edit().ApplyWindowsPicture("MMMM d, yyyy"); },
+       ValueBytes::Of(kDay), "3/5/2001"},
+      {FieldType::DateTime, [](auto& f) { f.date.edit().ApplyWindowsPicture("d. MMM"); }, moment(kDay, kTime),
+       "3/5/2001  9:05:07AM"},
+      {FieldType::Time, [](auto& f) { f.time.edit().amString = f.time.edit().pmString = ""; },
+       ValueBytes::Of(clockTime(21, 0, 9)), "21:00:09"},
+      {FieldType::Time, [](auto& f) { f.time.edit().minuteType = vrNoMinute; },
+       ValueBytes::Of(clockTime(21, 30, 0)), " 9:30:00PM"},
+      {FieldType::Number, [](auto& f) { f.number.edit().negativeType = vrNotNegative; }, amount(-500),
+       "-500.00"},
+      {FieldType::Number, [](auto& f) { f.number.edit().displayReverseSign = true; }, amount(-500),
+       "-500.00"},
+      {FieldType::Number, [](auto& f) { f.number.edit().thousandSymbol = "."; }, amount(1234.5), "1234.50"},
+      {FieldType::Int32s, [](auto& f) { f.number.edit().negativeType = vrNotNegative; },
+       ValueBytes::Of<int32_t>(-1234), "-1,234"},
+  };
+  for (auto& c : cases) {
+    const Defaults defaults;
+    change(c.type, c.change);
+    const std::string text = FLValue::ToFormulaText(c.type, c.value.data(), true);
+    CHECK(text == c.text);
+    bool ok = false;
+    CHECK_MESSAGE((FLValue::FromText(c.type, text, &ok) == c.value && ok), text);
+  }
+}
+
 TEST_CASE("pictures for entry follow the region") {
   const struct {
     const char* region;
@@ -162,6 +198,7 @@ TEST_CASE_FIXTURE(Defaults, "typed texts become values") {
       {FieldType::Boolean, "perhaps", ValueBytes::Of<int16_t>(-1), false},
       {FieldType::Date, " 3/5/2001 ", ValueBytes::Of(kDay), true},
       {FieldType::Date, "CDate (2001, 03, 05)", ValueBytes::Of(kDay), true},
+      {FieldType::Date, "2001-03-05", ValueBytes::Of(kDay), true},
       {FieldType::Date, "1/2/99", ValueBytes::Of(kNoDate), false},
       {FieldType::Date, "1/2/02001", ValueBytes::Of(kNoDate), false},
       {FieldType::Date, "2/30/2001", ValueBytes::Of(kNoDate), false},
@@ -172,7 +209,8 @@ TEST_CASE_FIXTURE(Defaults, "typed texts become values") {
       {FieldType::Time, "Time (9, 05, 07)", ValueBytes::Of(kTime), true},
       {FieldType::Time, "noon", ValueBytes::Of(kNoTime), false},
       {FieldType::DateTime, "DateTime (2001, 3, 5, 9, 5, 7)", moment(kDay, kTime), true},
-      {FieldType::DateTime, "3/5/2001", moment(kDay, kNoTime), false},
+      {FieldType::DateTime, "3/5/2001", moment(kDay, 0), true},
+      {FieldType::DateTime, "3/2001", moment(kNoDate, kNoTime), false},
       {FieldType::String, " as it is ", ValueBytes::OfText(" as it is "), true},
       {FieldType::Blob, "x", {}, false},
   };

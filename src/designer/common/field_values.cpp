@@ -111,8 +111,9 @@ class ReadingLimit {
 // ---- What is no value of the database
 
 bool takesValuesOf(const RDPromptingVarFieldDefinition& parameter, const RDFieldDefinition& field) {
-  return parameter.GetValueType() == field.GetValueType() ||
-         (parameter.GetValueType() == FieldType::Number && field.IsNumeric());
+  const FieldType type = parameter.GetValueType();
+  return type == field.GetValueType() || (type == FieldType::Number && field.IsNumeric()) ||
+         (type == FieldType::Date && field.GetValueType() == FieldType::DateTime);
 }
 
 void addParameters(const RDFieldDefinition& field, bool severalValues, BrowsedValues& values) {

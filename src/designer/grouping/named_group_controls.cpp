@@ -6,7 +6,7 @@
 #include "report/fields/field_definition.h"
 #include "text_ids.h"
 #include "values/literal.h"
-#include "values/typed_text.h"
+#include "values/typed_condition.h"
 
 namespace vr {
 
@@ -43,9 +43,8 @@ void NamedGroupControls::AddTypedValue() {
   const std::string typed = value_.GetWindowText();
   value_.SetWindowText("");
   if (!field_) return;
-  FieldType type = field_->GetValueType();
-  if (IsStringOrMemoType(type)) return addValue(typed, typed);
-  if (IsIntegerType(type)) type = FieldType::Number;
+  if (IsStringOrMemoType(field_->GetValueType())) return addValue(typed, typed);
+  const FieldType type = TypeOfConditionText(field_->GetValueType(), typed);
   bool understood = false;
   const ValueBytes value = FLValue::FromText(type, typed, &understood);
   if (understood) addValue(FLValue::ToFormulaText(type, value.data(), false), typed);

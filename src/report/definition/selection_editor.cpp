@@ -11,7 +11,7 @@
 #include "report/fields/formula_field.h"
 #include "report/fields/summary_field.h"
 #include "values/literal.h"
-#include "values/typed_text.h"
+#include "values/typed_condition.h"
 
 namespace vr {
 namespace {
@@ -249,7 +249,7 @@ FieldValue SelectionEditor::readValue(const RDFieldDefinition& field, const std:
 
   const FieldType type = field.GetValueType();
   if (type == FieldType::String) return {type, ValueBytes::OfText(text)};
-  const FieldType read = IsIntegerType(type) ? FieldType::Number : type;
+  const FieldType read = TypeOfConditionText(type, text);
   bool understood = false;
   ValueBytes value = FLValue::FromText(read, text, &understood);
   if (!understood) return {FieldType::String, ValueBytes::OfText(text), true, true};
@@ -261,9 +261,12 @@ SelectionRangeSet SelectionEditor::readEntry(const ConditionEntry& entry) const 
   RDFieldDefinition& field = GetField(*current_);
   SelectionRangeSet set(&field, entry.kind);
   const bool isPeriod = OperatorOf(entry.kind).operands == Operands::Period;
-  for (const std::string& text : entry.values) {
-    set.values.push_back(isPeriod ? FieldValue{FieldType::String, ValueBytes::OfText(text), true, true}
-                                  : readValue(field, text));
+  for (size_t i = 0; i < entry.values.size(); ++i) {
+    const std::string& text = entry.values[i];
+    const bool isAsLoaded = i < entry_.values.size() && entry_.values[i] == text;  // Others may look like it.
+    set.values.push_back(isPeriod     ? FieldValue{FieldType::String, ValueBytes::OfText(text), true, true}
+                         : isAsLoaded ? *condition_.values[i]
+                                      : readValue(field, text));
     set.values.back()->inclusive = entry.kind != RangeKind::Less && entry.kind != RangeKind::Greater;
   }
   return set;

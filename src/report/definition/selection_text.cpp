@@ -22,9 +22,10 @@ using N = FLNodeKind;
 enum class Accepted : uint8_t { Exact, Single, Any, Several };
 
 bool takesParameter(const RDFieldDefinition& field, const FLField& parameter, Accepted accepted) {
-  const FieldType type = parameter.GetValueType();
-  if (!parameter.IsPromptingVarField() ||
-      (type != field.GetValueType() && !(field.IsNumeric() && IsNumericType(type))))
+  const FieldType type = parameter.GetValueType(), own = field.GetValueType();
+  const bool isDayOfMoments = type == FieldType::Date && own == FieldType::DateTime;
+  if (!parameter.IsPromptingVarField() || (type != own && !(field.IsNumeric() && IsNumericType(type)) &&
+                                           !(isDayOfMoments && accepted != Accepted::Exact)))
     return false;
   const bool several = parameter.AllowsMultipleValues() || parameter.AllowsRangeValues();
   return accepted == Accepted::Any || several == (accepted == Accepted::Several);

@@ -72,15 +72,18 @@ TEST_CASE("The parameters that fit a field come before its values") {
   TestReport report;
   report.addParameter("Least", FieldType::Number);
   report.addParameter("Names", FieldType::String);
+  report.addParameter("Day", FieldType::Date);
   report.addParameter("Range", FieldType::Number, {.discreteValues = false, .rangeValues = true});
   report.addParameter("List", FieldType::Number, {.multipleValues = true});
   const struct {
     const char* field;
     bool severalValues;
     const char* texts;
-  } cases[] = {{"Orders.Quantity", false, "[{?Least}][1][2][3]"},
-               {"Orders.Quantity", true, "[{?Least}][{?Range}][{?List}][1][2][3]"},
-               {"Customers.Country", false, "[{?Names}][Chile][Sweden]"}};
+  } cases[] = {
+      {"Orders.Quantity", false, "[{?Least}][1][2][3]"},
+      {"Orders.Quantity", true, "[{?Least}][{?Range}][{?List}][1][2][3]"},
+      {"Customers.Country", false, "[{?Names}][Chile][Sweden]"},
+      {"Orders.Stamp", false, "[{?Day}][1/15/2001  9:30:00AM][2/20/2001  2:05:30PM][2/28/2001 11:59:59PM]"}};
   for (const auto& c : cases) {
     BrowsedValues values;
     CHECK(ReadFieldValues(report.field(c.field), {.parameters = true, .severalValues = c.severalValues},

@@ -2,6 +2,8 @@
 
 #include <doctest/doctest.h>
 
+#include "report/formats/default_formats.h"
+#include "support/region.h"
 #include "support/test_report.h"
 
 using namespace vr;
@@ -128,6 +130,56 @@ TEST_CASE("A selection that assigns variables is edited as text") {
   CHECK(report.editor->SetText(SelectionEditor::Records, "{Orders.Id} > ") != 0);
   CHECK(report.editor->SetText(SelectionEditor::Records, "{Orders.Id} > 2") == 0);
   CHECK(textOfEntry(report.editor->GetEntry()) == "4 2");
+}
+
+TEST_CASE("Dates of a selection keep their days where new date fields show none") {
+  const UserRegion region("en_US");
+  RDDefaultFieldFormats::ReleaseInstance();
+  RDFieldFormat march = *RDDefaultFieldFormats::GetInstance().GetFormatForValueType(FieldType::Date);
+  march.date.edit().ApplyWindowsPicture("MMMM yyyy");
+  RDDefaultFieldFormats::GetInstance().StoreDefault(march, FieldType::Date);
+  const struct {
+    const char* before;
+    std::vector<std::string> values;
+    const char* after;
+  } cases[] = {
+      {"{Orders.Date} in [Date (2001, 3, 5), Date (2001, 3, 20)]",
+       {"3/5/2001", "3/20/2001", "4/1/2001"},
+       "{Orders.Date} in [Date (2001, 03, 05), Date (2001, 03, 20), Date (2001, 04, 01)]"},
+      {"{Orders.Date} in Date (2001, 3, 1) to Date (2001, 3, 31)",
+       {"2/1/2001", "3/31/2001"},
+       "{Orders.Date} in Date (2001, 02, 01) to Date (2001, 03, 31)"},
+  };
+  for (const auto& test : cases) {
+    EditedSelection report(test.before);
+    Entry entry = report.show("Orders.Date");
+    entry.values = test.values;
+    CHECK(report.editor->Save(entry) == 0);
+    CHECK(report.records() == test.after);
+  }
+  RDDefaultFieldFormats::ReleaseInstance();
+}
+
+TEST_CASE("A day that is compared with moments stands for all of it") {
+  const struct {
+    Entry entry;
+    const char* formula;
+  } cases[] = {
+      {{RangeKind::Equal, {"2/28/2001"}}, "{Orders.Stamp} = Date (2001, 02, 28)"},
+      {{RangeKind::GreaterOrEqual, {"2/28/2001"}}, "{Orders.Stamp} >= Date (2001, 02, 28)"},
+      {{RangeKind::Between, {"2/1/2001", "2/28/2001"}},
+       "{Orders.Stamp} in Date (2001, 02, 01) to Date (2001, 02, 28)"},
+      {{RangeKind::Less, {"2/28/2001 9:30:00AM"}}, "{Orders.Stamp} < DateTime (2001, 02, 28, 09, 30, 00)"},
+      {{RangeKind::GreaterOrEqual, {"{?Since}"}}, "{Orders.Stamp} >= {?Since}"},
+  };
+  for (const auto& test : cases) {
+    EditedSelection report("");
+    report.addParameter("Since", FieldType::Date);
+    report.show("Orders.Stamp");
+    CHECK(report.editor->Save(test.entry) == 0);
+    CHECK(report.records() == test.formula);
+    CHECK(textOfEntry(report.editor->GetEntry()).starts_with(std::to_string(int(test.entry.kind))));
+  }
 }
 
 TEST_CASE("The report does not change while its selections are edited") {

@@ -51,7 +51,8 @@ TEST_CASE("Texts that are values of a parameter's type") {
       {FieldType::Time, "12:30:00", true},
       {FieldType::Time, "noon", false},
       {FieldType::DateTime, "2/29/2000 12:30:00", true},
-      {FieldType::DateTime, "2/29/2000", false},
+      {FieldType::DateTime, "2/29/2000", true},
+      {FieldType::DateTime, "2/30/2000", false},
       {FieldType::String, "", true},
       {FieldType::Blob, "x", false},
   };
