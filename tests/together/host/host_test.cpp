@@ -3,24 +3,11 @@
 #include <filesystem>
 
 #include "host_reports.h"
-#include "platform/window/script.h"
 #include "random_host.h"
 #include "slow_clock.h"
 #include "support/folder.h"
 
 using namespace vr;
-
-namespace {
-
-// Nobody sits there: questions are cancelled.
-struct NobodyAnswers {
-  NobodyAnswers() {
-    DialogScript::whenUnexpected([](CDialog&) {});
-  }
-  ~NobodyAnswers() { static_cast<void>(DialogScript::failures()); }
-};
-
-}  // namespace
 
 TEST_CASE("Each call does its work or is refused, whatever runs at that moment") {
   uint32_t first = 1, last = 5;
@@ -36,7 +23,7 @@ TEST_CASE("Each call does its work or is refused, whatever runs at that moment")
     const std::filesystem::path own = folder / "host";
     std::filesystem::create_directory(own);
     std::filesystem::current_path(own);
-    const NobodyAnswers quiet;
+    setenv("HOME", own.c_str(), 1);  // where dialogs propose to put files
     RandomHost host(application, seed, asked);
     host.Run(12);
     CHECK(host.GetUnclear() == "");

@@ -16,6 +16,7 @@
 #include "client/SubreportObject.h"
 #include "host_reports.h"
 #include "platform/com/safe_array.h"
+#include "platform/window/script.h"
 
 namespace vr {
 
@@ -59,8 +60,13 @@ intptr_t RandomHost::Timer::OnMessage(const Msg& m) {
 }
 
 RandomHost::RandomHost(Application application, uint32_t seed, bool tells)
-    : application_(std::move(application)), chance_(seed), tells_(tells) {}
-RandomHost::~RandomHost() = default;
+    : application_(std::move(application)), chance_(seed), tells_(tells) {
+  DialogScript::whenUnexpected([this](CDialog& dialog) { answer(dialog); });
+}
+RandomHost::~RandomHost() {
+  for (Shown& shown : shown_) shown = {};
+  static_cast<void>(DialogScript::failures());  // Message boxes were cancelled, too.
+}
 
 void RandomHost::Run(int runs) {
   for (Shown& shown : shown_) make("open", [&] { open(shown); });
@@ -79,6 +85,12 @@ void RandomHost::meanwhile(const char* from, uint32_t chance) {
   tell(from + std::string(":"));
   if (chance_.oneIn(2)) return make("call", [this] { callAnything(); });
   make(depth_ < kDeepest && chance_.oneIn(4) ? chance_.any(kRuns) : chance_.any(kMoments));
+}
+
+void RandomHost::answer(CDialog& dialog) {
+  tell("dialog " + std::to_string(dialog.templateId()));
+  meanwhile("dialog", 3);
+  if (chance_.oneIn(2)) DialogScript(dialog.templateId()).press(IDOK).run(dialog);
 }
 
 // ---- What

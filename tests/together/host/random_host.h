@@ -49,6 +49,7 @@ class RandomHost {
   void make(const Action&);
   void meanwhile(const char* from, uint32_t chance);  // one time in so many
   void tell(const std::string&) const;
+  void answer(CDialog&);  // sometimes as someone who agrees with it; else it is cancelled
   Shown& any() { return shown_[chance_.below(std::size(shown_))]; }
   client::Report anyReport();  // also a subreport
   std::shared_ptr<client::PageSource> anyPages();
