@@ -52,7 +52,8 @@ QWidget* continueTabOrder(QWidget* after, QWidget* all) {
   return stops.empty() ? nullptr : stops[0];
 }
 
-DialogPlaces::DialogPlaces(QWidget& dialog, DialogTemplate form) : dialog_(dialog), form_(std::move(form)) {
+DialogPlaces::DialogPlaces(QWidget& dialog, DialogTemplate form)
+    : dialog_(dialog), form_(std::move(form)), scroller_(dialog) {
   QFontMetricsF metrics(dialog.font());
   // Dialog units are defined by the average over the letters.
   unitX_ = metrics.horizontalAdvance(u"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz"_qs) / 52 / 4;
@@ -136,6 +137,7 @@ void DialogPlaces::followSize() {
 
 // Controls that the program has moved stay where they are.
 void DialogPlaces::place(const DialogLayout& found) {
+  const DialogScroller::Unscrolled asPlaced(scroller_);
   for (size_t i = 0; i < controls_.size(); ++i) {
     Rect to = pixels(found.controls[i]);
     if (form_.controls[i].style & StyleSquare) to.right = to.left + to.height();

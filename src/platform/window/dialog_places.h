@@ -1,6 +1,7 @@
 // Keeps the controls of an open dialog where the rules of its template put them. For the files of this
 // folder.
 #pragma once
+#include "platform/window/dialog_scroller.h"
 #include "platform/window/internal.h"
 
 namespace vr {
@@ -47,6 +48,7 @@ class DialogPlaces {
   std::vector<Control> controls_;
   double unitX_, unitY_;  // pixels of a dialog unit
   Size given_;            // the size that the layout gave the dialog last, in units
+  DialogScroller scroller_;
 };
 
 }  // namespace vr

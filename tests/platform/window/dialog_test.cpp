@@ -138,6 +138,33 @@ dialog 100 "Grow" 150x100 resizable
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("a dialog that is larger than the screen shows what has room, and scrolls") {
+  useDialogs(R"(
+dialog 100 "Large"
+  edit 101 w100
+  list 102 h900
+  right button 1 "OK")");
+  const auto isSeen = [](CDialog& f, uint16_t id) {
+    const Rect place = f.GetDlgItem(id)->GetWindowRectInParent();
+    return place.top >= 0 && place.bottom <= f.GetClientRect().height();
+  };
+  CDialog d(100);
+  DialogScript(100)
+      .expect([&](CDialog& f) {
+        CHECK(f.GetWindowRect().height() <= GetSystemMetrics(SM_CYFULLSCREEN));
+        CHECK(isSeen(f, 101));
+        CHECK(!isSeen(f, 1));
+        for (uint16_t id : {1, 101, 1}) {
+          f.GetDlgItem(id)->SetFocus();
+          CHECK(isSeen(f, id));
+        }
+        return true;
+      })
+      .press(IDOK)
+      .queue();
+  CHECK(d.DoModal() == IDOK);
+}
+
 TEST_CASE("a script tells what went wrong, and leaves no dialog open") {
   useTestDialogs();
   struct Case {
