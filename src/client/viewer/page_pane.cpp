@@ -1,12 +1,14 @@
 #include "client/viewer/page_pane.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "client/viewer/page_source.h"
 #include "platform/base/units.h"
 #include "platform/draw/bitmap.h"
-#include "platform/draw/dc.h"
+#include "platform/draw/target.h"
 #include "platform/window/application.h"
+#include "platform/window/screen_pixels.h"
 #include "platform/window/scroll.h"
 
 namespace vr::client {
@@ -14,8 +16,8 @@ namespace {
 
 constexpr Color kMarkColour = rgb(255, 225, 80);
 
-int32_t toPixels(int32_t twips, int dotsPerInch) {
-  return int32_t((int64_t(twips) * dotsPerInch + kTwipsPerInch / 2) / kTwipsPerInch);
+int32_t toPixels(int32_t twips, double dotsPerInch) {
+  return int32_t(std::floor(twips * dotsPerInch / kTwipsPerInch + 0.5));
 }
 int32_t toTwips(int32_t pixels, int dotsPerInch) {
   return int32_t(int64_t(pixels) * kTwipsPerInch / dotsPerInch);
@@ -44,15 +46,17 @@ Size sheetOf(const PageContent& page) {
 
 }  // namespace
 
-std::shared_ptr<Bitmap> PictureOf(const PageContent& page, int dotsPerInch) {
-  const auto pixels = [&](int32_t twips) {
-    return toPixels(twips, dotsPerInch);
-  };
+// A device context counts in whole dots: a fraction stretches them.
+std::shared_ptr<Bitmap> PictureOf(const PageContent& page, double dotsPerInch) {
   const Size sheet = sheetOf(page);
-  auto picture = std::make_shared<Bitmap>(std::max(pixels(sheet.cx), 1), std::max(pixels(sheet.cy), 1));
-  picture->dpiX = picture->dpiY = dotsPerInch;
-  CDC dc = CDC::onBitmap(picture);
-  dc.SetViewportOrg({pixels(page.leftMargin), pixels(page.topMargin)});
+  auto picture = std::make_shared<Bitmap>(std::max(toPixels(sheet.cx, dotsPerInch), 1),
+                                          std::max(toPixels(sheet.cy, dotsPerInch), 1));
+  const int dots = std::max(int(std::lround(dotsPerInch)), 1);
+  const double stretch = dotsPerInch / dots;
+  picture->dpiX = picture->dpiY = dots;
+  CDC dc(bitmapTarget(picture, {toPixels(sheet.cx, dots), toPixels(sheet.cy, dots)},
+                      {stretch, 0, 0, stretch, 0, 0}));
+  dc.SetViewportOrg({toPixels(page.leftMargin, dots), toPixels(page.topMargin, dots)});
   drawPage(page, dc);
   return picture;
 }
@@ -113,21 +117,37 @@ int PagePane::fittingZoom() const {
 
 // The letters stay as they are.
 void PagePane::drawMarks() {
+  const double dots = dotsPerInch() * pictureScale_;
+  const int edge = int(std::lround(pictureScale_));
   CDC dc = CDC::onBitmap(picture_);
   dc.SelectPen({.style = PenStyle::Null});
   dc.SelectBrush({BrushStyle::Solid, kMarkColour});
   dc.SetROP2(R2_MASKPEN);
   for (const Rect& place : marked_)
-    dc.Rectangle({toPixels(page_.leftMargin + place.left, dotsPerInch()) - 1,
-                  toPixels(page_.topMargin + place.top, dotsPerInch()) - 1,
-                  toPixels(page_.leftMargin + place.right, dotsPerInch()) + 2,
-                  toPixels(page_.topMargin + place.bottom, dotsPerInch()) + 2});
+    dc.Rectangle({toPixels(page_.leftMargin + place.left, dots) - edge,
+                  toPixels(page_.topMargin + place.top, dots) - edge,
+                  toPixels(page_.leftMargin + place.right, dots) + edge + 1,
+                  toPixels(page_.topMargin + place.bottom, dots) + edge + 1});
+}
+
+Size PagePane::pictureSize() const {
+  const Size sheet = sheetOf(page_);
+  return {std::max(toPixels(sheet.cx, dotsPerInch()), 1), std::max(toPixels(sheet.cy, dotsPerInch()), 1)};
+}
+
+// As fine as the screen. A large zoom needs that no more, and its memory would be missed.
+void PagePane::drawPicture() {
+  constexpr double kMostFinePixels = 32 << 20;
+  const Size size = pictureSize();
+  screenScale_ = PixelsPerUnit(*this);
+  pictureScale_ = std::max(std::min(screenScale_, std::sqrt(kMostFinePixels / size.cx / size.cy)), 1.0);
+  picture_ = PictureOf(page_, dotsPerInch() * pictureScale_);
+  drawMarks();
 }
 
 void PagePane::draw() {
   if (fitsWindow_) zoom_ = fittingZoom();
-  picture_ = PictureOf(page_, dotsPerInch());
-  drawMarks();
+  drawPicture();
   fit();
   Invalidate();
 }
@@ -138,8 +158,8 @@ void PagePane::fit() {
   if (!picture_ || !*this) return;
   const Rect inside = GetClientRect();
   scroller_.UpdateBarFlags();
-  scroller_.x.range = std::max(picture_->width() + 2 * kGap - inside.width(), 0);
-  scroller_.y.range = std::max(picture_->height() + 2 * kGap - inside.height(), 0);
+  scroller_.x.range = std::max(pictureSize().cx + 2 * kGap - inside.width(), 0);
+  scroller_.y.range = std::max(pictureSize().cy + 2 * kGap - inside.height(), 0);
   scroller_.x.line = scroller_.y.line = toPixels(kTwipsPerInch / 4, dotsPerInch());
   scroller_.ScrollTo(scroller_.x.position, scroller_.y.position);
   scroller_.SetPageSize();
@@ -147,7 +167,7 @@ void PagePane::fit() {
 }
 
 Point PagePane::sheetOrigin() const {
-  const int free = GetClientRect().width() - picture_->width();
+  const int free = GetClientRect().width() - pictureSize().cx;
   return {std::max(free / 2, kGap), kGap};
 }
 
@@ -164,10 +184,13 @@ std::string PagePane::linkAt(Point pixel) const {
 void PagePane::OnPaint(CDC& dc) {
   dc.FillSolidRect(GetClientRect(), GetSysColor(COLOR_APPWORKSPACE));
   if (!picture_) return;
+  if (screenScale_ != PixelsPerUnit(*this)) drawPicture();  // The window has moved to another screen.
   const Point sheet = sheetOrigin();
-  const Rect whole{0, 0, picture_->width(), picture_->height()};
-  dc.DrawBitmap(*picture_, whole.moved({sheet.x - scroller_.x.position, sheet.y - scroller_.y.position}),
-                whole);
+  const Size size = pictureSize();
+  dc.DrawBitmap(
+      *picture_,
+      Rect{0, 0, size.cx, size.cy}.moved({sheet.x - scroller_.x.position, sheet.y - scroller_.y.position}),
+      {0, 0, picture_->width(), picture_->height()});
   scroller_.EndView();
 }
 

@@ -12,7 +12,7 @@
 namespace vr::client {
 
 // The page with its margins, on white paper.
-std::shared_ptr<Bitmap> PictureOf(const PageContent&, int dotsPerInch);
+std::shared_ptr<Bitmap> PictureOf(const PageContent&, double dotsPerInch);
 
 class PagePane : public CWnd {
  public:
@@ -44,13 +44,17 @@ class PagePane : public CWnd {
   Point placeAt(Point pixel) const;
   std::string linkAt(Point pixel) const;
   int fittingZoom() const;
+  Size pictureSize() const;
   void draw();
+  void drawPicture();
   void drawMarks();
   void fit();
 
   static constexpr int kScreenDots = 96, kGap = 12;  // The gap lies around the page.
   PageContent page_;
   std::shared_ptr<Bitmap> picture_;
+  double screenScale_ = 1,
+         pictureScale_ = 1;  // Pixels a unit, of the screen for which it was drawn and its own.
   std::vector<Rect> marked_;
   int zoom_ = 100;
   int16_t startingZoom_ = 0;  // of the page that decided

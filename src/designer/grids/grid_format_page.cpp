@@ -1,9 +1,12 @@
 #include "designer/grids/grid_format_page.h"
 
+#include <cmath>
+
 #include "designer/grids/grid_style_sample.h"
 #include "framework/app/message.h"
 #include "platform/window/controls.h"
 #include "platform/window/message_box.h"
+#include "platform/window/screen_pixels.h"
 #include "report/definition/report_definition.h"
 #include "text_ids.h"
 
@@ -53,10 +56,15 @@ void VGridFmtPage::UpdateControls() {
 
 void VGridFmtPage::showPreview() {
   const int style = selectedRow(kStyles);
-  const Size room = preview_.GetClientRect().size();
+  const double pixelsPerUnit = PixelsPerUnit(preview_);
+  const auto pixels = [&](int32_t units) {
+    return int32_t(std::lround(units * pixelsPerUnit));
+  };
+  const Rect inside = preview_.GetClientRect();
+  const Size room{pixels(inside.width()), pixels(inside.height())};
   const std::optional<Bitmap>& shown = preview_.GetBitmap();
   if (shown && previewed_ == style && Size{shown->width(), shown->height()} == room) return;
-  const std::shared_ptr<Bitmap> picture = pictureOfGridStyle(style, room);
+  const std::shared_ptr<Bitmap> picture = pictureOfGridStyle(style, room, pixels(96));
   preview_.SetBitmap(picture ? std::optional(*picture) : std::nullopt);
   previewed_ = style;
 }

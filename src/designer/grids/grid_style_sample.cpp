@@ -80,7 +80,7 @@ ErrorCode insertSample(RDReportDocument& document, int style, RDCrossTabObject*&
 
 }  // namespace
 
-std::shared_ptr<Bitmap> pictureOfGridStyle(int style, Size room) {
+std::shared_ptr<Bitmap> pictureOfGridStyle(int style, Size room, int dotsPerInch) {
   const Size inside{room.cx - 2 * kMargin, room.cy - 2 * kMargin};
   if (inside.cx <= 0 || inside.cy <= 0) return nullptr;
   const Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
@@ -88,6 +88,7 @@ std::shared_ptr<Bitmap> pictureOfGridStyle(int style, Size room) {
   if (!document->OnNewDocument() || insertSample(*document, style, sample)) return nullptr;
 
   auto picture = std::make_shared<Bitmap>(room.cx, room.cy);
+  picture->dpiX = picture->dpiY = dotsPerInch;
   CDC dc = CDC::onBitmap(picture);
   QMDrawContext context(dc);
   const Size whole = sample->GetFullRect().size(), needed = context.TwipsSizeToDevice(whole);

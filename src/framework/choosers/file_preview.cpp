@@ -9,6 +9,7 @@
 //   the metafile
 #include "framework/choosers/file_preview.h"
 
+#include <cmath>
 #include <filesystem>
 
 #include "framework/app/message.h"
@@ -17,12 +18,14 @@
 #include "platform/draw/metafile.h"
 #include "platform/storage/storage.h"
 #include "platform/window/application.h"
+#include "platform/window/screen_pixels.h"
 #include "text_ids.h"
 
 namespace vr {
 namespace {
 
 constexpr uint16_t kUnnamedPart = 0xFFFF;
+constexpr int32_t kScreenDots = 96;  // an inch, where a pixel is a unit
 constexpr std::string_view kMetafileThumbnail{"\xFF\xFF\xFF\xFF\3\0\0\0", 8};
 constexpr size_t kWidthAt = 10, kHeightAt = 12, kMetafileAt = 16;
 
@@ -54,7 +57,7 @@ Size fitted(Size picture, Size room) {
   return {room.cx, std::max(MulDiv(room.cx, picture.cy, picture.cx), 1)};
 }
 
-std::optional<Bitmap> drawThumbnail(std::string_view stored, Size room) {
+std::optional<Bitmap> drawThumbnail(std::string_view stored, Size room, double pixelsPerUnit) {
   if (stored.size() <= kMetafileAt || !stored.starts_with(kMetafileThumbnail)) return {};
   auto wordAt = [&](size_t at) {
     return int16_t(uint8_t(stored[at]) | uint8_t(stored[at + 1]) << 8);
@@ -62,8 +65,12 @@ std::optional<Bitmap> drawThumbnail(std::string_view stored, Size room) {
   const Size extent{wordAt(kWidthAt), wordAt(kHeightAt)};
   const std::optional<Metafile> metafile = Metafile::read(stored.substr(kMetafileAt), extent);
   if (!metafile) return {};
-  const Size size = fitted(extent, {std::max(room.cx, 1), std::max(room.cy, 1)});
+  const auto pixels = [&](int32_t units) {
+    return std::max(int32_t(std::lround(units * pixelsPerUnit)), 1);
+  };
+  const Size size = fitted(extent, {pixels(room.cx), pixels(room.cy)});
   auto paper = std::make_shared<Bitmap>(size.cx, size.cy);
+  paper->dpiX = paper->dpiY = pixels(kScreenDots);
   CDC::onBitmap(paper).PlayMetafile(*metafile, {0, 0, size.cx, size.cy});
   return std::move(*paper);
 }
@@ -84,8 +91,10 @@ void QMPreviewPicture::OnPaint(CDC& dc) {
   dc.FillSolidRect(room, GetSysColor(COLOR_BTNFACE));
   if (!bitmap_) return;
   const Rect all{0, 0, bitmap_->width(), bitmap_->height()};
-  dc.DrawBitmap(*bitmap_, all.moved({(room.width() - all.width()) / 2, (room.height() - all.height()) / 2}),
-                all);
+  const Rect shown{0, 0, MulDiv(all.right, kScreenDots, bitmap_->dpiX),
+                   MulDiv(all.bottom, kScreenDots, bitmap_->dpiY)};
+  dc.DrawBitmap(*bitmap_,
+                shown.moved({(room.width() - shown.width()) / 2, (room.height() - shown.height()) / 2}), all);
 }
 
 // ---- The pane
@@ -141,7 +150,7 @@ void QMFilePreview::refresh() {
 }
 
 void QMFilePreview::showThumbnail() {
-  picture_.SetBitmap(drawThumbnail(thumbnail_, inside().size()));
+  picture_.SetBitmap(drawThumbnail(thumbnail_, inside().size(), PixelsPerUnit(*this)));
   picture_.ShowWindow(picture_.GetBitmap() ? SW_SHOWNA : SW_HIDE);
 }
 

@@ -8,7 +8,7 @@
 
 namespace vr {
 
-// Shows a picture in its middle.
+// Shows a picture in its middle. One with more dots an inch than 96 is made for a fine screen.
 class QMPreviewPicture : public CWnd {
  public:
   using CWnd::Create;

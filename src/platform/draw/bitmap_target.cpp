@@ -52,10 +52,15 @@ class BitmapTarget : public DrawTarget {
     info_.size = {bitmap_->width(), bitmap_->height()};
     BitmapTarget::setClip(nullptr);
   }
+  BitmapTarget(std::shared_ptr<Bitmap> bitmap, Size size, const Transform& toPixels)
+      : BitmapTarget(std::move(bitmap)) {
+    info_.size = size;
+    info_.toPixels = toPixels;
+  }
   const DeviceInfo& device() const override { return info_; }
 
   void setClip(const Clip* clip) override {
-    Rect all{0, 0, info_.size.cx, info_.size.cy};
+    const Rect all = everything();
     boxes_ = clip ? intersected(clip->boxes, all) : Boxes{all};
     mask_.clear();
     if (clip && !clip->paths.empty() && !boxes_.empty()) makeMask(clip->paths);
@@ -104,12 +109,13 @@ class BitmapTarget : public DrawTarget {
   void picture(const Bitmap&, Rect from, const Transform& to, uint32_t operation) override;
 
   std::optional<Color> pixel(Point p) const override {
-    if (!Rect{0, 0, info_.size.cx, info_.size.cy}.contains(p)) return {};
+    if (!everything().contains(p)) return {};
     uint32_t c = bitmap_->row(p.y)[p.x];
     return rgb(uint8_t(c >> 16), uint8_t(c >> 8), uint8_t(c));
   }
 
  private:
+  Rect everything() const { return {0, 0, bitmap_->width(), bitmap_->height()}; }
   static bool isWhole(const RectF& r) {
     return r.left == std::floor(r.left) && r.top == std::floor(r.top) && r.right == std::floor(r.right) &&
            r.bottom == std::floor(r.bottom);
@@ -177,7 +183,7 @@ class BitmapTarget : public DrawTarget {
   }
 
   void makeMask(const std::vector<Path>& paths) {
-    Rect all{0, 0, info_.size.cx, info_.size.cy};
+    const Rect all = everything();
     mask_.assign(size_t(all.right) * size_t(all.bottom), 255);
     for (const Path& path : paths) {
       std::vector<uint8_t> inside(mask_.size());
@@ -192,7 +198,8 @@ class BitmapTarget : public DrawTarget {
     }
   }
   uint32_t visible(int y, int x, uint32_t coverage) const {
-    return mask_.empty() ? coverage : coverage * mask_[size_t(y) * size_t(info_.size.cx) + size_t(x)] / 255;
+    return mask_.empty() ? coverage
+                         : coverage * mask_[size_t(y) * size_t(bitmap_->width()) + size_t(x)] / 255;
   }
 
   template <class Draw>
@@ -241,18 +248,21 @@ class BitmapTarget : public DrawTarget {
 };
 
 // Reads a picture where a pixel of the target falls: the nearest pixel, or the average of those that one
-// covers.
+// covers. On a fine screen a pixel between two of an enlarged picture is a mixture of both.
 class Sampler {
  public:
-  Sampler(const Bitmap& bitmap, const Rect& from, const Transform& to) : bitmap_(bitmap), from_(from) {
+  Sampler(const Bitmap& bitmap, const Rect& from, const Transform& to, bool isFine)
+      : bitmap_(bitmap), from_(from) {
     Transform unit = to.inverse();
     back_ =
         unit.then({double(from.width()), 0, 0, double(from.height()), double(from.left), double(from.top)});
     stepX_ = std::max(std::abs(back_.a), std::abs(back_.c));
     stepY_ = std::max(std::abs(back_.b), std::abs(back_.d));
+    mixes_ = isFine && stepX_ <= 1 && stepY_ <= 1;
   }
   uint32_t at(int x, int y) const {
     PointF p = back_({x + 0.5, y + 0.5});
+    if (mixes_) return mixedAt(p);
     if (stepX_ <= 1 && stepY_ <= 1) return bitmap_.row(row(p.y))[column(p.x)];
     int left = column(p.x - stepX_ / 2), right = column(p.x + stepX_ / 2 - 1e-6);
     int top = row(p.y - stepY_ / 2), bottom = row(p.y + stepY_ / 2 - 1e-6);
@@ -270,6 +280,31 @@ class Sampler {
   }
 
  private:
+  // The square that the target's pixel covers reaches over one edge between the picture's at most.
+  uint32_t mixedAt(PointF p) const {
+    const double left = p.x - stepX_ / 2, right = p.x + stepX_ / 2, top = p.y - stepY_ / 2,
+                 bottom = p.y + stepY_ / 2;
+    const double edgeX = std::clamp(std::floor(right), left, right),
+                 edgeY = std::clamp(std::floor(bottom), top, bottom);
+    const struct {
+      double x, y, share;
+    } parts[] = {{left, top, (edgeX - left) * (edgeY - top)},
+                 {right, top, (right - edgeX) * (edgeY - top)},
+                 {left, bottom, (edgeX - left) * (bottom - edgeY)},
+                 {right, bottom, (right - edgeX) * (bottom - edgeY)}};
+    double alpha = 0, colors[3] = {}, whole = stepX_ * stepY_;
+    for (const auto& part : parts) {
+      const uint32_t c = bitmap_.row(row(part.y))[column(part.x)];
+      const double opaque = part.share * (c >> 24);
+      alpha += opaque;
+      for (int i = 0; i < 3; ++i) colors[i] += opaque * (c >> (8 * i) & 0xFF);
+    }
+    if (alpha <= 0) return 0;
+    uint32_t result = uint32_t(std::min(alpha / whole + 0.5, 255.0)) << 24;
+    for (int i = 0; i < 3; ++i) result |= uint32_t(std::min(colors[i] / alpha + 0.5, 255.0)) << (8 * i);
+    return result;
+  }
+
   static constexpr int kMostSamples = 16;
   int column(double x) const { return int(limited(std::floor(x), from_.left, from_.right - 1)); }
   int row(double y) const { return int(limited(std::floor(y), from_.top, from_.bottom - 1)); }
@@ -277,6 +312,7 @@ class Sampler {
   Rect from_;
   Transform back_;
   double stepX_, stepY_;
+  bool mixes_;
 };
 
 void BitmapTarget::picture(const Bitmap& picture, Rect from, const Transform& to, uint32_t operation) {
@@ -291,7 +327,7 @@ void BitmapTarget::picture(const Bitmap& picture, Rect from, const Transform& to
   Path unit, area;
   unit.addRect({0, 0, 1, 1});
   area.add(unit, to);
-  Sampler sampler(picture, from, to);
+  Sampler sampler(picture, from, to, !(info_.toPixels == Transform{}));
   for (const Rect& box : intersected(boxes_, outwards(area.bounds()))) {
     Raster raster(box);
     raster.add(area);
@@ -313,8 +349,24 @@ void BitmapTarget::picture(const Bitmap& picture, Rect from, const Transform& to
 
 }  // namespace
 
+Bitmap enlarged(const Bitmap& picture, double times) {
+  const auto pixels = [&](int side) {
+    return std::max(int(std::floor(side * times + 0.5)), 1);
+  };
+  Bitmap result(pixels(picture.width()), pixels(picture.height()));
+  const Sampler sampler(picture, {0, 0, picture.width(), picture.height()},
+                        {double(result.width()), 0, 0, double(result.height()), 0, 0}, true);
+  for (int y = 0; y < result.height(); ++y)
+    for (int x = 0; x < result.width(); ++x) result.row(y)[x] = sampler.at(x, y);
+  return result;
+}
+
 std::shared_ptr<DrawTarget> bitmapTarget(std::shared_ptr<Bitmap> bitmap) {
   return std::make_shared<BitmapTarget>(std::move(bitmap));
+}
+std::shared_ptr<DrawTarget> bitmapTarget(std::shared_ptr<Bitmap> bitmap, Size size,
+                                         const Transform& toPixels) {
+  return std::make_shared<BitmapTarget>(std::move(bitmap), size, toPixels);
 }
 
 }  // namespace vr

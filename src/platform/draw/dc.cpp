@@ -45,6 +45,12 @@ int32_t rounded(double v) {
   return int32_t(std::clamp(wholeUnit(v), double(INT32_MIN), double(INT32_MAX)));
 }
 
+// From units to the pixels of a screen, or back. Neighbours stay neighbours.
+Rect placed(const Rect& r, const Transform& to) {
+  const PointF corner = to({double(r.left), double(r.top)}), end = to({double(r.right), double(r.bottom)});
+  return {rounded(corner.x), rounded(corner.y), rounded(end.x), rounded(end.y)};
+}
+
 }  // namespace
 
 std::shared_ptr<DrawTarget> measuringTarget(const DeviceInfo& device) {
@@ -56,6 +62,8 @@ CDC::CDC(std::shared_ptr<DrawTarget> target) : s_(std::make_unique<State>()) {
   s_->target = std::move(target);
   s_->v.dpiX = s_->info.dpiX;
   s_->v.dpiY = s_->info.dpiY;
+  s_->v.place = s_->info.toPixels;
+  s_->mappingChanged();
 }
 
 CDC::CDC(CDC&& other) noexcept : s_(std::move(other.s_)) {
@@ -219,14 +227,16 @@ Transform CDC::SetWorldTransform(const Transform& world) {
   return previous;
 }
 
+Point CDC::State::logical(PointF p) const {
+  if (toDevice.determinant()) p = toDevice.inverse()(p);
+  return {rounded(p.x), rounded(p.y)};
+}
 Point CDC::LPtoDP(Point p) const {
-  PointF d = s_->device(p);
+  PointF d = s_->info.toPixels.inverse()(s_->device(p));
   return {rounded(d.x), rounded(d.y)};
 }
 Point CDC::DPtoLP(Point p) const {
-  if (!s_->toDevice.determinant()) return p;
-  PointF l = s_->toDevice.inverse()({double(p.x), double(p.y)});
-  return {rounded(l.x), rounded(l.y)};
+  return s_->logical(s_->info.toPixels({double(p.x), double(p.y)}));
 }
 
 int CDC::SaveDC() {
@@ -275,7 +285,11 @@ bool CDC::SetWindingFill(bool winding) {
   return std::exchange(s_->v.winding, winding);
 }
 Point CDC::SetBrushOrg(Point p) {
-  return std::exchange(s_->v.brushOrg, p);
+  const Transform& toPixels = s_->info.toPixels;
+  const PointF at = toPixels({double(p.x), double(p.y)});
+  const Point before = std::exchange(s_->v.brushOrg, {rounded(at.x), rounded(at.y)});
+  const PointF units = toPixels.inverse()({double(before.x), double(before.y)});
+  return {rounded(units.x), rounded(units.y)};
 }
 
 // Clipping
@@ -286,8 +300,12 @@ Boxes CDC::State::boxesOf(const Clip* clip) const {
 Rect CDC::State::everything() const {
   constexpr int32_t kFar = 1 << 28;
   if (info.technology == DeviceInfo::Recording) return {-kFar, -kFar, kFar, kFar};
-  return {-info.margin.x, -info.margin.y, std::max(info.size.cx, info.paper.cx),
-          std::max(info.size.cy, info.paper.cy)};
+  return placed({-info.margin.x, -info.margin.y, std::max(info.size.cx, info.paper.cx),
+                 std::max(info.size.cy, info.paper.cy)},
+                info.toPixels);
+}
+Boxes CDC::State::visible() const {
+  return intersected(boxesOf(v.clip.get()), placed({0, 0, info.size.cx, info.size.cy}, info.toPixels));
 }
 void CDC::State::clipTo(Boxes boxes) {
   auto clip = v.clip ? std::make_shared<Clip>(*v.clip) : std::make_shared<Clip>();
@@ -326,17 +344,21 @@ void CDC::IntersectClipPath(const Path& path) {
   s_->v.clip = std::move(clip);
 }
 void CDC::SelectClipRects(const std::vector<Rect>& rects) {
-  s_->v.clip = rects.empty() ? nullptr : std::make_shared<Clip>(Clip{regionOf(rects), {}});
+  std::vector<Rect> pixels;
+  for (const Rect& r : rects) pixels.push_back(placed(r, s_->info.toPixels));
+  s_->v.clip = rects.empty() ? nullptr : std::make_shared<Clip>(Clip{regionOf(pixels), {}});
 }
 std::vector<Rect> CDC::GetClipRects() const {
-  return intersected(s_->boxesOf(s_->v.clip.get()), Rect{0, 0, s_->info.size.cx, s_->info.size.cy});
+  Boxes boxes = s_->visible();
+  for (Rect& box : boxes) box = placed(box, s_->info.toPixels.inverse());
+  return boxes;
 }
 Rect CDC::GetClipBox() const {
-  Rect box = boundsOf(GetClipRects());
+  Rect box = boundsOf(s_->visible());
   return box.empty() ? Rect{} : s_->logical(box);
 }
 bool CDC::RectVisible(Rect r) const {
-  return !intersected(GetClipRects(), wholeUnits(s_->device(r))).empty();
+  return !intersected(s_->visible(), wholeUnits(s_->device(r))).empty();
 }
 
 }  // namespace vr

@@ -49,8 +49,12 @@ Path rectPath(const RectF& r) {
 
 }  // namespace
 
+double CDC::State::unit() const {
+  return std::max(1.0, std::floor(info.toPixels.a + 0.5));
+}
+
 double CDC::State::cell() const {
-  return std::max(1.0, info.dpiX / double(kDotsPerInch));
+  return unit() * std::max(1.0, info.dpiX / double(kDotsPerInch));
 }
 
 Fill CDC::State::fillOf(const Brush& brush) const {
@@ -99,18 +103,19 @@ double CDC::State::penWidth() const {
   constexpr double kWidest = 1e6;
   double width = std::clamp(std::abs(double(v.pen.width)) * scaleX, 0.0, kWidest);
   if (info.technology == DeviceInfo::Recording) return width;
-  return std::max(1.0, info.technology == DeviceInfo::Display ? std::floor(width + 0.5) : width);
+  return std::max(unit(), info.technology == DeviceInfo::Display ? std::floor(width + 0.5) : width);
 }
 
 PointF CDC::State::middle() const {
   if (info.technology == DeviceInfo::Recording) return {};
-  bool even = info.technology == DeviceInfo::Display && int64_t(penWidth()) % 2 == 0;
-  return even ? PointF{} : PointF{0.5, 0.5};
+  const double half = unit() / 2;
+  const bool between = info.technology == DeviceInfo::Display && int64_t(penWidth() - unit()) % 2 != 0;
+  return between ? PointF{half - 0.5, half - 0.5} : PointF{half, half};
 }
 
 // In a recording a unit may become many; there the box counts.
 double CDC::State::lastUnit() const {
-  return info.technology == DeviceInfo::Recording ? 0 : 1;
+  return info.technology == DeviceInfo::Recording ? 0 : unit();
 }
 RectF CDC::State::lineIn(const RectF& box) const {
   PointF m = middle();
@@ -125,7 +130,7 @@ void CDC::State::stroke(const Path& line) {
   s.color = v.pen.color;
   s.width = penWidth();
   s.operation = v.rop2;
-  if (s.width > 1 || info.technology == DeviceInfo::Recording) {
+  if (s.width > unit() || info.technology == DeviceInfo::Recording) {
     s.end = kEnds[int(v.pen.end)];
     s.join = v.pen.style == PenStyle::InsideFrame ? Stroke::Miter : kJoins[int(v.pen.join)];
   } else {
@@ -167,12 +172,12 @@ static void strokeLine(CDC::State& s, const Point* points, size_t count) {
     PointF p = s.device(points[i]);
     return (upright ? s.onUnit(p) : p) + s.middle();
   };
-  auto half = [](PointF from, PointF to) {
+  auto half = [&](PointF from, PointF to) {
     PointF way = to - from;
     double longer = std::max(std::abs(way.x), std::abs(way.y));
-    return longer ? way * (0.5 / longer) : PointF{};
+    return longer ? way * (s.unit() / 2 / longer) : PointF{};
   };
-  bool thin = s.penWidth() <= 1 && s.info.technology != DeviceInfo::Recording;
+  bool thin = s.penWidth() <= s.unit() && s.info.technology != DeviceInfo::Recording;
   Path& path = s.path;
   path.clear();
   path.moveTo(at(0) - (thin ? half(at(0), at(1)) : PointF{}));
@@ -358,17 +363,24 @@ void CDC::DrawDragRect(const Rect* box, Size frame, const Rect* lastBox, Size la
 
 // Pixels
 
+static std::optional<Color> pixelAt(const CDC::State& s, Point p) {
+  const PointF at = CDC::State::wholeUnits(s.device(p));
+  return s.target->pixel({int32_t(std::clamp(at.x, -1e9, 1e9)), int32_t(std::clamp(at.y, -1e9, 1e9))});
+}
+
 Color CDC::SetPixel(Point p, Color color) {
-  Color previous = s_->target->pixel(LPtoDP(p)).value_or(color);
-  PointF at = s_->onUnit(s_->device(p));
+  const Color previous = pixelAt(*s_, p).value_or(color);
+  const Transform& toPixels = s_->info.toPixels;
+  const PointF at = s_->device(p), from = s_->onUnit(at),
+               to = s_->onUnit(at + PointF{toPixels.a, toPixels.d});
   Fill f;
   f.color = color;
-  s_->fill({at.x, at.y, at.x + 1, at.y + 1}, f);
+  s_->fill({from.x, from.y, to.x, to.y}, f);
   return previous;
 }
 Color CDC::GetPixel(Point p) const {
   constexpr Color kNone{0xFFFFFFFF};
-  return s_->target->pixel(LPtoDP(p)).value_or(kNone);
+  return pixelAt(*s_, p).value_or(kNone);
 }
 
 void CDC::DrawBitmap(const Bitmap& bitmap, Rect to, Rect from, uint32_t operation) {
@@ -385,6 +397,10 @@ void CDC::DrawBitmap(const Bitmap& bitmap, Rect to, Rect from, uint32_t operatio
   if (s_->isUpright()) {
     PointF a = s_->onUnit(place({0, 0})), b = s_->onUnit(place({1, 1}));
     place = {b.x - a.x, 0, 0, b.y - a.y, a.x, a.y};
+    // A picture that was made for a fine screen keeps its pixels, wherever its edges are rounded to.
+    const Transform own{double(part.width()), 0, 0, double(part.height()), a.x, a.y};
+    const bool isFine = !(s_->info.toPixels == Transform{});
+    if (isFine && std::abs(place.a - own.a) <= 1 && std::abs(place.d - own.d) <= 1) place = own;
   }
   if (place.determinant()) s_->out().picture(bitmap, part, place, operation);
 }

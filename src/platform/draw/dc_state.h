@@ -1,7 +1,8 @@
 // The inside of a device context, for the files that make it up.
 //
 // A point goes from logical units through the world transform, the mapping mode and, while a metafile plays,
-// the place where it plays, to device units.
+// the place where it plays, to device units. On a fine screen these are its pixels: the last step, from the
+// units that programs know, is part of `place`. A line of one such unit is `unit()` pixels wide.
 #pragma once
 #include "platform/draw/font_catalog.h"
 #include "platform/draw/region.h"
@@ -69,13 +70,16 @@ struct CDC::State {
   }
   static PointF wholeUnits(PointF);
   Rect logical(const Rect& device) const;
+  Point logical(PointF device) const;
   bool isUpright() const { return toDevice.b == 0 && toDevice.c == 0; }
 
   const DeviceFont& font();
+  double unit() const;  // device units that a thin line covers
   double cell() const;  // side of a pattern's cell
   Fill fillOf(const Brush&) const;
   Boxes boxesOf(const Clip*) const;  // null: everything
   Rect everything() const;           // All that can be drawn on.
+  Boxes visible() const;             // All that can be seen, in device units.
   void clipTo(Boxes);
   DrawTarget& out();  // the target, with its clip set
 

@@ -297,7 +297,7 @@ bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_vi
   if (updates) {
     double moved = (v.align & TA_CENTER) == TA_CENTER ? 0 : v.align & TA_RIGHT ? -width : width;
     PointF end = s.device(at) + font.along * moved;
-    s.v.position = DPtoLP({whole(end.x), whole(end.y)});
+    s.v.position = s.logical(PointF{std::floor(end.x + 0.5), std::floor(end.y + 0.5)});
   }
 
   // A band along the text, from one height above the baseline to another.

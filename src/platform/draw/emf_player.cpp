@@ -61,7 +61,7 @@ class EmfPlayer : EmfShapes {
   void setPixel(const Bytes& r) { dc_.SetPixel(pointAt(r, 8), colorAt(r, 16)); }
   void setBrushOrg(const Bytes& r) {
     PointF p = s_.v.place(exact(pointAt(r, 8)));
-    dc_.SetBrushOrg({limited(std::llround(p.x)), limited(std::llround(p.y))});
+    s_.v.brushOrg = {limited(std::llround(p.x)), limited(std::llround(p.y))};
   }
   void setMapMode(const Bytes& r) {
     if (r.u32(8) >= MM_TEXT && r.u32(8) <= MM_ANISOTROPIC) dc_.SetMapMode(int(r.u32(8)));

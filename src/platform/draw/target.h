@@ -8,7 +8,9 @@
 // between units, a line of width 1 runs through their middle. Fractions come up wherever the drawing has
 // them; a screen may round them, a page keeps them.
 //
-// A window needs no target of its own: bitmapTarget draws on pixels that the toolkit then shows.
+// A window needs no target of its own: bitmapTarget draws on pixels that the toolkit then shows. A screen may
+// have several pixels where programs count one unit, or one and a half. CDC sees to that: programs go on in
+// units, and the target gets all coordinates in pixels.
 #pragma once
 #include <memory>
 #include <optional>
@@ -29,6 +31,7 @@ struct DeviceInfo {
   Size paper;    // the whole page of a printer; {} for others
   Point margin;  // where the drawable part begins on the page
   int bitsPerPixel = 32;
+  Transform toPixels;  // from units to the target's own coordinates; only screens have another one
 };
 
 // How an area is painted: solid, or with a pattern of 8 x 8 cells that repeats in both directions.
@@ -115,5 +118,9 @@ struct DrawTarget {
 
 std::shared_ptr<DrawTarget> measuringTarget(const DeviceInfo&);  // takes every drawing and shows none
 std::shared_ptr<DrawTarget> bitmapTarget(std::shared_ptr<Bitmap>);
+// For a screen: `size` units lie on the pixels to which the transform brings them.
+std::shared_ptr<DrawTarget> bitmapTarget(std::shared_ptr<Bitmap>, Size size, const Transform& toPixels);
+// A small picture for a fine screen, for whoever draws it by other means. Its edges stay sharp.
+Bitmap enlarged(const Bitmap&, double times);
 
 }  // namespace vr

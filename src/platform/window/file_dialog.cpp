@@ -42,7 +42,8 @@ std::string text(uint32_t id) {
 template <class Icons>
 CImageList iconsOf(const Icons& icons) {
   CImageList list(Size{16, 16});
-  for (auto i : icons) list.Add(fromQt(QApplication::style()->standardIcon(i).pixmap(16).toImage()));
+  for (auto i : icons)
+    list.Add(fromQt(QApplication::style()->standardIcon(i).pixmap(QSize(16, 16), 1.0).toImage()));
   return list;
 }
 

@@ -96,7 +96,7 @@ class ItemDelegate : public QStyledItemDelegate {
       o->features |= QStyleOptionViewItem::HasDecoration;
       o->icon = QIcon(p);
       o->icon.addPixmap(p, QIcon::Selected);
-      o->decorationSize = p.size();
+      o->decorationSize = p.deviceIndependentSize().toSize();
     }
     o->showDecorationSelected = look.whole;
     if (look.bold) {
@@ -144,11 +144,14 @@ Size ItemViewPeer::pictureSize(const ItemLook& l, bool state) const {
 QPixmap ItemViewPeer::picture(const ItemLook& l) const {
   Size state = pictureSize(l, true), image = pictureSize(l, false);
   int gap = state.cx && image.cx ? kGap : 0;
-  QPixmap both(state.cx + gap + image.cx, std::max(state.cy, image.cy));
-  if (both.isNull()) return both;
+  const QSize size(state.cx + gap + image.cx, std::max(state.cy, image.cy));
+  if (size.isEmpty()) return {};
+  const double scale = view_->devicePixelRatioF();
+  QPixmap both((QSizeF(size) * scale).toSize());
+  both.setDevicePixelRatio(scale);
   both.fill(Qt::transparent);
   QPainter p(&both);
-  QRect box(0, (both.height() - state.cy) / 2, state.cx, state.cy);
+  QRect box(0, (size.height() - state.cy) / 2, state.cx, state.cy);
   if (state.cx && checkBoxes) {
     QStyleOptionViewItem o;
     o.initFrom(view_);
@@ -156,9 +159,10 @@ QPixmap ItemViewPeer::picture(const ItemLook& l) const {
     o.state |= l.stateImage == 2 ? QStyle::State_On : QStyle::State_Off;
     view_->style()->drawPrimitive(QStyle::PE_IndicatorItemViewItemCheck, &o, &p, view_);
   } else if (state.cx) {
-    p.drawImage(box.topLeft(), qt(*stateImages.GetImage(l.stateImage)));
+    p.drawPixmap(box.topLeft(), pixmap(*stateImages.GetImage(l.stateImage)));
   }
-  if (image.cx) p.drawImage(state.cx + gap, (both.height() - image.cy) / 2, qt(*images.GetImage(l.image)));
+  if (image.cx)
+    p.drawPixmap(state.cx + gap, (size.height() - image.cy) / 2, pixmap(*images.GetImage(l.image)));
   return both;
 }
 

@@ -3,21 +3,22 @@
 #include <QPainter>
 #include <QWidget>
 
-#include "platform/draw/bitmap.h"
 #include "platform/draw/dc.h"
 #include "platform/window/internal.h"
+#include "platform/window/pixel_grid.h"
 
 namespace vr {
 
 void drawThrough(Peer& p, QPainter& to, const QRect& box, const std::function<void(CDC&)>& draw) {
   if (box.isEmpty()) return;
-  auto pixels = std::make_shared<Bitmap>(box.width(), box.height());
-  QColor ground = p.widget->palette().color(p.client->backgroundRole());
-  for (int y = 0; y < box.height(); ++y) std::fill_n(pixels->row(y), box.width(), ground.rgba());
-  CDC dc = CDC::onBitmap(pixels);
+  const PixelGrid grid = PixelGrid::of(to, box);
+  const auto pixels = grid.makeBitmap();
+  const QColor ground = p.widget->palette().color(p.client->backgroundRole());
+  for (int y = 0; y < pixels->height(); ++y) std::fill_n(pixels->row(y), pixels->width(), ground.rgba());
+  CDC dc(grid.target(pixels));
   dc.SetViewportOrg({-box.x(), -box.y()});
   draw(dc);
-  to.drawImage(box, qt(*pixels));
+  PixelGrid::show(to, grid.corner, *pixels, {0, 0, pixels->width(), pixels->height()});
 }
 void drawItem(Peer& p, QPainter& to, const QRect& box, DRAWITEMSTRUCT item) {
   drawThrough(p, to, box, [&](CDC& dc) {

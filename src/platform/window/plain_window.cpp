@@ -1,18 +1,20 @@
 // Windows that draw themselves, and drawing on windows outside of their painting.
 //
 // A window keeps its pixels. What is invalid is drawn anew by OnPaint; everything else is only shown again.
-// So a drag's outline can be drawn over the content, and taken away, at any time.
+// So a drag's outline can be drawn over the content, and taken away, at any time. On a screen of another
+// fineness it draws all of them anew.
 #include <QAbstractScrollArea>
 #include <QPaintEvent>
 #include <QPainter>
 #include <QScrollBar>
+#include <cmath>
 
 #include "platform/base/text.h"
 #include "platform/draw/bitmap.h"
-#include "platform/draw/target.h"
 #include "platform/window/client_dc.h"
 #include "platform/window/controls.h"
 #include "platform/window/internal.h"
+#include "platform/window/pixel_grid.h"
 #include "platform/window/scroll.h"
 
 namespace vr {
@@ -40,6 +42,7 @@ class Area : public QAbstractScrollArea {
 
 struct PlainPeer : Peer {
   Hosted<Area>* area;
+  PixelGrid grid;
   std::shared_ptr<Bitmap> pixels;
   QRegion invalid;
 
@@ -84,17 +87,19 @@ struct PlainPeer : Peer {
   }
 
   void makeRoom() {
-    QSize now = client->size().expandedTo({1, 1});
-    if (pixels && pixels->width() == now.width() && pixels->height() == now.height()) return;
-    pixels = std::make_shared<Bitmap>(now.width(), now.height());
-    invalid = QRect(QPoint(0, 0), now);
+    const PixelGrid now = PixelGrid::of(*client);
+    const bool fits = pixels && now.size == grid.size && now.toPixels == grid.toPixels;
+    grid = now;
+    if (fits) return;
+    pixels = grid.makeBitmap();
+    invalid = QRect(QPoint(0, 0), client->size().expandedTo({1, 1}));
   }
 
   void drawInvalid() {
     makeRoom();
     if (invalid.isEmpty()) return;
     QRegion now = std::exchange(invalid, {});
-    CDC dc = CDC::onBitmap(pixels);
+    CDC dc(grid.target(pixels));
     std::vector<Rect> boxes;
     for (const QRect& r : now) boxes.push_back(rectOf(r));
     dc.SelectClipRects(boxes);
@@ -108,7 +113,9 @@ struct PlainPeer : Peer {
         drawInvalid();
         if (!widget) return;
         QPainter p(client);
-        for (const QRect& r : static_cast<QPaintEvent*>(e.toolkit)->region()) p.drawImage(r, qt(*pixels), r);
+        const QPoint corner = PixelGrid::of(p, client->rect()).corner;
+        for (const QRect& r : static_cast<QPaintEvent*>(e.toolkit)->region())
+          PixelGrid::show(p, corner, *pixels, grid.pixels(r));
         return;
       }
       case WM_KEYDOWN:
@@ -128,17 +135,26 @@ struct PlainPeer : Peer {
     return Peer::answer(m);
   }
 
-  void scroll(int dx, int dy) {
-    makeRoom();
-    Bitmap& b = *pixels;
+  void movePixels(int dx, int dy) {
+    const Bitmap& b = *pixels;
     auto moved = std::make_shared<Bitmap>(b.width(), b.height());
     int from = std::max(0, -dx), count = b.width() - std::abs(dx);
     for (int y = 0; y < b.height() && count > 0; ++y)
       if (int to = y + dy; to >= 0 && to < b.height())
         std::copy_n(b.row(y) + from, count, moved->row(to) + std::max(0, dx));
     pixels = moved;
-    QRect all = client->rect();
-    invalid = invalid.translated(dx, dy).united(QRegion(all) - QRegion(all.translated(dx, dy)));
+  }
+
+  void scroll(int dx, int dy) {
+    makeRoom();
+    const QRect all = client->rect();
+    const double x = dx * grid.toPixels.a, y = dy * grid.toPixels.d;
+    if (x == std::floor(x) && y == std::floor(y)) {
+      movePixels(int(x), int(y));
+      invalid = invalid.translated(dx, dy).united(QRegion(all) - QRegion(all.translated(dx, dy)));
+    } else {
+      invalid = all;
+    }
     for (Peer* c : children())
       if (!c->isWindow()) c->widget->move(c->widget->pos() + QPoint(dx, dy));
     client->update();
@@ -162,13 +178,13 @@ SCROLLINFO CWnd::GetScrollInfo(int bar) const {
 }
 
 // Other windows belong to the toolkit: there one can measure, and what is drawn is lost.
-static std::shared_ptr<Bitmap> pixelsOf(Peer* p) {
+static std::shared_ptr<DrawTarget> targetOf(Peer* p) {
   auto* plain = dynamic_cast<PlainPeer*>(p);
-  if (!plain) return std::make_shared<Bitmap>(1, 1);
+  if (!plain) return bitmapTarget(std::make_shared<Bitmap>(1, 1));
   plain->makeRoom();
-  return plain->pixels;
+  return plain->grid.target(plain->pixels);
 }
-CClientDC::CClientDC(CWnd& w) : CDC(bitmapTarget(pixelsOf(Peer::of(&w)))), window_(w.handle()) {}
+CClientDC::CClientDC(CWnd& w) : CDC(targetOf(Peer::of(&w))), window_(w.handle()) {}
 CClientDC::~CClientDC() {
   if (Peer* p = Peer::of(window_)) p->client->update();
 }

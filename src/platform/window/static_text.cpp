@@ -69,10 +69,8 @@ struct StaticPeer : Peer {
   void setText(std::string_view t) override {
     text_ = t;
     if (!isPicture()) return show();
-    const std::string* file = resources().file(kind() == SS_ICON ? FileKind::Icon : FileKind::Picture, t);
-    QPixmap picture;
-    if (file) picture.loadFromData(reinterpret_cast<const uchar*>(file->data()), uint32_t(file->size()));
-    label->setPixmap(picture);
+    const auto picture = LoadBitmap(t, kind() == SS_ICON ? FileKind::Icon : FileKind::Picture);
+    label->setPixmap(picture ? pixmap(*picture) : QPixmap());
   }
   void namesField(QWidget* w) override {
     if (style & SS_NOPREFIX || isPicture()) return;

@@ -1,4 +1,5 @@
 // Values as the toolkit has them.
+#include <QApplication>
 #include <QColor>
 #include <QImage>
 #include <QPixmap>
@@ -6,6 +7,7 @@
 #include <QString>
 
 #include "platform/draw/bitmap.h"
+#include "platform/draw/target.h"
 #include "platform/window/internal.h"
 
 namespace vr {
@@ -32,7 +34,11 @@ QImage qt(const Bitmap& b) {
   return QImage(reinterpret_cast<const uchar*>(b.row(0)), b.width(), b.height(), QImage::Format_ARGB32);
 }
 QPixmap pixmap(const Bitmap& b) {
-  return QPixmap::fromImage(qt(b).copy());
+  const double finest = qApp->devicePixelRatio();
+  if (finest == 1) return QPixmap::fromImage(qt(b).copy());
+  QPixmap fine = QPixmap::fromImage(qt(enlarged(b, finest)).copy());
+  fine.setDevicePixelRatio(finest);
+  return fine;
 }
 Bitmap fromQt(const QImage& i) {
   QImage picture = i.convertToFormat(QImage::Format_ARGB32);
