@@ -76,7 +76,7 @@ void ReportViews::attempt(Work work) {
   if (tabAtWork_) return;
   const MessageWatch watch;
   tabAtWork_ = tabBar_.GetCurSel();
-  deliversPages_ = hasAsked_ = hasStopped_ = false;
+  deliversPages_ = isSearching_ = hasAsked_ = hasStopped_ = false;
   try {
     work();
   } catch (const client::Failure& failure) {
@@ -126,6 +126,8 @@ void ReportViews::showProgress() {
   const std::string records = withSeparators(read) + (read == 1 ? " record" : " records");
   if (isCancelled_)
     onNews("Stopping...");
+  else if (isSearching_ && printed >= read)
+    onNews("Searching. Escape stops it.");
   else if (printed)
     onNews("Making pages: " + withSeparators(printed) + " of " + records + ". Escape stops it.");
   else
@@ -378,6 +380,7 @@ void ReportViews::goToGroup(const std::vector<int32_t>& path) {
 void ReportViews::search() {
   const std::string text = search_.GetWindowText();
   if (text.empty()) return;
+  isSearching_ = true;
   const bool goesOn = text == foundText_;
   if (goesOn && markPlace(foundPlace_ + 1)) return;
   int32_t page = 0;

@@ -106,12 +106,13 @@ class ReportViews {
   vr::GroupTree tree_;            // The data of the tree's items are places in it.
   std::optional<int> tabAtWork_;  // while a request runs, the tab that it is for
   bool deliversPages_ = false;    // to a printer or a file
-  bool hasAsked_ = false;         // a request was made
-  bool isCancelled_ = false;      // the latest one
-  bool hasStopped_ = false;       // before all records were there
-  bool isPartial_ = false;        // So the pages lack some.
-  std::string foundText_;         // on the page that is shown
-  size_t foundPlace_ = 0;         // which of its places there is marked
+  bool isSearching_ = false;
+  bool hasAsked_ = false;     // a request was made
+  bool isCancelled_ = false;  // the latest one
+  bool hasStopped_ = false;   // before all records were there
+  bool isPartial_ = false;    // So the pages lack some.
+  std::string foundText_;     // on the page that is shown
+  size_t foundPlace_ = 0;     // which of its places there is marked
 
   vr::client::PagePane pages_;
   vr::CTabCtrl tabBar_;

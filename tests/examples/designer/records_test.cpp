@@ -135,3 +135,15 @@ TEST_CASE("A period shows the records of another date of printing as soon as tha
   }
   sit(window, script.step("leave", leave()));
 }
+
+TEST_CASE("A refresh is no change of a report that keeps its records") {
+  const TestFolder folder;
+  saveVariedReport(folder.path);
+  DesignWindow window(folder / "varied.rpt");
+  sit(window, steps()
+                  .step("preview", chooseInMenu("View|Preview"))
+                  .step("save", chooseInMenu("File|Save"))
+                  .step("refresh", chooseInMenu("View|Refresh Data"))
+                  .expect([&](CDialog&) { return !window.surface() && !window.file().isChanged(); })
+                  .step("close", closeWindow));
+}
