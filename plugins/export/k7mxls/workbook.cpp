@@ -144,12 +144,13 @@ lxw_format* Workbook::formatForLabel(std::string_view text, uint16_t column, lxw
   return isCut(text, column, room, *look) ? wrapping(format) : format;
 }
 
-// A little more than it takes here, as fonts differ.
+// A little more than it takes here, as fonts differ. Words that are wider than the column are broken.
 int32_t Workbook::heightOf(std::string_view text, int32_t width, const CellLook& look) {
-  constexpr double kUsed = 0.92, kSpare = 1.15;
+  constexpr double kUsed = 0.95, kSpare = 1.15;
   selectFont(look);
   Rect box{0, 0, int32_t(width * kUsed), 0};
-  return int32_t(measuring_.DrawText(text, box, DT_CALCRECT | DT_WORDBREAK | DT_NOPREFIX) * kSpare);
+  return int32_t(measuring_.DrawText(text, box, DT_CALCRECT | DT_WORDBREAK | DT_EDITCONTROL | DT_NOPREFIX) *
+                 kSpare);
 }
 
 // Sheets know the kinds of paper by the same numbers as printers, but fewer.

@@ -126,3 +126,20 @@ TEST_CASE("A picture keeps its height where a text beside it makes the row highe
   // It ends in the row in which it begins. Readers would stretch it to the start of the next one.
   CHECK(drawing.find("<xdr:row>0</xdr:row>", drawing.find("<xdr:to>")) != drawing.npos);
 }
+
+TEST_CASE(
+    "A row has room for all lines of a text, also where a word is wider than the column and is broken") {
+  for (const char* text : {"nnnnnn nnnnnn nnnnnn nnnnnn", "nnnnnnnnnnnnnnnnnnnnnnnnnnn"}) {
+    CAPTURE(std::string(text));
+    const TestFolder folder;
+    Workbook book(folder / "text.xlsx", folder.path);
+    book.widen(0, /*characters=*/7);
+    book.beginRow();
+    book.text(0, text, book.formatOf({.face = "Times New Roman", .height = 200, .wraps = true}));
+    book.finish();
+    const std::string xml = outputOf({"unzip", "-p", folder / "text.xlsx", "xl/worksheets/sheet1.xml"});
+    const size_t height = xml.find("ht=\"");
+    REQUIRE(height != xml.npos);
+    CHECK(std::stod(xml.substr(height + 4)) > 4 * 10);  // points
+  }
+}
