@@ -53,7 +53,8 @@ struct ReportForFiles {
     for (auto& file : std::filesystem::directory_iterator("/proc/self/fd")) {
       std::error_code closed;
       const std::filesystem::path path = std::filesystem::read_symlink(file.path(), closed);
-      if (path.string().starts_with(temporary.path) && path.parent_path() != temporary.path) return true;
+      if (path.string().starts_with(temporary.path + "/") && path.parent_path() != temporary.path)
+        return true;
     }
     return false;
   }

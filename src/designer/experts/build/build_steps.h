@@ -55,6 +55,8 @@ ErrorCode UpdatePreviousGroups(ExpertBuild&);    // Deletes those that are not c
 ErrorCode ApplyCubeSettings(ExpertBuild&);
 // The size of a value of the field, with that many characters if it is a text.
 Size MeasureSampleText(const RDReportDefinition&, const RDFieldDefinition&, uint32_t length);
+// A text may be longer than the sample for which its field has room. It then goes on in further lines.
+void LetLongTextsGrow(const RDSection&, const RDFieldDefinition&);
 ErrorCode BuildStandardLayout(ExpertBuild&);
 // Where a subreport has no page header, the style leaves its headings alone.
 ErrorCode PutHeadingsAboveColumns(ExpertBuild&);

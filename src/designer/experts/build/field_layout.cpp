@@ -105,6 +105,11 @@ Size MeasureSampleText(const RDReportDefinition& report, const RDFieldDefinition
           font->GetMetrics().height};
 }
 
+void LetLongTextsGrow(const RDSection& details, const RDFieldDefinition& field) {
+  if (IsStringOrMemoType(field.GetValueType()) && sampleLengthOf(field) > kLongestText)
+    if (RDFieldObject* object = details.FindFieldObject(field)) object->SetCanGrow(true);
+}
+
 ErrorCode BuildStandardLayout(ExpertBuild& build) {
   constexpr uint32_t kLengthOfNothing = 6;
   FontManager& fonts = *build.report.GetFontManager();
@@ -140,6 +145,7 @@ ErrorCode BuildStandardLayout(ExpertBuild& build) {
             FieldInsertion{
                 .section = details, .rect = {x, y, x + size.cx, y + size.cy}, .font = font->GetKey()})))
       return e;
+    LetLongTextsGrow(details, *field);
     if (hasColumns)
       if (auto e = insertHeading(build, *field, heading, x, {size.cx, headingFont->GetMetrics().height}))
         return e;

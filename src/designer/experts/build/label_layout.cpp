@@ -93,8 +93,10 @@ ErrorCode BuildMailLabelLayout(ExpertBuild& build) {
     return MeasureSampleText(build.report, field, sampleLengthOf(field) + kMoreCharacters);
   };
   const Rect part = printablePart(build.report, build.settings.labelLayout);
-  const auto lines = findLines(fields, size_t(std::max(part.height() / font->GetMetrics().height, 1)),
-                               [&](const RDFieldDefinition& field) { return sizeOf(field).cx; });
+  const auto mostLines = size_t(std::max(part.height() / font->GetMetrics().height, 1));
+  const auto lines =
+      findLines(fields, mostLines, [&](const RDFieldDefinition& field) { return sizeOf(field).cx; });
+  const bool hasSpareLine = lines.size() < mostLines;  // else a second line would take the place of the last
 
   const RDArea& details = build.report.GetDetailArea()->GetHeaderArea();
   for (size_t i = 0; i < lines.size(); ++i) {
@@ -113,6 +115,7 @@ ErrorCode BuildMailLabelLayout(ExpertBuild& build) {
               build.document, field,
               FieldInsertion{.section = *section, .rect = rect, .font = font->GetKey()})))
         return e;
+      if (hasSpareLine) LetLongTextsGrow(*section, field);
     }
     build.report.SetSectionHeight(*section, section->GetMinimumHeight());
   }

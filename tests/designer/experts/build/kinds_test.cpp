@@ -83,6 +83,21 @@ TEST_CASE("A letter has room for whatever its fields hold") {
   CHECK(report.print().find("truly") != std::string::npos);
 }
 
+TEST_CASE("A text that is longer than its field is wide goes on in further lines") {
+  for (const ExpertKind kind : {ExpertKind::Standard, ExpertKind::Form, ExpertKind::MailingLabels}) {
+    CAPTURE(int(kind));
+    ExpertReport report(kind);
+    RDFormulaFieldDefinition* note = nullptr;
+    must(report.definition().GetFieldManager().AddFormulaField("Note", {}, note));
+    note->SetFormulaText("ReplicateString ('thanks ', 30) + 'truly'");
+    report.choose({"Customers.Name"});
+    report.settings().AddField(*note);
+    report.settings().labelLayout = {.width = 4000, .height = 2000};
+    report.build();
+    CHECK(report.print().find("truly") != std::string::npos);
+  }
+}
+
 TEST_CASE("The other experts make their reports, and leave them as they are when they run again") {
   for (const Sample& sample : kSamples) {
     CAPTURE(std::string(sample.name));
