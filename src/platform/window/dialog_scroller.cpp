@@ -59,9 +59,12 @@ void DialogScroller::makeBars() {
     QObject::connect(bar, &QScrollBar::valueChanged, bar, [this] {
       scrollTo({across_->value(), down_->value()});
     });
-  focusFollower_ = QObject::connect(qApp, &QApplication::focusChanged, down_, [this](QWidget*, QWidget* now) {
-    if (now && dialog_.isAncestorOf(now)) show(*now);
-  });
+  // The dialog begins at its top, and nothing moves away from under the mouse.
+  focusFollower_ = QObject::connect(
+      qApp, &QApplication::focusChanged, down_, [this](const QWidget* before, const QWidget* now) {
+        const bool isWithin = before && now && dialog_.isAncestorOf(before) && dialog_.isAncestorOf(now);
+        if (isWithin && QApplication::mouseButtons() == Qt::NoButton) show(*now);
+      });
 }
 
 // Of those that are shown, without scrolling.
