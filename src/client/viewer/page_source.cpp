@@ -99,8 +99,9 @@ std::string PageSource::GetReadingMoment() const {
 }
 
 PageContent PageSource::GetPage(const ReportViewName& view, int32_t number) {
+  const Variant format(int32_t(vrAllowComplexFieldFormatting | kExactPictures));
   const Variant bytes = ask(view, [&](auto& source, int32_t cookie, BSTR group, BSTR subreport) {
-    return source.GetPage(cookie, group, subreport, nullptr, values_, number, kNone);
+    return source.GetPage(cookie, group, subreport, nullptr, values_, number, format);
   });
   PageContent page;
   checkContent(readPage(bytesIn(bytes), page));

@@ -24,4 +24,8 @@ inline std::string subreportText(std::string name, const std::string& group, uin
          std::to_string(place.x) + '-' + std::to_string(place.y);
 }
 
+// A bit beside those of VRValueFormatType, for viewers that draw pages with drawPage: charts and maps come as
+// outlines and texts, and all other pictures in their own resolution, so that they suit every screen and zoom.
+inline constexpr uint32_t kExactPictures = 1 << 16;
+
 }  // namespace vr

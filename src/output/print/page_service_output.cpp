@@ -1,6 +1,7 @@
 // What viewers ask of one page: what lies at a point, and the page as a stream.
 #include "model/enums.h"
 #include "output/content/page_content_stream.h"
+#include "output/content/view_names_api.h"
 #include "output/print/output_target.h"
 #include "report/definition/formatted_report.h"
 #include "report/document/report_document.h"
@@ -85,6 +86,7 @@ ErrorCode PageOutputTarget::writePage(Ref<PFFormattedPage> page, const PFOptionT
 
   PFPageContentStream stream(&file);
   stream.CopyOptions(options);
+  stream.keepsVectors = stream.keepsPictures = options.Get(PageOption::ValueFormats) & kExactPictures;
   if (auto e = page->Save(stream)) return e;
   return stream.Flush();
 }

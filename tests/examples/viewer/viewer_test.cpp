@@ -26,6 +26,7 @@
 #include "output/print/pdf_pages.h"
 #include "output/print/viewed.h"
 #include "platform/draw/bitmap.h"
+#include "platform/draw/metafile.h"
 #include "platform/window/script_run.h"
 #include "platform/window/script_steps.h"
 #include "platform/window/scroll.h"
@@ -574,6 +575,7 @@ TEST_CASE("A double click on a bar of a chart, or on a region of a map, opens th
 
     client::PageSource source(orders.report.get());
     const PageContent page = source.GetPage({}, 1);
+    CHECK(Metafile::read(bytesOf(page.pictures.at(0))));  // sharp at every zoom
     writeLook(*client::PictureOf(page, 96), add == addChart ? "viewer-chart" : "viewer-map");
     std::optional<client::OpenableView> found;
     Point place = page.sections.at(0).rect.topLeft() + kPicture.topLeft();

@@ -9,6 +9,7 @@
 #include "output/formatting/objects/sheet.h"
 #include "output/formatting/subreport/customers.h"
 #include "platform/draw/bitmap.h"
+#include "platform/draw/metafile.h"
 #include "report/definition/formatted_report.h"
 #include "report/objects/drawing_object.h"
 #include "report/text/text_object.h"
@@ -555,6 +556,28 @@ TEST_CASE("A line that fits its field shows its lowest letters wherever it stand
     inked.insert(sum);
   }
   CHECK(inked.size() == 1);
+}
+
+TEST_CASE("A page shows pictures of every form that it may carry") {
+  Bitmap green(8, 4);
+  std::fill_n(green.row(0), 8 * 4, 0xFF00FF00);
+  MetafileRecorder recorder({2540, 1270});
+  recorder.dc().FillSolidRect({0, 0, 96, 48}, rgb(0, 255, 0));
+  const std::pair<const char*, std::string> cases[] = {
+      {"pixels", writeDib(green)}, {"a file", writePng(green)}, {"a drawing", recorder.finish().bytes()}};
+  for (const auto& [form, bytes] : cases) {
+    CAPTURE(form);
+    PageObject object;
+    object.rect = {0, 0, 1440, 720};
+    object.picture = 0;
+    PageContent page;
+    page.pictures = {makeBlock(bytes)};
+    page.sections = {{.rect = object.rect, .objects = {object}}};
+    const auto picture = std::make_shared<Bitmap>(96, 48);
+    CDC dc = CDC::onBitmap(picture);
+    drawPage(page, dc);
+    for (const Point p : {Point{2, 2}, Point{90, 45}}) CHECK(picture->row(p.y)[p.x] == 0xFF00FF00);
+  }
 }
 
 TEST_CASE("The lines of a grid lie over the colours of its cells, as on paper") {
