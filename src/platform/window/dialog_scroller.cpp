@@ -6,6 +6,7 @@
 #include <QWidget>
 
 #include "platform/window/event_filter.h"
+#include "platform/window/internal.h"
 
 namespace vr {
 
@@ -18,9 +19,7 @@ DialogScroller::DialogScroller(QWidget& dialog) : dialog_(dialog) {
 }
 
 // The dialog's widget lives on for a moment, and the focus leaves it then.
-DialogScroller::~DialogScroller() {
-  QObject::disconnect(focusFollower_);
-}
+DialogScroller::~DialogScroller() = default;
 
 void DialogScroller::keepOnScreen() {
   constexpr QSize kUsualFrame(4, 32), kSmallest(160, 120);
@@ -52,37 +51,41 @@ void DialogScroller::keepOnScreen() {
 }
 
 void DialogScroller::makeBars() {
-  margin_ = (dialog_.size() - endOfControls()).expandedTo({0, 0});
+  const Size end = endOfControls();
+  margin_ = {std::max(dialog_.width() - end.cx, 0), std::max(dialog_.height() - end.cy, 0)};
   across_ = new QScrollBar(Qt::Horizontal, &dialog_);
   down_ = new QScrollBar(Qt::Vertical, &dialog_);
-  for (QScrollBar* bar : {across_.data(), down_.data()})
+  for (QScrollBar* bar : {across_, down_})
     QObject::connect(bar, &QScrollBar::valueChanged, bar, [this] {
       scrollTo({across_->value(), down_->value()});
     });
   // The dialog begins at its top, and nothing moves away from under the mouse.
-  focusFollower_ = QObject::connect(
-      qApp, &QApplication::focusChanged, down_, [this](const QWidget* before, const QWidget* now) {
-        const bool isWithin = before && now && dialog_.isAncestorOf(before) && dialog_.isAncestorOf(now);
-        if (isWithin && QApplication::mouseButtons() == Qt::NoButton) show(*now);
-      });
+  focusFollower_ = std::make_unique<QObject>();
+  QObject::connect(qApp, &QApplication::focusChanged, focusFollower_.get(),
+                   [this](const QWidget* before, const QWidget* now) {
+                     const bool isWithin =
+                         before && now && dialog_.isAncestorOf(before) && dialog_.isAncestorOf(now);
+                     if (isWithin && QApplication::mouseButtons() == Qt::NoButton) show(*now);
+                   });
 }
 
 // Of those that are shown, without scrolling.
-QSize DialogScroller::endOfControls() const {
-  QSize end(0, 0);
+Size DialogScroller::endOfControls() const {
+  Size end;
   for (const QObject* child : dialog_.children()) {
     const auto* control = qobject_cast<const QWidget*>(child);
     if (!control || control->isWindow() || control->isHidden() || control == across_ || control == down_)
       continue;
-    const QRect place = control->geometry().translated(place_);
-    end = end.expandedTo({place.x() + place.width(), place.y() + place.height()});
+    const Rect place = rectOf(control->geometry()).moved(place_);
+    end = {std::max(end.cx, place.right), std::max(end.cy, place.bottom)};
   }
   return end;
 }
 
 void DialogScroller::arrangeBars() {
   if (!down_) return;
-  const QSize all = endOfControls() + margin_, inside = dialog_.size();
+  const Size end = endOfControls();
+  const QSize all(end.cx + margin_.cx, end.cy + margin_.cy), inside = dialog_.size();
   const int thick = down_->sizeHint().width();
   bool isHigh = all.height() > inside.height();
   const bool isWide = all.width() > inside.width() - (isHigh ? thick : 0);
@@ -101,17 +104,18 @@ void DialogScroller::arrangeBars() {
   fit(*down_, isHigh, all.height(), seen.height());
 }
 
-void DialogScroller::scrollTo(QPoint place) {
-  const QPoint by = place_ - place;
+void DialogScroller::scrollTo(Point place) {
+  const Point by = place_ - place;
   place_ = place;
   for (QObject* child : dialog_.children())
     if (auto* control = qobject_cast<QWidget*>(child);
         control && !control->isWindow() && control != across_ && control != down_)
-      control->move(control->pos() + by);
+      control->move(control->x() + by.x, control->y() + by.y);
 }
 
 void DialogScroller::show(const QWidget& control) {
-  const QRect place(control.mapTo(&dialog_, QPoint()) + place_, control.size());
+  const QPoint corner = control.mapTo(&dialog_, QPoint(place_.x, place_.y));
+  const QRect place(corner, control.size());
   const auto reach = [](QScrollBar& bar, int from, int to) {
     if (to > bar.value() + bar.pageStep()) bar.setValue(to - bar.pageStep());
     if (from < bar.value()) bar.setValue(from);

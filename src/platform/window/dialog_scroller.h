@@ -2,11 +2,11 @@
 //
 // Its controls move then, as in every window that scrolls. The one with the focus comes into sight.
 #pragma once
-#include <QMetaObject>
-#include <QPoint>
-#include <QPointer>
-#include <QSize>
+#include <memory>
 
+#include "platform/base/types.h"
+
+class QObject;
 class QScrollBar;
 class QWidget;
 
@@ -26,22 +26,22 @@ class DialogScroller {
 
    private:
     DialogScroller& scroller_;
-    const QPoint place_;
+    const Point place_;
   };
 
  private:
   void keepOnScreen();
   void makeBars();
   void arrangeBars();
-  QSize endOfControls() const;
-  void scrollTo(QPoint);
+  Size endOfControls() const;
+  void scrollTo(Point);
   void show(const QWidget& control);
 
   QWidget& dialog_;
-  QPointer<QScrollBar> across_, down_;  // null as long as the dialog fits
-  QSize margin_;                        // behind the last control
-  QMetaObject::Connection focusFollower_;
-  QPoint place_;  // how far it is scrolled
+  QScrollBar *across_ = nullptr, *down_ = nullptr;  // null as long as the dialog fits
+  std::unique_ptr<QObject> focusFollower_;
+  Size margin_;  // behind the last control
+  Point place_;  // how far it is scrolled
   bool isResizing_ = false;
 };
 

@@ -1,5 +1,6 @@
 #include "platform/window/pixel_grid.h"
 
+#include <QPainter>
 #include <QWidget>
 #include <cmath>
 
@@ -11,14 +12,14 @@ namespace vr {
 static PixelGrid gridOf(const QTransform& toScreen, const QRect& units) {
   const auto pixelAt = [&](double x, double y) {
     const QPointF at = toScreen.map(QPointF(x, y));
-    return QPoint(int(std::floor(at.x() + 0.5)), int(std::floor(at.y() + 0.5)));
+    return Point{int32_t(std::floor(at.x() + 0.5)), int32_t(std::floor(at.y() + 0.5))};
   };
-  const QPoint from = pixelAt(units.x(), units.y()),
-               to = pixelAt(units.x() + units.width(), units.y() + units.height());
-  const QPointF exact = toScreen.map(QPointF(units.topLeft())) - from;
+  const Point from = pixelAt(units.x(), units.y()),
+              to = pixelAt(units.x() + units.width(), units.y() + units.height());
+  const QPointF exact = toScreen.map(QPointF(units.topLeft()));
   return {from,
-          {std::max(to.x() - from.x(), 1), std::max(to.y() - from.y(), 1)},
-          {toScreen.m11(), 0, 0, toScreen.m22(), exact.x(), exact.y()}};
+          {std::max(to.x - from.x, 1), std::max(to.y - from.y, 1)},
+          {toScreen.m11(), 0, 0, toScreen.m22(), exact.x() - from.x, exact.y() - from.y}};
 }
 
 PixelGrid PixelGrid::of(const QWidget& w) {
@@ -38,18 +39,18 @@ std::shared_ptr<DrawTarget> PixelGrid::target(std::shared_ptr<Bitmap> bitmap) co
   return bitmapTarget(std::move(bitmap), units, toPixels);
 }
 
-QRect PixelGrid::pixels(const QRect& units) const {
-  const PointF from = toPixels({double(units.x()), double(units.y())}),
-               to = toPixels({double(units.x() + units.width()), double(units.y() + units.height())});
-  const QPoint first(int(std::floor(from.x)), int(std::floor(from.y)));
-  return QRect(first, QPoint(int(std::ceil(to.x)) - 1, int(std::ceil(to.y)) - 1)) &
-         QRect(0, 0, size.cx, size.cy);
+Rect PixelGrid::pixels(const Rect& units) const {
+  const PointF from = toPixels({double(units.left), double(units.top)}),
+               to = toPixels({double(units.right), double(units.bottom)});
+  return Rect{int32_t(std::floor(from.x)), int32_t(std::floor(from.y)), int32_t(std::ceil(to.x)),
+              int32_t(std::ceil(to.y))}
+      .intersected({0, 0, size.cx, size.cy});
 }
 
-void PixelGrid::show(QPainter& p, QPoint corner, const Bitmap& bitmap, const QRect& part) {
+void PixelGrid::show(QPainter& p, Point corner, const Bitmap& bitmap, const Rect& part) {
   const QTransform before = p.worldTransform(), toScreen = before.inverted() * p.deviceTransform();
-  p.setWorldTransform(QTransform::fromTranslate(corner.x(), corner.y()) * toScreen.inverted());
-  p.drawImage(part.topLeft(), qt(bitmap), part);
+  p.setWorldTransform(QTransform::fromTranslate(corner.x, corner.y) * toScreen.inverted());
+  p.drawImage(QPoint(part.left, part.top), qt(bitmap), qt(part));
   p.setWorldTransform(before);
 }
 

@@ -113,9 +113,9 @@ struct PlainPeer : Peer {
         drawInvalid();
         if (!widget) return;
         QPainter p(client);
-        const QPoint corner = PixelGrid::of(p, client->rect()).corner;
+        const Point corner = PixelGrid::of(p, client->rect()).corner;
         for (const QRect& r : static_cast<QPaintEvent*>(e.toolkit)->region())
-          PixelGrid::show(p, corner, *pixels, grid.pixels(r));
+          PixelGrid::show(p, corner, *pixels, grid.pixels(rectOf(r)));
         return;
       }
       case WM_KEYDOWN:
