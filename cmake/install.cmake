@@ -19,9 +19,14 @@ file(MAKE_DIRECTORY ${package})
 file(CREATE_LINK vantrel/libvrdsgnrt.so ${package}/libvrdsgnrt.so SYMBOLIC)
 install(FILES ${package}/libvrdsgnrt.so DESTINATION lib)
 
+include(CMakePackageConfigHelpers)
+set(version 8.5)
 configure_file(cmake/package/VantrelReportsConfig.cmake.in ${package}/VantrelReportsConfig.cmake @ONLY)
 configure_file(cmake/package/vantrel-reports.pc.in ${package}/vantrel-reports.pc @ONLY)
-install(FILES ${package}/VantrelReportsConfig.cmake DESTINATION lib/cmake/VantrelReports)
+write_basic_package_version_file(${package}/VantrelReportsConfigVersion.cmake
+  VERSION ${version} COMPATIBILITY SameMajorVersion)
+install(FILES ${package}/VantrelReportsConfig.cmake ${package}/VantrelReportsConfigVersion.cmake
+  DESTINATION lib/cmake/VantrelReports)
 install(FILES ${package}/vantrel-reports.pc DESTINATION lib/pkgconfig)
 
 install(CODE "set(SOURCES \"${CMAKE_SOURCE_DIR}/src\")\n  set(GENERATED \"${GENERATED}\")")

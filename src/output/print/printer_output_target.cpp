@@ -1,7 +1,6 @@
 #include "output/print/printer_output_target.h"
 
 #include "framework/app/message.h"
-#include "framework/app/module_app.h"
 #include "framework/print/printer.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -72,6 +71,12 @@ static ErrorCode notStarted(const Printer& printer, const PrintJobSettings& sett
   return QMSetError(error::printJobNotStarted, {}, reason.empty() ? place : place + ": " + reason);
 }
 
+// A reader shows it above the PDF, and the system's queue beside the job.
+static std::string titleOf(RDReportDocument& document) {
+  const std::string title = document.IsSubreport() ? document.GetReportName() : document.GetSummaryTitle();
+  return title.empty() ? document.GetTitle() : title;
+}
+
 static bool usesBothSides(const Printer& printer) {
   const std::optional<DEVMODE>& mode = printer.GetDevModeHandle();
   return mode && (mode->fields & DM_DUPLEX) && mode->duplex > DMDUP_SIMPLEX;
@@ -90,8 +95,7 @@ ErrorCode PrinterOutputTarget::PrintPages(const PrintJobSettings& wanted) {
   // Page by page, a sheet would have the same page on both sides.
   if (usesBothSides(printer) && settings.outputFile.empty() && sheets.areOnPaper()) settings.collate = true;
 
-  const QMModuleApp* application = QMGetModuleApp();
-  const std::string name = (application ? application->applicationName + " - " : "") + document_.GetTitle();
+  const std::string name = titleOf(document_);
   needsAllValues = true;
   formatsPagesOnce = (!settings.collate || settings.copies == 1) && !document_.IsSaveDataWithReport();
   uint32_t toGo = settings.collate ? settings.copies : 1;

@@ -55,3 +55,22 @@ TEST_CASE("Handlers of a subreport's own run can pull nothing away from under it
   main.Sections()["D"].DeleteObject(Variant(2));
   main.PrintOut(false);
 }
+
+TEST_CASE("A printed PDF has the title of its report, and that of a subreport the subreport's name") {
+  const TestFolder folder;
+  Customers book({{"Ana", 90}});
+  book.addSubreport();
+  book.fillTables();
+  const Report main = handleOf<Report>(book.report.document());
+  const auto orders = handleOf<Report>(*book.report.document().GetSubreport(0));
+  book.report.document().GetSubreport(0)->SetReportName("Orders");
+  main.setReportTitle("Customers");
+  orders.setRecordSelectionFormula("");
+  main.SelectPrinter(FindInstalledPrinter("PDF")->driver, "PDF", folder / "printed.pdf");
+  for (const auto& [report, title] : {std::pair(main, "Customers"), {orders, "Orders"}}) {
+    report.setDisplayProgressDialog(false);
+    report.PrintOut(false);
+    CHECK(outputOf({"pdfinfo", folder / "printed.pdf"})
+              .starts_with("Title:           " + std::string(title) + "\n"));
+  }
+}
