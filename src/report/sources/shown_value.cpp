@@ -4,6 +4,7 @@
 #include "report/definition/report_definition.h"
 #include "report/fields/field_data_value.h"
 #include "report/fields/special_fields.h"
+#include "report/formats/value_formatting.h"
 #include "report/objects/group_naming.h"
 #include "report/saved/record_store.h"
 #include "report/sources/group_at_end.h"
@@ -18,11 +19,65 @@ const RDGroupAreaPair* groupNamedBy(const RDReportDefinition& report, const RDFi
   return name.GetGroupKind() == GroupOwner::Report ? report.GetGroupAreaPair(name.GetGroupNumber()) : nullptr;
 }
 
+ErrorCode readRanges(DSRecordReader& reader, RDFieldDefinition& parameter, RecordSlot slot,
+                     Ref<DSDataValue>& value) {
+  std::vector<Ref<DSDataValue>> ends;
+  std::vector<uint8_t> infos;
+  if (auto e = reader.GetValues(parameter, slot, ends, infos)) return e;
+  if (!infos.empty()) value = makeRef<RangesValue>(parameter, std::move(ends), std::move(infos));
+  return 0;
+}
+
+const void* bytesOfEnd(const Ref<DSDataValue>& end) {
+  const void* bytes = nullptr;
+  return end && !end->GetValuePtr(bytes) ? bytes : nullptr;
+}
+
 }  // namespace
+
+// ---- Ranges
+
+RangesValue::RangesValue(RDFieldDefinition& parameter, std::vector<Ref<DSDataValue>> ends,
+                         std::vector<uint8_t> infos)
+    : DSCachedDataValue(&parameter), ends_(std::move(ends)), infos_(std::move(infos)) {
+  const void* first = nullptr;
+  for (size_t i = 0; i < ends_.size() && !first; ++i) first = endOf(i);
+  SetValue(first);
+}
+
+const void* RangesValue::endOf(size_t index) const {
+  const uint8_t open = index % 2 ? vrRangeNoUpperBound : vrRangeNoLowerBound;
+  return infos_[index / 2] & open ? nullptr : bytesOfEnd(ends_[index]);
+}
+
+ErrorCode RangesValue::Write(const RDFieldFormatInstance& format, std::string& text) const {
+  const FieldType type = GetField()->GetValueType();
+  text.clear();
+  const auto append = [&](const void* end) -> ErrorCode {
+    FLValueFormat shown;
+    FLValueBox nowhere;
+    if (end)
+      if (auto e = FLValue::FormatShownValue(shown, type, end, format, nowhere)) return e;
+    text += end ? shown.GetKeyText() : "...";
+    return 0;
+  };
+  for (size_t i = 0; i < infos_.size(); ++i) {
+    const void *start = endOf(2 * i), *end = endOf(2 * i + 1);
+    if (i) text += ", ";
+    if (auto e = append(start)) return e;
+    if (start && end && ValueBytes::Copy(type, start) == ValueBytes::Copy(type, end)) continue;
+    text += " - ";
+    if (auto e = append(end)) return e;
+  }
+  return 0;
+}
+
+// ---- Reading
 
 ErrorCode ReadShownValue(DSRecordReader& reader, RDFieldDefinition& field, Ref<DSDataValue>& value,
                          RecordSlot slot) {
   if (auto e = reader.GetValue(field, slot, value)) return e;
+  if (field.AllowsRangeValues()) return readRanges(reader, field, slot, value);
   const RDGroupAreaPair* group = groupNamedBy(reader.GetReportDefinition(), field);
   const DSRecordStore* record = reader.GetRecord(slot);
   DSDataSourceBase* source = reader.GetDataSource();
@@ -39,7 +94,7 @@ ErrorCode ReadShownValue(DSRecordReader& reader, RDFieldDefinition& field, Ref<D
   const void* bytes = nullptr;
   if (auto e = value ? value->GetValuePtr(bytes) : ErrorCode()) return e;
   // A page keeps it for longer than the record.
-  value = makeRef<GroupNameText>(name, bytes ? makeRef<DSCachedDataValue>(&field, bytes) : nullptr);
+  value = makeRef<TextOfValue>(name, bytes ? makeRef<DSCachedDataValue>(&field, bytes) : nullptr);
   return 0;
 }
 
@@ -60,8 +115,8 @@ ErrorCode RepeatsShownValue(DSRecordReader& reader, RDFieldDefinition& field, co
 
 DSDataValue* ValueForFormats(DSDataValue* shown) {
   if (!shown || shown->GetField()) return shown;
-  const auto* name = dynamic_cast<const GroupNameText*>(shown);
-  return name ? name->GetNamed() : nullptr;
+  const auto* text = dynamic_cast<const TextOfValue*>(shown);
+  return text ? text->GetValue() : nullptr;
 }
 
 }  // namespace vr

@@ -211,6 +211,12 @@ ErrorCode RDFieldElement::FormatToTextElement(const TextRecord& record, Ref<RDTe
   if (auto e = resolve(record, resolved)) return notFormatted(e);
   FLValueFormat shown;
   FLValueBox nowhere;
+  if (const auto* ranges = dynamic_cast<const RangesValue*>(resolved.value.get())) {
+    std::string text;
+    if (auto e = ranges->Write(*resolved.format, text)) return notFormatted(e);
+    result = makeValueText(std::move(text), *resolved.look);
+    return 0;
+  }
   if (resolved.value) {
     const void* bytes = nullptr;
     if (auto e = resolved.value->GetValuePtr(bytes)) return notFormatted(e);

@@ -62,12 +62,18 @@ ErrorCode RDFieldObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject
   if (field_)
     if (auto e = ReadShownValue(reader, *field_.get(), value)) return e;
   if (value && !value->GetField()) formatted->ShowOwnText();
+  const Ref<DSDataValue> read = value;
   if (auto e = formatted->TakeValue(reader, std::move(value))) return e;
   if (formatted->GetValue() && formatted->GetFieldFormat()->common->suppressIfDuplicated &&
       !reader.firstOnPage) {
     bool repeats = false;
     if (auto e = RepeatsShownValue(reader, *field_.get(), *formatted->GetValue(), repeats)) return e;
     if (repeats) formatted->SetValue(nullptr);
+  }
+  if (const auto* ranges = dynamic_cast<const RangesValue*>(read.get()); ranges && formatted->GetValue()) {
+    std::string text;
+    if (auto e = ranges->Write(*formatted->GetFieldFormat(), text)) return e;
+    formatted->ShowRanges(makeRef<TextOfValue>(text, read));
   }
   result = std::move(formatted);
   return 0;

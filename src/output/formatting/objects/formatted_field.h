@@ -20,6 +20,12 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
     showsOwnText_ = true;
     valueType_ = FieldType::String;
   }
+  // Ends of ranges that have no room beside each other go on below.
+  void ShowRanges(Ref<DSDataValue> text) {
+    ShowOwnText();
+    showsRanges_ = true;
+    SetValue(std::move(text));
+  }
   // Resolves the field format, and keeps the value if that prints. The value may be null. One that does not
   // last is copied, for its bytes may lie in the record.
   enum class ValueLife : uint8_t { ThisRecord, Lasts };
@@ -63,6 +69,7 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
   ErrorCode buildParagraphs();
   ErrorCode layOutValueText(const FormatRequest&, const PFSplitState*);
 
+  bool canGrow() const override { return showsRanges_ || PFFormattedLinesObject::canGrow(); }
   uint32_t countLines() const override;
   int32_t heightOfLines(uint32_t count) const override;
   uint32_t mostLines() const override { return fieldFormat_->string->maxNumberOfLines; }
@@ -79,7 +86,7 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
   std::shared_ptr<const RDFieldFormatInstance> fieldFormat_;
   std::optional<FLValueFormat> valueText_;
   FieldType valueType_ = FieldType::Unknown;  // Some fields search the report for it.
-  bool showsOwnText_ = false;
+  bool showsOwnText_ = false, showsRanges_ = false;
   bool lacksPageCount_ = false;  // The text has its room, and is not shown.
 };
 

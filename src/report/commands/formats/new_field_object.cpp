@@ -158,6 +158,7 @@ Size sizeOfNewField(RDReportDefinition& report, RDFieldDefinition& field) {
   if (!font || !format ||
       measureSample(sampleOf(field), *font, *look.format.values(), *format->values(), size))
     return kUnmeasured;
+  if (field.AllowsRangeValues()) size.cx = 2 * size.cx + font->GetAdvances().width(" - ");
   return {size.cx ? size.cx : kUnmeasured.cx, size.cy ? size.cy : kUnmeasured.cy};
 }
 
