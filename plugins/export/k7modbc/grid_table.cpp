@@ -15,7 +15,8 @@ class HeadingPath {
   void take(size_t level, const GridCell& heading) {
     if (!heading.object && !ofOlapGrid_) return;
     std::fill(names_.begin() + std::ptrdiff_t(level), names_.end(), std::nullopt);
-    if (heading.object) names_[level] = heading.value.text ? heading.value.text : "";
+    const bool isTotal = ofOlapGrid_ && heading.object && heading.object->kind == ExportObjectKind::Text;
+    if (heading.object && !isTotal) names_[level] = heading.value.text ? heading.value.text : "";
   }
   const std::optional<std::string>& at(size_t level) const { return names_[level]; }
   std::string whole() const {

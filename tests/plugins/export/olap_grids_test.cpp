@@ -41,12 +41,12 @@ TEST_CASE(
   SalesTable report;
   const std::string names =
       ",,,Date,Date,Date,Date,Date,Date\r\n"
-      ",,,2023,2023,2024,2024,,\r\n"
+      ",,,2023,2023,2024,2024,Total,Total\r\n"
       ",,,Orders,Least,Orders,Least,Orders,Least\r\n";
   std::string families, total;
   for (const auto& [members, facts] : {std::pair{"'Product', 'Tools'", "family = 'Tools'"},
                                        {"'Product', 'Toys'", "family = 'Toys'"},
-                                       {"'Product', ''", "1"}})
+                                       {"'Product', 'Total'", "1"}})
     for (const auto& row : report.star.database.query(
              "SELECT " + std::string(members) +
              ", coalesce(country, 'Region Unassigned'),"
@@ -54,7 +54,7 @@ TEST_CASE(
              " nullif(count(*) FILTER (WHERE year = 2024), 0), min(amount) FILTER (WHERE year = 2024),"
              " count(*), min(amount) FROM " +
              kStarFacts + " WHERE " + facts + " GROUP BY country ORDER BY country IS NULL, country"))
-      (row[1].empty() ? total : families) += lineOf(row);
+      (row[1] == "Total" ? total : families) += lineOf(row);
   ExportDataOptions options;
   CHECK(LibraryExport("k7msepv").run(report.document(), 0, &options) == names + families + total);
   report.grid.GetStyle().options.totalsFirst.rows = true;
@@ -85,9 +85,9 @@ TEST_CASE("Each row and column names its own members only, wherever totals stand
                               std::regex("Orders[,0-9]*\r\n"), "| ");
   };
   CHECK(namesOf(false) ==
-        ",,,,2024,2024\r\n,,,2023 Q4,2024 Q2,\r\nProduct,Tools,| Product,Toys,| Product,,| ");
+        ",,,,2024,2024\r\n,,,2023 Q4,2024 Q2,Total\r\nProduct,Tools,| Product,Toys,| Product,Total,| ");
   CHECK(namesOf(true) ==
-        ",,,,2024,2024\r\n,,,2023 Q4,,2024 Q2\r\nProduct,,| Product,Tools,| Product,Toys,| ");
+        ",,,,2024,2024\r\n,,,2023 Q4,Total,2024 Q2\r\nProduct,Total,| Product,Tools,| Product,Toys,| ");
 }
 
 TEST_CASE("In a database, a city that the grid shows without its country has none") {

@@ -123,12 +123,24 @@ ExportGridCells::Heading ExportGridCells::headingAt(Axis axis, size_t index, siz
   const std::vector<Line>& lines = lines_[axis];
   const DSGridNode& node = *lines[index].node;
   if (grid_->GetGridObject().IsOlapGridObject()) {
-    const DSGridNode* member = memberAt(node, heading);
-    return member ? Heading{member->GetGroup().GetLabel(), member} : Heading{};
+    if (const DSGridNode* member = memberAt(node, heading)) return {member->GetGroup().GetLabel(), member};
+    return totalAt(axis, node, heading);
   }
   const size_t level = node.GetLevel();
   if (level == heading + 1) return {node.GetGroup().GetLabel(), &node};
   return level == heading ? Heading{node.GetGroup().GetTotal(), &node, true} : Heading{};
+}
+
+// As on pages, behind the name of the member whose total the line is. Indented names stand alone.
+ExportGridCells::Heading ExportGridCells::totalAt(Axis axis, const DSGridNode& line, size_t heading) const {
+  const RDGridStyle& style = grid_->GetGridObject().GetStyle();
+  if (!heading || line.GetAncestorAtLevel(uint16_t(heading)) ||
+      (axis == Axis::Rows && style.options.indentRowLabels))
+    return {};
+  const DSGridNode* member =
+      line.GetLevel() + 1u == heading ? &line : line.GetAncestorAtLevel(uint16_t(heading - 1));
+  if (!member || !member->GetGroup().HasTotalAt(heading - 1)) return {};
+  return {member->GetGroup().GetTotal(), member, true};
 }
 
 void ExportGridCells::findNames(Axis axis) {

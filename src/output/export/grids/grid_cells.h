@@ -79,6 +79,7 @@ class ExportGridCells {
   // ---- Headings. The first one of a line has its outermost group.
   size_t headingCount(Axis) const;  // at least 1
   Heading headingAt(Axis, size_t line, size_t heading) const;
+  Heading totalAt(Axis, const DSGridNode& line, size_t heading) const;  // of an OLAP grid
   void findNames(Axis);  // of an OLAP grid's members, see above
   // Answers where the member is named to which a line belongs, counted from 1. 0 if in the line itself.
   uint32_t namedElsewhere(Axis, size_t line, size_t place) const;
