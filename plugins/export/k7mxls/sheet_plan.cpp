@@ -22,21 +22,38 @@ bool isPart(const ExportReportObjectInfo& object) {
   return isOfKind && !hasCell(object) && object.details;
 }
 
-// The values of records stay in a column each, so that a reader can sort them.
-void findFreeColumns(const ExportAreaInfo& area, PlannedRow& row, const std::set<uint16_t>& taken) {
+SheetPlan::Places placesOfValues(const ExportReportInfo& report) {
+  SheetPlan::Places places;
+  for (const ExportAreaInfo* area : report.areas) {
+    if (area->kind != ExportAreaKind::Details) continue;
+    for (const ExportSectionInfo* section : area->sections)
+      for (const auto& line : linesOf(*section))
+        for (const ExportReportObjectInfo* object : line) places.emplace(object->left, object->width);
+  }
+  return places;
+}
+
+}  // namespace
+
+// The values of records stay in a column each, so that a reader can sort them, and their headings above them.
+void SheetPlan::findFreeColumns(const ExportAreaInfo& area, PlannedRow& row,
+                                const std::set<uint16_t>& taken) const {
   for (PlannedCell& cell : row.cells) {
     if (area.kind == ExportAreaKind::Details && cell.object->kind == ExportObjectKind::Field) continue;
     cell.isLabel = true;
+    if (values_.contains({cell.object->left, cell.object->width})) continue;
     const auto next = taken.upper_bound(cell.column);
     cell.lastFreeColumn = next == taken.end() ? kLastSheetColumn : uint16_t(*next - 1);
   }
 }
 
-}  // namespace
-
 SheetPlan::SheetPlan(const ExportReportInfo& report, const ExportSheetOptions& options,
                      const SheetColumns& columns, int32_t offset)
-    : columns_(columns), isTabular_(options.tabular), offset_(offset), edges_(edgesOfRecords(report)) {
+    : columns_(columns),
+      isTabular_(options.tabular),
+      offset_(offset),
+      edges_(edgesOfRecords(report)),
+      values_(placesOfValues(report)) {
   for (const ExportAreaInfo* area : report.areas) isTabular_ ? planTabular(*area) : planLines(*area);
 }
 

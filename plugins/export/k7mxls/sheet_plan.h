@@ -49,6 +49,8 @@ class SheetPlan {
   // `offset` is the left edge of a subreport on the page of the report around it, in twips.
   SheetPlan(const ExportReportInfo&, const ExportSheetOptions&, const SheetColumns&, int32_t offset);
 
+  using Places = std::set<std::pair<int32_t, int32_t>>;  // left edges and widths, in twips
+
   std::vector<PlannedRow>& rowsOf(const ExportSectionInfo& section) { return rows_[&section]; }
 
  private:
@@ -59,11 +61,13 @@ class SheetPlan {
   void planTabular(const ExportAreaInfo&);
   void planLines(const ExportAreaInfo&);
   void addLine(PlannedRow&, const Line&, std::set<uint16_t>& taken) const;
+  void findFreeColumns(const ExportAreaInfo&, PlannedRow&, const std::set<uint16_t>& taken) const;
 
   const SheetColumns& columns_;
   const bool isTabular_;
   const int32_t offset_;
   const SheetColumns::Edges edges_;
+  const Places values_;  // of the records
   std::map<const ExportSectionInfo*, std::vector<PlannedRow>> rows_;
 };
 

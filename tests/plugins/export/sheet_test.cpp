@@ -182,6 +182,20 @@ TEST_CASE("A title takes the free columns that it covers on pages, where one wou
     }
 }
 
+TEST_CASE("A heading keeps to the column of its values, also where another object begins beside it") {
+  SalesReport report;
+  const auto& objects = report.details().GetObjects();
+  for (int32_t i = 0; i < objects.GetSize(); ++i) objects[i]->SetRect({i * 1500, 0, i * 1500 + 1500, 240});
+  const int32_t last = (objects.GetSize() - 1) * 1500;
+  const auto sections = handleOf<client::Report>(report.document()).Sections();
+  auto heading = sections["RH"].AddTextObject("Note", last, 0);
+  heading.setWidth(1500);
+  heading.setHorAlignment(vrRightAlign);
+  sections["RF"].AddTextObject("End", last + 700, 0);
+  const std::string xml = partOf(LibraryExport("k7mxls").run(report.document(), 7), "worksheets/sheet1");
+  CHECK(countOf(xml, "<mergeCell ") == 0);
+}
+
 TEST_CASE("Headings that stand upright on pages do so in their cells") {
   SalesReport report;
   for (const auto& [object, degrees] : {std::pair{0, 90}, {1, 270}}) {
