@@ -106,7 +106,8 @@ Size MeasureSampleText(const RDReportDefinition& report, const RDFieldDefinition
 }
 
 void LetLongTextsGrow(const RDSection& details, const RDFieldDefinition& field) {
-  if (IsStringOrMemoType(field.GetValueType()) && sampleLengthOf(field) > kLongestText)
+  constexpr uint32_t kEnd = 1;  // which the length counts
+  if (IsStringOrMemoType(field.GetValueType()) && sampleLengthOf(field) > kLongestText + kEnd)
     if (RDFieldObject* object = details.FindFieldObject(field)) object->SetCanGrow(true);
 }
 
