@@ -189,6 +189,7 @@ ErrorCode RDTextObject::SyncParagraphsFromEngine() {
       if (auto e = readEngineRuns(number, paragraph)) return e;
     }
     replaceParagraphs(std::move(edited));
+    if (GetExistingProxy()) refreshFontObject(*this);
     return 0;
   });
 }

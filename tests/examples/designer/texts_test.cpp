@@ -102,6 +102,30 @@ TEST_CASE("While a text is edited, Format is about what is selected in it") {
                   .step("leave", leave()));
 }
 
+TEST_CASE("A text that was made bold while it was typed stays bold in another size") {
+  DesignWindow window;
+  client::TextObject text;
+  const auto insert = [&] {
+    text = window.report().Sections()["RH"].AddTextObject("Total due", 300, 0);
+    Surface& surface = *window.surface();
+    surface.selection.set({text.as<client::ReportObject>()});
+    CHECK(selectedFont(window)->weight < 700);  // The bar shows it.
+    surface.editText(text.as<client::ReportObject>(), surface.find(text.Name()).value().topLeft());
+  };
+  sit(window, steps()
+                  .step("insert", doing(insert))
+                  .step("focus", waitForFocus())
+                  .keys("{Ctrl+A}{Ctrl+B}{Escape}")
+                  .step("enlarge", doing([&] { setFontSize(window, 16); }))
+                  .expect([&](CDialog&) {
+                    const FONTDESC font = describe(*text.Font().as<IFont>());
+                    CHECK(font.weight >= 700);
+                    CHECK(font.size.value == 160000);
+                    return true;
+                  })
+                  .step("leave", leave()));
+}
+
 TEST_CASE("Whoever chooses a field in the tree while typing goes on behind it") {
   DesignWindow window;
   const auto edit = [&] {
