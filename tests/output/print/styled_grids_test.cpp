@@ -75,7 +75,6 @@ TEST_CASE("All styles of cross-tabs and cube grids on pages, as one picture") {
     must(report.document().SubmitCommand(
         std::make_unique<RDOlapGridFormatCommand>(report.document(), grid, choice)));
 
-    report.pages();
     const Point at{style % kAcross * kPlace.cx + 8, style / kAcross * kPlace.cy};
     dc.SetTextColor({});
     dc.TextOut(at, nameOfGridStyle(style));
@@ -84,7 +83,7 @@ TEST_CASE("All styles of cross-tabs and cube grids on pages, as one picture") {
     PFReportFormatter* formatter = nullptr;
     must(PFReportFormatter::FindOrCreate(*source, nullptr, formatter));
     uint32_t number = 1;
-    must(PFPageBuilder(*formatter, PageMargins{}, context).FormatUpToPage(number, {30000, 16000}));
+    must(PFPageBuilder(*formatter, PageMargins{}, context).FormatUpToPage(number, {30000, 18000}));
     const Ref<PFFormattedPage> page = formatter->GetCachedPage(1);
     REQUIRE(page);
     const std::string words = " " + report.words.of(*page) + " ";
@@ -92,6 +91,10 @@ TEST_CASE("All styles of cross-tabs and cube grids on pages, as one picture") {
          {"Product", "Tools", "Toys", "RegionUnassigned", "Region", "USA", "Date", "2023", "2024",
           "UnitedKingdom", "Northampton", "Touringframes", "Touringforks", "Helmets"})
       CHECK_MESSAGE(words.find(" " + std::string(label) + " ") != words.npos, std::string(label));
+    // The last region of each product and of their total.
+    size_t regions = 0;
+    for (size_t at = 0; (at = words.find(" RegionUnassigned ", at)) != words.npos; ++at) ++regions;
+    CHECK(regions == 3);
     for (auto& placed : page->GetSections())
       for (auto& object : placed->GetObjects())
         object->Draw(context, {0, 0, 110000, 110000},
