@@ -64,6 +64,12 @@ void forEachShownDialog(const CDialog& dialog, Take&& take) {
       forEachShownDialog(*inner, take);
 }
 
+// It scrolls then.
+bool fillsScreen(const CDialog& dialog) {
+  const Size size = dialog.GetWindowRect().size();
+  return size.cx >= GetSystemMetrics(SM_CXFULLSCREEN) || size.cy >= GetSystemMetrics(SM_CYFULLSCREEN);
+}
+
 }  // namespace
 
 std::vector<std::string> layoutFaults(const CDialog& whole) {
@@ -75,7 +81,7 @@ std::vector<std::string> layoutFaults(const CDialog& whole) {
       if (!isSeen(*control)) continue;
       std::string name = where + describeControl(*control);
       if (isTextCut(*control)) faults.push_back(name + " is cut");
-      if (!liesWithin(control->GetWindowRect(), dialog.GetWindowRect()))
+      if (!fillsScreen(dialog) && !liesWithin(control->GetWindowRect(), dialog.GetWindowRect()))
         faults.push_back(name + " leaves it");
       for (CWnd* other : seen)
         if (controlsOverlap(*control, *other))
