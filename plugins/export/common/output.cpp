@@ -58,7 +58,6 @@ class OwnOutput : public FormatOutput {
     expectNoError(file_.error());
   }
   void expectNoError(int error) const {
-    if (error == ENOSPC || error == EDQUOT) throw ExportFailure(kExportDiskFull);
     if (error)
       throw ExportFailure(textId::exportCannotWrite, {path_, std::generic_category().message(error)});
   }
