@@ -1,6 +1,7 @@
 #include "designer/experts/dialog/run_expert.h"
 
 #include <algorithm>
+#include <array>
 
 #include "charts/chart/chart_style.h"
 #include "designer/experts/build/build_report.h"
@@ -167,9 +168,12 @@ void ReportExpertDialog::OnOK() {
   QMDialog::OnOK();
 }
 
-// Also for Escape and the close box. The fields are taken from their page when that is left.
+// Also for Escape and the close box.
 void ReportExpertDialog::OnCancel() {
-  if (steps_[shown_]->id == ExpertStepId::Fields) static_cast<void>(savePage());
+  // These pages tell what was changed there only when they are left.
+  using enum ExpertStepId;
+  if (std::ranges::count(std::array{Links, Fields, Label, FormLetter}, steps_[shown_]->id))
+    static_cast<void>(savePage());
   const bool mayGo = (!settings_.HasChangedReport() && ExpertChoices(settings_) == before_) ||
                      QMMessageBox(this, resourceText(kAskLeave), GetWindowText(),
                                   MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;

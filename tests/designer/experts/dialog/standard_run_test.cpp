@@ -123,6 +123,38 @@ TEST_CASE("A user who cancels after visiting and changing every step leaves the 
   CHECK(!document->IsModified());
 }
 
+TEST_CASE("Who leaves the expert is asked about what he has changed on the page that he sees") {
+  OrdersShop shop;
+  const Kept<RDReportDocument> document = shop.newReport();
+  makeStandardReport(*document);
+  const struct {
+    const char* tab;
+    DialogScript page, change;
+  } cases[] = {
+      {"Links", DialogScript(kLinksPage), DialogScript(kLinksPage).press(kClearLinks)},
+      {"Fields", DialogScript(kFieldsPage), DialogScript(kFieldsPage).setText(kHeading, "Number")},
+      {"Style", DialogScript(kStylePage), DialogScript(kStylePage).setText(kTitle, "Another title")},
+  };
+  for (auto& c : cases)
+    for (const bool changes : {false, true}) {
+      CAPTURE(std::string(c.tab));
+      CAPTURE(changes);
+      if (changes && c.page.templateId() == kLinksPage) {
+        DialogScript::answer("remove all the links", IDYES);
+        DialogScript::answer("multiple starting points", IDOK);
+      }
+      if (changes) DialogScript::answer("want to leave this expert?", IDYES);
+      DialogScript(kExpert)
+          .select(kTabs, c.tab)
+          .step("page", onPage(changes ? c.change : c.page))
+          .press(IDCANCEL)
+          .queue();
+      std::unique_ptr<QMCommand> change;
+      CHECK(ReenterReportExpert(nullptr, *document, change) == error::userCancelled);
+      CHECK(DialogScript::failures() == "");
+    }
+}
+
 TEST_CASE("A subreport that is placed already changes only when the report around it is finished") {
   OrdersShop shop;
   const Kept<RDReportDocument> document = shop.newReport();
