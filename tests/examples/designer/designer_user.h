@@ -91,7 +91,7 @@ struct OwnHome {
   }
   ~OwnHome() { setenv("HOME", before.c_str(), 1); }
   std::string printed(const std::string& title) const {
-    return folder + "/Vantrel Reports Designer Component - " + title + ".pdf";
+    return folder + "/" + title + ".pdf";
   }
   const std::string folder, before = getenv("HOME");
 };
