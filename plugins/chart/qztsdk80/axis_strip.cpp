@@ -24,16 +24,6 @@ double radians(double degrees) {
   return degrees * std::numbers::pi / 180;
 }
 
-double widestWord(std::string_view text, const FontSpec& font) {
-  double widest = 0;
-  for (size_t at = 0; at < text.size();) {
-    const size_t end = std::min(text.find_first_of(" \n", at), text.size());
-    widest = std::max(widest, measure(text.substr(at, end - at), font).width);
-    at = end + 1;
-  }
-  return widest;
-}
-
 }  // namespace
 
 AxisStrip::AxisStrip(const Plot& plot, Side side, ChartObject labels, ChartObject title,
@@ -118,8 +108,7 @@ void AxisStrip::setNames(std::vector<AxisLabel> labels, double length, double mo
   // They stand straight if every word fits, and if all together need no more than a few lines.
   const size_t mostLines = std::clamp<size_t>(size_t(most / lineHeight_), 1, kMostLines);
   const bool fits = std::all_of(labels_.begin(), labels_.end(), [&](const AxisLabel& label) {
-    return widestWord(label.text, labelFont_) <= slot - kBetween &&
-           wrap(label.text, labelFont_, slot - kBetween, mostLines + 1).size() <= mostLines;
+    return fitsWrapped(label.text, labelFont_, slot - kBetween, mostLines);
   });
   if (fits || labels_.size() == 1) return layStraight(length, most, mostLines);
 

@@ -15,15 +15,23 @@ constexpr double kWidestScale = .4, kWidestWithTitle = .25;
 // Of the area's smaller side. Shorter names may leave room for a good one; below the least they have to go.
 constexpr double kGoodRadius = .28, kLeastRadius = .2;
 constexpr double kRingPitch = 1.25, kSpokePitch = 1.1, kShortestName = 3.25;  // line heights
-constexpr int kMostRings = 6;
+constexpr int kMostRings = 6, kMostNameLines = 3, kRadiusSteps = 20;
+constexpr double kFontSizes[] = {1, .85, .75};  // Smaller names are better than cut ones.
+constexpr double kWhole = 1e9;                  // No name may be cut.
+
+// 1 on the right of the figure, -1 on the left, and 0 above and below its middle.
+double sideOf(PointF way) {
+  return std::abs(way.x) < .01 ? 0 : way.x > 0 ? 1 : -1;
+}
 
 }  // namespace
 
 RoundAxes::RoundAxes(Plot& plot, const RectF& area)
     : area_(area),
-      names_(plot.font(ChartObject::GroupLabels)),
+      font_(plot.font(ChartObject::GroupLabels)),
       numbers_(plot.font(kDataAxes[0].labels)),
-      title_(plot.font(kDataAxes[0].title)) {
+      title_(plot.font(kDataAxes[0].title)),
+      fullSize_(font_.size) {
   plot.depth = {};
   fit(plot, area);
   double widest = 0;
@@ -31,36 +39,53 @@ RoundAxes::RoundAxes(Plot& plot, const RectF& area)
     widest = std::max(widest, measure(number, numbers_).width);
   const bool hasTitle =
       !plot.graph.titles[size_t(kDataAxes[0].titleText)].empty() && plot.graph.get(kDataAxes[0].showTitle);
-  const bool hasNames = !labels_.empty();
-  // Where there is little room, the scale is worth more than its title, and the names more than both.
-  for (const bool withTitle : {true, false}) {
-    if (withTitle && !hasTitle) continue;
+  const bool hasNames = !names_.empty();
+  auto fitBeside = [&](bool withTitle) {
     const double title = withTitle ? measure("0", title_).height() + kNameGap : 0,
                  room = title + widest + 2 * kNameGap;
-    if (room > area.width() * (withTitle ? kWidestWithTitle : kWidestScale)) continue;
+    if (room > area.width() * (withTitle ? kWidestWithTitle : kWidestScale)) return false;
     RectF beside = area;
     beside.left += room;
     fit(plot, beside);
-    if (hasNames && labels_.empty()) continue;
-    if (withTitle) titleX_ = area.left + (title - kNameGap) / 2;
+    if (hasNames && names_.empty()) return false;
+    titleX_ = withTitle ? area.left + (title - kNameGap) / 2 : 0;
     scaleX_ = beside.left - kNameGap;
-    return;
-  }
-  fit(plot, area);
+    return true;
+  };
+  // Where there is little room, the scale is worth more than its title, and the names more than both.
+  const bool fitsAlone = fitBeside(false), cutsAlone = !areNamesWhole_;
+  if (hasTitle && fitBeside(true) && (areNamesWhole_ || cutsAlone)) return;
+  if (fitsAlone)
+    fitBeside(false);
+  else
+    fit(plot, area);
 }
 
+// The largest figure that leaves room for the names, and else for the beginnings of the longest.
 void RoundAxes::fit(Plot& plot, const RectF& area) {
   const double side = std::min(area.width(), area.height());
   double radius = 0;
-  bool hasRoom = false;
-  for (const double least : {kGoodRadius, kLeastRadius})
-    for (const double widest : kWidestNames) {
-      if (hasRoom) break;
-      radius = radiusWithLabels(plot, area, widest);
-      hasRoom = radius >= side * least;
+  auto find = [&](double least, double enough) {
+    for (int step = 0; step <= kRadiusSteps; ++step) {
+      radius = side * std::lerp(.5, least, double(step) / kRadiusSteps);
+      if (placeNames(plot, area, radius, enough)) return true;
     }
+    return false;
+  };
+  areNamesWhole_ = false;
+  for (const double least : {kGoodRadius, kLeastRadius})
+    for (const double size : kFontSizes) {
+      if (areNamesWhole_) break;
+      font_.size = fullSize_ * size;
+      areNamesWhole_ = find(least, kWhole);
+    }
+  bool hasRoom = areNamesWhole_;
+  if (!hasRoom) font_.size = fullSize_;
+  for (const double least : {kGoodRadius, kLeastRadius})
+    for (const double widest : kWidestNames)
+      hasRoom = hasRoom || find(least, std::max(area.width() * widest, lineHeight() * kShortestName));
   if (!hasRoom) {
-    labels_.clear();
+    names_.clear();
     radius = side / 2;
   }
   const PointF hub{(area.left + area.right) / 2, (area.top + area.bottom) / 2};
@@ -78,29 +103,43 @@ std::vector<std::string> RoundAxes::numbersOf(const Plot& plot) const {
   return numbers;
 }
 
+double RoundAxes::lineHeight() const {
+  return measure("0", font_).height();
+}
+
 PointF RoundAxes::directionOf(const Plot& plot, int group) const {
   const double turn = 2 * std::numbers::pi * group / std::max(plot.data.groups(), 1);
   return {std::sin(turn), -std::cos(turn)};
 }
 
-// The largest radius with which each name stays in the area.
-double RoundAxes::radiusWithLabels(const Plot& plot, const RectF& area, double widestName) {
-  const double height = measure("0", names_).height(),
-               width = std::max(area.width() * widestName, height * kShortestName);
-  labels_.clear();
-  double radius = std::min(area.width(), area.height()) / 2;
-  const double room = 2 * std::numbers::pi * radius / std::max(plot.data.groups(), 1);
-  every_ = int(std::clamp(std::ceil(height * kSpokePitch / std::max(room, .01)), 1., 1e6));
-  auto limit = [&](double half, double side, double label) {
-    if (side > .01) radius = std::min(radius, (half - label / 2) / side - label / 2 - kNameGap);
-  };
+// Names stand beside their spokes' ends, and above and below the figure. Answers whether each has its room;
+// one that is cut needs at least `enough`.
+bool RoundAxes::placeNames(const Plot& plot, const RectF& area, double radius, double enough) {
+  const double height = lineHeight(), pitch = height * kSpokePitch,
+               arc = 2 * std::numbers::pi * radius / std::max(plot.data.groups(), 1);
+  every_ = int(std::clamp(std::ceil(pitch / std::max(arc, .01)), 1., 1e6));
+  names_.clear();
   for (int g = 0; g < plot.data.groups(); g += every_) {
-    labels_.push_back(shorten(plot.data.groupLabel(g), names_, width, plot.data));
     const PointF way = directionOf(plot, g);
-    limit(area.width() / 2, std::abs(way.x), measure(labels_.back(), names_).width);
-    limit(area.height() / 2, std::abs(way.y), height);
+    const double side = sideOf(way);
+    double width = side ? area.width() / 2 - radius * std::abs(way.x) - kNameGap : area.width(),
+           room = kMostNameLines * pitch;
+    for (const int other : {g - every_, g + every_}) {
+      const PointF next = directionOf(plot, other);
+      if (side * sideOf(next) < 0) continue;  // They stand on both sides of the figure.
+      const double between = radius * std::abs(way.y - next.y);
+      room = std::min(room, between);
+      if (!side && sideOf(next) && between < pitch) width = std::min(width, 2 * radius * std::abs(next.x));
+    }
+    const auto most = size_t(std::clamp(room / pitch, 1., double(kMostNameLines)));
+    const std::string& name = plot.data.groupLabel(g);
+    if (!fitsWrapped(name, font_, width, most) && (enough == kWhole || (side && width < enough)))
+      return false;
+    names_.push_back(wrap(name, font_, width, most, &plot.data));
+    const double half = double(names_.back().size()) * height / 2;
+    if (std::abs(way.y) * (radius + kNameGap + half) + half > area.height() / 2) return false;
   }
-  return radius;
+  return true;
 }
 
 void RoundAxes::drawBehind(Plot& plot) const {
@@ -135,10 +174,17 @@ void RoundAxes::drawBehind(Plot& plot) const {
 
 void RoundAxes::drawBefore(Plot& plot) const {
   const Scale& scale = plot.scales[0];
-  for (size_t i = 0; i < labels_.size(); ++i) {
+  const double height = lineHeight();
+  for (size_t i = 0; i < names_.size(); ++i) {
     const int group = int(i) * every_;
-    plot.addText({ChartObject::GroupLabels, kNoChartElement, int16_t(group)}, labels_[i], names_,
-                 plot.at(group + .5, scale.high), directionOf(plot, group));
+    const PointF end = plot.at(group + .5, scale.high), way = directionOf(plot, group);
+    const double half = double(names_[i].size()) * height / 2;
+    double y = end.y + way.y * (half + kNameGap) - half + height / 2;
+    for (const std::string& line : names_[i]) {
+      plot.addText({ChartObject::GroupLabels, kNoChartElement, int16_t(group)}, line, font_, {end.x, y},
+                   {sideOf(way), 0});
+      y += height;
+    }
   }
   if (!scaleX_) return drawRange(plot);
   const PointF top{scaleX_, plot.at(.5, scale.high).y}, bottom{scaleX_, plot.at(.5, scale.low).y};
@@ -153,7 +199,7 @@ void RoundAxes::drawBefore(Plot& plot) const {
   if (!titleX_) return;
   // Beside the scale if it is short enough.
   const std::string title =
-      shorten(plot.graph.titles[size_t(kDataAxes[0].titleText)], title_, plot.frame.height());
+      shorten(plot.graph.titles[size_t(kDataAxes[0].titleText)], title_, area_.height());
   const bool isShort = measure(title, title_).width <= bottom.y - top.y;
   plot.addText({kDataAxes[0].title}, title, title_,
                {titleX_, isShort ? (top.y + bottom.y) / 2 : (plot.frame.top + plot.frame.bottom) / 2}, {},

@@ -15,15 +15,18 @@ class RoundAxes {
  private:
   void fit(Plot&, const RectF& area);
   std::vector<std::string> numbersOf(const Plot&) const;
-  double radiusWithLabels(const Plot&, const RectF& area, double widestName);
+  bool placeNames(const Plot&, const RectF& area, double radius, double enough);
+  double lineHeight() const;  // of names
   PointF directionOf(const Plot&, int group) const;
   void drawRange(Plot&) const;
   RectF area_;
-  FontSpec names_, numbers_, title_;
+  FontSpec font_, numbers_, title_;  // The first is that of the names.
+  double fullSize_;                  // of it, which gets smaller where there is little room
   double scaleX_ = 0;  // The scale stands on the left, as high as the first spoke; 0 if there is no room.
   double titleX_ = 0;
-  std::vector<std::string> labels_;  // none if there is no room for them
-  int every_ = 1;                    // Of many spokes only some are drawn and named.
+  std::vector<std::vector<std::string>> names_;  // their lines; none if there is no room for them
+  bool areNamesWhole_ = false;
+  int every_ = 1;  // Of many spokes only some are drawn and named.
 };
 
 }  // namespace vr::chartEngine

@@ -71,6 +71,16 @@ std::string shortenAlike(std::string_view text, const FontSpec& font, double wid
   return rest.empty() ? cut : std::string(kEllipsis) + rest;
 }
 
+double widestWord(std::string_view text, const FontSpec& font) {
+  double widest = 0;
+  for (size_t at = 0; at < text.size();) {
+    const size_t end = std::min(text.find_first_of(" \n", at), text.size());
+    widest = std::max(widest, measure(text.substr(at, end - at), font).width);
+    at = end + 1;
+  }
+  return widest;
+}
+
 }  // namespace
 
 bool isSameTypeface(const FontSpec& a, const FontSpec& b) {
@@ -149,6 +159,10 @@ std::vector<std::string> wrap(std::string_view text, const FontSpec& font, doubl
     if (isLast) std::replace(lines.back().begin(), lines.back().end(), '\n', ' ');
   }
   return lines;
+}
+
+bool fitsWrapped(std::string_view text, const FontSpec& font, double width, size_t mostLines) {
+  return widestWord(text, font) <= width && wrap(text, font, width, mostLines + 1).size() <= mostLines;
 }
 
 FontSpec fontOf(const ChartGraph& graph, ChartObject object) {

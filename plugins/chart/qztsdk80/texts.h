@@ -38,6 +38,7 @@ std::string shorten(const LabelText&, const FontSpec&, double width, const Shown
 // allowed; in a name, so that it still differs from others.
 std::vector<std::string> wrap(std::string_view, const FontSpec&, double width, size_t mostLines,
                               const ShownData* names = nullptr);
+bool fitsWrapped(std::string_view, const FontSpec&, double width, size_t mostLines);  // with nothing cut
 
 FontSpec fontOf(const ChartGraph&, ChartObject);
 

@@ -65,22 +65,35 @@ std::vector<HardData> hardData() {
 }  // namespace
 
 TEST_CASE("a small radar chart keeps the names of its groups, and its scale") {
+  struct Case {
+    Size size;
+    std::vector<std::string> names;
+    int16_t hasLegend = 0;
+  };
+  const std::vector<std::string> countries{"USA", "Canada", "Brazil", "France"},
+      longNames{"Touring frames", "United Kingdom", "Accessories", "Mountain bikes", "Switzerland"};
   for (const char* type : {"radar", "stacked radar"})
-    for (const Size size : {Size{130, 100}, {216, 144}, {400, 280}}) {
-      ChartGraph graph = graphOf(typeNamed(type).code, {{12400, 15800, 14100, 17300}},
-                                 {"USA", "Canada", "Brazil", "France"}, {"Sales"});
+    for (const Case& one : {Case{{130, 100}, countries},
+                            {{216, 144}, countries},
+                            {{400, 280}, countries},
+                            {{180, 150}, longNames},
+                            {{255, 170}, longNames, 1}}) {
+      ChartGraph graph = graphOf(typeNamed(type).code, {Row(one.names.size(), 17300)}, one.names, {"Sales"});
       useType(graph, typeNamed(type));
-      graph.set(attribute::ShowLegend, 0);
+      graph.set(attribute::ShowLegend, one.hasLegend);
       graph.titles = {"Sum of Sales / Country", "", "", "", "Country", "Sum of Sales", ""};
-      std::string names, numbers;
-      const auto layout = layOut(graph, size.cx, size.cy);
+      std::string names, expected, numbers;
+      for (const std::string& name : one.names) expected += name + " ";
+      const auto layout = layOut(graph, one.size.cx, one.size.cy);
       for (const Shape& shape : layout->shapes) {
         if (shape.element.object == ChartObject::GroupLabels) names += shape.text->text + " ";
         if (shape.element.object == ChartObject::DataLabels) numbers += shape.text->text + " ";
       }
       CAPTURE(std::string(type));
-      CHECK(names == "USA Canada Brazil France ");
+      CAPTURE(one.size.cx);
+      CHECK(names == expected);
       CHECK(numbers.ends_with("20,000 "));
+      CHECK(faultOf(*layout).empty());
     }
 }
 
