@@ -52,6 +52,8 @@ const Names kNeedMore = {
     "IRunningTotalFieldDefinition.ResetConditionFormula",
     "IRunningTotalFieldDefinition.ResetGroupNumber",
     "ISortField.Field",
+    // a formula that compiles
+    "IReport.RecordSelectionFormula",
     // The series axis of a chart has none of these.
     "IGraphObject.MaxSeriesAxisValue",
     "IGraphObject.MinSeriesAxisValue",
@@ -76,6 +78,7 @@ bool isStored(const std::string& member) {
       "IReport.FieldMappingType",
       "IReport.FormulaSyntax",
       "IReport.PerformGroupingOnServer",            // the server decides anew
+      "IArea.NumberOfTopOrBottomNGroups",           // waits for the groups' order
       "IParameterFieldDefinition.EnableNullValue",  // only those of stored procedures keep it
       "ICrossTabObject.KeepTogether",               // A report that is opened never keeps its grids together.
       "IOlapGridObject.KeepTogether",

@@ -138,8 +138,8 @@ TEST_CASE(
     book.text(0, text, book.formatOf({.face = "Times New Roman", .height = 200, .wraps = true}));
     book.finish();
     const std::string xml = outputOf({"unzip", "-p", folder / "text.xlsx", "xl/worksheets/sheet1.xml"});
-    const size_t height = xml.find("ht=\"");
+    const size_t height = xml.find(" ht=\"");
     REQUIRE(height != xml.npos);
-    CHECK(std::stod(xml.substr(height + 4)) > 4 * 10);  // points
+    CHECK(std::stod(xml.substr(height + 5)) > 4 * 10);  // points
   }
 }
