@@ -35,7 +35,7 @@ std::vector<std::string> runExpert(OrdersShop& shop, const char* name, const Dia
                           return chooseInMenu("File|Print...")(d);
                         })
                   .step("leave", leave()));
-  std::filesystem::rename(home.printed(""), shop.folder / "printed.pdf");
+  std::filesystem::rename(home.printed("Report"), shop.folder / "printed.pdf");
   shop.lookAtFirstPage("printed-" + std::string(name));
   std::vector<std::string> lines;
   for (const auto& page : linesOfPdf(shop.folder / "printed.pdf"))
