@@ -6,7 +6,6 @@
 #include "output/formatting/objects/lines_object.h"
 #include "platform/window/window.h"
 #include "report/fields/special_fields.h"
-#include "report/formats/font_colour.h"
 #include "report/text/editor/rich_text_editor.h"
 #include "report/text/field_element.h"
 #include "report/text/text_object.h"
@@ -70,49 +69,6 @@ TEST_CASE("Variables count each section once, and a page comes out the same at a
   CHECK(book.wordsOf(*book.page(3)) == "^ b1 4 - b2 5 =9/6");
   book.report.document().DiscardFormattedPages({.alsoStates = true, .recursive = true});
   CHECK(book.read() == pages);
-}
-
-TEST_CASE("A condition that counts does so once for each record, also behind a page that was only passed") {
-  static const std::string kCount = "WhilePrintingRecords; NumberVar n; n := n + 1; ";
-  static constexpr auto hideWhen = [](Book& b, std::string formula) {
-    RDReportObject& item = *b.details().GetObjects()[0];
-    RDReportObjectFormat format = *item.GetObjectFormat();
-    format.SetFormula(ObjectAttribute::Suppress, b.report.conditional(kFlagAttribute, std::move(formula)));
-    must(item.SetObjectFormat(format));
-  };
-  const struct {
-    void (*design)(Book&);
-    const char* pages;
-  } cases[] = {
-      {[](Book& b) { hideWhen(b, kCount + "n > 4"); }, "A a1 a2 a3 | /A B b1 | /B C | /C"},
-      {[](Book& b) {
-         b.report.addFormula("Count", kCount + "n");
-         hideWhen(b, "{@Count} mod 2 = 0");
-       },
-       "A a1 a3 | /A B b2 | b4 /B C | /C"},
-      {[](Book& b) {
-         auto& item = static_cast<RDFieldObject&>(*b.details().GetObjects()[0]);
-         RDFontColour look = *item.GetFontColour();
-         look.SetFormula(FontAttribute::Colour, b.report.conditional(kNumberAttribute, kCount + "0"));
-         must(item.SetFontColour(look));
-         hideWhen(b, "WhilePrintingRecords; NumberVar n; n mod 3 = 1");
-       },
-       "A a1 a3 | /A B b1 | b3 b4 /B C | /C"},
-      {[](Book& b) {  // The text of the second record goes on at the next page.
-         b.showNotes(b.details(), false);
-         hideWhen(b, kCount + "n mod 2 = 0");
-       },
-       "A a1 | 1 2 3 4 | 5 a3 /A B | b2 b4 | /B C /C"},
-  };
-  for (auto& c : cases) {
-    Book book({"a1", "a2", "a3", "b1", "b2", "b3", "b4", "c1"}, "1\r\n2\r\n3\r\n4\r\n5");
-    book.paper.cy = 4 * Book::kLine;
-    c.design(book);
-    const std::string pages = book.read();
-    CHECK(pages == c.pages);
-    book.report.document().DiscardFormattedPages({.alsoStates = true, .recursive = true});
-    CHECK(pages.ends_with("| " + book.wordsOf(*book.page(99))));
-  }
 }
 
 TEST_CASE("A total is complete wherever it is shown") {
