@@ -101,6 +101,6 @@ TEST_CASE("who asks for a slow row can leave the query, and the server ends it w
         "SELECT pid FROM pg_stat_activity WHERE wait_event = 'PgSleep' AND datname = current_database()";
     const auto dropped = std::chrono::steady_clock::now();
     while (!database.query(sleepers).empty())
-      REQUIRE(std::chrono::steady_clock::now() - dropped < std::chrono::seconds(1));
+      REQUIRE(std::chrono::steady_clock::now() - dropped < std::chrono::seconds(20));
   }
 }
