@@ -28,6 +28,22 @@ TextRows sorted(TextRows rows) {
   return rows;
 }
 
+// A report over SQLite uses the amounts of orders, itself or in a subreport.
+struct UsedAmounts {
+  explicit UsedAmounts(bool inSubreport)
+      : owner(inSubreport ? *addSubreport(report.document()).GetDocument() : report.document()), shop(owner) {
+    REQUIRE(shop.add("orders", file) == S_OK);
+    must(owner.GetReportDefinition()->GetFieldManager().FindFieldByName("orders.amount", amount));
+    use.emplace(nullptr, amount);
+  }
+  const SampleDatabase file{BackEnd::Sqlite, kShop};
+  const TestReport report;
+  RDReportDocument& owner;
+  const ClientTables shop;
+  RDFieldDefinition* amount = nullptr;
+  std::optional<FieldReference> use;
+};
+
 }  // namespace
 
 TEST_CASE("A report moves to PostgreSQL, and its file holds no password") {
@@ -103,15 +119,8 @@ TEST_CASE("A program says what has become of the columns that a report shows") {
     for (const Answer answer : {Answer::Maps, Answer::DropsIt, Answer::KnowsNothing}) {
       CAPTURE(inSubreport);
       CAPTURE(int(answer));
-      const SampleDatabase file(BackEnd::Sqlite, kShop);
-      const TestReport report;
-      RDReportDocument& owner =
-          inSubreport ? *addSubreport(report.document()).GetDocument() : report.document();
-      const ClientTables shop(owner);
-      REQUIRE(shop.add("orders", file) == S_OK);
-      RDFieldDefinition* amount = nullptr;
-      must(owner.GetReportDefinition()->GetFieldManager().FindFieldByName("orders.amount", amount));
-      const FieldReference shown(nullptr, amount);
+      const UsedAmounts amounts(inSubreport);
+      const auto& [file, report, owner, shop, amount, use] = amounts;
       file.execute("ALTER TABLE orders RENAME amount TO total");
 
       const auto client = handleOf<client::Report>(report.document());
@@ -149,16 +158,9 @@ TEST_CASE("Where nobody can be asked, a client hears which column its report has
   const std::string lost = "The field orders.amount does not exist in the database of this report.";
   for (const bool inSubreport : {false, true}) {
     CAPTURE(inSubreport);
-    const SampleDatabase file(BackEnd::Sqlite, kShop);
-    const TestReport report;
-    RDReportDocument& owner =
-        inSubreport ? *addSubreport(report.document()).GetDocument() : report.document();
-    const ClientTables shop(owner);
-    REQUIRE(shop.add("orders", file) == S_OK);
+    const UsedAmounts amounts(inSubreport);
+    const auto& [file, report, owner, shop, amount, use] = amounts;
     const NamedClient main(report.definition().GetDatabaseDefinition());
-    RDFieldDefinition* amount = nullptr;
-    must(owner.GetReportDefinition()->GetFieldManager().FindFieldByName("orders.amount", amount));
-    const FieldReference shown(nullptr, amount);
     CHECK(main.call("Verify") == S_OK);
     PrintExportJob* job = nullptr;
     must(owner.GetPrintExportJob(job));
@@ -168,7 +170,7 @@ TEST_CASE("Where nobody can be asked, a client hears which column its report has
     file.execute("ALTER TABLE orders RENAME amount TO total");
     CHECK(failed(main.call("Verify")));
     CHECK(takeErrorInfo().description == lost);
-    CHECK(shown.get() == amount);
+    CHECK(use->get() == amount);
     if (!inSubreport) {
       owner.GetReportDefinition()->GetDatabaseDefinition().SetVerifyOnEveryPrint(true);
       for (int print = 0; print < 2; ++print) {
