@@ -5,6 +5,7 @@
 #include "database/access/read/read_state.h"
 #include "database/documents/document_fields.h"
 #include "database/documents/document_order.h"
+#include "database/sources/server_source.h"
 #include "framework/app/message.h"
 
 namespace vr {
@@ -174,7 +175,10 @@ ErrorCode DBJoinRead::openServerQuery(DBOpenedDatabase& database, NodeGroup grou
   }
   SQLGeneratedParts statement;
   if (auto e = group[0]->table.InitQueryForReading(query, statement, database.queryProgress)) return e;
-  if (query.drivesRead) read_.query = std::move(statement);
+  if (!query.drivesRead) return 0;
+  read_.query = std::move(statement);
+  read_.isNextThere = DBAwaiterOfRecords(static_cast<DBServerTableSource&>(group[0]->table).GetDriver(),
+                                         group[0]->table.GetOpenHandle());
   return 0;
 }
 

@@ -92,18 +92,6 @@ ErrorCode openFileQuery(DBOpenedDatabase& database, TableGroup group) {
   return 0;
 }
 
-// Drivers answer on the thread that reads their records, or not at all.
-std::function<bool(uint32_t)> awaiterOf(const PhysSQLDriver& driver, SQLDataFile file) {
-  const auto ask =
-      reinterpret_cast<sql_entry::SQLIsNextRecordThere*>(driver.FindEntry("SQLIsNextRecordThere"));
-  if (!ask || IsDLLServerThreadEnabled()) return {};
-  return [ask, file](uint32_t milliseconds) {
-    char unused[kDriverMessageSize] = {};  // A failure is told by the read of the record.
-    DriverFlag isThere = 1;
-    return ask(file, milliseconds, &isThere, unused) != DriverCode::Ok || isThere;
-  };
-}
-
 // The driving query is asked for everything that the report wants of a server, the others for their columns.
 ErrorCode requestFor(DBOpenedDatabase& database, TableGroup group, const DBReadArguments& arguments,
                      SQLQueryArguments& query) {
@@ -153,7 +141,7 @@ ErrorCode runServerQuery(DBOpenedDatabase& database, DBRead& read, TableGroup gr
   for (DBReadTable* table : group) table->file->reading = true;
   if (!query.drivesRead) return 0;
   read.query = std::move(statement);
-  read.isNextThere = awaiterOf(*session->driver, group[0]->file->Handle());
+  read.isNextThere = DBAwaiterOfRecords(*session->driver, group[0]->file->Handle());
   return 0;
 }
 
@@ -193,6 +181,18 @@ ErrorCode readOnlyRecord(DBReadTable& table, DBReadBuffers& buffers) {
 }
 
 }  // namespace
+
+// Drivers answer on the thread that reads their records, or not at all.
+std::function<bool(uint32_t)> DBAwaiterOfRecords(const PhysSQLDriver& driver, SQLDataFile file) {
+  const auto ask =
+      reinterpret_cast<sql_entry::SQLIsNextRecordThere*>(driver.FindEntry("SQLIsNextRecordThere"));
+  if (!ask || IsDLLServerThreadEnabled()) return {};
+  return [ask, file](uint32_t milliseconds) {
+    char unused[kDriverMessageSize] = {};  // A failure is told by the read of the record.
+    DriverFlag isThere = 1;
+    return ask(file, milliseconds, &isThere, unused) != DriverCode::Ok || isThere;
+  };
+}
 
 ErrorCode DBMakeDrivingRequest(DBOpenedDatabase& database, const DBReadArguments& arguments,
                                std::vector<SQLQueryRange> indexRanges, SQLQueryArguments& query) {

@@ -39,6 +39,9 @@ ErrorCode DBOpenLinkedTablesForReading(DBOpenedDatabase&, DBRead&, const DBReadA
 
 // ---- The query that drives a read
 
+// Asks the driver for DBRead::isNextThere. Nothing if it cannot tell.
+std::function<bool(uint32_t milliseconds)> DBAwaiterOfRecords(const PhysSQLDriver&, SQLDataFile driving);
+
 // What it is asked, apart from its tables and links. `indexRanges` serve when the server request has none.
 ErrorCode DBMakeDrivingRequest(DBOpenedDatabase&, const DBReadArguments&,
                                std::vector<SQLQueryRange> indexRanges, SQLQueryArguments&);

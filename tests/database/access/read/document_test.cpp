@@ -2,6 +2,7 @@
 #include "database/access/driver_change.h"
 #include "database/access/read/driver_ranges.h"
 #include "database/access/read/field_services.h"
+#include "database/access/read/record_turns.h"
 #include "database/access/read/shop.h"
 #include "database/access/registry/opened_list.h"
 #include "database/access/server/capabilities.h"
@@ -197,6 +198,26 @@ TEST_CASE("a document's read outlasts a lost connection, and asks nobody for a p
   table.SetLogOn(logOn);
   CHECK(shop.definition.PrepareRead() == error::serverNotOpened);
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("who reads through a dictionary can serve windows while its server is busy with a row") {
+  const SampleDatabase sample(
+      BackEnd::Postgres,
+      "CREATE VIEW t AS SELECT i AS n FROM generate_series(1, 3) i WHERE pg_sleep(0.2 + 0 * i) IS NOT NULL");
+  DocumentShop shop;
+  shop.add("t", postgresLogOn(sample.server()));
+  shop.use("t.n");
+  REQUIRE(DBDefPrepareRead(shop.database) == 0);
+  Rows rows;
+  int turns = 0;
+  std::string row;
+  for (bool got = true; got;) {
+    for (; !DBDefIsNextRecordThere(shop.database, 10); ++turns) continue;
+    REQUIRE(shop.next(row, got) == 0);
+    if (got) rows.push_back(row);
+  }
+  CHECK(rows == Rows{"1", "2", "3"});
+  CHECK(turns > 3);
 }
 
 TEST_CASE("the definition lists, replaces and removes a document's links") {
