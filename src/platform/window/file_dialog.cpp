@@ -9,6 +9,7 @@
 #include "platform/system/file.h"
 #include "platform/system/locale.h"
 #include "platform/system/program.h"
+#include "platform/system/registry.h"
 #include "platform/window/application.h"
 #include "platform/window/internal.h"
 #include "platform/window/list_view.h"
@@ -47,7 +48,15 @@ CImageList iconsOf(const Icons& icons) {
   return list;
 }
 
-std::string lastFolder;  // where a file was chosen
+// Where a file was chosen last, in whichever of the user's programs.
+constexpr std::string_view kSettings = "File Dialogs", kLastFolder = "Last Folder";
+std::string lastFolder() {
+  return registryText(HKEY_CURRENT_USER, kSettings, kLastFolder).value_or("");
+}
+void keepLastFolder(const std::string& folder) try {
+  if (folder != lastFolder()) setRegistryValue(HKEY_CURRENT_USER, kSettings, kLastFolder, folder);
+} catch (const CFileException&) {  // The next dialog begins elsewhere.
+}
 
 bool isFolder(const std::string& path) {
   auto s = fileStatus(path);
@@ -153,8 +162,10 @@ bool CFileDialog::OnInitDialog() {
   return focusFree;
 }
 std::string CFileDialog::begin() {
-  std::string named = fs::path(path_).parent_path();
-  for (auto& f : {initialFolder, named, lastFolder, specialFolder(SpecialFolder::Documents)})
+  const std::string named = fs::path(path_).parent_path();
+  const std::string last =
+      template_ == kFileDialog ? lastFolder() : "";  // A folder dialog shows the present one.
+  for (auto& f : {named, last, initialFolder, specialFolder(SpecialFolder::Documents)})
     if (!f.empty() && isFolder(f)) return f;
   return homeFolder();
 }
@@ -399,7 +410,7 @@ void CFileDialog::choose(std::vector<std::string> paths) {
   path_ = paths.front();
   paths_ = std::move(paths);
   if (OnFileNameOK() || !*this) return;
-  lastFolder = folder_;
+  keepLastFolder(fs::path(path_).parent_path());
   EndDialog(IDOK);
 }
 

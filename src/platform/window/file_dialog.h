@@ -37,7 +37,7 @@ class CFileDialog : public CDialog {
   explicit CFileDialog(bool open, std::string_view extension = {}, std::string_view fileName = {},
                        uint32_t flags = 0, std::string_view filter = {}, CWnd* parent = nullptr);
   std::string title;          // If empty, it is Open or Save As.
-  std::string initialFolder;  // If empty, it is the folder of the file name, or the last one used.
+  std::string initialFolder;  // where the name has no folder, and the user has not chosen a file before
   int filterIndex = 1;        // the first is 1
   uint16_t templateOfOwn = 0;
 

@@ -132,6 +132,16 @@ TEST_CASE("what is shown follows folder, type and pattern") {
   CHECK(d.log == "b.rpt ok ");
 }
 
+TEST_CASE("a dialog begins where the last one ended, also after a path that was typed") {
+  Files files;
+  Dialog first(files, true, OFN_FILEMUSTEXIST), next(files, true, 0);
+  DialogScript(kFileDialog).setText(kName, files / "old/d.rpt").press(IDOK).queue();
+  CHECK(first.DoModal() == IDOK);
+  DialogScript(kFileDialog).expect(next.shows("d.rpt ")).press(IDCANCEL).queue();
+  next.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("a pattern as the first name") {
   Files files;
   Dialog d(files, true, 0, "*.txt;*.none");
