@@ -4,6 +4,7 @@
 #include <map>
 
 #include "designer/menus/menus.h"
+#include "viewer/keys.h"
 
 using namespace vr;
 
@@ -100,26 +101,10 @@ CMenu makeContextMenu(DesignWindow& window, Context context) {
 
 // ---- Keys
 
-static Accelerator acceleratorOf(std::string_view key, uint16_t command) {
-  static const std::map<std::string_view, uint16_t> kNamed = {{"Del", VK_DELETE}, {"Enter", VK_RETURN}};
-  Accelerator result{.command = command};
-  for (size_t plus; (plus = key.find('+')) != key.npos; key.remove_prefix(plus + 1)) {
-    const std::string_view held = key.substr(0, plus);
-    (held == "Ctrl" ? result.control : held == "Shift" ? result.shift : result.alt) = true;
-  }
-  if (const auto named = kNamed.find(key); named != kNamed.end())
-    result.key = named->second;
-  else if (key.size() > 1)  // "F5"
-    result.key = uint16_t(VK_F1 + std::stoi(std::string(key.substr(1))) - 1);
-  else
-    result.key = uint16_t(key[0]);
-  return result;
-}
-
 std::vector<Accelerator> makeAccelerators(uint8_t without) {
   std::vector<Accelerator> keys;
   forEachCommand([&](const Command& command, uint16_t id) {
-    if (*command.key && !(command.contexts & without)) keys.push_back(acceleratorOf(command.key, id));
+    if (*command.key && !(command.contexts & without)) addKeys(keys, command.key, id);
   });
   return keys;
 }

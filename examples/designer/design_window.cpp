@@ -14,7 +14,6 @@
 #include "platform/window/message_watch.h"
 #include "viewer/cancelled.h"
 #include "viewer/log_on.h"
-#include "viewer/printed_file.h"
 #include "viewer/window_size.h"
 
 using namespace vr;
@@ -92,7 +91,7 @@ bool DesignWindow::OnInitDialog() {
 
 intptr_t DesignWindow::OnMessage(const Msg& m) {
   if (!surface())
-    if (const auto answer = answerOfPreview(m)) return *answer;
+    if (const auto answer = preview_.Answer(m)) return *answer;
   if (m.id == WM_KICKIDLE) onIdle();
   const Command* const command = m.id == WM_COMMAND ? commandOf(m.control()) : nullptr;
   if (!command) return CFrameWnd::OnMessage(m);
@@ -108,18 +107,6 @@ intptr_t DesignWindow::OnMessage(const Msg& m) {
   if (command->isChecked) ui.SetCheck(can && command->isChecked(*this));
   if (command->nameNow) ui.SetText(textOf(*command, can ? command->nameNow(*this) : ""));
   return 1;
-}
-
-std::optional<intptr_t> DesignWindow::answerOfPreview(const Msg& m) {
-  std::optional<intptr_t> answer;
-  const auto ask = [&] {
-    answer = preview_.Answer(m);
-  };
-  if (m.key() == command(ReportViews::kPrint))
-    print(ask);
-  else
-    ask();
-  return answer;
 }
 
 std::string DesignWindow::placeShown() {
@@ -224,12 +211,6 @@ void DesignWindow::tell(const std::string& news) {
   status_.SetPaneText(0, news);
 }
 
-void DesignWindow::print(const std::function<void()>& work) {
-  const PrintedFile file;
-  work();
-  if (const std::string path = file.path(); !path.empty()) tell("The pages are in " + path);
-}
-
 client::Report DesignWindow::report() {
   Surface* const shown = surface();
   return shown ? shown->report() : file_->report();
@@ -279,6 +260,31 @@ void DesignWindow::openSubreport(const client::SubreportObject& subreport) {
     if (open != designs_.end()) return views_.Show(*open->surface);
     addDesign(subreport.OpenSubreport(), subreport, subreport.SubreportName());
   });
+}
+
+// Those that are not open hear it too, for a step of the history may change any of them.
+void DesignWindow::followChange(const std::function<void()>& work) {
+  constexpr int32_t kInSubreport = 3;  // The main report passes it on.
+  std::vector<client::SubreportObject> changed;
+  std::vector<std::unique_ptr<Changes>> heard;
+  const auto listen = [&](const client::Report& report, const client::SubreportObject& place) {
+    heard.push_back(std::make_unique<Changes>(report, [&changed, place](const Change& change) {
+      if (change.code != kInSubreport) changed.push_back(place);
+    }));
+  };
+  listen(file_->report(), {});
+  for (const client::Section& section : file_->report().Sections())
+    for (const client::Object& object : section.ReportObjects())
+      if (const auto subreport = object.as<client::SubreportObject>())
+        listen(subreport.OpenSubreport(), subreport);
+  work();
+  const auto shown = std::ranges::find(designs_, designed_, [](const Design& d) { return d.surface.get(); });
+  const bool isSeen = shown != designs_.end() && std::ranges::count(changed, shown->subreport);
+  if (changed.empty() || isSeen) return;
+  if (std::ranges::count(changed, client::SubreportObject()))
+    showMainReport();
+  else
+    openSubreport(changed.front());
 }
 
 void DesignWindow::closeSubreport() {

@@ -30,13 +30,13 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   // ---- The report
   ReportFile& file() { return *file_; }
   std::unique_ptr<ReportFile> newFile(std::string path = {}) const;
-  void open(std::unique_ptr<ReportFile>);         // in place of the one before
-  void showTitle();                               // with a star for what is not saved
-  void prepareRun();                              // asks for passwords
-  void print(const std::function<void()>& work);  // and tells where the pages are, if that is a file
+  void open(std::unique_ptr<ReportFile>);  // in place of the one before
+  void showTitle();                        // with a star for what is not saved
+  void prepareRun();                       // asks for passwords
 
   // ---- What is shown
-  Surface* surface();            // null: the preview
+  Surface* surface();  // null: the preview
+  vr::client::PagePane& pages() { return preview_.pages(); }
   vr::client::Report report();   // that of the surface, or else the main one
   vr::client::DReport design();  // the same, for what its designer does
   // The only one of the selected objects that has the interface: a field also beside its heading.
@@ -59,6 +59,8 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   void refreshPreview();  // shows the pages, with records that are read anew
   void showMainReport();
   void closeSubreport();
+  // Turns to the design that the work changes, unless that is shown.
+  void followChange(const std::function<void()>& work);
   void showFields(bool);
   bool showsFields() const { return IsBarVisible(fields_); }
 
@@ -84,7 +86,6 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   void addDesign(const vr::client::Report&, const vr::client::SubreportObject&, const std::string& title);
   void closeDesign(size_t);
   void onMainChange(const Change&);
-  std::optional<intptr_t> answerOfPreview(const vr::Msg&);
   std::string placeShown();  // of what is selected, or the page
   void onTab();
   void followFieldOption();

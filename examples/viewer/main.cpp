@@ -2,6 +2,8 @@
 #include <cstdio>
 
 #include "client/Application.h"
+#include "platform/window/application.h"
+#include "platform/window/message_box.h"
 #include "viewer/proposed_values.h"
 #include "viewer/viewer_frame.h"
 
@@ -17,5 +19,6 @@ int main(int argc, char** argv) try {
   ViewerFrame(report.get(), proposedValues(report)).DoModal();
 } catch (const std::exception& e) {
   fprintf(stderr, "viewer: %s\n", e.what());
+  if (vr::hasDisplay()) vr::MessageBox(nullptr, e.what(), "Viewer", vr::MB_ICONEXCLAMATION);
   return 1;
 }

@@ -10,12 +10,14 @@
 #include "platform/base/text.h"
 #include "platform/system/locale.h"
 #include "platform/system/program.h"
+#include "platform/window/accelerators.h"
 #include "platform/window/application.h"
 #include "platform/window/command_ui.h"
 #include "platform/window/message_box.h"
 #include "platform/window/message_watch.h"
 #include "platform/window/modal.h"
 #include "viewer/cancelled.h"
+#include "viewer/keys.h"
 
 using namespace vr;
 
@@ -24,11 +26,13 @@ static constexpr uint32_t kProgress = 1, kTimeBetweenNews = 500;  // a timer; mi
 
 // ---- The windows
 
+void ReportViews::addButton(uint16_t command, const char* text, const char* key) {
+  tools_.AddButton({.command = command, .text = text, .tip = std::string(text) + " (" + key + ")"});
+  addKeys(keys_, key, command);
+}
+
 void ReportViews::Create(CWnd& parentOfPages) {
   constexpr uint32_t kChild = WS_CHILD | WS_VISIBLE;
-  const auto addButton = [this](uint16_t command, const char* text) {
-    tools_.AddButton({.command = command, .text = text});
-  };
 
   pages_.CreateEx(0, pages_.windowClass(), "", client::PagePane::kStyle | WS_TABSTOP, {}, &parentOfPages,
                   kPages);
@@ -38,24 +42,35 @@ void ReportViews::Create(CWnd& parentOfPages) {
   pages_.onLink = [this](const std::string& link) {
     follow(link);
   };
+  pages_.onTurn = [this](int step) {
+    if (!tabs_.empty()) attempt([&] { turnPage(step); });
+  };
+  pages_.opens = [this](Point place) {
+    return !tabs_.empty() && client::PageSource::MayOpenAt(tab().view, pages_.GetPage(), place);
+  };
   groups_.CreateEx(0, groups_.windowClass(), "Groups", kChild | TVS_HASBUTTONS | TVS_LINESATROOT, {}, &frame_,
                    kGroups);
   tabBar_.CreateEx(0, tabBar_.windowClass(), "Views", kChild, {}, &frame_, kTabs);
   tools_.CreateEx(0, tools_.windowClass(), "Commands", kChild, {}, &frame_, kTools);
-  addButton(kFirst, "First");
-  addButton(kPrevious, "Previous");
+  addButton(kFirst, "First", "Home");
+  addButton(kPrevious, "Previous", "Ctrl+PageUp");
   tools_.AddBox(pageNumber_, kPageNumber, 50, ES_NUMBER);
-  addButton(kNext, "Next");
-  addButton(kLast, "Last");
-  addButton(kZoomIn, "Zoom in");
-  addButton(kZoomOut, "Zoom out");
-  addButton(kShowGroups, "Groups");
-  addButton(kRefresh, "Refresh");
-  addButton(kPrint, "Print");
-  addButton(kExport, "Export");
-  addButton(kClose, "Close tab");
+  addButton(kNext, "Next", "Ctrl+PageDown");
+  addButton(kLast, "Last", "End");
+  addButton(kZoomIn, "Zoom in", "Ctrl++");
+  addButton(kZoomOut, "Zoom out", "Ctrl+-");
+  addButton(kShowGroups, "Groups", "Ctrl+G");
+  addButton(kRefresh, "Refresh", "F5");
+  addButton(kPrint, "Print", "Ctrl+P");
+  addButton(kExport, "Export", "Ctrl+E");
+  addButton(kClose, "Close tab", "Ctrl+W");
   tools_.AddBox(search_, kSearch, 140);
-  addButton(kFind, "Find");
+  addButton(kFind, "Find", "F3");
+  addKeys(keys_, "Ctrl+Home", kFirst);
+  addKeys(keys_, "Ctrl+End", kLast);
+  addKeys(keys_, "Ctrl+F", kEnterSearch);
+  addKeys(keys_, "Ctrl+Tab", kNextTab);
+  addKeys(keys_, "Ctrl+Shift+Tab", kPreviousTab);
   frame_.DockControlBar(tools_, DockSide::Top);
   frame_.DockControlBar(groups_, DockSide::Left, 200);
   frame_.DockControlBar(tabBar_, DockSide::Bottom);
@@ -76,7 +91,8 @@ void ReportViews::attempt(Work work) {
   if (tabAtWork_) return;
   const MessageWatch watch;
   tabAtWork_ = tabBar_.GetCurSel();
-  deliversPages_ = isSearching_ = hasAsked_ = hasStopped_ = false;
+  deliversPages_ = hasAsked_ = hasStopped_ = false;
+  searchedPage_ = 0;
   try {
     work();
   } catch (const client::Failure& failure) {
@@ -119,19 +135,26 @@ static std::string withSeparators(int32_t number) {
 }
 
 void ReportViews::showProgress() {
-  if (isCancelled_) report_.CancelPrinting();  // It comes to nothing between two steps of a request.
-  if (!onNews || deliversPages_) return;       // Dialogs tell of those.
+  if (isCancelled_) report_.CancelPrinting();         // It comes to nothing between two steps of a request.
+  if (onNews && !deliversPages_) onNews(progress());  // Dialogs tell of pages that are printed or exported.
+}
+
+std::string ReportViews::progress() {
+  if (isCancelled_) return "Stopping...";
   const client::PrintingStatus status = report_.PrintingStatus();
   const int32_t read = status.NumberOfRecordRead(), printed = status.NumberOfRecordPrinted();
   const std::string records = withSeparators(read) + (read == 1 ? " record" : " records");
-  if (isCancelled_)
-    onNews("Stopping...");
-  else if (isSearching_ && printed >= read)
-    onNews("Searching. Escape stops it.");
-  else if (printed)
-    onNews("Making pages: " + withSeparators(printed) + " of " + records + ". Escape stops it.");
-  else
-    onNews((read ? "Reading: " + records : "Waiting for the database") + ". Escape stops it.");
+  std::string what;
+  if (searchedPage_ && printed) {
+    const PageContent& shown = pages_.GetPage();
+    what = "Searching page " + withSeparators(searchedPage_);
+    if (shown.lastIsKnown) what += " of " + withSeparators(int32_t(shown.pagesSoFar));
+  } else if (printed) {
+    what = "Making pages: " + withSeparators(printed) + " of " + records;
+  } else {
+    what = read ? "Reading: " + records : "Waiting for the database";
+  }
+  return what + ". Escape stops it.";
 }
 
 std::string ReportViews::News() try {
@@ -154,7 +177,7 @@ std::optional<intptr_t> ReportViews::answerAtWork(const Msg& m) {
     return 0;
   }
   if (m.key() == notify(kTabs, TCN_SELCHANGE)) tabBar_.SetCurSel(*tabAtWork_);
-  if (m.id != WM_COMMAND || m.control() < kFirst || m.control() > kFind) return {};
+  if (m.id != WM_COMMAND || m.control() < kFirst || m.control() > kLastCommand) return {};
   if (m.code() == CN_UPDATE_COMMAND_UI) commandUi(m).Enable(false);
   return 1;
 }
@@ -162,7 +185,7 @@ std::optional<intptr_t> ReportViews::answerAtWork(const Msg& m) {
 // The report has no page, as the user was told. There is only another try.
 std::optional<intptr_t> ReportViews::answerWithoutPages(const Msg& m) {
   if (m.id == WM_COMMAND && m.code() == CN_UPDATE_COMMAND_UI && m.control() >= kFirst &&
-      m.control() <= kFind) {
+      m.control() <= kLastCommand) {
     commandUi(m).Enable(m.control() == kRefresh);
     return 1;
   }
@@ -224,6 +247,9 @@ bool ReportViews::run(uint64_t message) {
       break;
     case command(kClose): closeTab(); break;
     case command(kFind): search(); break;
+    case command(kEnterSearch): enterSearch(); break;
+    case command(kNextTab): showTab(tabBar_.GetCurSel() + 1); break;
+    case command(kPreviousTab): showTab(tabBar_.GetCurSel() - 1); break;
     case notify(kTabs, TCN_SELCHANGE): goTo(tab().page); break;
     case notify(kGroups, TVN_SELCHANGED):
       if (const HTREEITEM item = groups_.GetSelectedItem())
@@ -240,11 +266,11 @@ bool ReportViews::TranslateKey(const Msg& m) {
     Cancel();
     return true;
   }
-  if (m.wParam == VK_F5) {
-    frame_.SendMessage(WM_COMMAND, kRefresh);
-    return true;
-  }
-  if (m.wParam == VK_TAB && m.window == pages_.handle()) {  // All others move on by themselves.
+  const bool isOnPages = m.window == pages_.handle();
+  const bool leadsToEnd = m.wParam == VK_HOME || m.wParam == VK_END;
+  if (leadsToEnd && !isOnPages) return false;                      // It moves in a text or in the tree.
+  if (TranslateAccelerator(frame_, keys_, m)) return !leadsToEnd;  // The page scrolls to that end, too.
+  if (m.wParam == VK_TAB && isOnPages) {                           // All others move on by themselves.
     CWnd& next = frame_.IsBarVisible(groups_) ? static_cast<CWnd&>(groups_) : pageNumber_;
     (GetKeyState(VK_SHIFT) < 0 ? search_ : next).SetFocus();
     return true;
@@ -313,6 +339,12 @@ void ReportViews::closeTab() {
   goTo(tab().page);
 }
 
+void ReportViews::showTab(int index) {
+  const int count = int(tabs_.size());
+  tabBar_.SetCurSel((index + count) % count);
+  goTo(tab().page);
+}
+
 void ReportViews::openAt(Point place) {
   const auto opened = source().GetViewAt(tab().view, pages_.GetPage(), place);
   if (!opened) return;
@@ -357,6 +389,14 @@ void ReportViews::goTo(int32_t number) {
   showPage(source().GetPage(tab().view, std::max(number, 1)));
 }
 
+// From the end of a page to the next one, and from its beginning back to the end of the one before.
+void ReportViews::turnPage(int step) {
+  const PageContent& shown = pages_.GetPage();
+  if (step > 0 ? shown.isLast : shown.number <= 1) return;
+  goTo(tab().page + step);
+  if (step < 0) pages_.ScrollToEnd();
+}
+
 void ReportViews::showPage(PageContent page) {
   isPartial_ |= hasStopped_;
   tab().page = int32_t(page.number);
@@ -376,16 +416,20 @@ void ReportViews::goToGroup(const std::vector<int32_t>& path) {
   if (const auto place = client::PlaceOfGroup(pages_.GetPage(), path)) pages_.ScrollTo(*place);
 }
 
+void ReportViews::enterSearch() {
+  search_.SetFocus();
+  search_.SetSel(0, -1);
+}
+
 // From place to place and page to page, and from the last one to the first.
 void ReportViews::search() {
   const std::string text = search_.GetWindowText();
-  if (text.empty()) return;
-  isSearching_ = true;
+  if (text.empty()) return enterSearch();
   const bool goesOn = text == foundText_;
   if (goesOn && markPlace(foundPlace_ + 1)) return;
   int32_t page = 0;
-  if (!goesOn || !pages_.GetPage().isLast) page = source().FindText(tab().view, text, tab().page + goesOn);
-  if (!page) page = source().FindText(tab().view, text, 1);
+  if (!goesOn || !pages_.GetPage().isLast) page = findFrom(tab().page + goesOn, text);
+  if (!page) page = findFrom(1, text);
   if (!page) {
     MessageBox(&frame_, "There is no \"" + text + "\" in this report.", "Viewer", MB_ICONINFORMATION);
     return;
@@ -393,6 +437,13 @@ void ReportViews::search() {
   if (page != tab().page) goTo(page);
   foundText_ = text;
   markPlace(0);
+}
+
+int32_t ReportViews::findFrom(int32_t page, const std::string& text) {
+  searchedPage_ = page;
+  const client::Listening toPages =
+      report_.onBeforeFormatPage([this](int32_t next) { searchedPage_ = next; });
+  return source().FindText(tab().view, text, page);
 }
 
 // False: the page has no more.

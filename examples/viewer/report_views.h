@@ -42,7 +42,11 @@ class ReportViews {
     kRefresh,
     kPrint,
     kExport,
-    kFind
+    kFind,
+    kEnterSearch,  // These have keys alone.
+    kNextTab,
+    kPreviousTab,
+    kLastCommand = kPreviousTab
   };
   explicit ReportViews(vr::CFrameWnd& frame) : frame_(frame) {}
 
@@ -75,16 +79,21 @@ class ReportViews {
     int32_t page = 1;
   };
   Tab& tab() { return tabs_[size_t(tabBar_.GetCurSel())]; }
+  void addButton(uint16_t command, const char* text, const char* key);
   bool run(uint64_t command);
   std::string title() const;
   void openTab(const vr::client::ReportViewName&, const std::string& title);
   void closeTab();
+  void showTab(int);
   void openAt(vr::Point);
   void openNew(const vr::client::OpenableView&);
   void follow(const std::string& link);
   void goTo(int32_t page);
+  void turnPage(int step);
   void goToGroup(const std::vector<int32_t>& path);
+  void enterSearch();
   void search();
+  int32_t findFrom(int32_t page, const std::string& text);
   bool markPlace(size_t number);
   vr::client::PageSource& source();
   std::optional<intptr_t> answerAtWork(const vr::Msg&);
@@ -92,6 +101,7 @@ class ReportViews {
   void showReport();
   void showPage(vr::PageContent);
   void showProgress();
+  std::string progress();
   void refresh();
   void fillTree();
   void addGroups(const std::vector<size_t>& groups, vr::HTREEITEM parent);
@@ -106,17 +116,18 @@ class ReportViews {
   vr::GroupTree tree_;            // The data of the tree's items are places in it.
   std::optional<int> tabAtWork_;  // while a request runs, the tab that it is for
   bool deliversPages_ = false;    // to a printer or a file
-  bool isSearching_ = false;
-  bool hasAsked_ = false;     // a request was made
-  bool isCancelled_ = false;  // the latest one
-  bool hasStopped_ = false;   // before all records were there
-  bool isPartial_ = false;    // So the pages lack some.
-  std::string foundText_;     // on the page that is shown
-  size_t foundPlace_ = 0;     // which of its places there is marked
+  int32_t searchedPage_ = 0;      // by a search that goes on
+  bool hasAsked_ = false;         // a request was made
+  bool isCancelled_ = false;      // the latest one
+  bool hasStopped_ = false;       // before all records were there
+  bool isPartial_ = false;        // So the pages lack some.
+  std::string foundText_;         // on the page that is shown
+  size_t foundPlace_ = 0;         // which of its places there is marked
 
   vr::client::PagePane pages_;
   vr::CTabCtrl tabBar_;
   vr::CTreeCtrl groups_;
   BarWithBoxes tools_;
   vr::CEdit pageNumber_, search_;
+  std::vector<vr::Accelerator> keys_;
 };

@@ -1,7 +1,6 @@
 #include "viewer/viewer_frame.h"
 
 #include "viewer/log_on.h"
-#include "viewer/printed_file.h"
 #include "viewer/window_size.h"
 
 using namespace vr;
@@ -31,7 +30,6 @@ bool ViewerFrame::OnInitDialog() {
 }
 
 intptr_t ViewerFrame::OnMessage(const Msg& m) {
-  if (m.key() == command(kPrint)) return print(m);
   if (const auto answer = views_.Answer(m)) return *answer;
   return CFrameWnd::OnMessage(m);
 }
@@ -39,14 +37,6 @@ intptr_t ViewerFrame::OnMessage(const Msg& m) {
 void ViewerFrame::OnCancel() {
   views_.StopReading();
   CFrameWnd::OnCancel();
-}
-
-// The title tells where the pages are, until another one is shown.
-intptr_t ViewerFrame::print(const Msg& m) {
-  const PrintedFile file;
-  views_.Answer(m);
-  if (const std::string path = file.path(); !path.empty()) SetWindowText("The pages are in " + path);
-  return 0;
 }
 
 bool ViewerFrame::PreTranslateMessage(const Msg& m) {

@@ -20,8 +20,6 @@ class ViewerFrame : public vr::CFrameWnd {
   void OnCancel() override;
 
  private:
-  intptr_t print(const vr::Msg&);
-
   const vr::ComPtr<vr::IUnknown> report_;
   const vr::client::Value parameterValues_;
   ReportViews views_{*this};

@@ -23,6 +23,12 @@ static bool hasStep(DesignWindow& w) {
   return !nameOfStep<ask>(w).empty();
 }
 
+// The history is that of all tabs.
+template <void (DReport::*perform)() const>
+static void performStep(DesignWindow& w) {
+  w.followChange([&] { (w.design().*perform)(); });
+}
+
 template <AllSteps ask, void (DReport::*perform)(int32_t count) const>
 static void performAll(DesignWindow& w) {
   bool can = false;
@@ -30,7 +36,7 @@ static void performAll(DesignWindow& w) {
   (w.design().*ask)(can, names);
   int32_t last = -1;
   if (can) client::check(SafeArrayGetUBound(names.parray, 1, &last));
-  if (last >= 0) (w.design().*perform)(last + 1);
+  if (last >= 0) w.followChange([&] { (w.design().*perform)(last + 1); });
 }
 
 // ---- The clipboard: of the text that is being edited, or else of the selected objects
@@ -68,6 +74,15 @@ static void selectAll(DesignWindow& w) {
   w.surface()->selection.set(std::move(all));
 }
 
+// In the design or on the pages.
+static void find(DesignWindow& w) {
+  if (!w.surface()) return void(w.SendMessage(WM_COMMAND, ReportViews::kEnterSearch));
+  w.design().findTextInDesigner(w.selected<client::ReportObject>(), int32_t(w.handle()));
+}
+static bool canFind(DesignWindow& w) {
+  return !w.surface() || w.design().canFindTextInDesigner();
+}
+
 static client::DDatabaseFieldDefinition databaseField(DesignWindow& w) {
   const auto object = w.selected<client::FieldObject>();
   return object ? object.Field().as<client::DDatabaseFieldDefinition>() : client::DDatabaseFieldDefinition();
@@ -76,14 +91,14 @@ static client::DDatabaseFieldDefinition databaseField(DesignWindow& w) {
 std::span<const Command> editCommands() {
   static const Command kCommands[] = {
       {.text = "&Undo",
-       .run = call<&DReport::performUndo>,
+       .run = performStep<&DReport::performUndo>,
        .can = hasStep<&DReport::canUndo>,
        .contexts = OfText,
        .key = "Ctrl+Z",
        .picture = ToolPicture::Undo,
        .nameNow = nameOfStep<&DReport::canUndo>},
       {.text = "&Redo",
-       .run = call<&DReport::performRedo>,
+       .run = performStep<&DReport::performRedo>,
        .can = hasStep<&DReport::canRedo>,
        .contexts = OfText,
        .key = "Ctrl+Y",
@@ -117,13 +132,7 @@ std::span<const Command> editCommands() {
       {.text = "&Delete", .run = remove, .can = anySelected, .contexts = OfObjects | OfText, .key = "Del"},
       {.text = "Select &All", .run = selectAll, .contexts = OfText, .key = "Ctrl+A"},
       {""},
-      {.text = "&Find...",
-       .run =
-           [](DesignWindow& w) {
-             w.design().findTextInDesigner(w.selected<client::ReportObject>(), int32_t(w.handle()));
-           },
-       .can = is<&DReport::canFindTextInDesigner>,
-       .key = "Ctrl+F"},
+      {.text = "&Find...", .run = find, .can = canFind, .key = "Ctrl+F"},
       {.text = "&Browse Data...",
        .run = [](DesignWindow& w) { databaseField(w).browseData(int32_t(w.handle())); },
        .can = [](DesignWindow& w) { return bool(databaseField(w)); },

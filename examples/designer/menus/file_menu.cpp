@@ -43,7 +43,7 @@ static void saveCopy(DesignWindow& w) try {
 
 static void print(DesignWindow& w) {
   w.prepareRun();
-  w.print([&] { w.file().report().PrintOut(true); });
+  w.file().report().PrintOut(true);
 }
 
 static void exportPages(DesignWindow& w) {

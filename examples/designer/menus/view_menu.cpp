@@ -1,8 +1,11 @@
 #include "designer/menus/menus.h"
 
+// Of the design, or of the pages.
 template <int step>
 static void zoom(DesignWindow& w) {
-  w.surface()->setZoom(step ? w.surface()->zoom() + step : 100);
+  if (Surface* const surface = w.surface()) return surface->setZoom(step ? surface->zoom() + step : 100);
+  if (step == 0) return w.pages().SetZoom(100);
+  w.SendMessage(vr::WM_COMMAND, step > 0 ? ReportViews::kZoomIn : ReportViews::kZoomOut);
 }
 
 // The keys lead into the fields only by this.
@@ -39,9 +42,9 @@ std::span<const Command> viewCommands() {
              return w.showsFields();
            }},
       {""},
-      {.text = "Zoom &In", .run = zoom<25>, .contexts = KeepsText},
-      {.text = "Zoom &Out", .run = zoom<-25>, .contexts = KeepsText},
-      {.text = "&Actual Size", .run = zoom<0>, .contexts = KeepsText, .key = "Ctrl+0"},
+      {.text = "Zoom &In", .run = zoom<25>, .can = always, .contexts = KeepsText, .key = "Ctrl++"},
+      {.text = "Zoom &Out", .run = zoom<-25>, .can = always, .contexts = KeepsText, .key = "Ctrl+-"},
+      {.text = "&Actual Size", .run = zoom<0>, .can = always, .contexts = KeepsText, .key = "Ctrl+0"},
   };
   return kCommands;
 }

@@ -8,6 +8,7 @@
 #include "platform/draw/bitmap.h"
 #include "platform/draw/target.h"
 #include "platform/window/application.h"
+#include "platform/window/pointer.h"
 #include "platform/window/screen_pixels.h"
 #include "platform/window/scroll.h"
 
@@ -15,6 +16,8 @@ namespace vr::client {
 namespace {
 
 constexpr Color kMarkColour = rgb(255, 225, 80);
+constexpr std::string_view kOpeningPointer = "OpenCursor";
+constexpr uint16_t kTip = 1;
 
 int32_t toPixels(int32_t twips, double dotsPerInch) {
   return int32_t(std::floor(twips * dotsPerInch / kTwipsPerInch + 0.5));
@@ -27,12 +30,13 @@ struct ScrollKey {
   uint16_t key;
   void (WindowScroller::*scroll)(uint16_t code, int thumb);
   uint16_t code;
+  int turn = 0;  // the page to go on to, where it cannot scroll
 };
 constexpr ScrollKey kScrollKeys[] = {
-    {VK_UP, &WindowScroller::VScroll, SB_LINEUP},    {VK_DOWN, &WindowScroller::VScroll, SB_LINEDOWN},
-    {VK_PRIOR, &WindowScroller::VScroll, SB_PAGEUP}, {VK_NEXT, &WindowScroller::VScroll, SB_PAGEDOWN},
-    {VK_HOME, &WindowScroller::VScroll, SB_TOP},     {VK_END, &WindowScroller::VScroll, SB_BOTTOM},
-    {VK_LEFT, &WindowScroller::HScroll, SB_LINEUP},  {VK_RIGHT, &WindowScroller::HScroll, SB_LINEDOWN}};
+    {VK_UP, &WindowScroller::VScroll, SB_LINEUP, -1},    {VK_DOWN, &WindowScroller::VScroll, SB_LINEDOWN, 1},
+    {VK_PRIOR, &WindowScroller::VScroll, SB_PAGEUP, -1}, {VK_NEXT, &WindowScroller::VScroll, SB_PAGEDOWN, 1},
+    {VK_HOME, &WindowScroller::VScroll, SB_TOP},         {VK_END, &WindowScroller::VScroll, SB_BOTTOM},
+    {VK_LEFT, &WindowScroller::HScroll, SB_LINEUP},      {VK_RIGHT, &WindowScroller::HScroll, SB_LINEDOWN}};
 
 int nearestZoom(int percent) {
   return std::clamp(percent, PagePane::kSmallestZoom, PagePane::kLargestZoom);
@@ -81,6 +85,10 @@ void PagePane::ScrollTo(const Rect& place) {
   const int shown = scroller_.y.position;
   if (top < shown || bottom > shown + GetClientRect().height())
     scroller_.ScrollTo(scroller_.x.position, top - kGap);
+}
+
+void PagePane::ScrollToEnd() {
+  scroller_.ScrollTo(scroller_.x.position, scroller_.y.range);
 }
 
 void PagePane::Mark(std::vector<Rect> places) {
@@ -194,6 +202,56 @@ void PagePane::OnPaint(CDC& dc) {
   scroller_.EndView();
 }
 
+// ---- The mouse and the keys
+
+void PagePane::showPointer(Point pixel) {
+  const bool isLink = !linkAt(pixel).empty();
+  const bool isOpening = !isLink && picture_ && opens && opens(placeAt(pixel));
+  setPointer(*this, isOpening ? kOpeningPointer : "");
+  if (!isOpening) SetCursor(isLink ? CursorKind::Hand : CursorKind::Arrow);
+}
+
+// What the author has written, and below it where a click leads.
+void PagePane::showTip(const Msg& mouse) {
+  std::string tip = picture_ ? ToolTipAt(page_, placeAt(mouse.point())) : "";
+  if (const std::string link = linkAt(mouse.point()); !link.empty()) tip += (tip.empty() ? "" : "\n") + link;
+  if (!tips_ && !tip.empty()) tips_.Create(this);
+  if (!tips_) return;
+  if (tip != tip_) {
+    hideTip();
+    if (!tip.empty()) tips_.AddTool({TTF_IDISHWND | TTF_SUBCLASS, handle(), kTip, {}, tip});
+    tip_ = std::move(tip);
+  }
+  tips_.RelayEvent({WM_MOUSEMOVE, mouse.wParam, mouse.lParam, nullptr, handle()});
+}
+
+void PagePane::hideTip() {
+  if (tips_) tips_.DelTool(handle(), kTip);
+  tip_.clear();
+}
+
+void PagePane::scrollByKey(uint16_t key) {
+  const auto found = std::ranges::find(kScrollKeys, key, &ScrollKey::key);
+  if (found == std::end(kScrollKeys)) return;
+  const int before = scroller_.y.position;
+  (scroller_.*found->scroll)(found->code, 0);
+  if (found->turn && scroller_.y.position == before && onTurn) onTurn(found->turn);
+}
+
+// A wheel that turns finely goes on after a whole notch.
+void PagePane::scrollByWheel(int turned) {
+  constexpr int kNotch = 120;
+  hideTip();  // Another object comes under the mouse.
+  const int before = scroller_.y.position;
+  scroller_.ScrollBy(0, -turned / 2);
+  const bool isAtEnd = scroller_.y.position == before;
+  const bool isSameWay = (turned < 0) == (turnedBeyond_ < 0);
+  turnedBeyond_ = !isAtEnd ? 0 : isSameWay ? turnedBeyond_ + turned : turned;
+  if (std::abs(turnedBeyond_) < kNotch) return;
+  turnedBeyond_ = 0;
+  if (onTurn) onTurn(turned < 0 ? 1 : -1);
+}
+
 intptr_t PagePane::OnMessage(const Msg& m) {
   switch (m.key()) {
     case WM_SIZE:
@@ -206,12 +264,12 @@ intptr_t PagePane::OnMessage(const Msg& m) {
       return 0;
     case WM_HSCROLL: scroller_.HScroll(uint16_t(m.wParam), GetScrollInfo(SB_HORZ).trackPos); return 0;
     case WM_VSCROLL: scroller_.VScroll(uint16_t(m.wParam), GetScrollInfo(SB_VERT).trackPos); return 0;
-    case WM_MOUSEWHEEL: scroller_.ScrollBy(0, -int16_t(m.wParam >> 16) / 2); return 0;
-    case WM_KEYDOWN:
-      for (const ScrollKey& each : kScrollKeys)
-        if (each.key == m.wParam) (scroller_.*each.scroll)(each.code, 0);
+    case WM_MOUSEWHEEL: scrollByWheel(int16_t(m.wParam >> 16)); return 0;
+    case WM_KEYDOWN: scrollByKey(uint16_t(m.wParam)); return 0;
+    case WM_MOUSEMOVE:
+      showPointer(m.point());
+      showTip(m);
       return 0;
-    case WM_MOUSEMOVE: SetCursor(linkAt(m.point()).empty() ? CursorKind::Arrow : CursorKind::Hand); return 0;
     case WM_LBUTTONDOWN:
       SetFocus();  // The keys mean the page from now on.
       if (const std::string link = linkAt(m.point()); onLink && !link.empty()) onLink(link);

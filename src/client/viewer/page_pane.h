@@ -7,6 +7,7 @@
 
 #include "output/content/page_reader_api.h"
 #include "platform/window/style.h"
+#include "platform/window/tool_tips.h"
 #include "platform/window/window_scroller.h"
 
 namespace vr::client {
@@ -22,6 +23,7 @@ class PagePane : public CWnd {
   void ShowPage(PageContent);  // from its top
   const PageContent& GetPage() const { return page_; }
   void ScrollTo(const Rect&);  // as far as the place, counted as the records of the page do, is not in view
+  void ScrollToEnd();
   // A text that was found, in colour and in view until another page is shown.
   void Mark(std::vector<Rect>);
   // The first page decides, and one whose report begins with another zoom than the report before. A page that
@@ -33,6 +35,10 @@ class PagePane : public CWnd {
   // A double click, at a place as the records of the page have it.
   std::function<void(Point)> onDoubleClick;
   std::function<void(const std::string& link)> onLink;  // A click on an object that has one.
+  // Whether a double click opens something at the place. The pointer says so.
+  std::function<bool(Point)> opens;
+  // Somebody scrolls on beyond the end of the page (1) or its beginning (-1), by the keys or the wheel.
+  std::function<void(int step)> onTurn;
 
  protected:
   intptr_t OnMessage(const Msg&) override;
@@ -43,6 +49,11 @@ class PagePane : public CWnd {
   Point sheetOrigin() const;  // in the content of the window, in pixels
   Point placeAt(Point pixel) const;
   std::string linkAt(Point pixel) const;
+  void showPointer(Point pixel);
+  void showTip(const Msg& mouse);
+  void hideTip();
+  void scrollByKey(uint16_t key);
+  void scrollByWheel(int turned);
   int fittingZoom() const;
   Size pictureSize() const;
   void draw();
@@ -60,6 +71,9 @@ class PagePane : public CWnd {
   int16_t startingZoom_ = 0;  // of the page that decided
   bool fitsWindow_ = false;
   WindowScroller scroller_{*this, {1, 1}, {}};
+  int turnedBeyond_ = 0;  // by the wheel, since the page has reached that end
+  CToolTipCtrl tips_;
+  std::string tip_;  // of the object under the mouse
 };
 
 }  // namespace vr::client

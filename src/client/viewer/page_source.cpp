@@ -194,19 +194,33 @@ std::string PageSource::titleOfSubreport(const PageObject& shown) const {
   return shown.name;
 }
 
+static bool isSubreport(const PageObject& object) {
+  return object.kind == PageObject::Kind::Subreport || object.kind == PageObject::Kind::LinkToSubreport;
+}
+static bool hasRegions(const PageObject& object) {
+  return object.kind == PageObject::Kind::Chart || object.kind == PageObject::Kind::Map;
+}
+
+// The group whose header or footer this is, unless it is what the view shows.
+static std::optional<OpenableView> groupOf(const PageSection& section, const PageContent& page,
+                                           const ReportViewName& shown) {
+  if (size_t(section.group) >= page.groups.size()) return {};
+  const PageGroup& group = page.groups[size_t(section.group)];
+  const ReportViewName name{pathText(group.path), shown.subreport};
+  return name != shown ? std::optional(OpenableView{name, group.name}) : std::nullopt;
+}
+
 std::optional<OpenableView> PageSource::GetViewAt(const ReportViewName& shown, const PageContent& page,
                                                   Point place) {
-  using Kind = PageObject::Kind;
   for (auto section = page.sections.rbegin(); section != page.sections.rend(); ++section) {
     for (auto object = section->objects.rbegin(); object != section->objects.rend(); ++object) {
       if (!object->rect.contains(place)) continue;
       // A view's text names only the groups of the main report around it.
-      if ((object->kind == Kind::Subreport || object->kind == Kind::LinkToSubreport) &&
-          shown.subreport.empty())
+      if (isSubreport(*object) && shown.subreport.empty())
         return OpenableView{
             {.subreport = subreportText(object->name, shown.group, page.number, object->rect.topLeft())},
             titleOfSubreport(*object)};
-      if (object->kind != Kind::Chart && object->kind != Kind::Map) continue;
+      if (!hasRegions(*object)) continue;
       const std::vector<int32_t> path = drill(shown, page.number, object->kind, place);
       const ReportViewName name{pathText(path), shown.subreport};
       if (path.empty() || name == shown) continue;
@@ -214,12 +228,21 @@ std::optional<OpenableView> PageSource::GetViewAt(const ReportViewName& shown, c
       const auto group = std::ranges::find(tree.groups, path, &TreeGroup::path);
       return OpenableView{name, group == tree.groups.end() ? name.group : group->name};
     }
-    if (!section->rect.contains(place) || size_t(section->group) >= page.groups.size()) continue;
-    const PageGroup& group = page.groups[size_t(section->group)];
-    const ReportViewName name{pathText(group.path), shown.subreport};
-    if (name != shown) return OpenableView{name, group.name};
+    if (!section->rect.contains(place)) continue;
+    if (auto group = groupOf(*section, page, shown)) return group;
   }
   return {};
+}
+
+bool PageSource::MayOpenAt(const ReportViewName& shown, const PageContent& page, Point place) {
+  return std::ranges::any_of(page.sections, [&](const PageSection& section) {
+    return (section.rect.contains(place) && groupOf(section, page, shown)) ||
+           std::ranges::any_of(section.objects, [&](const PageObject& object) {
+             const bool opens =
+                 isSubreport(object) ? shown.subreport.empty() : hasRegions(object) && !page.groups.empty();
+             return opens && object.rect.contains(place);
+           });
+  });
 }
 
 // ---- Places on a page
@@ -232,15 +255,23 @@ std::optional<Rect> PlaceOfGroup(const PageContent& page, const std::vector<int3
   return {};
 }
 
-std::string LinkAt(const PageSheet& page, Point place) {
+static std::string textAt(const PageSheet& page, Point place, std::string PageObject::*text) {
   for (auto section = page.sections.rbegin(); section != page.sections.rend(); ++section)
     for (auto object = section->objects.rbegin(); object != section->objects.rend(); ++object) {
-      if (!object->rect.contains(place)) continue;
+      if (!object->shown || !object->rect.contains(place)) continue;
       for (const PageSheet& subreport : object->subreport)
-        if (std::string link = LinkAt(subreport, place); !link.empty()) return link;
-      if (!object->link.empty()) return object->link;
+        if (std::string found = textAt(subreport, place, text); !found.empty()) return found;
+      if (!((*object).*text).empty()) return (*object).*text;
     }
   return {};
+}
+
+std::string LinkAt(const PageSheet& page, Point place) {
+  return textAt(page, place, &PageObject::link);
+}
+
+std::string ToolTipAt(const PageSheet& page, Point place) {
+  return textAt(page, place, &PageObject::toolTip);
 }
 
 }  // namespace vr::client

@@ -43,6 +43,8 @@ class PageSource {
   // What a double click opens: the subreport or the group that stands at the place, or the group of a chart's
   // bar or a map's region. Nothing where there is none, and for the group that the view shows already.
   std::optional<OpenableView> GetViewAt(const ReportViewName& shown, const PageContent&, Point);
+  // The same without a question to the report: any place of a chart or map may have such a group.
+  static bool MayOpenAt(const ReportViewName& shown, const PageContent&, Point);
   void Refresh();  // reads the records again, and asks for the parameters' values
 
   // These ask the user how. The main report and its groups can be printed, but no subreport by itself.
@@ -68,7 +70,8 @@ class PageSource {
 // Where the header of a group stands. Nothing if the page lacks it.
 std::optional<Rect> PlaceOfGroup(const PageContent&, const std::vector<int32_t>& path);
 
-// The hyperlink of the topmost object at the place that has one, or empty.
+// The hyperlink of the topmost object at the place that has one, or empty. So too the tip of its author.
 std::string LinkAt(const PageSheet&, Point);
+std::string ToolTipAt(const PageSheet&, Point);
 
 }  // namespace vr::client

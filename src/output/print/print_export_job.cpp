@@ -5,6 +5,7 @@
 #include "framework/objects/automation_error.h"
 #include "framework/print/printer.h"
 #include "output/print/print_progress_dialog.h"
+#include "output/print/print_question.h"
 #include "output/print/printer_output_target.h"
 #include "platform/com/error_info.h"
 #include "platform/window/application.h"
@@ -101,7 +102,7 @@ HRESULT PrintExportJob::PrintOut(const VARIANT& promptUser, const VARIANT& numbe
 
   const Printer* printer = printerOf(document_);
   if (!printer) return S_OK;
-  if (flagOr(promptUser, true) && !printer->RunPrintDialog(GetDialogParent(), settings)) {
+  if (flagOr(promptUser, true) && !AskHowToPrint(GetDialogParent(), *printer, document_, settings)) {
     SetState(hasDisplay() ? vrPrintingCancelled : vrPrintingFailed);
     return hasDisplay() ? S_OK : RaiseAutomationErrorFromString(iid, textId::nobodyToAsk);
   }
@@ -115,7 +116,7 @@ HRESULT PrintExportJob::Output(const ViewContext& view, const GUID& iid) {
   const Printer* printer = printerOf(document_);
   if (!printer) return S_OK;
   PrintJobSettings settings;
-  if (!printer->RunPrintDialog(GetDialogParent(), settings)) {
+  if (!AskHowToPrint(GetDialogParent(), *printer, document_, settings)) {
     SetState(vrPrintingCancelled);
     return S_OK;
   }

@@ -71,8 +71,7 @@ static ErrorCode notStarted(const Printer& printer, const PrintJobSettings& sett
   return QMSetError(error::printJobNotStarted, {}, reason.empty() ? place : place + ": " + reason);
 }
 
-// A reader shows it above the PDF, and the system's queue beside the job.
-static std::string titleOf(RDReportDocument& document) {
+std::string PrintedTitleOf(RDReportDocument& document) {
   const std::string title = document.IsSubreport() ? document.GetReportName() : document.GetSummaryTitle();
   return title.empty() ? document.GetTitle() : title;
 }
@@ -95,7 +94,7 @@ ErrorCode PrinterOutputTarget::PrintPages(const PrintJobSettings& wanted) {
   // Page by page, a sheet would have the same page on both sides.
   if (usesBothSides(printer) && settings.outputFile.empty() && sheets.areOnPaper()) settings.collate = true;
 
-  const std::string name = titleOf(document_);
+  const std::string name = PrintedTitleOf(document_);
   needsAllValues = true;
   formatsPagesOnce = (!settings.collate || settings.copies == 1) && !document_.IsSaveDataWithReport();
   uint32_t toGo = settings.collate ? settings.copies : 1;

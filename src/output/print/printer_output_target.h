@@ -6,6 +6,9 @@ namespace vr {
 
 struct PrintJobSettings;
 
+// A reader shows it above the PDF, and the system's queue beside the job.
+std::string PrintedTitleOf(RDReportDocument&);
+
 class PrinterOutputTarget : public PageOutputTarget {
  public:
   using PageOutputTarget::PageOutputTarget;

@@ -6,6 +6,7 @@
 #include "platform/print/background_pages.h"
 #include "platform/print/cups.h"
 #include "platform/print/device.h"
+#include "platform/print/job_name.h"
 #include "platform/system/file.h"
 
 namespace vr {
@@ -24,11 +25,7 @@ bool isTaken(const std::string& path) {
 
 // A name after the title that the folder does not have yet.
 std::string newFileIn(const std::string& folder, const std::string& title) {
-  constexpr size_t kLongest = 200;
-  std::string name = title.substr(0, characterStart(title, kLongest));
-  for (char& c : name)
-    if (c == '/' || uint8_t(c) < ' ') c = '_';
-  if (name.empty() || name[0] == '.') name = "Report" + name;
+  const std::string name = FileNameOfJob(title);
   std::string path = folder + "/" + name + ".pdf";
   for (int i = 2; isTaken(path); ++i) path = folder + "/" + name + " (" + std::to_string(i) + ").pdf";
   return path;
@@ -45,6 +42,14 @@ struct Document {
 };
 
 }  // namespace
+
+std::string FileNameOfJob(const std::string& title) {
+  constexpr size_t kLongest = 200;
+  std::string name = title.substr(0, characterStart(title, kLongest));
+  for (char& c : name)
+    if (c == '/' || uint8_t(c) < ' ') c = '_';
+  return name.empty() || name[0] == '.' ? "Report" + name : name;
+}
 
 struct PrintJob::Job {
   std::string printer, port;

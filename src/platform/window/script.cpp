@@ -65,6 +65,7 @@ constexpr NamedKey kNamedKeys[] = {
     {"Delete", VK_DELETE}, {"Insert", VK_INSERT}, {"Left", VK_LEFT},     {"Right", VK_RIGHT},
     {"Up", VK_UP},         {"Down", VK_DOWN},     {"Home", VK_HOME},     {"End", VK_END},
     {"PageUp", VK_PRIOR},  {"PageDown", VK_NEXT}, {"Space", VK_SPACE},   {"Alt", VK_MENU},
+    {"+", 0xBB},           {"-", 0xBD},
 };
 
 void type(QWindow* to, int key, Qt::KeyboardModifiers modifiers, const QString& text) {

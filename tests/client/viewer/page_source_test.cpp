@@ -104,6 +104,30 @@ TEST_CASE("A double click opens a subreport, wherever its records stand") {
   }
 }
 
+TEST_CASE("The pointer tells what a double click opens") {
+  using Kind = PageObject::Kind;
+  const PageContent page{
+      {.sections = {{.kind = PageSection::GroupHeader, .group = 0, .rect = {0, 0, 900, 100}},
+                    {.rect = {0, 100, 900, 200},
+                     .objects = {{.kind = Kind::Field, .rect = {0, 100, 300, 200}},
+                                 {.kind = Kind::Subreport, .rect = {300, 100, 600, 200}},
+                                 {.kind = Kind::Chart, .rect = {600, 100, 900, 200}}}}}}};
+  PageContent grouped = page;
+  grouped.groups = {{.path = {0}, .name = "France"}};
+  const client::ReportViewName main, subreport{.subreport = "Orders"};
+  const struct {
+    const PageContent& page;
+    const client::ReportViewName& shown;
+    const char* opens;  // header, field, subreport, chart
+  } cases[] = {{grouped, main, "1011"}, {page, main, "0010"}, {grouped, subreport, "1001"}};
+  for (const auto& each : cases) {
+    std::string opens;
+    for (const Point place : {Point{50, 50}, {50, 150}, {350, 150}, {650, 150}})
+      opens += PageSource::MayOpenAt(each.shown, each.page, place) ? '1' : '0';
+    CHECK(opens == each.opens);
+  }
+}
+
 TEST_CASE("A click follows the topmost link, also within a subreport") {
   const PageObject inner{.rect = {200, 0, 300, 100}, .link = "http://inner"};
   const PageSheet subreport{.sections = {{.objects = {inner}}}};

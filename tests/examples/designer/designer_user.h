@@ -77,10 +77,11 @@ inline std::function<bool(CDialog&)> startFrom(std::string path) {
     return chooseInMenu("File|New")(d);
   };
 }
-inline std::function<bool(CDialog&)> printAll() {
-  return [](CDialog& d) {
+inline std::function<bool(CDialog&)> printAll(std::string pdf) {
+  return [=](CDialog& d) {
     constexpr uint16_t kPrint = 4098;
     DialogScript(kPrint).press(IDOK).queue();
+    DialogScript(kFileDialog).setText(CFileDialog::kName, pdf).press(IDOK).queue();
     return chooseInMenu("File|Print...")(d);
   };
 }
@@ -90,9 +91,7 @@ struct OwnHome {
     setenv("HOME", this->folder.c_str(), 1);
   }
   ~OwnHome() { setenv("HOME", before.c_str(), 1); }
-  std::string printed(const std::string& title) const {
-    return folder + "/" + title + ".pdf";
-  }
+  std::string printed(const std::string& title) const { return folder + "/" + title + ".pdf"; }
   const std::string folder, before = getenv("HOME");
 };
 

@@ -16,7 +16,6 @@ namespace vr::report_expert {
 namespace {
 
 std::vector<std::string> runExpert(OrdersShop& shop, const char* name, const DialogScript& steps) {
-  const OwnHome home(shop.folder.path);
   DesignWindow window;
   sit(window, vr::steps()
                   .step("new",
@@ -29,13 +28,8 @@ std::vector<std::string> runExpert(OrdersShop& shop, const char* name, const Dia
                   .step("look", looksRight("expert-" + std::string(name)))
                   .step("preview", chooseInMenu("View|Preview"))
                   .step("look", looksRight("expert-preview-" + std::string(name)))
-                  .step("print",
-                        [](CDialog& d) {
-                          DialogScript(4098).press(IDOK).queue();
-                          return chooseInMenu("File|Print...")(d);
-                        })
+                  .step("print", printAll(shop.folder / "printed.pdf"))
                   .step("leave", leave()));
-  std::filesystem::rename(home.printed("Report"), shop.folder / "printed.pdf");
   shop.lookAtFirstPage("printed-" + std::string(name));
   std::vector<std::string> lines;
   for (const auto& page : linesOfPdf(shop.folder / "printed.pdf"))

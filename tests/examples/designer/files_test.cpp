@@ -41,27 +41,40 @@ TEST_CASE("A report is saved under a name, and opens again") {
                   .step("close", closeWindow));
 }
 
-TEST_CASE("Who prints is told which file has the pages") {
+TEST_CASE(
+    "Who prints into a file is asked where, beginning where the last file was, and keeps what is there") {
+  constexpr uint16_t kPrint = 4098;
   const TestFolder folder;
-  const OwnHome home(folder.path);
+  const std::string path = folder / "monthly.rpt", pdf = folder / "monthly.pdf";
   DesignWindow window;
-  const auto tells = [&](const std::string& file) {
-    return [&, file](CDialog&) {
-      const auto& status = *window.item<CStatusBar>(DesignWindow::kStatus);
-      return status.GetPaneText(0) == (file.empty() ? "" : "The pages are in " + file);
+  const auto print = [](const char* proposed) {
+    return [=](CDialog& d) {
+      DialogScript(kPrint).press(IDOK).queue();
+      DialogScript(kFileDialog)
+          .expect([=](CDialog& f) { return f.GetDlgItem(CFileDialog::kName)->GetWindowText() == proposed; })
+          .press(IDOK)
+          .queue();
+      return chooseInMenu("File|Print...")(d);
     };
   };
   sit(window, steps()
-                  .step("work", doing([&] {
-                          window.report().Sections()["RH"].AddTextObject("Work", 0, 0);
-                          window.report().setReportTitle("Work");
-                        }))
-                  .step("print", printAll())
-                  .expect(tells(home.printed("Work")))
-                  .step("print again", printAll())
-                  .expect(tells(home.printed("Work (2)")))
-                  .step("another command", chooseInMenu("View|Zoom In"))
-                  .expect(tells(""))
+                  .step("work", doing([&] { window.report().Sections()["RH"].AddTextObject("Work", 0, 0); }))
+                  .step("save", chooseFile("File|Save", path))
+                  .step("print", print("monthly.pdf"))
+                  .expect([&](CDialog&) {
+                    return linesOfPdf(pdf) == std::vector<std::vector<std::string>>{{"Work"}};
+                  })
+                  .step("no other file",
+                        doing([] { DialogScript::answer("monthly.pdf\nThis file already exists.", IDNO); }))
+                  .step("print again",
+                        [&](CDialog& d) {
+                          DialogScript(kPrint).press(IDOK).queue();
+                          DialogScript(kFileDialog).press(IDOK).press(IDCANCEL).queue();
+                          return chooseInMenu("File|Print...")(d);
+                        })
+                  .step("name", setTitle(window, "May 1/2"))
+                  .step("print", print("May 1_2.pdf"))
+                  .expect([&](CDialog&) { return fileExists(folder / "May 1_2.pdf"); })
                   .step("leave", leave()));
 }
 

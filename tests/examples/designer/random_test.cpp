@@ -127,7 +127,6 @@ void sitWarned(DesignWindow& window, DialogScript steps) {
 
 void useAtRandom(uint32_t seed) {
   const TestFolder folder;
-  const OwnHome home(folder.path);
   const DatabaseOptionsGroup before = GetDatabaseOptions();
   DialogScript::whenUnexpected(
       [](CDialog& dialog) { DialogScript(dialog.templateId()).press(IDOK).run(dialog); });
@@ -149,10 +148,10 @@ void useAtRandom(uint32_t seed) {
   DesignWindow again(folder / "random.rpt");
   sitWarned(again, steps()
                        .expect([&](CDialog&) { return again.report().Sections().Count() == sections; })
-                       .step("print", printAll())
+                       .step("print", printAll(folder / "random.pdf"))
                        .step("save again", chooseInMenu("File|Save"))
                        .step("leave", closeWindow));
-  CHECK(!linesOfPdf(home.printed("random.rpt")).empty());
+  CHECK(!linesOfPdf(folder / "random.pdf").empty());
   GetDatabaseOptions() = before;  // The next user wants no question for the alias of each new table.
 }
 

@@ -69,7 +69,6 @@ std::vector<std::string> rowsOf(const std::string& pdf) {
 
 struct Sitting {
   OrdersShop shop;
-  const OwnHome home{shop.folder.path};
   DesignWindow window;
   DialogScript script = steps().step("all columns can be seen", doing([this] {
                                        window.MoveWindow({0, 0, 1100, 800});
@@ -200,8 +199,8 @@ TEST_CASE("A person makes a report from nothing, and its pages hold what the dat
   sit(s.window, s.script);
 
   DesignWindow again(s.shop.folder / "large.rpt");
-  sit(again, steps().step("print", printAll()).step("close", closeWindow));
-  const std::string pdf = s.home.printed("Large orders");
+  const std::string pdf = s.shop.folder / "large.pdf";
+  sit(again, steps().step("print", printAll(pdf)).step("close", closeWindow));
   CHECK(linesOfPdf(pdf).at(1).at(0) == "Größe €: Large orders");
   CHECK(rowsOf(pdf) == s.shop.column(kLargeOrders));
 }

@@ -26,7 +26,6 @@ static std::function<bool(CDialog&)> shows(DesignWindow& window, std::string wor
 
 TEST_CASE("The preview follows the report") {
   const TestFolder folder;
-  const OwnHome home(folder.path);
   DesignWindow window;
   client::TextObject text;
   sit(window,
@@ -42,7 +41,7 @@ TEST_CASE("The preview follows the report") {
           .step("last", shows(window, "Last"))
           .step("back", doing([&] { window.showMainReport(); }))
           .step("change", doing([&] { text.SetText("List"); }))
-          .step("print", printAll())
+          .step("print", printAll(folder / "last.pdf"))
           .step("preview", chooseInMenu("View|Preview"))
           .step("printed", shows(window, "List"))
           .step("leave", leave()));
@@ -115,6 +114,8 @@ TEST_CASE("Who cancels the question for a parameter's value is asked again") {
   const DialogScript toSheet = DialogScript(kExport).select(kFormat, "Spreadsheet (XLSX)").press(IDOK);
   const DialogScript toFile =
       DialogScript(kFileDialog).setText(CFileDialog::kName, folder / "pages.xlsx").press(IDOK);
+  const DialogScript toPdf =
+      DialogScript(kFileDialog).setText(CFileDialog::kName, folder / "pages.pdf").press(IDOK);
   const DialogScript cancel = DialogScript(kEnterValues).press(IDCANCEL);
   sit(window,
       steps()
@@ -122,7 +123,7 @@ TEST_CASE("Who cancels the question for a parameter's value is asked again") {
                 choose("Insert|Parameter", {DialogScript(kNewParameter).setText(kName, "Title").press(IDOK)}))
           .step("show it", doing([&] { window.report().Sections()["RH"].AddFieldObject("{?Title}", 0, 0); }))
           .step("export", choose("File|Export...", {toSheet, toFile, cancel}))
-          .step("print", choose("File|Print...", {DialogScript(kPrint).press(IDOK), cancel}))
+          .step("print", choose("File|Print...", {DialogScript(kPrint).press(IDOK), toPdf, cancel}))
           .step("preview", choose("View|Preview", {cancel}))
           .step("again",
                 choose("View|Preview", {DialogScript(kEnterValues).setText(kValue, "Answered").press(IDOK)}))

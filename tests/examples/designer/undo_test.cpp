@@ -4,6 +4,8 @@
 #include "client/ReportObjects.h"
 #include "client/Section.h"
 #include "client/Sections.h"
+#include "client/SubreportObject.h"
+#include "client/TextObject.h"
 #include "designer/looks.h"
 #include "designer_user.h"
 #include "examples/designer/surface/compared_design.h"
@@ -209,5 +211,42 @@ TEST_CASE("Changes of all kinds are undone to the beginning, and redone, to the 
                             compare();
                           }
                         }))
+                  .step("leave", leave()));
+}
+
+TEST_CASE("A step of the history that belongs to another tab shows that tab") {
+  DesignWindow window;
+  client::SubreportObject subreport;
+  client::TextObject inside;
+  const auto isIn = [&](bool isSubreport) {
+    return [&, isSubreport](CDialog&) {
+      return window.surface() && bool(window.report().Parent()) == isSubreport;
+    };
+  };
+  const auto move = [&](int32_t left) {
+    return doing([&, left] {
+      const client::DReport design = window.design();
+      const client::ReportObject object = inside.as<client::ReportObject>();
+      design.startChangingReportObjects(vrMoveReportObject);
+      design.moveOneReportObject(object, object.Parent().as<client::Section>(), left, 0, {}, 0, 0);
+      design.endChangingReportObjects();
+    });
+  };
+  sit(window, steps()
+                  .step("insert", doing([&] {
+                          subreport = window.report().Sections()["RH"].AddSubreportObject("Best", 0, 0);
+                          inside = subreport.OpenSubreport().Sections()["RH"].AddTextObject("Inside", 0, 0);
+                          window.openSubreport(subreport);
+                        }))
+                  .step("move", move(1000))
+                  .step("go", doing([&] { window.showMainReport(); }))
+                  .keys("{Ctrl+Z}")
+                  .expect(isIn(true))
+                  .expect([&](CDialog&) { return inside.Left() == 0; })
+                  .step("close the tab", doing([&] { window.closeSubreport(); }))
+                  .expect(isIn(false))
+                  .keys("{Ctrl+Y}")
+                  .expect(isIn(true))
+                  .expect([&](CDialog&) { return inside.Left() == 1000; })
                   .step("leave", leave()));
 }

@@ -27,14 +27,17 @@
 #include "output/print/viewed.h"
 #include "platform/draw/bitmap.h"
 #include "platform/draw/metafile.h"
+#include "platform/window/file_dialog.h"
 #include "platform/window/script_run.h"
 #include "platform/window/script_steps.h"
 #include "platform/window/scroll.h"
+#include "platform/window/standard_dialogs.h"
 #include "support/dialog_look.h"
 #include "support/hosted_report.h"
 #include "support/orders_database.h"
 #include "support/orders_report.h"
 #include "support/sample_database.h"
+#include "support/stage.h"
 #include "support/sums_by_group.h"
 #include "viewer/cancelled.h"
 #include "viewer/proposed_values.h"
@@ -46,6 +49,7 @@ using client::PagePane;
 namespace {
 
 constexpr int kOrders = 600;
+constexpr uint16_t kPrintDialog = 4098, kExportDialog = 16402;
 
 struct Orders {
   Orders() : database(folder / "orders.db") {
@@ -295,6 +299,150 @@ TEST_CASE("The keys scroll the page that was clicked") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("The keys and the wheel lead through all pages") {
+  constexpr int kFine = 40, kNotch = 120;
+  Orders orders;
+  const uint32_t last = uint32_t(client::PageSource(orders.report.get()).GetLastPageNumber({}));
+  const struct {
+    const char* keys;  // or the wheel, where there are none
+    int wheel;
+    uint32_t page;
+  } kCases[] = {
+      {"{PageDown}", 0, 2},    {"{Down}", 0, 3}, {"{PageUp}", 0, 2}, {"{End}", 0, last},
+      {"{PageDown}", 0, last}, {"{Home}", 0, 1}, {"{PageUp}", 0, 1}, {"{Ctrl+PageDown}", 0, 2},
+      {"{Ctrl+PageUp}", 0, 1}, {"", -kNotch, 2}, {"", -kFine, 2},    {"", -kFine, 2},
+      {"", -kFine, 3},         {"", kNotch, 2},
+  };
+  ViewerFrame frame(orders.report.get());
+  DialogScript script(ViewerFrame::kFrame);
+  script.step("see whole pages", [](CDialog& d) {
+    d.item<PagePane>(ViewerFrame::kPages)->SetZoom(PagePane::kSmallestZoom);
+    return true;
+  });
+  for (const auto& each : kCases) {
+    if (*each.keys)
+      script.keys(each.keys);
+    else
+      script.step("wheel", [&](CDialog& d) {
+        d.GetDlgItem(ViewerFrame::kPages)->SendMessage(WM_MOUSEWHEEL, uintptr_t(uint32_t(each.wheel) << 16));
+        return true;
+      });
+    script.expect(shows(each.page));
+  }
+  script.step("close", closeFrame).queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A page that is larger than the window is read to its end before the next one comes") {
+  Orders orders;
+  ViewerFrame frame(orders.report.get());
+  const auto isAt = [](uint32_t page, bool end) -> std::function<bool(CDialog&)> {
+    return [=](CDialog& d) {
+      const SCROLLINFO bar = d.GetDlgItem(ViewerFrame::kPages)->GetScrollInfo(SB_VERT);
+      return pageOf(d).number == page && bar.pos == (end ? bar.max - int(bar.page) + 1 : 0);
+    };
+  };
+  DialogScript(ViewerFrame::kFrame)
+      .step("enlarge",
+            [](CDialog& d) {
+              d.item<PagePane>(ViewerFrame::kPages)->SetZoom(150);
+              return true;
+            })
+      .keys("{PageDown}{PageDown}")
+      .expect(isAt(1, true))
+      .keys("{PageDown}")
+      .expect(isAt(2, false))
+      .keys("{PageUp}")
+      .expect(isAt(1, true))
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("All commands have keys, wherever the keyboard is") {
+  Orders orders;
+  const std::string country = client::PageSource(orders.report.get()).GetPage({}, 1).groups.at(0).name;
+  ViewerFrame frame(orders.report.get());
+  int zoom = 0;
+  const auto isZoomed = [&](int by) -> std::function<bool(CDialog&)> {
+    return [&, by](CDialog& d) {
+      return d.item<PagePane>(ViewerFrame::kPages)->GetZoom() == zoom + by;
+    };
+  };
+  const auto isTab = [](int tab, int of) -> std::function<bool(CDialog&)> {
+    return [=](CDialog& d) {
+      const CTabCtrl& tabs = *d.item<CTabCtrl>(ViewerFrame::kTabs);
+      return tabs.GetCurSel() == tab && tabs.GetItemCount() == of;
+    };
+  };
+  DialogScript(ViewerFrame::kFrame)
+      .keys("{Ctrl++}")
+      .step("look at the zoom",
+            [&](CDialog& d) {
+              zoom = d.item<PagePane>(ViewerFrame::kPages)->GetZoom();
+              return true;
+            })
+      .keys("{Ctrl+F}{Ctrl++}")
+      .expect(isZoomed(25))
+      .keys("{Ctrl+-}")
+      .expect(isZoomed(0))
+      .keys("All of{F3}")
+      .expect(shows("All of " + country))
+      .keys("{Ctrl+G}")
+      .expect([](CDialog& d) { return !d.GetDlgItem(ViewerFrame::kGroups)->IsWindowVisible(); })
+      .step("open a country", open(country))
+      .expect(isTab(1, 2))
+      .keys("{Ctrl+Tab}")
+      .expect(isTab(0, 2))
+      .keys("{Shift+Ctrl+Tab}{Ctrl+W}")
+      .expect(isTab(0, 1))
+      .step("expect dialogs",
+            [](CDialog&) {
+              DialogScript(kPrintDialog).press(IDCANCEL).queue();
+              DialogScript(kExportDialog).press(IDCANCEL).queue();
+              return true;
+            })
+      .keys("{Ctrl+P}")
+      .step("wait until the dialog has gone",
+            [](CDialog&) { return pumpUntil([] { return CWnd::GetFocus() != nullptr; }); })
+      .keys("{Ctrl+E}")
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A search says which page it reads") {
+  Orders orders;
+  ViewerFrame frame(orders.report.get());
+  std::set<std::string> news;
+  std::optional<client::Listening> formatting;
+  DialogScript(ViewerFrame::kFrame)
+      .step("search",
+            [&](CDialog& d) {
+              formatting.emplace(orders.report.onBeforeFormatPage([&](int32_t) {
+                d.SendMessage(WM_TIMER, 1);
+                news.insert(d.GetDlgItem(ViewerFrame::kStatus)->GetWindowText());
+              }));
+              return enterSearch(d);
+            })
+      .keys("nowhere")
+      .step("expect an answer",
+            [](CDialog&) {
+              DialogScript::answer("There is no \"nowhere\"", IDOK);
+              return true;
+            })
+      .keys("{Enter}")
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+  CHECK(std::ranges::any_of(news,
+                            [](const std::string& each) { return each.starts_with("Searching page 4"); }));
+}
+
 TEST_CASE("Tab leads from the pages to the groups and the boxes, and back") {
   Orders orders;
   ViewerFrame frame(orders.report.get());
@@ -393,35 +541,23 @@ TEST_CASE("A click on a link opens an address at once, and a file for whoever ag
   CHECK(DialogScript::failures() == "");
 }
 
-static constexpr uint16_t kPrintDialog = 4098, kExportDialog = 16402;
-
-TEST_CASE("Whoever prints reads in the title where the pages are") {
-  const std::string before = getenv("HOME");
-  const TestFolder home;  // Printers write there.
-  setenv("HOME", home.path.c_str(), 1);
+TEST_CASE("Whoever prints into a file is asked where") {
   Orders orders;
+  const std::string pdf = orders.folder / "sales.pdf";
   ViewerFrame frame(orders.report.get());
-  std::string title;
   DialogScript(ViewerFrame::kFrame)
       .step("print",
-            [](CDialog& d) {
-              DialogScript(kPrintDialog).press(IDOK).queue();
-              d.SendMessage(WM_COMMAND, ViewerFrame::kPrint);
-              return true;
-            })
-      .step("read",
             [&](CDialog& d) {
-              title = d.GetWindowText();
+              DialogScript(kPrintDialog).press(IDOK).queue();
+              DialogScript(kFileDialog).setText(CFileDialog::kName, pdf).press(IDOK).queue();
+              d.SendMessage(WM_COMMAND, ViewerFrame::kPrint);
               return true;
             })
       .step("close", closeFrame)
       .queue();
   frame.DoModal();
-  setenv("HOME", before.c_str(), 1);
   CHECK(DialogScript::failures() == "");
-  const std::string words = "The pages are in " + home.path;
-  REQUIRE(title.starts_with(words));
-  CHECK(linesOfPdf(title.substr(strlen("The pages are in "))).size() > 1);
+  CHECK(linesOfPdf(pdf).size() > 1);
 }
 
 namespace {
