@@ -135,8 +135,9 @@ static std::string withSeparators(int32_t number) {
 }
 
 void ReportViews::showProgress() {
-  if (isCancelled_) report_.CancelPrinting();         // It comes to nothing between two steps of a request.
-  if (onNews && !deliversPages_) onNews(progress());  // Dialogs tell of pages that are printed or exported.
+  if (isCancelled_) report_.CancelPrinting();  // It comes to nothing between two steps of a request.
+  const bool hasDialog = deliversPages_ || !frame_.IsWindowEnabled();  // That says what happens, or asks.
+  if (onNews && !hasDialog) onNews(progress());
 }
 
 std::string ReportViews::progress() {
@@ -427,9 +428,9 @@ void ReportViews::search() {
   if (text.empty()) return enterSearch();
   const bool goesOn = text == foundText_;
   if (goesOn && markPlace(foundPlace_ + 1)) return;
-  int32_t page = 0;
-  if (!goesOn || !pages_.GetPage().isLast) page = findFrom(tab().page + goesOn, text);
-  if (!page) page = findFrom(1, text);
+  const int32_t first = goesOn && pages_.GetPage().isLast ? 1 : tab().page + goesOn;
+  int32_t page = findFrom(first, text);
+  if (!page && first > 1) page = findFrom(1, text);
   if (!page) {
     MessageBox(&frame_, "There is no \"" + text + "\" in this report.", "Viewer", MB_ICONINFORMATION);
     return;

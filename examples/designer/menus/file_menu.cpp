@@ -1,7 +1,7 @@
 #include "designer/menus/menus.h"
-#include "platform/window/file_dialog.h"
 #include "platform/window/message_box.h"
 #include "viewer/cancelled.h"
+#include "viewer/choose_report.h"
 
 using namespace vr;
 using client::DReport;
@@ -21,9 +21,8 @@ static void newReport(DesignWindow& w) {
 }
 
 static void openReport(DesignWindow& w) {
-  CFileDialog dialog(true, "rpt", "", OFN_FILEMUSTEXIST, "Vantrel Reports (*.rpt)|*.rpt|All Files|*||", &w);
-  if (dialog.DoModal() != IDOK) return;
-  const std::string path = dialog.GetPathName();
+  const std::string path = chooseReport(&w);
+  if (path.empty()) return;
   std::unique_ptr<ReportFile> file = w.newFile(path);  // A damaged one leaves the window as it is.
   const bool isInUse = w.file().uses(path);
   if (isInUse) file.reset();  // Two of them could not both save it.

@@ -28,6 +28,7 @@
 #include "platform/draw/bitmap.h"
 #include "platform/draw/metafile.h"
 #include "platform/window/file_dialog.h"
+#include "platform/window/pointer.h"
 #include "platform/window/script_run.h"
 #include "platform/window/script_steps.h"
 #include "platform/window/scroll.h"
@@ -642,6 +643,28 @@ TEST_CASE("Who closes the viewer while it reads ends that too") {
   frame.DoModal();
   CHECK(DialogScript::failures() == "");
   CHECK(source.GetPage({}, 1).groups.at(0).name == first);
+}
+
+TEST_CASE("The pointer says where a double click opens something") {
+  Orders orders;
+  ViewerFrame frame(orders.report.get());
+  std::set<std::string> pointers;
+  DialogScript(ViewerFrame::kFrame)
+      .step("go down the page",
+            [&](CDialog& d) {
+              CWnd& pages = *d.GetDlgItem(ViewerFrame::kPages);
+              const Rect inside = pages.GetClientRect();
+              for (int y = 0; y < inside.bottom; y += 4) {
+                pages.SendMessage(WM_MOUSEMOVE, 0, intptr_t(uint32_t(y) << 16 | uint32_t(inside.right / 2)));
+                pointers.insert(pointerOf(pages));
+              }
+              return true;
+            })
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+  CHECK(pointers == std::set<std::string>{"", "OpenCursor"});
 }
 
 TEST_CASE("A country opens in a tab of its own, with its rows and its total") {
