@@ -168,16 +168,21 @@ class RoomFinder {
     const bool hasOwnLine =
         isIndented(group.GetAxis()) &&
         definition_.GetDimensionOf(Axis::Rows, level) + 1 == definition_.GetDimensionCount(Axis::Rows);
-    std::vector<Name> names;
-    bool anyCut = false;
-    for (const Group& lines : groups_[level]) {
+    const auto nameOf = [&](const Group& lines) -> std::optional<Name> {
       Name name{hasOwnLine ? ownLineOf(lines) : lines, {}};
       Ref<DSDataValue> value;
-      if (group.MakeLabelValue(*lines.node, value) || !value || textOf(*value, label, name.text)) continue;
-      anyCut = anyCut || lackFor(name, label, group, across);
-      names.push_back(std::move(name));
-    }
-    if (!anyCut) return;
+      if (group.MakeLabelValue(*lines.node, value) || !value || textOf(*value, label, name.text)) return {};
+      return name;
+    };
+    // In most grids every name fits: of tens of thousands none is kept then.
+    if (std::ranges::none_of(groups_[level], [&](const Group& lines) {
+          const std::optional<Name> name = nameOf(lines);
+          return name && lackFor(*name, label, group, across);
+        }))
+      return;
+    std::vector<Name> names;
+    for (const Group& lines : groups_[level])
+      if (std::optional<Name> name = nameOf(lines)) names.push_back(std::move(*name));
     for (Name& name : names) {
       std::string above;
       if (isIndented(group.GetAxis()) || nameAbove(*name.lines.node, above) || !beginsWith(name.text, above))
