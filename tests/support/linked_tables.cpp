@@ -2,6 +2,7 @@
 
 #include "database/access/opened_tables.h"
 #include "database/access/read/field_services.h"
+#include "database/access/read/record_turns.h"
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/log_on.h"
 #include "database/access/registry/opened_list.h"
@@ -141,7 +142,9 @@ std::vector<std::string> LinkedTables::rows(const DBReadArguments& arguments) {
   std::vector<std::string> all;
   std::string row;
   ErrorCode result = 0;
+  constexpr uint32_t kTurn = 10;  // milliseconds
   for (bool got = true; got && !result;) {
+    for (; !DBDefIsNextRecordThere(database, kTurn); ++turns) continue;
     result = next(row, got);
     if (got) all.push_back(row);
   }

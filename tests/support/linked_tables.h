@@ -57,6 +57,7 @@ class LinkedTables {
   DBDatabaseDefinition& definition;
   DBOpenedDatabase& database;
   std::vector<std::byte> record;  // what `next` read last
+  int turns = 0;                  // that windows had while `rows` waited for a record
 
  private:
   std::string columnText(DBFieldHandle);

@@ -1,6 +1,7 @@
 // The entries of the library. Queries and saved data are its handles.
 #include "database/drivers/description_api.h"
 #include "database/drivers/info_lib_api.h"
+#include "database/drivers/sql_turns_api.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/x2lodbc/query.h"
 #include "plugins/export/common/thread_safe.h"
@@ -115,6 +116,13 @@ VR_DRIVER_ENTRY(info_lib_entry, ReadNextDynaSetRecord)
 (DriverHandle query, DriverHandle data, DriverFlag* added, DriverMessage message) {
   *added = 0;
   return answer(message, [&] { *added = queryOf(query).appendNext(tableOf(data)); });
+}
+
+VR_DRIVER_ENTRY(info_lib_entry, IsNextDynaSetRecordThere)
+(DriverHandle query, uint32_t milliseconds, DriverFlag* isThere, DriverMessage message) {
+  *isThere = 1;  // so a failure comes with the record
+  return answer(
+      message, [&] { *isThere = queryOf(query).isNextThereWithin(std::chrono::milliseconds(milliseconds)); });
 }
 
 VR_DRIVER_ENTRY(info_lib_entry, CloseSQLQuery)(DriverHandle* query, DriverMessage) {

@@ -73,6 +73,12 @@ const Cell* RunningQuery::next() {
   return cells;
 }
 
+bool RunningQuery::isNextThereWithin(std::chrono::milliseconds time) {
+  if (failure_ || !ahead_.empty() || !rows_) return true;
+  rows_->workElsewhere();
+  return rows_->isThereWithin(time);
+}
+
 bool RunningQuery::appendNext(SavedTable& table) {
   if (failure_) std::rethrow_exception(failure_);
   try {

@@ -19,6 +19,7 @@ class RunningQuery {
   // Adds the next row to the table, and answers false at the end. Once it has failed, it fails in the same
   // way at every call.
   bool appendNext(SavedTable&);
+  bool isNextThereWithin(std::chrono::milliseconds);  // or the end, or a failure
 
  private:
   // What the first rows tell of a column.

@@ -48,6 +48,10 @@ class QueryDocumentRead final : public DBDocumentRead {
     std::vector<DictField*> fields;
     if (auto e = DBCollectDocumentFields(database, fields)) return e;
     read_.opened = arguments.readRequired;
+    read_.isNextThere = [this](uint32_t milliseconds) {
+      InfoLibQuery* query = document_.GetQuery();
+      return !query || query->IsRecordThere(read_.recordCounter, milliseconds);
+    };
     return layOutRecords(fields, {});
   }
 

@@ -6,6 +6,7 @@
 #include "database/access/registry/first_failure.h"
 #include "database/access/registry/log_on.h"
 #include "database/dictionary/document.h"
+#include "database/drivers/sql_turns_api.h"
 #include "database/sources/server_source.h"
 #include "framework/app/module_app.h"
 #include "framework/base/path.h"
@@ -206,6 +207,17 @@ ErrorCode InfoLibQuery::ReadRecord(uint32_t number, bool& found) {
   }
   found = currentRecord_ != 0;
   return 0;
+}
+
+bool InfoLibQuery::IsRecordThere(uint32_t number, uint32_t milliseconds) {
+  uint32_t saved = 0;
+  if (allRead_ || !HasOpenQuery() || IsDLLServerThreadEnabled() || GetRecordCount(saved) || saved > number)
+    return true;
+  const auto ask = reinterpret_cast<info_lib_entry::IsNextDynaSetRecordThere*>(
+      driver_->FindEntry("IsNextDynaSetRecordThere"));
+  char unused[kDriverMessageSize] = {};  // A failure is told by the read of the record.
+  DriverFlag isThere = 1;
+  return !ask || ask(query_, milliseconds, &isThere, unused) != DriverCode::Ok || isThere;
 }
 
 // Rows that are missing after the query was closed are no end of the data.

@@ -55,6 +55,8 @@ class InfoLibQuery : public QMObject {
   // Makes the record with this number, counted from 0, the current one; the query is read as far as that.
   // Behind the last record `found` is false. A message to quit ends a long reading with error::userCancelled.
   ErrorCode ReadRecord(uint32_t number, bool& found);
+  // Whether ReadRecord need not wait any longer than this. Also true where the library cannot tell.
+  bool IsRecordThere(uint32_t number, uint32_t milliseconds);
   const SavedDataRecord* GetCurrentRecord() const;  // Null when there is none.
   // How many records have been read so far.
   ErrorCode GetRecordCount(uint32_t& count);

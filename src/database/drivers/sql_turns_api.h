@@ -1,4 +1,4 @@
-// How the engine and a server driver take turns while a record is on its way, so that windows go on working.
+// How the engine and a server driver, or its info library, take turns while a record is on its way, so that windows go on working.
 #pragma once
 #include "database/drivers/sql_api.h"
 
@@ -9,3 +9,11 @@ namespace vr::sql_entry {
 using SQLIsNextRecordThere = Entry<SQLDataFile, uint32_t /*milliseconds*/, DriverFlag* /*isThere*/>;
 
 }  // namespace vr::sql_entry
+
+namespace vr::info_lib_entry {
+
+// The same for the next row of a query.
+using IsNextDynaSetRecordThere = DriverCode(DriverHandle query, uint32_t milliseconds, DriverFlag* isThere,
+                                            DriverMessage);
+
+}  // namespace vr::info_lib_entry

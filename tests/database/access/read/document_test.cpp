@@ -2,7 +2,6 @@
 #include "database/access/driver_change.h"
 #include "database/access/read/driver_ranges.h"
 #include "database/access/read/field_services.h"
-#include "database/access/read/record_turns.h"
 #include "database/access/read/shop.h"
 #include "database/access/registry/opened_list.h"
 #include "database/access/server/capabilities.h"
@@ -207,17 +206,8 @@ TEST_CASE("who reads through a dictionary can serve windows while its server is 
   DocumentShop shop;
   shop.add("t", postgresLogOn(sample.server()));
   shop.use("t.n");
-  REQUIRE(DBDefPrepareRead(shop.database) == 0);
-  Rows rows;
-  int turns = 0;
-  std::string row;
-  for (bool got = true; got;) {
-    for (; !DBDefIsNextRecordThere(shop.database, 10); ++turns) continue;
-    REQUIRE(shop.next(row, got) == 0);
-    if (got) rows.push_back(row);
-  }
-  CHECK(rows == Rows{"1", "2", "3"});
-  CHECK(turns > 3);
+  CHECK(shop.rows() == Rows{"1", "2", "3"});
+  CHECK(shop.turns > 3);
 }
 
 TEST_CASE("the definition lists, replaces and removes a document's links") {

@@ -322,6 +322,21 @@ TEST_CASE("A user's statement runs with the values of its parameters") {
   CHECK(query.expected("SELECT count(*) FROM orders") == Lines{"5"});
 }
 
+TEST_CASE("Who reads a query can serve windows while its server is busy with a row") {
+  RunQuery query({"orders"}, BackEnd::Postgres);
+  query.sqlText = "SELECT i FROM generate_series(1, 3) i WHERE pg_sleep(0.2 + 0 * i) IS NOT NULL";
+  query.write();
+  const auto catalog = query.open();
+  DictQueryDocument& document = *catalog->GetDocument()->AsQuery();
+  REQUIRE(document.Run(true) == 0);
+  LinkedTables report;
+  REQUIRE(report.database.SetDocument(&document) == 0);
+  report.database.catalog = catalog;
+  report.use("Query.i");
+  CHECK(report.rows() == Lines{"1", "2", "3"});
+  CHECK(report.turns > 3);
+}
+
 TEST_CASE("A statement is saved when it differs from the query's own, if only in the case of its letters") {
   RunQuery query;
   query.columns = {{"orders.id"}};
