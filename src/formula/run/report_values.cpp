@@ -64,7 +64,10 @@ bool FLFrame::PushFieldData(FieldType type, const FLDataValue& source) {
   const size_t given = field.hasRanges ? values.size() / 2 : values.size();
   if (!given || (field.hasRanges && flags.size() < given)) return Fail(error::badFormulaInstruction);
   const size_t count = field.hasSeveralValues ? given : 1;
+  constexpr uint8_t kOpen = RangeNoLower | RangeNoUpper;
+  const FLRunValue any = FLDefaultValue(FLTypeOfField(field.type));
   const auto pushRange = [&](size_t i) {
+    if ((flags[i] & kOpen) == kOpen) return PushValue(FLMakeRange(any, any, flags[i]));
     return (flags[i] & RangeNoLower || PushFieldData(field.type, values[2 * i])) &&
            (flags[i] & RangeNoUpper || PushFieldData(field.type, values[2 * i + 1])) && MakeRange(flags[i]);
   };

@@ -111,8 +111,7 @@ ErrorCode FLResultRoom::readRange(size_t index, FLRunValue& range) const {
   FLRunValue lower = FLDefaultValue(scalar_), upper = lower;
   if (auto e = flags & RangeNoLower ? 0 : readScalar(2 * index, lower)) return e;
   if (auto e = flags & RangeNoUpper ? 0 : readScalar(2 * index + 1, upper)) return e;
-  const bool hasNoBound = (flags & RangeNoLower) && (flags & RangeNoUpper);
-  range = (hasNoBound ? FLRunValue::Range : FLMakeRange)(std::move(lower), std::move(upper), flags);
+  range = FLMakeRange(std::move(lower), std::move(upper), flags);
   return 0;
 }
 

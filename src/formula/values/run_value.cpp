@@ -198,8 +198,8 @@ FLRunValue FLValueOfFieldData(FieldType type, const void* data) {
 
 FLRunValue FLMakeRange(FLRunValue lower, FLRunValue upper, uint8_t flags) {
   const bool hasLower = !(flags & RangeNoLower), hasUpper = !(flags & RangeNoUpper);
-  if ((!hasLower && !hasUpper) || (hasLower && !canBeBound(lower)) || (hasUpper && !canBeBound(upper)))
-    return {};
+  const bool isOpen = !hasLower && !hasUpper;  // at both ends: the values only say of which type it is
+  if (((hasLower || isOpen) && !canBeBound(lower)) || ((hasUpper || isOpen) && !canBeBound(upper))) return {};
   if (!hasLower) lower = FLDefaultValue(FLTypeOfValue(upper));
   if (!hasUpper) upper = FLDefaultValue(FLTypeOfValue(lower));
   flags &= RangeBothIncluded | RangeNoLower | RangeNoUpper;

@@ -12,10 +12,12 @@ namespace {
 using Item = SelectionItem;
 using MaybeSet = std::optional<SelectionRangeSet>;
 
-// The interval for a range, whose bounds may be the wrong way round, or for one value.
+// The interval for a range, whose bounds may be the wrong way round, or for one value. One that is open at
+// both ends is no condition for a database.
 std::optional<Interval> intervalFor(const RDFieldDefinition& field, FLRunValue range) {
   if (range.is(FLRunKind::Array)) return {};
   FLConvertToRange(range);
+  if (!range.hasLower() && !range.hasUpper()) return {};
   range = FLNormalizeRange(range, comparesLetterCase(field));
   Interval interval;
   if (range.hasLower())

@@ -44,12 +44,15 @@ ParameterContext ParameterContextOf(const DSDataSourceParameters& parameters) {
     const auto valueOf = [&](const void* bytes) {
       return bytes ? FLValueOfFieldData(field.GetValueType(), bytes) : FLRunValue();
     };
+    const auto boundOf = [&](const ValueBytes& bound) {
+      return bound.IsNull() ? FLDefaultValue(FLTypeOfField(field.GetValueType())) : valueOf(bound.data());
+    };
     std::vector<FLRunValue> values;
     for (size_t i = 0; i < held->GetDiscreteCount(); ++i)
       values.push_back(valueOf(held->GetDiscreteValue(i)));
     for (size_t i = 0; i < held->GetRangeCount(); ++i) {
       const DSPromptingVarValue::Range& range = *held->GetRange(i);
-      values.push_back(FLMakeRange(valueOf(range.start.data()), valueOf(range.end.data()), range.info));
+      values.push_back(FLMakeRange(boundOf(range.start), boundOf(range.end), range.info));
     }
     if (values.empty()) return {};
     return field.AllowsMultipleValues() ? FLRunValue::Array(values) : values.front();

@@ -59,9 +59,11 @@ void DSPromptingVarValue::add(Range range) {
   keep(std::move(range));
 }
 
-// Formulas ask the flags whether there is a bound.
+// Formulas ask the flags whether there is a bound. Two null ones are a range only where the flags say so, and
+// else no value.
 void DSPromptingVarValue::keep(Range range) {
-  if (range.start.IsNull() && range.end.IsNull()) return;
+  constexpr uint8_t kOpen = vrRangeNoLowerBound | vrRangeNoUpperBound;
+  if (range.start.IsNull() && range.end.IsNull() && (range.info & kOpen) != kOpen) return;
   if (range.start.IsNull()) range.info = (range.info & ~vrRangeIncludeLowerBound) | vrRangeNoLowerBound;
   if (range.end.IsNull()) range.info = (range.info & ~vrRangeIncludeUpperBound) | vrRangeNoUpperBound;
   values_.push_back(std::move(range));

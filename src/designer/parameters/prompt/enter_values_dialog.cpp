@@ -73,12 +73,12 @@ class EnterParameterValuesDialog : public TDialog {
     kDelete = 17564,
   };
   struct Bound {
-    uint16_t field, label, includes, isOpen, otherIsOpen;
+    uint16_t field, label, includes, isOpen;
     uint8_t included, open;  // VRRangeInfo
   };
   static constexpr Bound kBounds[] = {
-      {kStart, 17553, 17557, 17559, 17560, vrRangeIncludeLowerBound, vrRangeNoLowerBound},
-      {kEnd, 17554, 17558, 17560, 17559, vrRangeIncludeUpperBound, vrRangeNoUpperBound},
+      {kStart, 17553, 17557, 17559, vrRangeIncludeLowerBound, vrRangeNoLowerBound},
+      {kEnd, 17554, 17558, 17560, vrRangeIncludeUpperBound, vrRangeNoUpperBound},
   };
 
   const PromptedParameter& parameter() const { return parameters_[shown_]; }
@@ -201,7 +201,7 @@ class EnterParameterValuesDialog : public TDialog {
       place(bound.label, hasRange);
       inputOf(bound).Show(hasRange, mayEnter && !isOpen);
       place(bound.includes, hasRange, !isOpen);
-      place(bound.isOpen, hasRange, isOpen || !isChecked(bound.otherIsOpen));
+      place(bound.isOpen, hasRange);
       hasBounds &= isOpen || !inputOf(bound).IsEmpty();
     }
     place(kAddRange, hasRange && hasList, hasBounds);

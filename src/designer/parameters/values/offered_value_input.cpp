@@ -22,6 +22,15 @@ OfferedValue offeredFrom(const RDPromptingVarFieldDefinition& parameter, const P
   return {given.value, GetDisplayText(type, given), ParameterValueText(type, given.value)};
 }
 
+// People choose the words that would count if they were typed.
+void offerBothTruths(std::vector<OfferedValue>& offered) {
+  for (const uint16_t truth : {1, 0}) {
+    const ValueBytes value = ValueBytes::Of(truth);
+    const std::string text = ParameterValueText(FieldType::Boolean, value);
+    if (!std::ranges::count(offered, value, &OfferedValue::value)) offered.push_back({value, text, text});
+  }
+}
+
 }  // namespace
 
 OfferedValueInput::OfferedValueInput(TDialog& owner, ValueInput::Controls ids)
@@ -35,6 +44,7 @@ void OfferedValueInput::SetParameter(const RDPromptingVarFieldDefinition& parame
   std::vector<OfferedValue> offered;
   if (!isPasswordMask(settings.editMask))
     for (const ParameterDefault& given : settings.defaults) offered.push_back(offeredFrom(parameter, given));
+  if (type_ == FieldType::Boolean && (!settings.disallowEditing || offered.empty())) offerBothTruths(offered);
   offer(std::move(offered));
 
   // A number can have a mask left from when it was a text.

@@ -197,7 +197,7 @@ TEST_CASE("The arrow keys go on from the value that is shown") {
   CHECK(prompt.answers() == "IT");
 }
 
-TEST_CASE("A range has a start and an end, or one of them") {
+TEST_CASE("A range has a start and an end, one of them, or none") {
   Prompt prompt;
   prompt.add("Price", FieldType::Currency, ranges());
   DialogScript::answer("minimum cannot be larger", IDOK);
@@ -213,7 +213,6 @@ TEST_CASE("A range has a start and an end, or one of them") {
   CHECK(prompt.ask(DialogScript(kDialog)
                        .expect(hasText(kStart, "12.50"))
                        .check(kNoLower)
-                       .expect(isEnabled(kNoUpper, false))
                        .expect(isEnabled(kStart, false))
                        .expect(isEnabled(kIncludesStart, false))
                        .step("look", looksRight("22744_open_range"))
@@ -222,6 +221,10 @@ TEST_CASE("A range has a start and an end, or one of them") {
   CHECK(prompt.ask(
       DialogScript(kDialog).check(kNoLower, false).check(kNoUpper).setText(kStart, "3").press(IDOK)));
   CHECK(prompt.answers() == "[3.00;)");
+  CHECK(prompt.ask(DialogScript(kDialog).expect(hasText(kStart, "3.00")).check(kNoLower).press(IDOK)));
+  CHECK(prompt.answers() == "(;)");
+  CHECK(prompt.ask(DialogScript(kDialog).expect(isEnabled(kStart, false)).press(IDOK)));
+  CHECK(prompt.answers() == "(;)");
 }
 
 TEST_CASE("Dates are picked, or chosen from the default values") {
@@ -453,6 +456,8 @@ TEST_CASE("A single boolean takes what passes for one") {
                        .setText(kDiscrete, "TRUE")
                        .press(IDOK)));
   CHECK(prompt.answers() == "True");
+  CHECK(prompt.ask(DialogScript(kDialog).select(kDiscrete, "False").press(IDOK)));
+  CHECK(prompt.answers() == "False");
 }
 
 TEST_CASE("What is entered must be a value of the parameter, and the dialog stays until it is") {

@@ -77,37 +77,40 @@ struct AskedReport {
 }  // namespace
 
 TEST_CASE("A report asks for its parameters, and prints the rows that they select") {
-  AskedReport asked;
-  DialogScript(kDialog)
-      .setText(kDiscrete, "France")
-      .press(kAddDiscrete)
-      .setText(kDiscrete, "Côte d'Ivoire")
-      .press(kAddDiscrete)
-      .setText(kDiscrete, "Perú")
-      .press(kAddDiscrete)
-      .select(kParameters, "Days")
-      .setText(kStartDate, "2024-03-15")
-      .check(kNoUpper)
-      .select(kParameters, "Code")
-      .keys("te04")
-      .select(kParameters, "Group #0")
-      .select(kDiscrete, "Small")
-      .press(kAddDiscrete)
-      .select(kDiscrete, "Large")
-      .press(kAddDiscrete)
-      .press(IDOK)
-      .queue();
-  CHECK(asked.print() == S_OK);
-  CHECK(DialogScript::failures() == "");
+  for (const std::string from : {"2024-03-15", ""}) {  // empty: any day
+    CAPTURE(from);
+    AskedReport asked;
+    DialogScript script(kDialog);
+    script.setText(kDiscrete, "France")
+        .press(kAddDiscrete)
+        .setText(kDiscrete, "Côte d'Ivoire")
+        .press(kAddDiscrete)
+        .setText(kDiscrete, "Perú")
+        .press(kAddDiscrete)
+        .select(kParameters, "Days")
+        .check(kNoUpper);
+    from.empty() ? script.check(kNoLower) : script.setText(kStartDate, from);
+    script.select(kParameters, "Code")
+        .keys("te04")
+        .select(kParameters, "Group #0")
+        .select(kDiscrete, "Small")
+        .press(kAddDiscrete)
+        .select(kDiscrete, "Large")
+        .press(kAddDiscrete)
+        .press(IDOK)
+        .queue();
+    CHECK(asked.print() == S_OK);
+    CHECK(DialogScript::failures() == "");
 
-  std::set<std::string> expected;
-  for (const auto& row : asked.database.query(
-           "SELECT o.id FROM orders o JOIN customers c ON c.id = o.customer "
-           "WHERE c.country IN ('France', 'Côte d''Ivoire', 'Perú') AND o.day >= '2024-03-15' "
-           "AND o.product = 'TE-04' AND (o.quantity < 3 OR o.quantity > 6)"))
-    expected.insert(row[0]);
-  CHECK(expected.size() > 5);
-  CHECK(asked.printedOrders() == expected);
+    std::set<std::string> expected;
+    for (const auto& row :
+         asked.database.query("SELECT o.id FROM orders o JOIN customers c ON c.id = o.customer "
+                              "WHERE c.country IN ('France', 'Côte d''Ivoire', 'Perú') AND o.day >= '" +
+                              from + "' AND o.product = 'TE-04' AND (o.quantity < 3 OR o.quantity > 6)"))
+      expected.insert(row[0]);
+    CHECK(expected.size() > 5);
+    CHECK(asked.printedOrders() == expected);
+  }
 }
 
 TEST_CASE("A report whose parameters are not given is neither printed nor exported, and says why") {
