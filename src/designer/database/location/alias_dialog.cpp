@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "database/access/database_dialogs.h"
+#include "database/access/table_names.h"
 #include "framework/app/message.h"
 #include "framework/controls/main_window.h"
 #include "framework/dialogs/control_dialog.h"
@@ -47,11 +48,11 @@ class VAliasNameDialog : public TDialog {
       std::string proposal = name_;
       std::ranges::replace_if(
           proposal, [](char c) { return !mayStandInAlias(c); }, '_');
-      alias_.SetWindowText(proposal);
+      alias_.SetWindowText(DBNameForTable(std::move(proposal)));
       return true;
     }
     const std::string alias = alias_.GetWindowText();
-    if (alias.empty() || !std::ranges::all_of(alias, mayStandInAlias)) {
+    if (!DBCanNameTable(alias) || !std::ranges::all_of(alias, mayStandInAlias)) {
       QMMessageBoxFmt(this, textId::databaseWarning, textId::aliasNotAllowed, MB_OK | MB_ICONEXCLAMATION);
       return false;
     }

@@ -38,7 +38,7 @@ TEST_CASE("The proposed alias has no forbidden characters, and none can be typed
 
 TEST_CASE("An alias that is not allowed is refused") {
   DialogScript script(kAliasName);
-  for (const char* refused : {"", "a.b", "100%"}) {
+  for (const char* refused : {"", "a.b", "100%", "?goods"}) {
     DialogScript::answer("The alias you have entered is not allowed.", IDOK);
     script.setText(kAlias, refused).press(IDOK);
   }
