@@ -11,6 +11,7 @@
 #include "designer/grouping/grouped_orders.h"
 #include "report/objects/field_object.h"
 #include "support/handles.h"
+#include "support/measured_in.h"
 
 using namespace vr;
 using client::DReport;
@@ -162,6 +163,30 @@ TEST_CASE("Each opens its dialog, and whoever cancels that leaves the report as 
     CHECK(s.stored() == before);
     CHECK(s.undoName() == "Insert Group");
   }
+}
+
+TEST_CASE("Margins that would cut off objects are questioned, and can be typed anew") {
+  constexpr uint16_t kPageSetup = 16571, kLeft = 17118;
+  DesignedOrders s;
+  const MeasuredIn unit(MeasurementSystem::Inches);
+  const auto ofPage = [](const char* left) {
+    return DialogScript(kPageSetup).setText(kLeft, left).press(IDOK);
+  };
+  ofPage("1").queue();  // They still have room.
+  s.design.changePageSetup(0);
+  CHECK(s.definition().GetOwnPageMargins().left == 1440);
+
+  ofPage("8").queue();
+  DialogScript::answer("would no longer fit on the page", IDNO);
+  ofPage("0.5").queue();
+  s.design.changePageSetup(0);
+  CHECK(s.definition().GetOwnPageMargins().left == 720);
+
+  ofPage("8").queue();
+  DialogScript::answer("would no longer fit on the page", IDYES);
+  s.design.changePageSetup(0);
+  CHECK(s.definition().GetOwnPageMargins().left == 11520);
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("Groups come, change their order and their options, and go") {
