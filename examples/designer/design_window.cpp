@@ -193,6 +193,7 @@ void DesignWindow::open(std::unique_ptr<ReportFile> file) {
   while (!designs_.empty()) closeDesign(designs_.size() - 1);
   preview_.Close();
   preview_.pages().ForgetZoom();
+  preview_.alerts.Forget();
   file_ = std::move(file);
   const client::Report report = file_->report();
   report.SetDialogParentWindow(int32_t(handle()));
@@ -209,6 +210,10 @@ void DesignWindow::showTitle() {
 
 void DesignWindow::tell(const std::string& news) {
   status_.SetPaneText(0, news);
+}
+
+void DesignWindow::tellAlerts() {
+  preview_.alerts.Tell(*this, file_->report());
 }
 
 client::Report DesignWindow::report() {
@@ -337,6 +342,7 @@ void DesignWindow::prepareRun() {
   // The run makes pages, after which nothing tells that the preview's are those of an earlier design.
   if (surface() && file_->report().NeedUpdatePages()) preview_.Close();
   records_->follow(*this);
+  if (!file_->report().HasSavedData()) preview_.alerts.Forget();
   if (!file_->isChanged()) return logOnToRead(file_->report());
   logOn(file_->report());
 }

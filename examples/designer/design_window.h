@@ -33,6 +33,7 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   void open(std::unique_ptr<ReportFile>);  // in place of the one before
   void showTitle();                        // with a star for what is not saved
   void prepareRun();                       // asks for passwords
+  void tellAlerts();                       // that a run has raised
 
   // ---- What is shown
   Surface* surface();  // null: the preview

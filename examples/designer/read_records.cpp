@@ -5,14 +5,10 @@
 
 #include "client/FormulaFieldDefinition.h"
 #include "client/FormulaFieldDefinitions.h"
-#include "client/ReportObject.h"
-#include "client/ReportObjects.h"
-#include "client/Section.h"
-#include "client/Sections.h"
-#include "client/SubreportObject.h"
 #include "client/viewer/page_source.h"
 #include "platform/window/message_box.h"
 #include "viewer/log_on.h"
+#include "viewer/subreports.h"
 
 using namespace vr;
 using client::Report;
@@ -27,10 +23,8 @@ static std::set<std::string> selectionsOf(const Report& report, const std::strin
   static const std::regex kPeriods("date|day|week|month|year|qtr|half", std::regex::icase);
   if (std::regex_search(text, kPeriods)) text += std::to_string(report.PrintDate());
   std::set<std::string> selections{text};
-  for (const client::Section& section : report.Sections())
-    for (const client::Object& object : section.ReportObjects())
-      if (const auto subreport = object.as<client::SubreportObject>())
-        selections.merge(selectionsOf(subreport.OpenSubreport(), subreport.SubreportName()));
+  for (const client::SubreportObject& subreport : subreportsOf(report))
+    selections.merge(selectionsOf(subreport.OpenSubreport(), subreport.SubreportName()));
   return selections;
 }
 

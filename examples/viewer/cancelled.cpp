@@ -1,27 +1,23 @@
 #include "viewer/cancelled.h"
 
+#include <algorithm>
+
 #include "client/Database.h"
 #include "client/DatabaseTable.h"
 #include "client/DatabaseTables.h"
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/PrintingStatus.h"
-#include "client/ReportObject.h"
-#include "client/ReportObjects.h"
-#include "client/Section.h"
-#include "client/Sections.h"
-#include "client/SubreportObject.h"
+#include "viewer/subreports.h"
 
 using namespace vr;
 
 static bool lacksValue(const client::Report& report) {
   for (const client::ParameterFieldDefinition& parameter : report.ParameterFields())
     if (parameter.NeedsCurrentValue()) return true;
-  for (const client::Section& section : report.Sections())
-    for (const client::Object& object : section.ReportObjects())
-      if (const auto subreport = object.as<client::SubreportObject>())
-        if (lacksValue(subreport.OpenSubreport())) return true;
-  return false;
+  return std::ranges::any_of(subreportsOf(report), [](const client::SubreportObject& subreport) {
+    return lacksValue(subreport.OpenSubreport());
+  });
 }
 
 static bool canReadAgain(const client::Report& report) {

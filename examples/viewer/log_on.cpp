@@ -6,11 +6,7 @@
 #include "client/Database.h"
 #include "client/DatabaseTable.h"
 #include "client/DatabaseTables.h"
-#include "client/ReportObject.h"
-#include "client/ReportObjects.h"
-#include "client/Section.h"
-#include "client/Sections.h"
-#include "client/SubreportObject.h"
+#include "viewer/subreports.h"
 
 using namespace vr::client;
 
@@ -24,9 +20,7 @@ static void logOn(const Report& report, FailedLogOns& failed) {
     const std::array server{table.DllName(), table.LogOnServerName(), table.LogOnDatabaseName(), user};
     if (!user.empty() && !failed.contains(server) && !table.TestConnectivity()) failed.insert(server);
   }
-  for (const Section& section : report.Sections())
-    for (const Object& object : section.ReportObjects())
-      if (const auto subreport = object.as<SubreportObject>()) logOn(subreport.OpenSubreport(), failed);
+  for (const SubreportObject& subreport : subreportsOf(report)) logOn(subreport.OpenSubreport(), failed);
 }
 
 void logOn(const Report& report) {

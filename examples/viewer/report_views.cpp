@@ -104,6 +104,7 @@ void ReportViews::attempt(Work work) {
   if (!hasAsked_) return;
   frame_.KillTimer(kProgress);
   if (onNews && !hasModalDialogEnded()) onNews(News());
+  alerts.Tell(frame_, report_);
 }
 
 void ReportViews::StopReading() {
@@ -193,6 +194,7 @@ std::optional<intptr_t> ReportViews::answerWithoutPages(const Msg& m) {
   if (m.key() != command(kRefresh)) return {};
   attempt([&] {
     if (beforeRefresh) beforeRefresh();
+    alerts.Forget();
     isPartial_ = false;
     source().Refresh();  // It also asks for the values of parameters again.
     showReport();
@@ -296,6 +298,7 @@ void ReportViews::Open(IUnknown* report, const client::Value& parameterValues) {
   Close();
   isPartial_ = false;
   report_ = client::Report(ComPtr<IUnknown>(report).as<IReport>());
+  if (!report_.HasSavedData()) alerts.Forget();
   attempt([&] {
     source_.emplace(report, parameterValues);
     showReport();
@@ -459,6 +462,7 @@ bool ReportViews::markPlace(size_t number) {
 // Groups may have come or gone: only the whole report stays open.
 void ReportViews::refresh() {
   if (beforeRefresh) beforeRefresh();  // The run tells what is still closed, and leaves the pages.
+  alerts.Forget();
   source().Refresh();
   isPartial_ = false;
   while (tabs_.size() > 1) {

@@ -20,6 +20,7 @@
 #include "platform/window/tab.h"
 #include "platform/window/tree.h"
 #include "viewer/bar_with_boxes.h"
+#include "viewer/raised_alerts.h"
 
 class ReportViews {
  public:
@@ -58,6 +59,7 @@ class ReportViews {
   std::function<void(const std::string& news)> onNews;
 
   std::function<void()> beforeRefresh;  // logs on
+  RaisedAlerts alerts;                  // which each run of the pages tells
 
   // A report that cannot be shown is told, and has no page.
   void Open(vr::IUnknown* report, const vr::client::Value& parameterValues = {});

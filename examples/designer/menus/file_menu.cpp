@@ -43,12 +43,14 @@ static void saveCopy(DesignWindow& w) try {
 static void print(DesignWindow& w) {
   w.prepareRun();
   w.file().report().PrintOut(true);
+  w.tellAlerts();
 }
 
 static void exportPages(DesignWindow& w) {
   w.prepareRun();
   w.file().report().Export(true);
   afterExport(w.file().report());
+  w.tellAlerts();
 }
 
 std::span<const Command> fileCommands() {

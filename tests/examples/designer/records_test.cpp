@@ -2,6 +2,8 @@
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/PrintingStatus.h"
+#include "client/ReportAlert.h"
+#include "client/ReportAlerts.h"
 #include "designer_user.h"
 #include "support/sqlite_rows.h"
 #include "varied_report.h"
@@ -146,4 +148,29 @@ TEST_CASE("A refresh is no change of a report that keeps its records") {
                   .step("refresh", chooseInMenu("View|Refresh Data"))
                   .expect([&](CDialog&) { return !window.surface() && !window.file().isChanged(); })
                   .step("close", closeWindow));
+}
+
+TEST_CASE(
+    "Whoever previews or prints a report is told its alerts, and hears nothing twice of the same records") {
+  const TestFolder folder;
+  saveVariedReport(folder.path);
+  const auto alert = [](const char* text) {
+    return doing([text] { DialogScript::answer(text, IDOK); });
+  };
+  DesignWindow window(folder / "varied.rpt");
+  const auto preview = chooseInMenu("View|Preview");
+  sit(window,
+      steps()
+          .step("make", doing([&] {
+                  window.report().ReportAlerts().Add("First", "Order 1 is there", true, "{Orders.id} = 1");
+                }))
+          .step("first", alert("First: Order 1 is there"))
+          .step("print", printAll(folder / "alerts.pdf"))
+          .step("preview", preview)
+          .step("design", preview)
+          .step("make another",
+                doing([&] { window.report().ReportAlerts().Add("Second", "", true, "{Orders.id} = 2"); }))
+          .step("second", alert("Second"))
+          .step("preview again", preview)
+          .step("leave", leave()));
 }

@@ -18,6 +18,8 @@
 #include "client/ParameterValueInfos.h"
 #include "client/ParameterValues.h"
 #include "client/Report.h"
+#include "client/ReportAlert.h"
+#include "client/ReportAlerts.h"
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client/SubreportObject.h"
@@ -908,6 +910,26 @@ TEST_CASE("A report that finds no records says so") {
             })
       .keys("{F5}")
       .expect(says("Data of "))
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Alerts are told once for each time that the records are read") {
+  Orders orders;
+  orders.report.ReportAlerts().Add("Late", "", true, "{Orders.id} = 5",
+                                   "\"Order \" + ToText ({Orders.id}, 0)");
+  ViewerFrame frame(orders.report.get());
+  const auto alert = [](CDialog&) {
+    DialogScript::answer("Late: Order 5", IDOK);
+    return true;
+  };
+  DialogScript::answer("Late: Order 5", IDOK);
+  DialogScript(ViewerFrame::kFrame)
+      .select(ViewerFrame::kTools, "Next")
+      .step("alert", alert)
+      .keys("{F5}")
       .step("close", closeFrame)
       .queue();
   frame.DoModal();
