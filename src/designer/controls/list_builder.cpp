@@ -126,12 +126,16 @@ void VListBuilderComboBox::OnDeleteKey() {
 
 // ---- Adding what is chosen
 
-// A click drops the list down with nothing chosen, so that closing it adds nothing. The release of the button
-// goes to that list.
+// A click drops the list down with nothing chosen, so that closing it adds nothing. The text stays. The
+// release of the button goes to that list.
 intptr_t VEditComboBox::OnMessage(const Msg& m) {
   if (m.id != WM_LBUTTONDOWN) return VListBuilderComboBox::OnMessage(m);
   const intptr_t answer = VListBuilderComboBox::OnMessage(m);
-  if (GetDroppedState() && GetCurSel() >= 0) SetCurSel(-1);
+  if (GetDroppedState() && GetCurSel() >= 0) {
+    const std::string text = GetWindowText();
+    SetCurSel(-1);
+    SetWindowText(text);
+  }
   return answer;
 }
 

@@ -20,7 +20,8 @@ constexpr struct {
   uint16_t key;
   KeyModifiers with;
   ErrorCode (RDTextEditWnd::*run)();
-} kClipboardKeys[] = {
+} kShortcuts[] = {
+    {'A', {.ctrl = true}, &RDTextEditWnd::SelectAll},
     {'C', {.ctrl = true}, &RDTextEditWnd::CopyToClipboard},
     {VK_INSERT, {.ctrl = true}, &RDTextEditWnd::CopyToClipboard},
     {'X', {.ctrl = true}, &RDTextEditWnd::Cut},
@@ -70,7 +71,13 @@ ErrorCode RDTextEditWnd::detach() {
   return std::exchange(editor_, nullptr)->changed ? text.SyncParagraphsFromEngine() : 0;
 }
 
-// ---- Clipboard
+// ---- Selection and clipboard
+
+ErrorCode RDTextEditWnd::SelectAll() {
+  if (!text_) return QMSetError(error::memoryFull);
+  editor_->SelectAll();
+  return 0;
+}
 
 std::array<ClipFormat, 2> RDTextEditWnd::GetClipboardFormats() {
   return {RDTextObject::GetOwnClipboardFormat(), CF_TEXT};
@@ -181,7 +188,7 @@ intptr_t RDTextEditWnd::OnMessage(const Msg& m) {
 
 void RDTextEditWnd::onKeyDown(uint16_t key) {
   const KeyModifiers pressed = GetHeldModifiers();
-  for (const auto& shortcut : kClipboardKeys)
+  for (const auto& shortcut : kShortcuts)
     if (shortcut.key == key && shortcut.with == pressed) return static_cast<void>((this->*shortcut.run)());
   RDRichTextEditor::UndoState undo;
   static_cast<void>(editor_->HandleKey(key, pressed, undo));

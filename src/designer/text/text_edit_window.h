@@ -33,6 +33,7 @@ class RDTextEditWnd : public CWnd {
   ErrorCode SetTextObject(RDTextObject*);
 
   // These work on the selection. Without a text object they answer error::memoryFull.
+  ErrorCode SelectAll();
   ErrorCode CopyToClipboard();  // Leaves the clipboard alone if nothing is selected.
   ErrorCode Cut();
   ErrorCode PasteFromClipboard();  // Does nothing if the clipboard has none of the formats.

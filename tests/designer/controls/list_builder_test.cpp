@@ -111,7 +111,7 @@ TEST_CASE("The list builder: clicks and keys") {
 TEST_CASE("A list that is dropped down by a click and closed again adds nothing") {
   const struct {
     const char *before, *state;
-  } cases[] = {{"{Down}", "USA Chile Peru <|>"}, {"'Cu", "USA Chile Peru <Cu|> Add"}};
+  } cases[] = {{"{Down}", "USA Chile Peru <Japan|> Add"}, {"'Cu", "USA Chile Peru <Cu|> Add"}};
   for (auto& c : cases) {
     Values values(0);
     values.act(c.before);

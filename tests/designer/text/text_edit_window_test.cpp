@@ -125,6 +125,7 @@ TEST_CASE("Keys reach the clipboard, the text or nobody") {
       {"{Ctrl+Insert}", "one two", "one", false},
       {"{Shift+Ctrl+C}", "one two", "clip", false},
       {"{Right}{Ctrl+C}", "one two", "clip", false},  // Nothing is selected.
+      {"{Ctrl+A}{Ctrl+C}", "one two", "one two", false},
       {"{Ctrl+X}", " two", "one"},
       {"{Shift+Delete}", " two", "one"},
       {"{Ctrl+V}", "clip two"},
