@@ -21,18 +21,16 @@ Printer* printerOf(const ServedBody& body) {
 }
 
 // Empty without a printer.
-PrinterInUse describePrinter(const ServedBody& body) {
+PrinterInUse describePrinter(const Printer* printer) {
   PrinterInUse used;
-  if (const Printer* printer = printerOf(body);
-      printer && !printer->GetDeviceNames(used.names, used.settings))
-    throw std::bad_alloc();
+  if (printer && !printer->GetDeviceNames(used.names, used.settings)) throw std::bad_alloc();
   return used;
 }
 
-Status adopt(RDReportDocument& report, std::unique_ptr<Printer> printer) {
+ErrorCode adopt(RDReportDocument& report, std::unique_ptr<Printer> printer) {
   if (!printer || !printer->HasDC()) return QMSetError(error::invalidPrinter);
   report.GetReportDefinition()->SetPrinter(std::move(printer), true);
-  return {};
+  return 0;
 }
 
 }  // namespace
@@ -42,42 +40,49 @@ Status ApplyPrinter(RDReportDocument& report, const DEVNAMES& names, const DEVMO
   return adopt(report, CreatePrinterForReport(names.driver, names.device, names.port, settings, false));
 }
 
+// A report for the default printer, or for none, stays one, and so does one for a printer that is missing.
+ErrorCode ChangePrinterSettings(RDReportDocument& report, const std::function<void(DEVMODE&)>& change) {
+  const Printer* printer = report.GetReportDefinition()->GetPrinter();
+  if (!printer) return 0;
+  const PrinterInUse used = describePrinter(printer);
+  DEVMODE settings = used.settings.value_or(ZeroedDevMode());
+  change(settings);
+  if (!printer->IsNamedPrinter()) return adopt(report, std::make_unique<UnPrinter>(&settings));
+  if (used.names.isDefault) return adopt(report, CreateDefaultPrinterWithDevMode(&settings));
+  return adopt(report, CreatePrinterForReport(used.names.driver, used.names.device, used.names.port,
+                                              &settings, false));
+}
+
 // ---- Settings
 
 int32_t PrinterSetting::get(const ServedBody& body) const {
-  const PrinterInUse used = describePrinter(body);
+  const PrinterInUse used = describePrinter(printerOf(body));
   return used.settings ? (*used.settings).*value : 0;
 }
 
 Status PrinterSetting::put(const ServedBody& body, int32_t wanted) const {
   if (auto s = range.check(wanted)) return s;
-  const Printer* printer = printerOf(body);
-  if (!printer) return {};
-  PrinterInUse used = describePrinter(body);
-  DEVMODE settings = used.settings.value_or(ZeroedDevMode());
-  settings.*value = int16_t(wanted);
-  settings.fields = wanted ? settings.fields | bit : settings.fields & ~bit;
-  // The paper's code rules out lengths and a name from before.
-  if (bit == DM_PAPERSIZE && wanted != DMPAPER_USER)
-    settings.fields &= ~(DM_PAPERLENGTH | DM_PAPERWIDTH | DM_FORMNAME);
+  if (!printerOf(body)) return {};
   body.RecordChange();
-  // A report for the default printer, or for none, stays one, and so does one for a printer that is missing.
-  if (!printer->IsNamedPrinter()) return adopt(*body.document(), std::make_unique<UnPrinter>(&settings));
-  if (used.names.isDefault) return adopt(*body.document(), CreateDefaultPrinterWithDevMode(&settings));
-  return adopt(*body.document(), CreatePrinterForReport(used.names.driver, used.names.device, used.names.port,
-                                                        &settings, false));
+  return ChangePrinterSettings(*body.document(), [&](DEVMODE& settings) {
+    settings.*value = int16_t(wanted);
+    settings.fields = wanted ? settings.fields | bit : settings.fields & ~bit;
+    // The paper's code rules out lengths and a name from before.
+    if (bit == DM_PAPERSIZE && wanted != DMPAPER_USER)
+      settings.fields &= ~(DM_PAPERLENGTH | DM_PAPERWIDTH | DM_FORMNAME);
+  });
 }
 
 // ---- The printer
 
 std::string CMReport::PrinterName() const {
-  return describePrinter(*this).names.device;
+  return describePrinter(printerOf(*this)).names.device;
 }
 std::string CMReport::DriverName() const {
-  return describePrinter(*this).names.driver;
+  return describePrinter(printerOf(*this)).names.driver;
 }
 std::string CMReport::PortName() const {
-  return describePrinter(*this).names.port;
+  return describePrinter(printerOf(*this)).names.port;
 }
 
 Status CMReport::SelectPrinter(Ready, std::string driver, std::string printer, std::string port) {

@@ -2,6 +2,8 @@
 //
 //   static constexpr auto PaperSize = PrinterSetting{&DEVMODE::paperSize, DM_PAPERSIZE}.within(0, 256);
 #pragma once
+#include <functional>
+
 #include "automation/served/properties.h"
 #include "platform/print/printer.h"
 
@@ -27,5 +29,7 @@ struct PrinterSetting {
 // Gives the report a printer of this name, or the default one without a name. Where it does not work,
 // error::invalidPrinter, and the report keeps the one that it has.
 Status ApplyPrinter(RDReportDocument&, const DEVNAMES&, const DEVMODE* settings);
+// The report stays with its printer. Does nothing if it has none.
+ErrorCode ChangePrinterSettings(RDReportDocument&, const std::function<void(DEVMODE&)>& change);
 
 }  // namespace vr

@@ -126,7 +126,7 @@ bool showsText(const RDReportObject& object) {
 
 ColumnArranger::ColumnArranger(RDReportDocument& document) : report_(*document.GetReportDefinition()) {}
 
-bool ColumnArranger::Run(const ArrangeOptions& options) {
+bool ColumnArranger::findColumns() {
   const auto& details = report_.GetDetailArea()->GetHeaderArea().GetSections();
   collectObjects();
   if (!densest_ || details.IsEmpty()) return false;
@@ -135,8 +135,25 @@ bool ColumnArranger::Run(const ArrangeOptions& options) {
   report_.CollectBoxes(drawings);
   collectEnds(drawings);
   assignToColumns();
+  return true;
+}
 
-  const int32_t available = details[details.GetSize() - 1]->GetWidth() - kColumnGap;
+int32_t ColumnArranger::availableWidth() const {
+  const auto& details = report_.GetDetailArea()->GetHeaderArea().GetSections();
+  return details[details.GetSize() - 1]->GetWidth() - kColumnGap;
+}
+
+bool ColumnArranger::IsCrowded() {
+  if (!findColumns()) return false;
+  for (Column& column : columns_) column.measure();
+  const int64_t room = availableWidth() - int64_t(columns_.size()) * kColumnGap;
+  const auto [lack, spare] = askNumbers(room);
+  return lack > spare;
+}
+
+bool ColumnArranger::Run(const ArrangeOptions& options) {
+  if (!findColumns()) return false;
+  const int32_t available = availableWidth();
   if (!setWidths(available)) return true;
   placeColumns(available, options.columnPlacement);
   spreadTotals();
@@ -284,22 +301,29 @@ void ColumnArranger::giveWidthsToObjects(bool columnsStay) {
   }
 }
 
+// What a column of numbers needs if all of them are of a usual length, and long words of its heading broken.
+int32_t ColumnArranger::Column::fewest() const {
+  return std::max(usual, std::min(words, kNarrowText));
+}
+
+ColumnArranger::NumbersGive ColumnArranger::askNumbers(int64_t room) const {
+  NumbersGive give{-room, 0};
+  for (const Column& column : columns_) {
+    give.lack += column.digits ? column.least : std::max(column.least, std::min(column.width, kReadableText));
+    if (column.digits) give.spare += column.least - column.fewest();
+  }
+  return give;
+}
+
 // Names and addresses are hard to read in columns of a few letters. They get what only long numbers need, and
 // the long headings of numbers.
 void ColumnArranger::takeRoomFromNumbers(int64_t room) {
-  const auto fewest = [](const Column& column) {
-    return std::max(column.usual, std::min(column.words, kNarrowText));
-  };
-  int64_t lack = -room, spare = 0;
-  for (const Column& column : columns_) {
-    lack += column.digits ? column.least : std::max(column.least, std::min(column.width, kReadableText));
-    if (column.digits) spare += column.least - fewest(column);
-  }
-  lack = std::min(lack, spare);
+  const auto [needed, spare] = askNumbers(room);
+  const int64_t lack = std::min(needed, spare);
   if (lack <= 0) return;
   for (Column& column : columns_) {
     if (!column.digits) continue;
-    column.least -= int32_t((column.least - fewest(column)) * lack / spare);
+    column.least -= int32_t((column.least - column.fewest()) * lack / spare);
     column.digits = std::min(column.digits, column.least);
   }
 }

@@ -28,6 +28,8 @@ class ColumnArranger {
   // Gives the objects their new places and widths, and each column a guideline. The objects' own notices are
   // left to the caller. Answers false if there is nothing to arrange.
   bool Run(const ArrangeOptions&);
+  // Whether texts would have a few letters a line, or numbers too little room. It moves nothing.
+  bool IsCrowded();
 
  private:
   enum class End { None, Start, Finish };  // A line or a box has an item for each of its ends.
@@ -49,10 +51,13 @@ class ColumnArranger {
     int32_t fixed = 0;              // the part of `digits` that would be cut off without a word, as of dates
     std::vector<Item*> items = {};
     int32_t right() const { return left + width; }
+    int32_t fewest() const;
     bool accepts(const Item&) const;
     void measure();  // Finds the widths that its items need.
   };
 
+  bool findColumns();  // Answers false if there are none.
+  int32_t availableWidth() const;
   void collectObjects();
   void collectEnds(const std::vector<RDDrawingObject*>&);
   bool isBelowItsField(const Item& total) const;
@@ -60,6 +65,10 @@ class ColumnArranger {
   bool setWidths(int32_t available);
   int64_t sumOf(int32_t Column::*width) const;
   void narrow(int64_t room);
+  struct NumbersGive {
+    int64_t lack, spare;  // what the columns need beyond the room, and what numbers can do without
+  };
+  NumbersGive askNumbers(int64_t room) const;
   void takeRoomFromNumbers(int64_t room);
   void levelTexts(int64_t room);
   void giveWidthsToObjects(bool columnsStay);

@@ -69,8 +69,8 @@ ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settin
   build.keepsStyle =
       settings.snapshot && !settings.title && report.settings.formatStyle == settings.styleIndex;
   const Arrangement before(report);
-  const auto applyStyle = [&] {
-    if (!build.keepsStyle || Arrangement(report) != before) ApplyReportFormatStyle(report);
+  const auto needsStyle = [&] {
+    return !build.keepsStyle || Arrangement(report) != before;
   };
   // A grid that there was has an expert of its own, whichever has made the report.
   const bool isForEarlierGrid = isForOlap && settings.olapGrid && settings.olapGrid->gridObject;
@@ -95,7 +95,10 @@ ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settin
   steps.run(BuildGroups);
   steps.run(BuildTotals);
   steps.run(PlaceTitle);
-  applyStyle();
+  if (needsStyle()) {
+    steps.run(TurnCrowdedPage);
+    ApplyReportFormatStyle(report);
+  }
 
   if (build.IsFor({ExpertKind::CrossTab})) steps.run(BuildCrossTab);
   if (isForOlap) steps.run(BuildOlapGrid);
@@ -109,7 +112,7 @@ ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settin
   if (isForLabels) steps.run(ShowOnlyDetails);
   steps.run(BuildSubreport);
   steps.run(InsertLetterheadPicture);
-  applyStyle();
+  if (needsStyle()) ApplyReportFormatStyle(report);
 
   steps.run(PutHeadingsAboveColumns);
   report.settings.dataKind = madeBy;

@@ -58,6 +58,8 @@ Size MeasureSampleText(const RDReportDefinition&, const RDFieldDefinition&, uint
 // A text may be longer than the sample for which its field has room. It then goes on in further lines.
 void LetLongTextsGrow(const RDSection&, const RDFieldDefinition&);
 ErrorCode BuildStandardLayout(ExpertBuild&);
+// Where portrait has no room for readable columns, the page is turned. Call it before a style narrows them.
+ErrorCode TurnCrowdedPage(ExpertBuild&);
 // Where a subreport has no page header, the style leaves its headings alone.
 ErrorCode PutHeadingsAboveColumns(ExpertBuild&);
 ErrorCode BuildMailLabelLayout(ExpertBuild&);

@@ -1,11 +1,14 @@
+#include "automation/report/printer_settings.h"
 #include "designer/experts/build/build_steps.h"
 #include "framework/base/text.h"
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
+#include "framework/print/printer.h"
 #include "report/bands/areas.h"
 #include "report/commands/formats/insert_field.h"
 #include "report/commands/formats/new_field_object.h"
 #include "report/commands/objects/insert_text.h"
+#include "report/definition/column_arranger.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/sample_length.h"
 #include "report/fields/special_fields.h"
@@ -153,6 +156,22 @@ ErrorCode BuildStandardLayout(ExpertBuild& build) {
     x += size.cx + ExpertBuild::kGap;
   }
   return 0;
+}
+
+ErrorCode TurnCrowdedPage(ExpertBuild& build) {
+  const RDReportDefinition& report = build.report;
+  Printer* printer = report.GetPrinter();
+  const Size paper = printer ? printer->GetPaperSize() : Size{};
+  if (!build.HasColumns() || report.settings.kind != ReportKind::Columnar || report.GetParentDefinition() ||
+      paper.cx >= paper.cy)
+    return 0;
+  for (RDSection* section : report.GetSections())
+    section->AttachObjectsToGuidelines({.fill = true, .refit = true});
+  if (!ColumnArranger(build.document).IsCrowded()) return 0;
+  return ChangePrinterSettings(build.document, [](DEVMODE& settings) {
+    settings.orientation = DMORIENT_LANDSCAPE;
+    settings.fields |= DM_ORIENTATION;
+  });
 }
 
 ErrorCode PutHeadingsAboveColumns(ExpertBuild& build) {

@@ -2,8 +2,11 @@
 #include "charts/chart/chart_object.h"
 #include "designer/experts/build/expert_report.h"
 #include "framework/draw/logical_font.h"
+#include "framework/print/printer.h"
 #include "output/print/pdf_pages.h"
 #include "report/bands/areas.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/formula_field.h"
 #include "report/text/text_object.h"
 
 using namespace vr;
@@ -166,6 +169,34 @@ TEST_CASE("The rule below the headings stands below all lines of them") {
   for (auto& object : header.GetObjects())
     if (object->IsDrawingObject()) lowestRule = std::max(lowestRule, object->GetPosition().y);
   CHECK(lowestRule >= heading.GetPosition().y + heading.MeasureText());
+}
+
+TEST_CASE("The page is turned where portrait has no room for readable columns, and stays so") {
+  const struct {
+    int texts, numbers;
+    bool isTurned;
+  } cases[] = {{2, 3, false}, {6, 2, false}, {8, 4, true}};
+  for (auto& c : cases) {
+    CAPTURE(c.texts);
+    ExpertReport report(ExpertKind::Standard);
+    const auto add = [&](int count, const std::string& name, const std::string& formula) {
+      for (int i = 0; i < count; ++i) {
+        RDFormulaFieldDefinition* field = nullptr;
+        must(report.definition().GetFieldManager().AddFormulaField(name + std::to_string(i), {}, field));
+        field->SetFormulaText(formula);
+        report.settings().AddField(*field);
+      }
+    };
+    add(c.texts, "Text", "'Delivered to the neighbours'");
+    add(c.numbers, "Amount", "{Orders.Price} * 1000");
+    report.build();
+    const Size paper = report.definition().GetPrinter()->GetPaperSize();
+    CHECK((paper.cx > paper.cy) == c.isTurned);
+    const std::string printed = report.print();
+    CHECK(printed.find("Delivered") != std::string::npos);
+    CHECK(printed.find("##") == std::string::npos);
+    report.checkSameWhenBuiltAgain();
+  }
 }
 
 TEST_CASE("Groups are formed on a column with braces in its name") {
