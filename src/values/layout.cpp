@@ -11,6 +11,7 @@
 #include "platform/draw/scripts.h"
 #include "values/format_values.h"
 #include "values/object_look.h"
+#include "values/shortened_text.h"
 
 namespace vr {
 namespace {
@@ -219,6 +220,34 @@ ErrorCode FLLayOutString(FLValueFormat& out, std::string_view text, const RDStri
   }
   keepTextOfLines(out, text);
   return 0;
+}
+
+void FLMarkIfCut(FLValueFormat& out, std::string_view text, const LogicalFont& font, Size room) {
+  if (out.Continues || out.Lines.empty()) return;
+  std::vector<FLValueText>& lines = out.Lines;
+  const auto endOf = [](const FLValueText& line) {
+    return size_t(line.offset) + line.length;
+  };
+  const size_t end = endOf(lines.back());
+  const int64_t lineHeight = FLLineHeight(font), height = int64_t(lines.size()) * lineHeight;
+  if (!out.CanGrow && lines.size() > 1 && height - lineHeight / 4 > room.cy) lines.pop_back();
+
+  const int64_t width =
+      int64_t(room.cx) - out.RightIndent - (lines.size() > 1 ? out.LeftIndent : out.FirstLineIndent);
+  const auto fits = [&](std::string_view part) {
+    return font.GetAdvances().width(part.substr(0, part.find_last_not_of(' ') + 1)) <= width;
+  };
+  if (!HasLetters(text.substr(endOf(lines.back()))) &&
+      fits(text.substr(lines.back().offset, lines.back().length)))
+    return;
+  while (lines.size() > 1 && !lines.back().length) lines.pop_back();
+  FLValueText& last = lines.back();
+  const size_t limit = last.hardEnd ? endOf(last) : end;
+  std::string shown = ShortenText(text.substr(last.offset, limit - last.offset), fits);
+  std::ranges::replace(shown, '\t', ' ');
+  out.LinesText.replace(last.offset - lines.front().offset, std::string::npos, shown);
+  last.length = uint32_t(shown.size());
+  last.hardEnd = true;
 }
 
 const LogicalFont* FLSelectFont(const FLValueFormat& value, QMDrawContext& context, uint16_t rotation) {

@@ -12,6 +12,10 @@ struct RDStringFieldFormatInstance;
 ErrorCode FLLayOutString(FLValueFormat&, std::string_view text, const RDStringFieldFormatInstance&,
                          FLValueBox&);
 
+// The last line of the piece ends in "…" if it shows nothing of what follows, or the room less than three
+// quarters of that line's height. The room is that of the whole piece.
+void FLMarkIfCut(FLValueFormat&, std::string_view text, const LogicalFont&, Size room);
+
 // Selects the value's own font into the context. Answers null if it has none, or the context refuses it.
 const LogicalFont* FLSelectFont(const FLValueFormat&, QMDrawContext&, uint16_t rotation = 0);
 int32_t FLLineHeight(const LogicalFont&);

@@ -20,10 +20,12 @@ const FormatLibrary& formatLibrary() {
   using enum ExportFeed;
   static const OptionsForm options = optionsForm<ExportPaginatedTextOptions>();
   static const FormatLibrary library({
-      {0, textId::exportText, "txt", "text/plain", Pages, makeTextJob<TextLayout::Columns>},
-      {1, textId::exportTextWithTabs, "txt", "text/plain", Pages, makeTextJob<TextLayout::Tabs>},
+      {0, textId::exportText, "txt", "text/plain", Pages, makeTextJob<TextLayout::Columns>, nullptr, nullptr,
+       kPageTexts},
+      {1, textId::exportTextWithTabs, "txt", "text/plain", Pages, makeTextJob<TextLayout::Tabs>, nullptr,
+       nullptr, kPageTexts},
       {2, textId::exportPaginatedText, "txt", "text/plain", Pages, makePaginatedTextJob, &options,
-       askForLinesOnPage},
+       askForLinesOnPage, kPageTexts},
   });
   return library;
 }

@@ -64,6 +64,7 @@ enum ExportPageOptions : uint16_t {
   kPageValueFormats = 1 << 3,
   kPageVectors = 1 << 8,   // Charts, maps and drawings are enhanced metafiles instead of bitmaps.
   kPagePictures = 1 << 9,  // Pictures have their own resolution and colours. Some are JPEG files.
+  kPageTexts = 1 << 10,    // Texts are whole, on one line, where the page has no room for them.
 };
 
 struct ExportFormatInfo {

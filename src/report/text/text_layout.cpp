@@ -3,6 +3,7 @@
 #include "platform/base/text.h"
 #include "platform/window/application.h"
 #include "report/objects/object_format.h"
+#include "report/text/cut_text.h"
 #include "report/text/line_runs.h"
 #include "report/text/text_object.h"
 
@@ -239,8 +240,10 @@ ErrorCode RDTextObject::WriteBounds(QMTSLVStream& stream) {
   if (auto e = writeBoundsRecord(stream, writeName); e || HasFieldElements()) return e;
   RDParagraphArray lines;
   for (auto& paragraph : paragraphs_) lines.Add(paragraph->Share());
-  lines.BreakAllParagraphs({GetTextRoom().cx, GetTextRoom().cy, MayGrow()});
-  if (auto e = lines.SaveFormattedLines(stream)) return e;
+  const LineRoom room{GetTextRoom().cx, GetTextRoom().cy, MayGrow()};
+  lines.BreakAllParagraphs(room);
+  const auto marked = MarkIfCut(lines, room, MayGrow() ? GetMaxNumberOfLines() : 0);
+  if (auto e = (marked ? *marked : lines).SaveFormattedLines(stream)) return e;
   if (auto e = stream.BeginRecord(kPageEndTag, kPageRecordVersion, 0)) return e;
   return stream.EndRecord();
 }

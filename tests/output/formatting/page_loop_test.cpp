@@ -210,6 +210,7 @@ TEST_CASE(
     RDGroupNameFieldDefinition* name = nullptr;
     must(book.report.fields().GetGroupNameField(GroupOwner::Report, 0, name));
     RDFieldObject& object = book.show(book.header(), *name);
+    object.SetWidth(3000);
     RDFieldFormat format = *object.GetFieldFormat();
     format.common.edit().suppressIfDuplicated = true;  // No two groups have the same name.
     must(object.SetFieldFormat(format));

@@ -105,6 +105,7 @@ class PageExportJob::Pages final : public PrintPageOutput {
     stream.pictureZoom = kExportPictureZoom;
     stream.keepsVectors = job_.session_.GetFormatInfo().pageOptions & kPageVectors;
     stream.keepsPictures = job_.session_.GetFormatInfo().pageOptions & kPagePictures;
+    stream.keepsTexts = job_.session_.GetFormatInfo().pageOptions & kPageTexts;
     ErrorCode failure = page.Save(stream);
     if (!failure) failure = stream.Flush();
     if (failure) return exportFailure(failure);

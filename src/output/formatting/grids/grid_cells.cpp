@@ -2,7 +2,6 @@
 #include "engine/grids/object/grid_object.h"
 #include "output/formatting/grids/formatted_grid.h"
 #include "output/formatting/grids/room_for_names.h"
-#include "output/formatting/grids/shown_names.h"
 #include "output/formatting/objects/formatted_field.h"
 #include "output/formatting/objects/formatted_text.h"
 #include "report/fields/field_data_value.h"
@@ -180,9 +179,9 @@ ErrorCode PFGridHeading::FitObject() {
   const Point insets = GetInsets();
   object->SetPosition(rect.topLeft() + insets);
   const Size room{std::max(rect.width() - 2 * insets.x, 0), std::max(rect.height() - 2 * insets.y, 0)};
-  auto& text = static_cast<PFFormattedLinesObject&>(*object);
-  if (auto e = text.Relayout(room)) return e;
-  return MarkIfCut(text);
+  if (auto e = static_cast<PFFormattedLinesObject&>(*object).Relayout(room)) return e;
+  if (object->IsFieldInCrossTab()) static_cast<PFFormattedFieldObject&>(*object).MarkValueIfCut();
+  return 0;
 }
 
 }  // namespace vr

@@ -71,13 +71,13 @@ ErrorCode PFFormattedFieldObject::save(PageContentWriter& stream, Point offset,
   return complex ? saveLines(stream, cell.has_value(), 4) : 0;
 }
 
-std::vector<std::string> PFFormattedFieldObject::shownTexts() const {
+std::vector<std::string> PFFormattedFieldObject::textsOf(const FLValueFormat* value) const {
   std::vector<std::string> texts;
   if (!IsVisible()) return texts;
   if (lacksPageCount_) return {""};
-  if (valueText_) {
-    for (size_t i = 0; i < valueText_->Lines.size(); ++i) texts.emplace_back(valueText_->GetLine(i));
-    if (texts.empty()) texts.push_back(valueText_->Text);
+  if (value) {
+    for (size_t i = 0; i < value->Lines.size(); ++i) texts.emplace_back(value->GetLine(i));
+    if (texts.empty()) texts.push_back(value->Text);
   } else if (paragraphs_) {
     const LineRange shown = GetShownLines();
     uint32_t line = 0;
@@ -91,7 +91,8 @@ std::vector<std::string> PFFormattedFieldObject::shownTexts() const {
 ErrorCode PFFormattedFieldObject::saveValueText(PageContentWriter& stream, bool withValue) const {
   static const FLValueFormat none;
   const FLValueFormat& text = valueText_ && !lacksPageCount_ ? *valueText_ : none;
-  const std::vector<std::string> lines = shownTexts();
+  const std::vector<std::string> lines =
+      textsOf(wholeValue_ && stream.keepsTexts ? wholeValue_.get() : GetValueText());
   if (lines.size() > UINT16_MAX) return QMSetError(error::notSupported);
   const bool number = IsNumericType(valueType_) && IsVisible();
   const bool neverClipped =

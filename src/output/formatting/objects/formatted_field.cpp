@@ -19,6 +19,7 @@
 #include "report/text/line_runs.h"
 #include "report/text/text_object.h"
 #include "values/layout.h"
+#include "values/shortened_text.h"
 
 namespace vr {
 namespace {
@@ -182,6 +183,7 @@ ErrorCode PFFormattedFieldObject::format(const FormatRequest& request) {
   const PFSplitState* before = resumedFrom(request.pageStateIn);
   const bool hasText = takeUp(before);
   valueText_.reset();
+  wholeValue_ = nullptr;
   if (!IsVisible() || deferred_) return 0;
   if (hasText)
     if (auto e = layOutText(request, before)) return e;
@@ -254,6 +256,7 @@ ErrorCode PFFormattedFieldObject::layOutValueText(const FormatRequest& request, 
     if (text.StartOffset) box.size.cy += text.HeightBefore = before->offset;
   }
 
+  const Size room{box.size.cx, toTwips(int64_t(box.size.cy) - text.HeightBefore)};
   const RDFieldDefinition& field = *GetReportObject().GetFieldDefinition();
   text.Rotation = format_->rotation;
   if (auto e =
@@ -263,6 +266,11 @@ ErrorCode PFFormattedFieldObject::layOutValueText(const FormatRequest& request, 
     valueText_.reset();
     return e;
   }
+  const void* bytes = nullptr;
+  if (valueType_ == FieldType::TransientMemo && fontColour_->font && !valueBytes(bytes))
+    FLMarkIfCut(text, valueText(bytes), *fontColour_->font, room);
+  else if (!IsNumericType(valueType_))
+    MarkValueIfCut();
   if (isRotated()) {
     text.Continues = false;
     return 0;
@@ -270,6 +278,23 @@ ErrorCode PFFormattedFieldObject::layOutValueText(const FormatRequest& request, 
   if (!request.pageStateOut) text.Continues = false;
   if (text.Continues || canGrow()) size_.cy = toTwips(int64_t(box.size.cy) + verticalInsets());
   return 0;
+}
+
+void PFFormattedFieldObject::MarkValueIfCut() {
+  constexpr int32_t kRounding = 20;  // twips
+  if (!valueText_ || !valueText_->Lines.empty() || !valueText_->AllowFieldClipping || !fontColour_->font)
+    return;
+  const Advances& advances = fontColour_->font->GetAdvances();
+  const int32_t width = isRotated() ? textRoom().cy : textRoom().cx;
+  const std::string text = valueText_->GetKeyText();
+  if (advances.width(text) <= width + kRounding) return;
+  FLValueFormat marked;
+  marked.Alignment = valueText_->Alignment;
+  marked.Rotation = valueText_->Rotation;
+  marked.CanGrow = false;
+  marked.FontColour = valueText_->FontColour;
+  marked.Text = ShortenText(text, [&](std::string_view part) { return advances.width(part) <= width; });
+  wholeValue_ = std::make_unique<FLValueFormat>(std::exchange(*valueText_, std::move(marked)));
 }
 
 // ---- The lines of a value text
@@ -329,8 +354,9 @@ void PFFormattedFieldObject::DrawContent(QMDrawContext& context, const Rect& cli
 bool PFFormattedFieldObject::FindText(const TextSearch& search, int32_t& position) const {
   if (lacksPageCount_) return false;
   if (!valueText_) return PFFormattedLinesObject::FindText(search, position);
-  return valueText_->FindText(search.text, position,
-                              {.caseSensitive = search.matchCase, .wholeWord = search.wholeWord});
+  const FLValueFormat& text = wholeValue_ ? *wholeValue_ : *valueText_;
+  return text.FindText(search.text, position,
+                       {.caseSensitive = search.matchCase, .wholeWord = search.wholeWord});
 }
 
 bool PFFormattedFieldObject::HasDrillDownPath() const {

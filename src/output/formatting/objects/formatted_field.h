@@ -36,11 +36,12 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
     fieldFormat_ = std::move(format);
   }
   void SetFontColour(std::shared_ptr<const RDFontColourInstance> look) { fontColour_ = std::move(look); }
-  void SetValueText(FLValueFormat text) { valueText_ = std::move(text); }
   DSDataValue* GetValue() const { return value_.get(); }
   const RDFieldFormatInstance* GetFieldFormat() const { return fieldFormat_.get(); }
   const RDFontColourInstance* GetFontColour() const { return fontColour_.get(); }
   const FLValueFormat* GetValueText() const { return valueText_ ? &*valueText_ : nullptr; }
+  // One that is too long for its line ends in "…". Numbers that must not be cut show that themselves.
+  void MarkValueIfCut();
 
   bool IsVisible() const override { return value_ && PFFormattedObject::IsVisible(); }
   bool IsBlank() const override;
@@ -79,12 +80,13 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
   // These lie in field_page_record.cpp.
   ErrorCode save(PageContentWriter&, Point offset, std::optional<CellPlace>) const override;
   ErrorCode saveValueText(PageContentWriter&, bool withValue) const;
-  std::vector<std::string> shownTexts() const;
+  std::vector<std::string> textsOf(const FLValueFormat* value) const;  // null: those of the paragraphs
 
   Ref<DSDataValue> value_;
   std::shared_ptr<const RDFontColourInstance> fontColour_;
   std::shared_ptr<const RDFieldFormatInstance> fieldFormat_;
   std::optional<FLValueFormat> valueText_;
+  std::unique_ptr<FLValueFormat> wholeValue_;  // null, but where that ends in "…" for want of room
   FieldType valueType_ = FieldType::Unknown;  // Some fields search the report for it.
   bool showsOwnText_ = false, showsRanges_ = false;
   bool lacksPageCount_ = false;  // The text has its room, and is not shown.

@@ -135,12 +135,13 @@ void PFFormattedTextObject::RegisterResources(PageContentWriter& stream) {
   PFFormattedObject::RegisterResources(stream);
   registerFontsOf(textObject().GetParagraphs(), stream);
   if (paragraphs_) registerFontsOf(*paragraphs_, stream);
+  if (whole_) registerFontsOf(*whole_, stream);
 }
 
 ErrorCode PFFormattedTextObject::save(PageContentWriter& stream, Point offset,
                                       std::optional<CellPlace> cell) const {
   if (!IsVisible()) return 0;
-  const bool plain = plain_ && (!cell || IsTextInCrossTab());
+  const bool plain = plain_ && !(whole_ && stream.keepsTexts) && (!cell || IsTextInCrossTab());
   const uint16_t tag = plain ? (cell ? kPlainInCellTag : kPlainTag) : cell ? kLinesInCellTag : kLinesTag;
   if (auto e = stream.BeginRecord(tag, kPageRecordVersion, 2)) return e;
   if (auto e = SaveCommon(stream, offset)) return e;

@@ -8,6 +8,7 @@
 #include "report/bands/design_limits.h"
 #include "report/objects/object_format.h"
 #include "report/objects/report_object.h"
+#include "report/text/cut_text.h"
 #include "report/text/line_runs.h"
 #include "values/layout.h"
 
@@ -89,6 +90,7 @@ void PFFormattedLinesObject::describeRest(PFSplitState& state) const {
 
 bool PFFormattedLinesObject::takeUp(const PFSplitState* state) {
   paragraphs_ = state ? state->paragraphs : nullptr;
+  whole_ = nullptr;
   endLine_ = state ? state->line : 0;
   shown_ = {endLine_, endLine_};
   return !state || state->atLine;
@@ -96,8 +98,14 @@ bool PFFormattedLinesObject::takeUp(const PFSplitState* state) {
 
 // The first piece makes all lines. A box that does not grow shows as well the line that its bottom cuts.
 void PFFormattedLinesObject::layOutParagraphs() {
-  const Size room = isRotated() ? Size{textRoom().cy, textRoom().cx} : textRoom();
-  if (!shown_.first) paragraphs_->BreakAllParagraphs({room.cx, room.cy, canGrow()});
+  if (!shown_.first) {
+    if (whole_) paragraphs_ = std::exchange(whole_, nullptr);
+    const Size size = isRotated() ? Size{textRoom().cy, textRoom().cx} : textRoom();
+    const LineRoom room{size.cx, size.cy, canGrow()};
+    paragraphs_->BreakAllParagraphs(room);
+    if (auto marked = MarkIfCut(*paragraphs_, room, canGrow() ? mostLines() : 0))
+      whole_ = std::exchange(paragraphs_, std::move(marked));
+  }
   endLine_ = paragraphs_->GetTotalLineCount();
   if (canGrow() && mostLines()) endLine_ = std::min(endLine_, mostLines());
   shown_.limit = endLine_ = std::max(endLine_, shown_.first);
@@ -134,13 +142,8 @@ ErrorCode PFFormattedLinesObject::Relayout(Size size) {
   if (size == size_) return 0;
   size_ = size;
   if (!paragraphs_) return 0;
-  for (auto& paragraph : *paragraphs_) paragraph->DiscardLines();
+  for (auto& paragraph : whole_ ? *whole_ : *paragraphs_) paragraph->DiscardLines();
   return guarded([&] { layOutParagraphs(); });
-}
-
-ErrorCode PFFormattedLinesObject::ShowInstead(Ref<RDParagraphArray> paragraphs) {
-  paragraphs_ = std::move(paragraphs);
-  return Relayout(std::exchange(size_, {}));
 }
 
 // The state that it leaves holds if all of this piece prints; Split and Withdraw replace it.
@@ -232,11 +235,26 @@ void PFFormattedLinesObject::DrawContent(QMDrawContext& context, const Rect&, Po
 }
 
 bool PFFormattedLinesObject::FindText(const TextSearch& search, int32_t& position) const {
-  return paragraphs_ && FLFindText(paragraphs_->GetText(), search.text, position,
-                                   {.caseSensitive = search.matchCase, .wholeWord = search.wholeWord});
+  const RDParagraphArray* text = whole_ ? whole_.get() : paragraphs_.get();
+  return text && FLFindText(text->GetText(), search.text, position,
+                            {.caseSensitive = search.matchCase, .wholeWord = search.wholeWord});
 }
 
 // ---- Pages
+
+ErrorCode PFFormattedLinesObject::saveShown(PageContentWriter& stream, Point offset,
+                                            std::optional<CellPlace> cell) {
+  if (!whole_ || !stream.keepsTexts || isRotated()) return save(stream, offset, cell);
+  auto all = makeRef<RDParagraphArray>();
+  for (auto& paragraph : *whole_) all->Add(paragraph->Share());
+  all->BreakAllParagraphs({INT32_MAX});
+  const LineRange shown = std::exchange(shown_, {0, all->GetTotalLineCount()});
+  const Ref<RDParagraphArray> marked = std::exchange(paragraphs_, std::move(all));
+  const ErrorCode failure = save(stream, offset, cell);
+  paragraphs_ = marked;
+  shown_ = shown;
+  return failure;
+}
 
 void PFFormattedLinesObject::registerFontsOf(const RDParagraphArray& paragraphs, PageContentWriter& stream) {
   for (auto& paragraph : paragraphs)

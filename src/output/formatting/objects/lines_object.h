@@ -4,6 +4,8 @@
 // as printed, so the next one is the design's box less those lines, or as high as the rest needs. Once all
 // lines are printed, what is left of the box goes on by itself.
 //
+// A text that neither grows nor goes on, and has no room, ends in "…".
+//
 // Turned text is never cut. It grows downwards too, which makes its lines longer and fewer; only when that is
 // not enough does it grow wider.
 #pragma once
@@ -24,17 +26,16 @@ class PFFormattedLinesObject : public PFFormattedObject {
   ErrorCode Split(bool& kept, SplitRequest&) override;
   void DrawContent(QMDrawContext&, const Rect& clip, Point offset) override;
   bool FindText(const TextSearch&, int32_t& position) const override;
-  ErrorCode Save(PageContentWriter& stream, Point offset) final { return save(stream, offset, {}); }
+  ErrorCode Save(PageContentWriter& stream, Point offset) final { return saveShown(stream, offset, {}); }
   ErrorCode SaveInCell(PageContentWriter& stream, CellPlace cell, Point offset) {
-    return save(stream, offset, cell);
+    return saveShown(stream, offset, cell);
   }
 
   const RDParagraphArray* GetParagraphs() const { return paragraphs_.get(); }
   // The lines of the paragraphs that this piece shows. The range may be empty.
   LineRange GetShownLines() const { return shown_; }
   int32_t GetLinesHeight(uint32_t from, uint32_t limit) const;
-  virtual ErrorCode Relayout(Size);              // Called when a grid fits it into a heading.
-  ErrorCode ShowInstead(Ref<RDParagraphArray>);  // in the same box
+  virtual ErrorCode Relayout(Size);  // Called when a grid fits it into a heading.
 
  protected:
   using PFFormattedObject::PFFormattedObject;
@@ -73,9 +74,11 @@ class PFFormattedLinesObject : public PFFormattedObject {
   ErrorCode saveLines(PageContentWriter&, bool inCell, int endLengthSize) const;
 
   Ref<RDParagraphArray> paragraphs_;
+  Ref<RDParagraphArray> whole_;       // null, but where those end in "…" for want of room
   std::optional<int32_t> alignment_;  // in place of the paragraphs' own
 
  private:
+  ErrorCode saveShown(PageContentWriter&, Point offset, std::optional<CellPlace>);
   uint32_t linesThatFit(int32_t room) const;
   PFSplitState rest() const;
   void leaveRest(const SplitRequest&);

@@ -35,6 +35,8 @@ class PageContentWriter : public QMTSLVStream, public PageFontTable {
  public:
   explicit PageContentWriter(QMFileBase* file) : QMTSLVStream(file, kPageRecordVersion) {}
 
+  bool keepsTexts = false;  // A text that is cut on the page is written whole, each paragraph on one line.
+
   virtual bool HasValueFormatOption(VRValueFormatType) const = 0;
 
   // Null is ignored. The objects keep these alive until the page is written.

@@ -24,10 +24,10 @@ TEST_CASE_FIXTURE(Sheet, "fields and texts are cut between lines") {
       {3, 1, true, 0, 2.9, "w001 w002|w003"},
       {10, 1, true, 0, 4, "w001 w002 w003 w004|w005 w006 w007 w008|w009 w010"},
       {3, 1, true, 0, 0.5, "w001|w002|w003"},  // every page takes one
-      {5, 1, true, 2, 9, "w001 w002"},
-      {9, 1, true, 5, 2, "w001 w002|w003 w004|w005"},
-      {9, 3, false, 0, 9, "w001 w002 w003"},
-      {9, 5, false, 0, 2, "w001 w002|w003 w004|w005"},
+      {5, 1, true, 2, 9, "w001 w00…"},
+      {9, 1, true, 5, 2, "w001 w002|w003 w004|w00…"},
+      {9, 3, false, 0, 9, "w001 w002 w00…"},
+      {9, 5, false, 0, 2, "w001 w002|w003 w004|w00…"},
       {1, 5, false, 0, 2, "w001||"},            // the box goes on alone
       {3, 6, false, 0, 4.5, "w001 w002|w003"},  // but takes a line along if it can
   };

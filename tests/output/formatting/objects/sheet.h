@@ -8,6 +8,7 @@
 #include "output/formatting/objects/formatted_field.h"
 #include "output/formatting/objects/formatted_text.h"
 #include "output/formatting/objects/split_state.h"
+#include "platform/base/text.h"
 #include "platform/draw/target.h"
 #include "report/bands/section.h"
 #include "report/formats/border.h"
@@ -31,7 +32,7 @@ struct ReadingDevice : DrawTarget {
   void text(const GlyphRun& run) override {
     if (rows.empty()) left = int32_t(run.origin.x);
     colour = run.color;
-    for (char32_t c : run.characters) rows[int32_t(run.origin.y)] += char(c);
+    for (char32_t c : run.characters) appendCharacter(rows[int32_t(run.origin.y)], c);
   }
 
   DeviceInfo info{.dpiX = kTwipsPerInch, .dpiY = kTwipsPerInch, .size = {20000, 20000}};
