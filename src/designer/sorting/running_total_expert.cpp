@@ -3,6 +3,7 @@
 #include "designer/formula/editor.h"
 #include "designer/sorting/summary_choices.h"
 #include "framework/app/message.h"
+#include "framework/base/text.h"
 #include "framework/controls/image_button.h"
 #include "platform/window/application.h"
 #include "platform/window/message_box.h"
@@ -207,6 +208,7 @@ void RunningTotalExpert::DoDataExchange(CDataExchange& x) {
     DDX_Number(x, kParameter, parameter_, GetSummaryQuestion(operation_).least, kMostParameter);
   if (!x.save || isNew_) DDX_Text(x, kName, name_, kMostName);
   if (!x.save || !isNew_) return;
+  QMString::Trim(name_);
   if (!canStandInBraces(name_)) x.Fail(resourceText(error::invalidName.value));
   if (!fields_.FindRunningTotalFieldByName(name_)) return;
   applicationMessageBox(resourceText(textId::runningTotalNameUsed), MB_OK, this);
@@ -227,8 +229,8 @@ void RunningTotalExpert::UpdateControls() {
     setText(kQuestion, resourceText(GetSummaryQuestion(operation_).label));
   updateCondition(evaluate_);
   updateCondition(reset_);
-  enable(IDOK, !text(kName).empty() && summarizes && evaluate_.IsComplete() && reset_.IsComplete() &&
-                   (argument != SummaryArgument::SecondField || second_));
+  enable(IDOK, !QMIsAllWhiteSpace(text(kName)) && summarizes && evaluate_.IsComplete() &&
+                   reset_.IsComplete() && (argument != SummaryArgument::SecondField || second_));
 }
 
 void RunningTotalExpert::updateCondition(const Condition& condition) {

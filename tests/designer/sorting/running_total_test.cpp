@@ -164,7 +164,7 @@ TEST_CASE("The dialog stays open until what the running total needs is there") {
   script.expect(isEnabled(IDOK, false));
   script.select(kFields, "Orders.day").press(kTakeEvaluate).expect(shows(kEvaluateField, "Orders.day"));
   script.setText(kName, "RTotal0").press(IDOK).expect(shows(kName, ""));
-  script.setText(kName, "Typical}").press(IDOK).setText(kName, "Typical");
+  script.setText(kName, "Typical}").press(IDOK).setText(kName, " Typical ");
   script.select(kOperation, "Pth percentile")
       .expect(shows(kParameter, "50"))
       .setText(kParameter, "101")

@@ -4,6 +4,7 @@
 #include "database/access/database_dialogs.h"
 #include "database/access/table_names.h"
 #include "framework/app/message.h"
+#include "framework/base/text.h"
 #include "framework/controls/main_window.h"
 #include "framework/dialogs/control_dialog.h"
 #include "framework/dialogs/dialog_items.h"
@@ -51,7 +52,8 @@ class VAliasNameDialog : public TDialog {
       alias_.SetWindowText(DBNameForTable(std::move(proposal)));
       return true;
     }
-    const std::string alias = alias_.GetWindowText();
+    std::string alias = alias_.GetWindowText();
+    QMString::Trim(alias);
     if (!DBCanNameTable(alias) || !std::ranges::all_of(alias, mayStandInAlias)) {
       QMMessageBoxFmt(this, textId::databaseWarning, textId::aliasNotAllowed, MB_OK | MB_ICONEXCLAMATION);
       return false;

@@ -3,6 +3,7 @@
 #include "designer/format/formula_buttons.h"
 #include "designer/formula/editor.h"
 #include "framework/app/message.h"
+#include "framework/base/text.h"
 #include "framework/controls/image_button.h"
 #include "framework/dialogs/dialog.h"
 #include "report/definition/report_alert.h"
@@ -46,12 +47,13 @@ class VReportAlertCreateDialog : public QMDialog {
   }
   void DoDataExchange(CDataExchange& x) override {
     DDX_Text(x, kName, alert_.name, kMostCharacters);
+    if (x.save) QMString::Trim(alert_.name);
     if (x.save && isTaken(alert_.name)) x.Fail(resourceText(textId::alertNameUsed));
     DDX_Text(x, kMessage, alert_.defaultMessage, kMostCharacters);
     DDX_Check(x, kEnabled, alert_.enabled);
   }
   void UpdateControls() override {
-    enable(IDOK, !text(kName).empty() && (!isChecked(kEnabled) || hasCode(condition_)));
+    enable(IDOK, !QMIsAllWhiteSpace(text(kName)) && (!isChecked(kEnabled) || hasCode(condition_)));
     showFormulaPicture(control<QMImageButton>(kMessageFormula), hasCode(message_) ? message_.get() : nullptr);
   }
   intptr_t OnMessage(const Msg& m) override {

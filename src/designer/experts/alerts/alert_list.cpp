@@ -4,6 +4,7 @@
 
 #include "designer/experts/alerts/alert_dialog.h"
 #include "framework/app/message.h"
+#include "framework/base/text.h"
 #include "framework/dialogs/dialog.h"
 #include "platform/window/application.h"
 #include "platform/window/list_view.h"
@@ -35,7 +36,7 @@ class VReportAlertListDialog : public QMDialog {
   void editAlert();
   void deleteAlerts();
   bool mayRename(int row);
-  void rename(int row, const std::string& name);
+  void rename(int row, std::string name);
 
   RDReportDefinition& report() const { return *document_.GetReportDefinition(); }
   // Names are unique. Null: a client has deleted the alert meanwhile.
@@ -127,7 +128,8 @@ bool VReportAlertListDialog::mayRename(int row) {
   return true;
 }
 
-void VReportAlertListDialog::rename(int row, const std::string& name) {
+void VReportAlertListDialog::rename(int row, std::string name) {
+  QMString::Trim(name);
   RDReportAlert* alert = alertAt(row);
   if (!alert || name.empty() || name == alert->GetName()) return;
   const RDReportAlert* other = report().FindReportAlert(name);

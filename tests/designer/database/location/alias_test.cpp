@@ -42,7 +42,7 @@ TEST_CASE("An alias that is not allowed is refused") {
     DialogScript::answer("The alias you have entered is not allowed.", IDOK);
     script.setText(kAlias, refused).press(IDOK);
   }
-  CHECK(askedAlias("Orders", script.setText(kAlias, "b").press(IDOK)) == "b");
+  CHECK(askedAlias("Orders", script.setText(kAlias, " b ").press(IDOK)) == "b");
   CHECK(DialogScript::failures() == "");
 }
 

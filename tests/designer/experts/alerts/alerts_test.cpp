@@ -85,7 +85,7 @@ TEST_CASE("The user makes an alert with a condition and a message, and the next 
           .expect([](CDialog& d) { return isEnabled(d, kEdit) && isEnabled(d, kDelete); }),
       {DialogScript(kAlert)
            .expect([](CDialog& d) { return !isEnabled(d, IDOK); })
-           .setText(kName, "Rush")
+           .setText(kName, " Rush ")
            .expect([](CDialog& d) { return !isEnabled(d, IDOK); })  // It is enabled, and has no condition.
            .check(kEnabled, false)
            .expect([](CDialog& d) { return isEnabled(d, IDOK); })
