@@ -66,6 +66,9 @@ void AddObjectChanges(const RDReportObject& object, const FormatSample& before, 
   RDReportDocument& report = *object.GetReportDefinition()->GetDocument();
   RDReportObjectFormat format = *object.GetObjectFormat();
   if (takeChanges(format, before.object, now.object, now.chosen.object)) {
+    const RDFormulaFieldDefinition* hyperlink = now.object.GetFormula(ObjectAttribute::Hyperlink);
+    if (hyperlink && !isSameFormula(hyperlink, before.object.GetFormula(ObjectAttribute::Hyperlink)))
+      LinkToOwnValue(object, *hyperlink, format);
     if (format->rotation && format->canGrow) format.edit().canGrow = false;  // as the Common page has it
     commands.push_back(std::make_unique<ChangeObjectFormatCommand>(report, object, format));
   }

@@ -81,14 +81,19 @@ VHyperlinkPage::Choice VHyperlinkPage::storedChoice() const {
   const std::string& text = format()->hyperlink;
   if (!text.empty()) return {kindOf(text), text};
   if (!format().HasFormula(ObjectAttribute::Hyperlink)) return {None};
-  const std::string formula = format().GetFormula(ObjectAttribute::Hyperlink)->GetFormulaText();
-  const std::string field = fieldReference();
-  if (!offersFieldValue_ || field.empty() || !formula.ends_with(field)) return {Web};
-  return {FieldValue, field, formula.starts_with('"' + prefixOf(Mail))};
+  const RDFormulaFieldDefinition& formula = *format().GetFormula(ObjectAttribute::Hyperlink);
+  if (!offersFieldValue_ || !LinksToFieldValue(formula, formulas_.GetOwner().shownField)) return {Web};
+  return {FieldValue, fieldReference(), formula.GetFormulaText().starts_with('"' + prefixOf(Mail))};
+}
+
+std::string VHyperlinkPage::formulaText() const {
+  const RDFormulaFieldDefinition* formula = format().GetFormula(ObjectAttribute::Hyperlink);
+  return formula ? formula->GetFormulaText() : "";
 }
 
 bool VHyperlinkPage::OnInitDialog() {
   if (now_.kind != HyperlinkKind::Report) now_ = before_ = storedChoice();
+  formulaBefore_ = formulaText();
   return FormatRowsPage::OnInitDialog();  // It shows no sample.
 }
 
@@ -177,6 +182,8 @@ bool VHyperlinkPage::OnApply() {
     format().edit().hyperlink.clear();
   } else if (!now_.text.empty() && !isOnlyPrefix(now_.text)) {
     format().edit().hyperlink = now_.text;
+    // It would have the last word. One that was written since the page opened keeps it.
+    if (formulaText() == formulaBefore_) format().SetFormula(ObjectAttribute::Hyperlink, nullptr);
   }
   return VFormatPage::OnApply();
 }
@@ -192,6 +199,31 @@ ErrorCode VHyperlinkPage::linkToFieldValue() {
   format().SetFormula(ObjectAttribute::Hyperlink, formula);
   format().edit().hyperlink.clear();
   return 0;
+}
+
+// ---- The values of several fields
+
+bool LinksToFieldValue(const RDFormulaFieldDefinition& formula, const RDFieldDefinition* shown) {
+  return shown && formula.GetFormulaText().ends_with(shown->GetFormulaReference());
+}
+
+void LinkToOwnValue(const RDReportObject& object, const RDFormulaFieldDefinition& formula,
+                    RDReportObjectFormat& format) {
+  const RDFieldDefinition* first = formula.GetCurrentFieldValueSource();
+  RDFieldDefinition* own = object.GetFieldDefinition();
+  if (own == first || !LinksToFieldValue(formula, first)) return;
+  if (!own || !own->IsDatabaseField() || own->GetValueType() != FieldType::String) {
+    const RDReportObjectFormat& before = *object.GetObjectFormat();
+    format.edit().hyperlink = before->hyperlink;
+    format.CopyFormula(ObjectAttribute::Hyperlink, before);
+    return;
+  }
+  std::string text = formula.GetFormulaText();
+  text.replace(text.size() - first->GetFormulaReference().size(), text.npos, own->GetFormulaReference());
+  RDFormulaFieldDefinition* ownFormula = nullptr;
+  QMThrowError(CreateAttributeFormula(object.GetReportDefinition()->GetFieldManager(), std::move(text),
+                                      kTextAttribute, FormulaName::Hyperlink, own, ownFormula));
+  format.SetFormula(ObjectAttribute::Hyperlink, ownFormula);
 }
 
 // ---- A report file

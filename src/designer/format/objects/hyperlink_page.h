@@ -30,16 +30,22 @@ class VHyperlinkPage : public VFormatPage {
     bool operator==(const Choice&) const = default;
   };
   Choice storedChoice() const;
-  std::string firstText(HyperlinkKind) const;
   std::string fieldReference() const;  // empty without a field
+  std::string formulaText() const;     // empty without a formula
   void choose(HyperlinkKind);
   void browse();
   ErrorCode linkToFieldValue();
   RDReportObjectFormat& format() const { return sample().object; }
 
   Choice before_, now_;
+  std::string formulaBefore_;
   bool offersFieldValue_ = false;  // That of a text in the database can be the hyperlink.
 };
+
+// Whether the formula answers the shown field's value, as "Current field value" makes it.
+bool LinksToFieldValue(const RDFormulaFieldDefinition&, const RDFieldDefinition* shown);
+// The same for another object, which links to its own value. An object that has none keeps its hyperlink.
+void LinkToOwnValue(const RDReportObject&, const RDFormulaFieldDefinition&, RDReportObjectFormat&);
 
 // Asks for a report file that becomes a subreport.
 class VHyperlinkSheet : public QMPropertySheet {

@@ -114,6 +114,7 @@ TEST_CASE("an object gets the hyperlink that the user chooses") {
       {{"", "\"mailto:\" & {Customers.Name}"}, linkPage().check(kIsMail, false), name},
       {name, linkPage().press(kWeb), {}},
       {name, linkPage().press(kWeb).press(kFieldValue), name},
+      {{"", "\"http://a.org\""}, linkPage().setText(kAddress, "http://b.org"), {"http://b.org"}},
       {{},
        linkPage().press(kWeb).step("formula", writesFormula(kHyperlinkFormula, "\"http://a.org\"")),
        {"", "\"http://a.org\""}},

@@ -521,3 +521,19 @@ TEST_CASE("A cross-tab that is confirmed as it was is nothing to undo") {
   CHECK(s.undoName() == "");
   CHECK_FALSE(s.document().IsModified());
 }
+
+TEST_CASE("With the current field value as hyperlink, each of several fields leads to its own") {
+  DesignedObjects s;
+  const std::vector<RDFieldObject*> fields{&s.addField("Customers.Name"), &s.addField("Customers.Country"),
+                                           &s.addField("Orders.Amount")};
+  constexpr uint16_t kHyperlinkPage = 22745, kFieldValue = 1009;
+  queueEditor({DialogScript(kHyperlinkPage).press(kFieldValue)});
+  s.format({fields.begin(), fields.end()});
+  CHECK(DialogScript::failures() == "");
+  std::string links;
+  for (const RDFieldObject* field : fields) {
+    const auto* formula = field->GetObjectFormat()->GetFormula(ObjectAttribute::Hyperlink);
+    links += (formula ? formula->GetFormulaText() : "none") + " ";
+  }
+  CHECK(links == "{Customers.Name} {Customers.Country} none ");  // A number is no address.
+}
