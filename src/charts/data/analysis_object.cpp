@@ -1,7 +1,5 @@
 #include "charts/data/analysis_object.h"
 
-#include <random>
-
 #include "charts/data/cross_tab_value_grid.h"
 #include "charts/data/group_value_grid.h"
 #include "charts/data/standard_value_grid.h"
@@ -13,6 +11,7 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/hints.h"
+#include "report/objects/home_report.h"
 #include "report/objects/object_records.h"
 #include "report/sources/data_source_manager.h"
 #include "text_ids.h"
@@ -21,35 +20,6 @@ namespace vr {
 namespace {
 
 constexpr uint16_t kAnalysisObjectTag = 179;
-
-// A chart or a map is only pasted into the report from which it was copied. That has a name, and while it is
-// open a number too, by which undo finds it after it was saved under another name.
-struct HomeReport {
-  std::string name;
-  uint64_t number = 0;
-
-  explicit HomeReport(const RDReportDocument* report = nullptr) {
-    static const uint64_t kProcess = std::random_device()() | uint64_t(std::random_device()()) << 32;
-    if (!report) return;
-    if (DSDataSourceManager* sources = report->GetDataSourceManager())
-      number = kProcess +
-               static_cast<DSObjectInstanceManager&>(sources->GetObjectInstanceManager()).GetReportNumber();
-    name = report->GetPathName();
-    if (report->IsSubreport()) name += " + " + report->GetReportName();
-    if (name.empty()) name = report->GetTitle();
-  }
-  bool IsSameAs(const HomeReport& other) const { return number == other.number || name == other.name; }
-
-  ErrorCode Transfer(QMArchive& archive) {
-    FieldSink sink(archive);
-    if (auto e = sink.Text(name)) return e;
-    uint32_t low = uint32_t(number), high = uint32_t(number >> 32);
-    if (auto e = TransferValue(sink, low, As::DWord)) return e;
-    if (auto e = TransferValue(sink, high, As::DWord)) return e;
-    number = low | uint64_t(high) << 32;
-    return 0;
-  }
-};
 
 bool hasData(const RDAreaPair& pair) {
   return pair.GetKind() == AreaKind::Report || pair.GetKind() == AreaKind::Group;
@@ -291,6 +261,7 @@ ErrorCode RDAnalysisObject::LoadFromArchive(QMArchive& archive, const DataObject
   if (auto e = archive.ReadSize(naturalSize_)) return e;
   if (auto e = LoadInstances(archive)) return e;
 
+  // Its groups and grids are only there.
   HomeReport home;
   if (auto e = home.Transfer(archive)) return e;
   uint16_t serialId;

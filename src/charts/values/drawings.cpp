@@ -272,6 +272,13 @@ ErrorCode FeedFooterAnalysisObjects(DSRecordReader& reader, const RDAreaPair& pa
   return 0;
 }
 
+uint64_t GetReportNumber(const RDReportDocument& report) {
+  DSDataSourceManager* sources = report.GetDataSourceManager();
+  return sources
+             ? static_cast<DSObjectInstanceManager&>(sources->GetObjectInstanceManager()).GetReportNumber()
+             : 0;
+}
+
 // ---- For the data source manager
 
 std::unique_ptr<DrawingStore> createObjectInstanceManager(RDReportDocument& document) {

@@ -56,7 +56,6 @@ class DSObjectInstanceManager final : public DrawingsBySource<DSObjectInstanceKe
  public:
   explicit DSObjectInstanceManager(RDReportDocument& document) : document_(document) {}
 
-  // Tells the report from all others that this process opens, also from a later one at the same address.
   uint64_t GetReportNumber() const { return reportNumber_; }
 
   // The object's drawing for the groups of the reader's current record. Made if there is none.

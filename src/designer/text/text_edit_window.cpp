@@ -7,6 +7,7 @@
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
 #include "platform/window/application.h"
+#include "report/commands/fields/pasted_fields.h"
 #include "report/definition/report_definition.h"
 #include "report/text/field_element.h"
 #include "report/text/text_object.h"
@@ -108,7 +109,10 @@ ErrorCode RDTextEditWnd::PasteFromClipboard() {
   for (const ClipFormat format : GetClipboardFormats()) {
     if (!data->has(format)) continue;
     const std::unique_ptr<RDTextObject> pasted = RDTextObject::makeTemporary(text_->GetSection());
-    if (auto e = pasted->PasteFromDataObject(*data, format)) return e;
+    const auto read = [&] {
+      return pasted->PasteFromDataObject(*data, format);
+    };
+    if (auto e = PastedFields().gather(report_, *data, read)) return e;
     return InsertParagraphs(*pasted);
   }
   return 0;

@@ -33,6 +33,42 @@ namespace {
 
 constexpr int kDeepestNesting = 32;  // real ones have three levels; forged ones must not fill the stack
 
+bool isNamed(const RDFieldDefinition& field) {
+  auto* formula = dynamic_cast<const RDFormulaFieldDefinition*>(&field);
+  return !formula || !isAnonymousFormulaKind(formula->GetFormulaKind());
+}
+
+// The report's own field that is described. Null: there is none yet, and the name is free for it.
+template <class Find, class Says>
+auto findNamed(std::string& name, Find find, const RDFieldManagerInterface& fields, Says saysTheSame)
+    -> std::invoke_result_t<Find, const RDFieldManagerInterface&, std::string_view> {
+  const std::string wanted = name;
+  for (int n = 2;; ++n) {
+    auto* found = std::invoke(find, fields, name);
+    if (!found || !isNamed(*found)) return nullptr;
+    if (!ForeignFields::AreRead() || saysTheSame(*found)) return found;
+    name = wanted + " " + std::to_string(n);
+  }
+}
+
+// What neither the user nor the report's pages can tell does not count.
+bool sayTheSame(ParameterSettings one, ParameterSettings other) {
+  for (ParameterSettings* settings : {&one, &other}) {
+    settings->creationName.clear();
+    settings->optionWord = settings->optionFlag = 0;
+  }
+  return one == other;
+}
+
+bool sayTheSame(const RDRunningTotalCondition& one, const RDRunningTotalCondition& other) {
+  const RDFormulaFieldDefinition *formula = one.GetConditionFormula(), *second = other.GetConditionFormula();
+  return one.GetConditionKind() == other.GetConditionKind() &&
+         one.GetConditionField() == other.GetConditionField() && one.GetGroupArea() == other.GetGroupArea() &&
+         !formula == !second &&
+         (!formula || (formula->GetFormulaText() == second->GetFormulaText() &&
+                       formula->GetSyntax() == second->GetSyntax()));
+}
+
 class DescriptionReader {
  public:
   DescriptionReader(RDFieldManager& fields, QMArchive& archive, RDAreaPair* pair,
@@ -126,8 +162,11 @@ ErrorCode DescriptionReader::readFormula(RDFormulaFieldDefinition*& formula) {
   FormulaRole role;
   bool usesAlerts = false, assignsShared = false;
   if (auto e = take(name, text, syntax, role.kind, role.formatAttribute, usesAlerts, assignsShared)) return e;
-  formula = isAnonymousFormulaKind(role.kind) ? nullptr : fields_.FindFormulaFieldByName(name);
-  if (formula && !isAnonymousFormulaKind(formula->GetFormulaKind())) return 0;
+  if (!isAnonymousFormulaKind(role.kind)) {
+    formula = findNamed(name, &RDFieldManagerInterface::FindFormulaFieldByName, fields_,
+                        [&](auto& own) { return own.GetFormulaText() == text && own.GetSyntax() == syntax; });
+    if (formula) return 0;
+  }
   if (auto e = fields_.AddFormulaField(std::move(name), role, formula)) return e;
   formula->SetFormulaTextAndSyntax(std::move(text), syntax);
   formula->SetAlertProperties(usesAlerts, assignsShared);
@@ -150,6 +189,13 @@ ErrorCode DescriptionReader::readGroupName(RDGroupNameFieldDefinition*& field) {
 ErrorCode DescriptionReader::readParameter(RDPromptingVarFieldDefinition*& parameter) {
   ParameterDescription read;
   if (auto e = read.Serialize(archive_)) return e;
+  const auto find = [](const RDFieldManagerInterface& fields, std::string_view name) {
+    return fields.FindParameterFieldByName(name);
+  };
+  parameter = findNamed(read.name, find, fields_, [&](auto& own) {
+    return own.GetValueType() == read.type && sayTheSame(own.settings(), read.settings);
+  });
+  if (parameter) return 0;
   if (auto e = fields_.AddParameterField(std::move(read.name), read.type, read.settings, parameter)) return e;
   parameter->SetParameterType(read.settings.parameterType);
   parameter->SetNullAllowed(read.settings.nullAllowed);
@@ -161,7 +207,9 @@ ErrorCode DescriptionReader::readParameter(RDPromptingVarFieldDefinition*& param
 ErrorCode DescriptionReader::readSQLExpression(RDSQLExpressionFieldDefinition*& expression) {
   std::string name, text;
   if (auto e = take(name, text)) return e;
-  if ((expression = fields_.FindSQLExpressionFieldByName(name))) return 0;
+  expression = findNamed(name, &RDFieldManagerInterface::FindSQLExpressionFieldByName, fields_,
+                         [&](auto& own) { return own.GetExpressionText() == text; });
+  if (expression) return 0;
   if (auto e = fields_.GetSQLExpressionField(std::move(name), expression)) return e;
   expression->SetExpressionText(std::move(text));
   return 0;
@@ -266,7 +314,12 @@ ErrorCode DescriptionReader::readRunningTotal(RDRunningTotalFieldDefinition*& to
   const FormulaReference formulas[] = {
       FormulaReference(nullptr, evaluate->GetConditionFormula(), CountedAs::Nothing),
       FormulaReference(nullptr, reset->GetConditionFormula(), CountedAs::Nothing)};
-  if (auto e = fields_.GetRunningTotalField(operands, std::move(name), evaluate, reset, total)) return e;
+  total = findNamed(name, &RDFieldManagerInterface::FindRunningTotalFieldByName, fields_, [&](auto& own) {
+    return own.GetOperands() == operands && sayTheSame(own.GetEvaluateCondition(), *evaluate) &&
+           sayTheSame(own.GetResetCondition(), *reset);
+  });
+  if (!total)
+    if (auto e = fields_.GetRunningTotalField(operands, std::move(name), evaluate, reset, total)) return e;
   // One that was there keeps its conditions. No purge would ever take the formulas of these.
   evaluate = reset = nullptr;
   for (const FormulaReference& formula : formulas)

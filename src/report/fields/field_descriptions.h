@@ -9,6 +9,20 @@ class RDAreaPair;
 class RDFieldDefinition;
 class RDFieldManager;
 
+// While one lives, this thread reads descriptions of another report. A formula, parameter, running total or
+// SQL expression whose name is taken is the field that has it only if both say the same. Else it gets a name
+// of its own, such as "Net 2".
+class ForeignFields {
+ public:
+  ForeignFields() { ++depth_; }
+  ForeignFields(const ForeignFields&) = delete;
+  ~ForeignFields() { --depth_; }
+  static bool AreRead() { return depth_ > 0; }
+
+ private:
+  static inline thread_local int depth_ = 0;
+};
+
 // Of which group a percentage is taken.
 enum class PercentageBase {
   Outside,  // the one that was kept, or the next outer one if that is no longer outside the percentage's own

@@ -67,6 +67,9 @@ void registerChartClasses();  // Makes their classes known to archives. Called o
 void registerMapClasses();
 void DeleteMapRenderer();  // The next map that is drawn makes a new one.
 
+// Tells the report from all others that this process opens, also from a later one at the same address.
+uint64_t GetReportNumber(const RDReportDocument&);
+
 std::unique_ptr<DrawingStore> createObjectInstanceManager(RDReportDocument&);
 std::unique_ptr<DrawingStore> createGridManager(RDReportDocument&);
 

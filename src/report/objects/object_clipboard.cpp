@@ -11,6 +11,7 @@
 #include "report/document/report_document.h"
 #include "report/fields/field_definition.h"
 #include "report/objects/guideline.h"
+#include "report/objects/home_report.h"
 #include "report/objects/ole_object.h"
 
 namespace vr {
@@ -105,6 +106,7 @@ std::string ReportObjectDescriptor::bytes() const {
 
 ErrorCode RDReportObject::CopyToClipboard(COleDataSource& source, std::optional<Point> drag) {
   if (auto e = CopyToDataSource(source, drag)) return e;
+  if (auto e = offerHomeReport(source, GetReportDefinition())) return e;
   return guarded([&] {
     source.CacheGlobalData(descriptorClipboardFormat(), ReportObjectDescriptor(*this, drag).bytes());
     const ClipFormat standard = RegisterClipboardFormat("Object Descriptor");

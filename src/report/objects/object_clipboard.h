@@ -2,6 +2,7 @@
 //
 //   "Vantrel Reports Object"              the archive form of one object
 //   "Vantrel Reports Object Descriptor"   what a window needs to show where it would land
+//   "Vantrel Reports Home Report"         the report that it comes from (home_report.h)
 //   "MultiVantrelObjects"                 a count (2 bytes), then the archive form of each
 //   "MultiVantrelObjectDescriptors"       a count (2 bytes), then room for 100 descriptors
 //

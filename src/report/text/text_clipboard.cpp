@@ -1,9 +1,11 @@
 // Text on the clipboard, and text that comes as RTF or HTML.
 //
 //   "Vantrel Reports Text Format"   an archive: the count of paragraphs (2 bytes), then each paragraph
+//   "Vantrel Reports Home Report"   the report that its fields belong to (home_report.h)
 #include "framework/files/memory_file.h"
 #include "platform/ole/ole.h"
 #include "report/definition/report_definition.h"
+#include "report/objects/home_report.h"
 #include "report/text/editor/engine_binding.h"
 #include "report/text/text_object.h"
 
@@ -37,7 +39,7 @@ ErrorCode RDTextObject::CopyToDataSource(COleDataSource& source) {
     if (!failure) failure = archive.Close();
     if (!failure) source.CacheGlobalData(GetOwnClipboardFormat(), file.Detach());
     source.CacheGlobalData(CF_UNICODETEXT, copied.GetText(true));
-    return failure;
+    return failure ? failure : offerHomeReport(source, GetReportDefinition());
   });
 }
 

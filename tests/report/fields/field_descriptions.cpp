@@ -1,3 +1,5 @@
+#include "report/fields/field_descriptions.h"
+
 #include "manager_tools.h"
 
 using namespace vr;
@@ -73,9 +75,9 @@ TEST_CASE("A named field that is there stays as it is; an anonymous formula is a
   }
 }
 
-TEST_CASE("A parameter that is there takes what is pasted") {
-  TestReport from, to;
-  auto& own = to.addParameter("&Least", FieldType::String);
+TEST_CASE("A parameter arrives whole, and one that is there stays as it is") {
+  TestReport from, to, third;
+  auto& own = to.addParameter("&Least", FieldType::String, {.prompt = "Mine?"});
   auto& described = from.addParameter("&Least", FieldType::Number,
                                       {.prompt = "From?",
                                        .limits = {true, 1, 9},
@@ -84,7 +86,34 @@ TEST_CASE("A parameter that is there takes what is pasted") {
                                        .nullAllowed = false,
                                        .optionWord = 3});
   CHECK(&paste(described, to) == &own);
-  CHECK(own.settings() == described.settings());
+  CHECK(own.settings().prompt == "Mine?");
+  CHECK(own.GetValueType() == FieldType::String);
+  CHECK(paste(described, third).settings() == described.settings());
+}
+
+TEST_CASE("Of another report, a field whose name is taken gets one of its own unless both say the same") {
+  TestReport from, to;
+  const auto addAll = [](TestReport& report, const char* text, FieldType type, const char* summed) {
+    const auto always = makeRef<RDRunningTotalCondition>(vrRTEvalNoCondition);
+    RDRunningTotalFieldDefinition* total = nullptr;
+    must(report.fields().GetRunningTotalField({&report.field(summed)}, "Sum", always, always, total));
+    return std::array<RDFieldDefinition*, 4>{&report.addFormula("Net", text),
+                                             &report.addParameter("City", type), total,
+                                             &addExpression(report, "Upper", text)};
+  };
+  const auto own = addAll(to, "1", FieldType::String, "Orders.Amount");
+  const auto same = addAll(from, "1", FieldType::String, "Orders.Amount");
+  TestReport third;
+  const auto others = addAll(third, "2", FieldType::Number, "Orders.Quantity");
+  const std::string names[] = {"Net 2", "City 2", "Sum 2", "Upper 2"};
+  const ForeignFields foreign;
+  for (size_t i = 0; i < own.size(); ++i) {
+    CAPTURE(names[i]);
+    CHECK(&paste(*same[i], to) == own[i]);
+    const RDFieldDefinition& other = paste(*others[i], to);
+    CHECK(other.GetName() == names[i]);
+    CHECK(&paste(*others[i], to) == &other);
+  }
 }
 
 TEST_CASE("A pasted parameter keeps the column whose values it offers when the report is saved") {

@@ -4,6 +4,7 @@
 #include "report/fields/special_fields.h"
 #include "report/text/text_object.h"
 #include "support/cross_tab.h"
+#include "support/edits/stored_form.h"
 #include "support/full_report.h"
 
 namespace vr {
@@ -33,31 +34,9 @@ void addGuidelines(EditedReport& report) {
   }
 }
 
-// Named formulas do; those of formats and the like come and go with their uses.
-bool keepsPlace(const RDFieldDefinition& field) {
-  auto* formula = dynamic_cast<const RDFormulaFieldDefinition*>(&field);
-  return formula && !isAnonymousFormulaKind(formula->GetFormulaKind());
-}
-
-void addObjectsIn(const RDGridObjectDefinition& grid, std::vector<RDReportObject*>& all) {
-  for (Axis axis : kAxes)
-    for (size_t i = 0; i < grid.GetCount(axis); ++i) {
-      if (RDReportObject* label = grid.GetAt(axis, i)->GetLabel()) all.push_back(label);
-      all.push_back(grid.GetAt(axis, i)->GetTotal());
-    }
-  for (size_t i = 0; i < grid.GetCellCount(); ++i)
-    for (size_t k = 0; k < grid.GetSummaryCount(); ++k) all.push_back(grid.GetCellAt(i)->GetObjectAt(k));
-}
-
 void placeOnGuidelines(RDSection& section) {
   section.AttachObjectsToGuidelines({.fill = true, .refit = true});
   section.GetDesignOptions().edit().freeFormPlacement = false;
-}
-
-// The editor joins runs of the same look, and rounds sizes. What has been there once stays the same.
-void passThroughEditor(RDTextObject& text) {
-  must(text.EnsureEngineDocumentLoaded());
-  must(text.SyncParagraphsFromEngine());
 }
 
 }  // namespace
@@ -84,23 +63,15 @@ EditedReport::EditedReport(EditedKind kind) {
                    .summaries = {"Orders.Amount", {"Orders.Quantity", vrSTMaximum}}});
   if (kind == EditedKind::Guided)
     for (RDSection* section : definition().GetSections()) placeOnGuidelines(*section);
-  for (RDReportObject* object : objectsAndCells())
-    if (auto* text = dynamic_cast<RDTextObject*>(object)) passThroughEditor(*text);
+  passTextsThroughEditor(definition());
 }
 
 std::vector<RDReportObject*> EditedReport::objects() const {
-  std::vector<RDReportObject*> all;
-  for (const RDSection* section : definition().GetSections())
-    for (auto& object : section->GetObjects()) all.push_back(object.get());
-  return all;
+  return objectsOf(definition());
 }
 
 std::vector<RDReportObject*> EditedReport::objectsAndCells() const {
-  std::vector<RDReportObject*> all = objects();
-  for (const RDReportObject* object : objects())
-    if (const auto* grid = dynamic_cast<const RDGridObject*>(object))
-      addObjectsIn(grid->GetDefinition(), all);
-  return all;
+  return objectsAndCellsOf(definition());
 }
 
 RDFieldDefinition& EditedReport::anyValue(Choices& choices, std::span<const char* const> columns,
@@ -151,49 +122,7 @@ std::pair<RDSection*, Point> EditedReport::anyEnd(Choices& choices, const RDSect
 }
 
 std::string EditedReport::stored() const {
-  definition().PurgeUnusedFields();
-  // A report keeps the measure of its OLAP grids for the next one.
-  if (const auto& measures = fields().GetFields(FieldKind::OlapGridSummary);
-      !measures.empty() && !measures.front()->IsUsedOrHeld())
-    fields().RemoveField(*measures.front());
-  // Saving would ask the window of an edited text whether it is simple.
-  for (RDReportObject* object : objectsAndCells())
-    if (auto* text = dynamic_cast<RDTextObject*>(object);
-        text && text->simpleText && text->IsInEditHighlight()) {
-      text->EndInPlaceEdit();
-      text->simpleText = true;
-    }
-  FieldCollector used;
-  for (const auto& pair : definition().GetAreaPairs()) pair->VisitUsedFields(used, kAllFields, true);
-  for (const Ref<RDReportAlert>& alert : definition().GetReportAlerts())
-    alert->VisitUsedFields(used, kAllFields);
-  for (RDFormulaFieldDefinition* selection :
-       {definition().GetRecordSelectionFormula(), definition().GetGroupSelectionFormula()})
-    selection->EnumerateFields(used, kAllFields);
-  for (FieldKind kind : {FieldKind::RunningTotal, FieldKind::Formula})
-    for (RDFieldDefinition* field : fields().GetFields(kind))
-      if (kind == FieldKind::RunningTotal || keepsPlace(*field)) field->EnumerateFields(used, kAllFields);
-  const auto place = [&](RDFieldDefinition* field) {
-    return keepsPlace(*field) ? used.end() : std::ranges::find(used.fields(), field);
-  };
-
-  // The order is changed only while the report is saved.
-  std::vector<std::pair<std::vector<RDFieldDefinition*>&, std::vector<RDFieldDefinition*>>> orders;
-  const auto sort = [&](FieldKind kind, auto key) {
-    auto& list = const_cast<std::vector<RDFieldDefinition*>&>(fields().GetFields(kind));
-    orders.emplace_back(list, list);
-    std::ranges::stable_sort(list, {}, key);
-  };
-  for (FieldKind kind : {FieldKind::Database, FieldKind::Summary, FieldKind::GroupName, FieldKind::Formula})
-    sort(kind, place);
-  // An OLAP grid's generations use their dimensions, so the walk does not meet all of these.
-  for (FieldKind kind : {FieldKind::OlapDimension, FieldKind::OlapGeneration})
-    sort(kind, &RDFieldDefinition::GetDescriptiveName);
-  // Each change of the report takes back a print date that is not fixed.
-  const std::string date = document().IsPrintDateFixed() ? std::to_string(document().GetPrintDate()) : "";
-  const std::string bytes = save() + date;
-  for (auto& [list, before] : orders) list = before;
-  return bytes;
+  return storedForm(document());
 }
 
 }  // namespace vr

@@ -45,10 +45,7 @@ class EditedReport : public Design {
   static Rect anyRect(Choices&);
   // A section at or below the given one, with a point in it.
   std::pair<RDSection*, Point> anyEnd(Choices&, const RDSection& start, Point) const;
-
-  // The stored report and its print date, without unused fields. Fields that come and go with their uses
-  // stand in the order in which the areas and their objects use them, those of cubes in that of their names.
-  std::string stored() const;
+  std::string stored() const;  // see stored_form.h
 };
 
 }  // namespace vr

@@ -127,18 +127,22 @@ Status TextDesign::copyTextToClipboard() {
   return {};
 }
 
-std::unique_ptr<RDTextObject> TextDesign::copiedText(const std::string& text) const {
+std::unique_ptr<RDTextObject> TextDesign::copiedText(const std::string& text, PastedFields& fields) const {
   const std::shared_ptr<DataObject> data = clipboard();
   const ClipFormat own = RDTextObject::GetOwnClipboardFormat();
   if (!data->has(own) || data->data(CF_UNICODETEXT) != text) return nullptr;
   std::unique_ptr<RDTextObject> copied = RDTextObject::makeTemporary(object().GetSection());
-  return copied->PasteFromDataObject(*data, own) ? nullptr : std::move(copied);
+  const ErrorCode failure =
+      fields.gather(report(), *data, [&] { return copied->PasteFromDataObject(*data, own); });
+  return failure ? nullptr : std::move(copied);
 }
 
 // A host knows only the characters. The fields among them, and their looks, are still on the clipboard.
 Status TextDesign::performPaste(Ready, const std::string& text) {
   RDRichTextEditor& edited = editor();
-  if (std::unique_ptr<RDTextObject> copied = copiedText(text)) return insertParagraphs(std::move(copied));
+  PastedFields fields;
+  if (std::unique_ptr<RDTextObject> copied = copiedText(text, fields))
+    return submit<TextParagraphCommand>(object(), std::move(copied), std::move(fields));
   LogicalFont* const font = report().GetFontManager()->GetFont(edited.GetFontAndStyle());
   std::unique_ptr<RDTextObject> pasted = RDTextObject::makeTemporary(object().GetSection());
   pasted->simpleText = true;

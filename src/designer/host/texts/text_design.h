@@ -10,6 +10,8 @@
 
 namespace vr {
 
+class PastedFields;
+
 class TextDesign : public Faces<TextDesign, DesignOf<RDTextObject>, IDTextObject> {
  public:
   using Faces::Faces;
@@ -56,7 +58,7 @@ class TextDesign : public Faces<TextDesign, DesignOf<RDTextObject>, IDTextObject
   Status runEdit(const Edit&);
   Status insertParagraphs(std::unique_ptr<RDTextObject>);  // in place of the selection
   // What was copied from a text of a report, if it reads like this; else null.
-  std::unique_ptr<RDTextObject> copiedText(const std::string& text) const;
+  std::unique_ptr<RDTextObject> copiedText(const std::string& text, PastedFields&) const;
 
   char16_t highSurrogate_ = 0;  // waits for the other half of its character
 };

@@ -27,11 +27,32 @@ InsertObjectsCommand::InsertObjectsCommand(RDReportDocument& report, std::shared
       endSection_(end ? GetSectionIndex(&end->section) : kNotFound),
       end_(end ? end->point : Point{}) {}
 
+ErrorCode InsertObjectsCommand::Do() {
+  const ErrorCode failure = InsertObjectCommand::Do();
+  return failure ? recoverFrom(failure, document, [this] { return fields_.takeOut(GetReportDefinition()); })
+                 : 0;
+}
+
+ErrorCode InsertObjectsCommand::Undo() {
+  if (auto e = InsertObjectCommand::Undo()) return e;
+  return fields_.takeOut(GetReportDefinition());
+}
+
+ErrorCode InsertObjectsCommand::Redo() {
+  if (auto e = fields_.putBack(GetReportDefinition())) return e;
+  const ErrorCode failure = InsertObjectCommand::Redo();
+  return failure ? recoverFrom(failure, document, [this] { return fields_.takeOut(GetReportDefinition()); })
+                 : 0;
+}
+
 ErrorCode InsertObjectsCommand::BuildObject(RDSection& section, Rect& rect,
                                             std::unique_ptr<RDReportObject>& object) {
   if (!data_) return QMSetError(error::notSupported);
-  if (auto e = RDReportObject::CreateFromDataObject(*std::exchange(data_, nullptr), &section, object))
-    return e;
+  const std::shared_ptr<const DataObject> data = std::exchange(data_, nullptr);
+  const auto read = [&] {
+    return RDReportObject::CreateFromDataObject(*data, &section, object);
+  };
+  if (auto e = fields_.gather(GetReportDefinition(), *data, read)) return e;
   // A group's name may be of another type here than where it was copied.
   if (object && (object->IsFieldObject() || object->IsTextObject()))
     if (auto e = object->UpdateAfterChange()) return e;

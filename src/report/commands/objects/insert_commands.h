@@ -1,6 +1,7 @@
 // The insert commands for objects that are no fields.
 #pragma once
 #include "framework/draw/font_key.h"
+#include "report/commands/fields/pasted_fields.h"
 #include "report/commands/objects/insert_object.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/ole_object.h"
@@ -13,17 +14,21 @@ struct DrawingEndRequest {
   Point point;
 };
 
-// Pastes an object of a report, or one of another program.
+// Pastes an object of a report, or one of another program. What other objects show stays as it is.
 class InsertObjectsCommand : public InsertObjectCommand {
  public:
   // The end is for a line or a box.
   InsertObjectsCommand(RDReportDocument&, std::shared_ptr<const DataObject>, const RDSection&, const Rect&,
                        std::optional<DrawingEndRequest> = {});
+  ErrorCode Do() override;
+  ErrorCode Undo() override;
+  ErrorCode Redo() override;
 
  private:
   ErrorCode BuildObject(RDSection&, Rect&, std::unique_ptr<RDReportObject>&) override;
   std::shared_ptr<const DataObject> data_;  // Null once it is pasted.
-  int32_t endSection_;                      // its index
+  PastedFields fields_;
+  int32_t endSection_;  // its index
   Point end_;
 };
 

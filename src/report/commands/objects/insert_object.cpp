@@ -88,6 +88,7 @@ ErrorCode InsertObjectCommand::place(RDSection& section, Rect rect, std::unique_
   if (auto e = steps_.run(std::make_unique<EnterSection>(GetDocument(), std::move(built), placement.rect)))
     return QMSetError(error::insertedObjectNotPlaced, e);
   RDReportObject& object = *GetObjectById(location_);
+  object.GetName();  // One that is made later might not be the same in the report's file.
   takeStyleFromData(object);
   if (section.GetSectionOptions()->freeFormPlacement) return 0;
   const int32_t baseline = object.GetBaselineOrHeight();

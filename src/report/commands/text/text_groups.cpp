@@ -136,21 +136,33 @@ ErrorCode TextChangeGroupCommand::changeSelectedField(RDTextObject& text, const 
 static constexpr int32_t kMostUndone = 500;
 
 TextParagraphCommand::TextParagraphCommand(RDReportDocument& report, const RDTextObject& text,
-                                           std::unique_ptr<RDTextObject> source)
+                                           std::unique_ptr<RDTextObject> source, PastedFields fields)
     : TextObjectGroupCommand(report, text, textId::insertText),
       source_(std::move(source)),
+      fields_(std::move(fields)),
       canUndo_(source_->GetParagraphs().GetSize() <= kMostUndone) {}
 
-TextParagraphCommand::~TextParagraphCommand() = default;
+TextParagraphCommand::~TextParagraphCommand() {
+  if (std::exchange(source_, nullptr))  // The user did not want it.
+    static_cast<void>(guarded([this] { return fields_.takeOut(GetReportDefinition()); }));
+}
 
 ErrorCode TextParagraphCommand::Do() {
   const ErrorCode failure = TextObjectGroupCommand::Do();
   source_ = nullptr;
-  if (!failure) showTop();
-  return failure;
+  if (failure)
+    return recoverFrom(failure, document, [this] { return fields_.takeOut(GetReportDefinition()); });
+  showTop();
+  return 0;
+}
+
+ErrorCode TextParagraphCommand::Undo() {
+  if (auto e = TextObjectGroupCommand::Undo()) return e;
+  return source_ ? 0 : fields_.takeOut(GetReportDefinition());  // Do takes back what has failed.
 }
 
 ErrorCode TextParagraphCommand::Redo() {
+  if (auto e = fields_.putBack(GetReportDefinition())) return e;
   if (auto e = TextObjectGroupCommand::Redo()) return e;
   showTop();
   return 0;

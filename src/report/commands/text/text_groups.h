@@ -2,6 +2,7 @@
 // make them: nothing has changed before Do.
 #pragma once
 #include "framework/draw/char_format.h"
+#include "report/commands/fields/pasted_fields.h"
 #include "report/commands/text/text_commands.h"
 
 namespace vr {
@@ -58,11 +59,13 @@ class TextChangeGroupCommand : public TextObjectGroupCommand {
 // of more than 500 paragraphs cannot be undone, after a question.
 class TextParagraphCommand : public TextObjectGroupCommand {
  public:
-  TextParagraphCommand(RDReportDocument&, const RDTextObject&, std::unique_ptr<RDTextObject> source);
+  TextParagraphCommand(RDReportDocument&, const RDTextObject&, std::unique_ptr<RDTextObject> source,
+                       PastedFields = {});
   ~TextParagraphCommand() override;
 
   bool CanUndo() const override { return canUndo_; }
   ErrorCode Do() override;
+  ErrorCode Undo() override;
   ErrorCode Redo() override;
 
  private:
@@ -73,6 +76,7 @@ class TextParagraphCommand : public TextObjectGroupCommand {
   void showTop() const;
 
   std::unique_ptr<RDTextObject> source_;  // gone after Do
+  PastedFields fields_;                   // that have come with the source
   const bool canUndo_;
 };
 

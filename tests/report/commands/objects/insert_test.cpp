@@ -73,6 +73,54 @@ TEST_CASE("a pasted group name is formatted for the values of this report's grou
   CHECK(report.first<RDFieldObject>().GetFieldFormat()->number->decimalPlaces == 0);
 }
 
+// Fields of the same names, which say something else in each report.
+struct TwoNames : CommandsReport {
+  TwoNames(FieldType type, const char* text) {
+    RDFieldDefinition* const shown[] = {&addParameter("City", type, {.prompt = text}),
+                                        &addFormula("Net", text)};
+    for (RDFieldDefinition* field : shown) addField(*field);
+  }
+  std::shared_ptr<const DataObject> copied(int32_t object) const {
+    auto data = std::make_shared<COleDataSource>();
+    must(details().GetObjects()[object]->CopyToClipboard(*data, {}));
+    return data;
+  }
+  std::string shownNow() const {
+    std::string names;
+    for (const auto& object : details().GetObjects())
+      names += object->GetFieldDefinition()->GetFormulaName() + " ";
+    return names;
+  }
+};
+
+TEST_CASE("what is pasted changes no other field, and all that came with it goes with an undo") {
+  const TwoNames from(FieldType::Number, "2");
+  TwoNames to(FieldType::String, "1");
+  const std::string before = to.save();
+  for (int32_t object : {0, 1})
+    must(to.submit<InsertObjectsCommand>(from.copied(object), to.details(), Rect{2000, 0, 2900, 240}));
+  CHECK(to.shownNow() == "?City @Net ?City 2 @Net 2 ");
+  const std::string after = to.save();
+  must(to.document().Undo());
+  must(to.document().Undo());
+  CHECK(to.save() == before);
+  CHECK(!to.fields().FindFormulaFieldByName("Net 2"));
+  must(to.document().Redo());
+  must(to.document().Redo());
+  CHECK(to.save() == after);
+}
+
+TEST_CASE("what is pasted into its own report shows the fields as they are now") {
+  TwoNames report(FieldType::String, "1");
+  const auto parameter = report.copied(0), formula = report.copied(1);
+  static_cast<RDPromptingVarFieldDefinition&>(report.field("?City")).SetPrompt("New?");
+  static_cast<RDFormulaFieldDefinition&>(report.field("@Net")).SetFormulaText("3");
+  for (const auto& copy : {parameter, formula})
+    must(report.submit<InsertObjectsCommand>(copy, report.details(), Rect{2000, 0, 2900, 240}));
+  CHECK(report.shownNow() == "?City @Net ?City @Net ");
+  CHECK(static_cast<RDPromptingVarFieldDefinition&>(report.field("?City")).settings().prompt == "New?");
+}
+
 TEST_CASE("the copy of a cropped picture shows the same part of it") {
   CommandsReport report;
   auto& photo = static_cast<RDBlobFieldObject&>(report.details().AddObject(

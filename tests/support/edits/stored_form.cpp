@@ -1,0 +1,119 @@
+#include "support/edits/stored_form.h"
+
+#include <algorithm>
+
+#include "framework/files/memory_file.h"
+#include "report/bands/areas.h"
+#include "report/definition/report_alert.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/formula_field.h"
+#include "report/text/text_object.h"
+#include "support/cross_tab.h"
+#include "support/test_report.h"
+
+namespace vr {
+namespace {
+
+void addObjectsIn(const RDGridObjectDefinition& grid, std::vector<RDReportObject*>& all) {
+  for (Axis axis : kAxes)
+    for (size_t i = 0; i < grid.GetCount(axis); ++i) {
+      if (RDReportObject* label = grid.GetAt(axis, i)->GetLabel()) all.push_back(label);
+      all.push_back(grid.GetAt(axis, i)->GetTotal());
+    }
+  for (size_t i = 0; i < grid.GetCellCount(); ++i)
+    for (size_t k = 0; k < grid.GetSummaryCount(); ++k) all.push_back(grid.GetCellAt(i)->GetObjectAt(k));
+}
+
+std::string recordsOf(RDReportDocument& report) {
+  QMMemFile file;
+  QMTSLVStream stream(&file, 0x700);
+  stream.document = &report;
+  stream.PrefixStrings = true;
+  must(report.GetReportDefinition()->SaveTSLV(stream));
+  must(stream.BeginRecord(QMTSLVStream::kEndOfContents, 0x700, 0));
+  must(stream.EndRecord());
+  must(stream.Flush());
+  return file.GetBytes();
+}
+
+}  // namespace
+
+bool keepsPlace(const RDFieldDefinition& field) {
+  auto* formula = dynamic_cast<const RDFormulaFieldDefinition*>(&field);
+  return formula && !isAnonymousFormulaKind(formula->GetFormulaKind());
+}
+
+std::vector<RDReportObject*> objectsOf(const RDReportDefinition& report) {
+  std::vector<RDReportObject*> all;
+  for (const RDSection* section : report.GetSections())
+    for (auto& object : section->GetObjects()) all.push_back(object.get());
+  return all;
+}
+
+std::vector<RDReportObject*> objectsAndCellsOf(const RDReportDefinition& report) {
+  std::vector<RDReportObject*> all = objectsOf(report);
+  for (const RDReportObject* object : objectsOf(report))
+    if (const auto* grid = dynamic_cast<const RDGridObject*>(object))
+      addObjectsIn(grid->GetDefinition(), all);
+  return all;
+}
+
+void passTextsThroughEditor(const RDReportDefinition& report) {
+  for (RDReportObject* object : objectsAndCellsOf(report))
+    if (auto* text = dynamic_cast<RDTextObject*>(object)) {
+      must(text->EnsureEngineDocumentLoaded());
+      must(text->SyncParagraphsFromEngine());
+    }
+}
+
+std::string storedForm(RDReportDocument& document) {
+  RDReportDefinition& definition = *document.GetReportDefinition();
+  RDFieldManager& fields = definition.GetFieldManager();
+  definition.PurgeUnusedFields();
+  // A report keeps the measure of its OLAP grids for the next one.
+  if (const auto& measures = fields.GetFields(FieldKind::OlapGridSummary);
+      !measures.empty() && !measures.front()->IsUsedOrHeld())
+    fields.RemoveField(*measures.front());
+  // Saving would ask the window of an edited text whether it is simple.
+  for (RDReportObject* object : objectsAndCellsOf(definition))
+    if (auto* text = dynamic_cast<RDTextObject*>(object);
+        text && text->simpleText && text->IsInEditHighlight()) {
+      text->EndInPlaceEdit();
+      text->simpleText = true;
+    }
+  FieldCollector used;
+  for (const auto& pair : definition.GetAreaPairs()) pair->VisitUsedFields(used, kAllFields, true);
+  for (const Ref<RDReportAlert>& alert : definition.GetReportAlerts())
+    alert->VisitUsedFields(used, kAllFields);
+  for (RDFormulaFieldDefinition* selection :
+       {definition.GetRecordSelectionFormula(), definition.GetGroupSelectionFormula()})
+    selection->EnumerateFields(used, kAllFields);
+  for (FieldKind kind : {FieldKind::RunningTotal, FieldKind::Formula})
+    for (RDFieldDefinition* field : fields.GetFields(kind))
+      if (kind == FieldKind::RunningTotal || keepsPlace(*field)) field->EnumerateFields(used, kAllFields);
+  const auto place = [&](RDFieldDefinition* field) {
+    return keepsPlace(*field) ? used.end() : std::ranges::find(used.fields(), field);
+  };
+
+  // The order is changed only while the report is saved.
+  std::vector<std::pair<std::vector<RDFieldDefinition*>&, std::vector<RDFieldDefinition*>>> orders;
+  const auto sort = [&](FieldKind kind, auto key) {
+    auto& list = const_cast<std::vector<RDFieldDefinition*>&>(fields.GetFields(kind));
+    orders.emplace_back(list, list);
+    std::ranges::stable_sort(list, {}, key);
+  };
+  for (FieldKind kind : {FieldKind::Database, FieldKind::Summary, FieldKind::GroupName, FieldKind::Formula})
+    sort(kind, place);
+  // An OLAP grid's generations use their dimensions, so the walk does not meet all of these.
+  for (FieldKind kind : {FieldKind::OlapDimension, FieldKind::OlapGeneration})
+    sort(kind, &RDFieldDefinition::GetDescriptiveName);
+  // Each change of the report takes back a print date that is not fixed.
+  const std::string date = document.IsPrintDateFixed() ? std::to_string(document.GetPrintDate()) : "";
+  const std::string bytes = recordsOf(document) + date;
+  for (auto& [list, before] : orders) list = before;
+  return bytes;
+}
+
+}  // namespace vr
