@@ -286,6 +286,8 @@ bool ReportViews::TranslateKey(const Msg& m) {
     int32_t page = 1;
     std::from_chars(text.data(), text.data() + text.size(), page);
     attempt([&] { goTo(page); });
+  } else if (m.window == groups_.handle()) {
+    attempt([&] { openSelectedGroup(); });
   } else {
     return false;
   }
@@ -350,10 +352,19 @@ void ReportViews::showTab(int index) {
 }
 
 void ReportViews::openAt(Point place) {
-  const auto opened = source().GetViewAt(tab().view, pages_.GetPage(), place);
-  if (!opened) return;
-  const auto there = std::ranges::find(tabs_, opened->name, &Tab::view);
-  if (there == tabs_.end()) return openNew(*opened);
+  if (const auto opened = source().GetViewAt(tab().view, pages_.GetPage(), place)) show(*opened);
+}
+
+// The keyboard's way to what a double click opens.
+void ReportViews::openSelectedGroup() {
+  const HTREEITEM item = groups_.GetSelectedItem();
+  if (!item) return;
+  show(client::ViewOf(tree_.groups[groups_.GetItemData(item)]));
+}
+
+void ReportViews::show(const client::OpenableView& opened) {
+  const auto there = std::ranges::find(tabs_, opened.name, &Tab::view);
+  if (there == tabs_.end()) return openNew(opened);
   tabBar_.SetCurSel(int(there - tabs_.begin()));
   goTo(there->page);
 }

@@ -27,7 +27,7 @@ class ReportViews {
   enum Id : uint16_t {
     kPages = 1001,
     kTabs,
-    kGroups,
+    kGroups,  // Enter opens the chosen one in a tab
     kTools,
     kPageNumber,  // Enter goes to the page
     kSearch,      // Enter looks for the text, and then for the next place that has it
@@ -88,6 +88,8 @@ class ReportViews {
   void closeTab();
   void showTab(int);
   void openAt(vr::Point);
+  void openSelectedGroup();
+  void show(const vr::client::OpenableView&);
   void openNew(const vr::client::OpenableView&);
   void follow(const std::string& link);
   void goTo(int32_t page);

@@ -194,6 +194,10 @@ std::string PageSource::titleOfSubreport(const PageObject& shown) const {
   return shown.name;
 }
 
+OpenableView ViewOf(const TreeGroup& group) {
+  return {{.group = pathText(group.path)}, group.name};
+}
+
 static bool isSubreport(const PageObject& object) {
   return object.kind == PageObject::Kind::Subreport || object.kind == PageObject::Kind::LinkToSubreport;
 }

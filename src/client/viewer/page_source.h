@@ -25,6 +25,8 @@ struct OpenableView {
   std::string title;
 };
 
+OpenableView ViewOf(const TreeGroup&);  // one of the main report
+
 class PageSource {
  public:
   // Nobody is asked for parameters whose values a ParameterValueInfos brings, until a refresh.

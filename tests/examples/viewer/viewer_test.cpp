@@ -453,7 +453,10 @@ TEST_CASE("Tab leads from the pages to the groups and the boxes, and back") {
       .expect(shows(1))
       .keys("{Tab}{Down}{End}")  // The first key chooses the first group.
       .expect(shows("Sverige"))
-      .keys("{Tab}2{Enter}")
+      .keys("{Enter}")
+      .expect(shows("All of Sverige"))
+      .expect([](CDialog& d) { return d.item<CTabCtrl>(ViewerFrame::kTabs)->GetItemCount() == 2; })
+      .keys("{Ctrl+W}{Tab}2{Enter}")
       .expect(shows(2))
       .keys("{Tab}All of Sverige{Enter}")
       .expect(shows("All of Sverige"))
