@@ -1,5 +1,7 @@
 #include "report/sources/shown_value.h"
 
+#include <algorithm>
+
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_data_value.h"
@@ -19,18 +21,23 @@ const RDGroupAreaPair* groupNamedBy(const RDReportDefinition& report, const RDFi
   return name.GetGroupKind() == GroupOwner::Report ? report.GetGroupAreaPair(name.GetGroupNumber()) : nullptr;
 }
 
+const void* bytesOfEnd(const Ref<DSDataValue>& end) {
+  const void* bytes = nullptr;
+  return end && !end->GetValuePtr(bytes) ? bytes : nullptr;
+}
+
+// What is open at both ends has no value for a page to format, and is a text.
 ErrorCode readRanges(DSRecordReader& reader, RDFieldDefinition& parameter, RecordSlot slot,
                      Ref<DSDataValue>& value) {
   std::vector<Ref<DSDataValue>> ends;
   std::vector<uint8_t> infos;
   if (auto e = reader.GetValues(parameter, slot, ends, infos)) return e;
-  if (!infos.empty()) value = makeRef<RangesValue>(parameter, std::move(ends), std::move(infos));
+  if (infos.empty()) return 0;
+  if (std::ranges::any_of(ends, bytesOfEnd))
+    value = makeRef<RangesValue>(parameter, std::move(ends), std::move(infos));
+  else
+    value = makeRef<TextOfValue>("... - ...", nullptr);
   return 0;
-}
-
-const void* bytesOfEnd(const Ref<DSDataValue>& end) {
-  const void* bytes = nullptr;
-  return end && !end->GetValuePtr(bytes) ? bytes : nullptr;
 }
 
 }  // namespace

@@ -1,3 +1,4 @@
+#include "automation/parameters/current_values.h"
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/Report.h"
@@ -29,6 +30,13 @@ struct Rates : Viewed<Book> {
   void give(double from, double to, int info) {
     client.ParameterFields()[1].AddCurrentRange(from, to, VRRangeInfo(info));
   }
+  // As people can in the dialog.
+  void open() {
+    auto& values = const_cast<DSPromptingVarValue&>(
+        *FindCurrentValues(*report.definition().GetFieldManager().GetParameterField(0)));
+    values.RemoveAllValues();
+    must(values.AddRange(nullptr, nullptr, vrRangeNoLowerBound | vrRangeNoUpperBound));
+  }
   const client::Report client = handleOf<client::Report>(report.document());  // The report lives as long.
 };
 
@@ -56,4 +64,9 @@ TEST_CASE("A parameter of ranges shows both ends of each, as a field and within 
   rates.give(1, 2, kBoth);
   rates.give(4, 4, kBoth);
   CHECK(rates.show(1) == "A a1 1.00 -  2.00, 4.00 1 - 2, 4 /A");
+
+  Rates any;
+  any.give(1, 2, kBoth);
+  any.open();
+  CHECK(any.show(1) == "A a1 ... - ... ... - ... /A");
 }
