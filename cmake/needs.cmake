@@ -1,6 +1,7 @@
 # A folder outside src/ says in a file named "needs" what its code needs beyond our library:
 #
 #   library libpq libpq-dev     a library of the system: its name for pkg-config, and its Debian package
+#   headers libpq libpq-dev     only the headers of one, for code that loads it by itself
 #   uses database/common/sql    common code of plugins, with all that this needs in turn
 #   exports database/common/sql_driver  common code whose entries a plugin exports as its own
 #   loads x2sodbc               a plugin that it loads when it runs
@@ -17,11 +18,14 @@ function(vr_apply_needs target folder)
   set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${file})
   file(STRINGS ${file} lines REGEX "^[^#]")
   foreach(line IN LISTS lines)
-    if(line MATCHES "^library +([^ ]+) +([^ ]+)$")
-      set(name ${CMAKE_MATCH_1})
-      set(package ${CMAKE_MATCH_2})
+    if(line MATCHES "^(library|headers) +([^ ]+) +([^ ]+)$")
+      set(part ${CMAKE_MATCH_1})
+      set(name ${CMAKE_MATCH_2})
+      set(package ${CMAKE_MATCH_3})
       pkg_check_modules(${name} QUIET IMPORTED_TARGET ${name})
-      if(${name}_FOUND)
+      if(${name}_FOUND AND part STREQUAL headers)
+        target_include_directories(${target} SYSTEM PUBLIC ${${name}_INCLUDE_DIRS})
+      elseif(${name}_FOUND)
         target_link_libraries(${target} PUBLIC PkgConfig::${name})
         get_target_property(options PkgConfig::${name} INTERFACE_COMPILE_OPTIONS)
         if(options)

@@ -216,22 +216,32 @@ struct RegionInUse {
   uint32_t version = 0;
   std::shared_ptr<const Region> region;
   const Region::Ranks* ranks = nullptr;
+  uint32_t comparisons = 0;
+
+  // Null for the first comparisons: to rank the letters takes as long as thousands of them, and a program that
+  // prints a small report needs few.
+  const Region::Ranks* ranksForMany() {
+    constexpr uint32_t kFew = 4000;
+    if (!ranks && ++comparisons > kFew) ranks = &region->plainRanks();
+    return ranks;
+  }
 };
-const RegionInUse& regionForTexts(LCID id) {
+RegionInUse& regionForTexts(LCID id) {
   thread_local RegionInUse last;
   uint32_t version = regionVersion();
   if (last.id == id && last.version == version) return last;
   auto region = regionOf(id);
   if (!region) region = regionOf(LOCALE_USER_DEFAULT);
-  return last = {id, version, region, &region->plainRanks()};
+  return last = {id, version, region};
 }
 
 }  // namespace
 
 int CompareString(LCID id, uint32_t flags, std::string_view a, std::string_view b) {
   if (a == b) return 0;
-  const RegionInUse& inUse = regionForTexts(id);
-  if (int order = orderOfPlainLetters(*inUse.ranks, a, b)) return order;
+  RegionInUse& inUse = regionForTexts(id);
+  if (const Region::Ranks* ranks = inUse.ranksForMany())
+    if (int order = orderOfPlainLetters(*ranks, a, b)) return order;
   if (flags & (NORM_IGNOREWIDTH | NORM_IGNOREKANATYPE) && (mayHaveForms(a) || mayHaveForms(b)))
     return CompareString(id, flags & NORM_IGNORECASE, prepared(a, flags), prepared(b, flags));
   Comparer comparer(*inUse.region, flags);

@@ -180,13 +180,17 @@ TEST_CASE("texts are ordered as in a dictionary, and so are their keys") {
   auto sign = [](int order) {
     return (order > 0) - (order < 0);
   };
-  for (auto& c : cases) {
-    CAPTURE(c.a);
-    CAPTURE(c.b);
-    CHECK(sign(CompareString(c.locale, c.flags, c.a, c.b)) == c.order);
-    CHECK(sign(CompareString(c.locale, c.flags, c.b, c.a)) == -c.order);
-    CHECK(sign(sortKey(c.locale, c.flags, c.a).compare(sortKey(c.locale, c.flags, c.b))) == c.order);
-  }
+  constexpr int kMany = 5000;  // after which plain letters are compared in a faster way
+  for (auto& c : cases)
+    for (const int before : {0, kMany}) {
+      CAPTURE(c.a);
+      CAPTURE(c.b);
+      CAPTURE(before);
+      for (int i = 0; i < before; ++i) static_cast<void>(CompareString(c.locale, 0, "a", "b"));
+      CHECK(sign(CompareString(c.locale, c.flags, c.a, c.b)) == c.order);
+      CHECK(sign(CompareString(c.locale, c.flags, c.b, c.a)) == -c.order);
+      CHECK(sign(sortKey(c.locale, c.flags, c.a).compare(sortKey(c.locale, c.flags, c.b))) == c.order);
+    }
 }
 
 TEST_CASE("one character becomes one character") {

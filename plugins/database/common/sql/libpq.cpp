@@ -1,5 +1,6 @@
 // The functions of libpq that our drivers call. The library itself is loaded with the first of them: it
-// brings twenty others, and whoever reads SQLite files would wait for them all.
+// brings twenty others, and whoever reads SQLite files would wait for them all. So it is not linked, and one
+// that is missing here ends the build.
 #include <dlfcn.h>
 #include <libpq-fe.h>
 
@@ -52,6 +53,8 @@ VR_LIBPQ(int, PQsendQueryParams,
           const int* lengths, const int* formats, int answer),
          c, text, count, types, values, lengths, formats, answer)
 VR_LIBPQ(int, PQsetSingleRowMode, (PGconn * c), c)
+VR_LIBPQ(int, PQconsumeInput, (PGconn * c), c)
+VR_LIBPQ(int, PQisBusy, (PGconn * c), c)
 VR_LIBPQ(PGresult*, PQgetResult, (PGconn * c), c)
 VR_LIBPQ(PGresult*, PQprepare, (PGconn * c, const char* name, const char* text, int count, const Oid* types),
          c, name, text, count, types)
