@@ -110,8 +110,9 @@ void RandomHost::make(const std::string& name, const std::function<void()>& run)
   } catch (const Failure& failure) {
     const std::string reason = failure.what();
     tell("= " + reason);
+    // A report's rows answer E_FAIL whatever fails, and the words say what.
     const bool hasNoWords = reason.empty() || reason.starts_with("error 0x");
-    if (hasNoWords || failure.status == E_FAIL || failure.status == E_UNEXPECTED)
+    if (hasNoWords || failure.status == E_UNEXPECTED)
       unclear_ += name + ": " + std::to_string(uint32_t(failure.status)) + " " + reason + "\n";
   } catch (const std::exception& other) {
     unclear_ += name + ": " + typeid(other).name() + " " + other.what() + "\n";
