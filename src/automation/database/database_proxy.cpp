@@ -47,6 +47,7 @@ Status DBDatabaseDefinitionProxy::SetDataSource(Ready, const VARIANT& data, cons
 }
 
 Status DBDatabaseDefinitionProxy::Verify(Ready) {
+  RecordChange();  // With nothing to undo, no user is asked about what a program does.
   if (auto e = document()->GetReportDefinition()->VerifyDatabase({.silently = true})) return e;
   TellTablesChanged();
   return {};

@@ -1,5 +1,7 @@
 // The life of an opened database, and the commands that work on it as a whole.
 #pragma once
+#include <functional>
+
 #include "database/access/database_dialogs.h"
 #include "database/access/opened_database.h"
 
@@ -35,9 +37,10 @@ struct DBVerifyManner {
   bool silently = false;       // There is no wait cursor, and no closing message.
   bool withoutAsking = false;  // There is no closing message for plain tables.
   bool* changed = nullptr;     // Is set when a table was replaced, also when the verification fails later.
+  std::function<bool()> mayLoseColumns;  // as in DBVerifyOptions
 };
 // Brings the tables, or the fields of the document, up to date. That nothing has changed is success. A
 // dictionary that could not be opened answers error::databaseFileNotFound.
-ErrorCode DBDefVerify(DBOpenedDatabase&, DBVerifyManner = {});
+ErrorCode DBDefVerify(DBOpenedDatabase&, const DBVerifyManner& = {});
 
 }  // namespace vr

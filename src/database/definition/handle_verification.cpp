@@ -63,7 +63,7 @@ ErrorCode DBDefSetLocationAndVerify(DBOpenedDatabase& database, DatabaseLocation
   return request.changed ? DBDefVerify(database) : ErrorCode{};
 }
 
-ErrorCode DBDefVerify(DBOpenedDatabase& database, DBVerifyManner manner) {
+ErrorCode DBDefVerify(DBOpenedDatabase& database, const DBVerifyManner& manner) {
   if (database.HasDocument()) {
     if (auto e = verifyDocument(database)) return e;
     if (!manner.silently)
@@ -74,8 +74,11 @@ ErrorCode DBDefVerify(DBOpenedDatabase& database, DBVerifyManner manner) {
   std::optional<CWaitCursor> waiting;
   if (!manner.silently) waiting.emplace();
   bool changed = false;
-  const ErrorCode result =
-      DBVerifyDatabase(database, {.showMessages = !manner.withoutAsking, .quiet = manner.silently}, changed);
+  const ErrorCode result = DBVerifyDatabase(database,
+                                            {.showMessages = !manner.withoutAsking,
+                                             .quiet = manner.silently,
+                                             .mayLoseColumns = manner.mayLoseColumns},
+                                            changed);
   if (manner.changed && changed) *manner.changed = true;
   return result;
 }

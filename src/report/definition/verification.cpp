@@ -10,6 +10,7 @@
 #include "report/definition/data_kind.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/document/without_undo.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
@@ -159,10 +160,14 @@ ErrorCode RDReportDefinition::verifyWithSubreports(DatabaseVerification how, boo
   if (database_->HasChanged()) {
     anyChanged = true;
     SuspendNotifications();
-    bool tablesChanged = false;
+    bool tablesChanged = false, columnsLost = false;
+    QMDoc& history = document_->GetRootDocument();
+    const auto mayLoseColumns = [&] {
+      return columnsLost = columnsLost || !hasDisplay() || MayEmptyHistory(history);
+    };
     failure = chainOf(guarded([&] {
       const std::vector<FieldReference> uses = useColumnsToVerify(*this, how);
-      return database_->Verify({how.silently, how.withoutAsking, &tablesChanged});
+      return database_->Verify({how.silently, how.withoutAsking, &tablesChanged, mayLoseColumns});
     }));
     tellUser(failure);
     tellUser(chainOf(guarded([&] { return fields_->SyncDatabaseParameters(true); })));
@@ -172,7 +177,7 @@ ErrorCode RDReportDefinition::verifyWithSubreports(DatabaseVerification how, boo
       MarkModified();
     }
     // An earlier edit, taken back, would name columns as they were called before.
-    if (tablesChanged) document_->GetRootDocument().ClearHistory();
+    if (columnsLost) history.ClearHistory();
     takeStylesFromData(*this);  // The titles of charts name columns too.
     if (isCancelled(failure)) return 0;
   }

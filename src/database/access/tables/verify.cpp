@@ -15,7 +15,7 @@
 namespace vr {
 namespace {
 
-void showVerifyMessage(DBVerifyOptions options, uint32_t text, std::string_view table = {}) {
+void showVerifyMessage(const DBVerifyOptions& options, uint32_t text, std::string_view table = {}) {
   if (options.showMessages && !options.quiet)
     QMMessageBoxIds(textId::verifyDatabase, text, MB_OK | MB_ICONEXCLAMATION, table);
 }
@@ -28,8 +28,16 @@ void takeDriverWords(DBTableRecord& table, const DBTableRecord& current) {
   }
 }
 
+bool losesColumns(const DBTableRecord& table, const DBTableRecord& current, const DBFieldMapping& mapping) {
+  return std::ranges::any_of(table.fields, [&](const DBFieldRecord& field) {
+    const std::optional<uint16_t> now = DBFindField(current, field.name);
+    const auto mapped = mapping.find(field.name);
+    return !now || (mapped != mapping.end() && mapped->second != *now);
+  });
+}
+
 ErrorCode updateTable(DBOpenedDatabase& database, DBTableReopener& reopener, DBTableRecord& table,
-                      DBVerifyOptions options, bool& changed) {
+                      const DBVerifyOptions& options, bool& changed) {
   DBTableRecord current;
   if (auto e = reopener.Describe(table, current)) return e;
   if (!DBCompareTableRecords(table, current, database.Connection().reportFolder).differs()) {
@@ -43,6 +51,8 @@ ErrorCode updateTable(DBOpenedDatabase& database, DBTableReopener& reopener, DBT
   // The user is told of a link that goes. Where there is none, nobody would notice.
   if (!hasDisplay() && !DBKeepsLinks(database.Connection(), table, current, mapping))
     return QMSetError(error::fieldsNotLinked, 0, table.name);
+  if (options.mayLoseColumns && losesColumns(table, current, mapping) && !options.mayLoseColumns())
+    return QMSetError(error::userCancelled);
   DBDefEndRead(database);
   DBDefReplaceTable(database, table, std::move(current), mapping);
   changed = true;
@@ -83,7 +93,7 @@ bool documentHasChanged(DBOpenedDatabase& database) {
 
 }  // namespace
 
-ErrorCode DBVerifyDatabase(DBOpenedDatabase& database, DBVerifyOptions options, bool& changed) {
+ErrorCode DBVerifyDatabase(DBOpenedDatabase& database, const DBVerifyOptions& options, bool& changed) {
   changed = false;
   DBConnectionRecord& connection = database.Connection();
   const DBOptionsScope scope(database.options);

@@ -1,6 +1,8 @@
 // Comparing the tables that a report has stored with what their drivers say now, and bringing them up to
 // date. The report's options are in force meanwhile.
 #pragma once
+#include <functional>
+
 #include "database/access/opened_database.h"
 
 namespace vr {
@@ -17,6 +19,9 @@ inline constexpr uint32_t kNotChecked = 0x1000;
 struct DBVerifyOptions {
   bool showMessages = false;  // The user is told of each changed table, and of the outcome.
   bool quiet = false;         // It overrules those messages, and stored procedures keep their values unasked.
+  // Is asked before a table loses a column, or the fields of one get another. Where it answers false, the run
+  // ends with error::userCancelled, and that table stays as it was. Null: all may change.
+  std::function<bool()> mayLoseColumns;
 };
 
 // Gives each table that has changed its new form, and ends a read that is prepared. Handles and links follow
@@ -27,7 +32,7 @@ struct DBVerifyOptions {
 //
 // A table that fails stays as it was. The others are still verified, and then the answer is the first
 // failure. Only error::userCancelled ends the run at once.
-ErrorCode DBVerifyDatabase(DBOpenedDatabase&, DBVerifyOptions, bool& changed);
+ErrorCode DBVerifyDatabase(DBOpenedDatabase&, const DBVerifyOptions&, bool& changed);
 
 // These two log on where they must, but ask nothing, show nothing and change no table.
 

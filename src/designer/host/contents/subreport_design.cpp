@@ -28,7 +28,7 @@ Result<bool> SubreportDesign::ReimportSubreport(Ready) {
   if (!NeedsReimport(file(), ReimportMode::OnRequest)) return false;
   const std::string question =
       resourceText(textId::notUndoable) + resourceText(textId::askCloseSubreportPreviews);
-  if (applicationMessageBox(question, MB_YESNO | MB_ICONQUESTION) != IDYES) return false;
+  if (applicationMessageBox(question, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES) return false;
   requireReady();
   ReimportResult result;
   if (auto e = vr::ReimportSubreport(object(), ReimportMode::OnRequest, result)) return e;

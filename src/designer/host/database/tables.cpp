@@ -181,6 +181,7 @@ Status ReportDesign::setDatabaseLocation(Ready, HostWindow parent, IDispatch* da
   if (IsShapeCommand(database)) {
     const HRESULT chosen = ChooseDataEnvironmentCommand(&report(), data, parent);
     if (chosen != S_OK) return failed(chosen) ? chosen : S_OK;
+    object().ClearHistory();  // The user has agreed, and is not asked again.
     failure = QMMakeCurrentError(verify(parent, {}));
   } else {
     DatabaseLocationRequest request{
@@ -258,10 +259,12 @@ ErrorCode ReportDesign::verify(CWnd* parent, const DatabaseVerification& how) {
   return QMSetCurrentError(failure);
 }
 
-// A verification that finds nothing changes nothing. Otherwise it ends the history itself.
+// A verification asks before a column goes, and then ends the history itself. All others leave it alone.
 Status ReportDesign::verifyDatabase(Ready, HostWindow parent, IDispatch* data) {
+  if (data && IsShapeCommand(report().GetDatabaseDefinition()) && !MayEmptyHistory(object())) return {};
   const HRESULT chosen = data ? ChooseDataEnvironmentCommand(&report(), data, parent) : S_FALSE;
   if (failed(chosen)) return chosen;
+  if (chosen == S_OK) object().ClearHistory();
   const QMErrorInfoPtr failure = QMMakeCurrentError(verify(parent, {}));
   if (failure && chosen != S_OK) return unlessCancelled(failure.code());
   if (chosen != S_OK)
@@ -275,6 +278,7 @@ Status ReportDesign::ConvertDatabaseDriver(Ready ready) {
   if (CheckShapeCommand(&report(), nullptr) != S_OK || !MayEmptyHistory(object())) return {};
   if (!RunConvertDatabaseDriverDialog(nullptr, report().GetDatabaseDefinition().GetOpenedDatabase()))
     return {};
+  object().ClearHistory();
   return verifyDatabase(ready, HostWindow(0), nullptr);
 }
 

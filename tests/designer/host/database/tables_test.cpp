@@ -202,21 +202,25 @@ TEST_CASE("Formulas follow a new alias, and undo does not bring the former one b
   CHECK(shop.tables() == "Sales Customers ");
 }
 
-TEST_CASE("Undo ends with a table that has changed, also when another one fails") {
+TEST_CASE("Undo ends with a column that has gone, after a question, also when another table fails") {
   HostedShop shop(HostedShop::OrdersAndCustomers);
   const FormulaReference who = addFormula(shop, "Who", "{Customers.name}");
   shop.database.execute("ALTER TABLE customers RENAME name TO title; ALTER TABLE orders RENAME TO bought");
   const MappedColumns mapping = {{"name", "title"}};
-  DialogScript::answer("File could not be found: \"Orders\"", IDOK);
-  DialogScript::answer("\"Customers\"\" has changed", IDOK);
-  CHECK(failureOf([&] { shop.design.verifyDatabase(shop.parent, {}); }) ==
-        "The table \"Orders\" does not exist.");
-  CHECK(DialogScript::failures() == "");
-  CHECK(who->GetFormulaText() == "{Customers.title}");
-  bool canUndo = true;
-  std::string name;
-  shop.design.canUndo(canUndo, name);
-  CHECK_FALSE(canUndo);
+  for (const uint16_t answer : {IDNO, IDYES}) {
+    CAPTURE(answer);
+    DialogScript::answer("File could not be found: \"Orders\"", IDOK);
+    DialogScript::answer("\"Customers\"\" has changed", IDOK);
+    DialogScript::answer("not possible to undo", answer);
+    CHECK(failureOf([&] { shop.design.verifyDatabase(shop.parent, {}); }) ==
+          (answer == IDYES ? "The table \"Orders\" does not exist." : ""));
+    CHECK(DialogScript::failures() == "");
+    CHECK(who->GetFormulaText() == (answer == IDYES ? "{Customers.title}" : "{Customers.name}"));
+    bool canUndo = false;
+    std::string name;
+    shop.design.canUndo(canUndo, name);
+    CHECK(canUndo == (answer == IDNO));
+  }
 }
 
 TEST_CASE("SQL of the user follows a new alias") {
@@ -320,8 +324,9 @@ TEST_CASE("The user hears that a parameter offers the values of a table that is 
   }
 }
 
-TEST_CASE("A verification takes the columns that tables have now") {
+TEST_CASE("A verification takes the columns that tables have now, and undo goes on") {
   HostedShop shop(HostedShop::OrdersAndCustomers);
+  const FormulaReference who = addFormula(shop, "Who", "{Customers.name}");
   shop.database.execute("ALTER TABLE customers ADD COLUMN phone VARCHAR(20)");
   DialogScript::answer("Customers", IDOK);
   DialogScript::answer("is now up to date", IDOK);
@@ -329,6 +334,10 @@ TEST_CASE("A verification takes the columns that tables have now") {
   CHECK(DialogScript::failures() == "");
   DBFieldHandle phone{};
   CHECK(shop.definition().FindField("Customers", "phone", phone) == 0);
+  shop.design.performUndo();
+  CHECK(who->GetFormulaText() == "");
+  shop.design.performRedo();
+  CHECK(who->GetFormulaText() == "{Customers.name}");
 }
 
 TEST_CASE("A letter and a subreport outlive a column that they use, and the selection by it is edited") {
