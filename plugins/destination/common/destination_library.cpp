@@ -13,6 +13,11 @@ struct DestinationJob {
   FormatOptions options;
   const ExportFormatOutput& output;  // lives as long as the export
   std::string errorText;
+  std::vector<std::string> places;  // of the files, as far as the engine writes them there
+  std::vector<const char*> fileNames;
+  ExportDestinationIO io;
+
+  bool isInPlace(size_t file) const { return file < fileNames.size() && fileNames[file]; }
 };
 
 // Of the last failure before there was a handle.
@@ -22,14 +27,34 @@ DestinationJob& jobOf(ExportHandle handle) {
   return *static_cast<DestinationJob*>(handle);
 }
 
-ExportedFile exportedFile(const ExportFileSpec& file, const char* path) {
+ExportedFile exportedFile(const ExportFileSpec& file, const char* path, size_t number) {
   const std::string current = path ? path : "";
   const bool hasName = !isEmptyText(file.suggestedName) && *file.suggestedName != '*';
   return {.path = current,
           .name = file.writtenByLibrary || !hasName ? std::filesystem::path(current).filename().string()
                                                     : file.suggestedName,
           .mimeType = file.mimeType ? file.mimeType : "",
+          .number = number,
           .isInPlace = file.writtenByLibrary != 0};
+}
+
+// "orders.csv" and "orders-2.png".
+std::string placeOf(const ExportedFile& file, const std::filesystem::path& first) {
+  std::filesystem::path place = first;
+  if (file.number)
+    place.replace_filename(first.stem().string() + "-" + std::to_string(file.number + 1) +
+                           std::filesystem::path(file.name).extension().string());
+  return place;
+}
+
+void letEngineWrite(DestinationJob& job, const std::string& firstPath) {
+  for (size_t i = 0, number = 0; i < job.output.count; ++i) {
+    const ExportFileSpec& file = *job.output.files[i];
+    const bool isNamed = file.writtenByLibrary != 0;
+    job.places.push_back(isNamed ? "" : placeOf(exportedFile(file, nullptr, number++), firstPath));
+  }
+  for (const std::string& place : job.places) job.fileNames.push_back(place.empty() ? nullptr : place.c_str());
+  job.io = {.count = uint32_t(job.fileNames.size()), .fileNames = job.fileNames.data()};
 }
 
 FormatOptions completed(const DestinationLibrary& library, CWnd* parent, const ExportFormatOutput& output,
@@ -44,15 +69,10 @@ FormatOptions completed(const DestinationLibrary& library, CWnd* parent, const E
 }  // namespace
 
 void placeFiles(std::span<const ExportedFile> files, const std::string& firstPath) {
-  const std::filesystem::path first = firstPath;
   std::vector<std::unique_ptr<ExportOutput>> placed;
   for (const ExportedFile& file : files) {
     if (file.isInPlace) continue;
-    std::filesystem::path target = first;
-    if (!placed.empty())
-      target.replace_filename(first.stem().string() + "-" + std::to_string(placed.size() + 1) +
-                              std::filesystem::path(file.name).extension().string());
-    placed.push_back(ownOutput(target));
+    placed.push_back(ownOutput(placeOf(file, firstPath)));
     placed.back()->writeFile(file.path);
   }
   for (const std::unique_ptr<ExportOutput>& output : placed) output->finish();
@@ -76,7 +96,12 @@ int32_t DestinationEntries::init(const DestinationLibrary& library, void* parent
     FormatOptions options(library.options, given);
     if (library.complete)
       options = completed(library, static_cast<CWnd*>(parent), *output, std::move(options));
-    *handle = new DestinationJob{std::move(options), *output, {}};
+    auto job = std::make_unique<DestinationJob>(std::move(options), *output);
+    if (const std::string first = library.place ? library.place(job->options) : ""; !first.empty()) {
+      letEngineWrite(*job, first);
+      *io = &job->io;
+    }
+    *handle = job.release();
   });
 }
 
@@ -102,8 +127,12 @@ int32_t DestinationEntries::deliver(const DestinationLibrary& library, ExportHan
   DestinationJob& job = jobOf(handle);
   return answerEntry(job.errorText, [&] {
     std::vector<ExportedFile> files;
-    for (uint32_t i = 0; i < written->count && i < job.output.count; ++i)
-      files.push_back(exportedFile(*job.output.files[i], written->fileNames[i]));
+    size_t number = 0;
+    for (uint32_t i = 0; i < written->count && i < job.output.count; ++i) {
+      ExportedFile& file = files.emplace_back(exportedFile(*job.output.files[i], written->fileNames[i], number));
+      number += !file.isInPlace;
+      file.isInPlace |= job.isInPlace(i);
+    }
     library.deliver(job.output, job.options, files);
   });
 }

@@ -18,7 +18,8 @@ struct ExportedFile {
   std::string path;      // where it lies now
   std::string name;      // how the user should know it: "orders.pdf"
   std::string mimeType;  // may be empty
-  bool isInPlace;        // The format's options have named it, and it stays there.
+  size_t number;         // among those that the format's options do not name, from 0
+  bool isInPlace;        // It was written where it stays.
 };
 
 // Both functions may throw ExportFailure.
@@ -28,6 +29,9 @@ struct DestinationLibrary {
   // Asks the user for what the options lack, and throws kExportCancelled. Null: there is nothing to ask.
   FormatOptions (*complete)(CWnd* parent, const ExportFormatOutput&, FormatOptions);
   void (*deliver)(const ExportFormatOutput&, const FormatOptions&, std::span<const ExportedFile>);
+  // Where the first file will stand, and the others beside it. Then the engine writes them there. Null, or an
+  // empty answer: only `deliver` knows.
+  std::string (*place)(const FormatOptions&) = nullptr;
 };
 
 const DestinationLibrary& destinationLibrary();  // Each library defines its own.

@@ -31,10 +31,15 @@ FormatOptions askForFile(CWnd* parent, const ExportFormatOutput& output, FormatO
   return {destinationLibrary().options, &chosen};
 }
 
-void placeOnDisk(const ExportFormatOutput&, const FormatOptions& options,
+std::string placeOnDisk(const FormatOptions& options) {
+  const char* const name = options.as<ExportDiskOptions>().fileName;
+  return name ? name : "";
+}
+
+// Those that the format has named only at the end.
+void placeOthers(const ExportFormatOutput&, const FormatOptions& options,
                  std::span<const ExportedFile> files) {
-  const char* name = options.as<ExportDiskOptions>().fileName;
-  placeFiles(files, name ? name : "");
+  placeFiles(files, placeOnDisk(options));
 }
 
 }  // namespace
@@ -44,7 +49,8 @@ const DestinationLibrary& destinationLibrary() {
       .nameId = textId::exportToDisk,
       .options = optionsForm<ExportDiskOptions>({offsetof(ExportDiskOptions, fileName)}),
       .complete = askForFile,
-      .deliver = placeOnDisk};
+      .deliver = placeOthers,
+      .place = placeOnDisk};
   return library;
 }
 

@@ -30,8 +30,12 @@ struct Sheet {
   // The classes of lengths for which each column has room, in each format.
   std::set<std::tuple<uint16_t, const lxw_format*, int>> fittingLengths;
 
-  Sheet(const ExportReportInfo& report, const ExportSheetOptions& options)
-      : options(options), columns(report, options), book(folder / "sheet.xlsx", folder.path), totals(book) {
+  Sheet(const ExportReportInfo& report, const ExportSheetOptions& options, const char* otherFolder)
+      : options(options),
+        columns(report, options),
+        folder(otherFolder),
+        book(folder / "sheet.xlsx", folder.path),
+        totals(book) {
     book.fitsPaper = !options.tabular;  // The report's pages are as wide.
     book.paper = {report.pageWidth, report.pageHeight};
   }
@@ -328,7 +332,7 @@ class SheetExport : public SheetReport {
       : SheetReport(report, nullptr, nullptr), options_(options) {}
 
   void start() override {
-    sheet_ = std::make_unique<Sheet>(report(), options_);
+    sheet_ = std::make_unique<Sheet>(report(), options_, job().targetFolder);
     plan_ = std::make_unique<SheetPlan>(report(), options_, sheet_->columns, 0);
     use(*sheet_, *plan_);
     setWidths();

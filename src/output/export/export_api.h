@@ -222,6 +222,8 @@ struct ExportJobInfo {
   int32_t (*GetTextObjectContent)(Context, Object, const ExportTextInfo**, ExportValueType*);
   int32_t (*GetTextObjectLines)(Context, Object, const ExportTextLayout**);
   int32_t (*GetSubreportName)(Context, Object, const char**);
+
+  const char* targetFolder;  // where the first output file will stand; empty: only the destination knows
 };
 
 // ---- The entries of a format library. Those marked ? may be missing.

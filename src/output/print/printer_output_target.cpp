@@ -2,6 +2,7 @@
 
 #include "framework/app/message.h"
 #include "framework/print/printer.h"
+#include "platform/system/file.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/sources/data_source_manager.h"
@@ -29,16 +30,19 @@ struct PrinterOutputTarget::Sheets {
   ErrorCode print(PFFormattedPage& page) {
     const int32_t width = page.WidenToGrids();
     for (int64_t left = 0; left < width; left += printable.cx) {
-      if (!context.StartPage()) return QMGetCurrentError().code();
+      if (!context.StartPage()) return failure();
       dc->SetViewportOrg(context.TwipsToDevice(origin));
       context.SelectClipRgn({});
       context.IntersectClipRect({0, 0, printable.cx, printable.cy});
       page.Draw(context, {int32_t(-left), 0});
-      if (!context.EndPage()) return QMGetCurrentError().code();
+      if (!context.EndPage()) return failure();
       any = true;
     }
     return 0;
   }
+
+  // "/srv/out/orders.pdf: Disk full."
+  ErrorCode failure() const { return QMSetError(QMGetCurrentError().code(), {}, place); }
 
   bool areOnPaper() const {
     const auto* job = dynamic_cast<const PrintJob*>(dc.get());
@@ -50,6 +54,7 @@ struct PrinterOutputTarget::Sheets {
   QMDrawContext& measuring;
   Size printable;
   Point origin;
+  std::string place;  // the file, or the folder in which pages wait for the printer
   bool any = false;
 };
 
@@ -94,6 +99,9 @@ ErrorCode PrinterOutputTarget::PrintPages(const PrintJobSettings& wanted) {
   // Page by page, a sheet would have the same page on both sides.
   if (usesBothSides(printer) && settings.outputFile.empty() && sheets.areOnPaper()) settings.collate = true;
 
+  sheets.place = settings.outputFile;
+  if (const std::optional<DEVNAMES> names = printer.GetDevNamesHandle(); names && sheets.place.empty())
+    sheets.place = sheets.areOnPaper() ? temporaryFolder() : names->port;
   const std::string name = PrintedTitleOf(document_);
   needsAllValues = true;
   formatsPagesOnce = (!settings.collate || settings.copies == 1) && !document_.IsSaveDataWithReport();
@@ -108,9 +116,8 @@ ErrorCode PrinterOutputTarget::PrintPages(const PrintJobSettings& wanted) {
       if (auto e = printPass(sheets, settings)) return e;
     }
     if (!sheets.context.EndDoc(IsCancelled() || !sheets.any)) {
-      const ErrorCode failure = QMGetCurrentError().code();
-      const bool wasRefused = sheets.areOnPaper() && failure == error::hardwareError;
-      return wasRefused ? notStarted(printer, settings) : failure;
+      const bool wasRefused = sheets.areOnPaper() && QMGetCurrentError().code() == error::hardwareError;
+      return wasRefused ? notStarted(printer, settings) : sheets.failure();
     }
   } while (toGo && !IsCancelled());
   return 0;

@@ -68,6 +68,14 @@ void WholeFile::write(std::string_view bytes) {
   if (buffer_.size() > kBuffer) flush();
 }
 
+int WholeFile::seek(int origin, int64_t offset, uint64_t& position) {
+  flush();
+  const off_t reached = error_ ? -1 : lseek(descriptor_, off_t(offset), origin);
+  if (reached < 0) return error_ ? error_.load() : errno;
+  position = uint64_t(reached);
+  return 0;
+}
+
 void WholeFile::flush() {
   for (std::string_view left = buffer_; !left.empty() && !error_;) {
     ssize_t written = ::write(descriptor_, left.data(), left.size());

@@ -20,16 +20,17 @@ class WholeFile {
   // Each answers 0 or errno. A failed write is remembered: nothing more is written, and finish answers it.
   [[nodiscard]] int create(const std::string& path);
   void write(std::string_view);
+  void flush();  // for those who must know at once whether there is room
+  [[nodiscard]] int seek(int origin, int64_t offset, uint64_t& position);  // as lseek does
   // Afterwards the file is on the disk and under its name. With `nextName` it replaces no other: while its
   // name is taken, it gets the next one.
   [[nodiscard]] int finish(const std::function<std::string()>& nextName = nullptr);
   void abandon();
 
-  uint64_t size() const { return size_; }
+  uint64_t size() const { return size_; }  // of all that was written, also over something else
   int error() const { return error_; }  // also while another thread writes
 
  private:
-  void flush();
   int giveName(bool replaces);
 
   std::string path_, folder_, temporary_, buffer_;

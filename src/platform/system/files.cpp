@@ -2,6 +2,7 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -10,6 +11,7 @@
 #include "platform/system/file.h"
 #include "platform/system/file_rights.h"
 #include "platform/system/names.h"
+#include "platform/system/private_folder.h"
 
 namespace vr {
 
@@ -46,10 +48,24 @@ TemporaryFile makeTemporaryFile(const std::string& folder, std::string_view pref
   return makeNewFile(folder.empty() ? temporaryFolder() : folder, prefix, extension, 0600);
 }
 
-std::string temporaryFolder() {
+static bool takesFiles(const std::string& folder) {
+  constexpr uint64_t kLeastRoom = 16 << 20;
+  struct statvfs disk;
+  return !statvfs(folder.c_str(), &disk) && uint64_t(disk.f_bavail) * disk.f_frsize >= kLeastRoom &&
+         !access(folder.c_str(), W_OK | X_OK);
+}
+
+std::string temporaryFolderOr(const std::string& otherFolder) {
   const char* named = getenv("TMPDIR");
   struct stat status;
-  return named && *named == '/' && !stat(named, &status) && S_ISDIR(status.st_mode) ? named : "/tmp";
+  const std::string usual =
+      named && *named == '/' && !stat(named, &status) && S_ISDIR(status.st_mode) ? named : "/tmp";
+  for (const std::string& folder : {usual, std::string("/var/tmp"), otherFolder})
+    if (takesFiles(folder)) return folder;
+  return usual;
+}
+std::string temporaryFolder() {
+  return temporaryFolderOr({});
 }
 
 std::optional<FileStatus> fileStatus(const std::string& path) {

@@ -5,7 +5,8 @@
 
 namespace vr {
 
-PrivateFolder::PrivateFolder() : path(makeHeldFolder(temporaryFolder() + "/~vr")) {}
+PrivateFolder::PrivateFolder(const std::string& otherFolder)
+    : path(makeHeldFolder(temporaryFolderOr(otherFolder) + "/~vr")) {}
 
 PrivateFolder::~PrivateFolder() {
   removeHeldFolder(path);

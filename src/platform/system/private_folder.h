@@ -5,9 +5,12 @@
 
 namespace vr {
 
+// The folder for temporary files. While hardly any room is left there, it is /var/tmp, or else the other one.
+std::string temporaryFolderOr(const std::string& otherFolder);
+
 class PrivateFolder {
  public:
-  PrivateFolder();  // throws CFileException
+  explicit PrivateFolder(const std::string& otherFolder = {});  // throws CFileException
   ~PrivateFolder();
   PrivateFolder(const PrivateFolder&) = delete;
   std::string operator/(const std::string& name) const { return path + "/" + name; }

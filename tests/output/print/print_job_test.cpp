@@ -282,6 +282,7 @@ TEST_CASE("A full disk, at the end or on the way") {
     const HRESULT status = book.print({.copies = copies});
     setrlimit(RLIMIT_FSIZE, &before);
     CHECK(status == automationStatus(error::diskFull));
+    CHECK(takeErrorInfo().description == book.path + ": Disk full.");
     CHECK(book.job->GetState() == vrPrintingFailed);
     if (copies > 1) CHECK(book.progress->steps.find("c1 ") == std::string::npos);  // no further pass
     book.checkNothingIsLeft();

@@ -14,6 +14,7 @@
 #include "output/formatting/subreport/customers.h"
 #include "output/print/print_export_job.h"
 #include "output/print/viewed.h"
+#include "platform/com/error_info.h"
 #include "platform/system/program.h"
 #include "platform/window/application.h"
 #include "platform/window/controls.h"
@@ -340,8 +341,9 @@ TEST_CASE_FIXTURE(Delivered, "A full disk fails the export, and leaves what was 
     setrlimit(RLIMIT_FSIZE, &small);
     const HRESULT status = exportIt();
     setrlimit(RLIMIT_FSIZE, &usual);
-    CHECK(status == automationStatus(destination == vrEDTEMailMAPI ? error::exportDeliveryFailed
-                                                                   : error::exportFailed));
+    CHECK(status ==
+          automationStatus(destination == vrEDTEMailMAPI ? error::exportDeliveryFailed : error::diskFull));
+    if (destination == vrEDTDiskFile) CHECK(takeErrorInfo().description == target + ": Disk full.");
     CHECK(readFile(target) == "before");
     CHECK_FALSE(std::filesystem::exists(mail));
     CHECK(leftNothing());

@@ -74,6 +74,12 @@ std::vector<VRExportFormatType> installedTypes() {
   return types;
 }
 
+// Those write a file of their own, and hand it over when it is whole.
+bool failsInOwnWords(VRExportFormatType type) {
+  return type == vrEFTRecordStyle || (type >= vrEFTExcel21 && type <= vrEFTODBC) ||
+         (type >= vrEFTExcel70 && type <= vrEFTExcel80Tabular);
+}
+
 }  // namespace
 
 TEST_CASE("A full disk or a failing formula fails the export, and leaves the file that was there") {
@@ -86,7 +92,6 @@ TEST_CASE("A full disk or a failing formula fails the export, and leaves the fil
       files.report.show(files.report.details(), files.report.addFormula("Bad", "1 / (Length({O.City}) - 1)"));
     for (const VRExportFormatType type : installedTypes()) {
       if (formulaFails && type == vrEFTReportDefinition) continue;  // It needs no record.
-      const bool isReport = type == vrEFTVantrelReport || type == vrEFTVantrelReport70;
       CAPTURE(int(type));
       CAPTURE(formulaFails);
       writeFile(files.target, "before");
@@ -94,12 +99,23 @@ TEST_CASE("A full disk or a failing formula fails the export, and leaves the fil
       if (!formulaFails) setrlimit(RLIMIT_FSIZE, &small);
       const HRESULT status = files.exportAs(type);
       setrlimit(RLIMIT_FSIZE, &usual);
-      CHECK(status == automationStatus(formulaFails ? error::divisionByZero
-                                       : isReport   ? error::diskFull
-                                                    : error::exportFailed));
+      CHECK(status == automationStatus(formulaFails            ? error::divisionByZero
+                                       : failsInOwnWords(type) ? error::exportFailed
+                                                               : error::diskFull));
       CHECK(readFile(files.target) == "before");
       CHECK(files.leftNothing());
     }
+  }
+}
+
+TEST_CASE("Every type is exported where the folder for temporary files takes none") {
+  ReportForFiles files(3);
+  setenv("TMPDIR", "/proc", 1);
+  for (const VRExportFormatType type : installedTypes()) {
+    CAPTURE(int(type));
+    CHECK(files.exportAs(type) == S_OK);
+    CHECK(std::filesystem::remove(type == vrEFTODBC ? files.newTable : files.target));
+    CHECK(files.leftNothing());
   }
 }
 

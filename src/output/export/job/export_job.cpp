@@ -96,7 +96,8 @@ ErrorCode ExportJob::openReader() {
 }
 
 ErrorCode ExportJob::startLibrary() {
-  info_ = {.context = this, .referenceContext = measuring_.GetDC()};
+  targetFolder_ = session_.GetOutput().GetTargetFolder();
+  info_ = {.context = this, .referenceContext = measuring_.GetDC(), .targetFolder = targetFolder_.c_str()};
   DescribeCallbacks(info_);
   return checked(library_.StartJob(handle_, &info_));
 }

@@ -73,6 +73,7 @@ class ExportJob : public ExportJobContext {
   ExportGridCells& gridCells();
 
   DataSourceUse source_;
+  std::string targetFolder_;
   ExportJobInfo info_{};
   QMErrorInfoPtr callbackFailure_;  // since the library was called
   uint32_t recordCount_ = 0;

@@ -1,11 +1,20 @@
 #include "output/export/job/output_files.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "framework/base/error.h"
 
 namespace vr {
 namespace {
+
+// "orders.csv: Disk full."
+ErrorCode notWritten(const std::string& path, ErrorCode failure) {
+  return failure ? QMSetError(failure, 0, path) : failure;
+}
+ErrorCode notWritten(const std::string& path, int osError) {
+  return osError ? notWritten(path, QMErrorFromFileCause(CFileException::causeOf(osError))) : ErrorCode();
+}
 
 int32_t exportCodeOf(ErrorCode failure) {
   if (!failure) return kExportDone;
@@ -31,10 +40,25 @@ void ExportOutput::AddFiles(const ExportFileList* list) {
     } else if (io_.open) {
       file.writer = Writer::Destination;
     } else {
-      file.path = folder_ / std::to_string(i + 1);
-      if (i < io_.count && io_.fileNames[i]) file.target = io_.fileNames[i];
+      file.isPlaced = i < io_.count && io_.fileNames[i];
+      file.path = file.isPlaced ? io_.fileNames[i] : privateFolder() / std::to_string(i + 1);
     }
   }
+}
+
+const PrivateFolder& ExportOutput::privateFolder() {
+  if (!folder_) folder_.emplace(GetTargetFolder());
+  return *folder_;
+}
+
+// What people know of a file that lies there.
+std::string ExportOutput::placeOfPrivateFolder() const {
+  return std::filesystem::path(folder_->path).parent_path();
+}
+
+std::string ExportOutput::GetTargetFolder() const {
+  const auto placed = std::ranges::find(files_, true, &File::isPlaced);
+  return placed == files_.end() ? "" : std::filesystem::absolute(placed->path).parent_path().string();
 }
 
 ExportOutput::~ExportOutput() {
@@ -53,6 +77,9 @@ ErrorCode ExportOutput::open(File& file) {
     int32_t answer = kExportMissing;
     if (auto e = library_.Run([&] { answer = io_.open(destination_, 0); })) return e;
     if (auto e = ExportDll::ToError(answer, library_.GetErrorText(destination_))) return e;
+  } else if (file.isPlaced) {
+    file.whole = std::make_unique<WholeFile>();
+    if (auto e = notWritten(file.path, file.whole->create(file.path))) return e;
   } else {
     file.file = std::make_unique<QMFile>();
     constexpr uint32_t kFlags = CFile::modeCreate | CFile::modeReadWrite | CFile::shareDenyNone;
@@ -65,8 +92,15 @@ ErrorCode ExportOutput::open(File& file) {
 // ---- Writing
 
 int32_t ExportOutput::remembered(ErrorCode failure) {
-  if (!failure_) failure_ = failure;
+  if (!failure_) failure_ = QMMakeCurrentError(failure);
   return exportCodeOf(failure);
+}
+
+ErrorCode ExportOutput::write(File& file, std::string_view bytes) const {
+  if (!file.whole) return notWritten(placeOfPrivateFolder(), file.file->Write(bytes.data(), bytes.size()));
+  file.whole->write(bytes);
+  file.whole->flush();
+  return notWritten(file.path, file.whole->error());
 }
 
 int32_t ExportOutput::Write(uint32_t number, const void* bytes, uint32_t length, uint32_t* written) {
@@ -75,7 +109,7 @@ int32_t ExportOutput::Write(uint32_t number, const void* bytes, uint32_t length,
   File& file = files_[number];
   if (!file.isOpen) return kExportCancelled;
   if (file.writer == Writer::Engine) {
-    if (auto e = file.file->Write(bytes, length)) return remembered(e);
+    if (auto e = write(file, {static_cast<const char*>(bytes), length})) return remembered(e);
     if (written) *written = length;
     return kExportDone;
   }
@@ -85,7 +119,7 @@ int32_t ExportOutput::Write(uint32_t number, const void* bytes, uint32_t length,
   if (auto e = library_.Run([&] { answer = io_.write(destination_, number, bytes, length, &taken); }))
     return remembered(e);
   if (written) *written = taken;
-  if (answer && !failure_) failure_ = ExportDll::ToError(answer, library_.GetErrorText(destination_));
+  if (answer) remembered(ExportDll::ToError(answer, library_.GetErrorText(destination_)));
   return answer;
 }
 
@@ -95,7 +129,9 @@ int32_t ExportOutput::Seek(uint32_t number, int32_t origin, int64_t offset, uint
   if (!file.isOpen) return kExportCancelled;
   uint64_t reached = 0;
   int32_t answer = kExportNotImplemented;
-  if (file.writer == Writer::Engine)
+  if (file.whole)
+    answer = exportCodeOf(notWritten(file.path, file.whole->seek(origin, offset, reached)));
+  else if (file.writer == Writer::Engine)
     answer = exportCodeOf(file.file->Seek(offset, origin, reached));
   else if (io_.seek)
     if (auto e = library_.Run([&] { answer = io_.seek(destination_, number, origin, offset, &reached); }))
@@ -114,12 +150,13 @@ ErrorCode ExportOutput::beginReport(std::string& path) {
     file.file = nullptr;
     file.isOpen = false;
   }
-  path = file.writer == Writer::Destination ? folder_ / "report" : file.path;
-  return file.writer == Writer::Engine ? QMRemoveFile(path) : ErrorCode();
+  const bool isCopied = file.whole || file.writer == Writer::Destination;
+  path = isCopied ? privateFolder() / "report" : file.path;
+  return isCopied || file.writer == Writer::Library ? ErrorCode() : QMRemoveFile(path);
 }
 
 ErrorCode ExportOutput::finishReport(const std::string& path) {
-  if (files_[0].writer != Writer::Destination) return 0;
+  if (!files_[0].whole && files_[0].writer != Writer::Destination) return 0;
   constexpr uint32_t kBlock = 64 << 10;
   QMFile report;
   if (auto e = report.Open(path, CFile::modeRead | CFile::shareDenyWrite)) return e;
@@ -154,17 +191,15 @@ ErrorCode ExportOutput::Finish() {
   for (File& file : files_) {
     if (file.isOpen && file.writer == Writer::Destination) {
       if (auto e = closeThroughDestination(file, false)) return e;
-    } else if (file.isOpen) {
+    } else if (file.isOpen && file.file) {
       file.isOpen = false;
-      if (auto e = file.file->Close()) return e;
+      if (auto e = notWritten(placeOfPrivateFolder(), file.file->Close())) return e;
     }
   }
   names_.clear();
   for (File& file : files_) {
-    if (!file.target.empty()) {
-      if (auto e = QMMoveFile(file.path, file.target)) return e;
-      file.path = file.target;
-    }
+    if (file.whole && std::exchange(file.isOpen, false))
+      if (auto e = notWritten(file.path, file.whole->finish())) return e;
     names_.push_back(file.writer == Writer::Destination ? nullptr : file.path.c_str());
   }
   return 0;
@@ -175,6 +210,8 @@ void ExportOutput::Abandon() {
     if (!file.isOpen) continue;
     if (file.writer == Writer::Destination)
       static_cast<void>(closeThroughDestination(file, true));
+    else if (file.whole)
+      file.whole->abandon();
     else
       file.file->Abort();
     file.isOpen = false;

@@ -2,13 +2,16 @@
 //
 //   by the format library      which names it too
 //   through the destination    if that has an open callback
-//   here                       in a private folder, until the export has succeeded. Then a file for which the
-//                              destination has a name goes there.
+//   here                       If the destination has a name for it, it appears there when the export has
+//                              succeeded. Any other lies in a private folder until the end.
 #pragma once
+#include <optional>
 #include <vector>
 
+#include "framework/base/error.h"
 #include "framework/files/file.h"
 #include "output/export/library.h"
+#include "platform/print/whole_file.h"
 #include "platform/system/private_folder.h"
 
 namespace vr {
@@ -25,7 +28,8 @@ class ExportOutput {
   // ---- For libraries: an ExportCode. A failure is remembered, since a library may not heed it.
   int32_t Write(uint32_t file, const void* bytes, uint32_t length, uint32_t* written);
   int32_t Seek(uint32_t file, int32_t origin, int64_t offset, uint64_t* position);
-  ErrorCode GetFailure() const { return failure_; }
+  ErrorCode GetFailure() const { return failure_ ? QMSetCurrentError(failure_) : ErrorCode(); }
+  std::string GetTargetFolder() const;  // of the first file that the destination has named; empty: none
 
   // Replaces what the first file holds by the report that `save` writes to the path that it is given.
   template <class Save>
@@ -49,11 +53,15 @@ class ExportOutput {
   enum class Writer { Library, Destination, Engine };
   struct File {
     Writer writer = Writer::Engine;
-    std::string path, target;  // the target is the destination's name for it
-    std::unique_ptr<QMFile> file;
-    bool isOpen = false;
+    std::string path;
+    bool isPlaced = false, isOpen = false;  // It is placed where the destination has named it.
+    std::unique_ptr<WholeFile> whole;       // a placed one
+    std::unique_ptr<QMFile> file;           // any other
   };
+  const PrivateFolder& privateFolder();
+  std::string placeOfPrivateFolder() const;
   ErrorCode open(File&);
+  ErrorCode write(File&, std::string_view) const;
   ErrorCode closeThroughDestination(File&, bool abandon);
   ErrorCode beginReport(std::string& path);
   ErrorCode finishReport(const std::string& path);
@@ -62,10 +70,10 @@ class ExportOutput {
   ExportDestinationDll& library_;
   const ExportHandle destination_;
   const ExportDestinationIO io_;
-  const PrivateFolder folder_;
+  std::optional<PrivateFolder> folder_;
   std::vector<File> files_;
   std::vector<const char*> names_;
-  ErrorCode failure_;
+  QMErrorInfoPtr failure_;
 };
 
 }  // namespace vr
