@@ -1,6 +1,7 @@
 #include "library_export.h"
 #include "output/export/options_api.h"
 #include "report/objects/field_object.h"
+#include "report/text/text_object.h"
 #include "sheet_cells.h"
 #include "support/kept_report.h"
 #include "support/test_pch.h"
@@ -31,4 +32,30 @@ TEST_CASE("A value of HTML looks as on the page, and tables and XML have its tex
   CHECK(LibraryExport("k7msepv").run(report.document(), 0, &plain) == "s,2,Heavy & slanted\r\n");
   ExportXmlOptions named;
   CHECK(countOf(LibraryExport("k7mxml").run(report.document(), 0, &named), ">Heavy &amp; slanted<") == 1);
+}
+
+TEST_CASE("What is cut on the page ends in an ellipsis there, and is whole in data and text files") {
+  KeptReport report(1);
+  RDSection& details = report.details();
+  report.show(details, report.addFormula("Text", "'Handle with the greatest care'"));
+  report.show(details, report.addFormula("Day", "CDateTime (2024, 12, 31, 10, 20, 30)"));
+  LogicalFont* font = details.GetObjects()[0]->GetFont();
+  details.AddObject(RDTextObject::CreateWithText(&details, "A label that is too long", font));
+  for (int32_t i = 2; i < 5; ++i) details.GetObjects()[i]->SetRect({i * 2000, 0, i * 2000 + 1100, 240});
+
+  ExportPageRangeOptions range;
+  const std::string pdf = report.folder / "cut.pdf";
+  writeFile(pdf, LibraryExport("k7mpdf").run(report.document(), 0, &range));
+  CHECK(countOf(outputOf({"pdftotext", pdf, "-"}), "…") == 3);
+  CHECK(countOf(LibraryExport("k7mrtf").run(report.document(), 0, &range), "\\u8230") == 3);
+
+  CHECK(LibraryExport("k7mtext").run(report.document(), 1) ==
+        "s\t2.00\tHandle with the greatest care\t24-12-31  10:20:30 AM\tA label that is too long\n");
+  ExportDataOptions plain;
+  const std::string values = LibraryExport("k7msepv").run(report.document(), 0, &plain),
+                    cells = cellsOf(LibraryExport("k7mxls").run(report.document(), 7));
+  for (const std::string& data : {values, cells}) {
+    CHECK(countOf(data, "Handle with the greatest care") == 1);
+    CHECK(countOf(data, "…") == 0);
+  }
 }
