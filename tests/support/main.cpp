@@ -14,7 +14,7 @@
 namespace {
 
 // A case that waits for ever ends the program, which then tells its name. Else that would be killed in
-// silence.
+// silence. Who asks for random seeds has chosen how long it takes.
 constexpr unsigned kLongestCase = 600;  // seconds
 
 // A program fails when one of its cases brought up a message box that it neither answered nor took from
@@ -32,7 +32,7 @@ struct UnnoticedMessages : doctest::IReporter {
   }
   void test_case_start(const doctest::TestCaseData& started) override {
     running = &started;
-    alarm(kLongestCase);
+    if (!getenv("VR_SEEDS")) alarm(kLongestCase);
   }
   void test_case_reenter(const doctest::TestCaseData&) override { look(); }
   void test_case_end(const doctest::CurrentTestCaseStats&) override { look(); }

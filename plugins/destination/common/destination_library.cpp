@@ -53,7 +53,8 @@ void letEngineWrite(DestinationJob& job, const std::string& firstPath) {
     const bool isNamed = file.writtenByLibrary != 0;
     job.places.push_back(isNamed ? "" : placeOf(exportedFile(file, nullptr, number++), firstPath));
   }
-  for (const std::string& place : job.places) job.fileNames.push_back(place.empty() ? nullptr : place.c_str());
+  for (const std::string& place : job.places)
+    job.fileNames.push_back(place.empty() ? nullptr : place.c_str());
   job.io = {.count = uint32_t(job.fileNames.size()), .fileNames = job.fileNames.data()};
 }
 
@@ -129,7 +130,8 @@ int32_t DestinationEntries::deliver(const DestinationLibrary& library, ExportHan
     std::vector<ExportedFile> files;
     size_t number = 0;
     for (uint32_t i = 0; i < written->count && i < job.output.count; ++i) {
-      ExportedFile& file = files.emplace_back(exportedFile(*job.output.files[i], written->fileNames[i], number));
+      ExportedFile& file =
+          files.emplace_back(exportedFile(*job.output.files[i], written->fileNames[i], number));
       number += !file.isInPlace;
       file.isInPlace |= job.isInPlace(i);
     }

@@ -218,8 +218,8 @@ struct RegionInUse {
   const Region::Ranks* ranks = nullptr;
   uint32_t comparisons = 0;
 
-  // Null for the first comparisons: to rank the letters takes as long as thousands of them, and a program that
-  // prints a small report needs few.
+  // Null for the first comparisons: to rank the letters takes as long as thousands of them, and a program
+  // that prints a small report needs few.
   const Region::Ranks* ranksForMany() {
     constexpr uint32_t kFew = 4000;
     if (!ranks && ++comparisons > kFew) ranks = &region->plainRanks();
