@@ -90,6 +90,15 @@ bool isHit(const PlacedObject& placed, Point at) {
   return isFilled || !box || !placed.box.inflated(-kNear, -kNear).contains(at);
 }
 
+// What a cross-tab, or the grid of a cube, holds there. Null for the grid itself, and for other objects.
+ReportObject heldBy(const PlacedObject& placed, Point at) {
+  ReportObject held;
+  VRGridObjectCursorHitType hit{};
+  if (const auto grid = placed.object.as<client::DCrossTabObject>())
+    grid.getCursorHitInfo(at.x, at.y, held, hit);
+  return held;
+}
+
 bool meets(const Rect& box, const Rect& area) {  // Lines may have no height.
   return box.left <= area.right && box.right >= area.left && box.top <= area.bottom && box.bottom >= area.top;
 }
@@ -334,13 +343,17 @@ ReportObject Bands::objectAt(Point at) const {
     return isHit(*placed, inBand(placed));
   });
   if (topmost == there.rend()) return {};
-  if (const auto grid = (*topmost)->object.as<client::DCrossTabObject>()) {
-    ReportObject inner;
-    VRGridObjectCursorHitType hit{};
-    grid.getCursorHitInfo(at.x, inBand(*topmost).y, inner, hit);
-    if (inner) return inner;
-  }
-  return (*topmost)->object;
+  const ReportObject held = heldBy(**topmost, inBand(*topmost));
+  return held ? held : (*topmost)->object;
+}
+
+ReportObject Bands::drawerOf(const ReportObject& object) const {
+  if (objects_.contains(object.get())) return object;
+  const Rect box = boxOf(object);
+  const Point middle{(box.left + box.right) / 2, (box.top + box.bottom) / 2};
+  for (const PlacedObject* placed : objectsIn({&box, 1}))
+    if (heldBy(*placed, middle - Point{0, bands_[placed->band].top}) == object) return placed->object;
+  return {};
 }
 
 std::vector<const PlacedObject*> Bands::objectsIn(std::span<const Rect> areas) const {

@@ -71,7 +71,8 @@ class Bands {
 
   vr::Rect boxOf(const vr::client::ReportObject&) const;      // empty: it is not shown
   vr::Rect contentOf(const vr::client::ReportObject&) const;  // of a line or a box: between its ends
-  vr::client::ReportObject objectAt(vr::Point) const;  // the topmost; of a cross-tab rather what it holds
+  vr::client::ReportObject objectAt(vr::Point) const;         // the topmost; of a grid rather what it holds
+  vr::client::ReportObject drawerOf(const vr::client::ReportObject&) const;  // itself, or the grid around it
   std::vector<const PlacedObject*> objectsIn(std::span<const vr::Rect>) const;  // in the order of drawing
 
  private:

@@ -347,12 +347,18 @@ void Surface::finishGesture() {
   gesture->finish();
 }
 
+// The heading of a cube's grid names members, whatever its texts say.
+bool Surface::canEdit(const ReportObject& object) {
+  const auto text = object.as<client::DTextObject>();
+  return text && (text.isTextObjectInCrossTab() || bands().drawerOf(object) == object);
+}
+
 void Surface::onDoubleClick(Point pixel) {
   if (!isOnPaper(pixel)) return;
   const ReportObject under = bands().objectAt(twipsAt(pixel));
   if (const auto subreport = under.as<client::SubreportObject>())
     host.openSubreport(subreport);
-  else if (under.as<client::TextObject>())
+  else if (canEdit(under))
     editText(under, pixel);
   else if (under)
     host.run([&] { under.as<client::DReportObject>().formatObject(int32_t(GetTopLevelParent()->handle())); });

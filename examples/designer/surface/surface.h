@@ -92,6 +92,7 @@ class Surface : public vr::CWnd {
   void onPress(vr::Point pixel, uintptr_t keys);
   void beginHeld(vr::Point pixel);
   void onTimer();
+  bool canEdit(const vr::client::ReportObject&);
   void onDoubleClick(vr::Point pixel);
   void onWheel(int turned, bool zooms);
   void onContextMenu(vr::Point onScreen);

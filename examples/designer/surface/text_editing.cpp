@@ -1,6 +1,5 @@
 #include "designer/surface/text_editing.h"
 
-#include "client/CrossTabObject.h"
 #include "designer/surface/inserting.h"
 #include "designer/surface/surface.h"
 #include "platform/base/text.h"
@@ -10,13 +9,11 @@
 using namespace vr;
 using client::ReportObject;
 
-static ReportObject drawerOf(const ReportObject& object) {
-  const auto text = object.as<client::DTextObject>();
-  return text.isTextObjectInCrossTab() ? text.getTextObjectInCrossTabParent().as<ReportObject>() : object;
-}
-
 TextEditing::TextEditing(Surface& surface, const ReportObject& text, Point pixel)
-    : surface_(surface), object_(text), text_(text.as<client::DTextObject>()), drawnBy_(drawerOf(text)) {
+    : surface_(surface),
+      object_(text),
+      text_(text.as<client::DTextObject>()),
+      drawnBy_(surface.bands().drawerOf(text)) {
   const Rect area = surface_.pixelsOf(surface_.bands().contentOf(object_));
   text_.startEditing(int32_t(surface_.handle()), area.left, area.top, area.right, area.bottom);
   followView();

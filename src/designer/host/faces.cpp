@@ -39,7 +39,7 @@ const FaceRow kFaces[] = {
     faceOf<IDFieldObject, FieldObjectDesign, RDFieldObject>,
     faceOf<IDTextObject, TextDesign, RDTextObject>,
     faceOf<IDSubreportObject, SubreportDesign, RDSubreportObject>,
-    faceOf<IDCrossTabObject, CrossTabDesign, RDCrossTabObject>,
+    faceOf<IDCrossTabObject, CrossTabDesign, RDGridObject>,
     faceOf<IDGraphObject, ChartDesign, RDChartObject>,
     faceOf<IDFieldDefinition, FieldDesign, RDFieldDefinition>,
     faceOf<IDDatabaseFieldDefinition, DatabaseFieldDesign, RDDatabaseFieldDefinition>,

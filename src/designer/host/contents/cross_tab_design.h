@@ -1,12 +1,12 @@
-// A cross-tab as its design host edits it.
+// A cross-tab, or the grid of a cube, as its design host edits it.
 #pragma once
 #include "designer/host/design.h"
-#include "engine/grids/object/cross_tab_object.h"
+#include "engine/grids/object/grid_object.h"
 #include "served/IDCrossTabObject.h"
 
 namespace vr {
 
-class CrossTabDesign : public Faces<CrossTabDesign, DesignOf<RDCrossTabObject>, IDCrossTabObject> {
+class CrossTabDesign : public Faces<CrossTabDesign, DesignOf<RDGridObject>, IDCrossTabObject> {
  public:
   using Faces::Faces;
 

@@ -17,6 +17,7 @@
 #include "support/cross_tab.h"
 #include "support/folder.h"
 #include "support/handles.h"
+#include "support/olap_grid.h"
 #include "support/test_report.h"
 
 using namespace vr;
@@ -136,27 +137,32 @@ TEST_CASE("Nothing of a chart is cut or scaled by its format") {
   }
 }
 
-TEST_CASE("A cross-tab tells what lies under the mouse") {
+TEST_CASE("A cross-tab and the grid of a cube tell what lies under the mouse") {
+  const Star star;
   TestReport report;
-  RDCrossTabObject& sales = addCrossTab(
-      report.details(),
-      {.rows = {"Customers.Country"}, .columns = {"Customers.Name"}, .summaries = {"Orders.Amount"}});
-  const auto design = hostsHandle<client::DCrossTabObject>(sales);
-  client::ReportObject object;
-  VRGridObjectCursorHitType hit{};
-  std::set<int> kinds;
-  const Rect all = sales.GetContentRect();
-  for (int32_t y = all.top; y < all.bottom; y += 60)
-    for (int32_t x = all.left; x < all.right; x += 60) {
-      design.getCursorHitInfo(x, y, object, hit);
-      CHECK(bool(object) == (hit == vrHitField || hit == vrHitRowLabel || hit == vrHitColumnLabel));
-      kinds.insert(hit);
-    }
-  CHECK(kinds.count(vrHitField));
-  CHECK(kinds.count(vrHitRowLabel));
-  design.getCursorHitInfo(all.right + 100, 0, object, hit);
-  CHECK(hit == vrHitNothing);
-  CHECK_FALSE(object);
+  RDGridObject* const grids[] = {
+      &addCrossTab(
+          report.details(),
+          {.rows = {"Customers.Country"}, .columns = {"Customers.Name"}, .summaries = {"Orders.Amount"}}),
+      &addOlapGrid(report.details(), star, {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 2}}})};
+  for (RDGridObject* grid : grids) {
+    const auto design = hostsHandle<client::DCrossTabObject>(*grid);
+    client::ReportObject object;
+    VRGridObjectCursorHitType hit{};
+    std::set<int> kinds;
+    const Rect all = grid->GetContentRect();
+    for (int32_t y = all.top; y < all.bottom; y += 60)
+      for (int32_t x = all.left; x < all.right; x += 60) {
+        design.getCursorHitInfo(x, y, object, hit);
+        CHECK(bool(object) == (hit == vrHitField || hit == vrHitRowLabel || hit == vrHitColumnLabel));
+        kinds.insert(hit);
+      }
+    CHECK(kinds.count(vrHitField));
+    CHECK(kinds.count(vrHitRowLabel));
+    design.getCursorHitInfo(all.right + 100, 0, object, hit);
+    CHECK(hit == vrHitNothing);
+    CHECK_FALSE(object);
+  }
 }
 
 TEST_CASE("A subreport is imported again from its file only when the user agrees") {

@@ -1,4 +1,6 @@
 // Texts that are edited in place on the designer's surface.
+#include <set>
+
 #include "client/FormulaFieldDefinitions.h"
 #include "client/TextObject.h"
 #include "designer/surface/inserting.h"
@@ -7,6 +9,7 @@
 #include "platform/ole/ole.h"
 #include "support/cross_tab.h"
 #include "support/handles.h"
+#include "support/olap_grid.h"
 #include "support/test_report.h"
 
 namespace {
@@ -100,6 +103,29 @@ TEST_CASE("The texts of a cross-tab are edited where it draws them") {
   CHECK(areEqual(kept, design.freshPicture()));
   design.surface.endEditing();
   CHECK(text.Text().find('x') != std::string::npos);
+}
+
+TEST_CASE("Of the texts of a cube's grid only those of totals are edited, and the others formatted") {
+  constexpr uint16_t kFormatEditor = 17006;
+  const Star star;
+  TestReport report;
+  addOlapGrid(*report.definition().GetSection(AreaKind::Report), star,
+              {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 1}}, .heading = {"Product"}}, {300, 300});
+  Typing design(handleOf<client::Report>(report.document()));
+  Surface& surface = design.surface;
+  std::set<std::string> tried;
+  for (Point at = surface.origin(); at.y < 160; at.y += 8)
+    for (at.x = surface.origin().x; at.x < 400; at.x += 20) {
+      const auto text = surface.bands().objectAt(surface.twipsAt(at)).as<client::TextObject>();
+      if (!text || !tried.insert(text.Text()).second) continue;
+      const bool isTotal = text.Text() == "Total";
+      if (!isTotal) DialogScript(kFormatEditor).press(IDCANCEL).queue();
+      clickMouse(surface, at, 0, true);
+      CHECK(bool(surface.text) == isTotal);
+      surface.endEditing();
+    }
+  CHECK(DialogScript::failures() == "");
+  CHECK(tried.size() == 2);
 }
 
 TEST_CASE("What is typed below the last line that fits is seen for as long as the text is edited") {
