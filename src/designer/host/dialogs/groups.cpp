@@ -13,7 +13,6 @@
 #include "report/commands/groups/group_commands.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/sort_field.h"
-#include "report/document/without_undo.h"
 
 namespace vr {
 namespace {
@@ -96,7 +95,7 @@ Status ReportDesign::editReportRecordSortOrder(Ready, HostWindow parent) {
 // Without groups, the report of a cube may show the first members of a dimension.
 Status ReportDesign::editGroupSortOrder(Ready, HostWindow parent, RDFieldObject* object) {
   if (!report().GetNumberOfGroups() && report().GetDatabaseDefinition().CountCubes() > 0) {
-    if (MayEmptyHistory(this->object())) RunTopNDialog(parent, this->object());
+    RunTopNDialog(parent, this->object());
     return {};
   }
   const RDFieldDefinition* const field = object ? object->GetFieldDefinition() : nullptr;

@@ -11,6 +11,7 @@
 #include "framework/app/message.h"
 #include "framework/dialogs/private_messages.h"
 #include "olap/outline/olap_database.h"
+#include "report/document/report_document.h"
 #include "report/fields/database_field.h"
 #include "text_ids.h"
 
@@ -193,14 +194,14 @@ class VOLAPMembersDialog : public DialogWithHelp {
   DragManagerListBox chosen_{this, kChosen, items_, {.allowsReorder = true}};
 };
 
-ErrorCode apply(RDReportDocument& report, RDOLAPDatabaseFieldDefinition& dimension,
-                const MemberSelection& before, const MemberSelection& now) {
+ErrorCode apply(RDOLAPDatabaseFieldDefinition& dimension, const MemberSelection& before,
+                const MemberSelection& now) {
   DBOpenedDatabase& database = dimension.GetDatabaseDefinition()->GetOpenedDatabase();
   dimension.SetMemberLists(now.members);
   if (now.aliasTable != before.aliasTable &&
       !OLAPDatabase::SetAliasTableOfTable(database, dimension.GetTableAlias(), now.aliasTable))
     return QMSetError(error::notSupported);
-  return OnMembersChanged(report);
+  return 0;
 }
 
 }  // namespace
@@ -220,7 +221,8 @@ bool RunMembersDialog(CWnd* parent, RDReportDocument& report, RDOLAPDatabaseFiel
   MemberSelection now = before;
   if (!failure) {
     if (VOLAPMembersDialog(parent, cube, *dimension, now).DoModal() != IDOK || now == before) return false;
-    failure = apply(report, *dimension, before, now);
+    failure = report.SubmitCommand(
+        std::make_unique<ChangeMembersCommand>(report, [&] { return apply(*dimension, before, now); }));
   }
   if (failure) QMReportError(failure, parent);
   return !failure;

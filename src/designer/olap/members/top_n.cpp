@@ -13,6 +13,7 @@
 #include "report/bands/areas.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
 #include "report/fields/database_field.h"
 #include "text_ids.h"
 
@@ -173,8 +174,8 @@ bool RunTopNDialog(CWnd* parent, RDReportDocument& report) {
   if (VEssbaseTopNDialog2(parent, fields, now).DoModal() != IDOK) return false;
   if (now.field.get() == before.field.get() && now.first == before.first && now.second == before.second)
     return false;
-  ErrorCode failure = WriteTopN(before, now);
-  if (!failure) failure = OnMembersChanged(report);
+  const ErrorCode failure = report.SubmitCommand(
+      std::make_unique<ChangeMembersCommand>(report, [&] { return WriteTopN(before, now); }));
   if (failure) QMReportError(failure, parent);
   return !failure;
 }

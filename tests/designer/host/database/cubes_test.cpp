@@ -6,6 +6,7 @@
 #include "platform/window/file_dialog.h"
 #include "platform/window/script.h"
 #include "platform/window/standard_dialogs.h"
+#include "report/commands/fields/report_settings.h"
 #include "support/dialog_look.h"
 #include "support/handles.h"
 #include "support/olap_grid.h"
@@ -173,11 +174,23 @@ TEST_CASE("Without groups, the first members of a cube's dimension are chosen") 
       .setText(kTop, "1")
       .press(IDOK)
       .queue();
-  handleOf<client::DReport>(report.document()).editGroupSortOrder(int32_t(window.handle()), {});
+  const auto design = handleOf<client::DReport>(report.document());
+  const auto best = [&] {
+    OLAPDatabase::TopN counts;
+    must(OLAPDatabase::GetOptions(report.tables.database, report.column("Region").GetFieldHandle(), counts));
+    return counts.top;
+  };
+  must(report.document().SubmitCommand(
+      std::make_unique<SetPageMarginsCommand>(report.document(), PageMargins{1, 2, 3, 4})));
+  design.editGroupSortOrder(int32_t(window.handle()), {});
   CHECK(DialogScript::failures() == "");
-  OLAPDatabase::TopN counts;
-  must(OLAPDatabase::GetOptions(report.tables.database, report.column("Region").GetFieldHandle(), counts));
-  CHECK(counts.top == 1);
+  CHECK(best() == 1);
+  design.performUndo();
+  CHECK(best() == 0);
+  design.performRedo();
+  CHECK(best() == 1);
+  design.performUndoEx(2);
+  CHECK(report.definition().GetOwnPageMargins() == PageMargins());
 }
 
 }  // namespace vr

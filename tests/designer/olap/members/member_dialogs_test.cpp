@@ -187,6 +187,10 @@ TEST_CASE("What was read before goes when other members are chosen, and stays wh
   CHECK(RunMembersDialog(nullptr, report.document(), report.column("Region")));
   std::string sums = report.countries("country IN ('France', 'USA')");
   CHECK(report.rows("Region") == sums.replace(0, 6, "Frankreich"));
+  must(report.document().Undo());
+  CHECK(report.rows("Region") == report.countries("country = 'France'"));
+  must(report.document().Redo());
+  CHECK(report.rows("Region") == sums);
   CHECK(DialogScript::failures() == "");
 }
 
