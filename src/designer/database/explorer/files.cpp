@@ -1,5 +1,6 @@
 #include "designer/database/explorer/files.h"
 
+#include "database/access/file_location.h"
 #include "database/access/opened_tables.h"
 #include "designer/database/choosers/dictionaries.h"
 #include "designer/database/choosers/query_file.h"
@@ -30,10 +31,14 @@ bool isSqliteFile(const std::string& path) {
   }
 }
 
-// The driver for data sources reads SQLite files, as servers that are named by their paths.
+// Drivers of servers read SQLite files and definitions of cubes, as servers that are named by their paths.
 ExplorerNode& addFileNode(ExplorerNode& folder, const std::string& path) {
   ExplorerNode& node =
       folder.AddChild(std::make_unique<ExplorerNode>(ExplorerNodeKind::Server, fileNameOf(path)));
+  if (hasFileExtension(path, "cube")) {
+    SetCubes(node, path);
+    return node;
+  }
   if (isSqliteFile(path)) {
     SetDataSource(node, path);
     return node;
@@ -43,11 +48,12 @@ ExplorerNode& addFileNode(ExplorerNode& folder, const std::string& path) {
   return node;
 }
 
-// The user's own choice comes first, and SQLite's files behind it.
+// The user's own choice comes first, and what servers' drivers read behind it.
 std::string databaseFilters() {
   std::vector<DBFileFilter> filters = DBDatabaseFileFilters();
   filters.insert(filters.begin() + 1,
-                 {resourceText(textId::sqliteFiles), resourceText(textId::sqlitePatterns)});
+                 {{resourceText(textId::sqliteFiles), resourceText(textId::sqlitePatterns)},
+                  {resourceText(textId::olapCube), "*.cube"}});
   return fileDialogFilters(filters);
 }
 

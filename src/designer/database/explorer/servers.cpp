@@ -18,7 +18,7 @@
 namespace vr {
 namespace {
 
-constexpr char kDataSourceDriver[] = "XQSODBC.DLL";
+constexpr char kDataSourceDriver[] = "XQSODBC.DLL", kCubeDriver[] = "XQOESBSE.DLL";
 // The type of a data source's server without its name. The driver suggests none then, and the user gives it a
 // file.
 constexpr char kNamelessDataSource[] = "ODBC - ";
@@ -75,6 +75,13 @@ void rememberSession(ExplorerNode& server, const DBSession& session) {
   if (session.connectBuffer && session.connectBuffer != server.GetData())
     server.SetData(session.connectBuffer);
   server.session = session.handle;
+}
+
+void setServer(ExplorerNode& node, const char* driver, const std::string& type, const std::string& name) {
+  node.SetProperty(ExplorerProperty::DriverName, driver);
+  node.SetProperty(ExplorerProperty::ServerType, type);
+  node.SetProperty(ExplorerProperty::Server, name);
+  node.SetSourceType(ExplorerSourceType::Server);
 }
 
 // ---- What the drivers offer
@@ -188,10 +195,11 @@ void addNodes(ExplorerNode& parent, TableNodes nodes) {
 }  // namespace
 
 void SetDataSource(ExplorerNode& node, const std::string& name) {
-  node.SetProperty(ExplorerProperty::DriverName, kDataSourceDriver);
-  node.SetProperty(ExplorerProperty::ServerType, kNamelessDataSource + name);
-  node.SetProperty(ExplorerProperty::Server, name);
-  node.SetSourceType(ExplorerSourceType::Server);
+  setServer(node, kDataSourceDriver, kNamelessDataSource + name, name);
+}
+
+void SetCubes(ExplorerNode& node, const std::string& path) {
+  setServer(node, kCubeDriver, {}, path);  // The driver knows its type.
 }
 
 ErrorCode FillCurrentConnections(ExplorerNode& folder, const DataExplorerTask&, ExplorerAction) {

@@ -27,6 +27,8 @@ ErrorCode OpenServerNode(ExplorerNode&, const DataExplorerTask&, ExplorerAction)
 ErrorCode LogOnNode(ExplorerNode&, DBSessionHandle&);
 // Makes the node the server of a data source, or of a SQLite file by its path.
 void SetDataSource(ExplorerNode&, const std::string& name);
+// Makes the node the server of the cubes in this file, each of which is a table.
+void SetCubes(ExplorerNode&, const std::string& path);
 // Logs off the server, whoever has logged on to it.
 ErrorCode LogOffServerNode(const ExplorerNode&);
 

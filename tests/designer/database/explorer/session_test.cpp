@@ -18,6 +18,7 @@
 #include "platform/window/standard_dialogs.h"
 #include "support/dictionary_maker.h"
 #include "support/sample_database.h"
+#include "support/star.h"
 #include "support/xbase_tables.h"
 
 using namespace vr;
@@ -390,11 +391,15 @@ TEST_CASE_FIXTURE(ExploredShop, "Database files, found in the data folder or by 
   CHECK(node(*explorer, "Database Files/clients.dbf").GetChildCount() == 0);  // Only a single one is opened.
   find(shop.server());
   CHECK(children(node(*explorer, "Database Files").GetChild(5)) == "big, Customers, orders");
+  const Star star;
+  find(star.definition);
+  CHECK(children(node(*explorer, "Database Files/shop.cube")) == "shop.Sales");
 
   ExplorerNode* const picked[] = {&node(*explorer, "Database Files/ORDERS.DBF/ORDERS"),
-                                  &node(*explorer, "Database Files/shop.ddf/Old clients")};
+                                  &node(*explorer, "Database Files/shop.ddf/Old clients"),
+                                  &node(*explorer, "Database Files/shop.cube/shop.Sales")};
   CHECK(!explorer->AddNodes(picked));
-  CHECK(aliases() == "ORDERS Old clients ");
+  CHECK(aliases() == "ORDERS Old clients shop_Sales ");
   CHECK(!explorer->RemoveNodes(picked));
   CHECK(aliases() == "");
   GetDatabaseOptions().DataDirectory.clear();
