@@ -6,6 +6,10 @@
 #include "client/Database.h"
 #include "client/DatabaseTables.h"
 #include "client/PrintingStatus.h"
+#include "client/ReportObject.h"
+#include "client/ReportObjects.h"
+#include "client/Section.h"
+#include "client/Sections.h"
 #include "client/viewer/found_text.h"
 #include "platform/base/text.h"
 #include "platform/system/locale.h"
@@ -159,12 +163,20 @@ std::string ReportViews::progress() {
   return what + ". Escape stops it.";
 }
 
+// Such a grid reads its cube by itself.
+static bool showsCube(const client::Report& report) {
+  for (const client::Section& section : report.Sections())
+    for (const client::Object& object : section.ReportObjects())
+      if (object.as<client::ReportObject>().Kind() == vrOlapGridObject) return true;
+  return false;
+}
+
 std::string ReportViews::News() try {
   if (!source_) return {};
   if (tabs_.empty()) return "The report was not read. Refresh (F5) reads it.";
   const std::string moment = source_->GetReadingMoment();
-  const bool isEmpty =
-      !report_.PrintingStatus().NumberOfRecordSelected() && report_.Database().Tables().Count();
+  const bool isEmpty = !report_.PrintingStatus().NumberOfRecordSelected() &&
+                       report_.Database().Tables().Count() && !showsCube(report_);
   const std::string lack = isEmpty      ? "No records were found. "
                            : isPartial_ ? "Only the first records were read. Refresh (F5) reads all. "
                                         : "";
