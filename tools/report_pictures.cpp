@@ -10,12 +10,15 @@
 #include "designer/experts/build/expert_report.h"
 #include "designer/experts/crosstab/cross_tab_entries.h"
 #include "framework/base/date.h"
+#include "olap/cubes/cube_info.h"
+#include "olap/cubes/slice_condition.h"
 #include "platform/draw/bitmap.h"
 #include "platform/draw/dc.h"
 #include "report/commands/fields/report_settings.h"
 #include "report/definition/format_styles.h"
 #include "report/fields/field_manager.h"
 #include "report/text/text_object.h"
+#include "support/olap_grid.h"
 #include "support/test_report.h"
 
 using namespace vr;
@@ -82,6 +85,24 @@ void addSubreport(ExpertReport& report) {
   report.settings().subreportPlace.SetArea({{AreaKind::Report, 0}, true});
 }
 
+// The families of products by years and quarters.
+void chooseCube(ExpertReport& report) {
+  static const Star star;
+  report.settings().olapGrid = std::make_unique<ExpertOlapGrid>();
+  ExpertOlapGrid& grid = *report.settings().olapGrid;
+  grid.cube = Ref(&report.definition().GetCubeManager().AddCube(starCube(star)));
+  must(ResetOlapChoices(grid.choice, report.definition().GetFieldManager(), grid.cube.get()));
+  const auto show = [&](Axis axis, const char* dimension, int16_t lastGeneration) {
+    std::erase_if(grid.choice.slices, [&](auto& slice) { return slice->GetDimensionName() == dimension; });
+    auto selection = makeRef<RDOlapDimensionSelection>(dimension);
+    selection->firstGeneration = 2;
+    selection->lastGeneration = lastGeneration;
+    grid.choice.dimensions[axis].push_back(std::move(selection));
+  };
+  show(Axis::Rows, "Date", 3);
+  show(Axis::Columns, "Product", 2);
+}
+
 struct Kind {
   ExpertKind kind;
   const char* file;
@@ -121,6 +142,7 @@ const Kind kKinds[] = {
        totals(report);
        report.settings().detailShown = false;
      }},
+    {ExpertKind::Olap, "olap-grid", kPage, chooseCube},
 };
 
 }  // namespace

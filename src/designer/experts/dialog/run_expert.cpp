@@ -256,8 +256,18 @@ ErrorCode ReenterReportExpert(CWnd* parent, RDReportDocument& document, std::uni
 
 // ---- For the command, and for new subreports
 
+// The expert of a grid asks by itself, when the user has chosen more than one step can undo.
+static bool mayReplaceReport(CWnd* parent, const RDReportDefinition& report, const RDReportObject* cubeGrid) {
+  const bool isForGrid =
+      cubeGrid || (ExpertKind(report.settings.dataKind) == ExpertKind::Olap && FindOlapGrid(report));
+  return isForGrid || QMMessageBoxFmt(parent, textId::confirmCommand, textId::askReplaceReport,
+                                      MB_YESNO | MB_DEFBUTTON2 | MB_ICONEXCLAMATION) == IDYES;
+}
+
 ErrorCode runReportExpert(CWnd* parent, RDReportDocument& document, IDispatch* hostData,
                           RDReportObject* cubeGrid, std::unique_ptr<QMCommand>& change) {
+  if (!mayReplaceReport(parent, *document.GetReportDefinition(), cubeGrid))
+    return QMSetError(error::userCancelled);
   HostDesigners host;
   host.components = ComPtr<IDispatch>(hostData);
   return ReenterReportExpert(parent, document, change, std::move(host),

@@ -1,21 +1,33 @@
 #include "designer/experts/gallery/report_gallery.h"
 
 #include "framework/app/message.h"
+#include "olap/cubes/database_manager.h"
 #include "platform/window/list_view.h"
 #include "text_ids.h"
 
 namespace vr {
 namespace {
 
-// In the order of their names and hints.
+// In the order of their names and hints. The last one needs a library that opens cubes.
 struct OfferedExpert {
   ExpertKind kind;
   uint16_t picture;  // what its report looks like
 };
-constexpr OfferedExpert kOffered[] = {
-    {ExpertKind::Standard, 16830}, {ExpertKind::FormLetter, 16826},       {ExpertKind::Form, 16824},
-    {ExpertKind::CrossTab, 16820}, {ExpertKind::ContainSubreport, 16831}, {ExpertKind::MailingLabels, 16828},
-    {ExpertKind::DrillDown, 16823}};
+constexpr OfferedExpert kOffered[] = {{ExpertKind::Standard, 16830},
+                                      {ExpertKind::FormLetter, 16826},
+                                      {ExpertKind::Form, 16824},
+                                      {ExpertKind::CrossTab, 16820},
+                                      {ExpertKind::ContainSubreport, 16831},
+                                      {ExpertKind::MailingLabels, 16828},
+                                      {ExpertKind::DrillDown, 16823},
+                                      {ExpertKind::Olap, 16827}};
+
+int countOffered() {
+  OLAPDatabaseManager::Interfaces component;
+  if (!OLAPDatabaseManager::GetInterfaces(component)) return int(std::size(kOffered));
+  QMClearError();
+  return int(std::size(kOffered)) - 1;
+}
 
 constexpr uint32_t kChosen = LVIS_SELECTED | LVIS_FOCUSED;
 
@@ -45,7 +57,7 @@ void VReportGalleryDialog::SetupDialog() {
   list.SetExtendedStyle(LVS_EX_FULLROWSELECT);
   list.SetImageList(CImageList("16833", kIconWidth, kIconMask), LVSIL_SMALL);
   list.InsertColumn(0, "", HDF_LEFT, list.GetClientRect().width());
-  for (int i = 0; i < int(std::size(kOffered)); ++i)
+  for (int i = 0, count = countOffered(); i < count; ++i)
     list.InsertItem(i, resourceText(textId::expertChoices + uint32_t(i)), i);
   TDialog::SetupDialog();
   chooseStart();

@@ -5,6 +5,7 @@
 #include "designer/experts/dialog/run_expert.h"
 #include "designer/experts/gallery/report_gallery.h"
 #include "designer/host/report_design.h"
+#include "designer/olap/expert/run_expert.h"
 #include "framework/app/message.h"
 #include "framework/choosers/preview_file_dialog.h"
 #include "framework/options/options_store.h"
@@ -80,7 +81,9 @@ Result<One> ReportDesign::makeByExpert(CWnd* parent, ExpertKind kind, const Host
   ReportExpertInfo settings(&object());
   settings.host = host;
   report().GetPageMargins(settings.labelMargins);
-  if (!RunReportExpert(parent, kind, settings)) return kCancelled;
+  const bool isFinished = kind == ExpertKind::Olap ? RunOLAPGridExpert(parent, settings, {.makesGrid = true})
+                                                   : RunReportExpert(parent, kind, settings);
+  if (!isFinished) return kCancelled;
   requireReady();
   if (auto e = BuildExpertReport(object(), settings)) {
     tellExpertFailure(parent, e);

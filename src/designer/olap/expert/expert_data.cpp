@@ -122,7 +122,8 @@ OLAPGridExpertData::OLAPGridExpertData(ReportExpertInfo& settings, OlapExpertSta
 ErrorCode OLAPGridExpertData::Start() {
   const CWaitCursor wait;
   settings_.expertKind = ExpertKind::Olap;
-  return settings_.document ? startFromReport() : settings_.CreateDocument();
+  if (!settings_.document) return settings_.CreateDocument();
+  return start_.makesGrid ? ErrorCode(0) : startFromReport();
 }
 
 ErrorCode OLAPGridExpertData::startFromReport() {

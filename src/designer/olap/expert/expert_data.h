@@ -27,6 +27,7 @@ struct OlapExpertStart {
   bool finishes = false;  // The user is not asked.
 
   RDOlapGridObject* grid = nullptr;  // the one to change; null: the report's first
+  bool makesGrid = false;            // a new one, also in a report that exists
 };
 
 class OLAPGridExpertData {
@@ -35,8 +36,8 @@ class OLAPGridExpertData {
   explicit OLAPGridExpertData(ReportExpertInfo&, OlapExpertStart = {});
   OLAPGridExpertData(const OLAPGridExpertData&) = delete;
 
-  // Reads the first grid of the report. Without one, a report that exists is none for this expert: the
-  // settings get the kind Standard. Without a report, the settings make one.
+  // Reads the first grid of the report, unless the caller wants a new one. A report without any is none for
+  // this expert then: the settings get the kind Standard. Without a report, the settings make one.
   ErrorCode Start();
   void Finish();  // when the user has confirmed his choice
 

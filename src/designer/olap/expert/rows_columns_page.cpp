@@ -171,6 +171,12 @@ ErrorCode VOLAPRowsColumnsPage::place(Axis side, size_t index) {
   if (auto e = data().GetCube()->FindDimension(dimension, inCube)) return e;
   auto selection = makeRef<RDOlapDimensionSelection>(dimension);
   if (auto e = selection->SelectLevels(*inCube, 0, 0)) return e;
+  // Two totals would make a grid of a single number.
+  if (selection->members.size() == 1) {
+    selection->members[0].relation = int32_t(OlapRelation::Children);
+    selection->ForgetGenerations();
+    if (auto e = selection->UpdateGenerations(*inCube)) return e;
+  }
   slices_.DeleteSelected();
   sides_[side].InsertItemAt(index, std::move(selection));
   selectOnly(slices_.GetCurSel() < 0 ? static_cast<CWnd*>(&sides_[side]) : &slices_);

@@ -14,6 +14,7 @@
 #include "platform/window/tab.h"
 #include "platform/window/wait_cursor.h"
 #include "report/definition/report_definition.h"
+#include "report/document/without_undo.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -207,12 +208,13 @@ bool VOLAPExpertTabDialog::CanClose() {
     return false;
   }
   if (data_.settings().chart.IsWanted()) followGrid(data_.settings().chart);
-  return true;
+  return data_.IsNewGrid() || !ChangesMoreThanGrid(data_.settings()) || ConfirmsWithoutUndo();
 }
 
 }  // namespace
 
 bool RunOLAPGridExpert(CWnd* parent, ReportExpertInfo& settings, const OlapExpertStart& start) {
+  if (start.makesGrid) settings.EnterReport();  // Another cube brings other tables.
   OLAPGridExpertData data(settings, start);
   if (auto e = data.Start()) {
     QMReportUnlessCancelled(e, parent);
@@ -221,6 +223,7 @@ bool RunOLAPGridExpert(CWnd* parent, ReportExpertInfo& settings, const OlapExper
   if (settings.expertKind != ExpertKind::Olap) return RunReportExpert(parent, settings.expertKind, settings);
   if (VOLAPExpertTabDialog(parent, data).DoModal() != IDOK) return false;
   data.Finish();
+  settings.KeepReport();
   return true;
 }
 

@@ -9,8 +9,8 @@ namespace vr {
 
 class CWnd;
 
-// Has the user make a grid, or change the first one of the report. A report that has none gets the standard
-// expert. False: the user cancelled, or was told of a failure.
+// Has the user make a grid, or change the first one of the report. A report that has none, and shall not get
+// one, gets the standard expert. False: the user cancelled, or was told of a failure.
 bool RunOLAPGridExpert(CWnd* parent, ReportExpertInfo&, const OlapExpertStart& = {});
 
 }  // namespace vr

@@ -1,11 +1,8 @@
 #include "report/commands/fields/experts.h"
 
-#include "framework/app/message.h"
-#include "platform/window/message_box.h"
 #include "report/definition/format_styles.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
-#include "text_ids.h"
 
 namespace vr {
 
@@ -21,9 +18,6 @@ ErrorCode StyleExpertCommand::Do() {
 }
 
 ErrorCode ReportExpertCommand::Do() {
-  if (QMMessageBoxFmt(parent_, textId::confirmCommand, textId::askReplaceReport,
-                      MB_YESNO | MB_DEFBUTTON2 | MB_ICONEXCLAMATION) != IDYES)
-    return QMSetError(error::userCancelled);
   if (auto e = runReportExpert(parent_, GetDocument(), hostData_.get(), cubeGrid_, change_)) return e;
   if (!change_) return 0;
   if (auto e = change_->Check()) return e;

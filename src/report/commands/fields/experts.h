@@ -19,9 +19,8 @@ class StyleExpertCommand : public ReportCommand {
   CWnd* parent_;
 };
 
-// Asks by itself whether the report may be replaced; a No answers error::userCancelled. It can be undone only
-// when the expert has left the report as it was, but for one step. `cubeGrid` gets its own expert, whichever
-// has made the report.
+// It can be undone only when the expert has left the report as it was, but for one step. `cubeGrid` gets its
+// own expert, whichever has made the report.
 class ReportExpertCommand : public ReportCommand {
  public:
   ReportExpertCommand(RDReportDocument& report, CWnd* parent, ComPtr<IDispatch> hostData,
@@ -45,8 +44,8 @@ class ReportExpertCommand : public ReportCommand {
 
 // `style` is the report's present one, and becomes the chosen one. Nothing is accepted if it is cancelled.
 ErrorCode runStyleExpert(CWnd* parent, int32_t& style, bool& accepted);
-// Cancelling answers error::userCancelled. `change` is left for the caller to do; null: the report is as it
-// shall be.
+// Asks whether the report may be replaced, where that is about to happen. A No and cancelling answer
+// error::userCancelled. `change` is left for the caller to do; null: the report is as it shall be.
 ErrorCode runReportExpert(CWnd* parent, RDReportDocument&, IDispatch* hostData, RDReportObject* cubeGrid,
                           std::unique_ptr<QMCommand>& change);
 

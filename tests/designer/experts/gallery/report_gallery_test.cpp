@@ -1,7 +1,10 @@
 #include "designer/experts/gallery/report_gallery.h"
 
+#include "olap/cubes/database_manager.h"
+#include "platform/com/class_factory.h"
 #include "platform/window/list_view.h"
 #include "platform/window/script.h"
+#include "plugins/olap/x2molap/served.h"
 #include "support/dialog_look.h"
 
 namespace vr {
@@ -41,8 +44,25 @@ TEST_CASE("The gallery answers how the new report begins") {
   CHECK(choose(with("Subreport")) == ExpertKind::ContainSubreport);
   CHECK(choose(with("Mail Label")) == ExpertKind::MailingLabels);
   CHECK(choose(with("Drill Down")) == ExpertKind::DrillDown);
+  CHECK(choose(with("OLAP Grid")) == ExpertKind::Olap);
   CHECK(choose(with("Form").check(kBlank)) == VReportGalleryDialog::kBlankReport);
   CHECK(choose(with("Form").check(kExisting)) == VReportGalleryDialog::kExistingReport);
+}
+
+// It can be made, but opens no cubes.
+struct BrokenCubeLibrary : molap::Served<IOlapDatabaseManager> {
+  HRESULT GetDatabaseTypes(IOlapDatabaseTypes**) override { return E_FAIL; }
+};
+
+TEST_CASE("Grids of cubes are offered only where a library opens cubes") {
+  static constexpr ClassEntry kClasses[] = {creatable<BrokenCubeLibrary>("Broken", kOlapManagerClass)};
+  OLAPDatabaseManager::ReleaseInterfaces();
+  registerClasses(kClasses);
+  choose(DialogScript(kGallery).expect([](CDialog& dialog) {
+    const auto& list = dynamic_cast<CListCtrl&>(*dialog.GetDlgItem(kExperts));
+    return list.GetItemText(list.GetItemCount() - 1) == "Drill Down";
+  }));
+  revokeClasses(kClasses);
 }
 
 TEST_CASE("An expert stays chosen") {

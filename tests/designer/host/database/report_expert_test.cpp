@@ -6,6 +6,8 @@
 #include "platform/window/standard_dialogs.h"
 #include "report/commands/fields/formula_commands.h"
 #include "support/older_file.h"
+#include "support/page_words.h"
+#include "support/star.h"
 
 namespace vr {
 namespace {
@@ -79,6 +81,38 @@ TEST_CASE("An expert of the gallery makes the report") {
   }
   CHECK(GetNewReportOptions().DefaultDataType == 1);  // the user's own
   GetNewReportOptions().DefaultDataType = 0;
+}
+
+TEST_CASE(
+    "The expert for grids of cubes shows each part of a total, and takes its tables away when cancelled") {
+  constexpr uint16_t kGridExpert = 16626, kNext = 8001, kCubePage = 16624, kLogOn = 17250, kTypes = 16700,
+                     kRowsPage = 16623, kDimensions = 17265, kToRows = 17266, kToColumns = 17258;
+  const Star star;
+  for (const uint16_t button : {IDCANCEL, IDOK}) {
+    const auto document = emptyReport();
+    const RDReportDefinition& report = *document->GetReportDefinition();
+    DialogScript(kGallery).select(kExperts, "OLAP Grid").press(IDOK).queue();
+    DialogScript(kGridExpert)
+        .step("log on", onPage(DialogScript(kCubePage).press(kLogOn)))
+        .press(kNext)
+        .step("dimensions", onPage(DialogScript(kRowsPage)
+                                       .select(kDimensions, "Region")
+                                       .press(kToRows)
+                                       .select(kDimensions, "Date")
+                                       .press(kToColumns)))
+        .press(button)
+        .queue();
+    DialogScript(kTypes).press(IDOK).queue();
+    DialogScript(kFileDialog).setText(CFileDialog::kName, star.definition).press(IDOK).queue();
+    const bool isCancelled = begin(*document);
+    CHECK(isCancelled == (button == IDCANCEL));
+    CHECK((report.GetDatabaseDefinition().GetTableCount() == 0) == isCancelled);
+    CHECK(report.GetOlapGrids().empty() == isCancelled);
+    if (isCancelled) continue;
+    const std::string words = PageWords().ofReport(*document);
+    for (const char* word : {"Deutschland", "Frankreich", "USA", "2023", "2024"})
+      CHECK_MESSAGE(words.find(word) != words.npos, words);
+  }
 }
 
 TEST_CASE("A new report may begin as a copy of a file") {

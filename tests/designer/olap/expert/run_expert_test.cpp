@@ -95,14 +95,18 @@ void queueLogOn(const Star& star) {
   DialogScript(kFileDialog).setText(CFileDialog::kName, star.definition).press(IDOK).queue();
 }
 
-// By the command that the designer submits.
+// By the command that the designer submits. Only what cannot be undone is asked for.
 void runAgain(RDReportDocument& report, DialogScript script, ErrorCode expected = 0, uint16_t button = IDOK,
               RDReportObject* grid = nullptr) {
-  DialogScript::answer("will replace your existing report", IDYES);
   script.press(button).queue();
   CHECK(report.SubmitCommand(
             std::make_unique<ReportExpertCommand>(report, nullptr, ComPtr<IDispatch>(), grid)) == expected);
   CHECK(DialogScript::failures() == "");
+}
+
+// To what more than one step would have to undo.
+void agreeToRebuild() {
+  DialogScript::answer("not possible to undo", IDYES);
 }
 
 DialogScript regionsByDate() {
@@ -271,10 +275,21 @@ TEST_CASE("Each grid has an expert of its own, whichever has made the report") {
 TEST_CASE("A chart of a grid leaves the report to the expert that has made it") {
   GridReport report;
   const int32_t madeBy = report.definition().settings.dataKind = int32_t(ExpertKind::CrossTab);
+  agreeToRebuild();
   runAgain(report.document(), DialogScript(kExpert).select(kTabs, Chart).step("chart", chartData()), 0, IDOK,
            &report.grid());
   CHECK(report.definition().CollectObjectKinds().charts);
   CHECK(report.definition().settings.dataKind == madeBy);
+}
+
+TEST_CASE("Who doesn't agree to lose the undo goes on in the expert") {
+  GridReport report;
+  const std::string before = report.stored();
+  DialogScript::answer("not possible to undo", IDNO);
+  runAgain(report.document(),
+           DialogScript(kExpert).select(kTabs, Chart).step("chart", chartData()).press(IDOK),
+           error::userCancelled, IDCANCEL, &report.grid());
+  CHECK(report.stored() == before);
 }
 
 TEST_CASE("A chart of a group's totals stays when the expert is run again") {
@@ -403,6 +418,7 @@ TEST_CASE("Run again for pages, the expert takes the chart along with its grid")
     queueToysAndBall();
     return true;
   };
+  agreeToRebuild();
   runAgain(document, DialogScript(kExpert)
                          .select(kTabs, Slices)
                          .step("members", queueMembers)
@@ -425,6 +441,7 @@ TEST_CASE("A chart of the grid in an outer group stands there, and the inner gro
   must(BuildExpertReport(document, settings));
   const std::vector<RDReportObject*> grids = document.GetReportDefinition()->GetOlapGrids();
   REQUIRE(grids.size() == 2);
+  agreeToRebuild();
   runAgain(document, DialogScript(kExpert).select(kTabs, Chart).step("chart", chartData()), 0, IDOK,
            grids[1]);
   CHECK(hasChartOf(*grids[1]));
@@ -447,6 +464,7 @@ TEST_CASE("The pages of a grid show it also in a table that another expert has m
     queueToysAndBall();
     return true;
   };
+  agreeToRebuild();
   runAgain(document,
            DialogScript(kExpert)
                .press(kNext)
@@ -462,6 +480,7 @@ TEST_CASE("The pages of a grid show it also in a table that another expert has m
 TEST_CASE("A chart shows the grid that the expert is making") {
   GridReport report;
   ReportExpertInfo settings(&report.document());
+  agreeToRebuild();
   REQUIRE(report.run(settings, DialogScript(kExpert)
                                    .select(kTabs, Chart)
                                    .step("look", looksRight("16801"))
