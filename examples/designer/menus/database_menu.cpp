@@ -11,15 +11,16 @@ static bool hasPlaces(DesignWindow& w) {
   return false;
 }
 
+// Those of a dictionary have their names from it, and come and go with it.
+static constexpr auto hasOwnTables = is<&DReport::canDoDatabaseVisualLink>;
+
 std::span<const Command> databaseCommands() {
   static const Command kCommands[] = {
       {.text = "&Add Tables...", .run = dialogWithTables<&DReport::addDatabase>},
-      {.text = "&Remove Tables...", .run = dialog<&DReport::removeDatabase>, .can = hasTables},
+      {.text = "&Remove Tables...", .run = dialog<&DReport::removeDatabase>, .can = hasOwnTables},
       {.text = "Set &Location...", .run = dialogWithTables<&DReport::setDatabaseLocation>, .can = hasPlaces},
-      {.text = "Set Al&ias...", .run = dialog<&DReport::setAliasName>, .can = hasTables},
-      {.text = "Lin&ks...",
-       .run = dialog<&DReport::doDatabaseVisualLink>,
-       .can = is<&DReport::canDoDatabaseVisualLink>},
+      {.text = "Set Al&ias...", .run = dialog<&DReport::setAliasName>, .can = hasOwnTables},
+      {.text = "Lin&ks...", .run = dialog<&DReport::doDatabaseVisualLink>, .can = hasOwnTables},
       {""},
       {.text = "&Verify Database", .run = dialogWithTables<&DReport::verifyDatabase>, .can = hasTables},
       {.text = "&Convert Database Driver...", .run = call<&DReport::ConvertDatabaseDriver>, .can = hasTables},
