@@ -16,12 +16,15 @@ void RepairFormulas(CWnd* parent, RDReportDocument& document, QMErrorInfoPtr fai
   RDReportDefinition& report = *document.GetReportDefinition();
   while (RDFormulaFieldDefinition* formula = FindFailedFormula(report, failure)) {
     const FormulaText before{formula->GetFormulaText(), formula->GetSyntax()};
+    FieldRecord record;
+    if (auto e = record.write(*formula)) return QMReportError(e, parent);
     if (!EditFormulaOfObject(parent, *formula, failure)) return;
     const FormulaText edited{formula->GetFormulaText(), formula->GetSyntax()};
     if (edited.text == before.text && edited.syntax == before.syntax) return;
     // The editor has changed only the formula. With the command, all that shows it follows.
     formula->SetFormulaTextAndSyntax(before.text, before.syntax);
-    ErrorCode e = document.SubmitCommand(std::make_unique<EditFormulaCommand>(document, *formula, edited));
+    ErrorCode e = record.read(*formula);
+    if (!e) e = document.SubmitCommand(std::make_unique<EditFormulaCommand>(document, *formula, edited));
     if (!e) e = report.CompileSelectionFormulas();  // Others may have lost the same column.
     if (!e) return;
     failure = QMMakeCurrentError(e);

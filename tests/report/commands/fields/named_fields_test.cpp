@@ -35,7 +35,7 @@ TEST_CASE("commands on fields tell the document, and have names for Undo") {
   check(report.submit<EditParameterCommand>("Since", FieldType::Date, ParameterSettings{.prompt = "?"}),
         "Edit Parameter ", 1014, 1014);
   check(report.submit<RenameParameterCommand>("Since", "Until"), "Rename Parameter", 1017, 1017);
-  check(report.submit<DeleteParameterCommand>("Since"), "Deleter Parameter", 1016, 1016);
+  check(report.submit<DeleteParameterCommand>("Since"), "Delete Parameter", 1016, 1016);
   check(report.submit<DeleteFormulaCommand>("Net"), "Delete Formula", 1011, 1011);
   check(report.submit<NewRunningTotalCommand>("So far", sum), "New Running Total", 1057, 1056);
 
