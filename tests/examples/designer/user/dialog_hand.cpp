@@ -1,0 +1,133 @@
+#include "dialog_hand.h"
+
+#include "platform/window/controls.h"
+#include "platform/window/property_sheet.h"
+#include "platform/window/tab.h"
+#include "platform/window/tree.h"
+
+namespace vr {
+namespace {
+
+struct PlacedControl {
+  CDialog* page;
+  CWnd* control;
+};
+
+void findControls(CDialog& page, std::vector<PlacedControl>& found) {
+  for (CWnd* child : page.children()) {
+    if (!child->IsWindowVisible() || !child->IsWindowEnabled()) continue;
+    if (auto* inner = dynamic_cast<CDialog*>(child))
+      findControls(*inner, found);
+    else if (const uint32_t id = child->GetDlgCtrlID(); id != IDOK && id != IDCANCEL)
+      found.push_back({&page, child});
+  }
+}
+
+bool isPushButton(const CWnd& control) {
+  if (!dynamic_cast<const CButton*>(&control)) return false;
+  const uint32_t kind = control.GetStyle() & BS_TYPEMASK;
+  return kind == BS_PUSHBUTTON || kind == BS_DEFPUSHBUTTON || kind == BS_OWNERDRAW;
+}
+
+std::string stateOf(const CWnd& control) {
+  if (dynamic_cast<const CEdit*>(&control) || dynamic_cast<const CComboBox*>(&control))
+    return "'" + control.GetWindowText() + "'";
+  if (const auto* list = dynamic_cast<const CListBox*>(&control)) {
+    std::string rows;
+    for (int i = 0; i < list->GetCount(); ++i) rows += "'" + list->GetText(i) + "' ";
+    return rows;
+  }
+  if (dynamic_cast<const CButton*>(&control) && !isPushButton(control))
+    return std::to_string(const_cast<CWnd&>(control).SendMessage(BM_GETCHECK));
+  return "";
+}
+
+}  // namespace
+
+void DialogHand::ChangeSomething(CDialog& dialog) {
+  std::vector<PlacedControl> controls;
+  findControls(dialog, controls);
+  if (controls.empty()) return;
+  const auto& [page, control] = oneOf(controls);
+  drive(*page, *control);
+}
+
+void DialogHand::drive(CDialog& page, CWnd& control) {
+  static constexpr const char* kTexts[] = {"",      "0",          "1",        "12",
+                                           "2.5",   "2,5",        "-3",       "a",
+                                           "Größe", "2024-03-05", "1/2/2003", "{Orders.quantity}",
+                                           "3000",  "5",          "Net",      "http://a.org"};
+  const uint16_t id = control.GetDlgCtrlID();
+  DialogScript user(page.templateId());
+  if (auto* combo = dynamic_cast<CComboBox*>(&control); combo && combo->GetCount() > 0 && below(5))
+    user.select(id, below(combo->GetCount()));
+  else if (combo || dynamic_cast<CEdit*>(&control))
+    user.setText(id, oneOf(kTexts));
+  else if (auto* list = dynamic_cast<CListBox*>(&control); list && list->GetCount() > 0 && below(4))
+    user.select(id, below(list->GetCount()));
+  else if (auto* tabs = dynamic_cast<CTabCtrl*>(&control); tabs && tabs->GetItemCount() > 0)
+    user.select(id, below(tabs->GetItemCount()));
+  else if (dynamic_cast<CButton*>(&control))
+    user.press(id);
+  else {
+    const Rect area = control.GetClientRect();
+    const auto place = [&] {
+      return Point{below(std::max(area.width(), 1)), below(std::max(area.height(), 1))};
+    };
+    const Point from = place();
+    return dragMouse(control, {from, below(3) ? from : place()});
+  }
+  user.run(page);
+}
+
+// ---- Looking
+
+static const CDialog& pageOf(const CDialog& dialog) {
+  const auto* sheet = dynamic_cast<const CPropertySheet*>(&dialog);
+  const CDialog* page = sheet ? sheet->GetActivePage() : nullptr;
+  return page ? *page : dialog;
+}
+
+ShownPage PageShownBy(const CDialog& dialog) {
+  const CDialog& page = pageOf(dialog);
+  ShownPage shown{page.templateId()};
+  std::vector<PlacedControl> controls;
+  findControls(const_cast<CDialog&>(page), controls);
+  for (const auto& [within, control] : controls)
+    if (const std::string state = stateOf(*control); !state.empty())
+      shown.controls[std::to_string(within->templateId()) + "/" + std::to_string(control->GetDlgCtrlID())] +=
+          state;
+  return shown;
+}
+
+bool OpenPage(CDialog& dialog, uint16_t page) {
+  auto* sheet = dynamic_cast<CPropertySheet*>(&dialog);
+  if (!sheet) return dialog.templateId() == page;
+  for (int i = 0; i < sheet->GetPageCount(); ++i)
+    if (sheet->GetPage(i)->templateId() == page) return sheet->SetActivePage(i);
+  return false;
+}
+
+// "12" and "12,00" are one number.
+static std::string withoutZeros(std::string state) {
+  const size_t point = state.find_last_of(".,");
+  if (point == state.npos || !state.ends_with("'")) return state;
+  size_t end = state.find_last_not_of("0'");
+  if (state.find_first_not_of("0123456789'", point + 1) != state.npos) return state;
+  return state.substr(0, end == point ? point : end + 1) + "'";
+}
+
+std::string Differences(const ShownPage& before, const ShownPage& now) {
+  std::string all;
+  std::vector<std::string> old, fresh;
+  for (const auto& [control, state] : before.controls) {
+    const auto found = now.controls.find(control);
+    if (found == now.controls.end() || withoutZeros(found->second) == withoutZeros(state)) continue;
+    all += control + ": " + state + " became " + found->second + ", ";
+    old.push_back(withoutZeros(state));
+    fresh.push_back(withoutZeros(found->second));
+  }
+  return std::ranges::is_permutation(old, fresh) ? "" : all;  // The ends of a range change places.
+}
+
+}  // namespace vr
