@@ -49,10 +49,12 @@ ErrorCode badReference(ErrorCode cause = 0) {
 }
 
 // A formula without a name of its own ends with its last use. While the last run still holds it, it serves
-// only that.
+// only that. Those of highlighting are made anew when a report is read, and leave the stored ones without a
+// use.
 bool hasEnded(const RDFieldDefinition& field) {
-  if (field.IsUsed() || !field.GetHoldCount() || !field.IsFormulaField()) return false;
+  if (field.IsUsed() || !field.IsFormulaField()) return false;
   const FLFormulaKind kind = static_cast<const RDFormulaFieldDefinition&>(field).GetFormulaKind();
+  if (!field.GetHoldCount()) return kind == FLFormulaKind::Format;
   return kind == FLFormulaKind::AnonymousNumber || kind == FLFormulaKind::AnonymousTyped ||
          kind == FLFormulaKind::Format;
 }

@@ -537,3 +537,37 @@ TEST_CASE("With the current field value as hyperlink, each of several fields lea
   }
   CHECK(links == "{Customers.Name} {Customers.Country} none ");  // A number is no address.
 }
+
+TEST_CASE("The cells of a cross-tab take conditions, which are stored with them") {
+  DesignedObjects s;
+  RDCrossTabObject& grid = addCrossTab(
+      s.details(),
+      {.rows = {"Customers.Country"}, .columns = {"Orders.Date"}, .summaries = {"Orders.Amount"}});
+  const auto cell = [&]() -> RDFieldObject& {
+    return dynamic_cast<RDFieldObject&>(*grid.GetDefinition().GetCellAt(0)->GetObjectAt(0));
+  };
+  enum : uint16_t {
+    kHighlighting = 16726,
+    kComparison = 17356,
+    kAmount = 17360,
+    kBackground = 17361,
+    kHighlight = 17358
+  };
+  DialogScript(kHighlighting)
+      .select(kComparison, "greater than")
+      .setText(kAmount, "1000")
+      .select(kBackground, "Yellow")
+      .press(kHighlight)
+      .queue();
+  held<client::DFieldObject>(cell()).changeHighlight();
+  CHECK(DialogScript::failures() == "");
+  CHECK(s.undoName() != "");
+  CHECK(cell().GetHighlightingConditions().size() == 1);
+  CHECK(s.reread()->save() == s.save());  // It does not grow each time that it is opened.
+  constexpr uint16_t kSuppressFormula = 16811;
+  queueEditor(
+      {DialogScript(kCommonPage).step("formula", writesFormula(kSuppressFormula, "CurrentFieldValue > 5"))});
+  held<DReportObject>(cell()).formatObject(0);
+  CHECK(DialogScript::failures() == "");
+  CHECK(s.undoName() == "Change Format");
+}

@@ -55,7 +55,7 @@ constexpr std::string_view kShownAgain[] = {
     "Pa&ge Setup...",        "&Document Properties...", "Report Op&tions...", "&Format...",
     "&Highlighting...",      "Summary &Operation...",   "&Chart|&Expert...",  "&Chart|&Options...",
     "&Chart|&Grid Lines...", "&Chart|T&itles...",       "Cross-&Tab...",      "Subre&port|&Links...",
-    "&Group Expert...",      "Sort &Records...",        "S&ort Groups...",
+    "&Group Expert...",      "Sort &Records...",
 };
 
 }  // namespace

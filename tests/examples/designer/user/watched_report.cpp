@@ -1,6 +1,7 @@
 #include "watched_report.h"
 
 #include "report/document/report_document.h"
+#include "report/objects/drawing_object.h"
 #include "report/text/text_object.h"
 #include "support/edits/stored_form.h"
 #include "support/hosted_report.h"
@@ -22,9 +23,13 @@ struct FirstStep : QMCommand {
 void addStored(RDReportDocument& report, std::vector<std::string>& all) {
   // Whether a text is marked as simple depends on its editor, which comes and goes.
   std::vector<std::pair<RDTextObject*, bool>> marks;
-  for (RDReportObject* object : objectsAndCellsOf(*report.GetReportDefinition()))
+  for (RDReportObject* object : objectsAndCellsOf(*report.GetReportDefinition())) {
+    // The height of a line follows from the sections that it crosses, once somebody asks.
+    if (object->SpansSections())
+      static_cast<RDDrawingObject*>(object)->RecomputeSpan(object->GetSection(), object->GetPosition());
     if (auto* text = dynamic_cast<RDTextObject*>(object))
       marks.emplace_back(text, std::exchange(text->simpleText, false));
+  }
   all.push_back(storedForm(report));
   for (const auto& [text, mark] : marks) text->simpleText = mark;
   for (int32_t i = 0; i < report.GetSubreportCount(); ++i) addStored(*report.GetSubreport(i), all);
