@@ -17,13 +17,20 @@ void RepairFormulas(CWnd* parent, RDReportDocument& document, QMErrorInfoPtr fai
   while (RDFormulaFieldDefinition* formula = FindFailedFormula(report, failure)) {
     const FormulaText before{formula->GetFormulaText(), formula->GetSyntax()};
     FieldRecord record;
+    FieldFollowers followers;
+    bool isMended = false;
+    const auto edit = [&] {
+      isMended = EditFormulaOfObject(parent, *formula, failure);
+      return ErrorCode();
+    };
     if (auto e = record.write(*formula)) return QMReportError(e, parent);
-    if (!EditFormulaOfObject(parent, *formula, failure)) return;
+    if (auto e = followers.keepDuring(*formula, edit)) return QMReportError(e, parent);
     const FormulaText edited{formula->GetFormulaText(), formula->GetSyntax()};
-    if (edited.text == before.text && edited.syntax == before.syntax) return;
-    // The editor has changed only the formula. With the command, all that shows it follows.
+    if (!isMended || (edited.text == before.text && edited.syntax == before.syntax)) return;
+    // The editor leaves no step in the history. So all goes back, and comes again with the command.
     formula->SetFormulaTextAndSyntax(before.text, before.syntax);
     ErrorCode e = record.read(*formula);
+    if (!e) e = followers.restore(report);
     if (!e) e = document.SubmitCommand(std::make_unique<EditFormulaCommand>(document, *formula, edited));
     if (!e) e = report.CompileSelectionFormulas();  // Others may have lost the same column.
     if (!e) return;
