@@ -101,6 +101,8 @@ TEST_CASE("what is pasted changes no other field, and all that came with it goes
     must(to.submit<InsertObjectsCommand>(from.copied(object), to.details(), Rect{2000, 0, 2900, 240}));
   CHECK(to.shownNow() == "?City @Net ?City 2 @Net 2 ");
   const std::string after = to.save();
+  for (int32_t i = 0; i < 4; ++i)  // A pasted object has its name also in the file.
+    CHECK(to.reread()->details().GetObjects()[i]->GetName() == to.details().GetObjects()[i]->GetName());
   must(to.document().Undo());
   must(to.document().Undo());
   CHECK(to.save() == before);
