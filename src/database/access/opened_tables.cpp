@@ -10,6 +10,7 @@
 #include "database/access/table_driver.h"
 #include "framework/app/message.h"
 #include "framework/base/path.h"
+#include "platform/system/file.h"
 #include "platform/window/wait_cursor.h"
 
 namespace vr {
@@ -197,9 +198,9 @@ ErrorCode DBAddDirectoryLinks(DBConnectionRecord& connection, const DBLogOnInfo&
   return failure.Raise();
 }
 
-ErrorCode DBLocateTableIfNeeded(DBConnectionRecord& connection, DBTableRecord& table) {
-  if (!table.GetFullPath().empty()) return 0;
-  if (!table.dictionaryFile) return QMSetError(error::notSupported);
+// What the table's dictionary says of its file, with the whole path.
+static ErrorCode fetchFromDictionary(const DBConnectionRecord& connection, const DBTableRecord& table,
+                                     DictionaryFile& file) {
   const std::string path = findStoredFile(*table.dictionaryFile, connection.reportFolder);
   const FileLogOn logOn = DBGetTableFileLogOn(table);
   DBLogOnInfo dictionary;
@@ -208,14 +209,22 @@ ErrorCode DBLocateTableIfNeeded(DBConnectionRecord& connection, DBTableRecord& t
     return QMSetError(error::databaseFileNotFound, DBFailAndShow(error::dictionaryNotOpened, path, opened));
 
   const CWaitCursor waiting;
-  DictionaryFile file;
   const std::string& name = table.physicalName.empty() ? table.name : table.physicalName;
   const DictionaryLogOn dictionaryLogOn = {path, table.connectText, logOn.user, logOn.password};
   if (auto e = dictionary.dictionaryDriver->FetchDictFileInfo(dictionary.handle, name, dictionaryLogOn, file))
     return e;
+  file.path = DBPathOfDictionaryFile(path, file);
+  return 0;
+}
+
+ErrorCode DBLocateTableIfNeeded(DBConnectionRecord& connection, DBTableRecord& table) {
+  if (!table.GetFullPath().empty()) return 0;
+  if (!table.dictionaryFile) return QMSetError(error::notSupported);
+  DictionaryFile file;
+  if (auto e = fetchFromDictionary(connection, table, file)) return e;
 
   DBTableRecord located = table;
-  located.SetFullPath(DBPathOfDictionaryFile(path, file));
+  located.SetFullPath(file.path);
   located.kind = file.table.kind;
   located.subType = file.table.subType;
   located.fields.clear();
@@ -224,6 +233,17 @@ ErrorCode DBLocateTableIfNeeded(DBConnectionRecord& connection, DBTableRecord& t
   located.generatedIndexCount = 0;
   DBReplaceTableRecord(connection, table, std::move(located));
   return 0;
+}
+
+std::string DBFindTableFile(const DBConnectionRecord& connection, const DBTableRecord& table) {
+  const std::string path = DBResolveTablePath(table, connection.reportFolder);
+  if (!table.dictionaryFile || fileExists(path) ||
+      !fileExists(findStoredFile(*table.dictionaryFile, connection.reportFolder)))
+    return path;
+  DictionaryFile file;
+  if (!fetchFromDictionary(connection, table, file)) return file.path;
+  QMClearError();  // Who opens the table finds no file.
+  return path;
 }
 
 ErrorCode DBLocateTableByName(DBConnectionRecord& connection, std::string_view name) {

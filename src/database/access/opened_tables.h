@@ -69,5 +69,7 @@ ErrorCode DBAddDirectoryLinks(DBConnectionRecord&, const DBLogOnInfo& directory)
 ErrorCode DBLocateTableIfNeeded(DBConnectionRecord&, DBTableRecord&);
 // The same; error::databaseFileNotFound when the report has no table of that name.
 ErrorCode DBLocateTableByName(DBConnectionRecord&, std::string_view name);
+// Where a file table's file is found now: as DBResolveTablePath says, or else where its dictionary has it.
+std::string DBFindTableFile(const DBConnectionRecord&, const DBTableRecord&);
 
 }  // namespace vr

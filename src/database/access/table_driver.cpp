@@ -3,6 +3,7 @@
 #include "database/access/file_location.h"
 #include "database/access/open_database.h"
 #include "database/access/open_error.h"
+#include "database/access/opened_tables.h"
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/log_on.h"
 #include "database/access/server_files.h"
@@ -217,7 +218,7 @@ ErrorCode DBMoveTableToSession(DBTableRecord& table, std::string_view location, 
 }
 
 ErrorCode DBCanOpenFileTable(const DBConnectionRecord& connection, const DBTableRecord& table) {
-  const std::string path = DBResolveTablePath(table, connection.reportFolder);
+  const std::string path = DBFindTableFile(connection, table);
   std::shared_ptr<PhysDbDriver> driver;
   DBLogOnInfo opened;
   ErrorCode result = DBGetTableFileDriver(table, driver);

@@ -1,6 +1,7 @@
 #include "database/access/read/data_file.h"
 
 #include "database/access/open_error.h"
+#include "database/access/opened_tables.h"
 #include "database/access/registry/opened_list.h"
 #include "database/access/table_driver.h"
 #include "framework/base/path.h"
@@ -26,7 +27,7 @@ ErrorCode DBLocalFile::Open(const DBConnectionRecord& connection, DBTableRecord&
                             std::unique_ptr<DBLocalFile>& opened) {
   std::shared_ptr<PhysDbDriver> driver;
   if (auto e = DBGetTableFileDriver(table, driver)) return e;
-  const std::string path = DBResolveTablePath(table, connection.reportFolder);
+  const std::string path = DBFindTableFile(connection, table);
   const FileLogOn logOn = DBGetTableFileLogOn(table);
 
   ErrorCode result = 0;

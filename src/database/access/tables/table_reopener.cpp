@@ -5,6 +5,7 @@
 
 #include "database/access/database_dialogs.h"
 #include "database/access/open_error.h"
+#include "database/access/opened_tables.h"
 #include "database/access/read/read_plan.h"
 #include "database/access/registry/connection_text.h"
 #include "database/access/registry/driver_registry.h"
@@ -194,6 +195,9 @@ ErrorCode DBTableReopener::describeDictionaryTable(DBTableRecord& stored, DBTabl
     return QMSetError(error::databaseFileNotFound);
   }
   current = stored;
+  if (!fileExists(DBResolveTablePath(stored, connection_.reportFolder)))
+    current.SetFullPath(DBPathOfDictionaryFile(
+        findStoredFile(*stored.dictionaryFile, connection_.reportFolder), *file));
   takeDescription(current, file->table, file->indexes);
   return 0;
 }

@@ -6,6 +6,7 @@
 
 #include "database/access/opened_tables.h"
 #include "database/access/tables/choose_tables.h"
+#include "database/definition/handle_services.h"
 #include "support/folder.h"
 #include "support/kept_report.h"
 #include "support/linked_tables.h"
@@ -62,6 +63,22 @@ TEST_CASE_FIXTURE(ShopFiles, "The tables of a catalogue are those of their files
   lost.table("Old clients").SetFullPath("");
   REQUIRE(DBLocateTableByName(lost.database.Connection(), "Old clients") == 0);
   CHECK(lost.table("Old clients").GetFullPath() == folder / "old/clients.dbf");
+}
+
+TEST_CASE_FIXTURE(ShopFiles, "Tables that have moved with their catalogue and the report are found there") {
+  LinkedTables read, verified;
+  for (LinkedTables* report : {&read, &verified})
+    REQUIRE(DBChooseTableForAlias(report->database, {.path = catalogue}) == 0);
+  std::filesystem::create_directory(folder / "there");
+  for (const char* name : {"shop.ddf", "orders.dbf", "orders.fpt", "old"})
+    std::filesystem::rename(folder / name, (folder / "there/") + name);
+  for (LinkedTables* report : {&read, &verified})
+    report->database.Connection().reportFolder = folder / "there/";
+
+  CHECK(rowsOfShop(read, "Bestellungen", "Old clients").size() == 3);
+  CHECK(read.table("Old clients").GetFullPath() == folder / "there/old/clients.dbf");
+  CHECK(DBDefVerify(verified.database, {.silently = true}) == 0);
+  CHECK(verified.table("Old clients").GetFullPath() == folder / "there/old/clients.dbf");
 }
 
 TEST_CASE_FIXTURE(ShopFiles, "A report through a catalogue prints what one on the files does") {
