@@ -168,8 +168,8 @@ void LinkSet::SetLinkOptions(const BoxLink& edited) {
 }
 
 bool LinkSet::ClearAllLinks() {
-  if (QMMessageBoxIds(textId::visualLinkingCaption, textId::askRemoveAllLinks, MB_YESNO | MB_ICONQUESTION) !=
-      IDYES)
+  if (QMMessageBoxIds(textId::visualLinkingCaption, textId::askRemoveAllLinks,
+                      MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES)
     return false;
   links_.clear();
   return true;

@@ -140,7 +140,7 @@ class VVisualLinkingExpertDialog final : public LinkingDialog<DialogWithHelp> {
     return !GetDatabaseOptions().AutoSmartLinkWhenEnterGL ||
            report_.GetDatabaseDefinition().GetTableCount() < 2 || !diagram_.HasLinks() ||
            QMMessageBox(this, resourceText(textId::askCancelVisualLinking), GetWindowText(),
-                        MB_YESNO | MB_ICONQUESTION) == IDYES;
+                        MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
   }
 };
 

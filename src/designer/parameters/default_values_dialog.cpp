@@ -433,7 +433,7 @@ class DefaultValuesDialog : public TDialog {
     std::erase_if(kept, [&](const ParameterDefault& entry) { return !isAccepted(entry); });
     if (kept.size() == defaults_.GetValues().size()) return true;
     if (QMMessageBox(this, resourceText(textId::askLoseDefaultValues), GetWindowText(),
-                     MB_OKCANCEL | MB_ICONEXCLAMATION) != IDOK)
+                     MB_OKCANCEL | MB_DEFBUTTON2 | MB_ICONEXCLAMATION) != IDOK)
       return false;
     defaults_.Fill(std::move(kept));
     return true;

@@ -37,7 +37,7 @@ class DefineDescriptionDialog : public QMDialog {
   bool ValidateChanges(uintptr_t) override {
     if (NormalizeParameterValueText(type_, value_) && std::ranges::count(valueTexts_, value_)) return true;
     const int answer = QMMessageBox(this, resourceText(textId::askLoseDescription), GetWindowText(),
-                                    MB_OKCANCEL | MB_ICONEXCLAMATION);
+                                    MB_OKCANCEL | MB_DEFBUTTON2 | MB_ICONEXCLAMATION);
     if (answer == IDOK) return true;
     control(kValue).SetFocus();
     return false;

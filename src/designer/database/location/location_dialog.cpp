@@ -192,7 +192,8 @@ void VDatabaseLocationDialog::finish() {
 
 ErrorCode VDatabaseLocationDialog::removeTable() {
   if (DBDefCountUsedTableFields(database_, connection().ItemOf(*table_)) > 0 &&
-      QMMessageBoxFmt(this, textId::removeFile, textId::askRemoveUsedFile, MB_OKCANCEL) != IDOK)
+      QMMessageBoxFmt(this, textId::removeFile, textId::askRemoveUsedFile,
+                      MB_OKCANCEL | MB_DEFBUTTON2 | MB_ICONEXCLAMATION) != IDOK)
     return QMSetError(error::userCancelled);
   const auto& tables = connection().Tables();
   const size_t next = size_t(tables_.GetCurSel()) + 1;
