@@ -13,7 +13,7 @@ using namespace format_rows;
 using View = NewReportOptions;
 
 constexpr uint16_t kTemplate = 16705, kGridSize = 16387, kGridUnit = 16406, kAddViewer = 17162,
-                   kViewerIsStartup = 17163;
+                   kViewerIsStartup = 17163, kPrompt = 17164;
 constexpr int32_t kSmallestGrid = 15;  // twips; with less, the options take the usual size
 
 enum Shown : int32_t { FieldNames, ObjectNames, FormatSymbols };
@@ -35,7 +35,7 @@ constexpr FormatRow<View> kViewRows[] = {
     check<&View::GridVisibleInEditWin>(16385),
     check<&View::AddViewer>(kAddViewer),
     check<&View::SetViewerStartupPage>(kViewerIsStartup),
-    check<&View::PromptToAddViewer>(17164),
+    check<&View::PromptToAddViewer>(kPrompt),
     check<&View::ShowHiddenSectionInEditWin>(17270),
     check<&View::ShowPageBreaksInWidePages>(17273),
 };
@@ -77,7 +77,8 @@ void VLayoutOptionsPage::exchangeGridSize(CDataExchange& x) {
 
 void VLayoutOptionsPage::UpdateControls() {
   OptionsPage::UpdateControls();
-  enable(layout_page::kViewerIsStartup, isChecked(layout_page::kAddViewer));
+  enable({layout_page::kAddViewer, layout_page::kPrompt}, hostAddsViewers);
+  enable(layout_page::kViewerIsStartup, hostAddsViewers && isChecked(layout_page::kAddViewer));
 }
 
 }  // namespace vr

@@ -1,5 +1,7 @@
 // The page "Layout": what the design window shows, and what comes with new objects and designers.
 #pragma once
+#include <atomic>
+
 #include "designer/options/options_page.h"
 #include "framework/options/options_store.h"
 
@@ -8,6 +10,10 @@ namespace vr {
 class VLayoutOptionsPage : public OptionsPage {
  public:
   VLayoutOptionsPage();
+
+  // Whether the host makes viewers and forms for new reports, and has asked how. Elsewhere there is no such
+  // choice.
+  static inline std::atomic<bool> hostAddsViewers = false;
 
  private:
   void DoDataExchange(CDataExchange&) override;

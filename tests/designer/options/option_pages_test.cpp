@@ -32,7 +32,7 @@ enum : uint16_t {
   kNewReportPage = 16386, kMailDestination = 16421, kReimport = 17273, kBrowse = 16417,
   kEditorPage = 16725, kEditorFace = 16878, kEditorSize = 4129, kTabSize = 17382, kElements = 17378, kTextColour = 17379,
   kBackColour = 17380, kReset = 17381, kSystemColours = 17423,
-  kReportingPage = 16389, kDateTimes = 17704, kThreshold = 16469, kDiscardData = 17156, kTextCompatibility = 17703, kLanguage = 17676,
+  kReportingPage = 16389, kDateTimes = 17704, kDiscardData = 17156, kTextCompatibility = 17703, kLanguage = 17676,
   kFieldsPage = 16390, kNumberFormats = 16484, kBooleanFormats = 16487,
   kFontsPage = 16391, kTitleFont = 17125, kFontDialog = 4103, kFontFace = 4128, kFontSize = 4129,
   kCommonFormat = 16405, kAlignment = 16870, kBorderFormat = 16431, kShadow = 16802, kBooleanFormat = 16392, kWords = 16672, kNumberStyles = 16840, kStyles = 1000, kHyperlinkPage = 22745, kWebSite = 1005, kAddress = 1010,
@@ -111,10 +111,7 @@ bool changeAll(int button) {
            .select(kElements, "Keyword")
            .select(kTextColour, "Red")
            .setText(kTabSize, "8"),
-       DialogScript(kReportingPage)
-           .setText(kThreshold, "700")
-           .select(kDateTimes, "To Date")
-           .select(kLanguage, "Basic Syntax"),
+       DialogScript(kReportingPage).select(kDateTimes, "To Date").select(kLanguage, "Basic Syntax"),
        DialogScript(kFieldsPage).press(kBooleanFormats), DialogScript(kFontsPage).press(kTitleFont)},
       button,
       {DialogScript(textId::formatEditor)
@@ -182,10 +179,6 @@ const ChangedOption kChanges[] = {
     {"tabs",
      [] {
        return GetFormulaEditorOptions().TabSize == 8;
-     }},
-    {"threshold",
-     [] {
-       return GetDatabaseOptions().NRecordsThreshold == 700;
      }},
     {"date-times",
      [] {
@@ -320,7 +313,6 @@ TEST_CASE_FIXTURE(UserSettings, "what is no value of an option keeps the sheet o
       {kEditorPage, kEditorSize, "abc", "This is not a valid number.", "12"},
       {kEditorPage, kEditorSize, "0.5", "between 1 and 1638", "12"},
       {kEditorPage, kTabSize, "101", "between 1 and 100", "2"},
-      {kReportingPage, kThreshold, "70000", "32767", "7000"},
   };
   for (const auto& one : cases) {
     CAPTURE(one.typed);
@@ -345,14 +337,18 @@ TEST_CASE_FIXTURE(UserSettings, "what is no value of an option keeps the sheet o
   CHECK(GetNewReportOptions().GridSize == 1440);
   CHECK(GetFormulaEditorOptions().FontSize == 240);
   CHECK(GetFormulaEditorOptions().TabSize == 2);
-  CHECK(GetDatabaseOptions().NRecordsThreshold == 7000);
 }
 
 TEST_CASE_FIXTURE(UserSettings, "a form for new reports may only be the startup object if there is one") {
   play({DialogScript(kLayoutPage)
+            .expect(isEnabled(kAddViewer, false))
+            .expect(isEnabled(kViewerIsStartup, false))});
+  VLayoutOptionsPage::hostAddsViewers = true;
+  play({DialogScript(kLayoutPage)
             .expect(isEnabled(kViewerIsStartup, true))
             .check(kAddViewer, false)
             .expect(isEnabled(kViewerIsStartup, false))});
+  VLayoutOptionsPage::hostAddsViewers = false;
 }
 
 TEST_CASE_FIXTURE(UserSettings, "plain and selected text have the system's colours or their own") {
@@ -526,7 +522,13 @@ TEST_CASE_FIXTURE(InstalledExports, "reports go by mail to any destination but t
     return page.item<CComboBox>(kMailDestination)->FindStringExact(-1, "Disk file") == CB_ERR;
   })});
   CHECK(GetExportOptions().MailDestDLL == "K7TSAMPLE");
-  play({DialogScript(kNewReportPage).select(kMailDestination, "A Drawer")});
+  play({DialogScript(kNewReportPage).step("choose", [](CDialog& page) {
+    auto& list = *page.item<CComboBox>(kMailDestination);  // The user cannot, while nothing goes there.
+    CHECK(!list.IsWindowEnabled());
+    list.SetCurSel(list.FindStringExact(-1, "A Drawer"));
+    page.SendMessage(WM_COMMAND, kMailDestination | CBN_SELCHANGE << 16);
+    return true;
+  })});
   CHECK(GetExportOptions().MailDestDLL == "k7tsample");
   CHECK(GetExportOptions().MailDestType == 5);
   FreeOptions();
