@@ -3,6 +3,7 @@
 #include "database/access/file_location.h"
 #include "database/access/opened_database.h"
 #include "database/access/registry/driver_names.h"
+#include "database/access/registry/shown_server_type.h"
 #include "database/definition/database_definition.h"
 
 namespace vr {
@@ -27,8 +28,11 @@ std::string databaseOf(const DBDatabaseDefinition& database, uint16_t table, con
 std::string captionOf(const DBDatabaseDefinition& database, uint16_t table) {
   DBDriverInfo driver;
   if (database.GetTableDllInfo(table, driver)) return {};
-  const std::string name = databaseOf(database, table, driver), kind = GetDatabaseKind(driver);
+  const std::string name = databaseOf(database, table, driver);
+  std::string kind = GetDatabaseKind(driver);
   if (name.empty() || kind.empty()) return name + kind;
+  // The kind of a data source goes on with its name.
+  if (const std::string again = " - " + name; kind.ends_with(again)) kind.resize(kind.size() - again.size());
   return name + " (" + kind + ")";
 }
 
@@ -38,7 +42,7 @@ std::string GetDatabaseKind(const DBDriverInfo& driver) {
   if (DBDriverNamesMatch(driver.file, kMetaCubeDriver)) return *DBKnownDriverTypeName(driver.file);
   if (DBDriverNamesMatch(driver.file, kOlapServerDriver)) return {};
   const size_t library = driver.descriptiveName.find(" DLL");
-  return driver.descriptiveName.substr(0, library ? library : std::string::npos);
+  return DBShownServerType(driver.descriptiveName.substr(0, library ? library : std::string::npos));
 }
 
 std::string GetDatabaseCaption(const DBDatabaseDefinition& database, std::string_view table) {

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QStyle>
 #include <filesystem>
+#include <fstream>
 
 #include "platform/base/ascii.h"
 #include "platform/base/text.h"
@@ -274,6 +275,19 @@ void CFileDialog::showFolders() {
   item<CToolBarCtrl>(kTools)->EnableButton(kUp, current > 0);
 }
 
+// A pattern may also tell how a file begins, whatever its name is: "*.db;begins:SQLite format 3".
+static bool beginsAsPatternSays(const fs::path& file, std::string_view patterns) {
+  constexpr std::string_view kMark = "begins:";
+  const size_t mark = patterns.find(kMark);
+  std::error_code error;
+  if (mark == patterns.npos || !fs::is_regular_file(file, error)) return false;  // Nobody waits for a pipe.
+  std::string_view beginning = patterns.substr(mark + kMark.size());
+  beginning = beginning.substr(0, beginning.find(';'));
+  std::string bytes(beginning.size(), 0);
+  return std::ifstream(file, std::ios::binary).read(bytes.data(), std::streamsize(bytes.size())) &&
+         bytes == beginning;
+}
+
 void CFileDialog::showFiles() {
   size_t type = size_t(std::max(0, filterIndex - 1));
   std::string patterns = !pattern_.empty()        ? pattern_
@@ -281,8 +295,10 @@ void CFileDialog::showFiles() {
                                                   : "*";
   entries_.clear();
   for (auto& name : filesIn(folder_, "*")) {
-    auto s = name[0] == '.' ? std::nullopt : fileStatus((fs::path(folder_) / name).string());
-    if (s && (s->isFolder || (template_ == kFileDialog && matchesAnyPattern(name, patterns))))
+    const fs::path path = fs::path(folder_) / name;
+    auto s = name[0] == '.' ? std::nullopt : fileStatus(path.string());
+    if (s && (s->isFolder || (template_ == kFileDialog &&
+                              (matchesAnyPattern(name, patterns) || beginsAsPatternSays(path, patterns)))))
       entries_.push_back({name, s->isFolder, s->size, s->modified});
   }
   std::ranges::stable_sort(entries_, [](const Entry& a, const Entry& b) {

@@ -45,8 +45,12 @@ TEST_CASE_FIXTURE(SourceListTest, "A data file that the user picks becomes a sou
   CHECK(add({.path = folder / "missing.dbf", .showNotRecognized = false}) == error::unknownDatabaseType);
   CHECK(list.GetCount() == 1);
 
+  // Only what a driver opens is offered, and all of it first.
   const std::vector<DBFileFilter> filters = DBDatabaseFileFilters();
-  CHECK((filters.size() == 6 && filters[1].pattern == "*.dbf" && filters[5].description == "All Files"));
+  CHECK(filters == std::vector<DBFileFilter>{{"Database Files", "*.dbf;*.ddf"},
+                                             {"xBase Files (*.dbf)", "*.dbf"},
+                                             {"Catalogs of xBase Files (*.ddf)", "*.ddf"},
+                                             {"All Files", "*.*"}});
 }
 
 TEST_CASE_FIXTURE(SourceListTest, "Files move by their folder, and tables of a server by their session") {

@@ -371,6 +371,7 @@ const std::vector<std::pair<const char*, std::vector<int>>> kElsewhere = {
     {"where both selections have formulas", {16770}},
     {"of the formula editor, which is another frame", {17413}},
     {"of databases of other kinds, or that have changed", {16550, 16584, 16640, 16647, 16717, 50304, 50305}},
+    {"of a project's data sources", {16641}},
     {"part of another dialog", {102, 1536, 4102, 16645}},
     {"for hosts: nothing here asks for it", {1542, 16583, 16600}},
 };

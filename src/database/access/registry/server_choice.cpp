@@ -4,6 +4,7 @@
 
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/log_on.h"
+#include "database/access/registry/shown_server_type.h"
 #include "database/access/table_record.h"
 #include "framework/app/message.h"
 #include "framework/options/options_store.h"
@@ -135,7 +136,7 @@ ErrorCode DBLogOnInteractive(bool& switchWanted) {
       chosen.server.empty() ? DBRegistry().LookupSession(session)->logOn.serverType : chosen.server;
   const bool isOlap = sameServerType(type, resourceText(textId::essbaseServer));
   QMMessageBoxIds(isOlap ? kOlapLogOnCaption : textId::logOnSqlServer, textId::loggedOn,
-                  MB_OK | MB_ICONINFORMATION, type);
+                  MB_OK | MB_ICONINFORMATION, DBShownServerType(type));
   return 0;
 }
 

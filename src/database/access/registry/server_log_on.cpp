@@ -2,6 +2,7 @@
 
 #include "database/access/file_location.h"
 #include "database/access/registry/connection_text.h"
+#include "database/access/registry/shown_server_type.h"
 #include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "platform/system/file.h"
@@ -69,7 +70,7 @@ void DBServerLogOn::SetServer(std::string_view type) {
 
 std::array<DBLabelledText, 4> DBDescribeLogOn(const DBLogOnTexts& logOn) {
   return {{
-      {resourceText(textId::serverTypeLabel), logOn.serverType},
+      {resourceText(textId::serverTypeLabel), DBShownServerType(logOn.serverType)},
       {resourceText(logOn.serverIsDictionary ? textId::dictionaryPathLabel : textId::serverNameLabel),
        logOn.serverName},
       {resourceText(logOn.databaseIsFile ? textId::dataFilePathLabel : textId::databaseLabel),

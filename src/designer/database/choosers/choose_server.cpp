@@ -1,5 +1,6 @@
 // "Log On Server": the user picks one of the server types that the drivers offer.
 #include "database/access/database_dialogs.h"
+#include "database/access/registry/shown_server_type.h"
 #include "designer/controls/dialog_with_help.h"
 #include "framework/dialogs/dialog_items.h"
 #include "framework/options/options_store.h"
@@ -23,7 +24,7 @@ class VLogOnServerDialog : public DialogWithHelp {
       chosen = size_t(types_.GetCurSel());
       return true;
     }
-    for (const DBServerChoice& server : servers_) types_.AddString(server.server);
+    for (const DBServerChoice& server : servers_) types_.AddString(DBShownServerType(server.server));
     const auto usual = std::ranges::find(servers_, GetDatabaseOptions().ServerType, &DBServerChoice::server);
     types_.SetCurSel(usual == servers_.end() ? 0 : int(usual - servers_.begin()));
     return true;

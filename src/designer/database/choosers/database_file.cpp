@@ -12,7 +12,7 @@ namespace vr {
 DBFileOpenDlg::DBFileOpenDlg(CWnd* parent, const std::vector<DBFileFilter>& filters,
                              VAddTableController* tables)
     : CFileDialog(
-          /*open=*/true, {}, GetDatabaseOptions().DatabaseSelector,
+          /*open=*/true, {}, {},
           OFN_HIDEREADONLY | OFN_NOCHANGEDIR | OFN_PATHMUSTEXIST | OFN_SHAREAWARE | OFN_NOTESTFILECREATE,
           fileDialogFilters(filters), parent),
       tables_(tables) {

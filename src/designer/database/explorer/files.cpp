@@ -1,5 +1,8 @@
 #include "designer/database/explorer/files.h"
 
+#include <filesystem>
+
+#include "database/access/file_filters.h"
 #include "database/access/file_location.h"
 #include "database/access/opened_tables.h"
 #include "designer/database/choosers/dictionaries.h"
@@ -22,6 +25,8 @@ namespace {
 
 bool isSqliteFile(const std::string& path) {
   constexpr std::string_view kBeginning("SQLite format 3\0", 16);
+  std::error_code unreadable;
+  if (!std::filesystem::is_regular_file(path, unreadable)) return false;  // Nobody waits for a pipe.
   char bytes[kBeginning.size()];
   try {
     return CFile(path, CFile::shareDenyNone).Read(bytes, sizeof bytes) == sizeof bytes &&
@@ -48,18 +53,19 @@ ExplorerNode& addFileNode(ExplorerNode& folder, const std::string& path) {
   return node;
 }
 
-// The user's own choice comes first, and what servers' drivers read behind it.
-std::string databaseFilters() {
-  std::vector<DBFileFilter> filters = DBDatabaseFileFilters();
-  filters.insert(filters.begin() + 1,
-                 {{resourceText(textId::sqliteFiles), resourceText(textId::sqlitePatterns)},
-                  {resourceText(textId::olapCube), "*.cube"}});
-  return fileDialogFilters(filters);
+std::vector<DBFileFilter> databaseFilters() {
+  return DBFiltersForDatabases({{resourceText(textId::sqliteFiles), resourceText(textId::sqlitePatterns)},
+                                {resourceText(textId::olapCube), "*.cube"}});
+}
+
+// A SQLite file may have any name, but whoever has a pattern of his own wants no others.
+bool isDatabaseInDisguise(const std::string& path) {
+  return !DBHasOwnFilePattern() && isSqliteFile(path);
 }
 
 ErrorCode browseForFiles(ExplorerNode& folder, const DataExplorerTask& task) {
   QMPreviewFileDialog dialog(/*open=*/true, {}, {}, OFN_ALLOWMULTISELECT | OFN_HIDEREADONLY,
-                             databaseFilters(), task.owner);
+                             fileDialogFilters(databaseFilters()), task.owner);
   dialog.initialFolder = GetReportDirectory();
   if (dialog.DoModal() != IDOK) return QMSetError(error::userCancelled);
   SetReportDirectory(dialog.GetPathName());
@@ -126,10 +132,11 @@ void addAction(ExplorerNode& folder, ExplorerNodeKind kind, uint32_t text, Explo
 
 ErrorCode FillDatabaseFiles(ExplorerNode& folder, const DataExplorerTask& task, ExplorerAction action) {
   if (action == ExplorerAction::NewConnection) return browseForFiles(folder, task);
-  const std::string scanned = folderToScan();
+  const std::string scanned = folderToScan(), patterns = databaseFilters().front().pattern;
   for (const std::string& name : filesIn(scanned, "*")) {
     const std::optional<FileStatus> status = fileStatus(scanned + name);
-    if (status && !status->isFolder && matchesAnyPattern(name, GetDatabaseOptions().DatabaseSelector))
+    if (status && !status->isFolder &&
+        (matchesAnyPattern(name, patterns) || isDatabaseInDisguise(scanned + name)))
       addFileNode(folder, scanned + name);
   }
   folder.AddNewConnectionChild(textId::findDatabaseFile);

@@ -5,6 +5,7 @@
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/log_on.h"
 #include "database/access/registry/opened_list.h"
+#include "database/access/registry/shown_server_type.h"
 #include "designer/database/choosers/table_names.h"
 #include "designer/database/explorer/installer_api.h"
 #include "designer/database/explorer/kept_sources.h"
@@ -64,9 +65,9 @@ void setUnlessEmpty(ExplorerNode& node, ExplorerProperty key, const std::string&
 }
 
 void rememberSession(ExplorerNode& server, const DBSession& session) {
-  for (const std::string* name :
-       {&session.logOn.serverName, &session.logOn.database, &session.logOn.serverType})
-    if (server.GetName().empty()) server.SetName(*name);
+  for (const std::string& name :
+       {session.logOn.serverName, session.logOn.database, DBShownServerType(session.logOn.serverType)})
+    if (server.GetName().empty()) server.SetName(name);
   setUnlessEmpty(server, ExplorerProperty::ServerType, session.logOn.serverType);
   setUnlessEmpty(server, ExplorerProperty::Server, session.logOn.serverName);
   setUnlessEmpty(server, ExplorerProperty::Database, session.logOn.database);
@@ -102,7 +103,7 @@ std::string typePrefixOf(PhysSQLDriver& driver, const std::string& serverType) {
 ExplorerNode* addServerEntry(ExplorerNode& parent, const std::string& driver, const std::string& serverType,
                              bool isOnlyDriver, std::string_view prefix) {
   const bool namesServer = !prefix.empty() && serverType.starts_with(prefix);
-  std::string name = namesServer ? serverType.substr(prefix.size()) : serverType;
+  std::string name = namesServer ? serverType.substr(prefix.size()) : DBShownServerType(serverType);
   const ExplorerNodeKind kind =
       parent.GetKind() == ExplorerNodeKind::BridgeSource
           ? ExplorerNodeKind::BridgeSource
@@ -120,7 +121,7 @@ ExplorerNode* addServerEntry(ExplorerNode& parent, const std::string& driver, co
 ExplorerNode& groupForNames(ExplorerNode& folder, const std::vector<std::string>& names) {
   const size_t end = names.front().find('(');
   if (names.size() < 2 || end == 0 || end == std::string::npos) return folder;
-  const std::string name = names.front().substr(0, end);
+  const std::string name = DBShownServerType(names.front().substr(0, end));
   if (ExplorerNode* group = folder.FindChild(ExplorerNodeKind::DriverEntry, name)) return *group;
   return folder.AddSortedChild(std::make_unique<ExplorerNode>(ExplorerNodeKind::DriverEntry, name));
 }

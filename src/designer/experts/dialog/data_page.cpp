@@ -19,6 +19,7 @@ namespace vr {
 namespace {
 
 constexpr std::string_view kCommandDriver = "xqsado.dll";
+constexpr uint16_t kProjectHint = 10003;
 constexpr float kAcross = 5, kDown = 2.5F;  // where the dialogs open that add tables
 
 // A server of the driver for commands, and no other.
@@ -39,13 +40,12 @@ ErrorCode logOnToCommandServer(CWnd* owner) {
 
 bool VReportExpertDataPage::OnInitDialog() {
   std::shared_ptr<PhysSQLDriver> driver;
-  hasCommandDriver_ = !DBRegistry().GetDriver(kCommandDriver, driver);
   DataEnvironments found;
-  hasEnvironment_ = hasCommandDriver_ && settings_.host.components &&
-                    !failed(EnumDataEnvironmentCommands(settings_.host.components.get(), found)) &&
-                    !found.commands.empty();
-  enable(kProject, hasCommandDriver_);
-  enable(kEnvironment, hasEnvironment_);
+  hasProject_ = settings_.host.components &&
+                !failed(EnumDataEnvironmentCommands(settings_.host.components.get(), found)) &&
+                !found.environments.empty() && !DBRegistry().GetDriver(kCommandDriver, driver);
+  enable({kProject, kProjectHint}, hasProject_);
+  enable(kEnvironment, hasProject_ && !found.commands.empty());
   return VWizardPageDialog::OnInitDialog();
 }
 
@@ -187,7 +187,7 @@ void VReportExpertDataPage::removeTable() {
   if (size_t(row) < settings_.outlineFlags.size())
     settings_.outlineFlags.erase(settings_.outlineFlags.begin() + row);
   listTables(row);
-  if (!countTables()) control(hasCommandDriver_ ? kProject : kOther).SetFocus();
+  if (!countTables()) control(hasProject_ ? kProject : kOther).SetFocus();
 }
 
 }  // namespace vr

@@ -46,7 +46,7 @@ class VReportExpertDataPage : public VWizardPageDialog {
   void removeTable();
 
   ReportExpertInfo& settings_;
-  bool hasCommandDriver_ = false, hasEnvironment_ = false;
+  bool hasProject_ = false;  // one with data environments
 };
 
 }  // namespace vr

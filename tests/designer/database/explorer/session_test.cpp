@@ -14,10 +14,12 @@
 #include "platform/system/program.h"
 #include "platform/system/registry.h"
 #include "platform/window/file_dialog.h"
+#include "platform/window/list_view.h"
 #include "platform/window/script.h"
 #include "platform/window/standard_dialogs.h"
 #include "support/dictionary_maker.h"
 #include "support/sample_database.h"
+#include "support/sqlite_rows.h"
 #include "support/star.h"
 #include "support/xbase_tables.h"
 
@@ -152,9 +154,9 @@ TEST_CASE_FIXTURE(ExploredShop, "Data sources may be called like their folder or
 
 TEST_CASE_FIXTURE(ExploredShop,
                   "The data sources of another driver stand in a group, and open by their names") {
-  const std::string group = "More Data Sources/Vivuda Zero ", source = group + "/Vivuda Zero (ADO) - Shop";
+  const std::string group = "More Data Sources/Commands ", source = group + "/Commands (ADO) - Shop";
   DataExplorerScope explorer({.database = &database});
-  CHECK(opened(*explorer, group) == "Vivuda Zero (ADO) - Closed, Vivuda Zero (ADO) - Shop");
+  CHECK(opened(*explorer, group) == "Commands (ADO) - Closed, Commands (ADO) - Shop");
   DialogScript(kLogOnDialog).press(IDOK).queue();  // The driver suggests the source.
   CHECK(opened(*explorer, source) == "Make New Connection, Shop*");
   CHECK(opened(*explorer, source + "/Shop") == "big, Customers, orders");
@@ -167,9 +169,8 @@ TEST_CASE_FIXTURE(ExploredShop,
   removeRegistryKey(HKEY_CURRENT_USER, std::string(kSources) + "\\Closed");
   explorer->DiscardTree();
   DialogScript(kLogOnDialog).press(IDOK).queue();
-  CHECK(opened(*explorer, "More Data Sources") ==
-        "Vivuda Zero (ADO) - Shop");  // An only one is opened at once.
-  CHECK(children(node(*explorer, "More Data Sources/Vivuda Zero (ADO) - Shop/Shop")) ==
+  CHECK(opened(*explorer, "More Data Sources") == "Commands (ADO) - Shop");  // An only one is opened at once.
+  CHECK(children(node(*explorer, "More Data Sources/Commands (ADO) - Shop/Shop")) ==
         "big, Customers, orders*");
   CHECK(DialogScript::failures() == "");
 }
@@ -374,10 +375,32 @@ TEST_CASE_FIXTURE(ExploredShop, "Database files, found in the data folder or by 
   writeXBaseTable(elsewhere / "clients.dbf", {"ID N(4,0)", {"1"}});
   writeFile(elsewhere / "shop.ddf", "[xBase tables]\r\nOld clients=clients.dbf\r\nClients=clients.dbf\r\n");
   writeFile(folder / "letter.txt", "");
+  SqliteDatabase(folder / "shop.2026").execute("CREATE TABLE sales(id INTEGER)");
   GetDatabaseOptions().DataDirectory = folder.path;
   DataExplorerScope explorer({.database = &database});
-  CHECK(opened(*explorer, "Database Files") == "Find Database File, ORDERS.DBF");
+  CHECK(opened(*explorer, "Database Files") == "Find Database File, ORDERS.DBF, shop.2026");
   CHECK(opened(*explorer, "Database Files/ORDERS.DBF") == "ORDERS");
+  CHECK(opened(*explorer, "Database Files/shop.2026") == "sales");
+
+  // The user finds what can be opened here, and no kinds of files that cannot.
+  SetReportDirectory(folder / "shop.2026");
+  DialogScript(kFileDialog)
+      .step("offers",
+            [&](CDialog& files) {
+              const auto& types = *files.item<CComboBox>(CFileDialog::kType);
+              std::string offered;
+              for (int row = 0; row < types.GetCount(); ++row) offered += types.GetLBText(row) + "|";
+              CHECK(offered ==
+                    "Database Files|SQLite Databases|xBase Files (*.dbf)|Catalogs of xBase Files (*.ddf)|All "
+                    "Files|");
+              const auto& list = *files.item<CListCtrl>(CFileDialog::kList);
+              CHECK(list.GetItemCount() == 2);
+              CHECK((list.GetItemText(0, 0) == "ORDERS.DBF" && list.GetItemText(1, 0) == "shop.2026"));
+              return true;
+            })
+      .press(IDCANCEL)
+      .queue();
+  CHECK(explorer->RunAction(node(*explorer, "Database Files").GetChild(0)) == error::userCancelled);
 
   const auto find = [&](const std::string& names) {
     DialogScript(kFileDialog).setText(1152, names).press(IDOK).queue();
@@ -387,10 +410,10 @@ TEST_CASE_FIXTURE(ExploredShop, "Database files, found in the data folder or by 
   find(elsewhere / "shop.ddf");
   CHECK(children(node(*explorer, "Database Files/shop.ddf")) == "Clients, Old clients");
   find("\"" + elsewhere / "clients.dbf" + "\" \"" + folder / "ORDERS.DBF" + "\"");
-  CHECK(node(*explorer, "Database Files").GetChildCount() == 5);
+  CHECK(node(*explorer, "Database Files").GetChildCount() == 6);
   CHECK(node(*explorer, "Database Files/clients.dbf").GetChildCount() == 0);  // Only a single one is opened.
   find(shop.server());
-  CHECK(children(node(*explorer, "Database Files").GetChild(5)) == "big, Customers, orders");
+  CHECK(children(node(*explorer, "Database Files").GetChild(6)) == "big, Customers, orders");
   const Star star;
   find(star.definition);
   CHECK(children(node(*explorer, "Database Files/shop.cube")) == "shop.Sales");

@@ -130,7 +130,10 @@ TEST_CASE("The host's commands become tables") {
   const DataReportFolder project;
   const OrdersShop shop;  // It logs off at the end.
   ReportExpertInfo settings;
-  onDataPage(DialogScript(kDataPage).expect(isEnabled(kEnvironment, false)), false).queue();
+  onDataPage(
+      DialogScript(kDataPage).expect(isEnabled(kEnvironment, false)).expect(isEnabled(kProject, false)),
+      false)
+      .queue();
   CHECK(!RunReportExpert(nullptr, ExpertKind::Standard, settings));
 
   settings.host.components = OpenProjectFolder(project.folder.path);
@@ -159,15 +162,17 @@ TEST_CASE("The host's commands become tables") {
 }
 
 TEST_CASE("The project's data sources are those of the driver for commands") {
+  const DataReportFolder project;
   OrdersShop shop;
   const auto choosesTable = [](CDialog&) {
     constexpr uint16_t kServers = 16641, kTypes = 4060, kChooseTable = 16640, kNames = 4076, kLogOn = 50304;
-    DialogScript(kServers).select(kTypes, "Vivuda Zero (ADO) - Shop").press(IDOK).queue();
+    DialogScript(kServers).select(kTypes, "Commands (ADO) - Shop").press(IDOK).queue();
     DialogScript(kLogOn).press(IDOK).queue();
     DialogScript(kChooseTable).select(kNames, "customers").press(IDOK).press(IDCANCEL).queue();
     return true;
   };
   ReportExpertInfo settings;
+  settings.host.components = OpenProjectFolder(project.folder.path);
   onDataPage(DialogScript(kDataPage)
                  .step("choose", choosesTable)
                  .press(kProject)

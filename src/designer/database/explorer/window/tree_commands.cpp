@@ -1,4 +1,5 @@
 // The context menu of the explorer's tree, and the new names of favorites.
+#include "database/access/registry/shown_server_type.h"
 #include "designer/controls/dialog_with_help.h"
 #include "designer/database/explorer/kept_sources.h"
 #include "designer/database/explorer/window/explorer_tree.h"
@@ -100,7 +101,8 @@ void VDataExplorerTree::showProperties() const {
   const ExplorerProperties properties = node->GetAllProperties();
   std::string lines;
   for (const auto& [key, value] : properties.GetEntries())
-    lines += resourceText(uint32_t(key)) + "=" + value + "\r\n";
+    lines += resourceText(uint32_t(key)) + "=" +
+             (key == ExplorerProperty::ServerType ? DBShownServerType(value) : value) + "\r\n";
   VDataSourcePropertiesDialog(GetParent(), lines).DoModal();
 }
 
