@@ -329,7 +329,7 @@ constexpr GridStyle kStyles[kGridStyleCount] = {
                times(10), times(12).in(0xFCEDDA), times(10),
                times(10), times(12).in(0xFCEDDA), times(12).bold().in(0x400080)}},
 
-    {  // Boarder Orange
+    {  // Border Orange
      .cellMargins = false,
      .indent = 0,
      .colours = {.rows = {.total = 0x3383FB, .second = 0x3383FB}},

@@ -91,7 +91,7 @@ TEST_CASE("A client's handler shares variables with formulas, and cannot change 
     note = textOf(report.GetReportVariableValue("note").bstrVal).size();
   });
   book.print();
-  CHECK(answers == std::vector<std::string>{"", "E_INVALIDARG", "Named report variable not exist.", "",
+  CHECK(answers == std::vector<std::string>{"", "E_INVALIDARG", "Named report variable does not exist.", "",
                                             "E_ACCESSDENIED", "E_ACCESSDENIED"});
   CHECK(paid == 5);
   CHECK(note == 254);

@@ -171,7 +171,7 @@ TEST_CASE("The paper changes by itself, and a printer that is not there changes 
       {"no such paper", [&] { report.setPaperSize(VRPaperSize(300)); }, "E_INVALIDARG"},
       {"no such orientation", [&] { report.setPaperOrientation(VRPaperOrientation(3)); }, "E_INVALIDARG"},
       {"no such printer", [&] { report.SelectPrinter("d", "Nobody's", "p"); }, "Invalid printer specified."},
-      {"no such window", [&] { report.PrinterSetup(-5); }, "Invalid  parent window."},
+      {"no such window", [&] { report.PrinterSetup(-5); }, "Invalid parent window."},
   });
   const Size paper = test.definition().GetPrinter()->GetPaperSize();
   CHECK(paper.cx / 100 == 168);  // 297 by 210 mm

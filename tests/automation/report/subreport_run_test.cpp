@@ -41,7 +41,7 @@ TEST_CASE("Handlers of a subreport's own run can pull nothing away from under it
   orders.PrintOut(false);
   const std::string refused = "E_ACCESSDENIED";
   CHECK(answers == std::vector<std::string>{refused, refused, refused, refused, "", "", refused, refused,
-                                            "Named report variable not exist."});
+                                            "Named report variable does not exist."});
   std::vector<std::string> printed;
   for (const auto& page : linesOfPdf(folder / "orders.pdf"))
     printed.insert(printed.end(), page.begin(), page.end());

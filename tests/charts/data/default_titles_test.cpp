@@ -104,7 +104,7 @@ TEST_CASE("The titles of charts of details") {
   RDDetailValueGridDefinition ofGroup(report.definition());
   ofGroup.SetForAllRecords(true);
   ofGroup.SetPlacement(report.level(3));
-  CHECK(titlesOf(kBars, ofGroup)[0] == "Showing SubTotals");
+  CHECK(titlesOf(kBars, ofGroup)[0] == "Showing Subtotals");
   CHECK(titlesOf(kBars, ofGroup)[1] == "");  // the group is one of dates
 }
 

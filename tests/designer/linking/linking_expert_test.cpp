@@ -208,7 +208,7 @@ TEST_CASE("keys and menus change the selected link") {
 TEST_CASE("cancelling asks when links would be lost") {
   LinkedReport report(kThreeTables, "a b c");
   GetDatabaseOptions().AutoSmartLinkWhenEnterGL = true;
-  const char* question = "User will lose all linking information.";
+  const char* question = "You will lose all linking information.";
   DialogScript::answer(question, IDNO);
   DialogScript::answer(question, IDYES);
   DialogScript(kLinkingExpert)

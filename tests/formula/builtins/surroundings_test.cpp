@@ -64,7 +64,7 @@ TEST_CASE("A message names the function, and the first wrong argument in the ord
                   {"DDB(1, -1, 0, 0)", "Argument #2 of 'DDB' is out of range."},
                   {"DDB(1, 2, 1, 2, 0)", "Argument #5 of 'DDB' is out of range."},
                   {"SYD(1, 1, 1, 0)", "Argument #4 of 'SYD' is out of range."},
-                  {"SYD(1, 1, 1, 2)", "A combination of the arguments of 'SYD' are out of range."},
+                  {"SYD(1, 1, 1, 2)", "A combination of the arguments of 'SYD' is out of range."},
                   {"MIRR([0], 1, 1)",
                    "The 'values' array argument of 'MIRR' must have both positive and negative entries."},
                   {"DateAdd('x', 1, Today)", "Argument #1 of 'DateAdd' is out of range."},

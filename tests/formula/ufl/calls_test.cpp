@@ -102,7 +102,7 @@ TEST_CASE_FIXTURE(WithSample, "Calls give their results, or say what is wrong") 
       {"EchoCurrency(1)", "A currency amount is required here."},
       {"EchoDate('today')", "A date is required here."},
       {"'a' in EchoStringRange(1 to 2)", "A string is required here."},
-      {"UBound(AsCurrency([1, 2]))", "A dollar array is required here."},
+      {"UBound(AsCurrency([1, 2]))", "A currency array is required here."},
       {"WhileReadingRecords; NextTicket", "This function cannot be used because it must be evaluated later."},
   };
   for (auto [text, expected] : cases) {

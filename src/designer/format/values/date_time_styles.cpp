@@ -51,7 +51,7 @@ constexpr StyleKey<Style> kKeys[] = {
     textKey<&Style::time, &Time::minuteSecondSeparator>("MS"),
 };
 
-// ---- What a style looks like: Wednesday, March 1, 1999, six seconds after 14:01
+// ---- What a style looks like: Monday, March 1, 1999, six seconds after 14:01
 
 enum : uint32_t { kHour24 = 21337, kHour12, kShortHour12, kShortMinute, kMinute, kShortSecond, kSecond };
 constexpr uint32_t kWeekday = 21380;

@@ -58,7 +58,7 @@ TEST_CASE("A log-on record takes what is given") {
     CHECK(logOn == c.after);
     CHECK(logOn.password == "secret");
   }
-  CHECK(DBDescribeLogOn({.databaseIsFile = true})[2].label == "Data File path:");
+  CHECK(DBDescribeLogOn({.databaseIsFile = true})[2].label == "Data File Path:");
 }
 
 TEST_CASE_FIXTURE(LogOnTest, "A report shares a session of its database, and never one of another") {

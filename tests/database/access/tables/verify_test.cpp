@@ -84,8 +84,8 @@ TEST_CASE("Verification follows columns that are added, retyped, renamed and dro
     CHECK(test.table(0).fields.front().name == "note");
 
     test.user.pairs = MappingDialogs::Pairs{{"id", "number"}, {"name", "title"}};
-    test.expectBox("\"orders\"\" has changed");
-    test.expectBox("\"customers\"\" has changed");
+    test.expectBox("\"orders\" has changed");
+    test.expectBox("\"customers\" has changed");
     test.expectBox("The database is now up to date.");
     CHECK(test.verify({.showMessages = true}) == 0);
     CHECK(test.changed);
@@ -290,7 +290,7 @@ TEST_CASE_FIXTURE(TablesTest, "The tables of a dictionary that has moved ask for
   CHECK(DBVerifyTable(database, 1, differences) == error::databaseFileNotFound);
   CHECK(differences == table_status::kDictionaryNotOpened);
   user.answers = {folder / "new.ddf"};
-  expectBox("Please give location");
+  expectBox("Please give the location");
   CHECK(verify() == 0);
   CHECK(user.shown.size() == 1);
   CHECK(table(1).dictionaryFile == folder / "new.ddf");
@@ -302,16 +302,16 @@ TEST_CASE_FIXTURE(DirectoryVerification,
   CHECK(!DBDefHasChanged(database));
 
   std::filesystem::rename(folder / "shop.dir", folder / "moved.dir");
-  expectBox("Please give location");
+  expectBox("Please give the location");
   CHECK(verify() == error::userCancelled);
   user.answers = {folder / "moved.dir"};
-  expectBox("Please give location");
+  expectBox("Please give the location");
   CHECK(verify() == 0);
   CHECK(table(1).databaseFile->path == folder / "moved.dir");
 
   entryCount = 1;
   expectBox("File could not be found: \"people\"");
-  expectBox("Please give location");
+  expectBox("Please give the location");
   CHECK(verify() == error::userCancelled);
 }
 

@@ -163,7 +163,7 @@ TEST_CASE_FIXTURE(TableLibraries, "Results of the table libraries are shown") {
   }
   for (auto [status, message] : {std::pair{1, "Btrieve error: Invalid operation."},
                                  {98, "Btrieve error: Internal transaction error."},
-                                 {130, "Btrieve error: Unknow error."},
+                                 {130, "Btrieve error: Unknown error."},
                                  {int(BtrieveLibrary::kNotLoaded), "WBTRV32.DLL"}}) {
     expectBox(message);
     BtrieveLibrary::Get().ReportStatus(int16_t(status));

@@ -391,8 +391,8 @@ TEST_CASE_FIXTURE(ExploredShop, "Database files, found in the data folder or by 
               std::string offered;
               for (int row = 0; row < types.GetCount(); ++row) offered += types.GetLBText(row) + "|";
               CHECK(offered ==
-                    "Database Files|SQLite Databases|xBase Files (*.dbf)|Catalogs of xBase Files (*.ddf)|All "
-                    "Files|");
+                    "Database Files|SQLite Databases|OLAP Cube|xBase Files (*.dbf)|"
+                    "Catalogs of xBase Files (*.ddf)|All Files|");
               const auto& list = *files.item<CListCtrl>(CFileDialog::kList);
               CHECK(list.GetItemCount() == 2);
               CHECK((list.GetItemText(0, 0) == "ORDERS.DBF" && list.GetItemText(1, 0) == "shop.2026"));

@@ -210,7 +210,7 @@ TEST_CASE("A report prints the same totals from another server") {
       .press(kChoose)
       .queue();
   DialogScript::answer("Propagate server and database changes", IDYES);
-  DialogScript::answer("\"orders\"\" has changed", IDOK);
+  DialogScript::answer("\"orders\" has changed", IDOK);
   DialogScript(kMapFields)
       .step("look", looksRight("map-fields-of-server"))
       .click(kColumns, "total")

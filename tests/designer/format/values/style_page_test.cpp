@@ -44,9 +44,8 @@ std::string printed(RDFieldObject& object, const ValueBytes& value) {
   return shown.GetKeyText();
 }
 
-// The samples show a Wednesday, and hours without the blank that lines them up.
+// The samples show hours without the blank that lines them up.
 std::string asSample(std::string text) {
-  if (const size_t day = text.find("Monday"); day != text.npos) text.replace(day, 6, "Wednesday");
   std::erase(text, ' ');
   return text;
 }
@@ -150,7 +149,7 @@ TEST_CASE("the texts of styles") {
       {NumberStyleList(FieldType::Number), 10, "(1,123.00)"},
       {NumberStyleList(FieldType::Currency), 4, "$-1,123.00"},
       {VDateTimeStyleTable(FieldType::DateTime), 3, "3/1/99  2:01 pm"},
-      {VDateTimeStyleTable(FieldType::DateTime), 27, "Wednesday, March 1, 1999"},
+      {VDateTimeStyleTable(FieldType::DateTime), 27, "Monday, March 1, 1999"},
       {VDateTimeStyleTable(FieldType::Time), 0, "System Default Time Format"},
       {VDateTimeStyleTable(FieldType::Time), 5, "14:01.06"},
   };

@@ -210,7 +210,7 @@ TEST_CASE("Undo ends with a column that has gone, after a question, also when an
   for (const uint16_t answer : {IDNO, IDYES}) {
     CAPTURE(answer);
     DialogScript::answer("File could not be found: \"Orders\"", IDOK);
-    DialogScript::answer("\"Customers\"\" has changed", IDOK);
+    DialogScript::answer("\"Customers\" has changed", IDOK);
     DialogScript::answer("not possible to undo", answer);
     CHECK(failureOf([&] { shop.design.verifyDatabase(shop.parent, {}); }) ==
           (answer == IDYES ? "The table \"Orders\" does not exist." : ""));

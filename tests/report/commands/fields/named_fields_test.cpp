@@ -33,7 +33,7 @@ TEST_CASE("commands on fields tell the document, and have names for Undo") {
   check(report.submit<NewParameterCommand>("Until", FieldType::Date, ParameterSettings()), "New Parameter",
         1015, 1015);
   check(report.submit<EditParameterCommand>("Since", FieldType::Date, ParameterSettings{.prompt = "?"}),
-        "Edit Parameter ", 1014, 1014);
+        "Edit Parameter", 1014, 1014);
   check(report.submit<RenameParameterCommand>("Since", "Until"), "Rename Parameter", 1017, 1017);
   check(report.submit<DeleteParameterCommand>("Since"), "Delete Parameter", 1016, 1016);
   check(report.submit<DeleteFormulaCommand>("Net"), "Delete Formula", 1011, 1011);
