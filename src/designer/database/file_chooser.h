@@ -12,7 +12,9 @@ std::string fileDialogFilters(const std::vector<DBFileFilter>&);
 struct FileChoice {
   CWnd* owner = nullptr;
   std::string title;
-  std::string folder, fileName;  // where it begins; the name may be a pattern
+  // The dialog begins in the folder of the name, which may be a pattern; without one where the last dialog
+  // ended; and else in `folder`.
+  std::string folder, fileName;
   std::string defaultExtension;  // without its point
   std::vector<DBFileFilter> filters;
 };

@@ -95,8 +95,7 @@ ErrorCode ChooseDictionaryNewLocation(CWnd* parent, std::string& path) {
   if (name.empty()) return chooseAnyDictionary(parent, textId::chooseNewLocation, path);
   return chooseFile({.owner = parent,
                      .title = resourceText(textId::chooseNewLocation),
-                     .folder = folderOf(file),
-                     .fileName = name,
+                     .fileName = file,
                      .filters = {{resourceText(textId::currentFile), name},
                                  {resourceText(textId::dictionaryFiles), kDictionaryPatterns}}},
                     path);
@@ -192,11 +191,9 @@ ErrorCode DatabaseDialogs::ChooseView(CWnd* owner, DictCatalog& catalog, DictDoc
 
 // "File Open", for what a report is to read through. It may also be a query.
 ErrorCode DatabaseDialogs::ChooseDictionary(CWnd* owner, std::string& path) {
-  const std::string name = fileNameOf(path);
   return chooseFile({.owner = owner ? owner : GetMainWindow(),
                      .title = resourceText(textId::fileOpen),
-                     .folder = folderOf(path),
-                     .fileName = name.empty() ? kDictionaryPatterns : name,
+                     .fileName = fileNameOf(path).empty() ? path + kDictionaryPatterns : path,
                      .defaultExtension = kDictionaryExtension,
                      .filters = {{resourceText(textId::dictionaryFiles), kDictionaryPatterns},
                                  {resourceText(textId::allFiles), "*.*"}}},

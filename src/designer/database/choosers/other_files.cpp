@@ -2,7 +2,6 @@
 #include "database/access/database_dialogs.h"
 #include "designer/database/file_chooser.h"
 #include "framework/app/message.h"
-#include "framework/base/path.h"
 #include "framework/controls/main_window.h"
 #include "text_ids.h"
 
@@ -13,8 +12,7 @@ ErrorCode askForOther(CWnd* owner, const std::string& title, const std::vector<D
                       std::string& path) {
   const std::optional<std::string> chosen = ChooseFileToOpen({.owner = owner ? owner : GetMainWindow(),
                                                               .title = title,
-                                                              .folder = folderOf(path),
-                                                              .fileName = fileNameOf(path),
+                                                              .fileName = path,
                                                               .filters = filters});
   if (!chosen) return QMSetError(error::userCancelled);
   path = *chosen;

@@ -235,8 +235,7 @@ ErrorCode VDatabaseLocationDialog::setLocationOfFile() {
     const std::optional<std::string> chosen =
         ChooseFileToOpen({.owner = this,
                           .title = resourceText(textId::chooseNewLocation),
-                          .folder = folderOf(path),
-                          .fileName = fileNameOf(path),
+                          .fileName = path,
                           .filters = {{resourceText(textId::currentFile), fileNameOf(path)},
                                       {resourceText(textId::allFiles), "*.*"}}});
     if (!chosen) return QMSetError(error::userCancelled);
