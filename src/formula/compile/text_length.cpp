@@ -138,6 +138,12 @@ class Arguments {
     return i < size() && items_[i]->is(N::StringLiteral) ? &items_[i]->value() : nullptr;
   }
   uint32_t characters(size_t i, uint32_t assumed) const { return text(i) ? text(i)->length() : assumed; }
+  // A picture, which may hold any text.
+  bool isTextOfRecord(size_t i) const { return i < size() && holdsText(*items_[i]) && !text(i); }
+  // As many as any text there can have.
+  uint32_t mostCharacters(size_t i, uint32_t unlessGiven) const {
+    return i < size() && holdsText(*items_[i]) ? items_[i]->length - 1 : unlessGiven;
+  }
 
  private:
   std::vector<const FLParseNode*> items_;
@@ -149,6 +155,7 @@ uint64_t amountWidth(const Arguments& arguments) {
   constexpr uint32_t kNumberSigns = 7, kCurrencySigns = 12, kWholeDigits = 18, kDecimals = 10, kGroups = 5;
   constexpr uint32_t kThousandsSeparator = 5, kDecimalSeparator = 15;
 
+  if (arguments.isTextOfRecord(1)) return kAny;
   uint64_t wholeDigits = kWholeDigits, groups = kGroups;
   uint64_t decimals = arguments.whole(1, N::IntegerLiteral).value_or(kDecimals);
   const FLRunValue* picture = arguments.text(1);
@@ -161,16 +168,18 @@ uint64_t amountWidth(const Arguments& arguments) {
   }
   const size_t separators = picture ? 3 : 2;
   return (arguments[0].type == FLValueType::Currency ? kCurrencySigns : kNumberSigns) + wholeDigits +
-         decimals + groups * arguments.characters(separators, kThousandsSeparator) +
-         arguments.characters(separators + 1, kDecimalSeparator);
+         decimals + groups * arguments.mostCharacters(separators, kThousandsSeparator) +
+         arguments.mostCharacters(separators + 1, kDecimalSeparator);
 }
 
 uint64_t dateOrTimeWidth(const Arguments& arguments) {
   constexpr uint32_t kDate = 60, kTime = 20, kDesignator = 10;
 
+  if (arguments.isTextOfRecord(1)) return kAny;
   const bool dates = arguments[0].type != FLValueType::Time, times = arguments[0].type != FLValueType::Date;
   const uint32_t designator =
-      times ? std::max(arguments.characters(2, kDesignator), arguments.characters(3, kDesignator)) : 0;
+      times ? std::max(arguments.mostCharacters(2, kDesignator), arguments.mostCharacters(3, kDesignator))
+            : 0;
   if (const FLRunValue* picture = arguments.text(1))
     return FLEstimatePictureLength(picture->text(), designator, dates, times);
   return (dates ? kDate : 0) + (times ? kTime + designator : 0);

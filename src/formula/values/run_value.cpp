@@ -51,10 +51,14 @@ FLRunValue timeOfDay(const FLRunValue& date, int32_t seconds) {
   return FLRunValue::DateTime({date.day(), date.day() == kNoDate ? kNoTime : seconds});
 }
 
+// The later day ends the range, also where it is named first.
 FLRunValue wholeDays(const FLRunValue& dates) {
-  const uint8_t flags = dates.flags();
-  return FLRunValue::Range(timeOfDay(dates.lower(), flags & RangeLowerIncluded ? 0 : kLastSecond),
-                           timeOfDay(dates.upper(), flags & RangeUpperIncluded ? kLastSecond : 0), flags);
+  const bool isReversed = dates.hasLower() && dates.hasUpper() && dates.lower().day() > dates.upper().day();
+  const auto bound = [&](const FLRunValue& date, uint8_t included, bool isStart) {
+    return timeOfDay(date, isStart == bool(dates.flags() & included) ? 0 : kLastSecond);
+  };
+  return FLRunValue::Range(bound(dates.lower(), RangeLowerIncluded, !isReversed),
+                           bound(dates.upper(), RangeUpperIncluded, isReversed), dates.flags());
 }
 
 }  // namespace

@@ -227,6 +227,10 @@ TEST_CASE("A text result has the length that it can reach, and one for its end")
       {"ToText({n} = 1)", 15},
       {"ToText({d})", 61},
       {"ToText({d} + CurrentTime)", 91},
+      {"ToText(CurrentTime, 'hh tt', 'am', {s})", 33},
+      {"ToText({n}, 1, {s}, {s})", 201},
+      {"ToText({n}, {s})", 255},
+      {"ToText({d}, {s})", 255},
   };
   for (const auto& [text, length] : cases) {
     CAPTURE(text);
