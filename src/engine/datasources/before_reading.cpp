@@ -82,13 +82,17 @@ ErrorCode DSDataSource::storeBeforeReadingValues(bool alsoThoseWithState) {
   return 0;
 }
 
+// Saved records need it too: pages go on with the states of the libraries.
+ErrorCode DSDataSource::startJob() {
+  if (jobStarted_ || !FLUserFunctionLibraries::AreLoaded()) return 0;
+  FLUserFunctionLibraries& libraries = GetDocument()->GetFormulaInterface()->GetUserFunctionLibraries();
+  if (auto e = libraries.StartJob(static_cast<DSDataSourceBase*>(this))) return e;
+  jobStarted_ = true;
+  return 0;
+}
+
 // All formulas are about to be evaluated anew.
 ErrorCode DSDataSource::resetFormulas() {
-  if (!jobStarted_) {
-    FLUserFunctionLibraries& libraries = GetDocument()->GetFormulaInterface()->GetUserFunctionLibraries();
-    if (auto e = libraries.StartJob(static_cast<DSDataSourceBase*>(this))) return e;
-    jobStarted_ = true;
-  }
   if (auto e = SetVariableValues(nullptr)) return e;
   if (auto e = RefreshSpecialFields()) return e;
   if (auto e = storeBeforeReadingValues(true)) return e;

@@ -174,6 +174,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   ErrorCode selectRecord(const RecordTaking&, bool& passes);
 
   // ---- before_reading.cpp
+  ErrorCode startJob();
   ErrorCode resetFormulas();
   void takeConstants(std::span<const std::byte>);
   ErrorCode storeBeforeReadingValues(bool alsoThoseWithState);

@@ -135,6 +135,10 @@ FLUserFunctionLibrary* libraryNamed(std::string_view name) {
 
 // ---- The table
 
+bool FLUserFunctionLibraries::AreLoaded() {
+  return process().functionCount > 0;
+}
+
 uint32_t FLUserFunctionLibraries::IsAvailable() {
   LoadAll();
   return process().functionCount;
@@ -238,27 +242,32 @@ ErrorCode FLUserFunctionLibraries::ListLibrariesInUse(FLLibrariesInUse& list) {
 
 ErrorCode FLUserFunctionLibraries::StartJob(void* job) {
   const HeldTable table;
-  librariesWithState_.clear();
-  for (auto& [index, use] : uses_) {
-    if (use.library.expired() || !table->functions[index].keepsState) continue;
-    std::string name = table->functions[index].library->GetBaseName();
-    if (!std::ranges::count(librariesWithState_, name)) librariesWithState_.push_back(std::move(name));
-  }
   for (auto& library : table->libraries) library->StartJob(job);
   return 0;
 }
 
 void FLUserFunctionLibraries::EndJob(void* job) {
-  librariesWithState_.clear();
   const HeldTable table;
   if (std::ranges::none_of(table->libraries, [](auto& library) { return library->uses > 0; })) return;
   for (auto& library : table->libraries) library->EndJob(job);
 }
 
+std::vector<std::string> FLUserFunctionLibraries::librariesWithState() const {
+  std::vector<std::string> names;
+  if (uses_.empty()) return names;
+  const HeldTable table;
+  for (auto& [index, use] : uses_) {
+    if (use.library.expired() || !table->functions[index].keepsState) continue;
+    std::string name = table->functions[index].library->GetBaseName();
+    if (!std::ranges::count(names, name)) names.push_back(std::move(name));
+  }
+  return names;
+}
+
 ErrorCode FLUserFunctionLibraries::CaptureStates(void* job, FLUserFunctionStates& states) const {
   states.clear();
   FLUserFunctionStates captured;
-  for (const std::string& name : librariesWithState_)
+  for (const std::string& name : librariesWithState())
     if (auto e = captured.emplace_back(makeRef<FLUserFunctionState>(name))->Capture(job)) return e;
   states = std::move(captured);
   return 0;

@@ -30,6 +30,7 @@ class FLUserFunctionLibraries {
   ~FLUserFunctionLibraries();
 
   // ---- The table. It is loaded on first use, and what it hands out is good until it is unloaded.
+  static bool AreLoaded();
   static uint32_t IsAvailable();                                       // how many functions there are
   static std::optional<uint16_t> FindFunction(std::string_view name);  // asked for every name in a formula
   static const FLUserFunctionDef* GetFunction(uint16_t index);  // Answers null if there is no such function.
@@ -53,7 +54,7 @@ class FLUserFunctionLibraries {
   void RemoveUser();
   ErrorCode ListLibrariesInUse(FLLibrariesInUse&);
 
-  // ---- Jobs. The states are of the libraries whose functions with a state were in use at the start.
+  // ---- Jobs. The states are of the libraries whose functions with a state are in use.
   ErrorCode StartJob(void* job);  // Also called ResetForContext.
   void EndJob(void* job);
   ErrorCode CaptureStates(void* job, FLUserFunctionStates&) const;  // none after a failure
@@ -64,9 +65,10 @@ class FLUserFunctionLibraries {
     uint32_t count = 0;
     std::weak_ptr<FLUserFunctionLibrary> library;
   };
+  std::vector<std::string> librariesWithState() const;
+
   std::map<uint16_t, Use> uses_;  // by function
   uint32_t users_ = 0;
-  std::vector<std::string> librariesWithState_;
 };
 
 }  // namespace vr
