@@ -25,6 +25,7 @@ enum class Change : uint8_t {
   WhilePrintingFormulas,
   SectionFormulas,  // which print-time formulas the sections show
   CrossTabs,
+  Alerts,  // what a condition or a message rests on
 };
 
 class Changes {

@@ -1,6 +1,8 @@
 // Columns, summaries, running totals and selections, compared with those of the last run.
 #include "engine/analysis/run.h"
 #include "report/definition/formatted_report.h"
+#include "report/definition/report_alert.h"
+#include "report/document/report_document.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
@@ -136,6 +138,26 @@ void DSReportAnalysis::compareGroupSelection(Run& run) {
   if (renewSelection(selection, groupSelection_)) run.changes.Add(Change::GroupSelection);
   if (run.formulas.Affect(selection)) run.changes.Add(Change::GroupSelection);
   if (selection && selection->IsStringSensitive()) run.restsOnTextOrder(Change::GroupSelection);
+}
+
+// Within a day, time alone raises no alert again.
+void DSReportAnalysis::compareAlerts(Run& run) {
+  const RDReportDefinition& report = report_->GetDefinition();
+  const int32_t day = report.GetDocument()->GetPrintDate();
+  const bool isSameDay = std::exchange(alertDay_, day) == day;
+  std::vector<RDFormulaFieldDefinition*> formulas;
+  for (const Ref<RDReportAlert>& alert : report.GetReportAlerts())
+    for (RDFormulaFieldDefinition* formula : {alert->GetConditionFormula(), alert->GetMessageFormula()}) {
+      if (!formula) continue;
+      if (formula->IsUsed() && !formula->IsCompiled()) static_cast<void>(formula->Compile());
+      formulas.push_back(formula);
+    }
+  const auto isSame = [&](const CompiledCopy& before, const RDFormulaFieldDefinition* now) {
+    return !run.formulas.Affect(now) && (isSameDay ? before.MatchesButForTime(*now) : before.Matches(now));
+  };
+  if (!alertFormulas_.empty() && !std::ranges::equal(alertFormulas_, formulas, isSame))
+    run.changes.Add(Change::Alerts);
+  alertFormulas_ = std::vector<CompiledCopy>(formulas.begin(), formulas.end());
 }
 
 // Whether the selection rests on formulas that are not those of the last run.

@@ -134,6 +134,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   void compareRunningTotals(Run&);
   void compareFilter(Run&);
   void compareGroupSelection(Run&);
+  void compareAlerts(Run&);
   bool renewSelection(RDFormulaFieldDefinition*, std::unique_ptr<DSFormulaAssociationItem>&);
   bool hasOtherFormulas(const RDFormulaFieldDefinition& selection) const;
   ErrorCode compareFormulas(Run&);  // compare_formulas.cpp
@@ -201,7 +202,9 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   std::vector<std::unique_ptr<RDSortField>> groupSorts_;
   std::vector<std::string> tableNames_;
   std::string filterText_;
-  std::optional<std::string> archiveText_;  // of an older report; it is only handed on
+  std::vector<CompiledCopy> alertFormulas_;  // of the last run; none before the first one
+  int32_t alertDay_ = 0;                     // its date of printing
+  std::optional<std::string> archiveText_;   // of an older report; it is only handed on
   bool archiveIsRead_ = false;
   std::array<Ref<DSTotallerInfo>, 2> totallerInfos_;  // the second for totals that spill
 };

@@ -72,6 +72,7 @@ ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request)
   measureColumns();
   if (auto e = layOutSpecialFields()) return e;
   compareFilter(run);
+  compareAlerts(run);
   compareRunningTotals(run);
   numberValues();
   compareSortKeys(run);

@@ -50,6 +50,7 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   }
 
   ReleaseCaches();
+  if (auto e = startJob()) return e;
   // Half the totals are no use once the other half may come in another order.
   if (state_.holdsRecords && !state_.totalsComplete) discardTotals();
   layout_ = analysis.GetLayout();
@@ -86,7 +87,9 @@ void DSDataSource::dropUselessRecords(Changes changes, bool needsOriginalOrder) 
 void DSDataSource::keepRecords(Changes changes, bool direct) {
   using enum Change;
   const SortFieldList& sortKeys = reportAnalysis().GetSortKeys();
-  if (changes.HasAnyOf({Filter, KeptOthersGroups})) {
+  // Totalling raises alerts. The records of one are those that its condition selects.
+  if (changes.Has(Alerts) && !HasAlerts()) discardTotals();
+  if (changes.HasAnyOf({Filter, KeptOthersGroups}) || (changes.Has(Alerts) && HasAlerts())) {
     const RecordTaking selection = planTaking({.selection = true, .groupOrders = true});
     view_.DropFilterAndOrder();
     state_.viewComplete =

@@ -1,4 +1,6 @@
 // Alerts as clients make them, change them and learn of them.
+#include "client/FormulaFieldDefinition.h"
+#include "client/FormulaFieldDefinitions.h"
 #include "client/PrintingStatus.h"
 #include "client/Report.h"
 #include "client/ReportAlert.h"
@@ -105,6 +107,38 @@ TEST_CASE_FIXTURE(WatchedReport, "A report that has its records watches them ane
       test.document(),
       AlertDefinition{"New", "Here", true, AlertFormula{{"{O.Id} = 3", FLSyntax::Vantrel}}, {}})));
   CHECK(run("New") == "Here");
+}
+
+TEST_CASE_FIXTURE(WatchedReport,
+                  "Alerts follow the formulas that are their limits, and the date of printing") {
+  const FormulaFieldDefinition limit =
+      report.FormulaFields().Add("Limit", "1000").as<FormulaFieldDefinition>();
+  const ReportAlert alerted[] = {
+      alerts.Add("Record", "Much", true, "{O.Amount} > {@Limit}"),
+      alerts.Add("Report", "Much", true, "Sum ({O.Amount}) / 10 > {@Limit}"),
+      alerts.Add("Message", "", true, "{O.Id} = 1", "ToText ({@Limit}, 0, \"\")"),
+      alerts.Add("Day", "Today", true, "{O.Id} = Day (CurrentDate)"),
+  };
+  constexpr DATE kMarch = 45352;  // March 1, 2024
+  const struct {
+    const char* limit;
+    int day;
+    const char* told;
+  } rows[] = {
+      {"1000", 25, "- - 1000 - "},
+      {"18", 25, "Much Much 18 - "},
+      {"18", 7, "Much Much 18 Today "},
+      {"500", 25, "- - 500 - "},
+  };
+  for (auto& row : rows) {
+    limit.setText(row.limit);
+    report.setPrintDate(kMarch + row.day - 1);
+    test.document().ResetFormatters(true);  // as each change of an open report does
+    CHECK(report.PrintingStatus().NumberOfPages() == 1);
+    std::string told;
+    for (const ReportAlert& alert : alerted) told += messageOf(alert) + " ";
+    CHECK(told == row.told);
+  }
 }
 
 TEST_CASE_FIXTURE(WatchedReport, "A condition on records takes the place of one on totals") {
