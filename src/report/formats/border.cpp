@@ -119,7 +119,8 @@ void RDAdornmentType::Reset() {
 bool RDAdornmentType::HasLayoutFormulas() const {
   return HasFormula(BorderAttribute::TopLineStyle) || HasFormula(BorderAttribute::BottomLineStyle) ||
          HasFormula(BorderAttribute::DropShadow) || HasFormula(BorderAttribute::LineWidth) ||
-         GetHighlightFormula(BorderAttribute::LeftLineStyle);  // the four sides have theirs together
+         GetHighlightFormula(BorderAttribute::TopLineStyle) ||
+         GetHighlightFormula(BorderAttribute::BottomLineStyle);
 }
 
 ErrorCode RDAdornmentType::BuildHighlightFormulas(RDFieldManager& fields,

@@ -45,6 +45,15 @@ int32_t lineHeight(const FontMetrics& font) {
   return font.ascent + font.descent + font.externalLeading;
 }
 
+// A handler's text is highlighted as the design's is, unless the handler has changed the colour.
+void highlightTextLike(const RDFontColour& design, RDFontColour& look, RDFieldDefinition* shown,
+                       std::span<const HighlightCondition> conditions) {
+  look.ClearHighlightFormulas();
+  RDFieldManager* fields = shown ? shown->GetFieldManager() : nullptr;
+  if (fields && design.GetHighlightFormula() && look.GetColour() == design.GetColour())
+    QMThrowError(look.BuildHighlightFormula(*fields, conditions, shown));
+}
+
 constexpr ObjectKind fieldKind(uint16_t tag, ObjectTrait traits, std::unique_ptr<RDReportObject> (*make)()) {
   return {.kind = 1,
           .kindClass = 1,
@@ -162,11 +171,15 @@ ErrorCode RDFieldObject::SetFontColour(const RDFontColour& look) {
       eventLook_ = std::make_unique<RDFontColour>(look);  // without first copying the design's formulas
     else
       (inFormatEvent() ? *eventLook_ : look_) = look;
+    if (eventLook_) highlightTextLike(look_, *eventLook_, field_.get(), conditions_);
   });
 }
 
 ErrorCode RDFieldObject::SetTextColour(Color colour) {
-  return guarded([&] { changedLook().SetColour(colour); });
+  return guarded([&] {
+    changedLook().SetColour(colour);
+    if (eventLook_) highlightTextLike(look_, *eventLook_, field_.get(), conditions_);
+  });
 }
 
 ErrorCode RDFieldObject::SetFieldFormat(const RDFieldFormat& format) {

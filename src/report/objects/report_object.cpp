@@ -24,6 +24,19 @@ SharedFormat<Format> copyOrDefault(const Format* given) {
   return given ? SharedFormat<Format>(std::make_shared<Format>(*given)) : SharedFormat<Format>();
 }
 
+// A handler's border is highlighted as the design is, but for what the handler has changed.
+void highlightLike(const RDAdornmentType& design, RDAdornmentType& border) {
+  const auto follow = [&](BorderAttribute attribute, auto member) {
+    const bool isChanged = (*border).*member != (*design).*member;
+    border.SetHighlightFormula(attribute, isChanged ? nullptr : design.GetHighlightFormula(attribute));
+  };
+  follow(BorderAttribute::LeftLineStyle, &BorderValues::leftLineStyle);
+  follow(BorderAttribute::RightLineStyle, &BorderValues::rightLineStyle);
+  follow(BorderAttribute::TopLineStyle, &BorderValues::topLineStyle);
+  follow(BorderAttribute::BottomLineStyle, &BorderValues::bottomLineStyle);
+  follow(BorderAttribute::BackColour, &BorderValues::backColour);
+}
+
 }  // namespace
 
 RDReportObject::RDReportObject() = default;
@@ -172,6 +185,7 @@ ErrorCode RDReportObject::SetObjectFormat(const RDReportObjectFormat& format) {
 ErrorCode RDReportObject::SetAdornment(const RDAdornmentType& border) {
   return guarded([&] {
     if (&changedBorder() != &border) changedBorder().Assign(border);
+    if (inFormatEvent()) highlightLike(*border_, *eventBorder_);
   });
 }
 

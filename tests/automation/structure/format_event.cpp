@@ -5,6 +5,7 @@
 #include "client/Section.h"
 #include "client/TextObject.h"
 #include "output/formatting/book.h"
+#include "output/formatting/objects/formatted_field.h"
 #include "report/fields/special_fields.h"
 #include "report/text/text_object.h"
 #include "support/handles.h"
@@ -62,6 +63,46 @@ TEST_CASE("What a handler changes holds for one printing of the section, and lea
   CHECK(book.report.changes == std::vector<int32_t>{});
   CHECK(!book.report.document().IsModified());
   CHECK(book.report.save() == design);
+}
+
+TEST_CASE("A field stays highlighted while a handler changes its looks, but for what the handler has set") {
+  constexpr Color kRed{0x0000FF}, kYellow{0x00FFFF}, kGreen{0x00FF00}, kBlue{0xFF0000};
+  Book book({"a1", "a2", "a3", "a4", "a5", "a6"});
+  book.paper.cy = 20 * Book::kLine;
+  RDFieldObject& shown = book.show(book.details(), book.report.field("T.Amount"));
+  must(shown.SetHighlightingConditions({{.comparison = HighlightComparison::Greater,
+                                         .value1 = "1",
+                                         .border = 2,
+                                         .fontColour = kRed,
+                                         .backColour = kYellow}}));
+  const auto field = handleOf<client::FieldObject>(shown);
+  const auto amount = handleOf<client::DatabaseFieldDefinition>(book.report.field("T.Amount"));
+  book.formatter();  // has read the records
+  const auto listening = handleOf<Section>(book.details()).onFormat([&](const client::Object&) {
+    switch (int(amount.Value().number())) {
+      case 1:
+      case 2: field.setBorderColor(uint32_t(kGreen)); break;
+      case 3: field.setBackColor(uint32_t(kGreen)); break;
+      case 4: field.setTextColor(uint32_t(kBlue)); break;
+      case 5: field.setTopLineStyle(vrLSDoubleLine); break;
+    }
+  });
+  const Printing printing(book.report.document());
+  std::string looks;
+  for (auto& section : book.page(1)->GetSections())
+    for (auto& object : section->GetObjects())
+      if (&object->GetReportObject() == &shown) {
+        const Color font = static_cast<const PFFormattedFieldObject&>(*object).GetFontColour()->colour;
+        const RDAdornmentTypeInstance& border = *object->GetBorderInstance();
+        for (const Color colour : {font, border.backColour})
+          looks += colour == kRed      ? "red "
+                   : colour == kYellow ? "yellow "
+                   : colour == kGreen  ? "green "
+                   : colour == kBlue   ? "blue "
+                                       : "- ";
+        looks += std::to_string(border.topLineStyle) + std::to_string(border.leftLineStyle) + ", ";
+      }
+  CHECK(looks == "- - 00, red yellow 11, red green 11, blue yellow 11, red yellow 21, red yellow 11, ");
 }
 
 TEST_CASE("Pages break at the same records when they are counted first") {
