@@ -4,7 +4,9 @@
 #include "client/Report.h"
 #include "library_export.h"
 #include "output/export/options_api.h"
+#include "platform/draw/bitmap.h"
 #include "report/fields/special_fields.h"
+#include "report/objects/blob_object.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
 #include "report/text/text_object.h"
@@ -373,4 +375,27 @@ TEST_CASE("Cells have the links of their values, but none that does harm") {
   CHECK(links ==
         "A1 C1 A2 C2 A3 C3 A4 https://a.b/c?d=1&amp;e mailto:1@%C3%A4.b%01 https://a.b/c?d=1&amp;e "
         "mailto:2@%C3%A4.b%01 https://a.b/c?d=1&amp;e mailto:3@%C3%A4.b%01 https://a.b/c?d=1&amp;e ");
+}
+
+TEST_CASE("Of a picture whose sides are cut, a sheet shows what the page shows") {
+  constexpr uint32_t kRed = 0xFFFF0000, kBlue = 0xFF0000FF;
+  Bitmap halves(64, 32);
+  for (int y = 0; y < halves.height(); ++y)
+    for (int x = 0; x < halves.width(); ++x) halves.row(y)[x] = x < 32 ? kRed : kBlue;
+  const std::string png = writePng(halves);
+
+  TestReport report;
+  report.database().column("Orders.Photo").rows.assign(3, ValueBytes(png.data(), png.size()));
+  auto& photo = static_cast<RDBlobFieldObject&>(report.details().AddObject(
+      std::make_unique<RDBlobFieldObject>(&report.details(), &report.field("Orders.Photo"))));
+  photo.SetNaturalSize({960, 480});
+  photo.ComputeCropScale({.crop = {0, 0, 480, 0}});
+  REQUIRE(photo.GetSize() == Size{480, 480});
+
+  const TestFolder folder;
+  writeFile(folder / "photos.xlsx", LibraryExport("k7mxls").run(report.document(), 7));
+  const auto shown = readPicture(outputOf({"unzip", "-p", folder / "photos.xlsx", "xl/media/image1.png"}));
+  REQUIRE(shown);
+  CHECK(shown->width() == shown->height());
+  CHECK(shown->row(shown->height() / 2)[shown->width() * 3 / 4] == kRed);
 }

@@ -17,6 +17,7 @@
 #include "report/formats/border.h"
 #include "report/formats/section_options.h"
 #include "report/formats/value_formatting.h"
+#include "report/objects/blob_object.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
 #include "report/objects/subreport_object.h"
@@ -443,7 +444,8 @@ int32_t ExportRecordValues::GetElementPicture(Object object, const ExportPicture
   return answer;
 }
 
-// A picture file goes as it is. A chart is recorded, and all else drawn, as it is for a page.
+// A picture file that is shown whole goes as it is. A chart is recorded, and all else drawn, as it is for a
+// page.
 ErrorCode ExportRecordValues::readPicture(const Shown& shown, LentPicture& lent) {
   RDReportObject& object = *shown.source.object;
   std::unique_ptr<PFFormattedObject> formatted;
@@ -462,7 +464,8 @@ ErrorCode ExportRecordValues::readPicture(const Shown& shown, LentPicture& lent)
     if (auto e = bytesOf(lent.value.get(), bytes)) return e;
     const std::string_view file(static_cast<const char*>(bytes), bytes ? lengthOf(lent.value.get()) : 0);
     if (file.empty()) return 0;
-    if (isPicture(file) && !file.starts_with(kPostScript)) {
+    const bool isWhole = static_cast<const RDBlobFieldObject&>(object).GetCropScale().crop == Rect{};
+    if (isWhole && isPicture(file) && !file.starts_with(kPostScript)) {
       lent.record.bytes = file.data();
       lent.record.length = uint32_t(file.size());
       return 0;
