@@ -1,4 +1,6 @@
 // The descriptions of what has been opened.
+#include <algorithm>
+
 #include "database/access/open_error.h"
 #include "database/access/opened_tables.h"
 #include "database/access/remembered_parameters.h"
@@ -26,13 +28,21 @@ bool hasParameters(const DBOpenedTableInfo& info) {
   return info.parameters && !info.parameters->empty();
 }
 
+// A procedure has no use for a range, or for several values, and would get one of them.
+bool takesOneValue(const DBParamDesc& param) {
+  return param.values.size() <= 1 && std::ranges::none_of(param.values, &PhysDbParamValue::isRange);
+}
+
 ErrorCode settleParameters(DBConnectionRecord& connection, const DBLogOnInfo& opened, DBOpenedTableInfo& info,
                            const DBServerTableOptions& options) {
   if (!hasParameters(info) || !options.mayPrompt) return 0;
   const bool hasOwnPrompt = DBHasOwnODBCPrompt(opened.session->logOn.serverName);
   if (hasOwnPrompt) info.parameters->SetFlagAll(1);
-  return SyncStoredProcParams(connection, procedureName(opened, info), *info.parameters,
-                              {.mayPrompt = !hasOwnPrompt, .callerValues = options.callerValues});
+  if (auto e = SyncStoredProcParams(connection, procedureName(opened, info), *info.parameters,
+                                    {.mayPrompt = !hasOwnPrompt, .callerValues = options.callerValues}))
+    return e;
+  return std::ranges::all_of(*info.parameters, takesOneValue) ? ErrorCode()
+                                                              : QMSetError(error::invalidParameterValues);
 }
 
 // A procedure's result may depend on its values, so these are settled before it is described. The oldest

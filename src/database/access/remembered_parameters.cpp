@@ -57,7 +57,7 @@ std::optional<ParamValues> reportValuesOf(const DBParamDesc& param) {
 ErrorCode storeValues(std::span<const PhysDbParamValue> values, FieldType type, DBParamDesc& param) {
   const auto present = reportValuesOf(param);
   if (!values.empty() && present && areSameValues(*present, values)) return 0;
-  return param.SetValuesFromList(values, type) ? 0 : QMSetError(error::memoryFull);
+  return param.SetValuesFromList(values, type) ? 0 : QMSetError(error::invalidParameterValues);
 }
 
 // The field is made to take whatever is given.

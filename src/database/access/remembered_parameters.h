@@ -33,9 +33,10 @@ struct DBParameterSync {
 };
 // Brings the procedure's set in step with its parameters, asks for the values, and gives them to the
 // parameters. With DBChangeKind::ValuesKept it asks only when a parameter is new. A parameter of a type that
-// reports lack is shown and answers error::notImplemented; a value that does not fit, error::memoryFull; the
-// dialog, what DatabaseDialogs do. After a failure the set and the parameters are as they were. Also:
-// MakeStoredProcParamValue, PromptStoredProcParams, WriteParamValuesToDriver, ReadParamValuesFromDriver.
+// reports lack is shown and answers error::notImplemented; a value that does not fit,
+// error::invalidParameterValues; the dialog, what DatabaseDialogs do. After a failure the set and the
+// parameters are as they were. Also: MakeStoredProcParamValue, PromptStoredProcParams,
+// WriteParamValuesToDriver, ReadParamValuesFromDriver.
 ErrorCode SyncStoredProcParams(DBConnectionRecord&, std::string_view procedure, DBParamList&,
                                const DBParameterSync& = {});
 
@@ -54,8 +55,8 @@ void SetStoredProcParamValue(DBConnectionRecord&, std::string_view paramName, st
 void UpdateStoredProcParamFields(DBConnectionRecord&, std::string_view paramName,
                                  const RDPromptingVarFieldDefinition& source);
 // Gives the remembered parameters of that name these values of their field's type; none is null. When that is
-// a change, the tables get them too. A value that does not fit answers error::memoryFull and changes nothing.
-// Also: ApplyParamValues.
+// a change, the tables get them too. A value that does not fit answers error::invalidParameterValues and
+// changes nothing. Also: ApplyParamValues.
 ErrorCode ApplyParamFieldValues(DBConnectionRecord&, std::string_view paramName,
                                 std::span<const PhysDbParamValue>, bool& changed);
 

@@ -76,12 +76,12 @@ Bytes parseDecimalParam(const DBParamDesc& param, std::string_view text) {
   return whole.size() <= param.columnSize ? Bytes(terminated(text)) : Bytes();
 }
 
-// Moves the decimal point two places, so that "0.29" becomes exactly 29.
-std::optional<double> hundredthsOf(std::string_view text) {
+// Two places on, "0.29" becomes exactly 29.
+std::optional<double> withPointMoved(std::string_view text, int places) {
   const size_t mark = text.find_first_of("eE");
   const auto exponent = mark == text.npos ? 0 : wholeTextAs<int16_t>(text.substr(mark + 1));
   if (!exponent) return {};
-  return wholeTextAs<double>(std::string(text.substr(0, mark)) + 'e' + std::to_string(*exponent + 2));
+  return wholeTextAs<double>(std::string(text.substr(0, mark)) + 'e' + std::to_string(*exponent + places));
 }
 
 // The amount of a numeric value of the report, in units and without an exponent.
@@ -99,8 +99,12 @@ Bytes amountText(std::string_view value, FieldType kind) {
     case FieldType::Currency: break;
     default: return {};
   }
-  // Fifteen digits drop what the division by 100 has added.
-  const auto units = QMParseNumber(formatNumber(valueAs<double>(value.data()) / kNumberScale, 15, false));
+  // Fifteen digits drop what a multiplication by 100 has added. A longer number has no place for that.
+  constexpr double kFirstLonger = 1e17;
+  const double hundredths = valueAs<double>(value.data());
+  const auto units = std::abs(hundredths) < kFirstLonger
+                         ? QMParseNumber(formatNumber(hundredths / kNumberScale, 15, false))
+                         : withPointMoved(formatNumberParam<double>(value), -2);
   if (!units || !std::isfinite(*units)) return {};
   char text[std::numeric_limits<double>::max_exponent10 + 40];
   return std::string(text, std::to_chars(text, std::end(text), *units, std::chars_format::fixed).ptr);
@@ -301,7 +305,7 @@ std::optional<std::string> DBParamDesc::ToReportValue(std::string_view bytes) co
   if (!type || bytes.size() < type->size) return {};
   switch (type->kind) {
     case FieldType::Number: {
-      const auto hundredths = hundredthsOf(type->format(bytes));
+      const auto hundredths = withPointMoved(type->format(bytes), 2);
       return hundredths ? Bytes(paramBytes(*hundredths)) : Bytes();
     }
     case FieldType::Boolean: return paramBytes(uint16_t(bytes[0] != 0));
@@ -318,14 +322,16 @@ std::optional<std::string> DBParamDesc::ToReportValue(std::string_view bytes) co
 std::optional<std::string> DBParamDesc::FromReportValue(std::string_view reportValue, FieldType kind) const {
   const ParamType* type = findParamType(sqlType);
   if (!type) return {};
-  if (type->kind == FieldType::String)
-    return IsStringOrMemoType(kind) ? Bytes(terminated(beforeTerminator(reportValue))) : Bytes();
-  if (type->kind != FieldType::Number && type->kind != FieldType::Boolean)
+  if (IsStringOrMemoType(kind)) {
+    const std::string_view text = beforeTerminator(reportValue);
+    return type->kind == FieldType::String ? Bytes(terminated(text)) : type->parse(*this, text);
+  }
+  if (type->kind != FieldType::String && type->kind != FieldType::Number && type->kind != FieldType::Boolean)
     return momentFromReport(reportValue, kind, sqlType);
 
   const Bytes amount = amountText(reportValue, kind);
   if (!amount) return {};
-  if (!type->size) return terminated(*amount);
+  if (!type->size && type->kind == FieldType::Number) return terminated(*amount);
   if (Bytes exact = type->parse(*this, *amount)) return exact;
   // An integer type drops the fraction.
   return type->parse(*this, amount->substr(0, amount->find('.')));

@@ -119,7 +119,8 @@ TEST_CASE_FIXTURE(RememberingReport, "The values of a parameter field reach the 
   CHECK(changed);
   REQUIRE(ApplyParamFieldValues(connection, "b", {}, changed) == 0);
   CHECK(valueTextsOf(*table.parameters) == "4 VRWNull");
-  CHECK(ApplyParamFieldValues(connection, "a", std::array{amountValue(1e20)}, changed) == error::memoryFull);
+  CHECK(ApplyParamFieldValues(connection, "a", std::array{amountValue(1e20)}, changed) ==
+        error::invalidParameterValues);
   CHECK(remembered() == "4 VRWNull");
 
   SetStoredProcParamValue(connection, "a", "p", nullptr);
