@@ -93,6 +93,17 @@ void addFormula(const Report& report, Chance& chance) {
 void changeFormula(const Report& report, Chance&) {
   report.FormulaFields().GetItemByName("Letters").setText("Length ({sales.name}) + {sales.id} mod 2");
 }
+void setFormulaIfThere(const Report& report, const char* name, const char* text) {
+  for (const FormulaFieldDefinition& formula : report.FormulaFields())
+    if (formula.FormulaFieldName() == name) formula.setText(text);
+}
+void limitAlert(const Report& report, Chance& chance) {
+  setFormulaIfThere(report, "Limit", chance.oneIn(2) ? "3" : "20");
+}
+// Its size follows from the value, which has another type now.
+void turnMomentIntoDate(const Report& report, Chance&) {
+  setFormulaIfThere(report, "Moment", "{sales.day}");
+}
 void regroup(const Report& report, Chance& chance) {
   if (!groupsOf(report)) return;
   const Area header = report.Areas()["GH" + std::to_string(1 + chance.below(size_t(groupsOf(report))))];
@@ -166,6 +177,8 @@ constexpr struct {
                 {"add a total", addTotal},
                 {"add a formula", addFormula},
                 {"change a formula", changeFormula},
+                {"limit an alert", limitAlert},
+                {"turn a moment into a date", turnMomentIntoDate},
                 {"hide the details", showGroupsOnly},
                 {"group by another field", regroup},
                 {"ask otherwise", askOtherwise},

@@ -6,26 +6,30 @@ namespace random_condition {
 // The parameters have the values of random_selection.cpp, which are not their defaults.
 constexpr struct {
   const char *formula, *sql;
-} kLeaves[] = {{"{sales.country} = \"Peru\"", "country COLLATE report = 'Peru'"},
-               {"{sales.country} startswith \"P\"", "substr(country, 1, 1) COLLATE report = 'P'"},
-               {"Length ({sales.country}) = 4", "length(country) = 4"},
-               {"{sales.name} = \"Bo\"", "name COLLATE report = 'Bo'"},
-               {"{sales.price} > 40", "price > 40"},
-               {"{sales.stock} in [1, 3, 5 to 7]", "(stock IN (1, 3) OR stock BETWEEN 5 AND 7)"},
-               {"{sales.stock} < 5", "stock < 5"},
-               {"{sales.due} > Date (2024, 5, 3)", "due > '2024-05-03'"},
-               {"{sales.sent} >= DateTime (2024, 7, 11, 0, 0, 0)", "sent >= '2024-07-11 00:00:00'"},
-               {"{sales.paid}", "paid"},
-               {"IsNull ({sales.stock})", "stock IS NULL"},
-               {"not IsNull ({sales.due})", "due IS NOT NULL"},
-               {"{sales.stock} > {?Least}", "stock > 2.5"},
-               {"{sales.price} < {?Least} * 20", "price < 50"},
-               {"{sales.country} = {?Region}", "country COLLATE report = 'Norway'"},
-               {"{?Region} = \"all\"", "false"},
-               {"{?Least} > 1", "true"},
-               {"{?All}", "false"},
-               {"True", "true"},
-               {"False", "false"}};
+} kLeaves[] = {
+    {"{sales.country} = \"Peru\"", "country COLLATE report = 'Peru'"},
+    {"{sales.country} startswith \"P\"", "substr(country, 1, 1) COLLATE report = 'P'"},
+    {"Length ({sales.country}) = 4", "length(country) = 4"},
+    {"{sales.name} = \"Bo\"", "name COLLATE report = 'Bo'"},
+    {"{sales.price} > 40", "price > 40"},
+    {"{sales.stock} in [1, 3, 5 to 7]", "(stock IN (1, 3) OR stock BETWEEN 5 AND 7)"},
+    {"{sales.stock} < 5", "stock < 5"},
+    {"{sales.due} > Date (2024, 5, 3)", "due > '2024-05-03'"},
+    {"{sales.sent} >= DateTime (2024, 7, 11, 0, 0, 0)", "sent >= '2024-07-11 00:00:00'"},
+    {"{sales.sent} in Date (2024, 7, 11) to Date (2024, 7, 10)",
+     "sent >= '2024-07-10' AND sent < '2024-07-12'"},
+    {"{sales.due} in Date (2024, 5, 6) _to Date (2024, 5, 3)", "due >= '2024-05-03' AND due < '2024-05-06'"},
+    {"{sales.paid}", "paid"},
+    {"IsNull ({sales.stock})", "stock IS NULL"},
+    {"not IsNull ({sales.due})", "due IS NOT NULL"},
+    {"{sales.stock} > {?Least}", "stock > 2.5"},
+    {"{sales.price} < {?Least} * 20", "price < 50"},
+    {"{sales.country} = {?Region}", "country COLLATE report = 'Norway'"},
+    {"{?Region} = \"all\"", "false"},
+    {"{?Least} > 1", "true"},
+    {"{?All}", "false"},
+    {"True", "true"},
+    {"False", "false"}};
 
 static std::string both(const std::string& a, const std::string& b) {
   return "(" + a + " AND " + b + ")";

@@ -6,6 +6,7 @@
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
+#include "report/formats/default_formats.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
 #include "report/text/field_element.h"
@@ -51,6 +52,23 @@ RDFormulaFieldDefinition* attributeFormula(RDReportDefinition& report, const cha
   return &formula(report, std::string(kUnnamedFormula), text, {FLFormulaKind::Format, attribute});
 }
 
+// A value that may change its type, and a size that follows from it.
+void addMoment(RDReportDefinition& report, RDSection& section) {
+  RDFieldDefinition& moment = formula(report, "Moment", "{sales.sent}");
+  const FontRef font = report.GetFontManager()->GetFont({.face = "Arial", .size = 180});
+  auto field = std::make_unique<RDFieldObject>(
+      &section, &moment, font.get(), Color{}, nullptr, nullptr,
+      RDDefaultFieldFormats::GetInstance().GetFormatForValueType(FieldType::DateTime));
+  RDFontColour look = *field->GetFontColour();
+  look.SetFormula(FontAttribute::Size,
+                  &formula(report, std::string(kUnnamedFormula),
+                           "if Day (CurrentFieldValue) mod 2 = 1 then 6 else DefaultAttribute",
+                           {FLFormulaKind::Format, kNumberAttribute, FormulaName::FontSize, &moment}));
+  must(field->SetFontColour(look));
+  section.SetHeight(kLine);
+  report.InsertObject(std::move(field), section, {0, 0, 2500, kLine});
+}
+
 // Columns whose looks, or whether they are seen, follow from their record.
 void decideAboutFields(RDReportDefinition& report, Chance& chance) {
   for (const auto& object : report.GetSection(AreaKind::Detail)->GetObjects()) {
@@ -64,6 +82,12 @@ void decideAboutFields(RDReportDefinition& report, Chance& chance) {
                         attributeFormula(report, chance.any(kHidden), kFlagAttribute));
       must(field->SetObjectFormat(format));
     }
+    if (IsNumericType(field->GetFieldDefinition()->GetValueType()) && chance.oneIn(3))
+      must(field->SetHighlightingConditions({{.comparison = HighlightComparison::Greater,
+                                              .value1 = "5",
+                                              .border = 2,
+                                              .fontColour = Color{0x0000FF},
+                                              .backColour = Color{0x00FFFF}}}));
     if (chance.oneIn(6)) {
       RDFontColour look = *field->GetFontColour();
       look.SetFormula(
@@ -117,11 +141,12 @@ void addRandomLooks(RDReportDefinition& report, Chance& chance) {
                               .printingDirection = int32_t(chance.below(2)),
                               .formatGroups = chance.oneIn(3)};
   }
-  if (chance.oneIn(2)) return;
-  RDArea& area = report.GetDetailArea()->GetHeaderArea();
-  RDSection& section =
-      report.InsertSection(area.GetSections()[0]->CreateSection(uint16_t(area.GetSections().GetSize())));
-  addTextWithFields(report, section, chance);
+  const auto addSection = [&]() -> RDSection& {
+    RDArea& area = report.GetDetailArea()->GetHeaderArea();
+    return report.InsertSection(area.GetSections()[0]->CreateSection(uint16_t(area.GetSections().GetSize())));
+  };
+  if (chance.oneIn(6)) addMoment(report, addSection());
+  if (chance.oneIn(2)) addTextWithFields(report, addSection(), chance);
 }
 
 }  // namespace vr

@@ -228,7 +228,8 @@ class Parts {
   }
 
   void addAlert() {
-    report_.ReportAlerts().Add("Many", "Many pieces", true, "{sales.pieces} > 9");
+    report_.FormulaFields().Add("Limit", "9");
+    report_.ReportAlerts().Add("Many", "Many pieces", true, "{sales.pieces} > {@Limit}");
     report_.FormulaFields().Add("Alert", "if IsAlertTriggered (\"Many\") then AlertMessage (\"Many\")");
     anywhere({"D"}).AddFieldObject("{@Alert}", 0, 0);
   }

@@ -41,9 +41,32 @@ std::vector<PageContent> contentsOf(const Report& report) {
   return contentsOf(source);
 }
 
+// Frames, and what is coloured.
+void appendLooks(const PageContent& page, const PageSheet& sheet, std::string& words) {
+  const auto append = [&](const char* what, std::initializer_list<int32_t> numbers) {
+    words += std::string(" ") + what;
+    for (const int32_t number : numbers) words += "-" + std::to_string(number);
+  };
+  for (const std::vector<DrawnShape>* shapes : {&sheet.boxes, &sheet.lines})
+    for (const DrawnShape& shape : *shapes)
+      append("frame", {shape.rect.left, shape.rect.top, shape.rect.right, shape.rect.bottom, shape.openTop,
+                       shape.openBottom});
+  for (const PageSection& section : sheet.sections)
+    for (const PageObject& object : section.objects) {
+      if (object.border >= 0 && page.borders[size_t(object.border)].background != kTransparent)
+        append("back", {int32_t(uint32_t(page.borders[size_t(object.border)].background))});
+      for (const PageLine& line : object.lines)
+        for (const PageText& text : line.texts)
+          if (page.fonts[text.font].colour != Color{})
+            append("colour", {int32_t(uint32_t(page.fonts[text.font].colour))});
+      for (const PageSheet& subreport : object.subreport) appendLooks(page, subreport, words);
+    }
+}
+
 // A picture is a word too.
 std::string shownOn(const PageContent& page) {
   std::string words = vr::wordsOn(page.sections);
+  appendLooks(page, page, words);
   for (const PageSection& section : page.sections)
     for (const PageObject& object : section.objects)
       if (object.kind == PageObject::Kind::Picture)
@@ -95,13 +118,15 @@ bool hasChart(const std::vector<PageSection>& sections) {
   });
 }
 
-// The words that begin with one of these letters, in their order.
+// The words that begin with one of these letters, in their order. A number without room is "####".
 std::string marked(const std::vector<std::string>& pages, std::string_view first,
                    std::string_view second = {}) {
   std::string found;
   for (const std::string& page : pages)
     for (const std::string& word : wordsIn(page))
-      if (word.starts_with(first) || (!second.empty() && word.starts_with(second))) found += word + " ";
+      if (word.find_first_not_of('#') != word.npos &&
+          (word.starts_with(first) || (!second.empty() && word.starts_with(second))))
+        found += word + " ";
   return found;
 }
 

@@ -1,5 +1,6 @@
 // The sheet for the rows and columns of a cross-tab, and for the values of a chart.
 #include "designer/grouping/grouped_orders.h"
+#include "engine/grids/commands/format_cross_tab.h"
 #include "support/cross_tab.h"
 #include "support/dialog_look.h"
 
@@ -110,5 +111,37 @@ TEST_CASE("a cross-tab calls its periods by their first or last dates, as the us
                                                  "), '0') FROM orders ORDER BY day DESC"))
       dates += month[0] + " ";
     CHECK(report.pages().find(dates) != std::string::npos);  // The last row is drawn first.
+  }
+}
+
+TEST_CASE("Rows of a cross-tab on numbers show the names that the user gives them from their beginning") {
+  for (const bool byField : {true, false}) {
+    CAPTURE(byField);
+    GroupedOrders report;
+    RDCrossTabObject& grid =
+        addCrossTab(*report.definition().GetSection(AreaKind::Report),
+                    {.rows = {{"Orders.quantity"}}, .summaries = {{"Orders.id", vrSTCount}}});
+    const auto& row = dynamic_cast<RDCrossTabGroup&>(*grid.GetDefinition().GetLast(Axis::Rows));
+    GroupDesign design{row.GetGroupOptions()};
+    std::vector<std::string> names{"Few pieces", "Many pieces"};
+    if (byField) {
+      names = report.orders.query("SELECT product FROM orders WHERE quantity = 1 ORDER BY id")[0];
+      CHECK(report.ask(
+          GroupingUse::CrossTabRow, design,
+          onSheet(kOptions, DialogScript(kGridPage).press(17273).select(17123, "product")).press(IDOK)));
+    } else {
+      const RDValueRangeList few{{{names[0], "{Orders.quantity} < 5"}}, OthersMode::Together};
+      design.options.SetSortDirection(vrSpecifiedOrder);
+      design.options.SetSpecifiedGroups(&few);
+      design.options.SetSpecifiedOthersName(names[1]);
+    }
+    VCrossTabDescription changed;
+    grid.GetDefinition().Describe(changed);
+    changed.groups.rows[0].options = design.options;
+    must(report.document().SubmitCommand(
+        std::make_unique<FormatCrossTabCommand>(report.document(), grid, changed)));
+    const std::string pages = " " + report.pages();
+    for (const std::string& name : names)
+      CHECK(pages.find(" " + name.substr(0, name.find(' '))) != std::string::npos);
   }
 }
