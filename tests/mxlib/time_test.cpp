@@ -31,6 +31,7 @@ for n in [*range(date(1582, 10, 15).toordinal(), date.max.toordinal(), 97),
 }
 
 TEST_CASE("the changes to daylight time agree with Python's zoneinfo") {
+  const int present = localNow().wYear;
   struct {
     const char *name, *description;
     int firstYear, lastYear;
@@ -40,7 +41,8 @@ TEST_CASE("the changes to daylight time agree with Python's zoneinfo") {
                {"Australia/Sydney", "AEST,-600,AEDT;10,1,0/2:00,4,1,0/3:00", 2008, 2024},
                {"Australia/Lord_Howe", "+1030,-630,+11,-30;10,1,0,4,1,0", 2008, 2024},
                {"Europe/Berlin", "", 1996, 2024},  // as the machine's zone
-               {"Australia/Sydney", "", 2008, 2024}};
+               {"Australia/Sydney", "", 2008, 2024},
+               {"America/Santiago", "", present, present}};  // The days are in no week that all years share.
   // The script prints the last second before each change and the first one after it.
   const char* script = R"(
 import sys

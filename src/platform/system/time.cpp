@@ -43,7 +43,6 @@ tm localFields(time_t t) {
   return local;
 }
 
-// A day of each year when clocks change, written as month, week and weekday if a rule covers it in all years.
 struct Change {
   SYSTEMTIME local;  // as the clock showed until then
   bool toDaylight;
@@ -70,25 +69,27 @@ std::vector<Change> changesIn(int year) {
   return changes;
 }
 
+// The month, week and weekday on which clocks change in all years; else the date in the first of them. Some
+// change on a Sunday from the 2nd to the 8th, which is no week.
 SYSTEMTIME ruleFor(bool toDaylight, int year) {
-  SYSTEMTIME rule;
-  int first = 31, last = 0;
   constexpr int kYears = 8;  // enough for a weekday to reach both ends of its week
+  SYSTEMTIME first;
+  bool sameWeek = true, alwaysLast = true;
+  const auto weekOf = [](const SYSTEMTIME& date) { return (date.wDay - 1) / 7 + 1; };
   for (int y = year; y < year + kYears; ++y) {
-    for (auto& c : changesIn(y)) {
-      if (c.toDaylight != toDaylight) continue;
-      if (!rule.wMonth) rule = c.local;
-      if (c.local.wMonth != rule.wMonth || c.local.wDayOfWeek != rule.wDayOfWeek)
-        return rule;  // no rule: this date
-      first = std::min<int>(first, c.local.wDay);
-      last = std::max<int>(last, c.local.wDay);
+    for (const Change& change : changesIn(y)) {
+      const SYSTEMTIME& date = change.local;
+      if (change.toDaylight != toDaylight) continue;
+      if (!first.wMonth) first = date;
+      if (date.wMonth != first.wMonth || date.wDayOfWeek != first.wDayOfWeek) return first;
+      sameWeek = sameWeek && weekOf(date) == weekOf(first);
+      alwaysLast = alwaysLast && date.wDay + 7 > daysInMonth(date.wYear, date.wMonth);
     }
   }
-  if (!rule.wMonth) return rule;
-  int week = (first - 1) / 7 + 1;
-  rule.wDay = uint16_t(last <= week * 7 ? week : 5);
-  rule.wYear = 0;
-  return rule;
+  if (!first.wMonth || (!sameWeek && !alwaysLast)) return first;
+  first.wDay = uint16_t(sameWeek ? weekOf(first) : 5);
+  first.wYear = 0;
+  return first;
 }
 
 }  // namespace
