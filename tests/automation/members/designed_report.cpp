@@ -34,8 +34,10 @@ void designEverything(TestReport& report, const TestFolder& folder) {
   REQUIRE(parameters.call("Add", {"P", int32_t(vrNumberField)}) == S_OK);
   REQUIRE(NamedClient(subreport("Links")).call("Add", {"{Orders.Id}", "{?P}"}) == S_OK);
   const NamedClient chart(NamedClient(header)("AddGraphObject", {int32_t(vrDetailGraph), 0, 0}));
-  REQUIRE(NamedClient(chart("ConditionFields")).call("Add", {"{Customers.Country}"}) == S_OK);
+  for (const char* field : {"{Customers.Country}", "{Orders.Shipped}"})
+    REQUIRE(NamedClient(chart("ConditionFields")).call("Add", {field}) == S_OK);
   REQUIRE(NamedClient(chart("SummaryFields")).call("Add", {"{Orders.Amount}"}) == S_OK);
+  REQUIRE(chart.put("GraphType", int32_t(vr3DBarGraph)) == S_OK);  // has all axes, and is saved with them
   const NamedClient database(report.definition().GetDatabaseDefinition()), tables(database("Tables"));
   REQUIRE(NamedClient(database("Links"))
               .call("Add", {tables("Item", {1}), tables("Item", {2}), 1, 1, int32_t(vrJTEqual),

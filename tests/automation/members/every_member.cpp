@@ -11,6 +11,7 @@
 #include "client/ProjectFolder.h"
 #include "client/Report.h"
 #include "designed_report.h"
+#include "exceptions.h"
 #include "report/objects/report_object.h"
 #include "support/client.h"
 #include "support/hosted_report.h"
@@ -70,23 +71,6 @@ const Names kNeedMore = {
     "IExportOptions.ODBCDataSourcePassword",
 };
 
-// For as long as the report is open.
-bool isStored(const std::string& member) {
-  static const Names kOfSession = {
-      "IReport.DisplayProgressDialog",
-      "IReport.EnableParameterPrompting",
-      "IReport.FieldMappingType",
-      "IReport.FormulaSyntax",
-      "IReport.PerformGroupingOnServer",            // the server decides anew
-      "IArea.NumberOfTopOrBottomNGroups",           // waits for the groups' order
-      "IParameterFieldDefinition.EnableNullValue",  // only those of stored procedures keep it
-      "ICrossTabObject.KeepTogether",               // A report that is opened never keeps its grids together.
-      "IOlapGridObject.KeepTogether",
-      "IGraphObject.SliceDetachment",  // only pies keep it
-  };
-  return !kOfSession.contains(member) && !member.starts_with("IExportOptions.");
-}
-
 // As its clients open it again.
 client::Report reopened(TestReport& report, const TestFolder& folder) {
   const std::string path = folder / "full.rpt";
@@ -143,7 +127,7 @@ TEST_CASE("Each property takes another value, which the report's file keeps") {
   const auto after = ModelWalk(opened.get(), "Report").values();
   for (auto& [property, value] : walkOf(report).values()) {
     CAPTURE(property);
-    if (!isStored(property.substr(property.rfind(' ') + 1))) continue;
+    if (isOfSession(property)) continue;
     REQUIRE(after.contains(property));
     CHECK(after.at(property) == value);
   }

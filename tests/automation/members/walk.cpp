@@ -2,6 +2,7 @@
 
 #include "platform/base/text.h"
 #include "platform/com/dispatch.h"
+#include "platform/com/font.h"
 #include "platform/com/type_info.h"
 
 namespace vr {
@@ -17,8 +18,19 @@ Variant valueOf(const ReachedObject& object, const Member& member) {
   return value;
 }
 
+std::string textOf(const Variant& value) {
+  Variant name;
+  if (value.vt != VT_DISPATCH) return value.text();
+  return value.pdispVal && succeeded(getProperty(value.pdispVal, "Name", name)) ? name.text() : "";
+}
+
 std::string shown(const Variant& value) {
-  return std::to_string(value.vt) + ":" + value.text();
+  return std::to_string(value.vt) + ":" + textOf(value);
+}
+
+const Type* meaningOf(const ReachedObject& object, const Member& member) {
+  const uint16_t meaning = object.argumentsOf(member)[0].ref;
+  return meaning ? object.type->library->types[meaning - 1] : nullptr;
 }
 
 // What else a property may be, as its type tells.
@@ -43,6 +55,38 @@ std::vector<Variant> otherValues(const Variant& now, const Type* meaning) {
       return {number.lVal + 60, number.lVal + 1, number.lVal - 1, number.lVal - 60};
     }
     default: return {};
+  }
+}
+
+bool isPut(const Member& member) {
+  return (member.kind == MemberPut || member.kind == MemberPutRef) && member.args == 1;
+}
+
+// Values that its type can hold; few properties take all of them.
+std::vector<Variant> valuesFor(const ReachedObject& object, const Member& member) {
+  std::vector<Variant> values;
+  if (const Type* meaning = meaningOf(object, member); meaning && meaning->kind == TypeEnum) {
+    for (const EnumMember& one : std::span(meaning->values, meaning->count)) values.emplace_back(one.value);
+    return values;
+  }
+  if (member.kind == MemberPutRef) {
+    const ComPtr<IFont> font =
+        OleCreateFontIndirect({.name = "Courier New", .size = CURRENCY{140'000}, .italic = true});
+    return {static_cast<IDispatch*>(font.as<IFontDisp>().get())};
+  }
+  const std::string name = object.nameOf(member);
+  if (name.ends_with("Color")) return {0, 0x804020, -1};
+  if (name.ends_with("Weight")) return {400, 700};
+  if (name.ends_with("Charset")) return {0, 2, 238};
+  switch (object.argumentsOf(member)[0].type) {
+    case VT_BOOL: return {true, false};
+    case VT_BSTR: return {"", "Größe \"XL\"", "5 + 1", "{Orders.Id} > 2", "two\nlines"};
+    case VT_DATE: return {Variant::date(45'000)};
+    case VT_CY: return {CURRENCY{90'000}, CURRENCY{140'000}};
+    case VT_R8: return {0.0, 0.5, 12.0};
+    case VT_VARIANT:
+    case VT_DISPATCH: return {"{Orders.Id}", "{Customers.Name}", "Größe", 5, true};
+    default: return {0, 1, 2, 20, 240, 1440, -1};
   }
 }
 
@@ -123,9 +167,7 @@ std::set<std::string> ModelWalk::changeAll() const {
   forEachProperty([&](const ReachedObject& object, const Member& member) {
     const std::string name = object.nameOf(member);
     const Variant now = valueOf(object, member);
-    const uint16_t meaning = object.argumentsOf(member)[0].ref;
-    for (const Variant& other :
-         otherValues(now, meaning ? object.type->library->types[meaning - 1] : nullptr)) {
+    for (const Variant& other : otherValues(now, meaningOf(object, member))) {
       const HRESULT put = callMember(object.object.get(), member.id, DISPATCH_PROPERTYPUT, {other});
       if (put != S_OK || shown(valueOf(object, member)) == shown(now)) continue;
       changed.insert(name);
@@ -135,6 +177,31 @@ std::set<std::string> ModelWalk::changeAll() const {
   });
   for (const std::string& name : changed) refused.erase(name);
   return refused;
+}
+
+std::vector<PutValue> ModelWalk::PutRound(size_t round) const {
+  std::vector<PutValue> done;
+  for (const ReachedObject& object : objects_) {
+    size_t left = round;
+    for (const Member& member : object.members()) {
+      if (!isPut(member)) continue;
+      const std::vector<Variant> values = valuesFor(object, member);
+      if (left >= values.size()) {
+        left -= values.size();
+        continue;
+      }
+      const Variant& value = values[left];
+      PutValue put{object.path + " " + object.nameOf(member), S_OK, textOf(value),
+                   textOf(valueOf(object, member))};
+      put.status =
+          callMember(object.object.get(), member.id,
+                     member.kind == MemberPut ? DISPATCH_PROPERTYPUT : DISPATCH_PROPERTYPUTREF, {value});
+      put.after = textOf(valueOf(object, member));
+      done.push_back(std::move(put));
+      break;
+    }
+  }
+  return done;
 }
 
 // ---- Calls with nothing

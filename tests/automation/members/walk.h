@@ -22,6 +22,12 @@ struct ReachedObject {
   std::span<const Arg> argumentsOf(const Member&) const;
 };
 
+struct PutValue {
+  std::string property;  // "Report.Sections.Item(3) ISection.Height"
+  HRESULT status;
+  std::string value, before, after;  // as texts, and objects as their names
+};
+
 class ModelWalk {
  public:
   ModelWalk() = default;
@@ -33,6 +39,10 @@ class ModelWalk {
   std::map<std::string, std::string> values() const;
   // Gives each property another value that it takes. Answers those that took none on any object.
   std::set<std::string> changeAll() const;
+
+  // Puts one value into one property of each object. The rounds, from 0, go through all properties, and for
+  // each through what its type can hold; after the last one there is nothing more to put.
+  std::vector<PutValue> PutRound(size_t round) const;
 
   // Calls each member with zeros and null pointers, past all that checks the arguments of calls by name. What
   // is `left out` is not called.

@@ -1,0 +1,53 @@
+#include "exceptions.h"
+
+#include <algorithm>
+
+namespace vr {
+namespace {
+
+constexpr std::string_view kOfSession[] = {
+    " IExportOptions.", " IPageEngine.", " IReport.DisplayProgressDialog",
+    " IReport.EnableGeneratingDataForHiddenObject", " IReport.EnableParameterPrompting",
+    " IReport.FieldMappingType", " IReport.FormulaSyntax",
+    " IReport.PerformGroupingOnServer",  // The server decides anew.
+    " IReport.SQLQueryString",           // It is made anew.
+    // They wait until the groups have an order, or a tree.
+    " IArea.DiscardOtherGroups", " IArea.EnableHierarchicalGroupSorting", " IArea.NumberOfTopOrBottomNGroups",
+    " IParameterFieldDefinition.EnableNullValue",  // Only those of stored procedures keep it.
+    " ICrossTabObject.KeepTogether",               // A report that is opened never keeps its grids together.
+    " IOlapGridObject.KeepTogether",
+    " IGraphObject.SliceDetachment",  // Only pies keep it.
+};
+
+constexpr std::string_view kTakenOtherwise[] = {
+    // Nobody can read these.
+    " IExportOptions.ExchangePassword", " IExportOptions.ODBCDataSourcePassword",
+    // These need a summary to sort by, a date, a text, or a server that can.
+    " IArea.TopOrBottomNGroupSortOrder", " ICrossTabGroup.Condition", " IParameterFieldDefinition.EditMask",
+    " IReport.PerformGroupingOnServer",
+    // The series axis of the chart has no numbers.
+    " IGraphObject.MaxSeriesAxisValue", " IGraphObject.MinSeriesAxisValue",
+    " IGraphObject.SeriesAxisDivisionMethod", " IGraphObject.SeriesAxisDivisionNumber",
+    " IGraphObject.SeriesAxisNumberFormat",
+    " IGraphObject.LegendPosition",  // Only who moves the legend gives it a place of its own.
+    // Values that are too large or too small become the nearest that is possible.
+    " IFieldObject.DecimalPlaces", " IFieldObject.Width", " ITextObject.Width", " ISection.Height",
+    ".SummaryOperationParameter",  // 16 bits without a sign
+    " ITextObject.HorAlignment",   // The default one is left.
+    "Report.SummaryFields.",       // Formulas have a summary of their own, which they leave when it changes.
+};
+
+bool contains(const auto& exceptions, std::string_view property) {
+  return std::ranges::any_of(exceptions, [&](auto one) { return property.find(one) != property.npos; });
+}
+
+}  // namespace
+
+bool isOfSession(std::string_view property) {
+  return contains(kOfSession, property);
+}
+bool takesOtherwise(std::string_view property) {
+  return contains(kTakenOtherwise, property);
+}
+
+}  // namespace vr
