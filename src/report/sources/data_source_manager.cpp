@@ -308,6 +308,8 @@ void DSDataSourceManager::ReleaseStaleSources() {
 
 void DSDataSourceManager::DropSourcesWithoutSavedData() {
   releaseWhere([](DSDataSourceBase& source) { return !source.HasSavedData(); });
+  // The tables may have changed since the report was stored.
+  if (entries_.empty() && !document_.IsSubreport()) requireDatabaseCheck();
 }
 
 void DSDataSourceManager::DropSourcesFromLevel(uint16_t level) {

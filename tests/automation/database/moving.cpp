@@ -1,8 +1,13 @@
 // A report moves between databases, as a client does it.
+#include "client/Application.h"
 #include "client/Database.h"
 #include "client/DatabaseTables.h"
 #include "client/FieldMappingData.h"
+#include "client/FieldObject.h"
+#include "client/PrintingStatus.h"
 #include "client/Report.h"
+#include "client/Section.h"
+#include "client/Sections.h"
 #include "client_shop.h"
 #include "platform/com/error_info.h"
 #include "platform/system/file.h"
@@ -147,6 +152,27 @@ TEST_CASE("A program says what has become of the columns that a report shows") {
       if (answer == Answer::Maps)
         CHECK(shop.rows({"orders.total"}) == TextRows{{"12.75"}, {"0.25"}, {"99.95"}});
     }
+}
+
+TEST_CASE("A report that verifies its tables begins with that when it has been opened") {
+  const UsedAmounts amounts(false);
+  const TestFolder folder;
+  const auto made = handleOf<client::Report>(amounts.report.document());
+  made.Sections()["D"].AddFieldObject("{orders.amount}", 0, 0);
+  made.setVerifyOnEveryPrint(true);
+  made.Save(folder / "amounts.rpt");
+  amounts.file.execute("ALTER TABLE orders RENAME amount TO total");
+
+  const client::Report opened = client::Application::create().OpenReport(folder / "amounts.rpt");
+  opened.setFieldMappingType(vrEventFieldMapping);
+  const client::Listening listening =
+      opened.onFieldMapping([](const client::Value& fields, const client::Value& columns, bool&) {
+        const auto now = columns.objects().back().as<client::FieldMappingData>();
+        for (const client::Object& field : fields.objects())
+          field.as<client::FieldMappingData>().setMappingToFieldIndex(now.MappingToFieldIndex());
+      });
+  CHECK(failureOf([&] { opened.ReadRecords(); }) == "");
+  CHECK(opened.PrintingStatus().NumberOfRecordSelected() == 3);
 }
 
 // The report stays whole, and prints again as soon as its column is back.
