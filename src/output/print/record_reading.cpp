@@ -218,6 +218,7 @@ HRESULT PrintExportJob::Refresh(const GUID& iid, const std::function<void()>& ap
   const std::vector<Ref<DSReportParameters>> before(listed.begin(), listed.end());
   const ProposedValues last(Ref<DSReportParameters>(parameters_ ? parameters_.get() : findFreeParameters()));
   const UnchangedDesign unchanged(document_);
+  const Counts countsBefore = counts();
   dropFormerRecords();
   forEachManager(document_, std::mem_fn(&DSDataSourceManager::BeginRefresh));
   DiscardSavedData();
@@ -228,6 +229,7 @@ HRESULT PrintExportJob::Refresh(const GUID& iid, const std::function<void()>& ap
         if (!std::ranges::count(listed, set.get())) document_.KeepParameterSet(set);
     }
     forEachManager(document_, [&](DSDataSourceManager& sources) { sources.EndRefresh(takesBack); });
+    if (takesBack) counts_ = countsBefore;
   };
   try {
     applyValues();  // not before: the parameters' values go with the records

@@ -635,6 +635,7 @@ TEST_CASE("Who closes the viewer while it reads ends that too") {
   Orders orders;
   client::PageSource source(orders.report.get());
   const std::string first = source.GetPage({}, 1).groups.at(0).name;
+  const int32_t selected = orders.report.PrintingStatus().NumberOfRecordSelected();
   orders.database.execute("UPDATE customers SET country = 'Aaland'");
   ViewerFrame frame(orders.report.get());
   DialogScript(ViewerFrame::kFrame)
@@ -647,6 +648,7 @@ TEST_CASE("Who closes the viewer while it reads ends that too") {
       .queue();
   frame.DoModal();
   CHECK(DialogScript::failures() == "");
+  CHECK(orders.report.PrintingStatus().NumberOfRecordSelected() == selected);
   CHECK(source.GetPage({}, 1).groups.at(0).name == first);
 }
 
