@@ -20,7 +20,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr uint32_t kFileNotFound = 14531, kAccessDenied = 14534, kInvalidHandle = 14535, kDiskFull = 14542;
+constexpr uint32_t kFileNotFound = 14531, kBadPath = 14532, kAccessDenied = 14534, kInvalidHandle = 14535,
+                   kDiskFull = 14542;
 
 ErrorCode printPages(PrintJob& job, int count, const std::string& title = "Report") {
   if (auto e = job.StartDoc(title)) return e;
@@ -122,7 +123,7 @@ TEST_CASE("a port that is no file") {
     std::string port;
     uint32_t error;
   };
-  const Row rows[] = {{folder / "missing/report.pdf", kFileNotFound}, {folder / "pipe", kAccessDenied}};
+  const Row rows[] = {{folder / "missing/report.pdf", kBadPath}, {folder / "pipe", kAccessDenied}};
   for (auto& row : rows) {
     PrintJob job("PDF", row.port, {});
     CHECK(printPages(job, 1).value == row.error);
@@ -216,7 +217,7 @@ TEST_CASE("who cannot write a file learns why") {
   const struct {
     const char* name;
     int error;
-  } cases[] = {{"none/new.txt", ENOENT}, {"file/new.txt", ENOTDIR}, {"loop/new.txt", ELOOP}, {"", EISDIR}};
+  } cases[] = {{"none/new.txt", ENOTDIR}, {"file/new.txt", ENOTDIR}, {"loop/new.txt", ELOOP}, {"", EISDIR}};
   for (const auto& c : cases) {
     CAPTURE(c.name);
     CHECK(WholeFile().create(folder / c.name) == c.error);
