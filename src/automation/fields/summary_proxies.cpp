@@ -92,6 +92,7 @@ Status RDSummaryFieldDefinitionBaseProxy::SetSummaryType(Ready, VRSummaryType ty
 }
 
 Status RDSummaryFieldDefinitionBaseProxy::SetHierarchicalSummaryType(Ready, VRHierarchicalSummaryType type) {
+  if (type != vrHierarchicalSummaryNone && type != vrSummaryAcrossHierarchy) return E_INVALIDARG;
   return change([&](auto& summary) { summary.SetHierarchicalSummaryType(type); });
 }
 

@@ -124,7 +124,8 @@ class RDFieldObjectProxy : public Faces<RDFieldObjectProxy, ObjectProxyOf<RDFiel
       timeFormat<&Time::minuteSecondSeparator>(TimeAttribute::MinuteSecondSeparator, Departs);
 
   // ---- Texts
-  static constexpr auto TextFormat = stringFormat<&Text::textFormat>(StringAttribute::TextFormat, Stays);
+  static constexpr auto TextFormat =
+      stringFormat<&Text::textFormat>(StringAttribute::TextFormat, Stays).within(vrStandardText, vrHTMLText);
   static constexpr auto MaxNumberOfLines =
       stringFormat<&Text::maxNumberOfLines>(StringAttribute::MaxNumberOfLines, Stays)
           .within(0, INT16_MAX, error::invalidNegativeValue);

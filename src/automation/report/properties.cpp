@@ -52,9 +52,11 @@ void CMReport::SetMorePrintEngineErrorMessages(Ready, bool on) {
   changed(ChangeReportOption);
 }
 
-void CMReport::SetFieldMappingType(Ready, VRFieldMappingType type) {
+Status CMReport::SetFieldMappingType(Ready, VRFieldMappingType type) {
+  if (type < vrAutoFieldMapping || type > vrEventFieldMapping) return E_INVALIDARG;
   fieldMapping_ = type;
   changed(ChangeReportProperties);
+  return {};
 }
 
 bool CMReport::PerformGroupingOnServer() const {
@@ -144,9 +146,11 @@ VRFormulaSyntax CMReport::FormulaSyntax(Anytime) const {
   return VRFormulaSyntax(document()->formulaSyntax);
 }
 
-void CMReport::SetFormulaSyntax(Anytime, VRFormulaSyntax syntax) {
+Status CMReport::SetFormulaSyntax(Anytime, VRFormulaSyntax syntax) {
+  if (syntax != vrVantrelSyntaxFormula && syntax != vrBasicSyntaxFormula) return E_INVALIDARG;
   document()->formulaSyntax = FLSyntax(syntax);
   if (document()->GetReportDefinition()) changed(ChangeReportProperties);
+  return {};
 }
 
 VRFormulaSyntax CMReport::LastGetFormulaSyntax(Anytime) const {

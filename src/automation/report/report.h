@@ -35,7 +35,7 @@ class CMReport : public Faces<CMReport, ReportBody, IReport> {
   bool MorePrintEngineErrorMessages() const { return options().morePrintEngineErrorMessages; }
   void SetMorePrintEngineErrorMessages(Ready, bool);  // Only a main report's counts, for all its subreports.
   VRFieldMappingType FieldMappingType(Idle) const { return fieldMapping_; }
-  void SetFieldMappingType(Ready, VRFieldMappingType);
+  Status SetFieldMappingType(Ready, VRFieldMappingType);
   bool PerformGroupingOnServer() const;
   Status SetPerformGroupingOnServer(Ready, bool);  // does nothing while the server cannot
   Result<bool> CanPerformGroupingOnServer() const;
@@ -58,7 +58,7 @@ class CMReport : public Faces<CMReport, ReportBody, IReport> {
   DATE PrintDate() const;  // today if it is not set
   Status SetPrintDate(Ready, DATE);
   VRFormulaSyntax FormulaSyntax(Anytime) const;
-  void SetFormulaSyntax(Anytime, VRFormulaSyntax);
+  Status SetFormulaSyntax(Anytime, VRFormulaSyntax);
   VRFormulaSyntax LastGetFormulaSyntax(Anytime) const;
   bool NeedUpdatePages(Anytime) const;
 
@@ -69,7 +69,8 @@ class CMReport : public Faces<CMReport, ReportBody, IReport> {
   static constexpr auto PaperOrientation =
       PrinterSetting{&DEVMODE::orientation, DM_ORIENTATION, Need::Object}.within(0, vrLandscape);
   static constexpr auto PaperSize = PrinterSetting{&DEVMODE::paperSize, DM_PAPERSIZE}.within(0, vrPaperUser);
-  static constexpr auto PrinterDuplex = PrinterSetting{&DEVMODE::duplex, DM_DUPLEX};
+  static constexpr auto PrinterDuplex =
+      PrinterSetting{&DEVMODE::duplex, DM_DUPLEX}.within(0, vrPRDPHorizontal);
   static constexpr auto PaperSource = PrinterSetting{&DEVMODE::defaultSource, DM_DEFAULTSOURCE};
   // The port of the printer "PDF" is the file that printing writes. The paper becomes the new printer's.
   Status SelectPrinter(Ready, std::string driver, std::string printer, std::string port);

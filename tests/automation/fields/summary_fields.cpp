@@ -40,6 +40,7 @@ TEST_CASE("Clients choose what a summary does with its field") {
                      {"SummaryType", vrSTDPercentage, kCannotConvert, vrSTMaximum},
                      {"SummaryType", 20, automationStatus(error::invalidSummaryType), vrSTMaximum},
                      {"SummaryType", vrSTCount, S_OK, vrSTCount},
+                     {"HierarchicalSummaryType", 2, E_INVALIDARG, vrHierarchicalSummaryNone},
                      {"SummaryOperationParameter", 70'000, S_OK, 4464}});
   CHECK(report.sent(ChangeGroups));
 

@@ -67,6 +67,7 @@ std::vector<Variant> valuesFor(const ReachedObject& object, const Member& member
   std::vector<Variant> values;
   if (const Type* meaning = meaningOf(object, member); meaning && meaning->kind == TypeEnum) {
     for (const EnumMember& one : std::span(meaning->values, meaning->count)) values.emplace_back(one.value);
+    values.emplace_back(99);  // none of them
     return values;
   }
   if (member.kind == MemberPutRef) {

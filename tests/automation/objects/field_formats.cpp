@@ -81,6 +81,7 @@ TEST_CASE("A format refuses what it does not know") {
   shown.report.changes.clear();
   checkPuts(shown, {
                        {"NegativeType", 4, E_INVALIDARG, vrLeadingMinus},
+                       {"TextFormat", 3, E_INVALIDARG, vrStandardText},
                        {"RoundingType", 0, E_INVALIDARG, vrRoundToHundredth},
                        {"DateCalendarType", 13, E_INVALIDARG, vrGregorianCalendar},
                        {"DateCalendarType", vrHebrewCalendar, automationStatus(error::calendarNotSupported),

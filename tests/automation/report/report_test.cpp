@@ -152,6 +152,7 @@ TEST_CASE("A report that is neither new nor opened has hardly anything") {
       {"title", [&] { report.ReportTitle(); }, "E_POINTER"},
       {"printing", [&] { report.PrintOut(); }, "E_POINTER"},
       {"syntax", [&] { report.setFormulaSyntax(vrBasicSyntaxFormula); }, ""},
+      {"no such syntax", [&] { report.setFormulaSyntax(VRFormulaSyntax(2)); }, "E_INVALIDARG"},
   });
   CHECK(report.FormulaSyntax() == vrBasicSyntaxFormula);
   CHECK(report.NeedUpdatePages());
@@ -170,6 +171,7 @@ TEST_CASE("The paper changes by itself, and a printer that is not there changes 
       {"sides", [&] { report.setPrinterDuplex(vrPRDPVertical); }, ""},
       {"no such paper", [&] { report.setPaperSize(VRPaperSize(300)); }, "E_INVALIDARG"},
       {"no such orientation", [&] { report.setPaperOrientation(VRPaperOrientation(3)); }, "E_INVALIDARG"},
+      {"no such sides", [&] { report.setPrinterDuplex(VRPrinterDuplexType(4)); }, "E_INVALIDARG"},
       {"no such printer", [&] { report.SelectPrinter("d", "Nobody's", "p"); }, "Invalid printer specified."},
       {"no such window", [&] { report.PrinterSetup(-5); }, "Invalid parent window."},
   });
