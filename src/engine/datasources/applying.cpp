@@ -202,7 +202,7 @@ void DSDataSource::findPlainFormulas() {
 // the data source above, which has been read.
 ErrorCode DSDataSource::findTotalsAbove(SuppliedTotals& totals) const {
   DSDataSourceBase* above =
-      GetDepth() && GetParentSource() ? GetParentSource()->GetEffectiveSource() : nullptr;
+      GetDepth() && GetParentSource() ? GetParentSource()->GetEffectiveSource()->GetSelf() : nullptr;
   DSTotallerBase* totaller = above ? above->GetTotaller() : nullptr;
   return totaller
              ? totaller->GetPathSummaries(above->MakePathRelative(GetParameters().GetGroupPath()), totals)

@@ -318,6 +318,23 @@ TEST_CASE("A group opens onto its records, whoever has formed it") {
     }
 }
 
+TEST_CASE("A group that opens from within two others has the totals of those") {
+  for (BackEnd backEnd : kBackEnds)
+    for (bool serverGroups : {false, true}) {
+      CAPTURE(int(backEnd));
+      CAPTURE(serverGroups);
+      GoodsByCountry report(backEnd, serverGroups);
+      report.addGroup(report.field("goods.name"));
+      report.addGroup(report.field("goods.stock"));
+      std::vector<RDFieldDefinition*> shown{&report.field("goods.id")};
+      for (uint16_t level : {1, 2, 3})
+        shown.push_back(
+            &report.show(report.summary(report.field("goods.price"), level), &report.footer(level)));
+      must(readReport(report.document(), report.source));
+      CHECK(report.textOfGroup({3, {4, 1, 0}}, shown) == "800 6950 5000 5000 ");
+    }
+}
+
 TEST_CASE("In a later month, groups that a server has formed open onto the records of theirs") {
   const int32_t today = QMGetToday(), later = today + 40;
   const auto inQuotes = [](int32_t day) {
