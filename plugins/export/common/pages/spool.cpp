@@ -20,7 +20,11 @@ void onFile(Work work) {
 
 void Spool::flush() {
   onFile([&] {
-    if (!file_) file_.emplace().CreateTempFile("exp");
+    if (!file_) {
+      file_.emplace().CreateTempFile("exp");
+      removeFile(file_->GetFilePath());  // What has no name goes with the program, however that ends.
+      file_->SetFilePath({});
+    }
     file_->Write(waiting_.data(), waiting_.size());
   });
   written_ += waiting_.size();
