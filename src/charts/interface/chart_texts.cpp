@@ -6,6 +6,7 @@
 #include "framework/base/user_language.h"
 #include "platform/base/text.h"
 #include "platform/base/units.h"
+#include "platform/draw/font_catalog.h"
 
 namespace vr {
 namespace {
@@ -172,7 +173,7 @@ void SetElementFont(ChartGraph* edited, ChartDrawing* drawing, ChartObject objec
   graph.set(attribute::Font, record, {object});
   if (isUserLanguageJapanese()) graph.set(attribute::JapaneseFont, record, {object});
   graph.set(attribute::FontStyle,
-            int16_t((font.weight == kBold ? kChartBold : 0) | (font.italic ? kChartItalic : 0) |
+            int16_t((font.weight >= kBoldWeight ? kChartBold : 0) | (font.italic ? kChartItalic : 0) |
                     (font.underline ? kChartUnderline : 0) | (font.strikeOut ? kChartStrikeOut : 0)),
             {object});
   const double tenths = std::round(std::abs(double(font.height)) * kTenthsPerInch / kScreenUnitsPerInch);

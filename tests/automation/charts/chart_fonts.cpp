@@ -32,10 +32,11 @@ TEST_CASE("The texts of a chart have fonts that stay connected with it") {
   CHECK(changesPicture(own, 18));
 }
 
-TEST_CASE("Fonts have whole sizes, also after the report was saved") {
+TEST_CASE("Fonts have whole sizes and heavy ones are bold, also after the report was saved") {
   ClientCharts charts;
   const GraphObject chart = charts.add(vrDetailGraph, {"{O.Country}"}, "{O.Amount}");
-  chart.setGroupLabelFont(OleCreateFontIndirect({.name = "Arial", .size = {110'000}}).as<IFontDisp>());
+  chart.setGroupLabelFont(
+      OleCreateFontIndirect({.name = "Arial", .size = {110'000}, .weight = 900}).as<IFontDisp>());
   const std::unique_ptr<ChartedReport> again = charts.reopened();
   const client::Object opened(ComPtr<IDispatch>(again->charts().at(0)->GetIDispatch(false)));
   for (const GraphObject& shown : {chart, opened.as<GraphObject>()}) {
@@ -44,5 +45,6 @@ TEST_CASE("Fonts have whole sizes, also after the report was saved") {
     CHECK(sizeOf(shown.FootnoteFont()) == 8);
     CHECK(sizeOf(shown.LegendFont()) == 7);
     CHECK(sizeOf(shown.GroupLabelFont()) == 11);
+    CHECK(client::Object(shown.GroupLabelFont().as<IDispatch>()).get("Bold").flag());
   }
 }
