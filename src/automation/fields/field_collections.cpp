@@ -1,10 +1,14 @@
 #include "automation/fields/field_collections.h"
 
+#include <map>
+#include <set>
+
 #include "formula/compile/compile_service.h"
 #include "framework/base/variant.h"
 #include "report/bands/areas.h"
 #include "report/commands/fields/kept_field.h"
 #include "report/definition/change.h"
+#include "report/definition/formatted_report.h"
 #include "report/definition/formula_interface.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -13,6 +17,9 @@
 #include "report/fields/running_total.h"
 #include "report/fields/special_fields.h"
 #include "report/fields/summary_kinds.h"
+#include "report/fields/used_fields.h"
+#include "report/sources/data_source_base.h"
+#include "report/sources/data_source_manager.h"
 
 namespace vr {
 namespace {
@@ -27,6 +34,20 @@ bool isListed(const RDFieldDefinition& field) {
   // One that has left the report may still be held, until the data engine totals anew.
   const bool hasLeft = !summary->IsUsed() && summary->IsUsedOrHeld();
   return !summary->GetCrossTab() && !hasLeft;
+}
+
+// Those that runs add, so that the totals of outer groups can be added up from them, and how often.
+std::map<RDFieldDefinition*, uint32_t> summariesOfRuns(const RDReportDocument& report) {
+  std::set<const DSFieldManagerInterface*> runs;
+  std::map<RDFieldDefinition*, uint32_t> summaries;
+  const DSDataSourceManager* sources = report.GetDataSourceManager();
+  for (int32_t i = 0; const DSDataSourceBase* source = sources ? sources->GetDataSourceAt(i) : nullptr; ++i) {
+    const DSFieldManagerInterface* run = source->GetFormattedReport().GetUsedFields();
+    if (!run || !runs.insert(run).second) continue;
+    for (size_t extra = run->GetAllSummaryFieldCount(true); extra < run->GetAllSummaryFieldCount(); ++extra)
+      ++summaries[run->GetAllSummaryFieldAt(extra)];
+  }
+  return summaries;
 }
 
 RDFieldManager& fieldsOf(const RDReportDocument& report) {
@@ -55,6 +76,9 @@ std::vector<RDFieldDefinition*> listedFields(const RDReportDocument& report, Fie
   std::vector<RDFieldDefinition*> listed;
   std::ranges::copy_if(fieldsOf(report).GetFields(kind), std::back_inserter(listed),
                        [](const RDFieldDefinition* field) { return isListed(*field); });
+  if (kind == FieldKind::Summary)
+    for (const auto& [summary, uses] : summariesOfRuns(report))
+      if (summary->GetUseCount() == uses) std::erase(listed, summary);
   return listed;
 }
 

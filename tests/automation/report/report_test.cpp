@@ -9,6 +9,7 @@
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client/SortFields.h"
+#include "client/SummaryFieldDefinitions.h"
 #include "output/formatting/book.h"
 #include "platform/com/safe_array.h"
 #include "platform/window/application.h"
@@ -80,6 +81,26 @@ TEST_CASE("Grouping on the server gives up records whose nulls were converted") 
   report.setPerformGroupingOnServer(true);
   CHECK(!report.ConvertNullFieldToDefault());
   CHECK(!report.HasSavedData());
+}
+
+TEST_CASE("Clients see the totals of a report, not those of groups from which a run adds them up") {
+  TestReport test;
+  const SampleDatabase shop(BackEnd::Sqlite,
+                            "CREATE TABLE sales (name VARCHAR(9), pieces INTEGER);"
+                            "INSERT INTO sales VALUES ('Bo', 3), ('Li', 5), ('Bo', 1);");
+  REQUIRE(ClientTables(test.document()).add("sales", shop) == S_OK);
+  const Report report = handleOf<Report>(test.document());
+  report.AddGroup(-1, client::Object(ComPtr<IDispatch>(test.field("sales.name").GetIDispatch(false))),
+                  vrGCAnyValue, vrAscendingOrder);
+  report.Sections()["RF"].AddSummaryFieldObject("{sales.pieces}", vrSTMaximum, 0, 0);
+  test.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+  report.setUseIndexForSpeed(true);
+  report.setPerformGroupingOnServer(true);
+  REQUIRE(report.PerformGroupingOnServer());
+  report.ReadRecords();
+  CHECK(report.SummaryFields().Count() == 1);
+  report.Sections()["GF"].AddSummaryFieldObject("{sales.pieces}", vrSTMaximum, 0, 0);
+  CHECK(report.SummaryFields().Count() == 2);
 }
 
 TEST_CASE("A type of dates holds, and is refused aloud, when the tables cannot be verified") {
