@@ -64,7 +64,8 @@ class LineBreaker {
         if (c.kind == Kind::Blank) return wrap(start, inkEnd, at_);
         size_t cut = shaped_ ? cutShaped(c.end, before, room) : at_;
         if (cut == token) cut = clusterEnd(text_, token);
-        if (!fill) cut = beforeWhatStaysTogether(token, cut);
+        if (!fill)
+          cut = token + cutBehindHyphen(text_.substr(token), beforeWhatStaysTogether(token, cut) - token);
         return wrap(start, cut, cut);
       }
       at_ = c.end;

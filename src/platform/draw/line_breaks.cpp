@@ -101,6 +101,11 @@ size_t lineBreakLength(std::string_view text) {
   return 0;
 }
 
+size_t cutBehindHyphen(std::string_view word, size_t fitting) {
+  const size_t hyphen = word.substr(0, fitting).find_last_of("-/");
+  return hyphen == std::string_view::npos || !hyphen ? fitting : hyphen + 1;
+}
+
 TextSegments::TextSegments(std::string_view text) : text_(text), shaped_(needsShaping(text)) {}
 
 TextSegment TextSegments::letterAt(size_t at) const {

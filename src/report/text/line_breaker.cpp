@@ -236,7 +236,10 @@ class LineBreaker {
         (opensParagraph && pen.x == int64_t(format_.leftIndent) + format_.firstLineIndent);
     if (!lineIsEmpty) return {run.from};
     if (run.element.IsFieldElement()) return {behindSegment(run.from), true};
-    return {cutSegment(run.from, pen.right - pen.x), true};
+    TextPlace cut = cutSegment(run.from, pen.right - pen.x);
+    const std::string_view word = std::string_view(run.element.GetText()).substr(run.from.offset);
+    cut.offset = run.from.offset + uint32_t(cutBehindHyphen(word, cut.offset - run.from.offset));
+    return {cut, true};
   }
 
   TextPlace wrap(TextPlace start, LineEnd end) const {

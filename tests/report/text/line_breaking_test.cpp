@@ -20,6 +20,8 @@ TEST_CASE("Where lines end") {
       {"one    two", 400, "one    /two"},
       {"abcdefgh", 300, "abc/def/gh"},
       {"a bcdefgh i", 450, "a /bcde/fgh /i"},
+      {"ab-cdefg-h", 450, "ab-/cdef/g-h"},  // a word that must be cut
+      {"-abcd", 300, "-ab/cd"},
       {"abc", 0, "a/b/c"},
       {"abc", -500, "a/b/c"},
       {"a\r\nb", 1000, "a/b"},
