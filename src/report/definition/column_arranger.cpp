@@ -24,6 +24,7 @@ namespace {
 constexpr int32_t kColumnGap = 120, kHalfGap = kColumnGap / 2;
 constexpr int32_t kWidthOfCharacter = 100, kLongestValue = 41;
 constexpr int32_t kNarrowText = 600, kReadableText = 1200;
+constexpr int32_t kTightText = 1000;  // Numbers give digits that few of them have only to narrower texts.
 constexpr double kWidenedPart = 0.8;  // of the page's width
 
 // The expert may have noted in the field how many characters it shows.
@@ -78,7 +79,7 @@ int32_t leastWidthOf(const RDReportObject& object) {
 
 // A number that has no room for its digits says so. Those of a total are likely to be many.
 int32_t usualWidthOf(const RDReportObject& object, int32_t least) {
-  constexpr double kUsual = -55'555.55 * kNumberScale;
+  constexpr double kUsual = -555'555.55 * kNumberScale;
   const RDFieldDefinition& field = *object.GetFieldDefinition();
   const RDFieldFormatInstance& format = *object.GetFieldFormat()->values();
   const bool isCurrency = field.GetValueType() == FieldType::Currency;
@@ -147,7 +148,7 @@ bool ColumnArranger::IsCrowded() {
   if (!findColumns()) return false;
   for (Column& column : columns_) column.measure();
   const int64_t room = availableWidth() - int64_t(columns_.size()) * kColumnGap;
-  const auto [lack, spare] = askNumbers(room);
+  const auto [lack, spare] = askNumbers(room, kReadableText);
   return lack > spare;
 }
 
@@ -306,10 +307,10 @@ int32_t ColumnArranger::Column::fewest() const {
   return std::max(usual, std::min(words, kNarrowText));
 }
 
-ColumnArranger::NumbersGive ColumnArranger::askNumbers(int64_t room) const {
+ColumnArranger::NumbersGive ColumnArranger::askNumbers(int64_t room, int32_t text) const {
   NumbersGive give{-room, 0};
   for (const Column& column : columns_) {
-    give.lack += column.digits ? column.least : std::max(column.least, std::min(column.width, kReadableText));
+    give.lack += column.digits ? column.least : std::max(column.least, std::min(column.width, text));
     if (column.digits) give.spare += column.least - column.fewest();
   }
   return give;
@@ -318,7 +319,7 @@ ColumnArranger::NumbersGive ColumnArranger::askNumbers(int64_t room) const {
 // Names and addresses are hard to read in columns of a few letters. They get what only long numbers need, and
 // the long headings of numbers.
 void ColumnArranger::takeRoomFromNumbers(int64_t room) {
-  const auto [needed, spare] = askNumbers(room);
+  const auto [needed, spare] = askNumbers(room, kTightText);
   const int64_t lack = std::min(needed, spare);
   if (lack <= 0) return;
   for (Column& column : columns_) {

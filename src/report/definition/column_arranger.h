@@ -68,7 +68,7 @@ class ColumnArranger {
   struct NumbersGive {
     int64_t lack, spare;  // what the columns need beyond the room, and what numbers can do without
   };
-  NumbersGive askNumbers(int64_t room) const;
+  NumbersGive askNumbers(int64_t room, int32_t text) const;
   void takeRoomFromNumbers(int64_t room);
   void levelTexts(int64_t room);
   void giveWidthsToObjects(bool columnsStay);

@@ -160,6 +160,8 @@ ErrorCode BuildStandardLayout(ExpertBuild& build) {
 
 ErrorCode TurnCrowdedPage(ExpertBuild& build) {
   const RDReportDefinition& report = build.report;
+  const ExpertReportSnapshot* earlier = build.settings.snapshot.get();
+  if (earlier && build.settings.fields.size() <= earlier->fields.size()) return 0;  // The user has chosen it.
   Printer* printer = report.GetPrinter();
   const Size paper = printer ? printer->GetPaperSize() : Size{};
   if (!build.HasColumns() || report.settings.kind != ReportKind::Columnar || report.GetParentDefinition() ||

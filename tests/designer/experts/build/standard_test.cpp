@@ -1,4 +1,5 @@
 // A report of fields in groups, with totals.
+#include "automation/report/printer_settings.h"
 #include "charts/chart/chart_object.h"
 #include "designer/experts/build/expert_report.h"
 #include "framework/draw/logical_font.h"
@@ -175,7 +176,7 @@ TEST_CASE("The page is turned where portrait has no room for readable columns, a
   const struct {
     int texts, numbers;
     bool isTurned;
-  } cases[] = {{2, 3, false}, {6, 2, false}, {8, 4, true}};
+  } cases[] = {{2, 3, false}, {6, 2, false}, {8, 4, true}, {9, 4, true}};
   for (auto& c : cases) {
     CAPTURE(c.texts);
     ExpertReport report(ExpertKind::Standard);
@@ -196,6 +197,16 @@ TEST_CASE("The page is turned where portrait has no room for readable columns, a
     CHECK(printed.find("Delivered") != std::string::npos);
     CHECK(printed.find("##") == std::string::npos);
     report.checkSameWhenBuiltAgain();
+
+    must(ChangePrinterSettings(report.document(), [](DEVMODE& settings) {
+      settings.orientation = DMORIENT_PORTRAIT;
+      settings.fields |= DM_ORIENTATION;
+    }));
+    report.enterAgain();
+    report.settings().fields.pop_back();
+    report.build();
+    const Size chosen = report.definition().GetPrinter()->GetPaperSize();
+    CHECK(chosen.cx < chosen.cy);  // The user has turned it back.
   }
 }
 
