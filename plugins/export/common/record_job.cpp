@@ -17,12 +17,6 @@ bool mayBeMarkedUp(const ExportReportObjectInfo& object) {
   return format && format->string && (format->string->textFormat.value || format->string->textFormat.formula);
 }
 
-bool hasTexts(const ExportSectionInfo& section) {
-  return std::ranges::any_of(section.objects, [](const ExportReportObjectInfo* object) {
-    return object->kind == ExportObjectKind::Text || object->kind == ExportObjectKind::Ole;
-  });
-}
-
 }  // namespace
 
 uint32_t innermostGroup(const ExportReportInfo& report) {
@@ -43,6 +37,12 @@ const char* headingOf(const ExportFieldInfo& field, const ExportReportInfo& repo
   if (const ExportGroupInfo* group = groupNamedBy(field, report)) return headingOf(*group->field, report);
   const char* name = field.heading && *field.heading ? field.heading : field.name;
   return name ? name : "";
+}
+
+bool RecordJob::showsWithoutRecords(const ExportSectionInfo& section) const {
+  return std::ranges::any_of(section.objects, [](const ExportReportObjectInfo* object) {
+    return object->kind == ExportObjectKind::Text || object->kind == ExportObjectKind::Ole;
+  });
 }
 
 void RecordJob::record(const ExportRecordInfo& info) {
@@ -82,7 +82,7 @@ void RecordJob::showAreas(ExportAreaKind kind, uint32_t level) {
     for (const ExportSectionInfo* section : area->sections) {
       // Hidden sections too, because formulas elsewhere may rely on theirs.
       expectDone(job().PushCondition(job().context, section, /*seek=*/1));
-      const bool hasContent = !isWithoutRecords_ || (showsTextsWithoutRecords() && hasTexts(*section));
+      const bool hasContent = !isWithoutRecords_ || showsWithoutRecords(*section);
       if (hasContent && isShown(*area, *section)) showSection(*area, *section);
       expectDone(job().PopConditions(job().context));
     }

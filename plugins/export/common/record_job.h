@@ -27,7 +27,7 @@ class RecordJob : public FormatJob {
   // Around the sections of an area, for each time that it comes.
   virtual void beginArea(const ExportAreaInfo&) {}
   virtual void endArea(const ExportAreaInfo&) {}
-  virtual bool showsTextsWithoutRecords() const { return true; }
+  virtual bool showsWithoutRecords(const ExportSectionInfo&) const;  // those that have texts
 
   const ExportReportInfo& report() const { return report_; }
   bool shows(const ExportReportObjectInfo& object) const { return showsObject(job(), object); }

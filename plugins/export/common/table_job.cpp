@@ -43,6 +43,17 @@ bool describesGroup(const TableColumn& column) {
                              describes);
 }
 
+// Parameters, and formulas that name no field but these.
+bool isConstant(const TableColumn& column) {
+  if (!column.field) return false;
+  if (column.field->kind == ExportFieldKind::Parameter) return true;
+  if (column.field->kind != ExportFieldKind::Formula || !column.field->formula) return false;
+  const std::string_view formula = column.field->formula;
+  for (size_t at = formula.find('{'); at != formula.npos; at = formula.find('{', at + 1))
+    if (formula.substr(at + 1, 1) != "?") return false;
+  return true;
+}
+
 // Runs for what its formulas do to shared variables.
 class UnseenSubreport : public RecordJob {
  public:
@@ -76,6 +87,7 @@ TableJob::TableJob(const ExportReportInfo& report, Pictures pictures) : RecordJo
     takeColumns(SubreportFooter, 0, test);
   }
   const size_t own = columns_.size();
+  isConstant_ = own && std::ranges::all_of(columns_, isConstant);
   takeGroupColumns();
   nameColumns();
   putInFront(own);

@@ -89,7 +89,8 @@ class TableJob : public RecordJob {
   void endGroup(uint32_t level) final;
   void beginArea(const ExportAreaInfo&) final;
   void endArea(const ExportAreaInfo&) final;
-  bool showsTextsWithoutRecords() const final { return false; }  // A row stands for a record.
+  // A row stands for a record, or says what needs none.
+  bool showsWithoutRecords(const ExportSectionInfo&) const final { return isConstant_; }
   void addValue(const TableColumn&, const ExportValue&);
   void addValuesUpTo(size_t column);
   void closeRow();
@@ -99,6 +100,7 @@ class TableJob : public RecordJob {
   std::vector<KeptValue> groupValues_;  // of the first columns, from the headers around this row
   ExportAreaKind rowArea_ = ExportAreaKind::Details;  // the header, for groups and the report
   uint32_t rowLevel_ = 0;
+  bool isConstant_ = false;  // No column goes by the database.
   bool hasRow_ = false;
   size_t written_ = 0;  // columns of this row
 

@@ -163,3 +163,23 @@ TEST_CASE_FIXTURE(InstalledExports, "A report that stays open has one date in ea
       check("EAST-24", "1 2", "1.00 2.00 3.00");
     }
 }
+
+TEST_CASE_FIXTURE(InstalledExports, "What needs no records has its row without any, as on the page") {
+  installDestination("k7tdisk.so").destinations = {{.name = "Disk file"}};
+  for (auto& [formula, expected] : {std::pair{"1 + 1", "Shown\r\n2\r\n"}, {"{T.Id}", "Shown\r\n"}}) {
+    CAPTURE(formula);
+    KeptReport report(KeptReport::Bare{});
+    const MemoryRows rows = makeRows({{"T", "Id", FieldType::Number, 8}}, {});
+    report.database().setColumns(rows);
+    report.database().setRows(rows);
+    report.show(report.details(), report.addFormula("Shown", formula));
+    PrintExportJob* job = nullptr;
+    must(report.document().GetPrintExportJob(job));
+    ExportOptions& options = job->exportOptions;
+    CHECK(options.SetDestinationType(vrEDTDiskFile) == S_OK);
+    CHECK(options.SetFormatType(vrEFTCommaSeparatedValues) == S_OK);
+    options.diskFileName = report.folder / "shown";
+    CHECK(job->Export(Variant(false), IReport::iid) == S_OK);
+    CHECK(readFile(options.diskFileName) == expected);
+  }
+}
