@@ -29,6 +29,13 @@ ErrorCode textOf(const DSDataValue& value, const RDFieldObject& label, std::stri
   return 0;
 }
 
+// A date or a number has only one line, whatever the height.
+bool mayBreakLines(const RDReportObject& object) {
+  const auto* label = dynamic_cast<const RDFieldObject*>(&object);
+  const RDFieldDefinition* field = label ? label->GetFieldDefinition() : nullptr;
+  return !field || IsStringOrMemoType(field->GetValueType());
+}
+
 // What the heading above says already; empty for the members of its first generation.
 ErrorCode nameAbove(const DSGridNode& node, std::string& name) {
   const DSGridNode* parent = node.GetParent();
@@ -131,7 +138,8 @@ class RoomFinder {
 
   int32_t lackFor(const Name& name, const RDReportObject& object, const RDGridGroup& group,
                   int32_t across) const {
-    const Size box = boxFor(object, group, name.lines, across);
+    Size box = boxFor(object, group, name.lines, across);
+    if (!mayBreakLines(object)) box.cy = 0;
     return WidthForText(name.text, *object.GetFontColour(), box, kWidestName) - box.cx;
   }
 

@@ -282,6 +282,8 @@ ErrorCode PFFormattedFieldObject::layOutValueText(const FormatRequest& request, 
 
 void PFFormattedFieldObject::MarkValueIfCut() {
   constexpr int32_t kRounding = 20;  // twips
+  if (wholeValue_)
+    valueText_ = std::move(*std::exchange(wholeValue_, nullptr));  // There may be more room now.
   if (!valueText_ || !valueText_->Lines.empty() || !valueText_->AllowFieldClipping || !fontColour_->font)
     return;
   const Advances& advances = fontColour_->font->GetAdvances();

@@ -71,6 +71,19 @@ TEST_CASE_FIXTURE(MadeCrossTab, "a column is as wide as its longest number") {
   CHECK(number.GetSize().cx >= number.GetReportObject().GetFont()->GetAdvances().width("-2,111,222,333"));
 }
 
+TEST_CASE_FIXTURE(MadeCrossTab, "a column is as wide as its date and time, which stand on one line") {
+  RDFieldDefinition& stamp = report.field("Orders.Stamp");
+  static_cast<RDCrossTabGroup&>(*definition().GetGroup(Axis::Columns, 0))
+      .SetGroupOptions(RDGroupOptions(&stamp, vrGCByHour));
+  const DateTime moment{QMDateToDayNumber(2024, 12, 10), QMTimeToSeconds(10, 0, 0)};
+  values->GetNode(Axis::Columns, 0).values = {makeRef<DSCachedDataValue>(&stamp, &moment)};
+  CHECK(textOf(headingOf(*format(), Axis::Columns, "12/10")) == "12/10/2024  10:00:00AM");
+  RDGridGroup& column = *definition().GetGroup(Axis::Columns, 0);
+  column.SetHeaderSize({column.GetHeaderSize().cx, 3 * column.GetHeaderSize().cy});
+  object->Layout();
+  CHECK(textOf(headingOf(*format(), Axis::Columns, "12/10")) == "12/10/2024  10:00:00AM");
+}
+
 TEST_CASE_FIXTURE(MadeCrossTab, "the columns of a group share what its name needs") {
   const auto piece = format();
   const int32_t before = piece->GetBands(Axis::Columns)[0].rect.width();
