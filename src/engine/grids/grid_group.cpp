@@ -60,15 +60,15 @@ void RDGridGroup::SetGroupNumber(uint8_t number) {
   condition_->Attach(*this);
 }
 
-// Only formulas of this grid mean the group: another grid may have one of the same name. They compile again
-// once the group has its new name.
+// Only formulas of this grid mean the group, and none before it belongs there: another may have the same
+// name. They compile again once the group has its new name.
 void RDGridGroup::SetAlias(std::string alias) {
   const std::string before = GetNameInFormulas(*this);
   alias_ = std::move(alias);
   const std::string now = GetNameInFormulas(*this);
   const RDGridObject* grid = definition_ ? &definition_->GetGridObject() : nullptr;
   const RDReportDefinition* report = grid ? grid->GetReportDefinition() : nullptr;
-  if (!report || before.empty() || before == now) return;
+  if (!report || before.empty() || before == now || !definition_->GetIndexOf(*this)) return;
   const RDFieldManager& fields = report->GetFieldManager();
   FLRenameVisitor visitor(now, before, *fields.GetFormulaInterface());
   for (RDFieldDefinition* field : fields.GetFields(FieldKind::Formula)) {

@@ -7,10 +7,11 @@
 namespace vr {
 
 std::string GetNameInFormulas(const RDGridGroup& group) {
+  if (!group.GetAlias().empty()) return group.GetAlias();
+  const RDFieldDefinition* field = group.GetCondition().GetConditionField();
+  if (!field) return {};
   const RDGridObjectDefinition* grid = group.GetDefinition();
-  const bool hasDefault = group.GetAlias().empty() && grid && grid->GetGridObject().IsOlapGridObject();
-  const RDFieldDefinition* field = hasDefault ? group.GetCondition().GetConditionField() : nullptr;
-  return field ? field->GetName() : group.GetAlias();
+  return grid && grid->GetGridObject().IsOlapGridObject() ? field->GetName() : field->GetFormulaName();
 }
 
 // A group that still has an alias which another gets waits under a name of its own.

@@ -9,7 +9,8 @@ namespace vr {
 class RDGridGroup;
 class RDGridObjectDefinition;
 
-// The alias. A row or column of an OLAP grid that has none is known by its field: "Region, Level 1".
+// The alias. A row or column that has none, such as one that a program has added, is known by its field:
+// "Orders.Country", or "Region, Level 1" of a cube.
 std::string GetNameInFormulas(const RDGridGroup&);
 
 // Formulas follow, also when groups exchange their aliases.

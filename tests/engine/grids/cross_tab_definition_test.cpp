@@ -229,6 +229,19 @@ TEST_CASE("Formulas call a group by its alias, and follow when it is renamed") {
   CHECK(there->GetFormulaText() == "GridRowColumnValue (\"Land\") = \"x\"");
 }
 
+TEST_CASE("Formulas call a group without an alias by its field, and follow when it gets one") {
+  TestReport report;
+  RDCrossTabDefinition& grid = addCrossTab(report.details(), kSales).GetDefinition();
+  RDGridGroup& country = *grid.GetAt(Axis::Rows, 1);
+  RDFieldDefinition& field = *country.GetCondition().GetConditionField();
+  const FormulaReference formula(nullptr, &formulaOn(report, grid, field.GetFormulaName()));
+  CHECK(grid.FindGroupValueType(field.GetFormulaName()) == FieldType::String);
+  must(grid.InsertGroup(Axis::Rows, 2, RDGroupOptions(&field), "Again"));
+  CHECK(formula->GetFormulaText() == "GridRowColumnValue (\"" + field.GetFormulaName() + "\") = \"x\"");
+  country.SetAlias("Land");
+  CHECK(formula->GetFormulaText() == "GridRowColumnValue (\"Land\") = \"x\"");
+}
+
 TEST_CASE("Formulas follow when groups exchange their names, and let go of an object that ends") {
   TestReport report;
   RDCrossTabObject& crossTab = addCrossTab(report.details(), kSales);
