@@ -3,10 +3,14 @@
 #include "chance.h"
 #include "client/Area.h"
 #include "client/Areas.h"
+#include "client/CrossTabGroup.h"
+#include "client/CrossTabGroups.h"
+#include "client/CrossTabObject.h"
 #include "client/FieldDefinition.h"
 #include "client/FieldObject.h"
 #include "client/FormulaFieldDefinition.h"
 #include "client/FormulaFieldDefinitions.h"
+#include "client/ObjectSummaryFieldDefinitions.h"
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/ReportObjects.h"
@@ -19,7 +23,6 @@
 #include "client/SubreportLinks.h"
 #include "client/SubreportObject.h"
 #include "client/SummaryFieldDefinition.h"
-#include "client/SummaryFieldDefinitions.h"
 #include "orders/report_parts.h"
 
 namespace vr {
@@ -125,10 +128,16 @@ void addColumn(const Report& report, Chance& chance) {
   constexpr const char* kColumns[] = {"{sales.sent}", "{sales.paid}", "{sales.note}", "{people.born}"};
   band(report, "D", kLine).AddFieldObject(chance.any(kColumns), 8000, 0);
 }
+// One that is shown: a server that groups needs others too.
 void totalOtherwise(const Report& report, Chance& chance) {
   std::vector<SummaryFieldDefinition> totals;
-  for (const SummaryFieldDefinition& total : report.SummaryFields())
-    if (total.SummaryType() != vrSTDPercentage) totals.push_back(total);
+  for (const Section& section : report.Sections())
+    for (const Object& object : section.ReportObjects()) {
+      const FieldObject shown = object.as<FieldObject>();
+      const SummaryFieldDefinition total =
+          shown ? shown.Field().as<SummaryFieldDefinition>() : SummaryFieldDefinition();
+      if (total && total.SummaryType() != vrSTDPercentage) totals.push_back(total);
+    }
   if (!totals.empty())
     totals[chance.below(totals.size())].setSummaryType(chance.oneIn(2) ? vrSTCount : vrSTDistinctCount);
 }
@@ -159,6 +168,46 @@ void linkOtherwise(const Report& report, Chance&) {
         shown.Links().Add("{sales.pieces}", "{sales.pieces}");
     }
 }
+// A report without a cross-tab gets one.
+CrossTabObject crossTabOf(const Report& report) {
+  for (const Section& section : report.Sections())
+    for (const Object& object : section.ReportObjects())
+      if (const CrossTabObject shown = object.as<CrossTabObject>()) return shown;
+  const Section section = report.Areas()["RF"].Sections().Add();
+  section.setHeight(kLine);
+  const CrossTabObject made = section.AddCrossTabObject(0, 0);
+  made.RowGroups().Add("{sales.name}");
+  made.SummaryFields().Add("{sales.pieces}");
+  return made;
+}
+void regroupCrossTab(const Report& report, Chance& chance) {
+  constexpr const char* kFields[] = {"{sales.country}", "{sales.pieces}", "{sales.day}", "{@Letters}",
+                                     "{people.born}"};
+  const CrossTabObject table = crossTabOf(report);
+  const CrossTabGroups groups = chance.oneIn(2) ? table.RowGroups() : table.ColumnGroups();
+  if (!groups.Count())
+    groups.Add(chance.any(kFields));
+  else if (chance.oneIn(2))
+    groups[1].setField(chance.any(kFields));
+  else
+    groups[1].setSortDirection(vrDescendingOrder);
+}
+void totalCrossTabOtherwise(const Report& report, Chance& chance) {
+  constexpr VRSummaryType kTotals[] = {vrSTMaximum, vrSTCount, vrSTDistinctCount, vrSTDMedian};
+  const ObjectSummaryFieldDefinitions totals = crossTabOf(report).SummaryFields();
+  if (chance.oneIn(3)) totals.Add("{sales.price}");
+  totals[1].setSummaryType(chance.any(kTotals));
+}
+void keepLargestGroups(const Report& report, Chance& chance) {
+  if (!groupsOf(report)) return;
+  const std::string level = std::to_string(1 + chance.below(size_t(groupsOf(report))));
+  const Area header = report.Areas()["GH" + level];
+  if (header.EnableHierarchicalGroupSorting()) return;
+  band(report, ("GF" + level).c_str(), kLine).AddSummaryFieldObject("{sales.pieces}", vrSTSum, 6000, 0);
+  header.setTopOrBottomNGroupSortOrder(vrTopNGroups);
+  header.setNumberOfTopOrBottomNGroups(int16_t(1 + chance.below(3)));
+  header.setDiscardOtherGroups(chance.oneIn(2));
+}
 void showGroupsOnly(const Report& report, Chance&) {
   report.Areas()["D"].setHideForDrillDown(true);
 }
@@ -188,7 +237,10 @@ constexpr struct {
                 {"run otherwise", runOtherwise},
                 {"sort by price", sortFirst},
                 {"hide or show a section", hideSection},
-                {"link subreports otherwise", linkOtherwise}};
+                {"link subreports otherwise", linkOtherwise},
+                {"regroup a cross-tab", regroupCrossTab},
+                {"total a cross-tab otherwise", totalCrossTabOtherwise},
+                {"keep the largest groups", keepLargestGroups}};
 
 }  // namespace random_changes
 
