@@ -108,6 +108,29 @@ TEST_CASE("A client designs a cross-tab, whose printed cells are what SQL counts
   CHECK(pages[0] == expected);
 }
 
+TEST_CASE("A cross-tab shows the whole of its dates and times") {
+  const TestFolder folder;
+  const std::string data = folder / "sent.db", pdf = folder / "sent.pdf";
+  SqliteDatabase(data).execute(
+      "CREATE TABLE sent(country VARCHAR(20), at TIMESTAMP);"
+      "INSERT INTO sent VALUES ('Chile', '2024-12-10 10:30:00'), ('Peru', '2024-12-11 11:45:00')");
+  const client::Report report = Application::create().NewReport();
+  report.Database().Tables().Add("sent", {}, {}, {}, "XQSODBC.DLL", data);
+  for (const client::Section& section : report.Sections()) section.setSuppress(true);
+  const client::Section footer = report.Sections()["RF"];
+  footer.setSuppress(false);
+  const CrossTabObject last = footer.AddCrossTabObject(0, 0);
+  last.RowGroups().Add("{sent.country}");
+  last.SummaryFields().Add("{sent.at}");
+  last.SummaryFields()[1].setSummaryType(vrSTMaximum);
+  report.setDisplayProgressDialog(false);
+  report.SelectPrinter("PDF", "PDF", pdf);
+  report.PrintOut(false);
+  CHECK(linesOfPdf(pdf)[0] == std::vector<std::string>{"Total", "Chile 12/10/2024 10:30:00AM",
+                                                       "Peru 12/11/2024 11:45:00AM",
+                                                       "Total 12/11/2024 11:45:00AM"});
+}
+
 TEST_CASE_FIXTURE(ClientCrossTab, "Groups and summaries come and go by position") {
   crossTab.RowGroups().Add("{O.Country}");
   crossTab.RowGroups().Add("{O.City}");

@@ -108,9 +108,12 @@ ErrorCode PFGridCell::makeObject(RDFieldObjectInCrossTab& design, DSDataValue* v
 ErrorCode PFGridCell::widenObject(size_t i, int32_t wider) {
   const int32_t count = std::max<int32_t>(design.GetObjectMatrix().column, 1), place = int32_t(i) % count;
   const int32_t before = wider * place / count, behind = wider * (place + 1) / count;
-  auto& object = static_cast<PFFormattedLinesObject&>(*objects[i]);
+  auto& object = static_cast<PFFormattedFieldObject&>(*objects[i]);
   object.SetPosition(rect.topLeft() + design.GetPositionInCell(*design.GetObjectAt(i)) + Point{before, 0});
-  return object.Relayout({object.GetSize().cx + behind - before, object.GetSize().cy});
+  if (auto e = object.Relayout({object.GetSize().cx + behind - before, object.GetSize().cy})) return e;
+  const RDFieldDefinition* field = design.GetFieldAt(i);
+  if (field && !IsNumericType(field->GetValueType())) object.MarkValueIfCut();
+  return 0;
 }
 
 ErrorCode PFFormattedGridObject::formatContent(const FormatRequest& request) {

@@ -20,11 +20,22 @@ const RDNumericFieldFormatInstance& amountFormatOf(const RDFieldObject& object, 
   return type == FieldType::Currency ? *format.currency : *format.number;
 }
 
-bool mustShowDigits(const RDFieldObject* object) {
+// A date or a time that is cut says nothing.
+bool mustShowAll(const RDFieldObject* object) {
   const RDFieldDefinition* field = object ? object->GetFieldDefinition() : nullptr;
-  return field && object->GetFont() && IsNumericType(field->GetValueType()) &&
-         (*object->GetObjectFormat())->shown && !isTurned((*object->GetObjectFormat())->rotation) &&
-         !amountFormatOf(*object, field->GetValueType()).allowFieldClipping;
+  if (!field || !object->GetFont()) return false;
+  const RDReportObjectFormatInstance& format = *object->GetObjectFormat()->values();
+  const FieldType type = field->GetValueType();
+  return format.shown && !isTurned(format.rotation) &&
+         (IsMomentType(type) || (IsNumericType(type) && !amountFormatOf(*object, type).allowFieldClipping));
+}
+
+int32_t widthOf(const RDFieldObject& object, FieldType type, const void* value) {
+  FLValueFormat text;
+  FLValueBox anywhere;
+  if (!value || FLValue::FormatShownValue(text, type, value, *object.GetFieldFormat()->values(), anywhere))
+    return 0;
+  return object.GetFont()->GetAdvances().width(text.GetKeyText());
 }
 
 // With a minus sign: a column leaves room for it.
@@ -33,11 +44,7 @@ int32_t widthOfAmount(const RDFieldObject& object, double scaled) {
                              ? FieldType::Currency
                              : FieldType::Number;
   const double negative = -std::fabs(scaled);
-  FLValueFormat text;
-  FLValueBox anywhere;
-  if (FLValue::FormatShownValue(text, type, &negative, *object.GetFieldFormat()->values(), anywhere))
-    return 0;
-  return object.GetFont()->GetAdvances().width(text.GetKeyText());
+  return widthOf(object, type, &negative);
 }
 
 // One kind of cells: those of a level of rows and a level of columns.
@@ -46,17 +53,20 @@ class CellKind {
   explicit CellKind(const RDGridCell& design)
       : columns_(std::max<int32_t>(design.GetObjectMatrix().column, 1)) {
     for (size_t i = 0; i < design.GetObjectCount(); ++i)
-      if (const RDFieldObject* object = design.GetObjectAt(i); mustShowDigits(object))
+      if (const RDFieldObject* object = design.GetObjectAt(i); mustShowAll(object))
         objects_.push_back(object);
   }
 
+  // Of numbers the largest needs the most room, so that only this one is written.
   ErrorCode Note(const DSGridCell& cell, std::vector<double>& largest) const {
     largest.resize(objects_.size());
     for (size_t i = 0; i < objects_.size(); ++i) {
       const RDFieldDefinition& field = *objects_[i]->GetFieldDefinition();
       const void* bytes = nullptr;
       if (auto e = cell.GetValue(field, bytes)) return e;
-      largest[i] = std::max(largest[i], std::fabs(DSDataValue::ToDouble(field.GetValueType(), bytes)));
+      const FieldType type = field.GetValueType();
+      largest[i] = std::max(largest[i], IsMomentType(type) ? widthOf(*objects_[i], type, bytes)
+                                                           : std::fabs(DSDataValue::ToDouble(type, bytes)));
     }
     return 0;
   }
@@ -67,7 +77,10 @@ class CellKind {
     for (size_t i = 0; i < largest.size(); ++i) {
       const Rect& insets = objects_[i]->contentInsets;
       const int32_t room = objects_[i]->GetWidth() - insets.left - insets.right;
-      lack = std::max(lack, std::min(widthOfAmount(*objects_[i], largest[i]), kWidestNumber) - room);
+      const int32_t width = IsMomentType(objects_[i]->GetFieldDefinition()->GetValueType())
+                                ? int32_t(largest[i])
+                                : widthOfAmount(*objects_[i], largest[i]);
+      lack = std::max(lack, std::min(width, kWidestNumber) - room);
     }
     return lack * columns_;
   }
@@ -89,7 +102,7 @@ std::vector<int32_t> FindRoomForValues(DSValueGrid& values) {
                                                          *definition.GetAt(Axis::Columns, column)))
         kinds[row * columnLevels + column].emplace(*design);
 
-  // The largest numbers of each column, by the level of their rows.
+  // The largest numbers of each column, or the widths of its dates, by the level of their rows.
   std::vector<std::vector<double>> largest(values.GetCount(Axis::Columns) * rowLevels);
   const auto kindOf = [&](size_t rowLevel, uint32_t column) -> const std::optional<CellKind>& {
     return kinds[rowLevel * columnLevels + values.GetNode(Axis::Columns, column).GetLevel()];
