@@ -341,8 +341,10 @@ class Together {
 
   // With each of the options for speed and without.
   void checkServers(uint32_t seed) {
-    const std::vector<std::string> pages =
-        lowerCase(pagesOf(RandomReport::design(application_, sqlite_, seed).report));
+    const RandomReport plain = RandomReport::design(application_, sqlite_, seed);
+    const std::vector<PageContent> contents = contentsOf(plain.report);
+    const std::vector<std::string> pages = lowerCase(shownOn(contents)),
+                                   views = lowerCase(openedFrom(plain.report, contents, seed));
     for (const SampleDatabase* shop : {&sqlite_, &postgres_})
       for (const bool usesIndex : {false, true})
         for (const bool serverGroups : {false, true}) {
@@ -352,6 +354,7 @@ class Together {
           const RandomReport made = RandomReport::design(application_, *shop, seed);
           letServerHelp(made.report, usesIndex, serverGroups);
           CHECK(difference(lowerCase(pagesOf(made.report)), pages) == "");
+          CHECK(difference(lowerCase(openedFrom(made.report, contents, seed)), views) == "");
         }
   }
 
