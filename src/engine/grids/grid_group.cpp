@@ -1,5 +1,6 @@
 #include "engine/grids/grid_group.h"
 
+#include "engine/grids/grand_total.h"
 #include "engine/grids/grid_field_object.h"
 #include "engine/grids/group_names.h"
 #include "engine/grids/object/grid_object.h"
@@ -51,8 +52,7 @@ RDGridGroup::~RDGridGroup() = default;
 
 bool RDGridGroup::IsSuppressed() const {
   if (condition_->IsSubtotalSuppressed()) return true;
-  return definition_ && definition_->GetAt(axis_, 0) == this &&
-         definition_->GetStyle().HidesGrandTotal(axis_);
+  return definition_ && definition_->GetAt(axis_, 0) == this && HidesGrandTotal(*definition_, axis_);
 }
 
 void RDGridGroup::SetGroupNumber(uint8_t number) {

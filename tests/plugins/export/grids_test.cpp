@@ -27,11 +27,11 @@ struct CityTable : KeptReport {
   RDCrossTabObject* object;
 };
 
-void hideLabels(RDCrossTabObject& object) {  // of the countries
-  auto& country = static_cast<RDCrossTabGroup&>(*object.GetDefinition().GetGroup(Axis::Rows, 0));
-  RDGroupOptions options = country.GetGroupOptions();
-  options.groupFlags[kSuppressLabelFlag] = true;
-  country.SetGroupOptions(options);
+void suppress(RDCrossTabObject& object, Axis axis, size_t number, std::initializer_list<size_t> flags) {
+  auto& group = static_cast<RDCrossTabGroup&>(*object.GetDefinition().GetGroup(axis, number));
+  RDGroupOptions options = group.GetGroupOptions();
+  for (const size_t flag : flags) options.groupFlags[flag] = true;
+  group.SetGroupOptions(options);
 }
 
 // "France,Lyon,12|": each row ends in a bar.
@@ -59,13 +59,28 @@ const struct {
        object.GetStyle().crossTab.hideGrandTotal = {true, true};
      },
      ",,\"\",n3|B,Total,0,4|,q,0,4|C,Total,2,0|,s,2,0|D,Total,5,0|,p,5,0|E,Total,3,0|,r,3,0|"},
-    {[](RDCrossTabObject& object) {
-       auto& country = static_cast<RDCrossTabGroup&>(*object.GetDefinition().GetGroup(Axis::Rows, 0));
-       RDGroupOptions options = country.GetGroupOptions();
-       options.groupFlags[kSuppressSubtotalFlag] = true;
-       country.SetGroupOptions(options);
-     },
+    {[](RDCrossTabObject& object) { suppress(object, Axis::Rows, 0, {kSuppressSubtotalFlag}); },
      ",,\"\",n3,Total|B,q,0,4,4|C,s,2,0,2|D,p,5,0,5|E,r,3,0,3|Total,,10,4,14|"},
+    {[](RDCrossTabObject& object) {  // The title of the grand total stays.
+       suppress(object, Axis::Rows, 0, {kSuppressSubtotalFlag, kSuppressLabelFlag});
+     },
+     ",\"\",n3,Total|q,0,4,4|s,2,0,2|p,5,0,5|r,3,0,3|Total,10,4,14|"},
+    {[](RDCrossTabObject& object) {  // An indented name stands in the row of its total.
+       object.GetStyle().options.indentRowLabels = true;
+       suppress(object, Axis::Rows, 0, {kSuppressSubtotalFlag});
+     },
+     ",\"\",n3,Total|q,0,4,4|s,2,0,2|p,5,0,5|r,3,0,3|Total,10,4,14|"},
+    {[](RDCrossTabObject& object) {  // The innermost groups are named in any case.
+       for (Axis axis : kAxes)
+         suppress(object, axis, axis == Axis::Rows, {kSuppressSubtotalFlag, kSuppressLabelFlag});
+     },
+     ",,\"\",n3,Total|B,q,0,4,4|,Total,0,4,4|C,s,2,0,2|,Total,2,0,2|D,p,5,0,5|,Total,5,0,5|E,r,3,0,3|"
+     ",Total,3,0,3|Total,,10,4,14|"},
+    {[](RDCrossTabObject& object) {  // Without groups, the only column has all values.
+       object.GetDefinition().Delete(Axis::Columns, 1);
+       object.GetStyle().crossTab.hideGrandTotal.columns = true;
+     },
+     ",,Total|B,q,4|,Total,4|C,s,2|,Total,2|D,p,5|,Total,5|E,r,3|,Total,3|Total,,14|"},
 };
 
 }  // namespace
@@ -155,7 +170,7 @@ TEST_CASE("As a table of a database it has the names of all groups in each row")
   CHECK(target.query("SELECT Country, City, n3, Total FROM Cities WHERE Total > 4") ==
         TextRows{{"D", "p", "0", "5"}, {"D", "Total", "0", "5"}, {"Total", "", "4", "14"}});
 
-  hideLabels(*report.object);
+  suppress(*report.object, Axis::Rows, 0, {kSuppressLabelFlag});
   options.tableName = "CitiesAlone";
   must(LibraryExport("k7modbc").tryRun(report.document(), 0, &options));
   CHECK(target.query("SELECT City, n3, Total FROM CitiesAlone WHERE Total > 4 AND City <> 'Total'") ==

@@ -1,11 +1,13 @@
 #include "output/export/grids/grid_cells.h"
 
+#include "engine/grids/grand_total.h"
 #include "engine/grids/object/cross_tab_object.h"
 #include "engine/value_grids/cross_tab_grid.h"
 #include "olap/grid/olap_grid_object.h"
 #include "olap/grid/section_heading.h"
 #include "olap/values/grid_values.h"
 #include "output/export/job/record_values.h"
+#include "output/formatting/grids/heading_room.h"
 #include "output/formatting/grids/shown_lines.h"
 #include "output/formatting/objects/in_grid_cell.h"
 #include "platform/base/numbers.h"
@@ -119,6 +121,12 @@ size_t ExportGridCells::headingCount(Axis axis) const {
   return std::max<size_t>(grid_->GetGridObject().GetDefinition().GetGroupCount(axis), 1);
 }
 
+bool ExportGridCells::hidesHeading(Axis axis, size_t heading) const {
+  const RDGridObjectDefinition& definition = grid_->GetGridObject().GetDefinition();
+  return heading < definition.GetGroupCount(axis) &&
+         HidesNames(definition, axis, FirstGroupLevel(definition, axis) + heading);
+}
+
 ExportGridCells::Heading ExportGridCells::headingAt(Axis axis, size_t index, size_t heading) const {
   const std::vector<Line>& lines = lines_[axis];
   const DSGridNode& node = *lines[index].node;
@@ -128,7 +136,9 @@ ExportGridCells::Heading ExportGridCells::headingAt(Axis axis, size_t index, siz
   }
   const size_t level = node.GetLevel();
   if (level == heading + 1) return {node.GetGroup().GetLabel(), &node};
-  return level == heading ? Heading{node.GetGroup().GetTotal(), &node, true} : Heading{};
+  size_t titled = level;
+  while (hidesHeading(axis, titled)) ++titled;
+  return titled == heading ? Heading{node.GetGroup().GetTotal(), &node, true} : Heading{};
 }
 
 // As on pages, behind the name of the member whose total the line is. Indented names stand alone.
@@ -219,20 +229,21 @@ ExportGridCells::Extent ExportGridCells::extentOver(Axis axis, size_t first, siz
 ErrorCode ExportGridCells::Describe(RDGridObject& object, const ExportGridLayoutEx*& result) {
   result = nullptr;
   if (auto e = begin(object); e || !grid_) return e;
-  const RDGridStyle& style = object.GetStyle();
+  const RDGridObjectDefinition& definition = object.GetDefinition();
   const size_t headings = headingCount(Axis::Columns), rows = lines_.rows.size();
   auto& layout = arena_.Make<ExportGridLayoutEx>();
-  layout.hidesRowTotals = style.HidesGrandTotal(Axis::Rows);
-  layout.hidesColumnTotals = style.HidesGrandTotal(Axis::Columns);
+  layout.hidesRowTotals = HidesGrandTotal(definition, Axis::Rows);
+  layout.hidesColumnTotals = HidesGrandTotal(definition, Axis::Columns);
   auto countOf = [&](Axis axis) {
     const std::vector<Line>& lines = lines_[axis];
-    const bool cutsTotal = style.HidesGrandTotal(axis) && !lines.empty() && !lines.back().node->GetLevel();
+    const bool cutsTotal =
+        HidesGrandTotal(definition, axis) && !lines.empty() && !lines.back().node->GetLevel();
     return uint32_t(headingCount(other(axis)) + lines.size() - cutsTotal);
   };
   layout.rowCount = countOf(Axis::Rows);
   layout.columnCount = countOf(Axis::Columns);
 
-  tops_.assign(object.GetDefinition().GetSummaryCount(), 0);
+  tops_.assign(definition.GetSummaryCount(), 0);
   const ExportGridRowEx** records = arena_.Array<const ExportGridRowEx*>(headings + rows);
   layout.rows = records;
   // A heading may reach over rows and columns that follow it, so all of them get their places first.
@@ -358,15 +369,11 @@ ErrorCode ExportGridCells::describeCell(const Line& row, const Line& column, con
 
 ErrorCode ExportGridCells::describeHeadingRow(size_t heading, const ExportGridRowEx*& result) {
   const RDGridObjectDefinition& definition = grid_->GetGridObject().GetDefinition();
-  auto isSuppressed = [&](Axis axis, size_t i) {
-    const RDGridGroup* group = i < definition.GetGroupCount(axis) ? definition.GetGroup(axis, i) : nullptr;
-    return group && group->GetCondition().IsLabelSuppressed();
-  };
   const size_t headings = headingCount(Axis::Rows);
   auto& record = arena_.Make<ExportGridRowEx>();
   const ExportGridCellEx** cells = arena_.Array<const ExportGridCellEx*>(headings + lines_.columns.size());
   record.cells = cells;
-  record.isHidden = isSuppressed(Axis::Columns, heading);
+  record.isHidden = hidesHeading(Axis::Columns, heading);
   record.level = uint16_t(heading + 1);
   for (size_t i = 0; i < lines_.columns.size(); ++i) {
     auto& cell = arena_.Make<ExportGridCellEx>();
@@ -379,7 +386,7 @@ ErrorCode ExportGridCells::describeHeadingRow(size_t heading, const ExportGridRo
                       ? definition.GetGroup(Axis::Columns, heading)->GetLabelSize().cy
                       : definition.GetAt(Axis::Columns, 0)->GetTotalSize().cy;
   for (size_t i = 0; i < headings; ++i) {
-    if (!isSuppressed(Axis::Rows, i)) continue;
+    if (!hidesHeading(Axis::Rows, i)) continue;
     auto& cell = arena_.Make<ExportGridCellEx>();
     cell.isHidden = true;
     cells[i] = &cell;

@@ -10,6 +10,8 @@
 //   | Total  |     12 |     12 |    12 |
 //   +--------+--------+--------+-------+
 //
+// The title of a total goes on to the next heading if pages leave out the names of its own.
+//
 // In an OLAP grid, a member of an outer dimension is named in the last of its rows or columns, or in the
 // first if totals are, and its place reaches over all of them. Older libraries get its name in each of its
 // rows.
@@ -78,6 +80,7 @@ class ExportGridCells {
 
   // ---- Headings. The first one of a line has its outermost group.
   size_t headingCount(Axis) const;  // at least 1
+  bool hidesHeading(Axis, size_t heading) const;
   Heading headingAt(Axis, size_t line, size_t heading) const;
   Heading totalAt(Axis, const DSGridNode& line, size_t heading) const;  // of an OLAP grid
   void findNames(Axis);  // of an OLAP grid's members, see above

@@ -1,5 +1,6 @@
 #include "output/formatting/grids/heading_room.h"
 
+#include "engine/grids/grand_total.h"
 #include "engine/grids/object/grid_object.h"
 
 namespace vr {
@@ -11,10 +12,15 @@ constexpr PerAxis<GridLineKind> kBetweenLevels{GridLineKind::RowLabelsVertical,
 
 }  // namespace
 
+bool HidesNames(const RDGridObjectDefinition& definition, Axis axis, size_t level) {
+  if (level + 1 == definition.GetCount(axis)) return false;
+  const RDGridGroupCondition& condition = definition.GetAt(axis, level)->GetCondition();
+  const bool isIndented = axis == Axis::Rows && definition.GetStyle().options.indentRowLabels;
+  return isIndented ? condition.IsSubtotalSuppressed() : condition.IsLabelSuppressed();
+}
+
 bool ShowsLabels(const RDGridObjectDefinition& definition, Axis axis, size_t level) {
-  const RDGridGroup& group = *definition.GetAt(axis, level);
-  return group.GetLabel() &&
-         (level + 1 == definition.GetCount(axis) || !group.GetCondition().IsLabelSuppressed());
+  return definition.GetAt(axis, level)->GetLabel() && !HidesNames(definition, axis, level);
 }
 
 size_t FirstGroupLevel(const RDGridObjectDefinition& definition, Axis axis) {
@@ -53,9 +59,7 @@ IndentedHeadingRoom MeasureIndentedHeadings(const RDGridObject& grid, const std:
   const RDGridObjectDefinition& definition = grid.GetDefinition();
   const size_t levels = definition.GetCount(kRows), first = FirstGroupLevel(definition, kRows);
   auto isShown = [&](size_t level) {
-    return level < first ? !grid.GetStyle().HidesGrandTotal(kRows)
-                         : level + 1 == levels ||
-                               !definition.GetAt(kRows, level)->GetCondition().IsSubtotalSuppressed();
+    return level < first ? !HidesGrandTotal(definition, kRows) : !HidesNames(definition, kRows, level);
   };
 
   IndentedHeadingRoom room;

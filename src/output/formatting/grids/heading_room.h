@@ -10,6 +10,9 @@ namespace vr {
 class RDGridObject;
 class RDGridObjectDefinition;
 
+// Whether pages leave out what the groups of a level are called. The innermost are always named, and indented
+// names stand in the rows of their totals.
+bool HidesNames(const RDGridObjectDefinition&, Axis, size_t level);
 // Whether a level has labels of its own.
 bool ShowsLabels(const RDGridObjectDefinition&, Axis, size_t level);
 size_t FirstGroupLevel(const RDGridObjectDefinition&, Axis);  // behind the grand total

@@ -1,5 +1,6 @@
 #include "output/formatting/grids/shown_lines.h"
 
+#include "engine/grids/grand_total.h"
 #include "engine/grids/object/grid_object.h"
 #include "report/fields/field_definition.h"
 
@@ -51,7 +52,7 @@ bool hasData(const DSGridNode& line, const RDGridObjectDefinition& definition) {
 // rows but their own.
 bool isSuppressedTotal(const DSGridNode& line, const RDGridObjectDefinition& definition) {
   const Axis axis = line.GetAxis();
-  if (line.GetLevel() == 0 && definition.GetStyle().HidesGrandTotal(axis)) return true;
+  if (line.GetLevel() == 0 && HidesGrandTotal(definition, axis)) return true;
   return line.GetLevel() > 0 && line.GetLevel() + 1u < definition.GetCount(axis) && !line.isOthers &&
          line.GetGroup().GetCondition().IsSubtotalSuppressed();
 }

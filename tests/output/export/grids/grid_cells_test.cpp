@@ -94,7 +94,7 @@ TEST_CASE("A cross-tab is a table of headings and values, which marks what pages
          country.SetGroupOptions(options);
        },
        "(-)  n3 Total | - q 0 0 4 1 4 1 | [B Total 0 0 4 1 4 1] | - s 2 1 0 0 2 1 | [C Total 2 1 0 0 2 1] | "
-       "- r 3 1 0 0 3 1 | [E Total 3 1 0 0 3 1] | Total - 5 2 4 1 9 3"},
+       "- r 3 1 0 0 3 1 | [E Total 3 1 0 0 3 1] | - Total 5 2 4 1 9 3"},
   };
   for (auto& c : kCases) {
     CityReport report;

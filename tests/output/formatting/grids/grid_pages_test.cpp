@@ -28,6 +28,12 @@ TEST_CASE("a grid shows its rows, columns and headings as its style says") {
       {[](MadeCrossTab& grid) { grid.object->GetStyle().SetHidesGrandTotal(Axis::Columns, true); },
        "2024 2025 | France Lyon 11 12 | Paris 21 22 | Total 31 32 | Spain Madrid 41 42 | Total 51 52 | "
        "Total 61 62"},
+      {[](MadeCrossTab& grid) {  // Without groups, the only column has all values.
+         grid.definition().Delete(Axis::Columns, 1);
+         grid.fill({"France/Lyon", "France", ""}, {""});
+         grid.object->GetStyle().SetHidesGrandTotal(Axis::Columns, true);
+       },
+       "Total | France Lyon 11 | Total 21 | Total 31"},
       {[](MadeCrossTab& grid) {
          grid.options().suppressEmpty = {true, true};
          for (uint32_t column = 0; column < 3; ++column) grid.cell(1, column).value = 0;
