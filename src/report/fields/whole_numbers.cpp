@@ -2,7 +2,10 @@
 
 #include "database/access/read/field_services.h"
 #include "database/definition/database_definition.h"
+#include "database/dictionary/document.h"
+#include "database/documents/document_fields.h"
 #include "database/drivers/whole_numbers_api.h"
+#include "database/sources/table_field.h"
 #include "report/fields/database_field.h"
 #include "report/fields/special_fields.h"
 #include "report/fields/summary_field.h"
@@ -15,8 +18,13 @@ namespace {
 bool isWholeColumn(const RDDatabaseFieldDefinition& field) {
   const DBDatabaseDefinition* database = field.GetDatabaseDefinition();
   if (!database) return false;
-  const auto column = DBDefLookUpField(database->GetOpenedDatabase(), field.GetFormulaName());
-  return column && column->record().driverWord2 == kColumnOfWholeNumbers;
+  const DBOpenedDatabase& opened = database->GetOpenedDatabase();
+  const std::string name = field.GetFormulaName();
+  if (const auto column = DBDefLookUpField(opened, name))
+    return column->record().driverWord2 == kColumnOfWholeNumbers;
+  const DictField* shown = DBFindDocumentField(opened, name);
+  const DBTableField* physical = shown ? shown->GetPhysicalField() : nullptr;
+  return physical && physical->GetPhysFieldInfo().driverWord2 == kColumnOfWholeNumbers;
 }
 
 // Others than sums and single values have decimals: the average of 1 and 2.

@@ -1,7 +1,10 @@
 #include "report/fields/whole_numbers.h"
 
+#include "database/access/tables/choose_tables.h"
 #include "database/drivers/whole_numbers_api.h"
 #include "manager_tools.h"
+#include "support/dictionary_maker.h"
+#include "support/kept_report.h"
 
 using namespace vr;
 
@@ -27,4 +30,13 @@ TEST_CASE("A column of whole numbers, its totals and parameters are shown withou
     CHECK(formatTypeOf(report.summary(discount, 0, operation)) == type);
     CHECK(formatTypeOfTotal(operation, discount) == type);
   }
+}
+
+TEST_CASE("So is such a column under the name that a dictionary gives it") {
+  ShopDictionary shop;
+  shop.write();
+  KeptReport report{KeptReport::Bare()};
+  must(DBAttachDocumentFile(report.definition().GetDatabaseDefinition().GetOpenedDatabase(), shop.path));
+  CHECK(formatTypeOf(report.field("Bookings.Number")) == FieldType::Int32s);
+  CHECK(formatTypeOf(report.field("Bookings.Total")) == FieldType::Number);
 }
