@@ -82,22 +82,33 @@ std::vector<std::string> pagesOf(const Report& report) {
   return shownOn(contentsOf(report));
 }
 
-// What opens where somebody clicks: a group, or a subreport.
+std::optional<Point> anyObjectOn(const PageContent& page, Chance& chance) {
+  if (page.sections.empty()) return {};
+  const PageSection& section = page.sections[chance.below(page.sections.size())];
+  if (section.objects.empty()) return {};
+  return section.objects[chance.below(section.objects.size())].rect.topLeft() + Point{10, 10};
+}
+
+// What opens where somebody clicks, a group or a subreport, and what opens from within that.
 std::vector<std::string> openedFrom(const Report& report, const std::vector<PageContent>& pages,
                                     uint32_t seed) {
   client::PageSource source(report.get());
   Chance chance(seed);
   std::vector<std::string> shown;
-  for (int click = 0; click < 4; ++click) {
-    const PageContent& page = pages[chance.below(pages.size())];
-    if (page.sections.empty()) continue;
-    const PageSection& section = page.sections[chance.below(page.sections.size())];
-    if (section.objects.empty()) continue;
-    const Rect place = section.objects[chance.below(section.objects.size())].rect;
+  for (int attempt = 0; attempt < 4; ++attempt) {
+    client::ReportViewName view;
+    std::vector<PageContent> opened;
     const std::string failure = failureOf([&] {
-      if (const auto view = source.GetViewAt({}, page, place.topLeft() + Point{10, 10})) {
-        shown.push_back(view->title);
-        for (const PageContent& inner : contentsOf(source, view->name)) shown.push_back(shownOn(inner));
+      for (int depth = 0; depth < 4; ++depth) {
+        const std::vector<PageContent>& all = depth ? opened : pages;
+        const PageContent& page = all[chance.below(all.size())];
+        const auto place = anyObjectOn(page, chance);
+        const auto next = place ? source.GetViewAt(view, page, *place) : std::nullopt;
+        if (!next) return;
+        shown.push_back(next->title);
+        view = next->name;
+        opened = contentsOf(source, view);
+        for (const PageContent& inner : opened) shown.push_back(shownOn(inner));
       }
     });
     if (!failure.empty()) shown.push_back(failure);
