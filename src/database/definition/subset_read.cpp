@@ -3,15 +3,17 @@
 #include <algorithm>
 
 #include "database/access/read/field_services.h"
+#include "database/access/read/record_turns.h"
 #include "database/definition/handle_services.h"
 
 namespace vr {
 
 ErrorCode DBSubsetRead::Begin(const DBOpenedDatabase& database, std::span<const DBFieldHandle> handles,
-                              std::unique_ptr<DBSubsetRead>& begun) {
+                              std::unique_ptr<DBSubsetRead>& begun, SQLQueryProgress* progress) {
   auto read = std::make_unique<DBSubsetRead>();
   read->copy_ = DBDefClone(database);
   DBOpenedDatabase& copy = *read->copy_;
+  copy.queryProgress = progress;
   copy.options.selectDistinct = copy.options.browseDistinct;
   for (const DBFieldHandle handle : handles)
     if (auto e = read->addColumn(database, handle)) return e;
@@ -39,6 +41,10 @@ ErrorCode DBSubsetRead::addColumn(const DBOpenedDatabase& source, DBFieldHandle 
   if (DBIsFetchedByReference(column.info.type)) copy_->options.selectDistinct = false;
   columns_.push_back(std::move(column));
   return 0;
+}
+
+bool DBSubsetRead::IsNextThere(uint32_t milliseconds) const {
+  return onlyFlat_ || DBDefIsNextRecordThere(*copy_, milliseconds);
 }
 
 ErrorCode DBSubsetRead::ReadNext(bool& got) {

@@ -6,9 +6,13 @@ namespace vr {
 
 class DBSubsetRead {
  public:
-  // The handles are those of `database`, whose tables and links must stay as they are while this lives.
+  // The handles are those of `database`, whose tables and links must stay as they are while this lives. With
+  // `progress` the caller can stop a server that takes long to begin.
   static ErrorCode Begin(const DBOpenedDatabase& database, std::span<const DBFieldHandle>,
-                         std::unique_ptr<DBSubsetRead>&);
+                         std::unique_ptr<DBSubsetRead>&, SQLQueryProgress* progress = nullptr);
+
+  // Like DBDefIsNextRecordThere.
+  bool IsNextThere(uint32_t milliseconds) const;
 
   // Columns that all lie in the flat record give one record.
   ErrorCode ReadNext(bool& got);

@@ -88,6 +88,25 @@ TEST_CASE_FIXTURE(Shop, "Browsing gives the first values of a column") {
   }
 }
 
+TEST_CASE_FIXTURE(Shop, "Browsing can be stopped while the server works on a value") {
+  const PostgresDatabase server;
+  server.execute(
+      "CREATE VIEW late AS SELECT n FROM generate_series(1, 99) n WHERE n < 99 OR pg_sleep(60) IS NOT NULL;"
+      "CREATE VIEW never AS SELECT 1 AS n FROM pg_sleep(60)");
+  server.registerDataSource(server.name());
+  database().options().browseDistinct = false;
+  for (const char* view : {"late", "never"}) {
+    CAPTURE(view);
+    addServerTable(postgresLogOn(server.name()), view, view);
+    const auto begun = std::chrono::steady_clock::now();
+    const auto isEarly = [&](const ValueBytes&) {
+      return std::chrono::steady_clock::now() - begun < std::chrono::milliseconds(300);
+    };
+    static_cast<void>(database().BrowseValues(columnOf(database(), view + std::string(".n")), 99, isEarly));
+    CHECK(std::chrono::steady_clock::now() - begun < std::chrono::seconds(20));  // The machine may be busy.
+  }
+}
+
 TEST_CASE_FIXTURE(Shop, "An edited WHERE survives saving and a further table") {
   useSqlite();
   showField(*definition().GetSection(AreaKind::Detail), fieldOf(definition(), "orders.id"));
