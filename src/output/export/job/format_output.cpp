@@ -15,7 +15,8 @@ constexpr std::string_view kExtension = ".rpt";
 
 // A title is a text like any other, so only what can stand in a file's name is taken from it.
 std::string reportFileNameOf(RDReportDocument& document) {
-  const RDReportDocument& main = document.GetMainReport();
+  RDReportDocument& main = document.GetMainReport();
+  main.SetTitle(main.GetTitle());  // It takes up the summary's title, which may be newer.
   const std::string path = main.GetDefaultSaveName(true);
   if (!main.GetPathName().empty()) return path;
   const std::string name = fileNameOf(path);

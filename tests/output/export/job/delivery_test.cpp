@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "framework/app/module_app.h"
+#include "framework/document/summary_info.h"
 #include "output/export/job/recorded_export.h"
 #include "platform/window/window.h"
 #include "support/kept_report.h"
@@ -290,4 +291,7 @@ TEST_CASE_FIXTURE(Delivery, "A title gives the result a name, and no folder") {
     CHECK(receiver.reportFileName == c.reportFile);
     CHECK(receiver.suggestedName == c.suggested);
   }
+  report.document().GetSummaryInfo()->SetTitle("Loans");
+  must(run());
+  CHECK(receiver.suggestedName == "Loans.txt");
 }
