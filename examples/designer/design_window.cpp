@@ -98,7 +98,7 @@ intptr_t DesignWindow::OnMessage(const Msg& m) {
   const bool can = canRun(*this, *command);
   if (m.code() != CN_UPDATE_COMMAND_UI) {
     if (can && !(command->contexts & (OfText | KeepsText))) endEditing();
-    if (can) tell("");
+    if (can) tell(surface() ? "" : preview_.News());
     if (can) run([&] { command->run(*this); });
     return 0;
   }
