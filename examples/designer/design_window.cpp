@@ -69,6 +69,9 @@ bool DesignWindow::OnInitDialog() {
   preview_.onNews = [this](const std::string& news) {
     if (!surface()) tell(news);
   };
+  preview_.beforeOpen = [this] {
+    prepareRun();
+  };
   preview_.beforeRefresh = [this] {
     return logOn(file_->report());
   };
@@ -342,9 +345,13 @@ void DesignWindow::prepareRun() {
   // The run makes pages, after which nothing tells that the preview's are those of an earlier design.
   if (surface() && file_->report().NeedUpdatePages()) preview_.Close();
   records_->follow(*this);
-  if (!file_->report().HasSavedData()) preview_.alerts.Forget();
-  if (!file_->isChanged()) return logOnToRead(file_->report());
-  logOn(file_->report());
+  const client::Report& report = file_->report();
+  if (!report.HasSavedData()) preview_.alerts.Forget();
+  if (!report.HasSavedData() || !file_->isChanged()) return logOnToRead(report);
+  try {
+    logOn(report, LogOnTo::ThoseWithUsers);
+  } catch (const LogOnCancelled&) {  // The records may do.
+  }
 }
 
 // The pages follow the report: they are made anew when it has changed since they were shown.
@@ -369,8 +376,6 @@ void DesignWindow::onTab() {
     if (file_->report().PrintingStatus().Progress() == vrPrintingInProgress)
       throw client::Failure(E_ACCESSDENIED,
                             "The preview can be shown when the report has been printed or exported.");
-    preview_.Close();
-    prepareRun();
     preview_.Open(file_->report().get());
   });
   if (isPreview && file_ && !preview_.isOpen()) showMainReport();  // The user mends there what was told.

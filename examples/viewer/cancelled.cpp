@@ -8,6 +8,7 @@
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/PrintingStatus.h"
+#include "viewer/log_on.h"
 #include "viewer/subreports.h"
 
 using namespace vr;
@@ -27,6 +28,7 @@ static bool canReadAgain(const client::Report& report) {
 }
 
 bool wasCancelled(const client::Report& report, const client::Failure& failure) {
+  if (dynamic_cast<const LogOnCancelled*>(&failure)) return true;  // It came before the questions for values.
   constexpr HRESULT kCancelled = HRESULT(0x80043B05);
   if (failure.status != kCancelled) return false;
   // Where no value is missing, a search or a long way to a page was cancelled. Then the records stay.

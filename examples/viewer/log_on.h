@@ -2,8 +2,17 @@
 #pragma once
 #include "client/Report.h"
 
-// Asks for the password of each server that the report and its subreports read from and are not logged on to.
-// Who cancels is told by the run.
-void logOn(const vr::client::Report&);
+// A server without a user is a file, or lets everybody in.
+enum class LogOnTo { All, ThoseWithUsers };
+
+// Nobody needs to tell it, and no run follows.
+struct LogOnCancelled : vr::client::Failure {
+  LogOnCancelled();
+};
+
+// Asks for the password of each server that the report and its subreports read from and are not logged on to,
+// and for another file where one is missing. Throws LogOnCancelled where the user cancels. What only fails is
+// left to the run, which tells it.
+void logOn(const vr::client::Report&, LogOnTo = LogOnTo::All);
 // The same, unless the report has its records already.
 void logOnToRead(const vr::client::Report&);

@@ -105,7 +105,7 @@ void ReportViews::attempt(Work work) {
       MessageBox(&frame_, failure.what(), frame_.GetWindowText(), MB_ICONEXCLAMATION);
   }
   tabAtWork_.reset();
-  if (!hasAsked_) return;
+  if (!hasAsked_ && isOpen()) return;
   frame_.KillTimer(kProgress);
   if (onNews && !hasModalDialogEnded()) onNews(News());
   alerts.Tell(frame_, report_);
@@ -315,6 +315,7 @@ void ReportViews::Open(IUnknown* report, const client::Value& parameterValues) {
   if (!report_.HasSavedData()) alerts.Forget();
   attempt([&] {
     source_.emplace(report, parameterValues);
+    if (beforeOpen) beforeOpen();
     showReport();
   });
 }
@@ -484,7 +485,7 @@ bool ReportViews::markPlace(size_t number) {
 
 // Groups may have come or gone: only the whole report stays open.
 void ReportViews::refresh() {
-  if (beforeRefresh) beforeRefresh();  // The run tells what is still closed, and leaves the pages.
+  if (beforeRefresh) beforeRefresh();
   alerts.Forget();
   source().Refresh();
   isPartial_ = false;

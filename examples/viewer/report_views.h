@@ -58,6 +58,7 @@ class ReportViews {
   // Says what is going on, or what there is to know of the pages: "Data of 12/29/2026, 9:46 PM".
   std::function<void(const std::string& news)> onNews;
 
+  std::function<void()> beforeOpen;     // logs on, where the report lacks records
   std::function<void()> beforeRefresh;  // logs on
   RaisedAlerts alerts;                  // which each run of the pages tells
 

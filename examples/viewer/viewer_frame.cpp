@@ -17,6 +17,9 @@ bool ViewerFrame::OnInitDialog() {
     status_.SetPaneText(0, news);
   };
   const client::Report report(report_.as<IReport>());
+  views_.beforeOpen = [report] {
+    return logOnToRead(report);
+  };
   views_.beforeRefresh = [report] {
     return logOn(report);
   };
@@ -24,7 +27,6 @@ bool ViewerFrame::OnInitDialog() {
   openCentered(*this, {1000, 900});
   views_.pages().SetFocus();
   ShowWindow(SW_SHOW);  // The report may read for a while.
-  logOnToRead(report);
   views_.Open(report_.get(), parameterValues_);
   return false;
 }

@@ -6,8 +6,10 @@
 namespace vr {
 
 // Tells the user why a table could not be opened, when the database options allow messages. The current error
-// stays as it is.
+// stays as it is, and counts as told.
 void DBShowOpenError(ErrorCode, std::string_view location, std::string_view name);
+// The user knows of the current error: whoever watches messages need not tell it.
+void DBNoteErrorAsTold();
 
 // Makes the code the current error, with `text` in its message, and shows it when the options allow messages.
 ErrorCode DBFailAndShow(ErrorCode, std::string_view text, ErrorCode cause = 0);

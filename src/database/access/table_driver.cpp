@@ -6,6 +6,7 @@
 #include "database/access/opened_tables.h"
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/log_on.h"
+#include "database/access/registry/opened_list.h"
 #include "database/access/server_files.h"
 
 namespace vr {
@@ -227,11 +228,20 @@ ErrorCode DBCanOpenFileTable(const DBConnectionRecord& connection, const DBTable
 }
 
 ErrorCode DBCanOpenServerTable(DBConnectionRecord& connection, DBTableRecord& table) {
-  std::shared_ptr<DBSession> session;
-  if (auto e = DBReadyTableSession(connection, table, session)) return e;
+  // A session may have been lost since its last use. The second log-on tells why, and lets the user change
+  // it.
+  constexpr int kTries = 2;
   const SQLTableToOpen wanted = {table.GetFullPath(), table.physicalName, table.kind, &table.privateData};
-  DBLogOnInfo opened;
-  return endTrialOpen(DBOpenServerByName(session, wanted, opened), opened, table, wanted.location);
+  ErrorCode result = error::serverNotOpened;
+  for (int tries = 0; tries < kTries && result == error::serverNotOpened; tries++) {
+    std::shared_ptr<DBSession> session;
+    if (auto e = DBReadyTableSession(connection, table, session)) return e;
+    DBLogOnInfo opened;
+    result = DBOpenServerByName(session, wanted, opened);
+    if (result != error::serverNotOpened) return endTrialOpen(result, opened, table, wanted.location);
+    DBDropLostSession(session->handle);
+  }
+  return result;
 }
 
 }  // namespace vr

@@ -3,9 +3,12 @@
 #include <algorithm>
 
 #include "database/access/database_dialogs.h"
+#include "database/access/open_error.h"
 #include "database/access/table_driver.h"
+#include "database/drivers/driver_dll.h"
 #include "framework/app/message.h"
 #include "framework/base/path.h"
+#include "platform/system/file.h"
 #include "platform/window/message_box.h"
 #include "text_ids.h"
 
@@ -31,6 +34,31 @@ ErrorCode DBAskForOtherFile(CWnd* owner, std::string& path) {
   const std::vector<DBFileFilter> filters = {{resourceText(textId::currentFile), fileNameOf(path)},
                                              {resourceText(textId::allFiles), "*.*"}};
   return GetDatabaseDialogs().ChooseFile(owner, filters, path);
+}
+
+bool DBAskForMissingFile(const DBConnectionRecord& connection, DBTableRecord& table,
+                         const std::string& path) {
+  constexpr uint32_t kAskLookForFile = 50109;  // a text
+  if (!DBShowsErrors()) return false;
+  const QMErrorInfoPtr missing = QMGetCurrentError();
+  const std::string text = QMFormatMessage(error::fileNotFoundAt.value, table.name, path).value_or("") +
+                           "\r\r" + resourceText(kAskLookForFile);
+  std::string found = path;
+  if (QMMessageBox(nullptr, text, resourceText(error::databaseErrorCaption.value),
+                   MB_YESNO | MB_ICONEXCLAMATION) != IDYES ||
+      DBAskForOtherFile(nullptr, found)) {
+    static_cast<void>(QMSetCurrentError(missing));
+    DBNoteErrorAsTold();
+    return false;
+  }
+  table.SetFullPath(found);
+  for (const auto& other : connection.Tables()) {
+    if (other->isServerTable) continue;
+    const std::string before = DBResolveTablePath(*other, connection.reportFolder),
+                      now = folderOf(found) + fileNameOf(before);
+    if (folderOf(before) == folderOf(path) && !fileExists(before) && fileExists(now)) other->SetFullPath(now);
+  }
+  return true;
 }
 
 void DBSetTableLocation(DBConnectionRecord& connection, DBTableRecord& table, const DBFileLocation& location,

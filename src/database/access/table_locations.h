@@ -14,6 +14,10 @@ ErrorCode DBAskForOtherFile(CWnd* owner, std::string& path);
 
 // ---- The table's own file
 
+// Tells the user that the table's file is not at `path`, where the database options allow messages, and asks
+// for it. The other tables whose files are missing beside it go to the new folder too, if theirs are there.
+// False: the user has no other file.
+bool DBAskForMissingFile(const DBConnectionRecord&, DBTableRecord&, const std::string& path);
 // Gives the table a new folder and file name. Those that had the same path can take the new file name too.
 void DBSetTableLocation(DBConnectionRecord&, DBTableRecord&, const DBFileLocation&, DBPropagate);
 // Gives a table the path and the location record of another.

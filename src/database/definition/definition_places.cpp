@@ -16,6 +16,7 @@
 #include "database/definition/table_list.h"
 #include "database/definition/work.h"
 #include "framework/base/path.h"
+#include "platform/window/message_watch.h"
 
 namespace vr {
 namespace {
@@ -130,7 +131,9 @@ ErrorCode DBDatabaseDefinition::SetTablePrivateData(uint16_t table, const DBTabl
 }
 
 bool DBDatabaseDefinition::TestTableConnectivity(uint16_t table) {
-  return !DBDefLogOnTableServer(*database_, table);
+  const ErrorCode failure = DBDefLogOnTableServer(*database_, table);
+  if (QMIsUserCancelled(failure)) MessageWatch::NoteCancel();
+  return !failure;
 }
 
 ErrorCode DBDatabaseDefinition::ConnectSessions() {

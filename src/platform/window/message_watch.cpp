@@ -1,5 +1,6 @@
 #include "platform/window/message_watch.h"
 
+#include <atomic>
 #include <mutex>
 #include <string>
 
@@ -22,13 +23,23 @@ uint32_t countShownBoxes() {
   return shownBoxes().count;
 }
 
+std::atomic<uint32_t> cancels = 0;
+
 }  // namespace
 
-MessageWatch::MessageWatch() : boxesBefore_(countShownBoxes()) {}
+MessageWatch::MessageWatch() : boxesBefore_(countShownBoxes()), cancelsBefore_(cancels) {}
 
 bool MessageWatch::HasShown(std::string_view text) const {
   std::lock_guard lock(shownBoxes().mutex);
   return shownBoxes().count != boxesBefore_ && shownBoxes().lastText == text;
+}
+
+bool MessageWatch::HasCancelled() const {
+  return cancels != cancelsBefore_;
+}
+
+void MessageWatch::NoteCancel() {
+  ++cancels;
 }
 
 void MessageWatch::Note(std::string_view text) {

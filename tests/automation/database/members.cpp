@@ -254,18 +254,18 @@ TEST_CASE("A client tries whether a table can be opened") {
   const TestReport report;
   const NamedClient tables(NamedClient(report.definition().GetDatabaseDefinition())("Tables"));
   const NamedClient table(tables("Item", {1}));
+  // There is one message, with the reason.
   const std::string notOpened =
       "nobody answered \"Error opening file.\r\rFile could not be opened: \"Orders\", at file location: "
-      "\"Orders\"\"\n";
+      "\"Orders\"\r\rNot implemented.\"\n";
   const struct {
     DriverCode answer;
     HRESULT status;
     std::string told;
-  } kCases[] = {
-      {DriverCode::Ok, S_OK, ""},
-      {DriverCode::Failed, S_OK, "nobody answered \"Error detected by database DLL.\"\n" + notOpened},
-      {DriverCode::NotImplemented, E_NOTIMPL, notOpened},
-      {DriverCode::MemoryFull, E_OUTOFMEMORY, "nobody answered \"Memory full.\"\n" + notOpened}};
+  } kCases[] = {{DriverCode::Ok, S_OK, ""},
+                {DriverCode::Failed, S_OK, "nobody answered \"Error detected by database DLL.\"\n"},
+                {DriverCode::NotImplemented, E_NOTIMPL, notOpened},
+                {DriverCode::MemoryFull, E_OUTOFMEMORY, "nobody answered \"Memory full.\"\n"}};
   for (auto& c : kCases) {
     CAPTURE(int32_t(c.answer));
     report.database().server().openAnswer = c.answer;

@@ -97,9 +97,20 @@ TEST_CASE("A database that has vanished is told at the preview, and comes back")
                      work.window.report().Sections()["D"].AddFieldObject(field, 0, 0);
                      std::filesystem::rename(path, away);
                    }));
-  const std::string gone = "There is no data source and no database file \"" + path + '"';
-  work.fails("preview", gone, chooseInMenu("View|Preview"));
-  work.script.step("it is back", doing([&] { std::filesystem::rename(away, path); }))
+  const auto cancelled = [&](CDialog& d) {
+    constexpr uint16_t kLogOn = 50304, kReason = 106;
+    DialogScript(kLogOn)
+        .expect([&](CDialog& logOn) {
+          return logOn.GetDlgItem(kReason)->GetWindowText() ==
+                 "There is no data source and no database file \"" + path + "\".";
+        })
+        .press(IDCANCEL)
+        .queue();
+    return chooseInMenu("View|Preview")(d);
+  };
+  work.script.step("preview", cancelled)
+      .expect([&](CDialog&) { return work.window.surface() != nullptr; })
+      .step("it is back", doing([&] { std::filesystem::rename(away, path); }))
       .step("preview", chooseInMenu("View|Preview"))
       .expect([&](CDialog&) { return !work.window.surface(); });
   work.end();
@@ -149,11 +160,7 @@ TEST_CASE("Who cancels the log-on for a changed report keeps its records") {
       steps()
           .step("another column",
                 doing([&] { window.report().Sections()["D"].AddFieldObject("{orders.n}", 2000, 0); }))
-          .step("preview",
-                [=](CDialog& d) {
-                  DialogScript::answer("asks for a password", IDOK);
-                  return cancelling("View|Preview")(d);
-                })
+          .step("preview", cancelling("View|Preview"))
           .expect([&](CDialog&) { return window.surface() != nullptr; })
           .expect(hasRecords)
           .step("save", chooseInMenu("File|Save"))

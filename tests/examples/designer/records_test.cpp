@@ -12,7 +12,7 @@ using namespace vr;
 
 namespace {
 
-constexpr uint16_t kPrompt = 22744, kPromptedValue = 17655;
+constexpr uint16_t kPrompt = 22744, kPromptedValue = 17655, kLogOn = 50304;
 constexpr char kQuestion[] = "The selection has changed.";
 
 auto selectBy(DesignWindow& window, const char* formula) {
@@ -79,8 +79,7 @@ TEST_CASE("A wider selection shows all of its records, and leaves what can be un
           .step("all", selectBy(again, "{Orders.quantity} >= {?Least}"))
           .step("away", doing([&] { std::filesystem::rename(folder / "orders.db", folder / "away.db"); }))
           .step("read", answer(IDYES))
-          .step("value", value)
-          .step("no database", doing([] { DialogScript::answer("There is no data source", IDOK); }))
+          .step("no database", doing([] { DialogScript(kLogOn).press(IDCANCEL).queue(); }))
           .step("preview", preview)
           .expect([&](CDialog&) { return again.report().HasSavedData(); })
           .step("back", doing([&] { std::filesystem::rename(folder / "away.db", folder / "orders.db"); }))

@@ -1011,18 +1011,19 @@ TEST_CASE("A refresh asks for the parameter whose value the viewer began with") 
   refreshAndClose(frame, DialogScript(ViewerFrame::kFrame).expect(shows("Given")));
 }
 
-TEST_CASE_FIXTURE(OrdersOnServer, "Who has cancelled the log-on can try again") {
+TEST_CASE_FIXTURE(OrdersOnServer, "Who has cancelled the log-on is asked nothing more, and can try again") {
   client::Report report = newReport();
   readBy(report);
+  addTitle(report);
   openAgain(report);
   const auto logOn = [](CDialog& frame) {
     DialogScript(kLogOnDialog).setText(kPassword, kPostgresPassword).press(IDOK).queue();
+    DialogScript(kEnterValues).setText(kValue, "Answered").press(IDOK).queue();
     frame.SendMessage(WM_COMMAND, ReportViews::kRefresh);
     return true;
   };
   ViewerFrame frame(report.get());
   DialogScript(kLogOnDialog).press(IDCANCEL).queue();
-  DialogScript::answer("asks for a password", IDOK);
   DialogScript(ViewerFrame::kFrame)
       .step("update the buttons", idle)
       .step("log on", logOn)
@@ -1043,7 +1044,6 @@ TEST_CASE_FIXTURE(OrdersOnServer,
   openAgain(report);
   const auto refresh = [](CDialog& frame) {
     DialogScript(kLogOnDialog).press(IDCANCEL).queue();
-    DialogScript::answer("asks for a password", IDOK);
     frame.SendMessage(WM_COMMAND, ReportViews::kRefresh);
     return true;
   };

@@ -1,16 +1,23 @@
 #include "plugins/database/common/sql/log_on_dialog.h"
 
 #include "database/drivers/sql_api.h"
+#include "framework/base/path.h"
 #include "framework/base/text.h"
 #include "framework/dialogs/dialog.h"
+#include "platform/system/file.h"
 #include "platform/window/controls.h"
 #include "platform/window/data_exchange.h"
 #include "platform/window/file_dialog.h"
+#include "platform/window/message_watch.h"
 #include "platform/window/wait_cursor.h"
 #include "plugins/database/common/cells/failure.h"
 
 namespace vr::sql {
 namespace {
+
+bool isPath(const std::string& server) {
+  return server.find('/') != server.npos;
+}
 
 class LogOnDialog : public QMDialog {
  public:
@@ -44,7 +51,9 @@ class LogOnDialog : public QMDialog {
     for (const std::string& name : dataSourceNames()) control<CComboBox>(kServer).AddString(name);
     QMDialog::OnInitDialog();
     setText(kReason, reason_);
-    if (logOn.server.empty() || logOn.user.empty())
+    if (isPath(logOn.server) && !fileExists(logOn.server))
+      control(kBrowse).SetFocus();
+    else if (logOn.server.empty() || logOn.user.empty())
       control(logOn.server.empty() ? kServer : kUser).SetFocus();
     else
       askForPassword();
@@ -64,13 +73,13 @@ class LogOnDialog : public QMDialog {
 
   void browse() {
     CFileDialog files(/*open=*/true, "", "", OFN_FILEMUSTEXIST, sqliteFileFilter(), this);
+    if (isPath(text(kServer))) files.initialFolder = folderOf(text(kServer));
     if (files.DoModal() == IDOK) setText(kServer, files.GetPathName());
   }
 
   // Data sources are known by their names in any letter case, files are not.
   bool namesGivenServer() const {
-    const bool isPath = logOn.server.find('/') != std::string::npos;
-    return isPath ? logOn.server == given_.server : equalInAnyCase(logOn.server, given_.server);
+    return isPath(logOn.server) ? logOn.server == given_.server : equalInAnyCase(logOn.server, given_.server);
   }
 
   void OnOK() override {
@@ -106,7 +115,10 @@ std::shared_ptr<Session> logOnOrAsk(LogOn& logOn, const std::string& suggestedSe
     if (logOn.server.empty()) dialog.logOn.server = suggestedServer;
     const int result = dialog.DoModal();
     if (!dialog.wasShown) throw;
-    if (result != IDOK) throw Failure(DriverCode::UserCancelled, "");
+    if (result != IDOK) {
+      MessageWatch::Note(failure.what());  // A read that fails for the same reason need not tell it again.
+      throw Failure(DriverCode::UserCancelled, "");
+    }
     logOn = dialog.logOn;
     return dialog.session;
   }

@@ -4,7 +4,9 @@
 #include "database/access/opened_tables.h"
 #include "database/access/registry/opened_list.h"
 #include "database/access/table_driver.h"
+#include "database/access/table_locations.h"
 #include "framework/base/path.h"
+#include "platform/system/file.h"
 
 namespace vr {
 namespace {
@@ -40,8 +42,12 @@ ErrorCode DBLocalFile::Open(const DBConnectionRecord& connection, DBTableRecord&
     if (!result && !plain.recognized) result = DBFailFileNotRecognized(path);
     handle = plain.handle;
   }
+  if (result && !fileExists(path)) {
+    if (!DBAskForMissingFile(connection, table, path)) return result;
+    return Open(connection, table, description, indexes, opened);
+  }
   if (result) {
-    DBShowOpenError(result, path, table.name);
+    DBShowOpenError(result == error::databaseFileNotFound ? error::fileNotOpened : result, path, table.name);
     return result;
   }
   opened = std::make_unique<DBLocalFile>(std::move(driver), handle);

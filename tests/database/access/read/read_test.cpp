@@ -12,6 +12,9 @@
 #include "database/access/registry/physical_manager.h"
 #include "framework/app/module_app.h"
 #include "framework/options/options_store.h"
+#include "platform/window/file_dialog.h"
+#include "platform/window/script.h"
+#include "platform/window/standard_dialogs.h"
 #include "support/postgres_server.h"
 #include "support/puppet_driver.h"
 
@@ -257,6 +260,23 @@ TEST_CASE("a database that cannot be opened gives its code and text, and the nex
   }
   CHECK(!std::filesystem::exists(folder / "none.db"));
   CHECK(!std::filesystem::exists(folder / "none.dbf"));
+}
+
+TEST_CASE(
+    "the user is asked for a data file that is missing, and the others that lay beside it are found too") {
+  const TestFolder now;
+  OrdersWithCustomers shop(Place::XBase, Place::XBase);
+  shop.database.options.morePrintEngineErrorMessages = true;
+  const auto& tables = shop.database.Connection().Tables();
+  for (const auto& table : tables) {
+    std::filesystem::copy(table->GetFullPath(), now.path);
+    table->SetFullPath("/gone/" + table->fileName);
+  }
+  DialogScript::answer("File could not be found: \"orders\"", IDYES);
+  DialogScript(kFileDialog).setText(CFileDialog::kName, now / tables[0]->fileName).press(IDOK).queue();
+  CHECK(sorted(shop.rows()) == OrdersWithCustomers::expected());
+  for (const auto& table : tables) CHECK(table->GetFullPath() == now / table->fileName);
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("a driver that lacks an entry, or is too new, gives its code and text") {
