@@ -119,11 +119,13 @@ void RtfPages::Write(const PageContent& page, std::string& to) {
     margin_ = {page.leftMargin, page.topMargin};
     paper_ = lastPaper_ = paper;
   }
+  const int32_t lastSheet = sheetWidth > 0 ? (width - 1) / sheetWidth * sheetWidth : 0;
+  paperEnd_ = lastSheet + paper.cx - page.leftMargin;
   int64_t left = 0;
   do {
     const int64_t next = left + sheetWidth;
     sheetLeft_ = int32_t(left);
-    shown_ = {left ? sheetLeft_ : INT32_MIN, next < width ? int32_t(next) : INT32_MAX};
+    shown_ = {left ? sheetLeft_ : INT32_MIN, next < width ? int32_t(next) : paperEnd_};
     // Some readers spread the pictures of a paragraph over several pages if it begins with a page break.
     if (std::exchange(any_, true)) to += "\\sect";
     if (std::exchange(lastPaper_, paper) != paper) {
@@ -161,9 +163,11 @@ void RtfPages::writeObject(const PageObject& object) {
 
 // ---- Shapes
 
-// Boxes and lines are cut at the edges of the sheet. Texts and pictures stand where most of them lies.
-Rect RtfPages::beginShape(int type, Rect place, std::optional<int32_t> middleOfText) {
-  const int32_t middle = middleOfText.value_or(std::midpoint(place.left, place.right));
+// Boxes and lines are cut at the edges of the sheet. Texts and pictures stand where most of them lies, and
+// those that no paper reaches nowhere: some readers push them back, over other texts.
+Rect RtfPages::beginShape(int type, Rect place, const std::optional<Rect>& text) {
+  const Rect whole = text.value_or(place);
+  const int32_t middle = std::midpoint(whole.left, std::max(whole.left, std::min(whole.right, paperEnd_)));
   isOnSheet_ = middle >= shown_.first && middle < shown_.end;
   if (type != kPicture && type != kTextBox && place.left < shown_.end && place.right > shown_.first) {
     place.left = std::max(place.left, shown_.first);
@@ -377,7 +381,7 @@ void RtfPages::writeText(const PageObject& object) {
     place.top -= object.rotation == kUpwards ? room.behind : room.before;
     place.bottom += object.rotation == kUpwards ? room.before : room.behind;
   }
-  beginShape(kTextBox, place, std::midpoint(object.textBox.left, object.textBox.right));
+  beginShape(kTextBox, place, object.textBox);
   if (object.rotation) property("txflTextFlow", object.rotation == kUpwards ? 2 : 3);
   for (const char* none : {"fFilled", "fLine", "dxTextLeft", "dxTextRight", "dyTextTop", "dyTextBottom"})
     property(none, 0);

@@ -49,7 +49,7 @@ class RtfPages {
   void writeDashes(const PageFrame::Side&, const Rect& line, Color);
 
   // Answers what of it lies on the sheet.
-  Rect beginShape(int type, Rect, std::optional<int32_t> middleOfText = {});
+  Rect beginShape(int type, Rect, const std::optional<Rect>& text = {});
   void property(std::string_view name, int64_t value);
   void property(std::string_view name, std::string_view value);
   void lineProperties(int32_t width, Color);
@@ -69,6 +69,7 @@ class RtfPages {
   std::string* to_ = nullptr;
   std::string pictures_;   // of its current sheet
   int32_t sheetLeft_ = 0;  // where its current sheet begins
+  int32_t paperEnd_ = 0;   // the right edge of its last sheet
   struct {
     int32_t first, end;
   } shown_{};  // by that sheet

@@ -172,6 +172,21 @@ TEST_CASE("Rich text that is wider than any paper goes on at another sheet") {
   CHECK(rtf.find("\\shpleft0\\shptop0\\shpright18000", second) != rtf.npos);
 }
 
+TEST_CASE("In rich text, a box ends with the paper, and what begins beyond that is left out as on paper") {
+  MadePage page;
+  page.leftMargin = page.rightMargin = 700;
+  page.borders = {{.background = rgb(1, 2, 3)}};
+  page.boxes = {{{5000, 0, 14000, 100}, 0}, {{9800, 200, 14000, 300}, 0}};
+  page.add("begins here", 8500, 400, 8500, 14000);
+  page.add("beyond", 9800, 400);
+  std::string rtf;
+  RtfPages().Write(page, rtf);
+  CHECK(rtf.find("\\shpleft5700\\shptop0\\shpright10400\\") != rtf.npos);
+  CHECK(rtf.find("\\shptop200\\") == rtf.npos);
+  CHECK(rtf.find("begins here}") != rtf.npos);
+  CHECK(rtf.find("beyond") == rtf.npos);
+}
+
 TEST_CASE("In rich text, a wide page leaves the paper of the others as it is") {
   RtfPages pages;
   std::string rtf = written(pages, {9000, 9000, 18000, 9000});
