@@ -74,7 +74,10 @@ class LogOnDialog : public QMDialog {
   void browse() {
     CFileDialog files(/*open=*/true, "", "", OFN_FILEMUSTEXIST, sqliteFileFilter(), this);
     if (isPath(text(kServer))) files.initialFolder = folderOf(text(kServer));
-    if (files.DoModal() == IDOK) setText(kServer, files.GetPathName());
+    if (files.DoModal() != IDOK) return;
+    setText(kServer, files.GetPathName());
+    setText(kReason, "");  // It was told of the other file.
+    control(IDOK).SetFocus();
   }
 
   // Data sources are known by their names in any letter case, files are not.

@@ -209,9 +209,14 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
   SUBCASE("a file is browsed for") {
     constexpr uint16_t kFileNameBox = 1152;
     const SampleDatabase file(BackEnd::Sqlite, "CREATE TABLE t(n int)");
-    DialogScript(sql::kLogOnDialog).press(kBrowseButton).press(IDOK).queue();
+    DialogScript(sql::kLogOnDialog)
+        .expect(showsText(kReasonText, "gone.db"))
+        .press(kBrowseButton)
+        .expect(showsText(kReasonText, ""))
+        .press(IDOK)
+        .queue();
     DialogScript(kFileDialog).setText(kFileNameBox, file.server()).press(IDOK).queue();
-    const DriverSession session(DriverLogOn{.mayPrompt = true});
+    const DriverSession session(DriverLogOn{.server = "/nowhere/gone.db", .mayPrompt = true});
     CHECK(session.result == 0);
     CHECK(session.block.server == file.server());
   }
