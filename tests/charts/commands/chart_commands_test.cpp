@@ -316,6 +316,7 @@ TEST_CASE("Titles that are made from the data follow a column that is renamed in
   report.database().column("O.Amount").name = "Total";
   const MappedColumns mapping = {{"Country", "Land"}, {"Amount", "Total"}};
   DialogScript::answer("has changed", IDOK);
+  DialogScript::answer("not possible to undo", IDYES);
   DialogScript::answer("The database is now up to date.", IDOK);
   must(report.definition().VerifyDatabase());
   CHECK(DialogScript::failures() == "");

@@ -63,7 +63,7 @@ TEST_CASE("Clients are told the innermost record that has a text") {
     ErrorCode code;
     const char* message;
   } cases[] = {
-      {{error::diskFull, error::libraryLoadFailed}, error::diskFull, "Disk full."},
+      {{error::diskFull, error::libraryLoadFailed}, error::diskFull, "x: Disk full."},
       {{error::fileError, error::libraryLoadFailed, kSilent},
        error::libraryLoadFailed,
        "The library \"x\" could not be loaded."},
