@@ -63,7 +63,6 @@ struct Delivered : InstalledExports {
   PrintExportJob* job = nullptr;
 
   Delivered() {
-    report.document().SetTitle("Łódź");
     report.document().GetSummaryInfo()->SetTitle("Orders of Łódź");
     must(report.document().GetPrintExportJob(job));
     addProgram("sendmail", "echo \"$@\" > " + programs / "arguments" + "; cat > " + mail);
@@ -104,7 +103,7 @@ TEST_CASE_FIXTURE(Delivered, "A file comes under the name of the options, or the
   CHECK_FALSE(std::filesystem::exists(target));
   DialogScript(kFileDialog)
       .expect([](CDialog& dialog) {
-        return dialog.GetDlgItem(CFileDialog::kName)->GetWindowText() == "Łódź.csv";
+        return dialog.GetDlgItem(CFileDialog::kName)->GetWindowText() == "Orders of Łódź.csv";
       })
       .setText(CFileDialog::kName, report.folder / "orders")
       .press(IDOK)
@@ -267,7 +266,7 @@ TEST_CASE_FIXTURE(Delivered, "What the user chooses is exported again without as
   CHECK(exportIt() == S_OK);
   CHECK(readMail() ==
         "Subject: Orders of Łódź\nTo: Ann <ann@example.com>, bob\nBcc: carl@example.com\nHere they are.\n"
-        "Łódź.csv text/csv\n");
+        "Orders of Łódź.csv text/csv\n");
   CHECK(DialogScript::failures() == "");
   CHECK(leftNothing());
 }
@@ -283,7 +282,7 @@ TEST_CASE_FIXTURE(Delivered, "A mail has the files intact, and no header but its
   CHECK(readFile(programs / "arguments") == "-t -oi\n");
   CHECK(readMail() ==
         "Subject: Übersicht  X-Other: 1\nTo: \"Smith, Joe\" <joe@example.com>, Zoë <z@example.com>\n"
-        "Cc: d@example.com\nBcc: secret@example.com\nFirst\n.\nŁast\nŁódź.csv text/csv\n");
+        "Cc: d@example.com\nBcc: secret@example.com\nFirst\n.\nŁast\nOrders of Łódź.csv text/csv\n");
   CHECK(readFile(programs / "attachment") == kOrders);
 
   choose(vrEDTEMailMAPI, vrEFTVantrelReport);
@@ -359,7 +358,7 @@ TEST_CASE_FIXTURE(Delivered, "A program gets a file of its own, which only this 
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   CHECK(readFile(programs / "copy") == kOrders);
   const std::filesystem::path opened = readFile(programs / "name");
-  CHECK(opened.filename() == "Łódź.csv\n");
+  CHECK(opened.filename() == "Orders of Łódź.csv\n");
   CHECK(std::filesystem::status(opened.parent_path()).permissions() == std::filesystem::perms::owner_all);
 
   options().applicationFileName = target;

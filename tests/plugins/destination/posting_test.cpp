@@ -37,7 +37,6 @@ struct Posted : InstalledExports {
   PrintExportJob* job = nullptr;
 
   Posted() {
-    report.document().SetTitle("orders");
     report.document().GetSummaryInfo()->SetTitle("Orders of Łódź");
     report.document().GetSummaryInfo()->SetComments("First\n.\nŁast");
     must(report.document().GetPrintExportJob(job));
@@ -59,13 +58,13 @@ struct Posted : InstalledExports {
   std::string readMessage() const { return outputOf({"python3", "-c", kReadMessage, server.message()}); }
 };
 
-constexpr const char* kAttached = "orders.csv b'City,Amount\\r\\ns,2\\r\\nr,3\\r\\nq,4\\r\\n'\n";
+constexpr const char* kAttached = "Orders of Łódź.csv b'City,Amount\\r\\ns,2\\r\\nr,3\\r\\nq,4\\r\\n'\n";
 
 }  // namespace
 
 TEST_CASE_FIXTURE(Posted, "Files come into a folder as they are, or as a document with title and comments") {
   CHECK(exportIt() == S_OK);
-  CHECK(readMessage() == std::string("ann@example.com | orders.csv | True\n") + kAttached);
+  CHECK(readMessage() == std::string("ann@example.com | Orders of Łódź.csv | True\n") + kAttached);
   CHECK(options().SetExchangeDestinationType(vrExchangePostDocMessage) == S_OK);
   CHECK(exportIt() == S_OK);
   CHECK(readMessage() ==
