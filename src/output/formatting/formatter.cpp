@@ -59,9 +59,8 @@ bool keepsPageCount(const Part& part) {
   return std::ranges::any_of(fields, &RDFieldDefinition::HasPrintTimeState) && showsPageCount(fields);
 }
 
-// Whether pages may end elsewhere when the count is another. The page footer always has the same room, but
-// its formulas have variables too.
-bool pageCountMovesPages(const RDReportDocument& document) {
+// The page footer always has the same room, but its formulas have variables too.
+bool layoutFollowsPageCount(const RDReportDocument& document) {
   for (const RDSection* section : document.GetReportDefinition()->GetSections()) {
     FieldCollector layout;
     if (section->GetAreaKind() != AreaKind::Page || section->IsHeader())
@@ -73,7 +72,7 @@ bool pageCountMovesPages(const RDReportDocument& document) {
       if (keepsPageCount(*object)) return true;
   }
   for (int32_t i = 0; i < document.GetSubreportCount(); ++i)
-    if (pageCountMovesPages(*document.GetSubreport(i))) return true;
+    if (layoutFollowsPageCount(*document.GetSubreport(i))) return true;
   return false;
 }
 
@@ -98,6 +97,10 @@ ErrorCode readBackEdits(const RDReportDocument& document) {
 }
 
 }  // namespace
+
+bool PageCountMovesPages(const RDReportDocument& document) {
+  return showsPageCount(document) && layoutFollowsPageCount(document);
+}
 
 std::unique_ptr<ReportFormatter> createReportFormatter(RDReportDocument& document, DSDataSourceBase& source,
                                                        DSReportParameters* parameters) {
@@ -184,7 +187,7 @@ void PFReportFormatter::AddPageState(Ref<PFPageState> state) {
 
 bool PFReportFormatter::AreStatesProvisional() {
   if (statesSettled_ || !IsLastPageKnown()) return false;
-  statesSettled_ = !NeedsTotalPageCount() || !pageCountMovesPages(document_);
+  statesSettled_ = !PageCountMovesPages(document_);
   return !statesSettled_;
 }
 

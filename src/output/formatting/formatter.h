@@ -24,6 +24,9 @@ struct PageReuse {
   bool progressive = false;    // pages that were made before the count of pages was known
 };
 
+// Whether pages may end elsewhere when the count of pages that the report shows is another.
+bool PageCountMovesPages(const RDReportDocument&);
+
 class PFReportFormatter : public ReportFormatter {
  public:
   PFReportFormatter(RDReportDocument&, DSDataSourceBase&, DSReportParameters*);

@@ -155,7 +155,7 @@ ErrorCode PFPageBuilder::reachPage(uint32_t& page) {
   if (auto e = beginRun(*state)) return e;
   if (auto e = FormatPage(*state, FormatMode::Output)) return e;
   finishSource(*state);
-  if (!formatter_.AreStatesProvisional()) return 0;
+  if (finishingAfterCancel_ || !formatter_.AreStatesProvisional()) return 0;
   if (auto e = settlePages()) return e;
   return reachPage(page);
 }

@@ -30,11 +30,13 @@ ErrorCode PFPageBuilder::FormatPage(PFPageState& state, FormatMode mode) {
   breakPlace_ = keptPlace_ = headingPlace_ = std::nullopt;
   if (failure) return QMSetError(error::pageNotFormatted, failure);
 
-  if (!state.lastPage || settling_ || formatter_.IsStateListFinal()) return 0;
+  if (!state.lastPage || settling_ || finishingAfterCancel_ || formatter_.IsStateListFinal()) return 0;
   formatter_.Compact();
   if (!formatter_.NeedsTotalPageCount()) return 0;
   formatter_.DropCachedPages();
-  return mode == FormatMode::Output && formatter_.IsStateListFinal() ? FormatPage(state, mode) : 0;
+  // With the count this may not be the last page any more. Then all pages are settled first.
+  const bool isGood = formatter_.IsStateListFinal() && !formatter_.AreStatesProvisional();
+  return mode == FormatMode::Output && isGood ? FormatPage(state, mode) : 0;
 }
 
 ErrorCode PFPageBuilder::fillPage() {

@@ -75,7 +75,7 @@ class PageOutputTarget : public OutputTarget, private PFPageObserver {
 
   // ---- Finding pages (page_finding.cpp). They format on as far as they must. Page 0: there is none.
   PFPageBuilder::StopTest isCancelRequested;  // Asked between two pages; it may be missing.
-  // The page on which the group's first record begins.
+  // The first page that shows any of the group.
   ErrorCode FindGroupPage(const GroupPath&, QMDrawContext& measuring, uint32_t& page);
   // Begins at the cursor on the given page, and leaves both where the text is.
   ErrorCode SearchText(const TextSearch&, QMDrawContext& measuring, bool forward, uint32_t& page,

@@ -21,6 +21,24 @@ bool beginsWithRecord(const PFPageState& state) {
   return place.header && !place.index;
 }
 
+// Whether the group's first header, hidden or not, belongs before the page.
+bool beginsBefore(const PFPageState& page, uint32_t groupsFirstRecord, uint16_t level) {
+  const uint32_t first = firstRecordOf(page);
+  if (first != groupsFirstRecord || !page.start.section) return groupsFirstRecord < first;
+  const RDSectionIdentifier place = page.start.section->GetIdentifier();
+  const uint16_t own = LevelOf(*page.start.section->GetAreaPair());
+  if (!place.header || own != level) return !place.header || own > level;
+  return place.index > 0 || page.resumeOffset;
+}
+
+// Headers that are repeated at the top of the page don't count.
+bool showsGroup(const PFFormattedPage& page, uint32_t firstRecord, uint32_t end, uint16_t level) {
+  return std::ranges::any_of(page.GetSections(), [&](const auto& section) {
+    const uint32_t record = section->GetRecordNumber();
+    return section->IsBody() && section->GetLevel() >= level && record >= firstRecord && record < end;
+  });
+}
+
 bool isMissingGroup(ErrorCode failure) {
   const QMErrorInfoPtr chain = QMMakeCurrentError(failure);
   return chain->HasCode(error::subtotalNotFound) || chain->HasCode(error::invalidGroupPosition);
@@ -28,11 +46,13 @@ bool isMissingGroup(ErrorCode failure) {
 
 }  // namespace
 
-// Pages that are only passed need no count of pages. The flags of the data source are put back.
+// Pages that are only passed need no count of pages, unless it decides where they end. The flags of the data
+// source are put back.
 template <class Walk>
 ErrorCode PageOutputTarget::walkPages(Walk walk) {
   if (!source_) return QMSetError(error::dataSourceNotCreated);
-  const bool wasProgressive = std::exchange(progressive, true), wasStopped = source_->IsStopRequested();
+  const bool wasProgressive = std::exchange(progressive, !PageCountMovesPages(document_)),
+             wasStopped = source_->IsStopRequested();
   source_->SetStopRequested(false);
   const ErrorCode failure = guarded(walk);
   if (source_) source_->SetStopRequested(wasStopped);
@@ -73,15 +93,25 @@ ErrorCode PageOutputTarget::FindGroupPage(const GroupPath& group, QMDrawContext&
     if (place.firstRecord + place.recordCount <= shown ||
         place.firstRecord >= shown + source_->GetSelectedRecordCount())
       return 0;
-    const uint32_t record = std::max(place.firstRecord, shown) - shown;
+    const uint32_t record = std::max(place.firstRecord, shown) - shown,
+                   end = place.firstRecord + place.recordCount - shown;
     for (uint32_t next = 2;; ++next) {
       PFPageState* state;
       if (auto e = reachPageState(next, measuring, state)) return e;
-      const uint32_t first = state ? firstRecordOf(*state) : kNoRecord;
-      const bool isBefore = record < first || (record == first && !beginsWithRecord(*state));
-      if (state && (first == kNoRecord || !isBefore)) continue;
-      page = next - 1;
-      return 0;
+      if (state && !beginsBefore(*state, record, group.count)) continue;
+      // What comes first may be hidden. Then the group begins on the first page that shows any of it.
+      const bool endsHere = !state || firstRecordOf(*state) >= end;
+      uint32_t number = next - 1;
+      if (!page && endsHere) {
+        page = number;
+        return 0;
+      }
+      Ref<PFFormattedPage> formatted;
+      if (auto e = FormatPage(number, measuring, formatted)) return e;
+      if (IsCancelled()) return QMSetError(error::userCancelled);
+      const bool isShown = formatted && showsGroup(*formatted, record, end, group.count);
+      if (isShown || !page) page = number;
+      if (isShown || endsHere) return 0;
     }
   });
 }

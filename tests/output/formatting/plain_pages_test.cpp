@@ -1,5 +1,5 @@
 // Random reports whose sections are one line high, against a plain count of lines.
-#include "output/formatting/book.h"
+#include "output/print/viewed.h"
 #include "together/chance.h"
 
 using namespace vr;
@@ -72,12 +72,32 @@ class PlainPages {
       const size_t first = next_;
       pages += "p" + std::to_string(number);
       for (const std::string& text : fillPage()) pages += " " + text;
+      pageOf_.resize(next_, pageOf_.empty() ? 1 : pageOf_.back() + 1);
       if (next_ == lines_.size()) return pages;
       pages += " | ";
       ++number;
       for (size_t i = first; i < next_; ++i)
         if (isShown(i) && design_.bands[lines_[i].band].resetsNumber) number = 1;
     }
+  }
+
+  // After reading: the paths of all groups of which something is shown, and the pages on which they begin.
+  std::vector<std::pair<std::vector<int32_t>, uint32_t>> pagesOfGroups() const {
+    std::vector<std::pair<std::vector<int32_t>, uint32_t>> groups;
+    int32_t outer = -1, inner = -1;
+    for (size_t header = 0; header < lines_.size(); ++header) {
+      const Band band = lines_[header].band;
+      if (band >= Details) continue;
+      inner = band == OuterHeader ? -1 : inner + 1;
+      outer += band == OuterHeader;
+      size_t shown = header;
+      const Band footer = band == OuterHeader ? OuterFooter : InnerFooter;
+      while (!isShown(shown) && lines_[shown].band != footer) ++shown;
+      if (!isShown(shown)) continue;
+      groups.push_back({{outer}, pageOf_[shown]});
+      if (band == InnerHeader) groups.back().first.push_back(inner);
+    }
+    return groups;
   }
 
  private:
@@ -128,11 +148,11 @@ class PlainPages {
 
   const Design& design_;
   const std::vector<Line> lines_;
+  std::vector<uint32_t> pageOf_;  // each line
   size_t next_ = 0;
 };
 
-std::string formattedPages(const Design& design, const std::vector<std::string>& items) {
-  Book book(items);
+void dress(Book& book, const Design& design) {
   RDGroupAreaPair& inner = book.report.addGroup(book.report.addFormula("Inner", "{T.Item}[1 to 2]"));
   RDSection& innerHeader = *inner.GetHeaderArea().GetSections()[0];
   RDSection& innerFooter = *inner.GetFooterArea().GetSections()[0];
@@ -156,17 +176,26 @@ std::string formattedPages(const Design& design, const std::vector<std::string>&
   }
   book.report.definition().GetDetailArea()->copiesToPrint = uint16_t(design.copies);
   book.paper.cy = int32_t(design.linesOnPage + 1) * Book::kLine;
-  return book.read();
 }
 
 }  // namespace
 
-TEST_CASE("Pages break where a plain count of lines breaks them") {
+TEST_CASE("Pages break where a plain count of lines breaks them, and groups are found there") {
   for (uint32_t seed = 1; seed <= 200; ++seed) {
     CAPTURE(seed);
     Chance chance(seed);
     const Design design(chance);
     const std::vector<std::string> items = makeItems(chance);
-    CHECK(formattedPages(design, items) == PlainPages(design, linesOf(items, design.copies)).read());
+    Viewed<Book> book(items);
+    dress(book, design);
+    PlainPages plain(design, linesOf(items, design.copies));
+    CHECK(book.read() == plain.read());
+
+    book.setUp(int32_t(design.linesOnPage + 1));
+    for (const auto& [group, expected] : plain.pagesOfGroups()) {
+      uint32_t page = 0;
+      CHECK(book.job->GetPageNumberForGroup({}, "", pathOf(group), page, kCaller) == S_OK);
+      CHECK(page == expected);
+    }
   }
 }

@@ -99,6 +99,17 @@ TEST_CASE("A page that need not wait for the count of pages says that it lacks i
   std::filesystem::remove(path);
 }
 
+TEST_CASE("A page that ends elsewhere once the count of pages is known shows the true count") {
+  Viewed<Book> book;
+  book.when(book.footer(), SectionOption::Suppress, "TotalPageCount > 100");  // as long as it is unknown
+  book.Book::show(book.pageFooter(), "ToText(PageNumber, 0) + '/' + ToText(TotalPageCount, 0)");
+  book.setUp(13);
+  for (const uint32_t placeHolders : {uint32_t(vrDelayTotalPageCountCalc), 0u}) {
+    book.job->SetPlaceHolderOptions(placeHolders);
+    CHECK(book.show(1) == "A a1 a2 a3 /A B b1 b2 b3 b4 /B C 1/2");
+  }
+}
+
 TEST_CASE("A viewer looks for a group") {
   Viewed<Book> book;
   book.setUp(5);
@@ -149,6 +160,20 @@ TEST_CASE("A viewer looks for a text and for a record") {
   uint32_t page = 1;
   CHECK(book.job->SearchByFormula({}, "", "{T.Amount", page, vrForward, kCaller) != S_OK);
   book.checkReady(vrPrintingFailed);
+}
+
+TEST_CASE("What is found stands on that page also where the count of pages decides what stands there") {
+  Viewed<Book> book;
+  book.Book::show(book.pageHeader(), "'^'");
+  book.when(book.pageHeader(), SectionOption::Suppress, "TotalPageCount < 10");
+  book.setUp(4);
+  uint32_t page = 1;
+  CHECK(book.job->SearchForText({}, "", "c1", vrForward, page, kCaller) == S_OK);
+  CHECK(page == 4);
+  CHECK(book.show(4) == "c1 /C");
+  book.report.document().DiscardFormattedPages({.alsoStates = true, .recursive = true});
+  CHECK(book.job->GetPageNumberForGroup({}, "", pathOf({2}), page, kCaller) == S_OK);
+  CHECK(page == 3);
 }
 
 TEST_CASE("A text is found wherever a page shows it") {

@@ -26,7 +26,7 @@ inline std::string wordsOn(const std::vector<PageSection>& sections) {
   return words;
 }
 
-inline Variant pathOf(std::initializer_list<int32_t> numbers) {
+inline Variant pathOf(const std::vector<int32_t>& numbers) {
   QMArray<int32_t> list;
   for (int32_t number : numbers) list.Add(number);
   Variant path;
