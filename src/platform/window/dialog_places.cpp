@@ -83,6 +83,14 @@ DialogLayout DialogPlaces::layout(Size units) const {
   return layoutDialog(
       form_, units, [&](std::string_view text) { return unitsAcross(metrics.horizontalAdvance(qt(text))); });
 }
+// Where the dialog is higher than its screen, the scroll bar takes a part of the width.
+DialogLayout DialogPlaces::presentLayout() const {
+  const Size present = presentUnits();
+  DialogLayout found = layout(present);
+  if (found.units.cy > present.cy)
+    found = layout({present.cx - unitsAcross(scroller_.GetThickness()), present.cy});
+  return found;
+}
 
 // ---- the dialog's size
 
@@ -126,11 +134,11 @@ void DialogPlaces::fitContents() {
     if (auto peer = controls_[i].peer.lock(); peer && peer->object) noteContent(form_.controls[i], *peer);
   DialogLayout needed = layout(form_.units);
   if (needed.units != given_) setSize(isFixed() ? needed.units : largerOf(needed.units, presentUnits()));
-  place(isFixed() ? needed : layout(presentUnits()));
+  place(isFixed() ? needed : presentLayout());
 }
 
 void DialogPlaces::followSize() {
-  if (!isFixed() && controls_.size() == form_.controls.size()) place(layout(presentUnits()));
+  if (!isFixed() && controls_.size() == form_.controls.size()) place(presentLayout());
 }
 
 // ---- the controls' places

@@ -35,6 +35,7 @@ class DialogPlaces {
 
   DialogLayout layout(Size units) const;
   Size presentUnits() const;
+  DialogLayout presentLayout() const;
   int unitsAcross(double pixels) const;
   bool isFixed() const;
   void noteContent(ControlTemplate&, Peer&) const;

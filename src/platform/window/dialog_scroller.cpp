@@ -21,6 +21,10 @@ DialogScroller::DialogScroller(QWidget& dialog) : dialog_(dialog) {
 // The dialog's widget lives on for a moment, and the focus leaves it then.
 DialogScroller::~DialogScroller() = default;
 
+int DialogScroller::GetThickness() const {
+  return down_ ? down_->sizeHint().width() : 0;
+}
+
 void DialogScroller::keepOnScreen() {
   constexpr QSize kUsualFrame(4, 32), kSmallest(160, 120);
   if (isResizing_) return;
@@ -86,7 +90,7 @@ void DialogScroller::arrangeBars() {
   if (!down_) return;
   const Size end = endOfControls();
   const QSize all(end.cx + margin_.cx, end.cy + margin_.cy), inside = dialog_.size();
-  const int thick = down_->sizeHint().width();
+  const int thick = GetThickness();
   bool isHigh = all.height() > inside.height();
   const bool isWide = all.width() > inside.width() - (isHigh ? thick : 0);
   isHigh = all.height() > inside.height() - (isWide ? thick : 0);

@@ -18,6 +18,8 @@ class DialogScroller {
   ~DialogScroller();
   DialogScroller(const DialogScroller&) = delete;
 
+  int GetThickness() const;  // of a bar; 0 as long as the dialog fits
+
   // While one lives, the controls are where they are without scrolling: for whoever places them.
   class Unscrolled {
    public:

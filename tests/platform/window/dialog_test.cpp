@@ -165,6 +165,27 @@ dialog 100 "Large"
   CHECK(d.DoModal() == IDOK);
 }
 
+TEST_CASE("a dialog that is only too high scrolls only down: its controls leave room for that bar") {
+  useDialogs(R"(
+dialog 100 "Wide and High" 900x100 resizable
+  list 102 h900
+  right button 1 "OK")");
+  CDialog d(100);
+  DialogScript(100)
+      .expect([&](CDialog& f) {
+        const Size size = f.GetClientRect().size();
+        CHECK(size.cx > GetSystemMetrics(SM_CXFULLSCREEN) - 20);
+        const int end = f.GetDlgItem(102)->GetWindowRectInParent().right;
+        CHECK(end > size.cx - 60);
+        CHECK(end <= size.cx - GetSystemMetrics(SM_CYHSCROLL));
+        return true;
+      })
+      .press(IDOK)
+      .queue();
+  d.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("a script tells what went wrong, and leaves no dialog open") {
   useTestDialogs();
   struct Case {
