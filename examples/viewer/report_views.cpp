@@ -429,8 +429,10 @@ void ReportViews::showPage(PageContent page) {
   isPartial_ |= hasStopped_;
   tab().page = int32_t(page.number);
   const std::string shown = std::to_string(page.number);
-  const std::string last = page.isLast ? shown : page.lastIsKnown ? std::to_string(page.pagesSoFar) : "?";
-  if (onPage) onPage(title() + ", page " + shown + " of " + last);
+  const std::string last = page.isLast        ? " of " + shown
+                           : page.lastIsKnown ? " of " + std::to_string(page.pagesSoFar)
+                                              : "";  // until somebody goes there
+  if (onPage) onPage(title() + ", page " + shown + last);
   pageNumber_.SetWindowText(shown);
   foundText_.clear();
   pages_.ShowPage(std::move(page));

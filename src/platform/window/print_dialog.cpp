@@ -50,17 +50,23 @@ std::optional<double> readNumber(std::string t) {
   if (t.empty() || error != std::errc() || end != t.data() + t.size()) return {};
   return value;
 }
+// What is typed next takes the place of the text.
+void enter(CWnd& field) {
+  field.SetFocus();
+  field.SendMessage(EM_SETSEL, 0, -1);
+}
 // From a field. Outside the limits the user is told, and there is none.
 std::optional<double> readNumber(CDialog& d, uint16_t field, double least, double most, int digits = 0) {
   CWnd* w = d.GetDlgItem(field);
   auto typed = readNumber(w->GetWindowText());
   if (typed && *typed >= least && *typed <= most && (digits || *typed == std::floor(*typed))) return typed;
-  std::string text = LoadString(textId::numberOutOfRange).value_or("%1s ... %2s");
+  constexpr uint32_t kNumberTooSmall = 61717;
+  const bool isLimited = most < CPrintDialog::kUncounted;
+  std::string text = LoadString(isLimited ? textId::numberOutOfRange : kNumberTooSmall).value_or("%1s ...");
   for (auto [mark, limit] : {std::pair("%1s", least), {"%2s", most}})
     if (size_t at = text.find(mark); at != text.npos) text.replace(at, 3, written(limit, digits));
   MessageBox(&d, text, d.GetWindowText(), MB_ICONEXCLAMATION);
-  w->SetFocus();
-  w->SendMessage(EM_SETSEL, 0, -1);
+  enter(*w);
   return {};
 }
 
@@ -194,6 +200,9 @@ intptr_t CPrintDialog::OnMessage(const Msg& m) {
       settings_.orientation = m.control() == kAcross ? DMORIENT_LANDSCAPE : DMORIENT_PORTRAIT;
       showPaper();
       return 0;
+    case command(kPages):
+      if (CWnd* first = GetDlgItem(kFrom)) enter(*first);
+      return 0;
     case command(kFrom, EN_CHANGE):
     case command(kTo, EN_CHANGE):
       if (setupOnly_) break;
@@ -209,7 +218,7 @@ intptr_t CPrintDialog::OnMessage(const Msg& m) {
 
 void CPrintDialog::showPages() {
   show(*this, kFrom, std::to_string(fromPage));
-  show(*this, kTo, std::to_string(toPage));
+  show(*this, kTo, toPage == kUncounted ? "" : std::to_string(toPage));
   show(*this, kCopies, std::to_string(copies));
   check(*this, kCollate, flags & PD_COLLATE);
   check(*this, kPages, flags & PD_PAGENUMS);
@@ -231,7 +240,12 @@ bool CPrintDialog::readPages() {
     return typed.has_value();
   };
   int from = fromPage, to = toPage;
-  if (range && !(read(kFrom, minPage, maxPage, from) && read(kTo, from, maxPage, to))) return false;
+  if (range && !read(kFrom, minPage, maxPage, from)) return false;
+  const CWnd* const end = GetDlgItem(kTo);
+  if (range && end && end->GetWindowText().empty())
+    to = std::min(maxPage, kUncounted);
+  else if (range && !read(kTo, from, maxPage, to))
+    return false;
   if (!read(kCopies, 1, 9999, copies)) return false;
   fromPage = from;
   toPage = to;

@@ -27,7 +27,9 @@ class CPrintDialog : public CDialog {
   uint32_t flags = PD_ALLPAGES;
   std::optional<DEVNAMES> devNames;  // none: the default printer
   std::optional<DEVMODE> devMode;    // none: the printer's own settings
-  int minPage = 1, maxPage = 0xFFFF, fromPage = 1, toPage = 1, copies = 1;
+  // The last page, while nobody knows how many there are. The user sees an empty field, and can leave it so.
+  static constexpr int kUncounted = 0xFFFF;
+  int minPage = 1, maxPage = kUncounted, fromPage = 1, toPage = 1, copies = 1;
 
   bool PrintRange() const { return flags & PD_PAGENUMS; }
 

@@ -235,6 +235,37 @@ TEST_CASE("A user turns pages, searches, and goes to groups") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("The window says how many pages there are as soon as that is known") {
+  const Orders orders;
+  const client::Report report = client::Application::create().NewReport();
+  report.Database().Tables().Add("orders", {}, {}, {}, "XQSODBC.DLL", orders.folder / "orders.db");
+  report.Sections()["D"].AddFieldObject("{orders.id}", 0, 0);
+  ViewerFrame frame(report.get());
+  std::string last;
+  const auto isPage = [&last](const char* number, bool isCounted) -> std::function<bool(CDialog&)> {
+    return [=, &last](CDialog& d) {
+      return d.GetWindowText().ends_with(", page " + (*number ? number : last) +
+                                         (isCounted ? " of " + last : ""));
+    };
+  };
+  DialogScript(ViewerFrame::kFrame)
+      .expect(isPage("1", false))
+      .select(ViewerFrame::kTools, "Last")
+      .step("count",
+            [&](CDialog& d) {
+              last = std::to_string(pageOf(d).number);
+              return last != "1";
+            })
+      .expect(isPage("", true))
+      .step("update the buttons", idle)
+      .select(ViewerFrame::kTools, "First")
+      .expect(isPage("1", true))
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("A report begins as large as its options say, until the user zooms") {
   using Start = DBReportOptions::PreviewStart;
   const struct {

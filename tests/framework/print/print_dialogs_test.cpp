@@ -19,6 +19,11 @@ auto isChecked(uint16_t id, bool on = true) {
     return bool(d.item<CButton>(id)->GetCheck()) == on;
   };
 }
+auto isEmpty(uint16_t id) {
+  return [=](CDialog& d) {
+    return d.GetDlgItem(id)->GetWindowText().empty();
+  };
+}
 auto printerControlsAre(bool enabled) {
   return [=](CDialog& d) {
     return std::ranges::all_of(std::array{1136, 1025, 4144, 1137, 1138, 1056, 1057}, [&](int id) {
@@ -51,6 +56,10 @@ TEST_CASE("choosing pages and copies") {
        user().expect(isChecked(kAll)).setText(kFrom, "7").press(kAll),
        {}},
       {"a range", {}, user().setText(kFrom, "2").setText(kTo, "5"), {2, 5}},
+      {"all from the second page on",
+       {},
+       user().expect(isEmpty(kTo)).press(kPages).keys("2"),
+       {.firstPage = 2}},
       {"the range of before",
        {3, 4, true, 2, "out.pdf"},
        user().expect(isChecked(kPages)),

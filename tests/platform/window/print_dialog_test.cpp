@@ -27,6 +27,7 @@ TEST_CASE("which pages are printed") {
            Case{nullptr, nullptr, "3", true, 1, 9, 3, false},
            Case{"2", "4", "1", true, 2, 4, 1, true},
            Case{" 5 ", "5", "1", true, 5, 5, 1, true},
+           Case{"5", "", "1", true, 5, 9, 1, true},      // to the end
            Case{"5", "4", "1", false, 1, 9, 1, false},   // backwards
            Case{"1", "10", "1", false, 1, 9, 1, false},  // there are nine
            Case{"1.5", "3", "1", false, 1, 9, 1, false},
