@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "client/ProjectFolder.h"
+#include "platform/print/job_name.h"
 #include "platform/storage/storage.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/message_box.h"
@@ -76,8 +77,9 @@ bool ReportFile::save(CWnd& window) {
 
 bool ReportFile::saveAs(CWnd& window) {
   constexpr int kOlderFormat = 2;
-  CFileDialog dialog(false, "rpt", path_.empty() ? title() + ".rpt" : path_,
-                     OFN_PATHMUSTEXIST | OFN_OVERWRITEPROMPT,
+  const std::string given = report_.ReportTitle();
+  const std::string proposed = (given.empty() ? title() : FileNameOfJob(given)) + ".rpt";
+  CFileDialog dialog(false, "rpt", path_.empty() ? proposed : path_, OFN_PATHMUSTEXIST | OFN_OVERWRITEPROMPT,
                      "Vantrel Reports (*.rpt)|*.rpt|Vantrel Reports of version 7 (*.rpt)|*.rpt||", &window);
   if (format_ == vr70FileFormat) dialog.filterIndex = kOlderFormat;
   if (dialog.DoModal() != IDOK) return false;

@@ -78,6 +78,21 @@ TEST_CASE(
                   .step("leave", leave()));
 }
 
+TEST_CASE("A new report is saved under its title, as far as a file can have that name") {
+  DesignWindow window;
+  DialogScript script = steps();
+  for (const auto& [title, file] :
+       {std::pair("", "Untitled.rpt"), {"Größe", "Größe.rpt"}, {"May 1/2: v1.5", "May 1_2: v1.5.rpt"}})
+    script.step("name", setTitle(window, title)).step(file, [file = std::string(file)](CDialog& d) {
+      DialogScript(kFileDialog)
+          .expect([=](CDialog& f) { return f.GetDlgItem(CFileDialog::kName)->GetWindowText() == file; })
+          .press(IDCANCEL)
+          .queue();
+      return chooseInMenu("File|Save")(d);
+    });
+  sit(window, script.step("leave", leave()));
+}
+
 TEST_CASE("Closing a changed report asks") {
   const TestFolder folder;
   const std::string path = folder / "kept.rpt";
