@@ -237,7 +237,9 @@ void DesignWindow::readAgain() {
 // The menu shows and hides them only for this sitting.
 void DesignWindow::followFieldOption() {
   const bool before = std::exchange(optionShowsFields_, optionsOf(file_->report()).showsFields);
-  if (optionShowsFields_ != before) showFields(optionShowsFields_);
+  if (optionShowsFields_ == before) return;
+  showsFields_ = optionShowsFields_;
+  if (surface()) showFields(showsFields_);
 }
 
 // ---- Tabs
@@ -354,7 +356,6 @@ void DesignWindow::prepareRun() {
   }
 }
 
-// The pages follow the report: they are made anew when it has changed since they were shown.
 void DesignWindow::onTab() {
   endEditing();
   const bool isPreview = !surface();
@@ -370,15 +371,19 @@ void DesignWindow::onTab() {
         std::make_unique<Changes>(report(), [this](const Change& change) { fields_.onChange(change); });
   }
   tell(isPreview ? preview_.News() : "");
-  if (preview_.isAtWork()) return;  // It shows the pages once they are there.
+  followReport();
+}
+
+void DesignWindow::followReport() {
+  if (surface() || !file_ || preview_.isAtWork()) return;  // It shows the pages once they are there.
   run([&] {
-    if (!isPreview || !file_ || (preview_.isOpen() && !file_->report().NeedUpdatePages())) return;
+    if (preview_.isOpen() && !file_->report().NeedUpdatePages()) return;
     if (file_->report().PrintingStatus().Progress() == vrPrintingInProgress)
       throw client::Failure(E_ACCESSDENIED,
                             "The preview can be shown when the report has been printed or exported.");
     preview_.Open(file_->report().get());
   });
-  if (isPreview && file_ && !preview_.isOpen()) showMainReport();  // The user mends there what was told.
+  if (!preview_.isOpen()) showMainReport();  // The user mends there what was told.
 }
 
 // A subreport's tab closes before its object goes.

@@ -58,6 +58,7 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   void readAgain();       // after the user's options have changed
   void switchPreview();   // to the pages, and back to the design
   void refreshPreview();  // shows the pages, with records that are read anew
+  void followReport();    // makes the pages anew if they are shown, and the report has changed since
   void showMainReport();
   void closeSubreport();
   // Turns to the design that the work changes, unless that is shown.

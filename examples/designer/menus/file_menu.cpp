@@ -53,6 +53,16 @@ static void exportPages(DesignWindow& w) {
   w.tellAlerts();
 }
 
+// What concerns all pages is also looked for where they are shown.
+template <auto member>
+static void dialogAboutPages(DesignWindow& w) {
+  dialog<member>(w);
+  w.followReport();
+}
+static bool showsMainReportOrPages(DesignWindow& w) {
+  return isFree(w) && (!w.surface() || showsMainReport(w));
+}
+
 std::span<const Command> fileCommands() {
   static const Command kCommands[] = {
       {.text = "&New...", .run = newReport, .can = isFree, .key = "Ctrl+N", .picture = ToolPicture::New},
@@ -75,19 +85,23 @@ std::span<const Command> fileCommands() {
        .can = isFree},
       {.text = "Save a &Copy...", .run = saveCopy, .can = isFree},
       {""},
-      {.text = "Pa&ge Setup...", .run = dialog<&DReport::changePageSetup>},
-      {.text = "P&rinter Setup...", .run = dialog<&DReport::PrinterSetup>},
+      {.text = "Pa&ge Setup...", .run = dialogAboutPages<&DReport::changePageSetup>, .can = isFree},
+      {.text = "P&rinter Setup...", .run = dialogAboutPages<&DReport::PrinterSetup>, .can = isFree},
       {.text = "&Print...", .run = print, .can = isFree, .key = "Ctrl+P", .picture = ToolPicture::Print},
       {.text = "&Export...", .run = exportPages, .can = isFree},
       {""},
-      {.text = "&Document Properties...", .run = dialog<&DReport::changeSummaryInfo>, .can = showsMainReport},
-      {.text = "Report Op&tions...", .run = dialog<&DReport::changeReportOptions>},
+      {.text = "&Document Properties...",
+       .run = dialogAboutPages<&DReport::changeSummaryInfo>,
+       .can = showsMainReportOrPages},
+      {.text = "Report Op&tions...", .run = dialogAboutPages<&DReport::changeReportOptions>, .can = isFree},
       {.text = "Opt&ions...",
        .run =
            [](DesignWindow& w) {
              w.design().fileOptions(int32_t(w.handle()));
              w.readAgain();
-           }},
+             w.followReport();
+           },
+       .can = isFree},
       {""},
       {.text = "E&xit", .run = [](DesignWindow& w) { w.SendMessage(WM_CLOSE); }, .can = always},
   };

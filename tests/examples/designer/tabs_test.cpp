@@ -47,6 +47,27 @@ TEST_CASE("The preview follows the report") {
           .step("leave", leave()));
 }
 
+TEST_CASE("The page is set up where the pages are shown, and they follow") {
+  constexpr uint16_t kPageSetup = 16571, kLeft = 17118;
+  DesignWindow window;
+  const auto left = [&window] {
+    const CWnd* const views = window.GetDlgItem(DesignWindow::kViews);
+    return views->item<client::PagePane>(ReportViews::kPages)->GetPage().leftMargin;
+  };
+  int32_t before = 0;
+  sit(window, steps()
+                  .step("text", doing([&] { window.report().Sections()["RH"].AddTextObject("First", 0, 0); }))
+                  .step("preview", chooseInMenu("View|Preview"))
+                  .step("set up",
+                        [&](CDialog& d) {
+                          before = left();
+                          DialogScript(kPageSetup).setText(kLeft, "2").press(IDOK).queue();
+                          return chooseInMenu("File|Page Setup...")(d);
+                        })
+                  .expect([&](CDialog&) { return !window.surface() && left() > before + 1440; })
+                  .step("leave", leave()));
+}
+
 TEST_CASE("No other report takes the place of one while its preview reads") {
   const TestFolder folder;
   saveVariedReport(folder.path);
