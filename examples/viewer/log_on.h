@@ -12,7 +12,7 @@ struct LogOnCancelled : vr::client::Failure {
 
 // Asks for the password of each server that the report and its subreports read from and are not logged on to,
 // and for another file where one is missing. Throws LogOnCancelled where the user cancels. What only fails is
-// left to the run, which tells it.
+// left to the run, which tells it; but where that would ask for values first, a table that has gone throws.
 void logOn(const vr::client::Report&, LogOnTo = LogOnTo::All);
 // The same, unless the report has its records already.
 void logOnToRead(const vr::client::Report&);

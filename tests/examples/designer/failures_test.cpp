@@ -3,6 +3,8 @@
 
 #include "client/Database.h"
 #include "client/DatabaseTables.h"
+#include "client/ParameterFieldDefinition.h"
+#include "client/ParameterFieldDefinitions.h"
 #include "client/ReportObjects.h"
 #include "client/Section.h"
 #include "client/Sections.h"
@@ -128,6 +130,32 @@ TEST_CASE("A column that has vanished is told once at the preview") {
                    }));
   for (const char* attempt : {"preview", "preview again"})
     work.fails(attempt, "day", chooseInMenu("View|Preview"));
+  work.end();
+}
+
+TEST_CASE("A table that has vanished is told before anybody answers the report's questions") {
+  constexpr uint16_t kEnterValues = 22744;
+  Work work;
+  const std::string path = work.folder / "shop.db";
+  SqliteDatabase shop(path);
+  shop.execute(
+      "CREATE TABLE Orders (id INTEGER); CREATE TABLE Buyers (id INTEGER); CREATE TABLE Old (id INTEGER)");
+  work.script.step("tables", doing([&] {
+                     const client::Report report = work.window.report();
+                     for (const char* table : {"Orders", "Buyers", "Old"})
+                       report.Database().Tables().Add(table, {}, {}, {}, "XQSODBC.DLL", path);
+                     report.Sections()["D"].AddFieldObject("{Orders.id}", 0, 0);
+                     report.ParameterFields().Add("From", vrNumberField);
+                     report.setRecordSelectionFormula("{Orders.id} = {Buyers.id} and {Orders.id} > {?From}");
+                     shop.execute("DROP TABLE Old; ALTER TABLE Buyers RENAME TO Customers");
+                   }));
+  for (const char* command : {"View|Preview", "File|Print..."})
+    work.fails(command, "The table \"Buyers\" does not exist.", chooseInMenu(command));
+  work.script.step("it is back", doing([&] { shop.execute("ALTER TABLE Customers RENAME TO Buyers"); }))
+      .step("preview", [](CDialog& d) {
+        DialogScript(kEnterValues).press(IDCANCEL).queue();
+        return chooseInMenu("View|Preview")(d);
+      });
   work.end();
 }
 
