@@ -64,12 +64,13 @@ bool SubreportTabs::Apply() {
 // ---- The dialog
 
 bool VInsertSubreportSheet::OnInitDialog() {
-  const bool focusFree = QMDialog::OnInitDialog();
+  QMDialog::OnInitDialog();
   tabs_.GetSourcePage().onChange = [this] {
     UpdateControls();
   };
   tabs_.Setup();
-  return focusFree;
+  tabs_.GetSourcePage().FocusSource();
+  return false;
 }
 
 intptr_t VInsertSubreportSheet::OnMessage(const Msg& m) {

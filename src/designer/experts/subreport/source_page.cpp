@@ -60,6 +60,8 @@ intptr_t VSubreportSourcePage::OnMessage(const Msg& m) {
     case command(kCreate):
       UpdateData(true);
       choice_.ForgetOtherLinks();
+      UpdateControls();  // A disabled field would not take the focus.
+      FocusSource();
       return 0;
     case command(kDesigners, CBN_SELCHANGE):
     case command(kSection, CBN_SELCHANGE):

@@ -102,7 +102,7 @@ TEST_CASE("A subreport from a file prints the orders of each customer, also when
   customers.insert(DialogScript(kSheet)
                        .step("file", onSource(sourcePage()
                                                   .press(kFromFile)
-                                                  .setText(kFile, customers.file)
+                                                  .keys(customers.file)
                                                   .step("look", looksRight("insert-subreport"))))
                        .select(kTabs, "Link")
                        .step("links", onPage(DialogScript(kLinksTab)
