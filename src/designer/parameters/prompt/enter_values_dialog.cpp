@@ -341,7 +341,18 @@ class EnterParameterValuesDialog : public TDialog {
     return range.has_value();
   }
 
-  // A list may be left empty for the time being. In the end it gets what the fields hold.
+  // Only a text can be empty, unless it has a form or limits.
+  bool lacksAnswer() {
+    const ParameterSettings& settings = parameter().settings();
+    const bool mayBeEmpty =
+        type() == FieldType::String && !settings.limits.enabled && settings.editMask.empty();
+    if (parameter().IsGroup() || mayBeEmpty) return false;
+    if (parameter().TakesDiscreteValues()) return discrete_.IsEmpty();
+    return std::ranges::none_of(
+        kBounds, [this](const Bound& bound) { return isChecked(bound.isOpen) || !inputOf(bound).IsEmpty(); });
+  }
+
+  // A question may be left without an answer for the time being. In the end a list gets what the fields hold.
   enum class Moment { Leaving, Closing };
   bool storeParameter(Moment moment) {
     DSPromptingVarValue& value = parameter().value();
@@ -352,7 +363,10 @@ class EnterParameterValuesDialog : public TDialog {
     const bool isGroup = parameter().IsGroup();
     const bool needsFields =
         !parameter().TakesList() || (moment == Moment::Closing && entered_.empty() && !isGroup);
-    if (needsFields && !takeFields()) return false;
+    if (needsFields && moment == Moment::Leaving && lacksAnswer())
+      entered_.clear();
+    else if (needsFields && !takeFields())
+      return false;
     if (isGroup) {
       storeGroup();
       return true;
@@ -374,8 +388,9 @@ class EnterParameterValuesDialog : public TDialog {
     }
   }
 
-  // Parameters that were not looked at take what they would have shown. But the pickers have no date of their
-  // own, and go on showing that of another parameter: it counts only when the user has seen it.
+  // Parameters that were not looked at take what they would have shown. Where that is nothing, the user reads
+  // the question before any complaint. The pickers have no date of their own, and go on showing that of
+  // another parameter: it counts only when the user has seen it.
   bool CanClose() override {
     if (parameters_.empty()) return true;
     if (!storeParameter(Moment::Closing)) return false;
@@ -383,7 +398,7 @@ class EnterParameterValuesDialog : public TDialog {
       if (parameters_[i].IsAnswered()) continue;
       showParameter(i);
       const bool isOfAnother = IsMomentType(type()) && parameter().settings().defaults.empty();
-      if (isOfAnother || !storeParameter(Moment::Closing)) return false;
+      if (isOfAnother || lacksAnswer() || !storeParameter(Moment::Closing)) return false;
     }
     return true;
   }

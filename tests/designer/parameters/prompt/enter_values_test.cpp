@@ -305,6 +305,26 @@ TEST_CASE("A date that nobody has looked at is shown before it counts") {
   CHECK(prompt.answers() == "1/1/2001 | 1/31/2001 | 3/15/2001");
 }
 
+TEST_CASE("A question without an answer is read before anything is said about it") {
+  Prompt prompt;
+  for (const char* name : {"From", "To"}) prompt.add(name, FieldType::Number);
+  prompt.add("Places", FieldType::Number, ranges());
+  DialogScript::answer("Please enter a number.", IDOK);
+  CHECK(prompt.ask(DialogScript(kDialog)
+                       .select(kParameters, "To")
+                       .setText(kDiscrete, "20")
+                       .press(IDOK)
+                       .expect(isSelected(kParameters, "From"))
+                       .press(IDOK)
+                       .setText(kDiscrete, "10")
+                       .press(IDOK)
+                       .expect(isSelected(kParameters, "Places"))
+                       .setText(kStart, "1")
+                       .setText(kEnd, "3")
+                       .press(IDOK)));
+  CHECK(prompt.answers() == "10.00 | 20.00 | [1.00;3.00]");
+}
+
 TEST_CASE("After a range that ends before it begins its whole start is typed anew") {
   Prompt prompt;
   prompt.add("Days", FieldType::Date, ranges());
@@ -467,7 +487,6 @@ TEST_CASE("What is entered must be a value of the parameter, and the dialog stay
   prompt.add("Rest", FieldType::Number);
   DialogScript::answer("should be a letter", IDOK);
   DialogScript::answer("must be between 1.00 and 10.00", IDOK);
-  DialogScript::answer("Please enter a number.", IDOK);
   CHECK(prompt.ask(DialogScript(kDialog)
                        .expect(hasText(kDiscrete, "__-__"))
                        .select(kParameters, "Count")  // The code is missing.
