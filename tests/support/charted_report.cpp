@@ -32,8 +32,8 @@ Ref<RDChartStyle> ChartedReport::style(ChartTypes types) const {
   return made;
 }
 
-RDChartObject& ChartedReport::addChart(RDSection& section, Ref<RDChartStyle> style) {
-  std::unique_ptr<RDValueGridDefinitionBase> data = amounts();
+RDChartObject& ChartedReport::addChart(RDSection& section, Ref<RDChartStyle> style, uint16_t conditions) {
+  std::unique_ptr<RDValueGridDefinitionBase> data = amounts(conditions);
   style->ApplyDataLayout(*data);
   must(document().SubmitCommand(std::make_unique<InsertChartCommand>(
       document(), std::move(data), std::move(style), section, Rect{100, 200, 3100, 2200})));

@@ -19,7 +19,7 @@ struct ChartedReport : KeptReport {
   std::unique_ptr<RDValueGridDefinitionBase> amounts(uint16_t conditions = 1);  // of the outermost groups
   Ref<RDChartStyle> style(ChartTypes = kBars) const;
   // Inserts a chart of the amounts by a command.
-  RDChartObject& addChart(RDSection&, Ref<RDChartStyle>);
+  RDChartObject& addChart(RDSection&, Ref<RDChartStyle>, uint16_t conditions = 1);
   std::vector<RDChartObject*> charts() const;
 
   std::string record(RDChartStyle&) const;  // the style's own

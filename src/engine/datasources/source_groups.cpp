@@ -1,5 +1,6 @@
 // What every data source answers about its groups, once it can find them.
 #include "engine/totals/subtotal_handle.h"
+#include "engine/totals/value_grid_fill.h"
 #include "report/sources/data_source_base.h"
 
 namespace vr {
@@ -72,15 +73,15 @@ ErrorCode DSDataSourceBase::AskGroupNodeByPath(const GroupPath& path, DrillDown&
 }
 
 ErrorCode DSDataSourceBase::FindRecordForValues(uint16_t level, uint32_t record, uint32_t child,
-                                                std::optional<std::string_view> name, DrillDown& drillDown,
+                                                std::optional<size_t> series, DrillDown& drillDown,
                                                 GroupPath* path) {
   drillDown = nullptr;
-  SubtotalHandle parent, group, named;
+  SubtotalHandle parent, group, part;
   ErrorCode found = GetGroupOfRecord(level, record, parent);
   if (!found && parent && child < parent->GetChildCount()) found = parent->GetChild(child, group);
   if (!found && !group) return QMSetError(error::groupNotFound);
-  if (!found && name) found = group->FindChildByName(*name, named, true);
-  return drillInto(found, name ? named : group, drillDown, path);
+  if (!found && series) found = FindGroupOfSeries(*GetTotaller(), *parent, *group, *series, part);
+  return drillInto(found, series ? part : group, drillDown, path);
 }
 
 }  // namespace vr

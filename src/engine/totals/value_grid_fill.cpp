@@ -16,110 +16,131 @@
 namespace vr {
 namespace {
 
-class SubtotalFill {
+// Passes over others that no page shows. The visitor may take the handle.
+template <class Visit>
+ErrorCode forEachGroupBelow(const DSTotallerBase& totaller, const DSSubtotalHandle& parent, Visit&& visit) {
+  const uint32_t count = std::min(parent.GetChildCount(), kMostGridGroups);
+  const DSGroupSubtotalInfo* info =
+      count ? &totaller.GetInfo().GetGroupInfo(uint16_t(parent.GetLevel() + 1)) : nullptr;
+  SubtotalHandle child;
+  GroupKey key;
+  for (uint32_t i = 0; i < count; ++i) {
+    if (auto e = parent.GetChild(i, child)) return e;
+    if (auto e = child->GetKey(key)) return e;
+    if (info->IsDiscarded(key.first.data())) continue;
+    if (auto e = visit(child)) return e;
+  }
+  return 0;
+}
+
+// Groups within different ones are the same series if they have the same value, whatever they are called: two
+// that look alike are two, and "Oslo" and "OSLO" may be one.
+class SeriesList {
  public:
-  SubtotalFill(DSTotallerBase& totaller, const RDStandardValueGridDefinition& definition,
-               DSAnalysisGrid& grid)
-      : totaller_(totaller), definition_(definition), grid_(grid) {}
+  explicit SeriesList(DSTotallerBase& totaller) : totaller_(totaller) {}
 
-  // Adds each group with its summaries, which make the series.
-  ErrorCode AddGroups(const DSSubtotalHandle& parent) {
-    return forEachChild(parent, [&](SubtotalHandle& child, const std::string& name) {
-      return FillFromSubtotal(*child, name, definition_, grid_);
-    });
-  }
-
-  // Adds each group with the groups within it, which make the series.
-  ErrorCode AddDividedGroups(const DSSubtotalHandle& parent) {
-    if (auto e = listSeries(parent)) return e;
-    const RDFieldDefinition& value = *definition_.GetSummaryField(0);
-    return forEachChild(parent, [&](SubtotalHandle& child, const std::string& name) -> ErrorCode {
-      const size_t group = grid_.AddGroup(name);
-      return forEachChild(*child, [&](SubtotalHandle& part, const std::string&) -> ErrorCode {
-        const DSSummaryArray* summaries;
-        const void* bytes;
-        if (auto e = part->GetSummaries(summaries)) return e;
-        if (auto e = summaries->GetResultBytes(value, bytes)) return e;
-        GroupKey key;
-        if (auto e = part->GetKey(key)) return e;
-        grid_.AddTyped(group, series_.at(seriesKeyOf(*part, key)), bytes, value.GetValueType());
-        return 0;
-      });
-    });
-  }
-
- private:
-  // Groups within different ones are the same series if they have the same value, whatever they are called:
-  // two that look alike are two, and "Oslo" and "OSLO" may be one.
-  struct SeriesKey {
-    OwnedGroupKey group;
-    bool isOthers;
-  };
-  struct SeriesOrder {
-    const DSGroupSubtotalInfo* level = nullptr;
-    bool operator()(const SeriesKey& a, const SeriesKey& b) const {
-      if (a.isOthers || b.isOthers) return !a.isOthers;
-      return compareGroups(*level, a.group.Get(), b.group.Get()) < 0;
-    }
-  };
-  using SeriesPlaces = std::map<SeriesKey, size_t, SeriesOrder>;
-  static SeriesKey seriesKeyOf(const DSSubtotalHandle& group, const GroupKey& key) {
-    return {OwnedGroupKey(key), group.GetMergeKind() == MergeKind::Others};
-  }
-
-  // Passes over others that no page shows. The visitor may take the handle.
-  template <class Visit>
-  ErrorCode forEachChild(const DSSubtotalHandle& parent, Visit&& visit) {
-    const uint32_t count = std::min(parent.GetChildCount(), kMostGridGroups);
-    const DSGroupSubtotalInfo* info =
-        count ? &totaller_.GetInfo().GetGroupInfo(uint16_t(parent.GetLevel() + 1)) : nullptr;
-    SubtotalHandle child;
-    GroupKey key;
-    std::string name;
-    for (uint32_t i = 0; i < count; ++i) {
-      if (auto e = parent.GetChild(i, child)) return e;
-      if (auto e = child->GetKey(key)) return e;
-      if (info->IsDiscarded(key.first.data())) continue;
-      if (auto e = totaller_.GetGroupName(name, *child)) return e;
-      if (auto e = visit(child, name)) return e;
-    }
-    return 0;
-  }
+  std::vector<std::string> names;
 
   // A group may lack some of the series that others have. So the order of their level decides, unless the
   // groups stand in the order in which they came, or in that of their totals.
-  ErrorCode listSeries(const DSSubtotalHandle& parent) {
+  ErrorCode List(const DSSubtotalHandle& parent) {
     const DSTotallerInfo& info = totaller_.GetInfo();
     const auto level = uint16_t(parent.GetLevel() + 2);
     if (level > info.GetGroupCount()) return 0;
     const DSGroupSubtotalInfo& order = info.GetGroupInfo(level);
-    series_ = SeriesPlaces(SeriesOrder{&order});
-    std::vector<std::pair<SeriesPlaces::iterator, std::string>> all;  // as they came, with their first names
-    auto collect = [&](SubtotalHandle& child, const std::string&) {
-      return forEachChild(*child, [&](SubtotalHandle& part, const std::string& name) -> ErrorCode {
-        GroupKey key;
-        if (auto e = part->GetKey(key)) return e;
-        const auto [place, isNew] = series_.try_emplace(seriesKeyOf(*part, key));
-        if (isNew) all.emplace_back(place, name);
+    places_ = Places(Order{&order});
+    std::vector<std::pair<Places::iterator, std::string>> all;  // as they came, with their first names
+    auto collect = [&](SubtotalHandle& child) {
+      return forEachGroupBelow(totaller_, *child, [&](SubtotalHandle& part) -> ErrorCode {
+        Key key;
+        if (auto e = keyOf(*part, key)) return e;
+        const auto [place, isNew] = places_.try_emplace(std::move(key));
+        if (!isNew) return 0;
+        std::string name;
+        if (auto e = totaller_.GetGroupName(name, *part)) return e;
+        all.emplace_back(place, std::move(name));
         return 0;
       });
     };
-    if (auto e = forEachChild(parent, collect)) return e;
+    if (auto e = forEachGroupBelow(totaller_, parent, collect)) return e;
 
     const bool keepsOrder = order.IsOriginalOrder() || !order.GetSortKeys().empty();
     std::ranges::stable_sort(all, [&](const auto& a, const auto& b) {
-      const SeriesKey &one = a.first->first, &other = b.first->first;
-      return keepsOrder ? one.isOthers < other.isOthers : SeriesOrder{&order}(one, other);
+      const Key &one = a.first->first, &other = b.first->first;
+      return keepsOrder ? one.isOthers < other.isOthers : Order{&order}(one, other);
     });
-    for (const auto& [place, name] : all) place->second = grid_.AddSeries(name);
+    for (auto& [place, name] : all) {
+      place->second = names.size();
+      names.push_back(std::move(name));
+    }
+    return 0;
+  }
+
+  ErrorCode FindPlace(const DSSubtotalHandle& part, size_t& place) const {
+    Key key;
+    if (auto e = keyOf(part, key)) return e;
+    place = places_.at(key);
+    return 0;
+  }
+
+ private:
+  struct Key {
+    OwnedGroupKey group{GroupKey{}};
+    bool isOthers = false;
+  };
+  struct Order {
+    const DSGroupSubtotalInfo* level = nullptr;
+    bool operator()(const Key& a, const Key& b) const {
+      if (a.isOthers || b.isOthers) return !a.isOthers;
+      return compareGroups(*level, a.group.Get(), b.group.Get()) < 0;
+    }
+  };
+  using Places = std::map<Key, size_t, Order>;
+
+  static ErrorCode keyOf(const DSSubtotalHandle& group, Key& key) {
+    GroupKey borrowed;
+    if (auto e = group.GetKey(borrowed)) return e;
+    key = {OwnedGroupKey(borrowed), group.GetMergeKind() == MergeKind::Others};
     return 0;
   }
 
   DSTotallerBase& totaller_;
-  const RDStandardValueGridDefinition& definition_;
-  DSAnalysisGrid& grid_;
-  SeriesPlaces series_;
+  Places places_;
 };
+
+// Adds each group with its summaries, which make the series.
+ErrorCode addGroups(DSTotallerBase& totaller, const DSSubtotalHandle& parent,
+                    const RDStandardValueGridDefinition& definition, DSAnalysisGrid& grid) {
+  return forEachGroupBelow(totaller, parent, [&](SubtotalHandle& child) -> ErrorCode {
+    std::string name;
+    if (auto e = totaller.GetGroupName(name, *child)) return e;
+    return FillFromSubtotal(*child, name, definition, grid);
+  });
+}
+
+// Adds each group with the groups within it, which make the series.
+ErrorCode addDividedGroups(DSTotallerBase& totaller, const DSSubtotalHandle& parent,
+                           const RDStandardValueGridDefinition& definition, DSAnalysisGrid& grid) {
+  SeriesList series(totaller);
+  if (auto e = series.List(parent)) return e;
+  for (const std::string& name : series.names) grid.AddSeries(name);
+  const RDFieldDefinition& value = *definition.GetSummaryField(0);
+  return forEachGroupBelow(totaller, parent, [&](SubtotalHandle& child) -> ErrorCode {
+    std::string name;
+    if (auto e = totaller.GetGroupName(name, *child)) return e;
+    const size_t group = grid.AddGroup(name);
+    return forEachGroupBelow(totaller, *child, [&](SubtotalHandle& part) -> ErrorCode {
+      const DSSummaryArray* summaries;
+      const void* bytes;
+      size_t place;
+      if (auto e = part->GetSummaries(summaries)) return e;
+      if (auto e = summaries->GetResultBytes(value, bytes)) return e;
+      if (auto e = series.FindPlace(*part, place)) return e;
+      grid.AddTyped(group, place, bytes, value.GetValueType());
+      return 0;
+    });
+  });
+}
 
 ErrorCode fillOfKind(DSRecordReader& reader, const RDValueGridDefinitionBase& definition,
                      DSAnalysisGrid& grid) {
@@ -173,8 +194,20 @@ ErrorCode FillFromSubtotal(const DSSubtotalHandle& subtotal, std::string_view na
 ErrorCode FillFromSubtotals(DSTotallerBase& totaller, const DSSubtotalHandle& parent, size_t levels,
                             const RDStandardValueGridDefinition& definition, DSAnalysisGrid& grid) {
   if (!levels || !definition.GetSummaryCount()) return 0;
-  SubtotalFill fill(totaller, definition, grid);
-  return levels == 1 ? fill.AddGroups(parent) : fill.AddDividedGroups(parent);
+  return (levels == 1 ? addGroups : addDividedGroups)(totaller, parent, definition, grid);
+}
+
+ErrorCode FindGroupOfSeries(DSTotallerBase& totaller, const DSSubtotalHandle& parent,
+                            const DSSubtotalHandle& group, size_t series, SubtotalHandle& found) {
+  found = nullptr;
+  SeriesList all(totaller);
+  if (auto e = all.List(parent)) return e;
+  return forEachGroupBelow(totaller, group, [&](SubtotalHandle& part) -> ErrorCode {
+    size_t place;
+    if (auto e = all.FindPlace(*part, place)) return e;
+    if (place == series) found = std::move(part);
+    return 0;
+  });
 }
 
 }  // namespace vr

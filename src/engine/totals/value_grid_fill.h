@@ -31,6 +31,9 @@ inline constexpr uint32_t kMostGridGroups = 65535;  // below one group; others a
 // Adds the groups below a subtotal. With two levels, the groups of the second are the series.
 ErrorCode FillFromSubtotals(DSTotallerBase&, const DSSubtotalHandle&, size_t levels,
                             const RDStandardValueGridDefinition&, DSAnalysisGrid&);
+// Of a group below the parent, finds the one within it that such a series shows there. Null if it has none.
+ErrorCode FindGroupOfSeries(DSTotallerBase&, const DSSubtotalHandle& parent, const DSSubtotalHandle& group,
+                            size_t series, SubtotalHandle& found);
 // Adds the subtotal itself as a group. Its summaries are the series.
 ErrorCode FillFromSubtotal(const DSSubtotalHandle&, std::string_view name,
                            const RDStandardValueGridDefinition&, DSAnalysisGrid&);

@@ -199,10 +199,10 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   using DrillDown = std::unique_ptr<DSDrillDownParameters>;
   virtual ErrorCode AskGroupNodeByPath(const GroupPath&, std::unique_ptr<DSDrillDownParameters>&);
   ErrorCode AskGroupNode(uint16_t level, uint32_t record, DrillDown&, GroupPath* = nullptr);
-  // Describes a drill-down into a child of the record's group, or into that child's own child of the given
-  // name.
-  ErrorCode FindRecordForValues(uint16_t level, uint32_t record, uint32_t child,
-                                std::optional<std::string_view> name, DrillDown&, GroupPath* = nullptr);
+  // Describes a drill-down into a child of the record's group, or into that child's own child in a series of
+  // a chart over both levels.
+  ErrorCode FindRecordForValues(uint16_t level, uint32_t record, uint32_t child, std::optional<size_t> series,
+                                DrillDown&, GroupPath* = nullptr);
   virtual ErrorCode QueryGroupByPath(const GroupPath&, GroupPlace&);
 
   // ---- For its saved records. A value is its bytes, or null.

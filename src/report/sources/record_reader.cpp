@@ -252,13 +252,12 @@ uint16_t DSRecordReader::GetGroupValue(uint16_t level) const {
   return group ? group->hierarchyDepth : 0;
 }
 
-ErrorCode DSRecordReader::FindRecordForValues(uint16_t level, uint32_t child,
-                                              std::optional<std::string_view> name,
+ErrorCode DSRecordReader::FindRecordForValues(uint16_t level, uint32_t child, std::optional<size_t> series,
                                               std::unique_ptr<DSDrillDownParameters>& drillDown,
                                               GroupPath* path) {
   drillDown = nullptr;
   DSDataSourceBase* source = GetDataSource();
-  return source ? source->FindRecordForValues(level, GetRecordNumber(), child, name, drillDown, path) : 0;
+  return source ? source->FindRecordForValues(level, GetRecordNumber(), child, series, drillDown, path) : 0;
 }
 
 // ---- Of its data source

@@ -120,7 +120,7 @@ class DSRecordReader : public QMObject, public RefCounted {
   uint32_t GetLastRecordOfGroup(uint32_t record, uint16_t level) const;
   uint16_t GetGroupValue(uint16_t level) const;  // how deep the current record's group lies in its hierarchy
   // Asks the data source the same, for the current record's group of the level.
-  ErrorCode FindRecordForValues(uint16_t level, uint32_t child, std::optional<std::string_view> name,
+  ErrorCode FindRecordForValues(uint16_t level, uint32_t child, std::optional<size_t> series,
                                 std::unique_ptr<DSDrillDownParameters>&, GroupPath* = nullptr);
 
   // ---- Of its data source

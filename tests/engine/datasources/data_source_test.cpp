@@ -57,7 +57,7 @@ TEST_CASE_FIXTURE(Orders, "Groups are found by a record, by a path and by a name
   CHECK((drillDown->firstRecord == 1 && drillDown->recordCount == 4 && path == talca.first(1)));
   must(source().AskGroupNodeByPath(talca, drillDown));
   CHECK(valueText(drillDown->GetConditionValue().data()) == std::string("Talca"));
-  must(open()->FindRecordForValues(0, 1, "Talca", drillDown, &path));
+  must(open()->FindRecordForValues(0, 1, 3, drillDown, &path));
   CHECK((drillDown->firstRecord == 3 && path == talca));
   CHECK(source().FindRecordForValues(0, 0, 3, {}, drillDown) == error::groupNotFound);
   CHECK(source().AskGroupNodeByPath({1, {3}}, drillDown) == error::groupNotFound);

@@ -93,16 +93,14 @@ ErrorCode PFFormattedAnalysisObject::GetDrillDownPath(const DSReportParameters&,
   std::optional<DataPoint> hit;
   if (auto e = findDataPoint(wholePlace(GetSectionOrigin()), point, hit)) return e;
   if (!hit) return 0;
-  std::optional<std::string_view> series;
-  if (hit->series) series = grid_->GetSeriesName(*hit->series);
   std::unique_ptr<DSDrillDownParameters> drillDown;
   if (section->GetDataSource()->FindRecordForValues(section->GetLevel(), section->GetRecordNumber(),
-                                                    uint32_t(hit->group), series, drillDown, &path)) {
+                                                    uint32_t(hit->group), hit->series, drillDown, &path)) {
     path = {};  // The others of a top N are no group of the report.
     return 0;
   }
   text = grid_->GetGroupName(hit->group);
-  if (text.empty() && series) text = *series;
+  if (text.empty() && hit->series) text = grid_->GetSeriesName(*hit->series);
   return 0;
 }
 

@@ -13,9 +13,9 @@ namespace {
 
 struct ChartPages : ChartedReport {
   // A chart at the top of the section, which has room for it.
-  RDChartObject& chartIn(AreaKind kind, ChartTypes types = kBars) {
+  RDChartObject& chartIn(AreaKind kind, uint16_t conditions = 1) {
     section(kind).SetHeight(5000);
-    RDChartObject& chart = addChart(section(kind), style(types));
+    RDChartObject& chart = addChart(section(kind), style(), conditions);
     chart.SetRect({0, 0, 6000, 4500});
     return chart;
   }
@@ -94,6 +94,26 @@ TEST_CASE("A chart tells what stands at a point, and leads into its group") {
   format.edit().hyperlink = "https://example.org";
   must(chart.SetObjectFormat(format));
   CHECK_FALSE(shown.HasDrillDownPath());
+}
+
+TEST_CASE("A bar leads into the group whose value it shows, also where others look alike") {
+  ChartPages report;
+  const RDGroupOptions byOrder(&report.addFormula("Order", "{O.Id} / 10000"));  // each reads "0.00"
+  report.definition().GetGroupAreaPair(1)->SetGroupCondition(byOrder);
+  report.chartIn(AreaKind::Report, 2);
+  const Ref<PFFormattedPage> page = report.page(1);
+  PFFormattedChartObject& shown = chartOn(*page);
+  const auto parameters = makeRef<DSReportParameters>(&report.document());
+  CHECK(answersOf(shown, [&](Point point) {
+          std::string tip, name;
+          bool changed;
+          GroupPath path;
+          must(shown.GetTipTextAt(point, tip, changed));
+          must(shown.GetDrillDownPath(*parameters, point, path, name));
+          return tip.starts_with("C") && path.count == 2
+                     ? tip + " in " + std::to_string(path.entry[0]) + "-" + std::to_string(path.entry[1])
+                     : "";
+        }) == "C: 0.00 : 2 in 2-0, C: 0.00 : 7 in 2-1");
 }
 
 TEST_CASE("A tip is new only the first time") {
