@@ -220,15 +220,19 @@ void UpdateStoredProcParamFields(DBConnectionRecord& connection, std::string_vie
 ErrorCode ApplyParamFieldValues(DBConnectionRecord& connection, std::string_view paramName,
                                 std::span<const PhysDbParamValue> values, bool& changed) {
   changed = false;
+  const DBStoredProcParam* first = findFirstRemembered(connection, paramName);
+  if (!first) return 0;
+  // The report has one field for the name, and it has the type of the first parameter. Those of other types
+  // keep their values.
+  const FieldType type = first->field.GetValueType();
   std::vector<std::unique_ptr<DBStoredProcParam>*> differing;
   for (const auto& set : connection.parameterSets)
     if (auto* param = findRemembered(set.get(), paramName);
-        param && !areSameValues((*param)->value.BuildDriverValues(), values))
+        param && (*param)->field.GetValueType() == type &&
+        !areSameValues((*param)->value.BuildDriverValues(), values))
       differing.push_back(param);
   if (differing.empty()) return 0;
 
-  // The report has one field for the name, and it has the type of the first parameter.
-  const FieldType type = (*differing[0])->field.GetValueType();
   std::vector<std::pair<DBParamDesc*, DBParamDesc>> stored;
   for (const auto& table : connection.Tables()) {
     if (!table->parameters) continue;
@@ -237,8 +241,7 @@ ErrorCode ApplyParamFieldValues(DBConnectionRecord& connection, std::string_view
         if (auto e = storeValues(values, type, stored.emplace_back(&param, param).second)) return e;
   }
   for (auto& [param, withNewValues] : stored) *param = std::move(withNewValues);
-  for (auto* param : differing)
-    if ((*param)->field.GetValueType() == type) *param = withValues(**param, values);
+  for (auto* param : differing) *param = withValues(**param, values);
   changed = true;
   return 0;
 }

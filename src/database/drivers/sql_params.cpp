@@ -103,7 +103,7 @@ Bytes amountText(std::string_view value, FieldType kind) {
   constexpr double kFirstLonger = 1e17;
   const double hundredths = valueAs<double>(value.data());
   const auto units = std::abs(hundredths) < kFirstLonger
-                         ? QMParseNumber(formatNumber(hundredths / kNumberScale, 15, false))
+                         ? wholeTextAs<double>(formatNumber(hundredths / kNumberScale, 15, false))
                          : withPointMoved(formatNumberParam<double>(value), -2);
   if (!units || !std::isfinite(*units)) return {};
   char text[std::numeric_limits<double>::max_exponent10 + 40];

@@ -32,6 +32,7 @@ TEST_CASE("A stored procedure runs with the values that its client has put toget
   } cases[] = {
       {10.5, 2, "amount > 10.5 AND customer = 2"},
       {"10.5", " 2 ", "amount > 10.5 AND customer = 2"},
+      {0.00005, 1, "amount > 0.00005 AND customer = 1"},
       {1'234'567'890'123'457.0, 3, "id = 13"},  // only 1234567890123458 is more
       {"much", 2, "", invalid},
       {0.1, 2, "", invalid, 20},

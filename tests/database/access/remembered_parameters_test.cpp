@@ -128,6 +128,20 @@ TEST_CASE_FIXTURE(RememberingReport, "The values of a parameter field reach the 
   CHECK(remembered() == "VRWNull 6");
 }
 
+TEST_CASE_FIXTURE(RememberingReport, "A value never reaches a parameter of that name with another type") {
+  DBParamDesc text{.sqlType = SQLDataType::LongVarChar, .name = "a", .valueKind = FieldType::String};
+  text.ParseValueText("north");
+  DBTableRecord& table = connection.Append({.kind = TableKind::StoredProcedure});
+  table.parameters = DBParamList{text};
+  REQUIRE(SyncStoredProcParams(connection, "other", *table.parameters) == 0);
+  for (const bool isNew : {true, false}) {
+    bool changed = !isNew;
+    CHECK(ApplyParamFieldValues(connection, "a", std::array{amountValue(4)}, changed) == 0);
+    CHECK(changed == isNew);
+    CHECK(valueTextsOf(*table.parameters) == "north");
+  }
+}
+
 TEST_CASE_FIXTURE(RememberingReport,
                   "A parameter is asked for as the report's field says, until its set is pruned") {
   const RDPromptingVarFieldDefinition source(nullptr, "b", FieldType::Number,
