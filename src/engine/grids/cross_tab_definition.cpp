@@ -21,6 +21,18 @@ RDSummaryFieldDefinition* summaryOf(const RDGridObjectDefinition& definition, si
   return dynamic_cast<RDSummaryFieldDefinition*>(definition.GetSummaryField(i));
 }
 
+// A sum needs more room than the count whose place it takes.
+void widenForSummary(const RDGridObjectDefinition& definition, size_t i) {
+  for (size_t at = 0; at < definition.GetCellCount(); ++at) {
+    RDGridCell& cell = *definition.GetCellAt(at);
+    RDFieldObjectInCrossTab& object = *cell.GetObjectAt(i);
+    const std::optional<Size> natural = object.GetNaturalSize();
+    if (!natural || natural->cx <= object.GetWidth()) continue;
+    object.SetWidth(natural->cx);
+    cell.ComputeSize();
+  }
+}
+
 }  // namespace
 
 RDCrossTabDefinition::RDCrossTabDefinition(RDCrossTabObject& crossTab, std::unique_ptr<RDCrossTabStyle> style)
@@ -220,16 +232,18 @@ ErrorCode RDCrossTabDefinition::applySummaries(const std::vector<CrossTabSummari
     RDSummaryFieldDefinition& summary = *summaryOf(*this, present);
     bool staysElsewhere = false;  // as an equal summary
     for (size_t i = 0; i < place; ++i) staysElsewhere |= summaryOf(*this, i) == &summary;
-    if (summary.GetOperands() != operands && staysElsewhere) {
+    const bool changes = summary.GetOperands() != operands;
+    if (changes && staysElsewhere) {
       FieldReference other;
       if (auto e = findOrMakeSummary(wanted, other)) return e;
       ReplaceSummary(*other, *GetCellAt(0)->GetObjectAt(present));
-    } else if (summary.GetOperands() != operands) {
+    } else if (changes) {
       summary.SetSummaryOperation(operands.operation, false);
       summary.SetOperationParameter(operands.parameter);
       summary.SetSecondarySummarizedField(operands.second);
       summary.UpdateValueTypeAndNotify();
     }
+    if (changes) widenForSummary(*this, present);
     if (present != place) SwapSummaries(place, present);
     ++place;
   }

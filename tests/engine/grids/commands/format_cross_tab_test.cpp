@@ -229,6 +229,26 @@ TEST_CASE("Of two equal summaries one changes alone, and keeps its objects") {
   CHECK(report.stored() == before);
 }
 
+TEST_CASE("A sum has its room also where a count stood") {
+  Formatted report;
+  const auto width = [&] {
+    return report.crossTab.GetDefinition().GetCellAt(0)->GetObjectAt(0)->GetWidth();
+  };
+  const int32_t ofSum = width();
+  CHECK(report.format([](VCrossTabDescription& description) { description.summaries.clear(); }) == 0);
+  CHECK(report.format([&](VCrossTabDescription& description) {
+    description.summaries.emplace_back(&report.field("Orders.Amount"), vrSTCount);
+  }) == 0);
+  CHECK(width() < ofSum);
+  const std::string before = report.stored();
+  CHECK(report.format([](VCrossTabDescription& description) {
+    description.summaries[0].operation = vrSTSum;
+  }) == 0);
+  CHECK(width() == ofSum);
+  CHECK(report.document().Undo() == 0);
+  CHECK(report.stored() == before);
+}
+
 TEST_CASE("Formulas follow a group's new name, and get the old one back") {
   Formatted report;
   const auto value = [&] {
