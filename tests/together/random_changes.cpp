@@ -100,6 +100,37 @@ void setFormulaIfThere(const Report& report, const char* name, const char* text)
   for (const FormulaFieldDefinition& formula : report.FormulaFields())
     if (formula.FormulaFieldName() == name) formula.setText(text);
 }
+// A variable goes from one stage of the report to the next, and who changes one of its formulas changes what
+// the others show. None counts records: those that a selection refuses are read only once.
+void handOnVariable(const Report& report, Chance& chance) {
+  constexpr const char* kSets[] = {"BeforeReadingRecords; NumberVar handed := 7",
+                                   "BeforeReadingRecords; NumberVar handed := 8; \"\"",
+                                   "BeforeReadingRecords; NumberVar handed"};
+  constexpr const char* kUses[] = {"WhileReadingRecords; NumberVar handed; handed * {sales.pieces}",
+                                   "EvaluateAfter ({@Sets}); NumberVar handed; handed + 1",
+                                   "WhilePrintingRecords; NumberVar handed := handed + {sales.pieces}"};
+  constexpr const char* kShows[] = {"WhilePrintingRecords; NumberVar handed; handed",
+                                    "EvaluateAfter ({@Uses}); NumberVar handed; handed * 2"};
+  bool isThere = false;
+  for (const FormulaFieldDefinition& formula : report.FormulaFields())
+    isThere |= formula.FormulaFieldName() == "Sets";
+  if (isThere) {
+    if (chance.oneIn(2)) return setFormulaIfThere(report, "Sets", chance.any(kSets));
+    return setFormulaIfThere(report, "Uses", chance.any(kUses));
+  }
+  report.FormulaFields().Add("Sets", chance.any(kSets));
+  report.FormulaFields().Add("Uses", chance.any(kUses));
+  report.FormulaFields().Add("Shows", chance.any(kShows));
+  const Section details = band(report, "D", kLine);
+  if (chance.oneIn(2)) details.AddFieldObject("{@Sets}", 6000, 0);
+  if (chance.oneIn(2)) details.AddFieldObject("{@Uses}", 7000, 0);
+  details.AddFieldObject("{@Shows}", 8000, 0);
+}
+// A selection could then want records that were not read.
+void compareLettersOtherwise(const Report& report, Chance&) {
+  if (report.RecordSelectionFormula().empty())
+    report.setCaseInsensitiveSQLData(!report.CaseInsensitiveSQLData());
+}
 void limitAlert(const Report& report, Chance& chance) {
   setFormulaIfThere(report, "Limit", chance.oneIn(2) ? "3" : "20");
 }
@@ -226,6 +257,8 @@ constexpr struct {
                 {"add a total", addTotal},
                 {"add a formula", addFormula},
                 {"change a formula", changeFormula},
+                {"hand on a variable", handOnVariable},
+                {"compare letters otherwise", compareLettersOtherwise},
                 {"limit an alert", limitAlert},
                 {"turn a moment into a date", turnMomentIntoDate},
                 {"hide the details", showGroupsOnly},

@@ -153,6 +153,7 @@ void DSReportAnalysis::compareAlerts(Run& run) {
       formulas.push_back(formula);
     }
   const auto isSame = [&](const CompiledCopy& before, const RDFormulaFieldDefinition* now) {
+    if (now && run.ComparesOtherwise(*now)) return false;
     return !run.formulas.Affect(now) && (isSameDay ? before.MatchesButForTime(*now) : before.Matches(now));
   };
   if (!alertFormulas_.empty() && !std::ranges::equal(alertFormulas_, formulas, isSame))
@@ -199,8 +200,10 @@ ErrorCode DSReportAnalysis::GetResult(bool& savedDataNeedRefresh) {
   return guarded([&] {
     RDFormulaFieldDefinition* selection = report_->GetRecordSelectionFormula();
     savedDataNeedRefresh = renewSelection(selection, recordSelection_);
-    if (selection && selection->IsStringSensitive())
-      savedDataNeedRefresh |= text_ != report_->GetDefinition().GetStringCompare();
+    if (!selection || text_ == report_->GetDefinition().GetStringCompare()) return;
+    FieldCollector fields;
+    selection->EnumerateFields(fields, {});
+    savedDataNeedRefresh |= std::ranges::any_of(fields, &RDFieldDefinition::IsStringSensitive);
   });
 }
 

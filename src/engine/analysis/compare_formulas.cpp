@@ -102,7 +102,7 @@ ErrorCode DSReportAnalysis::compareFormulas(Run& run) {
       run.restsOnTextOrder(changeOfLevel(level));
     if (DSFormulaAssociationItem* item = FindRefersTo(formulas_[size_t(level)], formula)) {
       item->changed = false;
-      if (item->compiledCopy.Matches(formula)) continue;
+      if (item->compiledCopy.Matches(formula) && !run.ComparesOtherwise(*formula)) continue;
     }
     run.formulas.Add(*formula);
     if (level == EvaluationLevel::BeforeReading &&

@@ -7,7 +7,8 @@ namespace vr {
 
 struct DSReportAnalysis::Run {
   Changes changes;
-  // New or changed since the last run. So are those that use variables which others may set otherwise.
+  // New or changed since the last run. So are those that use variables which others may set otherwise, and
+  // those that compare texts otherwise.
   ChangedFormulas formulas;
   bool variablesDiffer = false;    // while records are read
   bool comparesOtherwise = false;  // texts compare otherwise than in the last run
@@ -18,6 +19,9 @@ struct DSReportAnalysis::Run {
     if (comparesOtherwise) changes.Add(change);
   }
   Changes textOrder;  // would change with the order of texts
+  bool ComparesOtherwise(const RDFieldDefinition& field) const {
+    return comparesOtherwise && field.IsStringSensitive();
+  }
 };
 
 }  // namespace vr

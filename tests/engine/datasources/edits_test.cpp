@@ -151,6 +151,11 @@ RDFormulaFieldDefinition& shareVariable(Orders& o) {
   return read;
 }
 
+void countLetterCase(Orders& o) {
+  o.definition().SetCaseInsensitiveCompare(false);
+  o.document().SetModified(true);
+}
+
 struct SecondThought {
   const char* name;
   void (*design)(Orders&);
@@ -332,11 +337,18 @@ const SecondThought kSecondThoughts[] = {
        setFormula(o, "@Inner", "{O.Id} - 1");
      }},
     {"the letter case of the supplementary selection",
-     [](Orders& o) { selectBeside(o, "{O.Country} in ['chile', 'Peru']"); },
+     [](Orders& o) { selectBeside(o, "{O.Country} in ['chile', 'Peru']"); }, countLetterCase},
+    {"the letter case in a formula that is totalled",
      [](Orders& o) {
-       o.definition().SetCaseInsensitiveCompare(false);
-       o.document().SetModified(true);
-     }},
+       o.show(o.summary(o.addFormula("South", "If {O.Country} = 'chile' Then {O.Id} Else 0"), 0));
+     },
+     countLetterCase},
+    {"the letter case in a formula that the selection uses",
+     [](Orders& o) {
+       o.addFormula("South", "{O.Country} = 'chile'");
+       o.selectRecords("{@South} or {O.Id} = 1");
+     },
+     countLetterCase},
     {"a formula that selects groups",
      [](Orders& o) {
        o.addGroup(o.field("O.Country"));
