@@ -16,6 +16,7 @@
 #include "client/SubreportObject.h"
 #include "client/TextObject.h"
 #include "client/VROleObject.h"
+#include "engine/grids/object/grid_object.h"
 #include "orders/report_parts.h"
 #include "platform/draw/bitmap.h"
 #include "report/definition/report_definition.h"
@@ -189,7 +190,15 @@ class Parts {
       for (const CrossTabGroup& group : groups) {
         if (chance_.oneIn(4)) group.setSortDirection(vrDescendingOrder);
         if (chance_.oneIn(4)) group.setEnableSuppressSubtotal(true);
+        if (chance_.oneIn(4)) group.setEnableSuppressLabel(true);
       }
+    // What only styles say. The report may have several cross-tabs, and any of them gets it.
+    const auto& grids = documentOf(section.Parent().Parent().get()).GetReportDefinition()->GetCrossTabs();
+    auto& grid = static_cast<RDGridObject&>(*grids[chance_.below(grids.size())]);
+    GridOptions& options = grid.GetStyle().options;
+    options.totalsFirst = {chance_.oneIn(4), chance_.oneIn(4)};
+    options.indentRowLabels = chance_.oneIn(4);
+    grid.Layout();
     return table;
   }
 

@@ -50,9 +50,17 @@ RDGridGroup::RDGridGroup(Axis axis, std::unique_ptr<RDGridGroupCondition> condit
     : axis_(axis), definition_(definition), condition_(std::move(condition)), number_(number) {}
 RDGridGroup::~RDGridGroup() = default;
 
+bool RDGridGroup::isInnermost() const {
+  return definition_ && definition_->GetLast(axis_) == this;
+}
+
 bool RDGridGroup::IsSuppressed() const {
-  if (condition_->IsSubtotalSuppressed()) return true;
+  if (condition_->IsSubtotalSuppressed() && !isInnermost()) return true;
   return definition_ && definition_->GetAt(axis_, 0) == this && HidesGrandTotal(*definition_, axis_);
+}
+
+bool RDGridGroup::IsLabelSuppressed() const {
+  return condition_->IsLabelSuppressed() && !isInnermost();
 }
 
 void RDGridGroup::SetGroupNumber(uint8_t number) {

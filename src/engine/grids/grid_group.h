@@ -37,7 +37,9 @@ class RDGridGroup : public QMObject {
   RDGridObjectDefinition* GetDefinition() const { return definition_; }
   RDGridGroupCondition& GetCondition() const { return *condition_; }
   bool IsSpecifiedOrder() const { return condition_->IsSpecifiedOrder(); }
+  // The innermost group is no total and has the names beside the cells, so neither option counts for it.
   bool IsSuppressed() const;  // its subtotal, or the grand total that it is
+  bool IsLabelSuppressed() const;
 
   uint8_t GetGroupNumber() const { return number_; }  // among the groups of its side; a grand total keeps 0
   void SetGroupNumber(uint8_t);
@@ -122,6 +124,7 @@ class RDGridGroup : public QMObject {
   static constexpr size_t kObjectInLocation = 3;
   static constexpr uint16_t kTotalPlace = 0, kLabelPlace = 1;
 
+  bool isInnermost() const;
   ErrorCode loadRecord(QMTSLVStream&);
   ErrorCode loadParts(QMTSLVStream&);
   const RDGridCell* measuringCell() const;

@@ -116,7 +116,7 @@ void drawHeading(const Painter& painter, const Side& side, size_t place) {
     const bool touchesBody = across(axis, label).end == across(axis, body).begin - bodyBegin;
     painter.fill(label,
                  sizeOf(axis, side.lineBehind(along(axis, label).end), touchesBody ? bodyBegin : levels),
-                 group, group.GetCondition().IsLabelSuppressed());
+                 group, group.IsLabelSuppressed());
   }
   if (hasTotal) painter.draw(*group.GetTotal());
   if (group.GetLabel()) painter.draw(*group.GetLabel());

@@ -1,6 +1,5 @@
 #include "output/formatting/grids/heading_room.h"
 
-#include "engine/grids/grand_total.h"
 #include "engine/grids/object/grid_object.h"
 
 namespace vr {
@@ -13,10 +12,9 @@ constexpr PerAxis<GridLineKind> kBetweenLevels{GridLineKind::RowLabelsVertical,
 }  // namespace
 
 bool HidesNames(const RDGridObjectDefinition& definition, Axis axis, size_t level) {
-  if (level + 1 == definition.GetCount(axis)) return false;
-  const RDGridGroupCondition& condition = definition.GetAt(axis, level)->GetCondition();
+  const RDGridGroup& group = *definition.GetAt(axis, level);
   const bool isIndented = axis == Axis::Rows && definition.GetStyle().options.indentRowLabels;
-  return isIndented ? condition.IsSubtotalSuppressed() : condition.IsLabelSuppressed();
+  return isIndented ? group.IsSuppressed() : group.IsLabelSuppressed();
 }
 
 bool ShowsLabels(const RDGridObjectDefinition& definition, Axis axis, size_t level) {
@@ -58,9 +56,6 @@ IndentedHeadingRoom MeasureIndentedHeadings(const RDGridObject& grid, const std:
   constexpr Axis kRows = Axis::Rows;
   const RDGridObjectDefinition& definition = grid.GetDefinition();
   const size_t levels = definition.GetCount(kRows), first = FirstGroupLevel(definition, kRows);
-  auto isShown = [&](size_t level) {
-    return level < first ? !HidesGrandTotal(definition, kRows) : !HidesNames(definition, kRows, level);
-  };
 
   IndentedHeadingRoom room;
   room.columns.resize(definition.GetDimensionCount(kRows));
@@ -74,8 +69,8 @@ IndentedHeadingRoom MeasureIndentedHeadings(const RDGridObject& grid, const std:
     int32_t indent = 0, width = 0;
     for (size_t level = begin; level < end; ++level) {
       indents.push_back(indent);
-      if (!isShown(level)) continue;
       const RDGridGroup& group = *definition.GetAt(kRows, level);
+      if (group.IsSuppressed()) continue;
       width = std::max(width, (level < first ? group.GetTotalSize() : group.GetLabelSize()).cx + indent);
       indent += grid.GetStyle().options.rowLabelIndent;
     }

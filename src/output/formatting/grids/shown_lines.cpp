@@ -1,6 +1,5 @@
 #include "output/formatting/grids/shown_lines.h"
 
-#include "engine/grids/grand_total.h"
 #include "engine/grids/object/grid_object.h"
 #include "report/fields/field_definition.h"
 
@@ -48,13 +47,9 @@ bool hasData(const DSGridNode& line, const RDGridObjectDefinition& definition) {
   return false;
 }
 
-// The innermost groups are no totals, whatever their options say, nor are the others of a top N: they have no
-// rows but their own.
-bool isSuppressedTotal(const DSGridNode& line, const RDGridObjectDefinition& definition) {
-  const Axis axis = line.GetAxis();
-  if (line.GetLevel() == 0 && HidesGrandTotal(definition, axis)) return true;
-  return line.GetLevel() > 0 && line.GetLevel() + 1u < definition.GetCount(axis) && !line.isOthers &&
-         line.GetGroup().GetCondition().IsSubtotalSuppressed();
+// The others of a top N are no total either: they have no rows but their own.
+bool isSuppressedTotal(const DSGridNode& line) {
+  return line.GetGroup().IsSuppressed() && !line.isOthers;
 }
 
 }  // namespace
@@ -64,7 +59,7 @@ bool IsLineHidden(DSGridNode& line) {
   if (line.visibility == Visibility::Undecided) {
     const RDGridObjectDefinition& definition = line.GetGrid().GetGridObject().GetDefinition();
     const bool hidden =
-        line.hidden || line.isSpanning || isSuppressedTotal(line, definition) ||
+        line.hidden || line.isSpanning || isSuppressedTotal(line) ||
         (definition.GetStyle().options.suppressEmpty[line.GetAxis()] && !hasData(line, definition));
     line.visibility = hidden ? Visibility::Hidden : Visibility::Shown;
   }

@@ -68,6 +68,30 @@ TEST_CASE("nothing stays white between the cells, the headings and the lines of 
     }
 }
 
+// The cities are no totals, and have always a name.
+TEST_CASE("Names stand within their grid, whatever is suppressed") {
+  for (const size_t flag : {kSuppressLabelFlag, kSuppressSubtotalFlag})
+    for (const size_t level : {0, 1})
+      for (const bool indented : {false, true}) {
+        CAPTURE(flag);
+        CAPTURE(level);
+        CAPTURE(indented);
+        MadeCrossTab grid;
+        grid.options().indentRowLabels = indented;
+        grid.suppress(flag, level);
+        grid.object->Layout();
+        const auto piece = grid.format();
+        int names = 0;
+        for (auto& heading : piece->GetHeadings()) {
+          if (!heading->object) continue;
+          CHECK(contains(piece->GetRect(), heading->object->GetRect()));
+          names += heading->kind == PFGridHeading::Value && heading->GetAxis() == Axis::Rows;
+        }
+        const bool hidesCountries = level == 0 && indented == (flag == kSuppressSubtotalFlag);
+        CHECK(names == (hidesCountries ? 3 : 5));
+      }
+}
+
 TEST_CASE_FIXTURE(MadeCrossTab, "formulas colour a cell and a heading by the groups around them") {
   definition().GetGroup(Axis::Rows, 0)->SetAlias("country");
   definition().GetGroup(Axis::Rows, 1)->SetAlias("city");

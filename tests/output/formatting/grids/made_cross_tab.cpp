@@ -44,11 +44,11 @@ void MadeCrossTab::fill(const Names& rows, const Names& columns) {
   values->BuildTrees();
 }
 
-void MadeCrossTab::suppress(size_t groupFlag) {
-  auto& country = static_cast<RDCrossTabGroup&>(*definition().GetGroup(Axis::Rows, 0));
-  RDGroupOptions options = country.GetGroupOptions();
+void MadeCrossTab::suppress(size_t groupFlag, size_t level) {
+  auto& group = static_cast<RDCrossTabGroup&>(*definition().GetGroup(Axis::Rows, level));
+  RDGroupOptions options = group.GetGroupOptions();
   options.groupFlags[groupFlag] = true;
-  country.SetGroupOptions(options);
+  group.SetGroupOptions(options);
 }
 
 std::unique_ptr<PFFormattedGridObject> formatOn(Ref<FLVariableSnapshot>& state,

@@ -49,7 +49,7 @@ struct MadeCrossTab : Sheet {
   RDCrossTabDefinition& definition() { return object->GetDefinition(); }
   GridOptions& options() { return object->GetStyle().options; }
   void fill(const Names& rows, const Names& columns);
-  void suppress(size_t groupFlag);  // of the countries
+  void suppress(size_t groupFlag, size_t level = 0);  // of the countries, or of the cities
   MadeValues::Cell& cell(uint32_t row, uint32_t column) {
     return static_cast<MadeValues::Cell&>(values->GetCell(row, column));
   }
