@@ -209,6 +209,7 @@ class Parts {
     chart.setWidth(6000);
     chart.setHeight(3000);
     chart.ConditionFields().Add(ofGroups ? groups_[0] : "{sales.name}");
+    if (ofGroups && groups_.size() > 1 && chance_.oneIn(2)) chart.ConditionFields().Add(groups_[1]);
     chart.SummaryFields().Add(ofGroups ? "Sum ({sales.pieces})" : "{sales.pieces}");
   }
 

@@ -82,11 +82,16 @@ std::vector<std::string> pagesOf(const Report& report) {
   return shownOn(contentsOf(report));
 }
 
+// In a chart or a map it is any place, perhaps on a bar.
 std::optional<Point> anyObjectOn(const PageContent& page, Chance& chance) {
   if (page.sections.empty()) return {};
   const PageSection& section = page.sections[chance.below(page.sections.size())];
   if (section.objects.empty()) return {};
-  return section.objects[chance.below(section.objects.size())].rect.topLeft() + Point{10, 10};
+  const PageObject& object = section.objects[chance.below(section.objects.size())];
+  if (object.kind != PageObject::Kind::Chart && object.kind != PageObject::Kind::Map)
+    return object.rect.topLeft() + Point{10, 10};
+  return object.rect.topLeft() + Point{int32_t(chance.below(size_t(object.rect.width()))),
+                                       int32_t(chance.below(size_t(object.rect.height())))};
 }
 
 // What opens where somebody clicks, a group or a subreport, and what opens from within that.
