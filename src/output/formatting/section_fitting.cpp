@@ -62,13 +62,14 @@ int32_t SectionFormatPass::Fitting::raisedSplitHeight(int32_t height, int32_t av
   return height;
 }
 
-ErrorCode SectionFormatPass::Fitting::tryAbove(int32_t line) {
+ErrorCode SectionFormatPass::Fitting::tryAbove(Line line) {
   const bool isFirst = line_ == kNoLimit;
-  line_ = line;
+  line_ = line.y;
+  movedFrom_ = line.movedFrom;
   drawings_.clear();
   for (int tries = 0; tries < kMostTries; ++tries) {
     if (auto e = formatObjects(isFirst && tries == 0)) return e;
-    if (!hasGrown_ || line == kNoLimit) return 0;
+    if (!hasGrown_ || line_ == kNoLimit) return 0;
     bool again = false;
     if (auto e = moveBelowGrowth(again)) return e;
     if (!again) return 0;
@@ -134,7 +135,7 @@ ErrorCode SectionFormatPass::Fitting::fit(size_t i, bool alsoAsDesigned) {
 SectionFormatPass::Fitting::Object::State SectionFormatPass::Fitting::stateByDesign(
     const PFObjectLayout& layout, const Rect& place, bool alsoAsDesigned) const {
   if (offset_ && place.top < 0) return Object::Elsewhere;
-  if (place.top >= line_) return Object::NextPage;
+  if (place.top >= movedFrom_) return Object::NextPage;
   // What may grow is cut only if it begins near the top. Else all of it goes to the next page.
   const bool movesWhole = layout.mayGrow && place.bottom > line_ && place.top > pass_.minimumSplitHeight_;
   if (movesWhole && request_.overflow != Overflow::Cut) return Object::NextPage;
@@ -205,18 +206,18 @@ void SectionFormatPass::Fitting::moveOn(Object& one, const PFFormattedObject& pi
 
 void SectionFormatPass::Fitting::sumUp() {
   bottom = 0;
-  highestLine = line_;
+  highestLine = {line_, line_};
   carriesOver = false;
   hasGrown_ = request_.began && !request_.began->moves.empty();
   blank = true;
+  std::optional<size_t> firstToMove;
   for (size_t i = 0; i < objects_.size(); ++i) {
     const Object& one = objects_[i];
     hasGrown_ |= one.distance != 0;
     if (one.state == Object::AsDesigned) blank = false;
     if (one.state == Object::NextPage) {
       carriesOver = true;
-      if (request_.overflow != Overflow::Cut)
-        highestLine = std::min(highestLine, std::max(placeOf(i).top, 0));
+      if (!firstToMove || placeOf(i).top < placeOf(*firstToMove).top) firstToMove = i;
     }
     if (one.state != Object::Here || !one.piece->IsVisible()) continue;
     const int32_t end = one.piece->GetOuterRect().bottom;
@@ -225,6 +226,26 @@ void SectionFormatPass::Fitting::sumUp() {
     carriesOver |= one.piece->IsContinued();
     hasGrown_ |= one.piece->IsContinued() || end > placeOf(i).bottom + SectionPart::kUnseen;
   }
+  if (firstToMove && request_.overflow != Overflow::Cut)
+    highestLine = {std::clamp(lineAbove(*firstToMove), 0, line_), placeOf(*firstToMove).top};
+}
+
+// Where the section can be cut above an object. What ends a little lower, as closely set lines do, stays
+// whole, shown or not: a pass for sizes only does not ask.
+int32_t SectionFormatPass::Fitting::lineAbove(size_t object) const {
+  const int32_t top = placeOf(object).top, design = layout_.GetObjects()[object].fullRect.top;
+  int32_t line = top;
+  for (size_t i = 0; i < objects_.size(); ++i) {
+    const Object& one = objects_[i];
+    const Rect& above = layout_.GetObjects()[i].fullRect;
+    const int32_t overlap = above.bottom - design;
+    if (overlap <= 0 || overlap > SlackBelow(above)) continue;
+    if (one.state != Object::AsDesigned && one.state != Object::Here) continue;
+    const bool isShown = one.piece && one.piece->IsVisible();
+    const int32_t end = isShown ? one.piece->GetOuterRect().bottom : placeOf(i).bottom;
+    line = std::max(line, std::min(end, top + overlap));
+  }
+  return line;
 }
 
 // ---- What stands below an object that has grown
@@ -272,8 +293,9 @@ std::vector<SectionPart> SectionFormatPass::Fitting::listParts() const {
     part.hasTop = !one.piece->IsResumed();
     part.place.right = std::max(part.place.right, rightOnSheet(*one.piece));
     // What goes on at the next page leaves nothing below it on this one.
-    const int32_t end =
-        one.piece->IsContinued() ? line_ + SectionPart::kUnseen + 1 : one.piece->GetOuterRect().bottom;
+    const int32_t end = one.piece->IsContinued()
+                            ? line_ + SlackBelow(layout.fullRect) + SectionPart::kUnseen + 1
+                            : one.piece->GetOuterRect().bottom;
     part.growth = end - placeOf(i).bottom;
   }
 
@@ -325,9 +347,9 @@ bool SectionFormatPass::Fitting::moveTo(size_t i, int32_t distance) {
   Object& one = objects_[i];
   const int32_t further = distance - one.distance;
   if (!further) return true;
-  const bool hadNoRoom = placeOf(i).top < line_;
+  const bool hadNoRoom = placeOf(i).top < movedFrom_;
   one.distance = distance;
-  if (one.state == Object::NextPage) return !hadNoRoom && placeOf(i).top >= line_;
+  if (one.state == Object::NextPage) return !hadNoRoom && placeOf(i).top >= movedFrom_;
   if (one.state != Object::Here) return true;
   const bool fits =
       !one.isCut && !one.piece->IsContinued() && one.piece->GetOuterRect().bottom + further <= line_;
@@ -367,8 +389,9 @@ void SectionFormatPass::Fitting::finish(PFFormattedSection& section, PFPageState
   for (size_t i = 0; i < objects_.size(); ++i) {
     Object& one = objects_[i];
     const RDReportObject& object = *layout_.GetObjects()[i].object;
-    if (next && one.state == Object::NextPage && one.distance)
-      next->moves.push_back({&object, one.distance, 0});
+    if (next && one.state == Object::NextPage)
+      if (const int32_t distance = one.distance + std::max(line_ - placeOf(i).top, 0))
+        next->moves.push_back({&object, distance, 0});
     if (!one.piece) continue;
     if (next && one.variables)
       if (auto* rest = static_cast<PFSplitState*>(next->FindSubreport(&object)))

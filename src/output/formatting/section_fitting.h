@@ -14,18 +14,25 @@ class SectionFormatPass::Fitting {
  public:
   static constexpr int32_t kNoLimit = INT32_MAX / 2;  // a line that only tells whether the section is blank
 
+  // Where the section is cut. What begins at `movedFrom` or below goes to the next page; closely set lines
+  // above it may end a little lower.
+  struct Line {
+    int32_t y = 0, movedFrom = y;
+  };
+
   // The offset is the section's height on earlier pages.
   Fitting(SectionFormatPass&, const SectionRequest&, const PFSectionLayout&, int32_t offset);
 
   // What begins beside the first lines of a growing object is cut with it.
   int32_t raisedSplitHeight(int32_t height, int32_t available) const;
-  ErrorCode tryAbove(int32_t line);
+  ErrorCode tryAbove(Line);
   // Hands the objects over in drawing order, and notes in the next page's state, if there is one, what goes
   // on there.
   void finish(PFFormattedSection&, PFPageState* next);
 
   // ---- The last try
-  int32_t bottom = 0, highestLine = 0;
+  int32_t bottom = 0;
+  Line highestLine;
   bool carriesOver = false, blank = true;
   bool crossesLine = false;  // An object reached below the line in one of the tries.
   bool lacksRoom = false;    // The try failed because a grid has no room for its first row.
@@ -60,6 +67,7 @@ class SectionFormatPass::Fitting {
   ErrorCode keepAbove(Object&, std::unique_ptr<PFFormattedObject>);
   void moveOn(Object&, const PFFormattedObject&);
   void sumUp();
+  int32_t lineAbove(size_t object) const;
 
   // ---- What stands below an object that has grown
   ErrorCode moveBelowGrowth(bool& again);
@@ -74,7 +82,7 @@ class SectionFormatPass::Fitting {
   const SectionRequest& request_;
   const PFSectionLayout& layout_;
   const int32_t offset_;
-  int32_t line_ = kNoLimit;
+  int32_t line_ = kNoLimit, movedFrom_ = kNoLimit;  // those of the try
   std::vector<Object> objects_;
   std::vector<PFMove> drawings_;  // the lines and boxes that have moved
   bool hasGrown_ = false;

@@ -11,11 +11,6 @@ namespace {
 
 constexpr int32_t kUnseen = SectionPart::kUnseen;
 
-// Lines of text that are set closely overlap a little.
-int32_t slackBelow(const SectionPart& part) {
-  return std::clamp(part.place.height() / 4, 0, 3 * kUnseen);
-}
-
 // An edge that moves by itself. Objects have only the upper one.
 struct Edge {
   SectionPart* part;
@@ -28,7 +23,7 @@ bool isFrom(const Edge& edge, const SectionPart& above) {
   const Rect &own = edge.part->place, &others = above.place;
   const int32_t shared = std::min(own.right, others.right) - std::max(own.left, others.left);
   return edge.part != &above && shared >= std::min(kUnseen, own.width()) &&
-         others.bottom <= edge.y + slackBelow(above) &&
+         others.bottom <= edge.y + SlackBelow(above.place) &&
          int64_t(others.bottom) + above.bottom > edge.y + kUnseen;
 }
 
@@ -45,7 +40,7 @@ struct Lowered {
   int32_t reach;  // how far; where there is little room, where the edge is now
   size_t order;
 
-  int32_t firstBelow() const { return part->place.bottom - slackBelow(*part); }
+  int32_t firstBelow() const { return part->place.bottom - SlackBelow(part->place); }
   bool operator<(const Lowered& other) const { return firstBelow() > other.firstBelow(); }
 };
 
@@ -200,6 +195,10 @@ class Moves {
 };
 
 }  // namespace
+
+int32_t SlackBelow(const Rect& place) {
+  return std::clamp(place.height() / 4, 0, 3 * kUnseen);
+}
 
 void MoveBelowGrowth(std::span<SectionPart> parts) {
   Moves(parts, false).run();

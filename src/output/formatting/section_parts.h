@@ -38,6 +38,10 @@ struct SectionPart {
   const SectionPart* movedBy = nullptr;  // the one above it that moves it; null if its top stays
 };
 
+// By so much what stands below an object may reach into it: lines of text that are set closely overlap a
+// little.
+int32_t SlackBelow(const Rect& place);
+
 void MoveBelowGrowth(std::span<SectionPart>);
 
 // Lets objects grow only so far that what they move still ends above that line. Texts that have grown in vain

@@ -36,7 +36,7 @@ ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& r
 
   // What is left out anyway needs no room.
   if (mayVanish && !offset && !cut && (height > available || available == 0)) {
-    if (auto e = fitting.tryAbove(Fitting::kNoLimit)) return QMSetError(error::sectionNotFormatted, e);
+    if (auto e = fitting.tryAbove({Fitting::kNoLimit})) return QMSetError(error::sectionNotFormatted, e);
     if (fitting.blank) {
       result.section = std::move(made);
       return 0;
@@ -46,31 +46,31 @@ ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& r
   if (request.overflow == Overflow::Split || request.overflow == Overflow::Forced)
     minimumSplitHeight_ = fitting.raisedSplitHeight(minimumSplitHeight_, available);
 
-  int32_t line = available;
+  Fitting::Line line{available};
   for (;; line = fitting.highestLine) {
     if (auto e = fitting.tryAbove(line)) {
-      if (!fitting.lacksRoom || line >= available || line <= minimumSplitHeight_)
+      if (!fitting.lacksRoom || line.y >= available || line.y <= minimumSplitHeight_)
         return QMSetError(error::sectionNotFormatted, e);
       // The page has the room: what moved the line up is cut instead.
-      minimumSplitHeight_ = line;
-      fitting.highestLine = available;
+      minimumSplitHeight_ = line.y;
+      fitting.highestLine = {available};
       continue;
     }
-    if (fitting.carriesOver && !cut && (request.overflow == Overflow::Move || fitting.highestLine == 0))
+    if (fitting.carriesOver && !cut && (request.overflow == Overflow::Move || fitting.highestLine.y == 0))
       return 0;
-    if (fitting.highestLine == line) break;
+    if (fitting.highestLine.y == line.y && fitting.highestLine.movedFrom >= line.movedFrom) break;
   }
 
   const bool goesOn = !cut && (fitting.carriesOver || height > available);
   fitting.finish(*made, goesOn ? spare_.get() : nullptr);
   made->continued = goesOn;
   made->blank = fitting.blank && !made->continued && !made->resumed;
-  made->size.cy = made->continued ? line : std::min(std::max(height, fitting.bottom), available);
+  made->size.cy = made->continued ? line.y : std::min(std::max(height, fitting.bottom), available);
   result.changesVariables = layout.ChangesVariables();
   result.cutOff = cut && (fitting.crossesLine || fitting.carriesOver || height > available);
   if (made->continued) {
     result.rest = std::move(spare_);
-    result.rest->resumeOffset = offset + line;
+    result.rest->resumeOffset = offset + line.y;
   }
   result.section = std::move(made);
   return 0;

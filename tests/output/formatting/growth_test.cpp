@@ -137,6 +137,9 @@ TEST_CASE("What stands below a growing object, and would be covered, moves down 
       {"a*9 0,0  b 0,1  c 0,2", "a0... | a0... | a0 b1 c2", 4},
       {"a*4 0,0  b*3 0,1  c 0,2", "a0 b4... | b0 c1", 6},
       {"a*3 0,0  b 0,1  c 0,7", "a0 b3 | c2", 5},
+      {"a*3 0,0  b 0,0.9", "a0 | b0", 3},  // closely set lines
+      {"a*9 0,0  b 0,0.9", "a0... | a0... | a0 b1", 4},
+      {"a*8 0,0  b 0,0.9  c 0,1.8", "a0... | a0 | b0 c1", 4},
   };
   for (auto& c : cases) {
     CAPTURE(std::string(c.objects));
@@ -200,9 +203,13 @@ namespace {
 constexpr int32_t kUnseen = 20;  // twips
 const std::string kCounting = "WhilePrintingRecords; NumberVar n; ";
 
-// A random section, in which nothing covers anything, for three records. Answers whether it may go on over
-// pages.
-bool designAtRandom(Growing& report, uint32_t seed) {
+struct RandomSection {
+  bool isWhole;     // It may go on over pages.
+  int32_t overlap;  // of closely set lines
+};
+
+// For three records. But for lines that are set closely, nothing covers anything.
+RandomSection designAtRandom(Growing& report, uint32_t seed) {
   std::minstd_rand random(seed * 7919u);
   random.discard(3);
   const auto below = [&](int32_t limit) {
@@ -239,7 +246,11 @@ bool designAtRandom(Growing& report, uint32_t seed) {
   report.options(in).keepTogether = below(3) == 0;
   report.options(in).suppressIfBlank = below(4) == 0;
   report.paper.cy = (4 + below(16) + (chosen < 2 ? 50 : 0)) * report.line + below(2) * below(report.line);
-  return chosen > 1;
+  const int32_t overlap = below(3) ? 0 : below(50);
+  for (auto& object : in.GetObjects())
+    if (!object->IsDrawingObject()) object->SetHeight(report.line + overlap);
+  in.SetHeight(in.GetHeight() + overlap);
+  return {chosen > 1, overlap};
 }
 
 bool contains(const Rect& outer, const Rect& inner) {
@@ -248,7 +259,7 @@ bool contains(const Rect& outer, const Rect& inner) {
 }
 
 // What covers something else, or has left a box that frames it in the design.
-std::string faultsOn(const PFFormattedPage& page) {
+std::string faultsOn(const PFFormattedPage& page, int32_t overlap) {
   const auto name = [&](const PFFormattedObject& object) {
     return "page " + std::to_string(page.GetPageNumber()) + ", at " + std::to_string(object.GetPosition().y);
   };
@@ -259,7 +270,7 @@ std::string faultsOn(const PFFormattedPage& page) {
       for (auto& other : section->GetObjects()) {
         const Rect others = other->GetRect();
         if (one != other && other->IsVisible() && place.left < others.right && others.left < place.right &&
-            place.top + kUnseen < others.bottom && others.top + kUnseen < place.bottom)
+            place.top + kUnseen + overlap < others.bottom && others.top + kUnseen + overlap < place.bottom)
           return "covered: " + name(*one);
       }
       for (auto& object : section->GetSection().GetObjects()) {
@@ -295,13 +306,13 @@ TEST_CASE("However much grows, nothing is covered or lost, and each page is the 
     CAPTURE(seed);
     Growing report({"a", "b", "c"}), tall({"a", "b", "c"});
     designAtRandom(tall, seed);
-    const bool isWhole = designAtRandom(report, seed);
+    const auto [isWhole, overlap] = designAtRandom(report, seed);
     tall.paper.cy = 200 * tall.line;
     const std::string pages = report.read(), places = report.places();
     if (isWhole) CHECK(sortedWords(pages) == sortedWords(tall.read()));
     uint32_t number = 1;
     for (Ref<PFFormattedPage> page = report.page(1);; page = report.page(++number)) {
-      CHECK(faultsOn(*page) == "");
+      CHECK(faultsOn(*page, overlap) == "");
       if (page->lastPage) break;
     }
     report.report.document().DiscardFormattedPages({.alsoStates = true, .recursive = true});
