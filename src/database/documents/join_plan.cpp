@@ -46,6 +46,7 @@ ErrorCode DBJoinPlan::Plan(std::span<DictField* const> fields,
     if (nodes_.size() > wantedCount) {
       planJoin(wantedCount);
       dropUnlinkedNodes();
+      dropTablesAbove();
     }
   }
   orderReadNodes();
@@ -105,6 +106,24 @@ void DBJoinPlan::dropUnlinkedNodes() {
     for (const DBReadNode* step = node.get(); step && node->IsRangeNode(); step = step->parent)
       needed.insert(step);
   std::erase_if(nodes_, [&](const auto& node) { return !needed.contains(node.get()); });
+}
+
+// A table above all wanted ones, of which nothing is wanted, would only repeat their records or lose some.
+void DBJoinPlan::dropTablesAbove() {
+  const auto isChildOf = [](const DBReadNode* parent) {
+    return [=](const auto& node) {
+      return node->parent == parent;
+    };
+  };
+  for (;;) {
+    const auto top = std::ranges::find(nodes_, 1, [](const auto& node) { return node->level; });
+    if (top == nodes_.end() || (*top)->IsRangeNode() ||
+        std::ranges::count_if(nodes_, isChildOf(top->get())) != 1)
+      return;
+    DBReadNode& next = **std::ranges::find_if(nodes_, isChildOf(top->get()));
+    nodes_.erase(top);
+    assignLevelsFrom(next);
+  }
 }
 
 // ---- The levels

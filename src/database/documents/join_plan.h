@@ -34,6 +34,7 @@ class DBJoinPlan {
   size_t assignJoinLevel(DBReadNode&);
   bool isGoodRoot(const DBReadNode&) const;
   void dropUnlinkedNodes();
+  void dropTablesAbove();
   void orderReadNodes();
   void collectServerGroup();
 

@@ -110,6 +110,24 @@ void DBDropUnneededTables(DBReadPlan& plan) {
   std::erase_if(plan.tables, [&](const auto& table) { return !needed.contains(table.get()); });
 }
 
+// A table above all wanted ones, of which nothing is wanted, would only repeat their records or lose some.
+void DBDropTablesAbove(const DBLinkList& links, DBReadPlan& plan) {
+  const auto isChildOf = [](const DBReadTable* parent) {
+    return [=](const auto& table) {
+      return table->parent == parent;
+    };
+  };
+  for (;;) {
+    const auto top = std::ranges::find(plan.tables, 1, [](const auto& table) { return table->level; });
+    if (top == plan.tables.end() || (*top)->wanted ||
+        std::ranges::count_if(plan.tables, isChildOf(top->get())) != 1)
+      return;
+    DBReadTable& next = **std::ranges::find_if(plan.tables, isChildOf(top->get()));
+    plan.tables.erase(top);
+    DBComputeLinkLevels(links, plan, next);
+  }
+}
+
 // The tables of one level change places among themselves, into the order of their links.
 void DBOrderLevelsByLinks(DBReadPlan& plan) {
   auto& tables = plan.tables;
@@ -164,6 +182,7 @@ ErrorCode DBPlanLinkLevels(const DBOpenedDatabase& database, DBReadPlan& plan) {
     if (plan.tables.size() > wantedCount) {
       if (auto e = DBChooseDrivingTable(connection, plan, reached)) return e;
       DBDropUnneededTables(plan);
+      DBDropTablesAbove(connection.links, plan);
     }
   }
   DBOrderLevelsByLinks(plan);
