@@ -36,8 +36,8 @@ static bool isUsed(const DatabaseTable& table) {
   return false;
 }
 
-// A table may have gone from a database that still opens.
-static void requireTable(const DatabaseTable& table) {
+// Whether the table has gone from a database that still opens. Where the report uses it, that throws.
+static bool hasGone(const DatabaseTable& table) {
   constexpr int32_t kTableNotOpened = 2;
   int32_t state = 0;
   try {
@@ -45,6 +45,7 @@ static void requireTable(const DatabaseTable& table) {
   } catch (const Failure&) {
     if (state == kTableNotOpened && isUsed(table)) throw;
   }
+  return state == kTableNotOpened;
 }
 
 static bool hasParameters(const Report& report, vr::VRParameterFieldType type) {
@@ -65,11 +66,13 @@ static void logOn(const Report& report, LogOnTo servers, bool needsTables, Tried
     const std::string name = table.LogOnServerName(), user = table.LogOnUserID();
     const std::array server{table.DllName(), name, table.LogOnDatabaseName(), user};
     if (user.empty() && (name.empty() || servers == LogOnTo::ThoseWithUsers)) continue;
-    // It says more clearly what is wrong than the trial, but may need the password that the trial asks for.
-    if (needsTables && user.empty()) requireTable(table);
     const auto known = tried.find(server);
-    if (known == tried.end() || (known->second && !user.empty())) tried[server] = canOpen(table);
-    if (needsTables && !user.empty()) requireTable(table);
+    const bool isNew = known == tried.end(), isLoggedOn = user.empty() || (!isNew && known->second);
+    const bool isTried = isNew || (known->second && !user.empty());
+    // A trial also complains of a table that nobody misses. But it asks for the password, which this needs.
+    if (isLoggedOn && (needsTables || (isTried && !isUsed(table))) && hasGone(table)) continue;
+    if (isTried) tried[server] = canOpen(table);
+    if (!isLoggedOn && needsTables) static_cast<void>(hasGone(table));
   }
   for (const SubreportObject& subreport : subreportsOf(report))
     logOn(subreport.OpenSubreport(), servers, needsTables, tried);

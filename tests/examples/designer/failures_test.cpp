@@ -135,28 +135,34 @@ TEST_CASE("A column that has vanished is told once at the preview") {
 
 TEST_CASE("A table that has vanished is told before anybody answers the report's questions") {
   constexpr uint16_t kEnterValues = 22744;
-  Work work;
-  const std::string path = work.folder / "shop.db";
-  SqliteDatabase shop(path);
-  shop.execute(
-      "CREATE TABLE Orders (id INTEGER); CREATE TABLE Buyers (id INTEGER); CREATE TABLE Old (id INTEGER)");
-  work.script.step("tables", doing([&] {
-                     const client::Report report = work.window.report();
-                     for (const char* table : {"Orders", "Buyers", "Old"})
-                       report.Database().Tables().Add(table, {}, {}, {}, "XQSODBC.DLL", path);
-                     report.Sections()["D"].AddFieldObject("{Orders.id}", 0, 0);
-                     report.ParameterFields().Add("From", vrNumberField);
-                     report.setRecordSelectionFormula("{Orders.id} = {Buyers.id} and {Orders.id} > {?From}");
-                     shop.execute("DROP TABLE Old; ALTER TABLE Buyers RENAME TO Customers");
-                   }));
-  for (const char* command : {"View|Preview", "File|Print..."})
-    work.fails(command, "The table \"Buyers\" does not exist.", chooseInMenu(command));
-  work.script.step("it is back", doing([&] { shop.execute("ALTER TABLE Customers RENAME TO Buyers"); }))
-      .step("preview", [](CDialog& d) {
-        DialogScript(kEnterValues).press(IDCANCEL).queue();
-        return chooseInMenu("View|Preview")(d);
-      });
-  work.end();
+  for (const BackEnd backEnd : kBackEnds) {
+    CAPTURE(int(backEnd));
+    const SampleDatabase shop(backEnd,
+                              "CREATE TABLE orders (id integer); CREATE TABLE buyers (id integer);"
+                              "CREATE TABLE old (id integer)");
+    const std::string user = shop.isSqlite() ? "" : kPostgresUser,
+                      password = shop.isSqlite() ? "" : kPostgresPassword;
+    Work work;
+    work.script.step(
+        "tables", doing([&] {
+          const client::Report report = work.window.report();
+          for (const char* table : {"orders", "buyers", "old"})
+            report.Database().Tables().Add(table, {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, user,
+                                           password);
+          report.Sections()["D"].AddFieldObject("{orders.id}", 0, 0);
+          report.ParameterFields().Add("From", vrNumberField);
+          report.setRecordSelectionFormula("{orders.id} = {buyers.id} and {orders.id} > {?From}");
+          shop.execute("DROP TABLE old; ALTER TABLE buyers RENAME TO customers");
+        }));
+    for (const char* command : {"View|Preview", "File|Print..."})
+      work.fails(command, "The table \"buyers\" does not exist.", chooseInMenu(command));
+    work.script.step("it is back", doing([&] { shop.execute("ALTER TABLE customers RENAME TO buyers"); }))
+        .step("preview", [](CDialog& d) {
+          DialogScript(kEnterValues).press(IDCANCEL).queue();
+          return chooseInMenu("View|Preview")(d);
+        });
+    work.end();
+  }
 }
 
 TEST_CASE("Who cancels the log-on for a changed report keeps its records") {
