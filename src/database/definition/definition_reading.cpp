@@ -248,34 +248,10 @@ ErrorCode DBDatabaseDefinition::GetSubsetValue(size_t column, ValueBytes& value)
   return HasSubsetRead() ? work_->subset->GetValue(column, value) : QMSetError(error::notSupported);
 }
 
-// A server may work for minutes before its next record. Null is visited meanwhile, so that the visitor can
-// stop it.
 ErrorCode DBDatabaseDefinition::BrowseValues(DBFieldHandle handle, uint32_t mostRecords,
                                              const std::function<bool(const ValueBytes&)>& visit) {
-  constexpr uint32_t kTurn = 50;  // milliseconds
-  struct VisitorsWait final : SQLQueryProgress {
-    explicit VisitorsWait(const std::function<bool(const ValueBytes&)>& visit) : visit(visit) {}
-    bool IsEnabled() const override { return true; }
-    uint32_t GetTimeout() const override { return kTurn; }
-    void SetWaiting(bool) override {}
-    bool WaitForCancel() override { return !visit({}); }
-    const std::function<bool(const ValueBytes&)>& visit;
-  } wait(visit);
-
-  DBResolveDrivers(database_->Connection());
-  std::unique_ptr<DBSubsetRead> read;
-  if (auto e = DBSubsetRead::Begin(*database_, {&handle, 1}, read, &wait)) return e;
-  for (uint32_t count = 0; count < mostRecords; ++count) {
-    while (!read->IsNextThere(kTurn))
-      if (!visit({})) return 0;
-    bool got = false;
-    if (auto e = read->ReadNext(got)) return e;
-    if (!got) break;
-    ValueBytes value;
-    if (auto e = read->GetValue(0, value)) return e;
-    if (!visit(value)) break;
-  }
-  return 0;
+  bool sawAll = false;
+  return DBBrowseValues(*database_, handle, mostRecords, visit, sawAll);
 }
 
 }  // namespace vr

@@ -5,6 +5,7 @@
 #include "database/access/read/field_services.h"
 #include "database/access/read/record_turns.h"
 #include "database/definition/handle_services.h"
+#include "database/definition/table_drivers.h"
 
 namespace vr {
 
@@ -69,6 +70,38 @@ ErrorCode DBSubsetRead::GetValue(size_t place, ValueBytes& value) {
   std::string contents;
   if (auto e = DBDefGetMemoField(*copy_, column.handle, slot, contents)) return e;
   value = ValueBytes::Copy(type, contents.c_str(), contents.size());
+  return 0;
+}
+
+// A server may work for minutes before its next record. Null is visited meanwhile, so that the visitor can
+// stop it.
+ErrorCode DBBrowseValues(DBOpenedDatabase& database, DBFieldHandle handle, uint32_t mostRecords,
+                         const std::function<bool(const ValueBytes&)>& visit, bool& sawAll) {
+  constexpr uint32_t kTurn = 50;  // milliseconds
+  struct VisitorsWait final : SQLQueryProgress {
+    explicit VisitorsWait(const std::function<bool(const ValueBytes&)>& visit) : visit(visit) {}
+    bool IsEnabled() const override { return true; }
+    uint32_t GetTimeout() const override { return kTurn; }
+    void SetWaiting(bool) override {}
+    bool WaitForCancel() override { return !visit({}); }
+    const std::function<bool(const ValueBytes&)>& visit;
+  } wait(visit);
+
+  DBResolveDrivers(database.Connection());
+  sawAll = false;
+  std::unique_ptr<DBSubsetRead> read;
+  if (auto e = DBSubsetRead::Begin(database, {&handle, 1}, read, &wait)) return e;
+  for (uint32_t count = 0;; ++count) {
+    while (!read->IsNextThere(kTurn))
+      if (!visit({})) return 0;
+    bool got = false;
+    if (auto e = read->ReadNext(got)) return e;
+    sawAll = !got;
+    if (sawAll || count == mostRecords) break;
+    ValueBytes value;
+    if (auto e = read->GetValue(0, value)) return e;
+    if (!visit(value)) break;
+  }
   return 0;
 }
 

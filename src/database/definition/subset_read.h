@@ -1,5 +1,7 @@
 // A read of some columns of a report's tables, which leaves the report's own read as it is.
 #pragma once
+#include <functional>
+
 #include "database/access/read/read.h"
 
 namespace vr {
@@ -32,5 +34,10 @@ class DBSubsetRead {
   std::vector<std::byte> flat_, recurring_;
   bool onlyFlat_ = false, flatDelivered_ = false;
 };
+
+// Visits the column's values in the first records, null ones too, until `visit` answers false. `sawAll` tells
+// whether there are no more records.
+ErrorCode DBBrowseValues(DBOpenedDatabase&, DBFieldHandle, uint32_t mostRecords,
+                         const std::function<bool(const ValueBytes&)>& visit, bool& sawAll);
 
 }  // namespace vr

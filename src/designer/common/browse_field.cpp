@@ -37,10 +37,11 @@ bool BrowseFieldData(CWnd* parent, RDFieldDefinition& field, ValueBytes* chosen,
   if (name.empty()) return false;
 
   BrowsedValues values;
+  bool hasAll = true;
   ErrorCode failure;
   {
     const CWaitCursor waiting;
-    failure = ReadFieldValues(field, {.style = FLLiteralStyle::Display}, values);
+    failure = ReadFieldValues(field, {.style = FLLiteralStyle::Display}, values, &hasAll);
   }
   if (failure && field.IsDatabaseField()) {
     QMReportUnlessCancelled(failure, parent);
@@ -49,9 +50,11 @@ bool BrowseFieldData(CWnd* parent, RDFieldDefinition& field, ValueBytes* chosen,
 
   std::vector<ListChoiceRow> rows;
   for (const BrowsedValue& value : values) rows.push_back({value.text});
+  std::string prompt = describeType(field);
+  if (!hasAll) prompt += '\n' + resourceText(kMoreValuesThanRead);
   int row = -1;
   const auto layout = chosen ? ListChoiceTemplate::PasteData : ListChoiceTemplate::Done;
-  if (!RunListChoiceDialogText(parent, name, describeType(field), rows, row, layout) || !chosen) return false;
+  if (!RunListChoiceDialogText(parent, name, std::move(prompt), rows, row, layout) || !chosen) return false;
   *chosen = values[size_t(row)].value;
   return !chosen->IsNull();  // A memo has none to take over.
 }

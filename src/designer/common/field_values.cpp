@@ -7,6 +7,7 @@
 
 #include "database/access/table_driver.h"
 #include "database/definition/database_definition.h"
+#include "database/definition/subset_read.h"
 #include "database/documents/document_fields.h"
 #include "designer/common/log_on.h"
 #include "framework/base/text.h"
@@ -143,8 +144,8 @@ ErrorCode addUserAttributes(const RDDatabaseFieldDefinition& dimension, BrowsedV
 
 // ---- Values of the database
 
-// Those that a dictionary keeps as examples.
-void addStoredValues(const RDDatabaseFieldDefinition& field, DistinctValues& found) {
+// Those that a dictionary keeps as examples. Answers whether there was time for all.
+bool addStoredValues(const RDDatabaseFieldDefinition& field, DistinctValues& found) {
   ReadingLimit limit;
   const DBOpenedDatabase& database = field.GetDatabaseDefinition()->GetOpenedDatabase();
   for (const ValueBytes& text : DBDefGetQueryFieldValues(database, field.GetFieldHandle())) {
@@ -152,17 +153,22 @@ void addStoredValues(const RDDatabaseFieldDefinition& field, DistinctValues& fou
     const ValueBytes value =
         FLValue::ParseText(field.GetValueType(), field.GetLength(), valueText(text.data()), &understood);
     if (understood && !value.IsNull()) found.Add(value);
-    if (limit.Reached()) return;
+    if (limit.Reached()) return false;
   }
+  return true;
 }
 
-ErrorCode readRecords(const RDDatabaseFieldDefinition& field, ReadingLimit& limit, DistinctValues& found) {
+ErrorCode readRecords(const RDDatabaseFieldDefinition& field, ReadingLimit& limit, DistinctValues& found,
+                      bool& hasAll) {
   const int32_t most = GetDatabaseOptions().MaxNBrowseValues;
-  return field.GetDatabaseDefinition()->BrowseValues(
-      field.GetFieldHandle(), most > 0 ? uint32_t(most) : UINT32_MAX, [&](const ValueBytes& value) {
+  return DBBrowseValues(
+      field.GetDatabaseDefinition()->GetOpenedDatabase(), field.GetFieldHandle(),
+      most > 0 ? uint32_t(most) : UINT32_MAX,
+      [&](const ValueBytes& value) {
         if (!value.IsNull()) found.Add(value);
         return !limit.Reached();
-      });
+      },
+      hasAll);
 }
 
 // The caller tells the user of failures, and only of those that remain.
@@ -176,26 +182,26 @@ struct QuietOptions {
 };
 
 // Some drivers cannot leave out equal records of every column, so a second attempt asks for all.
-ErrorCode readColumn(const RDDatabaseFieldDefinition& field, DistinctValues& found) {
+ErrorCode readColumn(const RDDatabaseFieldDefinition& field, DistinctValues& found, bool& hasAll) {
   ReadingLimit limit;
   const QuietOptions options(field.GetDatabaseDefinition()->options());
-  const ErrorCode failure = readRecords(field, limit, found);
+  const ErrorCode failure = readRecords(field, limit, found, hasAll);
   if (!failure || failure == error::userCancelled || !options.now.browseDistinct) return failure;
   found.Clear();
   options.now.browseDistinct = false;
-  return readRecords(field, limit, found);
+  return readRecords(field, limit, found, hasAll);
 }
 
 ErrorCode addDatabaseValues(const RDDatabaseFieldDefinition& field, FLLiteralStyle style,
-                            BrowsedValues& values) {
+                            BrowsedValues& values, bool& hasAll) {
   DistinctValues found(field.GetValueType(), field.GetReportDefinition()->GetStringCompare());
-  addStoredValues(field, found);
+  hasAll = addStoredValues(field, found);
   std::vector<ValueBytes> sorted = found.TakeSorted();
   if (sorted.empty()) {
     DBOpenedDatabase& database = field.GetDatabaseDefinition()->GetOpenedDatabase();
     const auto column = database.fields.Resolve(field.GetFieldHandle());
     if (auto e = LogOnToRead(database, column ? column->table : nullptr)) return e;
-    if (auto e = readColumn(field, found)) return e;
+    if (auto e = readColumn(field, found, hasAll)) return e;
     sorted = found.TakeSorted();
   }
   values.reserve(values.size() + sorted.size());
@@ -212,8 +218,10 @@ bool CanBrowseField(const RDFieldDefinition& field) {
          (field.IsDatabaseField() || field.IsFormulaField() || field.IsSQLExpressionField());
 }
 
-ErrorCode ReadFieldValues(RDFieldDefinition& field, const BrowseRequest& request, BrowsedValues& values) {
+ErrorCode ReadFieldValues(RDFieldDefinition& field, const BrowseRequest& request, BrowsedValues& values,
+                          bool* hasAll) {
   values.clear();
+  if (hasAll) *hasAll = true;
   if (field.IsMemo()) {
     values.push_back({});
     return 0;
@@ -228,8 +236,10 @@ ErrorCode ReadFieldValues(RDFieldDefinition& field, const BrowseRequest& request
   }
   if (request.parameters) addParameters(field, request.severalValues, values);
   if (!column || !column->GetDatabaseDefinition()) return QMSetError(error::notSupported);
-  const ErrorCode failure = addDatabaseValues(*column, request.style, values);
+  bool sawLast = true;
+  const ErrorCode failure = addDatabaseValues(*column, request.style, values, sawLast);
   if (failure) values.clear();
+  if (hasAll) *hasAll = sawLast;
   return failure;
 }
 

@@ -13,6 +13,8 @@ namespace vr {
 class CWnd;
 class RDFieldDefinition;
 
+inline constexpr uint32_t kMoreValuesThanRead = 50073;  // a text
+
 struct BrowsedValue {
   std::string text;
   ValueBytes value;          // null for a parameter, and for a member of a cube
@@ -34,8 +36,9 @@ bool CanBrowseField(const RDFieldDefinition&);
 // Replaces the list by the field's different values, in their order. The user's options limit the records
 // that are read and the time for it, and Escape ends the reading: what was found by then is the answer. A
 // memo has one empty text. A field that the database does not know, such as a formula, answers
-// error::notSupported; the list has its parameters then, and after other failures nothing.
-ErrorCode ReadFieldValues(RDFieldDefinition&, const BrowseRequest&, BrowsedValues&);
+// error::notSupported; the list has its parameters then, and after other failures nothing. `hasAll` tells
+// whether nothing ended the reading before the last record.
+ErrorCode ReadFieldValues(RDFieldDefinition&, const BrowseRequest&, BrowsedValues&, bool* hasAll = nullptr);
 
 // The different values among those that are added, by the report's order.
 class DistinctValues {

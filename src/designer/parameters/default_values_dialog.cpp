@@ -237,11 +237,12 @@ class DefaultValuesDialog : public TDialog {
   // Offers the values of the chosen field, as far as the parameter can have them.
   void browse() {
     available_.Fill({});
+    hasAll_ = true;
     RDFieldDefinition* field = fields_.GetSelectedField();
     if (!field) return value_.SetText("");
     BrowsedValues values;
     const CWaitCursor waiting;
-    if (auto e = ReadFieldValues(*field, {}, values)) QMReportUnlessCancelled(e, this);
+    if (auto e = ReadFieldValues(*field, {}, values, &hasAll_)) QMReportUnlessCancelled(e, this);
     std::vector<ParameterDefault> offered;
     for (BrowsedValue& found : values) {
       // The members of a cube are only texts.
@@ -322,6 +323,7 @@ class DefaultValuesDialog : public TDialog {
     if (added.empty()) return tell(resourceText(textId::noValuesAdded));
     addDefaults(std::move(added));
     available_.Fill(std::move(left));
+    if (!hasAll_) tell(resourceText(kMoreValuesThanRead));
   }
 
   void removeValue() {
@@ -467,6 +469,7 @@ class DefaultValuesDialog : public TDialog {
   const std::vector<VRParameterPicklistSortMethod> sortMethods_;
   ParameterLimits limits_;
   bool isLinkShown_ = false;
+  bool hasAll_ = true;  // of the values of the field that is browsed
 
   VTableFieldComboBox fields_{this, kBrowseField};
   VTableComboBox tables_{this, kBrowseTable, fields_};

@@ -47,6 +47,7 @@ TEST_CASE("A field's different values come in their order") {
     bool caseInsensitive;
     const char* texts;
     ErrorCode answer;
+    bool hasAll = true;
   } cases[] = {
       {"Customers.Name", 500, false, "[Ana][Björn]", {}},
       {"Orders.Amount", 500, false, "[($15.25)][$80.00][$120.50]", {}},
@@ -55,7 +56,8 @@ TEST_CASE("A field's different values come in their order") {
       {"Orders.Notes", 500, false, "[]", {}},  // a memo
       {"Orders.Code", 0, false, "[][a][ä][b][B]", {}},
       {"Orders.Code", 0, true, "[][a][ä][b]", {}},  // the first of "b" and "B"
-      {"Orders.Code", 2, false, "[b][B]", {}},
+      {"Orders.Code", 7, false, "[][a][ä][b][B]", {}},
+      {"Orders.Code", 2, false, "[b][B]", {}, false},
       {"@Net", 500, false, "", error::notSupported},
   };
   for (const auto& c : cases) {
@@ -63,8 +65,10 @@ TEST_CASE("A field's different values come in their order") {
     GetDatabaseOptions().MaxNBrowseValues = c.mostRecords;
     report.definition().SetCaseInsensitiveCompare(c.caseInsensitive);
     BrowsedValues values{{"left from before"}};
-    CHECK(ReadFieldValues(report.field(c.field), {}, values) == c.answer);
+    bool hasAll = !c.hasAll;
+    CHECK(ReadFieldValues(report.field(c.field), {}, values, &hasAll) == c.answer);
     CHECK(textsOf(values) == c.texts);
+    CHECK(hasAll == c.hasAll);
   }
 }
 
@@ -101,9 +105,11 @@ TEST_CASE("Reading stops when its time is over") {
   GetDatabaseOptions().MaxNBrowseValues = 0;
   GetDatabaseOptions().BrowseTimeout = 1;
   BrowsedValues values;
-  CHECK(ReadFieldValues(report.field("Orders.Number"), {}, values) == 0);
+  bool hasAll = true;
+  CHECK(ReadFieldValues(report.field("Orders.Number"), {}, values, &hasAll) == 0);
   CHECK(!values.empty());
   CHECK(values.size() < rows.size());
+  CHECK(!hasAll);
 }
 
 TEST_CASE("A read that fails is tried once more, and leaves the report as it was") {
@@ -151,7 +157,14 @@ TEST_CASE("The user looks at a field's values, and takes one over") {
   CHECK(BrowseFieldData(nullptr, report.field("Customers.Name"), &chosen));
   CHECK(chosen == ValueBytes::OfText("Björn"));
 
-  DialogScript(16691).select(kList, "Ana").press(IDCANCEL).queue();
+  const KeptOptions kept;
+  GetDatabaseOptions().MaxNBrowseValues = 1;
+  DialogScript(16691)
+      .expect(shows(prompt + "\nThere may be more values: not all records were read."))
+      .step("look", looksRight())
+      .select(kList, "Ana")
+      .press(IDCANCEL)
+      .queue();
   CHECK_FALSE(BrowseFieldData(nullptr, report.field("Customers.Name"), &chosen));
   CHECK(chosen == ValueBytes::OfText("Björn"));
   CHECK(DialogScript::failures() == "");
