@@ -102,6 +102,12 @@ DataSource resolveDataSource(const LogOn& logOn) {
   return source;
 }
 
+std::string usualDatabase(const LogOn& logOn) {
+  DataSource source = registeredDataSource(logOn.server).value_or(DataSource());
+  applyConnectText(logOn.connectText, source);
+  return source.database;
+}
+
 void registerDataSource(const std::string& name, const DataSource& source) {
   const std::string key = std::string(kDataSourcesKey) + '\\' + name;
   RegistryChange change(HKEY_CURRENT_USER);

@@ -38,6 +38,9 @@ inline constexpr char kSqliteDriver[] = "SQLite", kPostgresDriver[] = "PostgreSQ
 // The keys of the connect text win, then the log-on's database, then the data source. The path of a SQLite
 // file is the database itself, so the log-on's does not count there.
 DataSource resolveDataSource(const LogOn&);
+// The database of the data source or the connect text, which serves a log-on that names none. Empty for a
+// file.
+std::string usualDatabase(const LogOn&);
 
 // Makes or replaces the user's data source of this name. Texts that are empty are left out, and so are user
 // and password.

@@ -48,6 +48,8 @@ class LogOnDialog : public QMDialog {
   bool OnInitDialog() override {
     wasShown = true;
     given_ = logOn;
+    usualDatabase_ = databaseOf(logOn.server);
+    if (logOn.database.empty()) logOn.database = usualDatabase_;
     for (const std::string& name : dataSourceNames()) control<CComboBox>(kServer).AddString(name);
     QMDialog::OnInitDialog();
     setText(kReason, reason_);
@@ -66,9 +68,25 @@ class LogOnDialog : public QMDialog {
   }
 
   intptr_t OnMessage(const Msg& message) override {
-    if (message.key() != command(kBrowse)) return QMDialog::OnMessage(message);
-    browse();
-    return 0;
+    switch (message.key()) {
+      case command(kBrowse): browse(); return 0;
+      case command(kServer, CBN_SELCHANGE):
+      case command(kServer, CBN_EDITCHANGE): showDatabase(); return 0;
+    }
+    return QMDialog::OnMessage(message);
+  }
+
+  // It follows the data source until the user names another one.
+  void showDatabase() {
+    const std::string before = std::exchange(usualDatabase_, databaseOf(text(kServer)));
+    if (text(kDatabase) == before) setText(kDatabase, usualDatabase_);
+  }
+  std::string databaseOf(const std::string& server) const {
+    try {
+      return usualDatabase({.server = server, .connectText = connectTextFor(server)});
+    } catch (const Failure&) {
+      return {};  // The log-on will tell why.
+    }
   }
 
   void browse() {
@@ -76,20 +94,24 @@ class LogOnDialog : public QMDialog {
     if (isPath(text(kServer))) files.initialFolder = folderOf(text(kServer));
     if (files.DoModal() != IDOK) return;
     setText(kServer, files.GetPathName());
+    showDatabase();
     setText(kReason, "");  // It was told of the other file.
     control(IDOK).SetFocus();
   }
 
-  // Data sources are known by their names in any letter case, files are not.
-  bool namesGivenServer() const {
-    return isPath(logOn.server) ? logOn.server == given_.server : equalInAnyCase(logOn.server, given_.server);
+  // The connect text belongs to the server that it came with, also when another one was tried in between. It
+  // must not lead another one's password there. Data sources are known by their names in any letter case,
+  // files are not.
+  std::string connectTextFor(const std::string& server) const {
+    const bool isGiven = isPath(server) ? server == given_.server : equalInAnyCase(server, given_.server);
+    return isGiven ? given_.connectText : "";
   }
 
   void OnOK() override {
     if (!UpdateData()) return;
-    // The connect text belongs to the server that it came with, also when another one was tried in between.
-    // It must not lead another one's password there.
-    logOn.connectText = namesGivenServer() ? given_.connectText : "";
+    logOn.connectText = connectTextFor(logOn.server);
+    // What the data source says anyway is not named, so that the log-on stays the one that was asked for.
+    if (logOn.database == usualDatabase_ && given_.database != usualDatabase_) logOn.database.clear();
     try {
       for (const std::string* text : {&logOn.server, &logOn.database, &logOn.user, &logOn.password})
         if (text->size() >= kSQLLogOnTextSize) throw Failure(DriverCode::Failed, textId::sqlLogOnTextTooLong);
@@ -102,8 +124,9 @@ class LogOnDialog : public QMDialog {
     }
   }
 
-  LogOn given_;         // with which the dialog opened
-  std::string reason_;  // Why the log-on failed before that.
+  LogOn given_;                // with which the dialog opened
+  std::string usualDatabase_;  // of the server that is shown
+  std::string reason_;         // Why the log-on failed before that.
 };
 
 }  // namespace

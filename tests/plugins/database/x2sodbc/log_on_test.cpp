@@ -172,6 +172,7 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
     DriverSession session({.server = database.server(), .password = "", .mayPrompt = true});
     REQUIRE(session.result == 0);
     CHECK(session.request.password == kPostgresPassword);
+    CHECK(std::string(session.block.database) == "");  // It is still the log-on that was asked for.
     CHECK(session.describe("t").fields.size() == 1);
   }
   SUBCASE("another data source is chosen, and the connect text stays behind") {
@@ -205,6 +206,25 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
     const DriverSession session(
         {.server = database.server(), .connectText = "SSLMode=require", .mayPrompt = true});
     CHECK(session.result == error::userCancelled);
+  }
+  SUBCASE("the database is that of the data source, until another one is typed") {
+    setDataSourceValue(HKEY_CURRENT_USER, "Closed", "Driver", std::string("PostgreSQL"));
+    setDataSourceValue(HKEY_CURRENT_USER, "Closed", "Database", std::string("its own"));
+    DialogScript(sql::kLogOnDialog)
+        .expect(showsText(kDatabaseBox, "its own"))
+        .setText(kServerBox, "/missing.db")
+        .expect(showsText(kDatabaseBox, ""))
+        .select(kServerBox, "Closed")
+        .expect(showsText(kDatabaseBox, "its own"))
+        .setText(kDatabaseBox, "typed")
+        .select(kServerBox, database.server())
+        .expect(showsText(kDatabaseBox, "typed"))
+        .setText(kDatabaseBox, "")
+        .setText(kUserBox, kPostgresUser)
+        .press(IDOK)
+        .queue();
+    const DriverSession session({.server = "Closed", .user = "", .connectText = "Port=1", .mayPrompt = true});
+    CHECK(session.result == 0);
   }
   SUBCASE("a file is browsed for") {
     constexpr uint16_t kFileNameBox = 1152;
