@@ -126,12 +126,10 @@ ExplorerNode& groupForNames(ExplorerNode& folder, const std::vector<std::string>
   return folder.AddSortedChild(std::make_unique<ExplorerNode>(ExplorerNodeKind::DriverEntry, name));
 }
 
-// When there is just one new entry, it is opened at once.
+// Lists them only: who wants to see what there is need not log on anywhere. `added` gets the new ones.
 ErrorCode addDriverEntries(ExplorerNode& folder, const std::vector<std::string>& drivers,
-                           const DataExplorerTask& task) {
+                           std::vector<ExplorerNode*>& added) {
   ErrorCode result = 0;
-  ExplorerNode* last = nullptr;
-  size_t count = 0;
   for (const std::string& name : drivers) {
     std::shared_ptr<PhysSQLDriver> driver;
     std::vector<std::string> serverTypes;
@@ -141,17 +139,10 @@ ErrorCode addDriverEntries(ExplorerNode& folder, const std::vector<std::string>&
     const bool isOnlyDriver = drivers.size() == 1;
     ExplorerNode& parent = isOnlyDriver ? folder : groupForNames(folder, serverTypes);
     const std::string prefix = isOnlyDriver ? typePrefixOf(*driver, serverTypes.front()) : "";
-    for (const std::string& serverType : serverTypes) {
-      ExplorerNode* entry = addServerEntry(parent, name, serverType, isOnlyDriver, prefix);
-      if (!entry) continue;
-      last = entry;
-      ++count;
-    }
+    for (const std::string& serverType : serverTypes)
+      if (ExplorerNode* entry = addServerEntry(parent, name, serverType, isOnlyDriver, prefix))
+        added.push_back(entry);
   }
-  if (count == 1 && last->GetKind() == ExplorerNodeKind::Server)
-    last->expanded = !OpenServerNode(*last, task, ExplorerAction::Open);
-  if (count == 1 && last->GetKind() == ExplorerNodeKind::DriverEntry)
-    last->expanded = !OpenDriverEntry(*last, task, ExplorerAction::Open);
   return result;
 }
 
@@ -218,7 +209,11 @@ ErrorCode FillOdbcDataSources(ExplorerNode& folder, const DataExplorerTask& task
   if (action == ExplorerAction::ConnectOption) return connectToFile(folder, task);
   if (action == ExplorerAction::NewConnection)
     if (auto e = createDataSource(task)) return e;
-  const ErrorCode result = addDriverEntries(folder, {kDataSourceDriver}, task);
+  std::vector<ExplorerNode*> added;
+  const ErrorCode result = addDriverEntries(folder, {kDataSourceDriver}, added);
+  // Who has just made a data source wants its tables.
+  if (action == ExplorerAction::NewConnection && added.size() == 1)
+    added[0]->expanded = !OpenServerNode(*added[0], task, ExplorerAction::Open);
   folder.AddConnectOptionChild(textId::connectWithFileSource);
   folder.AddNewConnectionChild(textId::createDataSource);
   return result;
@@ -227,7 +222,8 @@ ErrorCode FillOdbcDataSources(ExplorerNode& folder, const DataExplorerTask& task
 ErrorCode FillMoreDataSources(ExplorerNode& folder, const DataExplorerTask& task, ExplorerAction) {
   std::vector<std::string> drivers = DBRegistry().ListDrivers();
   std::erase_if(drivers, [&](const std::string& driver) { return !isOfferedFor(task, driver); });
-  return addDriverEntries(folder, drivers, task);
+  std::vector<ExplorerNode*> added;
+  return addDriverEntries(folder, drivers, added);
 }
 
 ErrorCode OpenDriverEntry(ExplorerNode& entry, const DataExplorerTask& task, ExplorerAction action) {

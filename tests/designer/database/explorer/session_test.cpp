@@ -166,12 +166,13 @@ TEST_CASE_FIXTURE(ExploredShop,
   // That of the other driver is another table, though both read the same.
   CHECK(opened(*explorer, "ODBC/Shop") == "big, Customers, orders");
 
+  // Nobody logs on to see that there is only one.
   removeRegistryKey(HKEY_CURRENT_USER, std::string(kSources) + "\\Closed");
   explorer->DiscardTree();
-  DialogScript(kLogOnDialog).press(IDOK).queue();
-  CHECK(opened(*explorer, "More Data Sources") == "Commands (ADO) - Shop");  // An only one is opened at once.
-  CHECK(children(node(*explorer, "More Data Sources/Commands (ADO) - Shop/Shop")) ==
-        "big, Customers, orders*");
+  CHECK(opened(*explorer, "More Data Sources") == "Commands (ADO) - Shop");
+  CHECK(opened(*explorer, "ODBC") == "Create New Data Source, Connect Using File Data Source, Shop*");
+  for (const char* source : {"More Data Sources/Commands (ADO) - Shop", "ODBC/Shop"})
+    CHECK(node(*explorer, source).GetChildCount() == 0);
   CHECK(DialogScript::failures() == "");
 }
 
