@@ -48,6 +48,17 @@ struct IOlapMember : OlapInterface {
   ~IOlapMember() = default;
 };
 
+// Members may have it too: then who shows their aliases can sort them by these.
+struct IOlapAliasOrder : OlapInterface {
+  static constexpr GUID iid{"6F0B6C10-2A5D-4C0E-9D53-2B1E0C7A1F0F"};
+  // The member's place in its dimension, where each comes after its descendants, and siblings are sorted by
+  // their aliases if their names sort them else. 0 for all keeps their order.
+  virtual HRESULT GetPlaceByAlias(int32_t*) = 0;
+
+ protected:
+  ~IOlapAliasOrder() = default;
+};
+
 enum class OlapRelation : int32_t {
   Member,
   Children,

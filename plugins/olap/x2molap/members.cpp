@@ -182,10 +182,13 @@ HRESULT MemberObject::GetAlias(BSTR* out) {
   return giveText(member == kNoMember ? std::string() : (*dimension)[member].alias, out);
 }
 HRESULT MemberObject::GetUniqueName(BSTR* out) {
-  return guarded(iid, [&] { return giveText(dimension->uniqueName(member), out); });
+  return guarded(IOlapMember::iid, [&] { return giveText(dimension->uniqueName(member), out); });
 }
 HRESULT MemberObject::GetGeneration(int16_t* out) {
   return answer(member == kNoMember ? int16_t(0) : int16_t((*dimension)[member].generation), out);
+}
+HRESULT MemberObject::GetPlaceByAlias(int32_t* out) {
+  return answer(member == kNoMember ? INT32_MAX : int32_t((*dimension)[member].placeByAlias), out);
 }
 
 // ---- Filters

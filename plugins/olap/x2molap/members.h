@@ -24,7 +24,7 @@ struct DimensionPlace {
   bool isShown(MemberIndex i) const { return cube->isShown({dimension, i}); }
 };
 
-class MemberObject final : public Served<IOlapMember> {
+class MemberObject final : public Served<IOlapMember, IOlapAliasOrder> {
  public:
   // kNoMember is the root above the top members.
   MemberObject(DimensionPlace dimension, MemberIndex member)
@@ -34,6 +34,7 @@ class MemberObject final : public Served<IOlapMember> {
   HRESULT GetAlias(BSTR*) override;
   HRESULT GetUniqueName(BSTR*) override;
   HRESULT GetGeneration(int16_t*) override;
+  HRESULT GetPlaceByAlias(int32_t*) override;
 
   const DimensionPlace dimension;
   const MemberIndex member;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "framework/base/decimal.h"
+#include "olap/cubes/alias_order.h"
 #include "olap/cubes/component_error.h"
 #include "olap/cubes/query.h"
 #include "olap/cubes/slice_condition.h"
@@ -19,6 +20,7 @@ struct ShownMember {
   Ref<DSDataValue> name;  // what the grid shows of it
   uint16_t level;         // its row or column of the design
   std::string uniqueName;
+  int32_t placeByAlias = 0;
   uint16_t missingTotals = 0;
 };
 using ShownDimension = std::vector<ShownMember>;
@@ -126,6 +128,7 @@ class OlapGridReader {
     for (ComPtr<IOlapMember> member; succeeded(h); member = nullptr) {
       h = members->Next(1, member.out());
       if (succeeded(h) && !member) {
+        std::ranges::stable_sort(shown, {}, &ShownMember::placeByAlias);
         findMissingTotals(shown, uint16_t(first));
         return 0;
       }
@@ -140,10 +143,11 @@ class OlapGridReader {
       std::string path = uniqueName.text();
       if (auto e = field->GetMemberDisplayName(path, definition_.GetUseAliases(), name)) return e;
       const auto level = uint16_t(first + size_t(below));
+      const int32_t place = definition_.GetUseAliases() ? PlaceByAlias(member) : 0;
       shown.push_back(
           {std::move(member),
            makeRef<DSCachedDataValue>(grid_.GetMemberField(axis, level), ValueBytes::OfText(name)), level,
-           std::move(path)});
+           std::move(path), place});
     }
     return setComponentError(error::fieldObjectsFailed, h);
   }

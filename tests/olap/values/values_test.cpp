@@ -117,7 +117,7 @@ TEST_CASE("Every cell of a grid holds what the tables add up to") {
 }
 
 TEST_CASE(
-    "Members stand behind those that they contain, and show their aliases when the grid asks for them") {
+    "Members stand behind those that they contain, and in the order of their names or aliases, as shown") {
   const Star star;
   TestReport report;
   RDOlapGridObject& object = addOlapGrid(
@@ -131,7 +131,7 @@ TEST_CASE(
         "France, Germany, Luxembourg, USA, Region Unassigned, Region, 2024*");
   object.GetDefinition().SetUseAliases(true);
   REQUIRE(GetOlapGridValues(*report.reader(), object, grid) == 0);
-  CHECK(namesOn(*grid, Axis::Rows).starts_with("Frankreich, Deutschland, Luxemburg, USA, "));
+  CHECK(namesOn(*grid, Axis::Rows).starts_with("Deutschland, Frankreich, Luxemburg, USA, "));
 }
 
 TEST_CASE("A member that is shown without those above it belongs to no other, also once it was saved") {

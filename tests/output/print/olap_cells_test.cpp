@@ -20,8 +20,9 @@ using Conditions = std::vector<std::string>;  // of the facts that a row or colu
 
 const Conditions kFactsOfYears = {"year = 2023", "year = 2024"},
                  kFactsOfFamilies = {"family = 'Tools'", "family = 'Toys'"},
-                 kFactsOfCountries = {"country = 'France'", "country = 'Germany'", "country = 'Luxembourg'",
-                                      "country = 'USA'", "country IS NULL"};
+                 // As their aliases sort them: Deutschland, Frankreich ...
+    kFactsOfCountries = {"country = 'Germany'", "country = 'France'", "country = 'Luxembourg'",
+                         "country = 'USA'", "country IS NULL"};
 
 Conditions within(const Conditions& outer, const Conditions& inner) {
   Conditions both;
@@ -50,7 +51,7 @@ const struct PrintedGrid {
      "Amount Orders Amount Orders"},
     {"all measures",
      {.rows = {{"Region", 1, 2}}, .columns = {{"Measures", 1, 1}}},
-     {"country = 'France'", "country = 'Germany'", "country = 'Luxembourg'", "country = 'USA'",
+     {"country = 'Germany'", "country = 'France'", "country = 'Luxembourg'", "country = 'USA'",
       "country IS NULL", "1 = 1"},
      {"1 = 1"},
      {kSum, "sum(1)", "min(amount)", "max(amount)", "avg(amount)"},

@@ -117,9 +117,9 @@ TEST_CASE("The members of its slices stand above the table, as they do on pages"
   ExportDataOptions options;
   CHECK(LibraryExport("k7msepv")
             .run(report.document(), 0, &options)
-            .starts_with("Toys,Amount\r\n,2023,2024\r\nFrankreich,"));
+            .starts_with("Toys,Amount\r\n,2023,2024\r\nDeutschland,"));
   CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7))
-            .starts_with("A1 'Toys|B1 'Amount|B2 '2023|C2 '2024|A3 'Frankreich|"));
+            .starts_with("A1 'Toys|B1 'Amount|B2 '2023|C2 '2024|A3 'Deutschland|"));
 
   SampleDatabase target(BackEnd::Sqlite, "CREATE TABLE Other (A INTEGER)");
   ExportTableOptions table{.dataSource = target.server().c_str(), .tableName = "Toys"};

@@ -124,12 +124,29 @@ DimensionBuilder::Rank DimensionBuilder::rankOf(const Cell& cell) {
   return {.kind = Rank::Text, .prefix = QMStrSortPrefix(text), .text = std::move(text)};
 }
 
-bool DimensionBuilder::comesBefore(const Node& a, const Node& b) {
-  if (a.rank.kind != b.rank.kind) return a.rank.kind < b.rank.kind;
-  if (a.rank.number != b.rank.number) return a.rank.number < b.rank.number;
-  if (a.rank.prefix != b.rank.prefix) return a.rank.prefix < b.rank.prefix;
-  if (const int order = QMStrCmp(a.rank.text, b.rank.text)) return order < 0;
-  return a.label < b.label;
+// "2024-03" stays before "2024-04", whatever the months are called.
+bool DimensionBuilder::sortsByAlias(size_t level, const Node& node) const {
+  return !levels_[level].isOrdered && !dimension_.isTime && node.rank.kind == Rank::Text;
+}
+
+void DimensionBuilder::sortChildren(Node& parent, bool byAlias) {
+  const auto rankOfNode = [&](uint32_t node) -> const Rank& {
+    return byAlias && nodes_[node].aliasRank ? *nodes_[node].aliasRank : nodes_[node].rank;
+  };
+  std::ranges::sort(parent.children, [&](uint32_t first, uint32_t second) {
+    const Rank &a = rankOfNode(first), &b = rankOfNode(second);
+    if (a.kind != b.kind) return a.kind < b.kind;
+    if (a.number != b.number) return a.number < b.number;
+    if (a.prefix != b.prefix) return a.prefix < b.prefix;
+    if (const int order = QMStrCmp(a.text, b.text)) return order < 0;
+    return nodes_[first].label < nodes_[second].label;
+  });
+}
+
+void DimensionBuilder::numberByAlias(uint32_t node, uint32_t& next) {
+  sortChildren(nodes_[node], /*byAlias=*/true);
+  for (const uint32_t child : nodes_[node].children) numberByAlias(child, next);
+  nodes_[node].placeByAlias = next++;
 }
 
 uint32_t DimensionBuilder::leafOf(std::span<const LevelCells> row, bool isForStrays) {
@@ -148,8 +165,11 @@ uint32_t DimensionBuilder::leafOf(std::span<const LevelCells> row, bool isForStr
                         .isForStrays = isForStrays});
     }
     node = known->second;
-    if (nodes_[node].alias.empty() && alias.kind != CellKind::Null)
-      nodes_[node].alias = nameOf(textOfCell(alias));
+    if (!nodes_[node].alias.empty() || alias.kind == CellKind::Null) continue;
+    nodes_[node].alias = nameOf(textOfCell(alias));
+    if (!sortsByAlias(level, nodes_[node])) continue;
+    nodes_[node].aliasRank = rankOf(alias);
+    hasAliasOrder_ = true;
   }
   return node;
 }
@@ -164,9 +184,10 @@ void DimensionBuilder::place(uint32_t node, MemberIndex parent, std::vector<Memb
   dimension_.members.push_back({.label = std::move(made.label),
                                 .alias = std::move(made.alias),
                                 .parent = parent,
+                                .placeByAlias = made.placeByAlias,
                                 .generation = made.generation,
                                 .isForStrays = made.isForStrays});
-  std::ranges::sort(made.children, [&](uint32_t a, uint32_t b) { return comesBefore(nodes_[a], nodes_[b]); });
+  sortChildren(made, /*byAlias=*/false);
   std::unordered_set<std::string> labels;
   for (const uint32_t child : made.children) {
     numberUntil(nodes_[child].label,
@@ -178,6 +199,7 @@ void DimensionBuilder::place(uint32_t node, MemberIndex parent, std::vector<Memb
 
 Dimension DimensionBuilder::finish() {
   const uint32_t strays = leafOf(std::vector<LevelCells>(levels_.size()), /*isForStrays=*/true);
+  if (uint32_t next = 0; hasAliasOrder_) numberByAlias(0, next);
   std::vector<MemberIndex> places(nodes_.size());
   place(0, kNoMember, places);
   dimension_.strays = places[strays];

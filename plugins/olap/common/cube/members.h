@@ -1,5 +1,6 @@
 // The members of one dimension, as a tree in a list: in outline order, each right before its descendants.
 #pragma once
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -19,6 +20,9 @@ struct Member {
   std::string alias;  // The same; it may equal the member's own name. Empty when there is none.
   MemberIndex parent = kNoMember;
   MemberIndex end = 0;  // Behind its last descendant.
+  // After its descendants, with siblings in the order of their aliases. 0 for all where that is no other
+  // order.
+  uint32_t placeByAlias = 0;
   uint16_t generation = 1;
   bool isForStrays = false;  // Only facts without a dimension's row are under it, if there are any.
 };
@@ -78,7 +82,8 @@ struct LevelCells {
 // Gathers a dimension's rows, then makes the tree.
 class DimensionBuilder {
  public:
-  // A level with an order is sorted by that, else by its values. What has no value comes last.
+  // A level with an order is sorted by that, else by its values; where aliases are shown, by these, unless
+  // they belong to numbers or periods. What has no value comes last.
   struct Level {
     std::string name;
     bool isOrdered = false;
@@ -99,18 +104,23 @@ class DimensionBuilder {
   struct Node {
     std::string label, alias;
     Rank rank;
+    std::optional<Rank> aliasRank;  // Takes its place where aliases are shown.
+    uint32_t placeByAlias = 0;
     uint16_t generation = 1;
     bool isForStrays = false;
     std::vector<uint32_t> children;
   };
   static Rank rankOf(const cells::Cell&);
-  static bool comesBefore(const Node&, const Node&);
+  bool sortsByAlias(size_t level, const Node&) const;
+  void sortChildren(Node&, bool byAlias);
+  void numberByAlias(uint32_t node, uint32_t& next);
   uint32_t leafOf(std::span<const LevelCells>, bool isForStrays);
   void place(uint32_t node, MemberIndex parent, std::vector<MemberIndex>& places);
 
   Dimension dimension_;
   std::vector<Level> levels_;
   std::vector<Node> nodes_;
+  bool hasAliasOrder_ = false;
   std::unordered_map<std::string, uint32_t> children_;  // By the parent's number and the value.
 };
 

@@ -4,6 +4,7 @@
 
 #include "framework/app/message.h"
 #include "framework/base/text.h"
+#include "olap/cubes/alias_order.h"
 #include "olap/cubes/component_error.h"
 #include "platform/com/bstr.h"
 #include "platform/window/message_box.h"
@@ -56,14 +57,7 @@ bool VOlapTreeItem::LoadChildren() {
   if (isLoaded_) return *isLoaded_;
   isLoaded_ = false;
   const CWaitCursor wait;
-  ComPtr<IOlapMember> child;
-  HRESULT h = owner_.dimension_->GetFirstChild(member_.get(), owner_.isFiltered_, child.out());
-  while (succeeded(h) && child) {
-    ComPtr<IOlapMember> next;
-    h = owner_.dimension_->GetNextSibling(child.get(), owner_.isFiltered_, next.out());
-    owner_.add(std::move(child), this);
-    child = std::move(next);
-  }
+  const HRESULT h = owner_.addChildren(*member_, this);
   if (GetChildren().empty()) owner_.MarkNodeChildless(GetHandle());
   return *(isLoaded_ = succeeded(h));
 }
@@ -81,6 +75,25 @@ bool VOlapDimensionTreeCtrl::InitControl() {
     if (empty && ticked) checkBox_ = DefinePicture(*empty, *ticked);
   }
   return VTreeControl::InitControl();
+}
+
+HRESULT VOlapDimensionTreeCtrl::addChildren(IOlapMember& of, VOlapTreeItem* parent) {
+  Members members;
+  ComPtr<IOlapMember> child;
+  HRESULT h = dimension_->GetFirstChild(&of, isFiltered_, child.out());
+  while (succeeded(h) && child) {
+    ComPtr<IOlapMember> next;
+    h = dimension_->GetNextSibling(child.get(), isFiltered_, next.out());
+    members.push_back(std::move(child));
+    child = std::move(next);
+  }
+  addAll(std::move(members), parent);
+  return h;
+}
+
+void VOlapDimensionTreeCtrl::addAll(Members members, VOlapTreeItem* parent) {
+  if (useAliases_) std::ranges::stable_sort(members, {}, PlaceByAlias);
+  for (ComPtr<IOlapMember>& member : members) add(std::move(member), parent);
 }
 
 VOlapTreeItem* VOlapDimensionTreeCtrl::add(ComPtr<IOlapMember> member, VOlapTreeItem* parent) {
@@ -112,14 +125,7 @@ ErrorCode VOlapDimensionTreeCtrl::AddDimension(RDOlapDimensionFieldDefinition& f
     add(std::move(member), nullptr);
     return 0;
   }
-  const ComPtr<IOlapMember> root = std::move(member);
-  h = dimension_->GetFirstChild(root.get(), 0, member.out());
-  while (succeeded(h) && member) {
-    ComPtr<IOlapMember> next;
-    h = dimension_->GetNextSibling(member.get(), 0, next.out());
-    add(std::move(member), nullptr);
-    member = std::move(next);
-  }
+  h = addChildren(*member, nullptr);
   return failed(h) ? setComponentError(error::fieldObjectsFailed, h) : 0;
 }
 
@@ -131,14 +137,16 @@ ErrorCode VOlapDimensionTreeCtrl::addOffered(const RDOlapDimensionSelection& off
   if (failed(h)) return setComponentError(error::dimensionFilterNotSet, h);
   isFiltered_ = true;
   std::string last;
+  Members members;
   ComPtr<IOlapMember> member;
   for (h = filter->GetFirstMember(member.out()); succeeded(h) && member;
        h = filter->GetNextMember(member.out())) {
     const std::string name = lowerText(uniqueNameOf(*member));
     if (!last.empty() && isAbove(last, name)) continue;
     last = name;
-    add(member, nullptr);
+    members.push_back(member);
   }
+  addAll(std::move(members), nullptr);
   return failed(h) ? setComponentError(error::fieldObjectsFailed, h) : 0;
 }
 

@@ -88,6 +88,9 @@ class VOlapDimensionTreeCtrl : public VTreeControl {
   };
 
   VOlapTreeItem* focusItem() const { return static_cast<VOlapTreeItem*>(GetSelectedNode()); }
+  using Members = std::vector<ComPtr<IOlapMember>>;
+  HRESULT addChildren(IOlapMember& of, VOlapTreeItem* parent);
+  void addAll(Members, VOlapTreeItem* parent);  // in the order in which they are shown
   VOlapTreeItem* add(ComPtr<IOlapMember>, VOlapTreeItem* parent);
   ErrorCode addOffered(const RDOlapDimensionSelection&);
   void takeMark(VOlapTreeItem&);
