@@ -14,6 +14,7 @@
 #include "values/format.h"
 #include "values/layout.h"
 #include "values/object_look.h"
+#include "values/shortened_text.h"
 
 namespace vr {
 namespace {
@@ -21,7 +22,6 @@ namespace {
 using Twips = int64_t;  // places and indents come from files: their sums may not fit 32 bits
 
 constexpr Twips kOverhang = kTwipsPerInch;  // beyond the end of right-aligned text, for slanted letters
-constexpr Twips kFewestHashes = 40;
 
 bool isLeftAligned(const FLValueFormat& value) {
   return value.Alignment == vrLeftAlign || value.Alignment == vrJustified;
@@ -145,18 +145,16 @@ class Painter {
     if (x > clipLeft) draw(x, TA_RIGHT, text, clipLeft, clipRight + kOverhang);
   }
 
-  std::string hashesFor(Twips room) const {
-    const Twips one = width("#");
-    return std::string(size_t(std::max(kFewestHashes, one > 0 ? room / one + 1 : 0)), '#');
-  }
+  std::string hashesFor(Twips room) const { return HashesFor(room, width("#")); }
 
   void drawFromStart(const Placement& at) {
     auto piece = [&](Twips x, std::string_view text) {
       drawFrom(x, text, std::max(x, left_), at.x1);
     };
     piece(at.start, value_.Leading);
+    const Twips start = std::max(at.textStart, at.x0);
     if (!value_.AllowFieldClipping && at.textEnd > at.x1)
-      piece(at.textStart, hashesFor(at.x1 - at.textStart));
+      piece(start, hashesFor(at.x1 - start));
     else
       piece(at.textStart, value_.Text);
     piece(at.textEnd, value_.Trailing);

@@ -1,5 +1,7 @@
 #include "values/shortened_text.h"
 
+#include <algorithm>
+
 #include "platform/base/text.h"
 #include "platform/draw/line_breaks.h"
 
@@ -20,6 +22,11 @@ std::string ShortenText(std::string_view text, const FitTest& fits) {
   };
   return withMark(
       text.substr(0, fittingBeginning(text, [&](std::string_view part) { return fits(withMark(part)); })));
+}
+
+std::string HashesFor(int64_t room, int64_t widthOfOne) {
+  constexpr int64_t kMost = 4000;
+  return std::string(size_t(std::clamp<int64_t>(room / std::max<int64_t>(widthOfOne, 1), 1, kMost)), '#');
 }
 
 }  // namespace vr

@@ -1,5 +1,6 @@
-// What has no room ends in "…" on a page.
+// What has no room on a page: a text ends in "…", and "####" stands in place of a number.
 #pragma once
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -12,5 +13,7 @@ inline constexpr char kEllipsis[] = "…";
 bool HasLetters(std::string_view);  // anything but blanks and line breaks
 // Answers the longest beginning that passes the test together with the "…" behind it.
 std::string ShortenText(std::string_view, const FitTest&);
+// As many "#" as find room whole, and at least one.
+std::string HashesFor(int64_t room, int64_t widthOfOne);
 
 }  // namespace vr

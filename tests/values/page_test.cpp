@@ -384,8 +384,8 @@ TEST_CASE_FIXTURE(Sheet, "a PDF with columns of amounts and a memo of 100,000 ch
         {"pdftotext", "-layout", "-f", std::to_string(first), "-l", std::to_string(last), path, "-"}));
     return std::vector<std::string>(std::istream_iterator<std::string>(text), {});
   };
-  CHECK(wordsOn(1, 1) == std::vector<std::string>{"$", "1,234,567.50", std::string(40, '#'), "$", "(78.00)",
-                                                  "-78.00", "$", "0.25", "0.25"});
+  CHECK(wordsOn(1, 1) == std::vector<std::string>{"$", "1,234,567.50", "######", "$", "(78.00)", "-78.00",
+                                                  "$", "0.25", "0.25"});
   CHECK((wordsOn(2, pages + 1) == words));
 
   // The last digits of the column stand below each other, with a bracket behind them or without.

@@ -7,11 +7,10 @@
 #include "platform/draw/letters_together.h"
 #include "platform/draw/line_breaks.h"
 #include "platform/draw/line_wrap.h"
+#include "values/shortened_text.h"
 
 namespace vr {
 namespace {
-
-constexpr int64_t kMostHashes = 4000;
 
 int64_t lineHeightOf(const LogicalFont& font) {
   return int64_t(font.GetMetrics().height) + font.GetMetrics().externalLeading;
@@ -68,7 +67,7 @@ class ValuePlacer {
     else
       put(start - leading, value_.leading.shown);
     if (value_.neverClipped && (atRight ? start < x0 : end > x1))
-      placeHashes(atRight, atRight ? end - x0 : x1 - start, atRight ? end : start, text);
+      placeHashes(atRight, atRight ? x0 : std::max(start, x0), atRight ? end : x1, text);
     else
       put(start, text);
     if (atRight)
@@ -82,14 +81,12 @@ class ValuePlacer {
       put(x1, value_.trailingFixed.shown);
   }
 
-  // As many as fit, and at least one: some formats would let more go on beside the box.
-  void placeHashes(bool atRight, int64_t room, int64_t x, const std::string& number) {
-    const int64_t one = std::max<int64_t>(width("#"), 1), count = (room + one / 4) / one;
-    const std::string hashes(size_t(std::clamp<int64_t>(count, 1, kMostHashes)), '#');
+  void placeHashes(bool atRight, int64_t from, int64_t to, const std::string& number) {
+    const std::string hashes = HashesFor(to - from, width("#"));
     if (atRight)
-      putUpTo(x, hashes);
+      putUpTo(to, hashes);
     else
-      put(x, hashes);
+      put(from, hashes);
     lines_.back().texts.back().number = number;
   }
 
