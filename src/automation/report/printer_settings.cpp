@@ -85,8 +85,11 @@ std::string CMReport::PortName() const {
   return describePrinter(printerOf(*this)).names.port;
 }
 
+// The report stays laid out for its paper.
 Status CMReport::SelectPrinter(Ready, std::string driver, std::string printer, std::string port) {
-  return ApplyPrinter(*document(), {std::move(driver), std::move(printer), std::move(port)}, nullptr);
+  const std::optional<DEVMODE> settings = describePrinter(printerOf(*this)).settings;
+  return ApplyPrinter(*document(), {std::move(driver), std::move(printer), std::move(port)},
+                      settings ? &*settings : nullptr);
 }
 
 Status CMReport::PrinterSetup(Ready, uint32_t parentWindow) {

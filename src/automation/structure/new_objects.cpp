@@ -69,6 +69,33 @@ Size sizeForValues(const RDReportObject& object, const RDFieldDefinition& field)
   return size;
 }
 
+// A sum is wider than the field that it adds up, and columns may stand close together. So each ends where the
+// next one begins, unless the program has given it a width.
+void keepSumsApart(RDReportObject& added) {
+  RDReportDefinition& report = *added.GetReportDefinition();
+  std::vector<RDReportObject*> sums;
+  for (const auto& object : added.GetSection()->GetObjects())
+    if (const RDFieldDefinition* field = object->GetFieldDefinition(); field && field->IsSummaryField())
+      sums.push_back(object.get());
+  const auto isAsAdded = [&](const RDReportObject& sum) {
+    const Rect rect = sum.GetContentRect();
+    return rect.width() == sizeOfNewField(report, *sum.GetFieldDefinition()).cx ||
+           std::ranges::any_of(
+               sums, [&](const RDReportObject* next) { return next->GetContentRect().left == rect.right; });
+  };
+  const auto endAt = [&](RDReportObject& sum, int32_t right) {
+    Rect rect = sum.GetContentRect();
+    rect.right = right;
+    refuse(report.MoveObject(sum, rect));
+  };
+  for (RDReportObject* other : sums) {
+    const Rect own = added.GetContentRect(), rect = other->GetContentRect();
+    if (rect.top >= own.bottom || rect.bottom <= own.top) continue;
+    if (own.left < rect.left && rect.left < own.right) endAt(added, rect.left);
+    if (rect.left < own.left && own.left < rect.right && isAsAdded(*other)) endAt(*other, own.left);
+  }
+}
+
 // Clients get the sign of a percentage at a fixed place, unlike the designer.
 ErrorCode fixPercentSign(RDFieldObject& object) {
   RDFieldFormat format = *object.GetFieldFormat();
@@ -136,6 +163,7 @@ RDSectionProxy::Added RDSectionProxy::addField(RDFieldDefinition& field, Point a
   auto* picture = dynamic_cast<RDBlobFieldObject*>(made.get());
   RDReportObject& placed = place(std::move(made), rectAt(at, size));
   if (picture) picture->RestorePictureGeometry(size, {}, rectAt(at, size));
+  if (summary) keepSumsApart(placed);
   return &placed;
 }
 

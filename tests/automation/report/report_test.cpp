@@ -181,7 +181,8 @@ TEST_CASE("A report that is neither new nor opened has hardly anything") {
 
 // ---- Printer and margins
 
-TEST_CASE("The paper changes by itself, and a printer that is not there changes nothing") {
+TEST_CASE(
+    "The paper changes by itself and stays with another printer, and one that is not there changes nothing") {
   TestReport test;
   const TestFolder folder;
   const Report report = handleOf<Report>(test.document());
@@ -196,13 +197,14 @@ TEST_CASE("The paper changes by itself, and a printer that is not there changes 
       {"no such printer", [&] { report.SelectPrinter("d", "Nobody's", "p"); }, "Invalid printer specified."},
       {"no such window", [&] { report.PrinterSetup(-5); }, "Invalid parent window."},
   });
+  report.SelectPrinter(FindInstalledPrinter("PDF")->driver, "PDF", folder / "second.pdf");
   const Size paper = test.definition().GetPrinter()->GetPaperSize();
   CHECK(paper.cx / 100 == 168);  // 297 by 210 mm
   CHECK(paper.cy / 100 == 119);
   CHECK(report.PaperSize() == vrPaperA4);
   CHECK(report.PrinterDuplex() == vrPRDPVertical);
   CHECK(report.PrinterName() == "PDF");
-  CHECK(report.PortName() == folder / "book.pdf");
+  CHECK(report.PortName() == folder / "second.pdf");
 }
 
 TEST_CASE("A report keeps the name of a printer that is missing here until another one is chosen") {

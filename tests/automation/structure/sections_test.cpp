@@ -4,6 +4,7 @@
 #include "automation/structure/section_proxy.h"
 #include "client/Area.h"
 #include "client/Areas.h"
+#include "client/FieldObject.h"
 #include "client/LineObject.h"
 #include "client/Report.h"
 #include "client/ReportObjects.h"
@@ -195,6 +196,22 @@ TEST_CASE("Sections take the objects that suit them") {
   const RDSection& header = *client.amount.GetHeaderArea().GetSections()[0];
   const auto& objects = header.GetObjects();
   CHECK(objects[objects.GetSize() - 1]->GetHeight() == client.test.details().GetHeight() + 20);
+}
+
+TEST_CASE("Each new sum ends where the next one begins, unless the program has given it a width") {
+  ClientReport client;
+  const Section footer = client.report.Sections()["RF"];
+  const auto add = [&](VRSummaryType operation, int32_t left, int32_t top = 0) {
+    return footer.AddSummaryFieldObject("{Orders.Amount}", operation, left, top).as<client::FieldObject>();
+  };
+  const auto first = add(vrSTSum, 0), last = add(vrSTMaximum, 1000), between = add(vrSTMinimum, 600);
+  add(vrSTCount, 300, 2000);
+  CHECK(first.Width() == 600);
+  CHECK(between.Width() == 400);
+  CHECK(last.Width() > 1000);
+  last.setWidth(1100);
+  add(vrSTAverage, 2000);
+  CHECK(last.Width() == 1100);
 }
 
 TEST_CASE("An object that is added above or left of its section stands at the edge") {
