@@ -9,6 +9,7 @@
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/summary_field.h"
+#include "report/fields/whole_numbers.h"
 
 namespace vr {
 namespace {
@@ -238,10 +239,12 @@ ErrorCode RDCrossTabDefinition::applySummaries(const std::vector<CrossTabSummari
       if (auto e = findOrMakeSummary(wanted, other)) return e;
       ReplaceSummary(*other, *GetCellAt(0)->GetObjectAt(present));
     } else if (changes) {
+      const FieldType before = formatTypeOf(summary);
       summary.SetSummaryOperation(operands.operation, false);
       summary.SetOperationParameter(operands.parameter);
       summary.SetSecondarySummarizedField(operands.second);
       summary.UpdateValueTypeAndNotify();
+      for (size_t i = 0; i < GetCellCount(); ++i) GetCellAt(i)->GetObjectAt(present)->FitFormat(before);
     }
     if (changes) widenForSummary(*this, present);
     if (present != place) SwapSummaries(place, present);

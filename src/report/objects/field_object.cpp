@@ -99,6 +99,7 @@ ErrorCode RDFieldObject::SetFieldDefinition(RDFieldDefinition* field) {
   // Its formulas still rest on the old field.
   const FieldReference before(nullptr, field_.get(), CountedAs::Hold);
   field_.Set(field);
+  if (before) FitFormat(formatTypeOf(*before));
   return bindFormulas();
 }
 
@@ -221,6 +222,11 @@ void RDFieldObject::takeDefaultFormats() {
   if (field_) RDDefaultFieldFormats::GetInstance().CopyDefaultInto(format_.own(), formatTypeOf(*field_));
   floatCurrencySymbols();
   if (field_) FitFormatToPeriod(format_.own(), *field_);
+}
+
+void RDFieldObject::FitFormat(FieldType before) {
+  const FieldType type = field_ ? formatTypeOf(*field_) : before;
+  if (type != before && format_->common->useSystemDefaults) takeSystemFormat(format_.own(), type);
 }
 
 void RDFieldObject::takeSystemFormats() {

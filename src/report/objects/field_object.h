@@ -39,6 +39,9 @@ class RDFieldObject : public RDReportObject, public Pooled<RDFieldObject, 8192> 
   ErrorCode SetFontColour(const RDFontColour&);
   ErrorCode SetTextColour(Color);
   ErrorCode SetFieldFormat(const RDFieldFormat&);
+  // A format that follows the system suits other values than before: a count needs no decimals. The type is
+  // what formatTypeOf answered for the former ones.
+  void FitFormat(FieldType before);
   const std::vector<HighlightCondition>& GetHighlightingConditions() const { return conditions_; }
   ErrorCode SetHighlightingConditions(std::vector<HighlightCondition>);
   ErrorCode ApplyDefaultFormats() override;

@@ -67,16 +67,8 @@ ErrorCode ChangeSummaryCommand::Do() {
   }
   if (auto e = object->SetFieldFormat(format)) return e;
   if (summary.get() != before) {
-    const FieldType type = formatTypeOf(*before), typeNow = formatTypeOf(*summary);
     showField(*object, *summary);
     object->SetToolTipText({});
-    if (typeNow != type)  // A count needs no decimals.
-      for (RDFieldObject* each : objectsThatFollow(*object)) {
-        format = *each->GetFieldFormat();
-        if (!format.common->useSystemDefaults) continue;
-        takeSystemFormat(format, typeNow);
-        if (auto e = GetReportDefinition().SetFieldObjectValue(*each, format)) return e;
-      }
     widen(*object, neededBefore);
   }
   GetReportDefinition().Changed(ChangeGroups);

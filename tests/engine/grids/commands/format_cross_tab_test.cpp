@@ -1,5 +1,6 @@
 #include "engine/grids/commands/format_cross_tab.h"
 
+#include "database/drivers/whole_numbers_api.h"
 #include "engine/grids/commands/insert_cross_tab.h"
 #include "framework/draw/font_manager.h"
 #include "platform/window/script.h"
@@ -247,6 +248,37 @@ TEST_CASE("A sum has its room also where a count stood") {
   CHECK(width() == ofSum);
   CHECK(report.document().Undo() == 0);
   CHECK(report.stored() == before);
+}
+
+TEST_CASE("Values have the decimals that their new summary needs") {
+  const struct {
+    const char* what;
+    VRSummaryType before, now;
+    bool standsTwice;  // Then it leaves the field that it shared.
+    int16_t decimals;
+  } cases[] = {
+      {"a count of amounts", vrSTMaximum, vrSTCount, true, 0},
+      {"an average of whole numbers", vrSTSum, vrSTAverage, false, 2},
+      {"a sum of whole numbers", vrSTAverage, vrSTSum, false, 0},
+  };
+  for (const auto& [what, before, now, standsTwice, decimals] : cases) {
+    CAPTURE(what);
+    Formatted report;
+    report.database().changeColumn(
+        "Orders.Discount", [](FieldDescription& column) { column.driverWord2 = kColumnOfWholeNumbers; });
+    RDFieldDefinition& field = report.field(standsTwice ? "Orders.Amount" : "Orders.Discount");
+    CHECK(report.format([&](VCrossTabDescription& description) {
+      description.summaries.assign(standsTwice ? 2 : 1, {&field, before});
+    }) == 0);
+    CHECK(report.format(
+              [&](VCrossTabDescription& description) { description.summaries.back().operation = now; }) == 0);
+    const RDCrossTabDefinition& definition = report.crossTab.GetDefinition();
+    for (size_t i = 0; i < definition.GetCellCount(); ++i) {
+      const RDGridCell& cell = *definition.GetCellAt(i);
+      const RDFieldObject& shown = *cell.GetObjectAt(cell.GetObjectCount() - 1);
+      CHECK(shown.GetFieldFormat()->number->decimalPlaces == decimals);
+    }
+  }
 }
 
 TEST_CASE("Formulas follow a group's new name, and get the old one back") {
