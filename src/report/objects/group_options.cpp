@@ -395,12 +395,12 @@ void RDGroupOptions::OnDependencyChanged(QMObject* source, int32_t hint, intptr_
   } else if (hint == HintValueTypeChanged && conditionField_.Is(source)) {
     // A date that gets a time is still grouped by quarters. Conditions that the new type lacks become its
     // first.
+    const FieldType type = conditionField_->GetValueType();
     const std::string condition = GetGroupConditionName(FieldType(value), condition_);
-    const int32_t before = std::exchange(
-        condition_, LookupGroupConditionName(condition, conditionField_->GetValueType()).value_or(0));
+    condition_ = LookupGroupConditionName(condition, type).value_or(0);
     if (attached_ && nameField_) nameField_->NotifyDependents(hint, value);
-    // Formulas with totals of the group name its condition.
-    if (condition_ != before && attached_ && linkedGroup_)
+    // Formulas with totals of the group name its condition. The first one has a name for some types only.
+    if (GetGroupConditionName(type, condition_) != condition && attached_ && linkedGroup_)
       linkedGroup_->NotifyDependents(HintGroupConditionChanged);
   } else if (hint == HintDeleted) {
     onFieldDeleted(source);

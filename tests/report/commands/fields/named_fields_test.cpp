@@ -198,6 +198,20 @@ TEST_CASE("an unused formula that a new one lets compile is as before without it
   CHECK(report.save() == withNew);
 }
 
+TEST_CASE("totals of each day hear when the group's field is no date any more, and when it is one again") {
+  CommandsReport report;
+  RDFormulaFieldDefinition& day = report.addFormula("Day", "{Orders.Date}");
+  must(day.Compile());
+  report.addGroup(day);
+  RDFormulaFieldDefinition& total = report.addFormula("Total", "Sum ({Orders.Quantity}, {@Day}, \"daily\")");
+  const FieldReference used(nullptr, &total);
+  REQUIRE(total.IsCompiled());
+  must(report.submit<EditFormulaCommand>(day, FormulaText{"\"none\""}));
+  CHECK_FALSE(total.IsCompiled());
+  must(report.document().Undo());
+  CHECK(total.IsCompiled());
+}
+
 TEST_CASE("groups and texts treat a date as before, once its formula has that type again") {
   constexpr int32_t kMonthly = 4;
   CommandsReport report;
