@@ -91,7 +91,7 @@ ErrorCode DBDatabaseDefinition::ServerCan(SQLCapability capability, bool& can) {
 }
 
 ErrorCode DBDatabaseDefinition::CanGroupOnServer(bool& possible) {
-  return DBDefCanGroupOnServer(*database_, possible);
+  return DBDefMayGroupOnServer(*database_, possible);
 }
 
 bool DBDatabaseDefinition::MustWithdrawGroupingOnServer() {

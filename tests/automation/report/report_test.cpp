@@ -76,8 +76,10 @@ TEST_CASE("Grouping on the server gives up records whose nulls were converted") 
   const Report report = handleOf<Report>(test.document());
   report.setUseIndexForSpeed(true);
   report.setConvertNullFieldToDefault(true);
+  report.setRecordSelectionFormula("{sales.pieces} < 9");  // The server cannot apply it to converted nulls.
   report.ReadRecords();
   CHECK(report.HasSavedData());
+  CHECK(report.CanPerformGroupingOnServer());
   report.setPerformGroupingOnServer(true);
   CHECK(!report.ConvertNullFieldToDefault());
   CHECK(!report.HasSavedData());

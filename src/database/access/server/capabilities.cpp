@@ -128,6 +128,20 @@ ErrorCode DBDefCanGroupOnServer(DBOpenedDatabase& database, bool& can) {
   return DBDefServerCan(database, SQLCapability::Selects, can);
 }
 
+ErrorCode DBDefMayGroupOnServer(DBOpenedDatabase& database, bool& can) {
+  can = false;
+  const SQLUserParts& user = database.serverRequest.userParts;
+  if (!DBDefHasTables(database) || !database.options.useIndexForSpeed || user.where.IsEdited() ||
+      user.groupBy.IsEdited() || DBDefNeedsLocalProcessing(database))
+    return 0;
+  const DBOptionsScope options(database.options);
+  DBTableLogOnInfo server(database);
+  if (!server.UsesServer()) return 0;
+  for (SQLCapability needed : {SQLCapability::Groups, SQLCapability::Selects, SQLCapability::OrConditions})
+    if (auto e = server.Ask(needed, can); e || !can) return e;
+  return 0;
+}
+
 ErrorCode DBServerDriverSupportsCapability15(std::string_view driverName, bool& can) {
   can = false;
   std::shared_ptr<PhysSQLDriver> driver;

@@ -18,6 +18,8 @@ namespace vr {
 ErrorCode DBDefServerCan(DBOpenedDatabase&, SQLCapability, bool& can);
 // Whether it has both Groups and Selects.
 ErrorCode DBDefCanGroupOnServer(DBOpenedDatabase&, bool& can);
+// Whether it could group another request, whatever the last one lacked. So the report may ask for it.
+ErrorCode DBDefMayGroupOnServer(DBOpenedDatabase&, bool& can);
 
 // Asks a driver for SQLCapability::OfLibrary, without logging on. One that cannot be loaded says no.
 ErrorCode DBServerDriverSupportsCapability15(std::string_view driverName, bool& can);
