@@ -114,12 +114,27 @@ std::string selectRandomly(const client::Report& report, Chance& chance) {
     sql += " AND " + more.isTrue;
   }
   addParametersOf(report, formula);
-  if (formula.find("{%Doubled}") != formula.npos)
+  if (formula.find("{%Doubled}") != formula.npos && !report.SQLExpressionFields().Count())
     report.SQLExpressionFields().Add("Doubled", "sales.pieces * 2");
   constexpr DATE kPrinted = 45362;  // March 11, 2024
   report.setPrintDate(kPrinted);
   report.setRecordSelectionFormula(formula);
   return sql;
+}
+
+std::string selectOtherwise(const client::Report& report, Chance& chance) {
+  constexpr const char* kMore[] = {"{sales.id} > 11", "{sales.name} <> \"Bo\"", "{sales.pieces} mod 2 = 1"};
+  const std::string now = report.RecordSelectionFormula(), id = std::to_string(chance.below(40));
+  switch (chance.below(5)) {
+    case 0:
+      report.setRecordSelectionFormula((now.empty() ? "" : "(" + now + ") and ") + chance.any(kMore));
+      break;
+    case 1: report.setRecordSelectionFormula("{sales.id} > " + id); break;
+    case 2: report.setRecordSelectionFormula("{sales.id} in [3, 7, " + id + " to 39]"); break;
+    default: selectRandomly(report, chance);
+  }
+  if (chance.oneIn(3)) report.setPrintDate(report.PrintDate() - chance.below(60));
+  return report.RecordSelectionFormula();
 }
 
 void addParametersOf(const client::Report& report, const std::string& formula) {

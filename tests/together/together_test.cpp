@@ -353,6 +353,7 @@ class Together {
     checkFormat(made, pages, seed);
     checkFiles(made.report, contents, seed);
     checkChanges(made.report, seed);
+    checkSelections(seed);
   }
 
   // With each of the options for speed and without.
@@ -528,6 +529,27 @@ class Together {
     const Report again = application_.OpenReport(folder_ / "changed.rpt");
     setParameters(again);
     CHECK(difference(pagesOrFailure(again), pages) == "");
+  }
+
+  // After a run, each selection finds the records that it finds in a new report.
+  void checkSelections(uint32_t seed) {
+    const Report shown = RandomReport::design(application_, sqlite_, seed).report;
+    pagesOrFailure(shown);
+    Chance chance(seed);
+    std::string selections;
+    for (int count = 1; count <= 3; ++count) {
+      selections += selectOtherwise(shown, chance) + "\n";
+      CAPTURE(selections);
+      const Report fresh = RandomReport::design(application_, sqlite_, seed).report;
+      Chance same(seed);
+      for (int i = 0; i < count; ++i) selectOtherwise(fresh, same);
+      const std::vector<std::string> pages = pagesOrFailure(fresh);
+      CHECK(difference(pagesOrFailure(shown), pages) == "");
+      std::vector<PageContent> contents;
+      if (!failureOf([&] { contents = contentsOf(fresh); }).empty()) continue;
+      CHECK(difference(lowerCase(openedFrom(shown, contents, seed)),
+                       lowerCase(openedFrom(fresh, contents, seed))) == "");
+    }
   }
 
   const TestFolder folder_{"/dev/shm"};  // Storages wait for the disk whenever they commit.

@@ -59,6 +59,19 @@ Changes DSReportAnalysis::GetChangesSince(std::optional<uint32_t> run) const {
   return run == runBefore_ ? changes_ : Changes::All();
 }
 
+ReadingSelection DSReportAnalysis::GetSelection(const DSDataSourceParameters& parameters) {
+  if (!selectionTexts_)
+    selectionTexts_ = std::make_shared<std::optional<SelectionTexts>>(DescribeSelections(*report_));
+  ReadingSelection selection{selectionTexts_, {}, !report_->GetDefinition().IsCaseInsensitiveCompare()};
+  ServerSelectionRangeTree tree;
+  bool saysAll = true;
+  if (AnalyseSelections(*report_, parameters, tree, saysAll))
+    QMClearError();  // A faulty one tells when it is evaluated.
+  else if (saysAll)
+    selection.ranges = tree.GetRoot();
+  return selection;
+}
+
 ErrorCode DSReportAnalysis::GetTotallerInfo(Ref<DSTotallerInfo>& info, bool spill) {
   Ref<DSTotallerInfo>& known = totallerInfos_[spill];
   if (!known) {

@@ -14,6 +14,7 @@
 #include "engine/analysis/items/section_item.h"
 #include "engine/analysis/items/summary_item.h"
 #include "engine/analysis/layout_numbers.h"
+#include "engine/analysis/reading_selection.h"
 #include "engine/totals/totaller_info.h"
 #include "report/definition/sort_field.h"
 #include "report/saved/record_order.h"
@@ -55,6 +56,8 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   // Tells records that are laid out otherwise. Who has records holds it: then they may serve again later.
   const std::shared_ptr<RecordColumns>& GetColumns() const { return columns_; }
   const SortFieldList& GetSortKeys() const { return sortKeys_; }
+  // What the report selects for the data source's parameter values, as of this run.
+  ReadingSelection GetSelection(const DSDataSourceParameters&);
   // In the order in which they sort records. Groups around a drill-down come last: a top N may have gathered
   // several, whose records the groups within are to share.
   std::vector<const RDGroupAreaPair*> GetGroupsBySorting() const;
@@ -202,6 +205,8 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   std::vector<std::unique_ptr<RDSortField>> groupSorts_;
   std::vector<std::string> tableNames_;
   std::string filterText_;
+  std::shared_ptr<const std::optional<SelectionTexts>>
+      selectionTexts_;                       // null until somebody asks in this run
   std::vector<CompiledCopy> alertFormulas_;  // of the last run; none before the first one
   int32_t alertDay_ = 0;                     // its date of printing
   std::optional<std::string> archiveText_;   // of an older report; it is only handed on

@@ -27,6 +27,7 @@ ErrorCode DSReportAnalysis::Analyse(const AnalysisRequest& request) {
     if (!group->GetGroupOptions().GetConditionField()) return QMSetError(error::groupWithoutField);
   report_->GetDefinition().GetDocument()->UsePrintDate();
 
+  selectionTexts_ = nullptr;
   Run run{.changes = unapplied_};
   const StringCompare text = report_->GetDefinition().GetStringCompare();
   run.comparesOtherwise = std::exchange(text_, text) != text;

@@ -3,6 +3,7 @@
 #include "database/access/opened_database.h"
 #include "database/access/server/push_down.h"
 #include "database/definition/database_definition.h"
+#include "engine/analysis/reading_selection.h"
 #include "engine/analysis/report_analysis.h"
 #include "engine/datasources/data_source.h"
 #include "olap/outline/selections.h"
@@ -17,21 +18,12 @@
 #include "report/fields/used_fields.h"
 #include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
-#include "report/sources/parameter_values.h"
 #include "report/sources/record_reader.h"
 
 namespace vr {
 namespace {
 
 constexpr int32_t kEachSecond = 8;  // The condition of a date-time by which each value has its own group.
-
-// The report's selections that are in use.
-std::vector<RDFormulaFieldDefinition*> selectionsOf(const RDFormattedReport& report) {
-  std::vector<RDFormulaFieldDefinition*> selections = {
-      report.GetRecordSelectionFormula(), report.GetDefinition().GetSupplementarySelectionFormula()};
-  std::erase_if(selections, [](auto* formula) { return !formula || !formula->GetCompiled().code; });
-  return selections;
-}
 
 // While it lives, the report's formulas count from that moment instead of the date of printing, which nobody
 // has set.
@@ -78,6 +70,7 @@ class WorkDescriber {
     describesOrder_ = ordersAll;
     describesSelection_ = saysAll;
     request_.isWholeSelection = saysAll || !source_;
+    work_.narrows = !request_.ranges.empty();
     database_.GetOpenedDatabase().reader = source_ ? source_->GetSelf() : nullptr;
     if (auto e = HandOverSelections(database_, report_.GetUsedFields()->GetFields(FieldKind::Database)))
       return e;
@@ -90,7 +83,7 @@ class WorkDescriber {
     const bool needsOrder = !report_.GetRecordSortFields().empty() ||
                             report_.GetGroupsInOriginalOrder().size() < report_.GetGroupPairs().size();
     if (auto e = ask(SQLCapability::Sorts, needsOrder, describesOrder_, work_.sorts)) return e;
-    const bool needsSelection = !selectionsOf(report_).empty() || isDrillDown();
+    const bool needsSelection = !SelectionsInUse(report_).empty() || isDrillDown();
     return ask(SQLCapability::Selects, needsSelection, describesSelection_, work_.selects);
   }
 
@@ -169,7 +162,8 @@ class WorkDescriber {
 
   bool selectsByTime() const {
     FieldCollector fields;
-    for (RDFormulaFieldDefinition* selection : selectionsOf(report_)) selection->EnumerateFields(fields, {});
+    for (RDFormulaFieldDefinition* selection : SelectionsInUse(report_))
+      selection->EnumerateFields(fields, {});
     return std::ranges::any_of(fields, [](const RDFieldDefinition* field) {
       return field->IsFormulaField() &&
              static_cast<const RDFormulaFieldDefinition*>(field)->GetProperties().UsesCurrentDateTime;
@@ -196,15 +190,10 @@ class WorkDescriber {
     }
     saysAll = source_ && options_.useIndexForSpeed;
     if (!saysAll) return 0;
-    const ParameterContext values = ParameterContextOf(source_->GetParameters());
     std::optional<CountingFrom> then;  // The records of a later month are not those of the groups.
     if (const DateTime moment = momentOfGroups(); moment.day != kNoDate)
       then.emplace(report_.GetDefinition(), moment);
-    for (const RDFormulaFieldDefinition* selection : selectionsOf(report_)) {
-      bool analysable = false;
-      if (auto e = AnalyseSelectionFormula(selection, values, tree, analysable, false)) return e;
-      saysAll &= analysable;
-    }
+    if (auto e = AnalyseSelections(report_, source_->GetParameters(), tree, saysAll)) return e;
     if (then && saysAll) {
       work_.group = tree.GetRoot();
       work_.groupHoldsSelections = true;
@@ -270,7 +259,7 @@ bool HasFieldsOfSelections(const DSReportAnalysis& analysis) {
   if (analysis.CoversDetails()) return true;
   const RDFormattedReport& report = analysis.GetFormattedReport();
   FieldCollector fields;
-  for (RDFormulaFieldDefinition* selection : selectionsOf(report)) selection->EnumerateFields(fields, {});
+  for (RDFormulaFieldDefinition* selection : SelectionsInUse(report)) selection->EnumerateFields(fields, {});
   return std::ranges::all_of(fields, [&](const RDFieldDefinition* field) {
     return !(field->IsDatabaseField() || field->IsSQLExpressionField()) ||
            std::ranges::any_of(report.GetGroupPairs(), [&](const RDGroupAreaPair* group) {

@@ -14,6 +14,7 @@ class RDSummaryFieldDefinition;
 struct ServerWork {
   bool sorts = false;        // The records come in the order of the report's groups and sort fields.
   bool selects = false;      // Only records come that the selections select, and that belong to the group.
+  bool narrows = false;      // Some records that are not selected may not come.
   bool groups = false;       // Each record is a group's, with the summaries of GetServerSummaries.
   SelectionRangeNode group;  // what the records of a drill-down have in common
   // Says that the selections are among that, as they were when the groups were formed.

@@ -2,7 +2,7 @@
 // next reading does only the work that is missing.
 //
 //   other columns or tables            read the database again
-//   another selection                  select again among the saved records
+//   another selection                  select again among the saved records, unless these may lack some
 //   other formulas of reading time     evaluate them again
 //   other groups, sorts or summaries   sort or total again
 #include "engine/analysis/report_analysis.h"
@@ -54,12 +54,11 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   // Half the totals are no use once the other half may come in another order.
   if (state_.holdsRecords && !state_.totalsComplete) discardTotals();
   layout_ = analysis.GetLayout();
-  state_.isSelectionStale = false;
   giveUpCopying();
   if (request.loadSavedData)
     if (auto e = LoadSavedRecords(nullptr)) return e;
 
-  dropUselessRecords(changes, needsOriginalOrder);
+  dropUselessRecords(changes, request, needsOriginalOrder);
   if (state_.holdsRecords)
     keepRecords(request.keepRecords ? Changes::All() : changes, request.direct);
   else
@@ -67,6 +66,7 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   // Former totals keep their columns in use until now. Without a table, there are other records.
   if (!isFirst && !reportAnalysis().HasSameTables())
     GetDocument()->GetDataSourceManager()->InvalidateNodeLists();
+  state_.isSelectionStale = request.keepRecords;  // A run looks again whether they have all that it selects.
   planReading();
   const ErrorCode failure = RefreshSpecialFields();
   if (!failure || !request.keepRecords) return failure;
@@ -74,12 +74,17 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   return 0;
 }
 
-// Records that only lack columns, or their order, are set aside until others have been read.
-void DSDataSource::dropUselessRecords(Changes changes, bool needsOriginalOrder) {
+// Records that only lack columns, others that are selected now, or their order, are set aside until others
+// have been read.
+void DSDataSource::dropUselessRecords(Changes changes, const AnalysisRequest& request,
+                                      bool needsOriginalOrder) {
   if (former_ && needsDiscardedRecords(changes, former_->discardsOthers)) former_ = nullptr;
   const bool lackRecords = needsDiscardedRecords(changes, state_.discardsOthers);
   const bool lackColumns = changes.HasAnyOf(kChangesOfColumns) && columns_ != reportAnalysis().GetColumns();
-  if (state_.holdsRecords && !lackRecords && !lackColumns && !needsOriginalOrder) return;
+  const auto lackSelected = [&] {
+    return !request.keepRecords && changes.Has(Change::Filter) && lacksSelected(selection_);
+  };
+  if (state_.holdsRecords && !lackRecords && !lackColumns && !needsOriginalOrder && !lackSelected()) return;
   if (!lackRecords) setRecordsAside();
   discardRecords();
 }
@@ -228,6 +233,7 @@ void DSDataSource::discardRecords() {
   view_.Reset();
   if (!copied_) {
     columns_ = nullptr;
+    selection_ = {};
     dataDateTime_ = {};
   }
   if (sharesRecords()) saved_ = nullptr;

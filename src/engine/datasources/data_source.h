@@ -13,6 +13,7 @@
 
 #include "engine/analysis/changes.h"
 #include "engine/analysis/layout_numbers.h"
+#include "engine/analysis/reading_selection.h"
 #include "engine/analysis/server_work.h"
 #include "engine/datasources/reading_state.h"
 #include "engine/datasources/record_feed.h"
@@ -119,7 +120,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   bool sharesRecords() const { return HasAlerts() && GetAttachedSource(); }
 
   // ---- applying.cpp
-  void dropUselessRecords(Changes, bool needsOriginalOrder);
+  void dropUselessRecords(Changes, const AnalysisRequest&, bool needsOriginalOrder);
   void keepRecords(Changes, bool direct);
   void evaluateAgain();
   void beginCopying();
@@ -138,8 +139,9 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
 
   // ---- former_records.cpp
   struct FormerRecords;
+  bool lacksSelected(const std::optional<ReadingSelection>& readBy) const;
   void setRecordsAside();
-  void takeFormerRecords(const AnalysisRequest&);  // Does nothing while they lack a column.
+  void takeFormerRecords(const AnalysisRequest&);  // Does nothing while they lack something.
 
   // ---- reading.cpp
   class ReadingScope;
@@ -235,6 +237,9 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   std::unique_ptr<RecordFeed> feed_;        // while records are read
   Ref<SRSavedRecords> saved_;               // A source of raised alerts shares those of another one.
   std::shared_ptr<RecordColumns> columns_;  // of these records
+  // By which they were read. Nothing where it has left out none, and for those that came with the report's
+  // file: another selection only chooses among them.
+  std::optional<ReadingSelection> selection_;
   Ref<SRSavedRecords> copied_;  // all records, while the others are a copy of those that are selected
   // Whether these are selected already, and which; null for all. To select them again in a later month would
   // lose some.

@@ -8,17 +8,24 @@ namespace vr {
 void DSDataSource::setRecordsAside() {
   if (!state_.holdsRecords || sharesRecords() || !reportAnalysis().CoversDetails()) return;
   former_.reset(new FormerRecords{std::exchange(saved_, nullptr), std::exchange(columns_, nullptr),
-                                  beforeReading_->record, beforeReading_->memos, dataDateTime_,
-                                  state_.discardsOthers});
+                                  std::exchange(selection_, {}), beforeReading_->record,
+                                  beforeReading_->memos, dataDateTime_, state_.discardsOthers});
+}
+
+// Whether the report selects records now that were left out when these were read.
+bool DSDataSource::lacksSelected(const std::optional<ReadingSelection>& readBy) const {
+  return readBy && !readBy->Includes(reportAnalysis().GetSelection(GetParameters()));
 }
 
 // All that follows from the columns is made anew: much may have changed meanwhile.
 void DSDataSource::takeFormerRecords(const AnalysisRequest& request) {
   if (!former_ || former_->columns != reportAnalysis().GetColumns()) return;
+  if (!request.keepRecords && lacksSelected(former_->selection)) return;
   if (former_->records->IsSortedByServer() && numbersGroups() && !request.keepRecords) return;
   const std::unique_ptr<FormerRecords> former = std::move(former_);
   saved_ = former->records;
   columns_ = former->columns;
+  selection_ = former->selection;
   beforeReading_->record = former->constants;
   beforeReading_->memos = former->constantMemos;
   beforeReading_->ClearValues();

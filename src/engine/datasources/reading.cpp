@@ -200,6 +200,8 @@ ErrorCode DSDataSource::openQuery() {
   feed_ = std::move(feed);
   state_.keepsOrder = serverWork_.sorts;
   state_.selectsHere = !serverWork_.selects;
+  state_.leavesOut = serverWork_.narrows;
+  selection_ = reportAnalysis().GetSelection(GetParameters());
   if (auto e = database.GetRecordsToRead(state_.expected)) return e;
   RecordBytes constants(constantSize);
   if (auto e = constants.empty() ? ErrorCode() : database.GetFlatRecord(constants)) return e;
@@ -319,6 +321,7 @@ ErrorCode DSDataSource::completeReading(DSReadProgressListener* listener) {
   former_ = nullptr;
   older_ = nullptr;
   columns_ = reportAnalysis().GetColumns();
+  if (!copied_ && !state_.leavesOut) selection_ = {};
   state_.holdsRecords = state_.formulasComplete = state_.indexComplete = true;
   reportAnalysis().MakeAnalysisCurrent();
   if (auto e = saved_->FinishReading()) {

@@ -15,6 +15,7 @@ struct ReadingState {
   bool finished = false;          // The last reading has ended, or failed.
   bool hasDamagedRecords = false, hasDamagedTotals = false;  // as the last run has found
   bool hasVariables = false;                                 // Reading has left values in variables.
+  bool leavesOut = false;       // Its selection, or the server's, may have left out records.
   bool discardsOthers = false;  // It has left out records whose group discards them.
 
   // ---- How it reads

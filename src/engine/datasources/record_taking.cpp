@@ -90,7 +90,9 @@ ErrorCode DSDataSource::selectRecord(const RecordTaking& taking, bool& passes) {
   for (RDFormulaFieldDefinition* selection : taking.selections) {
     if (auto e = selection->EvaluateCondition(reader_.get(), passes))
       return QMSetError(error::recordSelectionFailed, e);
-    if (!passes) return 0;
+    if (passes) continue;
+    state_.leavesOut |= feed_ != nullptr;
+    return 0;
   }
   if (feed_ && !serverWork_.selects) {
     if (auto e = IsInGroup(serverWork_, *reader_, passes)) return QMSetError(error::recordSelectionFailed, e);

@@ -82,6 +82,21 @@ bool SelectionRangeNode::Admits(const ValueOf& valueOf) const {
   }
 }
 
+bool SelectionRangeNode::Includes(const SelectionRangeNode& other) const {
+  const auto includes = [&](const Node& child) {
+    return Includes(child);
+  };
+  const auto isWider = [&](const Node& child) {
+    return child.Includes(other);
+  };
+  if (kind == True) return true;
+  if (other.kind == Or) return std::ranges::all_of(other.children, includes);
+  if (kind == And) return std::ranges::all_of(children, isWider);
+  if (kind == Or && std::ranges::any_of(children, isWider)) return true;
+  if (other.kind == And) return std::ranges::any_of(other.children, includes);
+  return kind == Ranges && other.kind == Ranges && ranges.Includes(other.ranges);
+}
+
 ErrorCode ServerSelectionRangeTree::AddSelection(const SelectionItem& item, bool& analysable) {
   Merge(nodeOf(item, analysable));
   return 0;

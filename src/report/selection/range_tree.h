@@ -21,6 +21,8 @@ struct SelectionRangeNode {
   // The value of a field in a record; null for null.
   using ValueOf = std::function<const void*(RDFieldDefinition&)>;
   bool Admits(const ValueOf&) const;
+  // Whether it admits all records that the other one does. False also where ranges cannot tell.
+  bool Includes(const SelectionRangeNode& other) const;
 
   Kind kind = True;
   SelectionRangeSet ranges = SelectionRangeSet();  // Only the kind Ranges has them.

@@ -326,4 +326,19 @@ bool SelectionRangeSet::Admits(const void* value) const {
   return row.positive != IntervalAlgebra(*field).Intersection(*intervals, {{point, point}}).empty();
 }
 
+// Both have values of the other one's field, which is there.
+bool SelectionRangeSet::Includes(const SelectionRangeSet& other) const {
+  if (field != other.field) return false;
+  if (kind == IsNotNull) return !other.Admits(nullptr);
+  const auto these = intervalsOf(*this), those = intervalsOf(other);
+  // Periods of a day may go beyond midnight.
+  if (!these || !those || other.field->GetValueType() == FieldType::Time) return false;
+  const IntervalAlgebra algebra(*other.field);
+  const auto lies = [&](const Intervals& some, const Intervals& within) {
+    return algebra.Merged(algebra.Difference(some, within)).empty();
+  };
+  if (IsPositive()) return other.IsPositive() && lies(*those, *these);
+  return other.IsPositive() ? algebra.Intersection(*these, *those).empty() : lies(*these, *those);
+}
+
 }  // namespace vr

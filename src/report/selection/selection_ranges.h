@@ -65,6 +65,8 @@ class SelectionRangeSet {
   std::vector<RangeElement> GetElements() const;
   // Whether a record with this value, or with null, may be selected. Also true where the set cannot tell.
   bool Admits(const void* value) const;
+  // Whether it admits all that the other one does. False also where nobody can tell.
+  bool Includes(const SelectionRangeSet& other) const;
 
   // These give the set in the forms for the database (push_down.h). They answer nothing for a set without
   // elements, and for a field that the database does not know.

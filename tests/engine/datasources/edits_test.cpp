@@ -213,6 +213,14 @@ const SecondThought kSecondThoughts[] = {
      [](Orders& o) {
        setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 3");
      }},
+    {"a variable that is set before reading, and selects more by another formula",
+     [](Orders& o) {
+       shareVariable(o);
+       o.selectRecords("{@Read} > 10");
+     },
+     [](Orders& o) {
+       setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 8");
+     }},
     {"a variable that is set before reading, and selects beside the selection",
      [](Orders& o) {
        shareVariable(o);
@@ -466,6 +474,45 @@ TEST_CASE("What is edited is new wherever it counts") {
       CHECK(now == after);
       CHECK(before != after);
     }
+}
+
+TEST_CASE(
+    "Another selection finds all of its records, and asks the database only where some may be missing") {
+  const struct {
+    std::string first, then;
+    bool reads;
+  } cases[] = {
+      {"", "{O.Id} > 3", false},
+      {"{O.Id} > 3", "{O.Id} > 5", false},
+      {"{O.Id} > 3", "{O.Id} > 1", true},
+      {"{O.Id} > 3", "", true},
+      {"{O.Id} * 2 > 0", "", false},  // It has left out none.
+      {"{O.Id} mod 2 = 1", "{O.Amount} > 3 and {O.Id} mod 2 = 1", false},
+      {"{O.Id} mod 2 = 1", "{O.Id} mod 2 = 1 or {O.Id} = 2", true},
+      {"{O.Id} mod 2 = 1", "{O.Id} mod 3 = 1", true},
+      {"{O.City} in ['Arica', 'Talca']", "{O.City} = 'Talca'", false},
+      {"{O.City} = 'Talca'", "{O.City} = 'Arica'", true},
+      {"{O.Id} >= {@Least}", "{O.Id} >= {@Least} and {O.Shipped}", false},
+      {"{O.Id} mod 5 >= {@Least}", "{O.Id} mod 5 >= {@Least} and {O.Shipped}", false},
+      {"NumberVar n := 3; {O.Id} > n", "NumberVar n := 3; {O.Id} > n and {O.Shipped}", true},
+  };
+  for (const auto& [first, then, reads] : cases) {
+    CAPTURE(first);
+    CAPTURE(then);
+    Orders edited, fresh;
+    for (Orders* orders : {&edited, &fresh}) {
+      for (const char* column : kColumns) orders->show(column);
+      orders->show("O.City");
+      orders->addFormula("Least", "3");
+    }
+    edited.selectRecords(first);
+    must(edited.load());
+    edited.database().server().rowsRead = 0;
+    for (Orders* orders : {&edited, &fresh}) orders->selectRecords(then);
+    must(edited.load());
+    CHECK(pages(edited) == pages(fresh));
+    CHECK((edited.database().server().rowsRead > 0) == reads);
+  }
 }
 
 TEST_CASE("Groups in original order are those of the selected records, whenever these have changed") {

@@ -127,6 +127,11 @@ class WorkWhileWaiting {
                          }};
 };
 
+void selectFewer(KeptReport& report, const std::string& condition) {
+  const std::string now = report.definition().GetRecordSelectionFormula()->GetFormulaText();
+  report.select(now.empty() ? condition : now + " and " + condition);
+}
+
 // The data source for a value of the report's parameter.
 void prepareForRate(KeptReport& report, double rate, DataSourceUse& use) {
   DSDataSourceManager& sources = *report.document().GetDataSourceManager();
@@ -247,7 +252,7 @@ TEST_CASE("What a file holds stays until other columns have been read, and serve
         report.pages();
         KeptReport opened(report.save());
         TestServer& server = opened.database().server();
-        for (KeptReport* each : {&report, &opened}) each->select("{O.Amount} <> 19");
+        for (KeptReport* each : {&report, &opened}) selectFewer(*each, "{O.Amount} <> 19");
         const std::string pages = report.pages();
         opened.show("O.Extra");
         loss.refuse(server);
@@ -344,7 +349,7 @@ TEST_CASE("What a file holds can be sorted, selected and totalled otherwise") {
        }},
       {"a narrower selection", 0,
        [](KeptReport& r) {
-         r.select("{O.Amount} > 15");
+         selectFewer(r, "{O.Amount} > 15");
        }},
       {"a new group with a total", 0,
        [](KeptReport& r) {
@@ -406,6 +411,33 @@ TEST_CASE("A group that takes records in which it had discarded has them read ag
     CHECK(pages.find('q') != pages.npos);
     CHECK(opened.pages() == pages);
   }
+}
+
+TEST_CASE("What was read stays until a wider selection has its records, and serves each narrower one") {
+  KeptReport report;
+  TestServer& server = report.database().server();
+  report.select("{O.Amount} > 10");
+  const std::string more = report.pages();
+  report.document().GetDataSourceManager()->DiscardSavedData(true);
+  report.select("{O.Amount} > 15");
+  const std::string pages = report.pages();
+  server.openAnswer = DriverCode::UserCancelled;
+  report.select("{O.Amount} > 10");
+  CHECK_THROWS(report.pages());
+  CHECK(report.document().HasSavedData(true));
+  {
+    KeptReport saved(report.save());
+    saved.database().server().openAnswer = DriverCode::UserCancelled;
+    CHECK(saved.pages() == pages);
+  }
+  CHECK_THROWS(report.pages());
+  report.select("{O.Amount} > 18");
+  CHECK(report.pages() == "r 19.00 q 20.00 p 21.00");
+  report.select("{O.Amount} > 15");
+  CHECK(report.pages() == pages);
+  server.openAnswer = DriverCode::Ok;
+  report.select("{O.Amount} > 10");
+  CHECK(report.pages() == more);
 }
 
 TEST_CASE("A selection that is narrowed before the first page is shown holds among the saved records") {

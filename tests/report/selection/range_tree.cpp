@@ -51,3 +51,56 @@ TEST_CASE("The database is asked for the ranges of fields, joined as the selecti
     if (namesExpression) CHECK(request.expressions[0].text == "T.I * 2");
   }
 }
+
+TEST_CASE("Whether one selection includes another is told only where it is true for all values") {
+  constexpr const char* kSelections[] = {"{T.I} > 3",
+                                         "{T.I} >= 3",
+                                         "{T.I} < 6",
+                                         "{T.I} in 3 to 5",
+                                         "{T.I} in [1, 4, 5 to 7]",
+                                         "not ({T.I} in 2 to 6)",
+                                         "{T.I} <> 4",
+                                         "{T.I} = 4",
+                                         "IsNull({T.I})",
+                                         "not IsNull({T.I})",
+                                         "{T.S} = 'b'",
+                                         "{T.S} in ['a', 'B']",
+                                         "{T.S} startswith 'b'",
+                                         "{T.I} > 3 and {T.S} = 'b'",
+                                         "{T.I} > 4 or {T.S} = 'b'",
+                                         "{T.I} = 5 or {T.S} = 'B' and {T.I} = 2"};
+  const auto told = [&](const std::string& wider, const std::string& narrower) {
+    SelectionReport report;
+    const Analysed one(report, wider), other(report, narrower);
+    const bool includes = one.tree.GetRoot().Includes(other.tree.GetRoot());
+    for (int32_t number = 0; number < 10 && includes; ++number)
+      for (const char* text : {"a", "b", "B", "c"}) {
+        const auto valueOf = [&](RDFieldDefinition& field) -> const void* {
+          return field.IsNumeric() ? number ? &number : nullptr : static_cast<const void*>(text);
+        };
+        CAPTURE(number);
+        CAPTURE(std::string(text));
+        CHECK((!other.tree.GetRoot().Admits(valueOf) || one.tree.GetRoot().Admits(valueOf)));
+      }
+    return includes;
+  };
+  for (const std::string wider : kSelections)
+    for (const std::string narrower : kSelections) {
+      CAPTURE(wider);
+      CAPTURE(narrower);
+      told(wider, narrower);
+    }
+  constexpr std::pair<const char*, const char*> kTold[] = {{"{T.I} >= 3", "{T.I} > 3"},
+                                                           {"{T.I} > 3", "{T.I} = 4"},
+                                                           {"{T.I} > 3", "{T.I} > 3 and {T.S} = 'b'"},
+                                                           {"{T.I} <> 4", "{T.I} in [1, 5 to 7]"},
+                                                           {"{T.I} <> 4", "not ({T.I} in 2 to 6)"},
+                                                           {"not IsNull({T.I})", "{T.I} < 6"},
+                                                           {"{T.S} in ['a', 'B']", "{T.S} = 'b'"},
+                                                           {"{T.I} > 4 or {T.S} = 'b'", "{T.I} = 5"}};
+  for (const auto& [wider, narrower] : kTold) {
+    CAPTURE(std::string(wider));
+    CHECK(told(wider, narrower));
+    CHECK_FALSE(told(narrower, wider));
+  }
+}

@@ -1,0 +1,88 @@
+#include "engine/analysis/reading_selection.h"
+
+#include <algorithm>
+
+#include "engine/analysis/items/compiled_copy.h"
+#include "report/definition/formatted_report.h"
+#include "report/definition/report_definition.h"
+#include "report/definition/selection_terms.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_walk.h"
+#include "report/fields/formula_field.h"
+#include "report/fields/special_fields.h"
+#include "report/sources/parameter_values.h"
+#include "report/sources/parameters.h"
+
+namespace vr {
+namespace {
+
+void addConditions(RDFormulaFieldDefinition& selection, SelectionTexts& texts) {
+  const std::string& text = selection.GetFormulaText();
+  const FLNodePtr tree = ParseSelectionFormula(selection);
+  if (selection.GetSyntax() == FLSyntax::Basic || HasStatements(tree.get())) {
+    texts.push_back(text);
+    return;
+  }
+  for (const FLParseNode* term : CollectAndTerms(tree.get())) texts.emplace_back(textOf(*term, text));
+}
+
+bool tellsTime(const RDFieldDefinition& field) {
+  if (field.IsFormulaField())
+    return static_cast<const RDFormulaFieldDefinition&>(field).GetProperties().UsesCurrentDateTime;
+  const auto* special = dynamic_cast<const RDSpecialVarFieldDefinition*>(&field);
+  return special &&
+         (special->GetSpecialType() == vrSVTPrintDate || special->GetSpecialType() == vrSVTPrintTime);
+}
+
+}  // namespace
+
+std::vector<RDFormulaFieldDefinition*> SelectionsInUse(const RDFormattedReport& report) {
+  std::vector<RDFormulaFieldDefinition*> selections = {
+      report.GetRecordSelectionFormula(), report.GetDefinition().GetSupplementarySelectionFormula()};
+  std::erase_if(selections, [](auto* formula) { return !formula || !formula->GetCompiled().code; });
+  return selections;
+}
+
+ErrorCode AnalyseSelections(const RDFormattedReport& report, const DSDataSourceParameters& parameters,
+                            ServerSelectionRangeTree& tree, bool& saysAll) {
+  const ParameterContext values = ParameterContextOf(parameters);
+  for (const RDFormulaFieldDefinition* selection : SelectionsInUse(report)) {
+    bool analysable = false;
+    if (auto e = AnalyseSelectionFormula(selection, values, tree, analysable, false)) return e;
+    saysAll &= analysable;
+  }
+  return 0;
+}
+
+// Without a date of printing that somebody has set, time alone takes no record away.
+std::optional<SelectionTexts> DescribeSelections(const RDFormattedReport& report) {
+  const RDReportDocument& document = *report.GetDefinition().GetDocument();
+  SelectionTexts texts;
+  FieldCollector fields;
+  const std::vector<RDFormulaFieldDefinition*> selections = SelectionsInUse(report);
+  for (RDFormulaFieldDefinition* selection : selections) {
+    addConditions(*selection, texts);
+    selection->EnumerateFields(fields, {});
+  }
+  bool countsFromDate = false;
+  for (const RDFieldDefinition* field : fields) {
+    countsFromDate |= tellsTime(*field);
+    if (!field->IsFormulaField()) continue;
+    const auto* formula = static_cast<const RDFormulaFieldDefinition*>(field);
+    if (CompiledCopy(formula).UsesSharedVariables()) return {};
+    if (!std::ranges::count(selections, formula))
+      texts.push_back(formula->GetFormulaName() + "\n" + formula->GetFormulaText());
+  }
+  if (countsFromDate && document.IsPrintDateFixed())
+    texts.push_back(std::to_string(document.GetPrintDate()) + " " + std::to_string(document.GetPrintTime()));
+  std::ranges::sort(texts);
+  return texts;
+}
+
+bool ReadingSelection::Includes(const ReadingSelection& other) const {
+  if (comparesLetterCase != other.comparesLetterCase) return false;
+  return (*texts && *other.texts && std::ranges::includes(**other.texts, **texts)) ||
+         (ranges && other.ranges && ranges->Includes(*other.ranges));
+}
+
+}  // namespace vr

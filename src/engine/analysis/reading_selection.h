@@ -1,0 +1,41 @@
+// By what records were selected when they were read. It tells whether another selection finds all of its
+// records among them, so that the database need not be asked.
+#pragma once
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "report/selection/range_tree.h"
+
+namespace vr {
+
+class DSDataSourceParameters;
+class RDFormattedReport;
+class RDFormulaFieldDefinition;
+
+// The record selections of the report that have anything to say.
+std::vector<RDFormulaFieldDefinition*> SelectionsInUse(const RDFormattedReport&);
+
+// What these say about single fields, for the values of the parameters. `saysAll` is left alone unless they
+// say more than that.
+ErrorCode AnalyseSelections(const RDFormattedReport&, const DSDataSourceParameters&,
+                            ServerSelectionRangeTree&, bool& saysAll);
+
+// All that a record has to meet, in alphabetical order: conditions, and the texts of formulas that they use.
+// Nothing where variables decide that other formulas may set.
+using SelectionTexts = std::vector<std::string>;
+std::optional<SelectionTexts> DescribeSelections(const RDFormattedReport&);
+
+struct ReadingSelection {
+  std::shared_ptr<const std::optional<SelectionTexts>> texts;
+  // Nothing where they do not say all. Their fields are only compared: one may be gone, and with it its
+  // column.
+  std::optional<SelectionRangeNode> ranges;
+  bool comparesLetterCase = true;
+
+  // Whether it selects all that the other one does. False also where only the records can tell.
+  bool Includes(const ReadingSelection& other) const;
+};
+
+}  // namespace vr
