@@ -43,7 +43,7 @@ def conditions(levels, order, above="1"):
     yield above
 
 
-columns = list(conditions(["country", "city.name"], ["1", "1"]))
+columns = list(conditions(["country", "city.name"], ["coalesce(country_de, country)", "1"]))  # as their aliases say
 rows = list(conditions(["year", "quarter", "month"], ["1", "1", "month_number"]))
 if (len(printed), len(printed[0])) != (len(rows), len(columns)):
     sys.exit(f"{len(printed)} rows and {len(printed[0])} columns, not {len(rows)} and {len(columns)}")
