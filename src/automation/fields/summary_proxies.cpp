@@ -8,6 +8,8 @@
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/summary_kinds.h"
+#include "report/fields/whole_numbers.h"
+#include "report/objects/formatted_fields.h"
 
 namespace vr {
 namespace {
@@ -50,7 +52,9 @@ Status RDSummaryFieldDefinitionBaseProxy::change(
   // One that nothing uses yet stays, as nothing lets go of it.
   const FieldReference kept(nullptr, field().IsUsedOrHeld() ? &field() : nullptr, CountedAs::Hold);
   const SummaryOperands before = summary().GetOperands();
+  const FieldType formatBefore = formatTypeOf(field());
   alter(summary());
+  FitFormatsOf(field(), formatBefore);
   Status result;
   if (field().IsSummaryField()) {
     result = keepPercentages(static_cast<RDSummaryFieldDefinition&>(field()), before);

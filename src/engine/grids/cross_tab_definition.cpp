@@ -10,6 +10,7 @@
 #include "report/fields/formula_field.h"
 #include "report/fields/summary_field.h"
 #include "report/fields/whole_numbers.h"
+#include "report/objects/formatted_fields.h"
 
 namespace vr {
 namespace {
@@ -244,7 +245,7 @@ ErrorCode RDCrossTabDefinition::applySummaries(const std::vector<CrossTabSummari
       summary.SetOperationParameter(operands.parameter);
       summary.SetSecondarySummarizedField(operands.second);
       summary.UpdateValueTypeAndNotify();
-      for (size_t i = 0; i < GetCellCount(); ++i) GetCellAt(i)->GetObjectAt(present)->FitFormat(before);
+      FitFormatsOf(summary, before);
     }
     if (changes) widenForSummary(*this, present);
     if (present != place) SwapSummaries(place, present);

@@ -2,6 +2,8 @@
 #pragma once
 #include <vector>
 
+#include "values/field_type.h"
+
 namespace vr {
 
 class RDFieldDefinition;
@@ -14,6 +16,11 @@ struct FormattedField {
   const RDFieldFormat* format;
 };
 std::vector<FormattedField> formattedFields(const RDReportObject&);  // its own field, or those in its text
+
+// Gives the objects and texts that show the field what its new values need, where their formats follow the
+// system: an average of whole numbers needs decimals. The type is what formatTypeOf answered for the former
+// ones.
+void FitFormatsOf(const RDFieldDefinition&, FieldType before);
 
 // Answers the objects of all sections, and those that stand in grids.
 std::vector<RDReportObject*> allObjects(const RDReportDefinition&);

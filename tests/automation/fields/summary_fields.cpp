@@ -1,5 +1,7 @@
 #include "automation/fields/summary_proxies.h"
+#include "database/drivers/whole_numbers_api.h"
 #include "report/needs/automation.h"
+#include "report/objects/field_object.h"
 #include "support/client.h"
 #include "support/test_report.h"
 
@@ -94,6 +96,38 @@ TEST_CASE("A percentage stays one of the same summaries when a client changes th
   for (RDSummaryFieldDefinition* changed : {&part, &whole}) {
     CHECK(NamedClient(*changed).put("SummaryType", vrSTCount) == S_OK);
     CHECK(share->GetFormulaReference() == before);
+  }
+}
+
+TEST_CASE("Totals have the decimals that their values need after a client has changed them") {
+  TestReport report;
+  report.database().changeColumn(
+      "Orders.Discount", [](FieldDescription& column) { column.driverWord2 = kColumnOfWholeNumbers; });
+  RDRunningTotalFieldDefinition* soFar = nullptr;
+  must(report.fields().GetRunningTotalField({&report.field("Orders.Discount")}, "So far", {}, {}, soFar));
+  RDSummaryFieldDefinition& sum = report.summary(report.field("Orders.Discount"));
+  for (RDFieldDefinition* total : std::initializer_list<RDFieldDefinition*>{&sum, soFar}) {
+    CAPTURE(total->GetFormulaReference());
+    const auto add = [&]() -> RDFieldObject& {
+      RDSection& section = report.details();
+      return static_cast<RDFieldObject&>(report.definition().InsertObject(
+          std::make_unique<RDFieldObject>(&section, total, nullptr, Color{}), section, {0, 0, 1000, 200}));
+    };
+    RDFieldObject &shown = add(), &own = add();
+    RDFieldFormat format = *own.GetFieldFormat();
+    format.common.edit().useSystemDefaults = false;
+    format.number.edit().decimalPlaces = 5;
+    must(own.SetFieldFormat(format));
+    const struct {
+      VRSummaryType operation;
+      int16_t decimals;
+    } cases[] = {{vrSTAverage, 2}, {vrSTSum, 0}, {vrSTPopVariance, 2}, {vrSTMaximum, 0}};
+    for (const auto& [operation, decimals] : cases) {
+      CAPTURE(operation);
+      CHECK(NamedClient(*total).put("SummaryType", operation) == S_OK);
+      CHECK(shown.GetFieldFormat()->number->decimalPlaces == decimals);
+      CHECK(own.GetFieldFormat()->number->decimalPlaces == 5);
+    }
   }
 }
 

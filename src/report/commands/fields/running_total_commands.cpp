@@ -11,6 +11,8 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
+#include "report/fields/whole_numbers.h"
+#include "report/objects/formatted_fields.h"
 #include "report/objects/object_records.h"
 #include "text_ids.h"
 
@@ -148,6 +150,7 @@ ErrorCode EditRunningTotalCommand::set(const Snapshot& snapshot) {
   RunningTotalSettings settings;
   if (auto e = readSettings(report, snapshot, settings)) return e;
 
+  const FieldType formatBefore = formatTypeOf(*total);
   total->SetSummarizedField(settings.field.get());
   total->SetSummaryOperation(settings.operation, false);
   replaceCondition(report.GetFieldManager(), total->GetEvaluateCondition(), *settings.evaluate);
@@ -156,6 +159,7 @@ ErrorCode EditRunningTotalCommand::set(const Snapshot& snapshot) {
   total->SetOperationParameter(settings.parameter);
   if (auto e = total->AttachConditions()) return e;
   total->UpdateValueTypeAndNotify();
+  FitFormatsOf(*total, formatBefore);
   report.Changed(ChangeRunningTotalEdited);
   return 0;
 }
