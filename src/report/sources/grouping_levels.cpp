@@ -76,6 +76,7 @@ class LevelSearch {
       raise(details_, "Links select");
     for (uint16_t hidden = details_; hidden > level_; --hidden)
       if (usage_.breaksPagesByFormula[hidden]) raise(hidden, "A hidden area may begin a page");
+    raise(usage_.sharedLevel, "Sets a shared variable");
     checkField(report_.GetGroupSelectionFormula(), true);
     checkFields(usage_.pageFields);
     for (const Ref<RDReportAlert>& alert : report_.GetReportAlerts()) {
@@ -242,6 +243,7 @@ GroupLevelUsage::GroupLevelUsage(RDReportDefinition& report)
     for (const RDFieldDefinition* field : fieldsByLevel[level]) {
       const RDFormulaFieldDefinition* formula = asRecordFormula(*field);
       if (!formula) continue;
+      if (formula->GetProperties().AssignsShared) sharedLevel = level;
       if (formula->GetProperties().AssignsGlobalOrShared)
         for (auto& variable : formula->GetCompiled().variables) variableLevels[variable.get()] = level;
       for (uint16_t index : formula->GetCompiled().userFunctions)

@@ -27,6 +27,7 @@ struct GroupLevelUsage {
   std::vector<const RDFieldDefinition*> conditionFields;  // The groups' fields, the outermost first.
   // For each variable, the deepest level at which a formula sets it.
   std::unordered_map<const FLFormulaVariable*, uint16_t> variableLevels;
+  uint16_t sharedLevel = 0;  // The deepest one at which a formula sets what other reports may read.
   // For each user function with side effects, the deepest level at which it is called.
   std::unordered_map<uint16_t, uint16_t> sideEffectLevels;
 };

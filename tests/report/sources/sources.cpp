@@ -206,6 +206,9 @@ TEST_CASE("Level pairs") {
          r.showFormula(1, "WhilePrintingRecords; NumberVar n");
        },
        "2 3", "2 3", "Refers to formula variable that is modified at lower level"},
+      {"what other reports count",
+       [](R r) { r.showFormula(3, "WhilePrintingRecords; Shared NumberVar n := n + 1"); }, "3", "3",
+       "Sets a shared variable"},
       {"original order", [](R r) { r.group(2).SetSortDirection(vrOriginalOrder); }, "3", "2 3",
        "Original order group"},
       {"grouped on a formula",
