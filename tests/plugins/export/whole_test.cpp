@@ -32,6 +32,19 @@ std::string printed(RDReportDocument& document, const std::string& path) {
   return lettersOfPdf(path);
 }
 
+// The subreport counts its lines, and the section tells how many there were so far.
+RDSubreportObject& linesOf(WholeReport& report, RDSection& section) {
+  const auto& details = report.details().GetArea()->GetSections();
+  auto& subreport = static_cast<RDSubreportObject&>(*details[2]->GetObjects()[0]);
+  RDReportDefinition& lines = *subreport.GetSubreportDefinition();
+  RDFormulaFieldDefinition* counter = nullptr;
+  must(lines.GetFieldManager().AddFormulaField("Counter", {}, counter));
+  counter->SetFormulaText("WhilePrintingRecords; Shared NumberVar lines; lines := lines + 1");
+  report.show(*lines.GetSection(AreaKind::Detail), *counter);
+  report.show(section, report.addFormula("Lines", "WhilePrintingRecords; Shared NumberVar lines; lines"));
+  return subreport;
+}
+
 }  // namespace
 
 TEST_CASE("Text shows groups, totals, counters and subreports, and nothing of what is suppressed") {
@@ -68,19 +81,32 @@ TEST_CASE("Separated values are the rows of the query, also with running totals 
 
 TEST_CASE("Tables have what a subreport hands to its report, though they leave it out") {
   WholeReport report;
-  const auto& details = report.details().GetArea()->GetSections();
-  auto& subreport = static_cast<RDSubreportObject&>(*details[2]->GetObjects()[0]);
-  RDReportDefinition& lines = *subreport.GetSubreportDefinition();
-  RDFormulaFieldDefinition* counter = nullptr;
-  must(lines.GetFieldManager().AddFormulaField("Counter", {}, counter));
-  counter->SetFormulaText("WhilePrintingRecords; Shared NumberVar lines; lines := lines + 1");
-  report.show(*lines.GetSection(AreaKind::Detail), *counter);
-  report.show(report.definition().InsertSection(report.details().CreateSection(3)),
-              report.addFormula("Lines", "WhilePrintingRecords; Shared NumberVar lines; lines"));
+  linesOf(report, report.definition().InsertSection(report.details().CreateSection(3)));
   report.details().GetDesignOptions().edit().suppress = true;
   ExportDataOptions plain;
   CHECK(LibraryExport("k7msepv").run(report.document(), 0, &plain) ==
         "North,2\r\nNorth,3\r\nSouth,4\r\nSouth,5\r\n");
+}
+
+TEST_CASE("Documents hand over from subreports what pages do, though they show more of them") {
+  const struct {
+    bool onDemand;
+    const char *selection, *lines;
+  } cases[] = {{false, "", "5"}, {true, "", "0"}, {false, "{Sales.Id} > 9", "0"}};
+  for (auto& c : cases) {
+    CAPTURE(c.onDemand);
+    CAPTURE(std::string(c.selection));
+    WholeReport report;
+    const auto& footer = report.definition().GetAreaPairForLevel(0)->GetFooterArea();
+    linesOf(report, report.definition().InsertSection(footer.GetSections()[0]->CreateSection(1)))
+        .SetOnDemand(c.onDemand);
+    must(report.definition().SetSelectionFormula(*report.definition().GetRecordSelectionFormula(),
+                                                 c.selection, FLSyntax::Vantrel));
+    CHECK(printed(report.document(), report.folder / "printed.pdf").ends_with(std::string(c.lines) + ".00\n"));
+    ExportXmlOptions named;
+    const std::string xml = LibraryExport("k7mxml").run(report.document(), 0, &named);
+    CHECK(xml.substr(xml.rfind("<FormattedField>")).starts_with(std::string("<FormattedField>") + c.lines + "<"));
+  }
 }
 
 TEST_CASE("LibreOffice works out the same sums as SQL, and finds numbers where there are some" *
