@@ -48,6 +48,14 @@ bool isNoRecordField(const RDFieldDefinition& field) {
   return !field.IsEvaluatedWhileReadingRecords() && (!formula || formula->IsCompiled());
 }
 
+// No total is known before all records are, so a formula that uses one cannot be totalled itself.
+bool usesTotals(RDFieldDefinition* field) {
+  if (!field || !field->IsFormulaField()) return false;
+  FieldCollector fields;
+  field->EnumerateFields(fields, {});
+  return std::ranges::any_of(fields, &RDFieldDefinition::IsSummaryField);
+}
+
 // ---- Before a run
 
 ErrorCode checkPageAreas(const RDReportDefinition& report) {
@@ -68,11 +76,13 @@ ErrorCode checkSummaries(const RDReportDefinition& report) {
     const RDAreaPair* pair = summary->GetAreaPair();
     if (pair && !pair->IsGroupPair() && pair->GetKind() != AreaKind::Report)
       return refuse(error::summaryWithoutGroup, summary);
-    if (!summary->IsUsed() || !summary->IsPercentage()) continue;
-    for (const RDFieldDefinition* operand :
-         {summary->GetSummarizedField(), summary->GetSecondarySummarizedField()})
-      if (operand && !operand->IsSummaryField() && isNoRecordField(*operand))
+    if (!summary->IsUsed()) continue;
+    for (RDFieldDefinition* operand :
+         {summary->GetSummarizedField(), summary->GetSecondarySummarizedField()}) {
+      if (pair && usesTotals(operand)) return refuse(error::fieldNotSummarizable, operand);
+      if (summary->IsPercentage() && operand && !operand->IsSummaryField() && isNoRecordField(*operand))
         return refuse(error::percentageFieldEvaluatedTooLate, operand);
+    }
   }
   return 0;
 }

@@ -149,6 +149,14 @@ TEST_CASE("What keeps a report from running") {
        [](TestReport& r, FieldReference& use) {
          use.Set(&r.summary(r.field("Orders.Amount"), 1));  // in the details: the whole report's
        }},
+      {29207,  // The total is not known while the shares are added up.
+       [](TestReport& r, FieldReference& use) {
+         use.Set(&r.summary(r.addFormula("Share", "{Orders.Amount} / Sum ({Orders.Amount})"), 0));
+       }},
+      {0,
+       [](TestReport& r, FieldReference& use) {
+         use.Set(&r.summary(late(r), 0));
+       }},
       {29830,
        [](TestReport& r, FieldReference& use) {
          use.Set(&r.summary(late(r), 0, vrSTDPercentage));
