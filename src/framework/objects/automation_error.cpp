@@ -46,6 +46,8 @@ std::string TakeDescription(HRESULT status) {
       {E_ACCESSDENIED, error::accessDenied.value},
       {E_OUTOFMEMORY, error::memoryFull.value},
       {E_NOTIMPL, error::notImplemented.value},
+      // An object of this kind cannot do it, or not at this moment.
+      {E_UNEXPECTED, error::notSupported.value},
       {E_INVALIDARG, textId::valueNotValid},
       {E_POINTER, textId::objectGone},
       {DISP_E_TYPEMISMATCH, textId::wrongValueType},

@@ -111,8 +111,7 @@ void RandomHost::make(const std::string& name, const std::function<void()>& run)
     const std::string reason = failure.what();
     tell("= " + reason);
     // A report's rows answer E_FAIL whatever fails, and the words say what.
-    const bool hasNoWords = reason.empty() || reason.starts_with("error 0x");
-    if (hasNoWords || failure.status == E_UNEXPECTED)
+    if (reason.empty() || reason.starts_with("error 0x"))
       unclear_ += name + ": " + std::to_string(uint32_t(failure.status)) + " " + reason + "\n";
   } catch (const std::exception& other) {
     unclear_ += name + ": " + typeid(other).name() + " " + other.what() + "\n";
