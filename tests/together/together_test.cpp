@@ -489,6 +489,16 @@ class Together {
     CHECK(source.GetLastPageNumber({}) == int32_t(pages.size()));
   }
 
+  // The pages need nothing but the file.
+  void checkWithoutDatabase(const std::string& path, const std::vector<std::string>& pages) {
+    const Report opened = application_.OpenReport(path);
+    setParameters(opened);
+    sqlite_.execute("ALTER TABLE sales RENAME TO away");
+    const std::string failure = failureOf([&] { CHECK(difference(pagesOf(opened), pages) == ""); });
+    sqlite_.execute("ALTER TABLE away RENAME TO sales");
+    CHECK(failure == "");
+  }
+
   void checkFiles(const Report& report, const std::vector<PageContent>& contents, uint32_t seed) {
     const std::vector<std::string> pages = shownOn(contents), views = openedFrom(report, contents, seed);
     for (const bool withData : {false, true}) {
@@ -499,6 +509,7 @@ class Together {
       const Report opened = application_.OpenReport(path);
       CHECK(documentOf(opened.get()).HasSavedData(true) ==
             withData);  // A subreport may never have been read.
+      if (withData) checkWithoutDatabase(path, pages);
       setParameters(opened);
       opened.setDisplayProgressDialog(false);
       checkJumps(opened, pages, seed);

@@ -104,3 +104,27 @@ TEST_CASE("Records that a server could not group are kept in the file, and need 
     }
   }
 }
+
+TEST_CASE("Groups that the server has formed are kept with the totals of each, and need no database") {
+  for (FileFormat format : {FileFormat::Current, FileFormat::Older})
+    for (const uint16_t totalled : {0, 1, 2}) {
+      CAPTURE(int(format));
+      CAPTURE(totalled);  // the level that shows the sum
+      const SampleDatabase shop(BackEnd::Sqlite, R"(
+        CREATE TABLE goods(id int, shelf int, box int);
+        INSERT INTO goods VALUES (1, 20, 1), (2, 10, 1), (3, 20, 2), (4, 20, 2);)");
+      KeptGoods report(shop);
+      report.definition().SetPerformGroupingOnServer(true);
+      report.addGroup(report.field("goods.box"));
+      report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+      report.show(report.summary(report.field("goods.id"), totalled), &report.footer(totalled));
+      must(readReport(report.document(), report.source));
+      const std::string pages = report.pages();
+      constexpr const char* kSums[] = {"10.00", "2.00 8.00", "2.00 1.00 7.00"};
+      CHECK(pages == kSums[totalled]);
+      KeptGoods opened(report.save(format));
+      shop.execute("ALTER TABLE goods RENAME TO gone");
+      must(readReport(opened.document(), opened.source));
+      CHECK(opened.pages() == pages);
+    }
+}

@@ -86,6 +86,7 @@ ErrorCode DSReportAnalysis::CompareWithReport(QMTSLVStream& stream) {
   if (auto e = transferRecords(sink)) return e;
   std::ranges::sort(tableNames_);
   attachSelections();
+  if (auto e = report_->AddMissingSummaries()) return e;
   for (RDSummaryFieldDefinition* extra : extraSummariesOf(*report_))
     if (extra->IsUsed()) summaries_.push_back(std::make_unique<DSSummaryAssociationItem>(extra));
   return finishLoading();
