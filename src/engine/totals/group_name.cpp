@@ -131,7 +131,9 @@ ErrorCode GetGroupNameValue(const RDGroupOptions& options, const GridNodeValues&
   RDFieldDefinition* field = options.GetGroupNameField();
   if (!field || (!group.isNamed() && !group.value())) return 0;
 
-  const FieldType type = field->GetValueType();
+  // The name's field would look for this group in the report to tell the same.
+  const RDFieldDefinition* grouped = options.GetConditionField();
+  const FieldType type = (grouped ? grouped : field)->GetValueType();
   const bool isText = IsStringOrMemoType(type);
   if (!isText && !group.isNamed()) {
     const ValueBytes moment = FLValue::GroupValueForCondition(group.value(), type, options.GetCondition(),

@@ -12,8 +12,9 @@ constexpr Color kWhite = rgb(255, 255, 255);
 // wherever it stands. That is why a line that meets it must know its width.
 int32_t pixelBefore(Axis axis, const QMDrawContext& context, int32_t edge, int32_t width) {
   const Point at = context.TwipsToDevice(pointOf(axis, edge, 0));
+  if (!width) return along(axis, at);
   const Size size = context.TwipsSizeToDevice({width, width});
-  return along(axis, at) - (width ? std::max(along(axis, size), 1) : 0);
+  return along(axis, at) - std::max(along(axis, size), 1);
 }
 
 }  // namespace

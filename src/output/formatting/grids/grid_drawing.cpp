@@ -6,7 +6,8 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kClipMargin = 360;  // for what reaches out of its cell
+constexpr Size kClipMargin{360, 360};  // for what reaches out of its cell
+constexpr Size kRounding{2, 2};        // pixels, by which lines and backgrounds leave their places
 
 constexpr PerAxis<GridLineKind> kBetweenCells{GridLineKind::CellsHorizontal, GridLineKind::CellsVertical};
 constexpr PerAxis<GridLineKind> kBehindCells{GridLineKind::CellsBottom, GridLineKind::CellsRight};
@@ -34,9 +35,16 @@ bool meet(const Rect& a, const Rect& b) {
   return !a.intersected(b).empty();
 }
 
-Rect widened(const Rect& clip) {
-  return {toTwips(int64_t(clip.left) - kClipMargin), toTwips(int64_t(clip.top) - kClipMargin),
-          toTwips(int64_t(clip.right) + kClipMargin), toTwips(int64_t(clip.bottom) + kClipMargin)};
+Rect widened(const Rect& clip, Size by) {
+  return {toTwips(int64_t(clip.left) - by.cx), toTwips(int64_t(clip.top) - by.cy),
+          toTwips(int64_t(clip.right) + by.cx), toTwips(int64_t(clip.bottom) + by.cy)};
+}
+
+// Borders, shadows and slanted letters reach out of an object's box.
+Rect inkOf(const PFFormattedObject& object) {
+  const Rect outer = object.GetOuterRect();
+  const int32_t letters = outer.height() / 4;
+  return widened(outer, {letters, letters});
 }
 
 }  // namespace
@@ -150,14 +158,14 @@ void PFFormattedGridObject::drawHeadingBackground(QMDrawContext& context, const 
   using enum GridLineKind;
   const bool isRow = heading.GetAxis() == Axis::Rows;
   const bool indented = isRow && GetGridObject().GetStyle().options.indentRowLabels;
-  if (indented && heading.object) return;
+  const Color colour = heading.node.GetGroup().GetFillColour();
+  if (colour == kNoColour || (indented && heading.object)) return;
   const HeadingEdges edges = edgesOf(heading);
   const GridLineKind right = isRow ? (edges.right ? RowLabelsRight : RowLabelsVertical)
                                    : (edges.right ? ColumnLabelsRight : ColumnLabelsVertical);
   const GridLineKind below = isRow ? (edges.bottom ? RowLabelsBottom : RowLabelsHorizontal)
                                    : (edges.bottom ? ColumnLabelsBottom : ColumnLabelsHorizontal);
-  fillGridBackground(context, heading.rect.moved(offset), {lineWidth(right), lineWidth(below)},
-                     heading.node.GetGroup().GetFillColour());
+  fillGridBackground(context, heading.rect.moved(offset), {lineWidth(right), lineWidth(below)}, colour);
 }
 
 // ---- Drawing
@@ -174,9 +182,11 @@ void PFFormattedGridObject::drawBands(QMDrawContext& context, const Rect& clip, 
   const Size behind{lineWidth(GridLineKind::CellsRight), lineWidth(GridLineKind::CellsBottom)};
   auto draw = [&](Axis axis, const PFGridBand& band) {
     const Rect rect = band.rect.moved(offset);
+    const Color colour = band.node->GetGroup().GetFillColour();
+    if (colour == kNoColour || !meet(rect, clip)) return;
     Size beyond = behind;
     if (&band != &bands_[axis].back()) along(axis, beyond) = lineWidth(kBetweenCells[axis]);
-    if (meet(rect, clip)) fillGridBackground(context, rect, beyond, band.node->GetGroup().GetFillColour());
+    fillGridBackground(context, rect, beyond, colour);
   };
   for (Axis axis : kAxes)
     for (const PFGridBand& band : bands_[axis]) draw(axis, band);
@@ -197,18 +207,27 @@ std::vector<const PFFormattedObject*> PFFormattedGridObject::ListObjectsWithin()
 }
 
 void PFFormattedGridObject::DrawContent(QMDrawContext& context, const Rect& clip, Point offset) {
-  if (getBody().empty()) return;
-  const Rect visible = widened(clip);
-  const Point at = position_ + offset;
+  const Rect body = getBody();
+  if (body.empty()) return;
+  const Point at = position_ + offset, origin = GetOrigin();
+  const Rect around = widened(clip, kClipMargin);
+  // Most pieces stand on other sheets.
+  if (!meet(Rect{origin.x, origin.y, body.right, body.bottom}.moved(at), around)) return;
+
+  // The next sheet's piece begins right behind the edge of this one.
+  const Rect visible = widened(clip, context.DeviceSizeToTwips(kRounding));
+  auto drawObject = [&](const PFGridPlace& place, const std::unique_ptr<PFFormattedObject>& object) {
+    if (!object) return;
+    const Rect room = place.rect.moved(at);
+    if (meet(room, visible) || (meet(room, around) && meet(inkOf(*object).moved(offset), visible)))
+      object->Draw(context, clip, offset);
+  };
   drawBands(context, visible, at);
   for (auto& cell : cells_)
-    if (meet(cell->rect.moved(at), visible))
-      for (auto& object : cell->objects)
-        if (object) object->Draw(context, clip, offset);
+    for (auto& object : cell->objects) drawObject(*cell, object);
   for (auto& heading : headings_) {
-    if (!meet(heading->rect.moved(at), visible)) continue;
-    drawHeadingBackground(context, *heading, at);
-    if (heading->object) heading->object->Draw(context, clip, offset);
+    if (meet(heading->rect.moved(at), visible)) drawHeadingBackground(context, *heading, at);
+    drawObject(*heading, heading->object);
   }
 
   const std::vector<GridLine>& lines = GetLines();

@@ -16,24 +16,23 @@ namespace {
 
 constexpr PerAxis<GridLineKind> kBetweenLines{GridLineKind::CellsHorizontal, GridLineKind::CellsVertical};
 
-ErrorCode textOf(const DSDataValue& value, const RDFieldObject& label, std::string& text) {
+FieldType typeOf(const RDFieldDefinition* field) {
+  return field ? field->GetValueType() : FieldType::String;
+}
+
+ErrorCode textOf(const DSDataValue& value, FieldType type, const RDFieldObject& label, std::string& text) {
   const void* bytes = nullptr;
   if (auto e = value.GetValuePtr(bytes); e || !bytes) return e;
-  if (!value.GetField() || IsStringOrMemoType(value.GetField()->GetValueType())) {
+  if (IsStringOrMemoType(type)) {
     text = valueText(bytes);
     return 0;
   }
   FLValueFormat formatted;
-  if (auto e = FLValue::FormatFieldValue(formatted, value, *label.GetFieldFormat()->values(), true)) return e;
+  FLValueBox anywhere;
+  if (auto e = FLValue::FormatValue(formatted, type, value, *label.GetFieldFormat()->values(), anywhere))
+    return e;
   text = formatted.GetKeyText();
   return 0;
-}
-
-// A date or a number has only one line, whatever the height.
-bool mayBreakLines(const RDReportObject& object) {
-  const auto* label = dynamic_cast<const RDFieldObject*>(&object);
-  const RDFieldDefinition* field = label ? label->GetFieldDefinition() : nullptr;
-  return !field || IsStringOrMemoType(field->GetValueType());
 }
 
 // What the heading above says already; empty for the members of its first generation.
@@ -44,7 +43,8 @@ ErrorCode nameAbove(const DSGridNode& node, std::string& name) {
   if (!parent || !parent->values[0] ||
       definition.GetDimensionOf(axis, parent->GetLevel()) != definition.GetDimensionOf(axis, node.GetLevel()))
     return 0;
-  return textOf(*parent->values[0], *parent->GetGroup().GetLabel(), name);
+  return textOf(*parent->values[0], typeOf(parent->values[0]->GetField()), *parent->GetGroup().GetLabel(),
+                name);
 }
 
 bool beginsWith(std::string_view name, std::string_view above) {
@@ -136,23 +136,28 @@ class RoomFinder {
     std::string text;
   };
 
-  int32_t lackFor(const Name& name, const RDReportObject& object, const RDGridGroup& group,
-                  int32_t across) const {
-    Size box = boxFor(object, group, name.lines, across);
-    if (!mayBreakLines(object)) box.cy = 0;
-    return WidthForText(name.text, *object.GetFontColour(), box, kWidestName) - box.cx;
+  // What the names of a level stand in.
+  struct Heading {
+    const RDReportObject& object;
+    const RDGridGroup& group;
+    FieldType type = FieldType::String;  // asked once for all names: a group's field must look for the group
+  };
+
+  int32_t lackFor(const Name& name, const Heading& heading, int32_t across) const {
+    Size box = boxFor(heading.object, heading.group, name.lines, across);
+    if (!IsStringOrMemoType(heading.type)) box.cy = 0;  // Dates and numbers have only one line.
+    return WidthForText(name.text, *heading.object.GetFontColour(), box, kWidestName) - box.cx;
   }
 
   // Row labels share their width, columns have one each.
-  void widenFor(const std::vector<Name>& names, const RDReportObject& object, const RDGridGroup& group,
-                int32_t across, size_t rowLabels) {
+  void widenFor(const std::vector<Name>& names, const Heading& heading, int32_t across, size_t rowLabels) {
     for (const Name& name : names) {
-      int32_t lack = lackFor(name, object, group, across);
-      if (group.IsRow()) {
+      int32_t lack = lackFor(name, heading, across);
+      if (heading.group.IsRow()) {
         across += lack;
         room_.widerRowLabels[rowLabels] += lack;
       }
-      for (size_t i = name.lines.first; group.IsColumn() && lack && i <= name.lines.last; ++i) {
+      for (size_t i = name.lines.first; heading.group.IsColumn() && lack && i <= name.lines.last; ++i) {
         const int32_t share = lack / int32_t(name.lines.last - i + 1);
         room_.widerColumns[lines_[i]] += share;
         lack -= share;
@@ -171,6 +176,7 @@ class RoomFinder {
   void fitLabels(const RDGridGroup& group, size_t level) {
     const RDFieldObject& label = *group.GetLabel();
     if (isTurned((*label.GetObjectFormat())->rotation)) return;
+    const Heading heading{label, group, typeOf(label.GetFieldDefinition())};
     const int32_t across = measure(group.GetAxis()).label[level];
     // Below an indented label of the innermost dimension stand those of its members.
     const bool hasOwnLine =
@@ -179,13 +185,16 @@ class RoomFinder {
     const auto nameOf = [&](const Group& lines) -> std::optional<Name> {
       Name name{hasOwnLine ? ownLineOf(lines) : lines, {}};
       Ref<DSDataValue> value;
-      if (group.MakeLabelValue(*lines.node, value) || !value || textOf(*value, label, name.text)) return {};
+      if (group.MakeLabelValue(*lines.node, value) || !value) return {};
+      const RDFieldDefinition* field = value->GetField();
+      const FieldType type = field == label.GetFieldDefinition() ? heading.type : typeOf(field);
+      if (textOf(*value, type, label, name.text)) return {};
       return name;
     };
     // In most grids every name fits: of tens of thousands none is kept then.
     if (std::ranges::none_of(groups_[level], [&](const Group& lines) {
           const std::optional<Name> name = nameOf(lines);
-          return name && lackFor(*name, label, group, across);
+          return name && lackFor(*name, heading, across);
         }))
       return;
     std::vector<Name> names;
@@ -198,7 +207,7 @@ class RoomFinder {
       name.text.erase(0, above.size() + 1);
       room_.shortened[group.GetAxis()][level] = true;
     }
-    widenFor(names, label, group, across, placeOfLabels(level));
+    widenFor(names, heading, across, placeOfLabels(level));
   }
 
   // The title of a total takes the room of the labels within its group.
@@ -208,7 +217,7 @@ class RoomFinder {
     for (const Group& lines : groups_[level])
       names.push_back({ownLineOf(lines), group.GetTotal()->GetText()});
     const bool ownColumn = isIndented(group.GetAxis());
-    widenFor(names, *group.GetTotal(), group, across,
+    widenFor(names, {*group.GetTotal(), group}, across,
              ownColumn ? placeOfLabels(level) : definition_.GetCount(group.GetAxis()) - 1);
   }
 
@@ -230,7 +239,7 @@ ErrorCode NameOnPage(const DSGridNode& node, const RoomForNames& room, Ref<DSDat
   if (auto e = node.GetGroup().MakeLabelValue(node, name); e || !name) return e;
   if (!room.shortened[node.GetAxis()][node.GetLevel()]) return 0;
   std::string text, above;
-  if (auto e = textOf(*name, *node.GetGroup().GetLabel(), text)) return e;
+  if (auto e = textOf(*name, typeOf(name->GetField()), *node.GetGroup().GetLabel(), text)) return e;
   if (auto e = nameAbove(node, above)) return e;
   if (beginsWith(text, above))
     name = makeRef<DSCachedDataValue>(name->GetField(), ValueBytes::OfText(text.substr(above.size() + 1)));

@@ -92,6 +92,64 @@ TEST_CASE("Names stand within their grid, whatever is suppressed") {
       }
 }
 
+TEST_CASE("a part of a grid that is drawn alone looks as within the whole") {
+  for (int32_t width : {0, 50, 200}) {
+    CAPTURE(width);
+    MadeCrossTab grid;
+    for (size_t kind = 0; kind < kGridLineKindCount; ++kind)
+      grid.options().lines.SetLineWidth(GridLineKind(kind), width);
+    grid.definition().GetAt(Axis::Columns, 1)->colour = rgb(255, 200, 0);
+    grid.object->Layout();
+    const auto piece = grid.format();
+    RDAdornmentTypeInstance border{.lineWidth =
+                                       150};  // As a formula may make it, it reaches out of its cell.
+    border.SetLineStyles(vrLSSingleLine);
+    piece->GetCells()[4]->objects[0]->SetBorderInstance(std::make_shared<RDAdornmentTypeInstance>(border));
+    auto drawn = [&](const Rect& part) {
+      const auto pixels = std::make_shared<Bitmap>(800, 500);
+      CDC dc = CDC::onBitmap(pixels);
+      QMDrawContext context(dc);
+      context.IntersectClipRect(part);
+      piece->Draw(context, part, {});
+      context.DetachDC();
+      return pixels;
+    };
+    const auto whole = drawn({0, 0, 12'000, 7'500});
+    int others = 0;
+    for (int32_t left = 0; left < 9'000; left += 90) {
+      const auto part = drawn({left, 600, left + 90, 3'000});
+      for (int y = 600 / 15; y < 3'000 / 15; ++y)
+        for (int x = left / 15; x < (left + 90) / 15; ++x) others += part->row(y)[x] != whole->row(y)[x];
+    }
+    CHECK(others == 0);
+  }
+}
+
+TEST_CASE_FIXTURE(MadeCrossTab, "a sheet gets only what stands there of a wide grid") {
+  object->SetPosition({0, 0});
+  const int32_t columnWidth = definition().GetAt(Axis::Columns, 1)->GetRect().width();
+  const int32_t sheet = object->GetRowLabelBandWidth() + columnWidth + 100;
+  Ref<FLVariableSnapshot> state;
+  const Piece first = format(state, {.reader = *reader, .measuring = context, .rightLimit = sheet});
+  auto drawOn = [&](int32_t number, PFFormattedGridObject& piece) {
+    piece.Draw(context, {0, 0, sheet, 20'000}, {-number * sheet, 0});
+  };
+  int32_t number = 0;
+  for (PFFormattedGridObject* own = first.get(); own; own = own->GetNextPiece(), ++number) {
+    *seen = {};
+    drawOn(number, *own);
+    const auto rows = seen->rows;
+    const int shapes = seen->shapes;
+    CHECK(!rows.empty());
+    *seen = {};
+    for (PFFormattedGridObject* piece = first.get(); piece; piece = piece->GetNextPiece())
+      drawOn(number, *piece);
+    CHECK(seen->rows == rows);
+    CHECK(seen->shapes == shapes);
+  }
+  CHECK(number > 1);
+}
+
 TEST_CASE_FIXTURE(MadeCrossTab, "formulas colour a cell and a heading by the groups around them") {
   definition().GetGroup(Axis::Rows, 0)->SetAlias("country");
   definition().GetGroup(Axis::Rows, 1)->SetAlias("city");
