@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "database/access/file_location.h"
 #include "database/access/registry/connection_text.h"
 #include "database/access/registry/data_source.h"
 #include "platform/system/names.h"
@@ -118,7 +119,11 @@ bool DBConnectionServes(const DBConnectionTexts& open, const DBConnectionTexts& 
     const std::string value = DBEffectiveConnectValue(key, connectTextOf(wanted));
     if (!value.empty() && !equalNames(value, DBEffectiveConnectValue(key, connectTextOf(open)))) return false;
   }
-  return completedLogOn(wanted).Matches(completedLogOn(open), match) && encryptionServes(open, wanted);
+  const DBLogOnTexts now = completedLogOn(open), then = completedLogOn(wanted);
+  // A server may have both "shop" and "Shop".
+  const bool isSameDatabase =
+      sameStoredPath(DBWithoutOuterSpace(now.database), DBWithoutOuterSpace(then.database));
+  return isSameDatabase && then.Matches(now, match) && encryptionServes(open, wanted);
 }
 
 bool DBSameConnection(const DBConnectionTexts& a, const DBConnectionTexts& b, DBLogOnMatch match) {

@@ -67,7 +67,8 @@ TEST_CASE_FIXTURE(LogOnTest, "A report shares a session of its database, and nev
     bool strict, reused, loosely;
     const char* password = "";
   } cases[] = {
-      {" SHOP ", "ann", "", true, true, false},
+      {" Shop ", "ann", "", true, true, false},
+      {"SHOP", "Ann", "", false, false, false},  // A server may have both.
       {"Shop", "Bob", "", false, true, true},
       {"Shop", "Bob", "", true, false, false},
       {"Shop", "Bob", "", false, false, false, "secret"},  // Whoever brings a password comes as himself.
