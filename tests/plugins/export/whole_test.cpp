@@ -102,10 +102,12 @@ TEST_CASE("Documents hand over from subreports what pages do, though they show m
         .SetOnDemand(c.onDemand);
     must(report.definition().SetSelectionFormula(*report.definition().GetRecordSelectionFormula(),
                                                  c.selection, FLSyntax::Vantrel));
-    CHECK(printed(report.document(), report.folder / "printed.pdf").ends_with(std::string(c.lines) + ".00\n"));
+    CHECK(
+        printed(report.document(), report.folder / "printed.pdf").ends_with(std::string(c.lines) + ".00\n"));
     ExportXmlOptions named;
     const std::string xml = LibraryExport("k7mxml").run(report.document(), 0, &named);
-    CHECK(xml.substr(xml.rfind("<FormattedField>")).starts_with(std::string("<FormattedField>") + c.lines + "<"));
+    CHECK(xml.substr(xml.rfind("<FormattedField>"))
+              .starts_with(std::string("<FormattedField>") + c.lines + "<"));
   }
 }
 
