@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <tuple>
 
+#include "database/access/read/read_buffers.h"
 #include "database/access/read/read_state.h"
 #include "database/access/registry/silent_log_on.h"
 #include "database/dictionary/document.h"
 #include "database/documents/document_fields.h"
 #include "database/documents/info_lib_query.h"
 #include "database/documents/join_read.h"
+#include "framework/base/text.h"
 
 namespace vr {
 namespace {
@@ -101,6 +103,11 @@ ErrorCode DBDocumentRead::layOutRecords(std::span<DictField* const> fields,
   for (DictField* field : inLastingOrder(fields))
     (field->IsWhileReadingRecords() ? recurringColumns_ : flatColumns_).push_back({field});
 
+  size_t computedBytes = 0;
+  for (const SQLQueryField& field : wanted) computedBytes += DBIsComputedField(field) ? field.length : 0;
+  shareTextRoom(flatColumns_, 0);
+  shareTextRoom(recurringColumns_, computedBytes);
+
   size_t number = 0, end = 0;
   bool allFit = true;
   const auto nextSlot = [&](FieldType type, uint16_t length) {
@@ -110,8 +117,7 @@ ErrorCode DBDocumentRead::layOutRecords(std::span<DictField* const> fields,
   const auto place = [&](std::vector<Column>& columns, size_t furtherFields) {
     number = 0;
     end = bitMapBytes(columns.size() + furtherFields);
-    for (Column& column : columns)
-      column.slot = nextSlot(column.field->GetValueType(), column.field->GetLength());
+    for (Column& column : columns) column.slot = nextSlot(column.field->GetValueType(), column.slot.length);
   };
 
   place(flatColumns_, 0);
@@ -122,10 +128,23 @@ ErrorCode DBDocumentRead::layOutRecords(std::span<DictField* const> fields,
     if (DBIsComputedField(field)) buffers_.computed.push_back(nextSlot(field.type, field.length));
 
   if (!allFit) return QMSetError(error::fileIntegrityError);
-  if (std::max(flatBytes, end) > UINT16_MAX) return QMSetError(error::notSupported);
+  if (std::max(flatBytes, end) > UINT16_MAX) return QMSetError(error::fieldNotInRecord);
   buffers_.flat.resize(flatBytes);
   buffers_.recurring.resize(end);
   return 0;
+}
+
+void DBDocumentRead::shareTextRoom(std::vector<Column>& columns, size_t otherBytes) {
+  std::vector<uint16_t*> texts;
+  otherBytes += bitMapBytes(columns.size());
+  for (Column& column : columns) {
+    column.slot.length = column.field->GetLength();
+    if (column.field->GetValueType() == FieldType::String)
+      texts.push_back(&column.slot.length);
+    else
+      otherBytes += column.slot.length;
+  }
+  DBShareTextRoom(std::move(texts), kMostTableBytes - std::min(otherBytes, kMostTableBytes));
 }
 
 ErrorCode DBDocumentRead::GetFieldPosition(const DictField* field, DBFieldPosition& position) const {
@@ -152,9 +171,19 @@ void DBDocumentRead::notePresence(std::vector<std::byte>& record, const DBSlot& 
 }
 
 ErrorCode DBDocumentRead::fill(const std::vector<Column>& columns, std::vector<std::byte>& record) {
+  std::vector<std::byte> whole;
   for (const auto& [field, slot] : columns) {
+    const std::span place = std::span(record).subspan(slot.offset, slot.length);
+    const bool isShared = slot.length < field->GetLength();
+    if (isShared)
+      whole.assign(field->GetLength() + 1, std::byte());  // with an end behind a text that fills it
     uint16_t length = 0;
-    if (auto e = field->CopyValue(std::span(record).subspan(slot.offset, slot.length), length)) return e;
+    if (auto e = field->CopyValue(isShared ? std::span(whole).first(whole.size() - 1) : place, length))
+      return e;
+    if (isShared) {
+      const auto text = std::as_bytes(std::span(cutText(valueText(whole.data()), place.size() - 1)));
+      std::ranges::fill(std::ranges::copy(text, place.begin()).out, place.end(), std::byte());
+    }
     notePresence(record, slot, length != 0);
   }
   return 0;

@@ -46,6 +46,7 @@ class DBDocumentRead {
     DictField* field;
     DBSlot slot;
   };
+  static void shareTextRoom(std::vector<Column>&, size_t otherBytes);
   static ErrorCode fill(const std::vector<Column>&, std::vector<std::byte>& record);
 
   DBReadBuffers& buffers_;

@@ -22,24 +22,40 @@ struct SourceRecordForm {
   DBReadPlace DBTableField::*place;
   uint16_t FieldDescription::*valueLength;
   size_t spareBytes;
+  bool mayCutTexts;
 };
-constexpr SourceRecordForm kFlatForm = {&DBTableField::flat, &FieldDescription::length, 0};
-constexpr SourceRecordForm kSecondForm = {&DBTableField::second, &FieldDescription::keyLength, 1};
+constexpr SourceRecordForm kFlatForm = {&DBTableField::flat, &FieldDescription::length, 0, true};
+constexpr SourceRecordForm kSecondForm = {&DBTableField::second, &FieldDescription::keyLength, 1, false};
 
 // A stored length that is too short for its type would let the driver write behind the value.
-ErrorCode layOut(const DBTableSource& table, const SourceRecordForm& form, DBSourceRecord& record) {
+// `furtherBytes` are wanted behind the fields.
+ErrorCode layOut(const DBTableSource& table, const SourceRecordForm& form, size_t furtherBytes,
+                 DBSourceRecord& record) {
   record = {};
-  size_t count = 0, length = 0;
+  std::vector<DBReadPlace*> places;
+  std::vector<uint16_t*> texts;
+  size_t otherBytes = furtherBytes;
   for (size_t i = 0; i < table.GetFieldCount(); ++i) {
     DBReadPlace& place = table.GetField(i).*form.place;
     if (!place.selected) continue;
     const PhysFieldInfo& info = table.GetField(i).GetPhysFieldInfo();
     if (!DBSlotFitsType(info.type, info.*form.valueLength)) return QMSetError(error::fileIntegrityError);
-    place.index = uint16_t(count++);
-    place.offset = uint16_t(length);
-    length += std::max(info.*form.valueLength, info.length) + form.spareBytes;
+    place.length = std::max(info.*form.valueLength, info.length);
+    places.push_back(&place);
+    if (form.mayCutTexts && info.type == FieldType::String)
+      texts.push_back(&place.length);
+    else
+      otherBytes += place.length + form.spareBytes;
   }
-  if (length > kMostSourceRecordBytes) return QMSetError(error::notSupported);
+  DBShareTextRoom(std::move(texts), kMostSourceRecordBytes - std::min(otherBytes, kMostSourceRecordBytes));
+
+  size_t count = 0, length = 0;
+  for (DBReadPlace* place : places) {
+    place->index = uint16_t(count++);
+    place->offset = uint16_t(length);
+    length += place->length + form.spareBytes;
+  }
+  if (length + furtherBytes > kMostSourceRecordBytes) return QMSetError(error::fieldNotInRecord);
   record = {uint16_t(count), uint16_t(length), std::vector<std::byte>(length + 1),
             std::vector<DriverFlag>(count, kIsNull)};
   return 0;
@@ -92,21 +108,20 @@ void DBTableSource::SelectFlatField(DBTableField& field) {
 }
 
 ErrorCode DBTableSource::LayoutFlatRecord() {
-  return layOut(*this, kFlatForm, flat_);
+  return layOut(*this, kFlatForm, 0, flat_);
 }
 
 ErrorCode DBTableSource::LayoutFlatRecordWithExpressions() {
-  if (auto e = LayoutFlatRecord()) return e;
-  size_t count = flat_.nulls.size(), length = flat_.values.size();
+  size_t count = 0, length = 0;
   for (const SQLQueryField& field : GetCatalog().selection.fields) {
     if (!DBIsComputedField(field)) continue;
     if (!DBSlotFitsType(field.type, field.length)) return QMSetError(error::fileIntegrityError);
     ++count;
     length += field.length;
   }
-  if (length > kMostSourceRecordBytes + 1) return QMSetError(error::notSupported);
-  flat_.values.resize(length);
-  flat_.nulls.resize(count, kIsNull);
+  if (auto e = layOut(*this, kFlatForm, length, flat_)) return e;
+  flat_.values.resize(flat_.values.size() + length);
+  flat_.nulls.resize(flat_.nulls.size() + count, kIsNull);
   return 0;
 }
 
@@ -150,7 +165,7 @@ void DBTableSource::SelectSecondField(DBTableField& field) {
 }
 
 ErrorCode DBTableSource::LayoutSecondRecord() {
-  return layOut(*this, kSecondForm, second_);
+  return layOut(*this, kSecondForm, 0, second_);
 }
 
 void DBTableSource::ClearSecondRecordLayout() {

@@ -72,6 +72,7 @@ FieldDescription DBTableField::Describe() const {
   FieldDescription description = info_;
   description.inRecord = flat.selected;
   description.recordOffset = flat.offset;
+  if (flat.length) description.length = flat.length;
   description.inKeys = second.selected;
   description.keyOffset = second.offset;
   return description;
@@ -85,7 +86,8 @@ ErrorCode DBTableField::GetValue(std::span<std::byte> buffer, uint16_t& length) 
   length = 0;
   if (buffer.size() < info_.length) return QMSetError(error::notSupported);
   if (!flat.selected) return 0;
-  return owner_->CopyFlatValue(buffer.first(info_.length), flat.index, flat.offset, length);
+  std::ranges::fill(buffer.first(info_.length), std::byte());
+  return owner_->CopyFlatValue(buffer.first(flat.length), flat.index, flat.offset, length);
 }
 
 ErrorCode DBTableField::GetSecondValue(std::span<std::byte> buffer, uint16_t& length) const {
@@ -98,7 +100,7 @@ ErrorCode DBTableField::GetSecondValue(std::span<std::byte> buffer, uint16_t& le
 ErrorCode DBTableField::GetValuePointer(const std::byte*& value) const {
   value = nullptr;
   if (!flat.selected) return QMSetError(error::fileNotOpenedAt, 0, owner_->GetTableName());
-  return owner_->GetFlatValuePointer(value, info_.length, flat.index, flat.offset);
+  return owner_->GetFlatValuePointer(value, flat.length, flat.index, flat.offset);
 }
 
 ErrorCode DBTableField::OpenForReading() {

@@ -25,6 +25,7 @@ struct DBReadPlace {
   bool selected = false;
   uint16_t index = 0;  // It counts the selected fields.
   uint16_t offset = 0;
+  uint16_t length = 0;  // A long text among many others has less room than its field asks for.
 };
 
 class DBTableField : public QMObjectWithID {

@@ -151,8 +151,8 @@ class DBTableSource : public QMObjectWithID {
   virtual std::optional<DBParamList> GetParameterList() const { return {}; }  // Only a server source has one.
 
   // ---- The two records. A field that is too short for its type answers error::fileIntegrityError, and a
-  // layout of more than 65,535 bytes error::notSupported. A value that lies outside its record answers the
-  // same; a null gives zeros and a length of 0.
+  // layout of more than 65,535 bytes error::fieldNotInRecord; long texts share that room (read_buffers.h). A
+  // value that lies outside its record answers error::notSupported; a null gives zeros and a length of 0.
 
   void SelectFlatField(DBTableField&);
   // Gives the selected fields their places, in the order of the table. They are null until a record is read.

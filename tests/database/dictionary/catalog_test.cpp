@@ -59,6 +59,25 @@ ErrorCode loadRecords(const std::string& bytes, std::shared_ptr<DictCatalog>& ca
 
 }  // namespace
 
+TEST_CASE("A dictionary may show more long texts than a record has room for, if few are full") {
+  std::string columns, shown, expected;
+  std::string full;
+  for (int i = 0; i < 255; ++i) full += "é";
+  for (int i = 0; i < 100; ++i) {
+    columns += ", c" + std::to_string(i) + " varchar(255)";
+    shown += " t.c" + std::to_string(i);
+    expected += (i ? "|" : "") + (i == 7 ? full : i == 99 ? "end" : "");
+  }
+  DictionaryMaker file;
+  SqliteDatabase(file.folder / "long.db")
+      .execute("CREATE TABLE t(id int" + columns + "); INSERT INTO t(c7, c99) VALUES ('" + full +
+               "', 'end')");
+  file.addServerTable("t", sqliteLogOn(file.folder / "long.db"));
+  file.addViewOfAll();
+  const auto catalog = file.writeAndOpen();
+  CHECK(rowsOf(catalog, *catalog->GetDocument(), shown.substr(1)) == std::vector{expected});
+}
+
 TEST_CASE("A report reads a dictionary's view under the names that it gives") {
   ShopDictionary file;
   file.write();

@@ -140,7 +140,7 @@ TEST_CASE_FIXTURE(PeopleSourceTest, "A value is given only where there is room, 
   CHECK(id.OpenForReading() == error::fileIntegrityError);
   id.GetPhysFieldInfo().length = 0xFFFF;
   people->SelectFlatField(people->GetField(1));
-  CHECK(people->LayoutFlatRecord() == error::notSupported);
+  CHECK(people->LayoutFlatRecord() == error::fieldNotInRecord);
 }
 
 TEST_CASE_FIXTURE(PeopleSourceTest, "The indexes of an index file are added to those of the table") {

@@ -6,7 +6,6 @@ namespace vr {
 namespace {
 
 constexpr size_t kMostRecordBytes = UINT16_MAX;  // Offsets have 16 bits.
-constexpr size_t kMostTableBytes = 57'000;       // The rest is for the special fields of the report.
 constexpr size_t kLeastTextRoom = 256;           // for 255 letters of one byte
 
 // How far a record has been laid out.
@@ -159,7 +158,7 @@ ErrorCode DBLayoutReadBuffers(const DBOpenedDatabase& database, DBReadPlan& plan
     if (auto e = DBPlaceKeyFields(table->description)) return e;
   }
   if (auto e = placeComputedFields(wanted, recurring, buffers.computed)) return e;
-  if (std::max(flat.end(), recurring.end()) > kMostRecordBytes) return QMSetError(error::notSupported);
+  if (std::max(flat.end(), recurring.end()) > kMostRecordBytes) return QMSetError(error::fieldNotInRecord);
   buffers.flat.resize(flat.end());
   buffers.recurring.resize(recurring.end());
   return 0;

@@ -56,11 +56,12 @@ struct DBReadBuffers {
 
 // Describes the plan's tables, marks the used fields and the link keys, gives them their places and makes the
 // records. Some sixty long texts have as much room as their columns allow; where there are more, they share
-// it, and have at least 255 bytes each. A record of more than 65,535 bytes answers error::notSupported; a
+// it, and have at least 255 bytes each. A record of more than 65,535 bytes answers error::fieldNotInRecord; a
 // field that is too short for its type, error::fileIntegrityError; a link that lacks its index,
 // error::linkIndexMissing; one with another number of fields than its indexes, error::sqlLinkFieldCount.
 ErrorCode DBLayoutReadBuffers(const DBOpenedDatabase&, DBReadPlan&, DBReadBuffers&);
 
+inline constexpr size_t kMostTableBytes = 57'000;  // The rest of a record is for the report's special fields.
 // Shortens the texts of a record that has not room for all. A character may need four bytes, but hardly any
 // text is full of such: the longest share what the others leave, and a longer value is cut.
 void DBShareTextRoom(std::vector<uint16_t*> lengths, size_t room);

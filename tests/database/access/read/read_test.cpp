@@ -121,7 +121,7 @@ TEST_CASE("stored lengths that no record can hold are refused") {
     customers.fields[i].type = FieldType::Number;
     customers.fields[i].length = 40000;
   }
-  CHECK(DBDefPrepareRead(shop.database) == error::notSupported);
+  CHECK(DBDefPrepareRead(shop.database) == error::fieldNotInRecord);
   customers.fields[0].length = 2;
   CHECK(DBDefPrepareRead(shop.database) == error::fileIntegrityError);
 }
