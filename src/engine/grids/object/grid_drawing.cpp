@@ -170,7 +170,7 @@ void listHeadingLines(const Side& side, size_t place, std::vector<GridLine>& lin
     if (!isFirstShown) out.add(GroupEdge, cell, 0, bodyBegin);
   } else if (side.axis == Axis::Rows && !side.totalsFirst) {
     if (hasLabel && !isFirstGroup) out.add(LevelEdge, label, 0, groups, isInner ? Across : UpTo);
-    if (hasTotal) out.add(GroupEdge, total, levels, bodyBegin);
+    if (hasTotal) out.add(GroupEdge, total, totalHasLevel ? levels : 0, bodyBegin);
     if (hasTotal && totalHasLevel) out.add(LevelEdge, total, 0, groups);
   } else if (side.axis == Axis::Rows) {
     if (hasLabel && !isFirstGroup) out.add(LevelEdge, label, isInner ? groups : 0, bodyEnd);

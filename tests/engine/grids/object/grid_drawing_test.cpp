@@ -106,6 +106,17 @@ TEST_CASE("Lines and backgrounds leave no gap in a grid, and nothing lies outsid
     }
 }
 
+TEST_CASE("A line that alone is wide does not reach beyond the grid") {
+  for (size_t kind = 0; kind < kGridLineKindCount; ++kind) {
+    CAPTURE(kind);
+    DrawnCrossTab report;
+    report.options().lines.SetLineWidth(GridLineKind(kind), 60);
+    report.draw();
+    const Rect all = pixels(report.grid.GetContentRect());
+    CHECK(report.inkOutside({all.left, all.top, all.right + 1, all.bottom + 1}) == 0);
+  }
+}
+
 TEST_CASE("The design view mutes lines that the grid does not show") {
   const struct {
     const char* what;
