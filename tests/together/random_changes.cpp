@@ -1,5 +1,6 @@
 #include "random_changes.h"
 
+#include "automation/structure/specified_groups.h"
 #include "chance.h"
 #include "client/Area.h"
 #include "client/Areas.h"
@@ -239,6 +240,15 @@ void keepLargestGroups(const Report& report, Chance& chance) {
   header.setNumberOfTopOrBottomNGroups(int16_t(1 + chance.below(3)));
   header.setDiscardOtherGroups(chance.oneIn(2));
 }
+// By columns of which some are empty, so that a condition says nothing of some records.
+void nameGroups(const Report& report, Chance& chance) {
+  if (!groupsOf(report)) return;
+  const Area header = report.Areas()["GH" + std::to_string(1 + chance.below(size_t(groupsOf(report))))];
+  if (header.EnableHierarchicalGroupSorting()) return;
+  const RDValueRangeList groups{{{"Known", "{sales.stock} > 4"}, {"Far", "{sales.country} > \"M\""}}};
+  header.setSortDirection(vrSpecifiedOrder);
+  header.setSpecifiedGroups(Value(arrayOfGroups(&groups)));
+}
 void showGroupsOnly(const Report& report, Chance&) {
   report.Areas()["D"].setHideForDrillDown(true);
 }
@@ -273,7 +283,8 @@ constexpr struct {
                 {"link subreports otherwise", linkOtherwise},
                 {"regroup a cross-tab", regroupCrossTab},
                 {"total a cross-tab otherwise", totalCrossTabOtherwise},
-                {"keep the largest groups", keepLargestGroups}};
+                {"keep the largest groups", keepLargestGroups},
+                {"name groups", nameGroups}};
 
 }  // namespace random_changes
 

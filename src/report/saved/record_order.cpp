@@ -51,7 +51,7 @@ uint64_t ascendingKey(const SortField& by, const void* value) {
 
 bool isAmongOthers(const SortField& by, const void* value) {
   constexpr double kOthers = 2;
-  return FixedSizeOf(by.place.type) == sizeof(double) &&
+  return value && FixedSizeOf(by.place.type) == sizeof(double) &&
          std::trunc(valueAs<double>(value) / kNumberScale) == kOthers;
 }
 
@@ -159,7 +159,7 @@ ErrorCode RecordOrder::Compare(const RecordPair& a, const RecordPair& b, int& or
     const SortField& by = fields_[i];
     const void* value = valueOf(by, a);
     if (auto e = source_.compare(by, value, valueOf(by, b), order); e || order) return e;
-    if (by.namesGroup && value && !isAmongOthers(by, value)) ++i;
+    if (by.namesGroup && !isAmongOthers(by, value)) ++i;
   }
   const bool byRecords = !a.record.empty() && !b.record.empty();
   const uint32_t first = sequenceNumberOf(byRecords ? a.record : a.formulas);

@@ -114,6 +114,14 @@ TEST_CASE("Records in a named group lie as inner groups and sorts want them, als
   }
 }
 
+TEST_CASE_FIXTURE(Orders,
+                  "Inner groups hold together records of which a named group's condition says nothing") {
+  db.execute("UPDATE o SET cents = NULL WHERE id IN (2, 4, 5, 6)");
+  groupCities(*this, {{"Paid", "{O.Amount} > 1"}});
+  addGroup(field("O.Shipped"));
+  CHECK(outline() == "0(2 4)2 2(5 6)1 1(7)2 2(1 3)0");
+}
+
 TEST_CASE_FIXTURE(Orders, "The others of a top N come from several places") {
   groupByTopCities(*this, 2, false);
   RDFieldDefinition& total = showTotal(1);

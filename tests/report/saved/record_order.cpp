@@ -59,6 +59,7 @@ TEST_CASE("Records are compared field by field, then as they were read") {
       {{1, "a"}, {1, "a"}, None, -1},          {{-5, "a"}, {{}, "a"}, None, 1},
       {{-5, "a"}, {{}, "a"}, NullsAsZero, -1}, {{0, "b"}, {{}, "a"}, NullsAsZero, 1},
       {{100, "b"}, {100, "a"}, GroupFlag, -1},  // within a named group the name does not count
+      {{{}, "b"}, {{}, "a"}, GroupFlag, -1},    // nor where a group's condition meets an empty value
       {{200, "b"}, {200, "a"}, GroupFlag, 1},
   };
   for (auto& c : cases) {
