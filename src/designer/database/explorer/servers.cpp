@@ -248,12 +248,18 @@ ErrorCode OpenDriverEntry(ExplorerNode& entry, const DataExplorerTask& task, Exp
 }
 
 ErrorCode OpenServerNode(ExplorerNode& node, const DataExplorerTask&, ExplorerAction) {
+  std::vector<SQLTableName> tables;
+  const auto list = [&](DBSessionHandle handle) {
+    const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(handle);
+    return session ? ListServerTables(*session, tables) : QMSetError(error::serverNotOpened);
+  };
   DBSessionHandle handle = kNoSession;
   if (auto e = LogOnNode(node, handle)) return e;
-  std::vector<SQLTableName> tables;
-  const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(handle);
-  if (!session) return QMSetError(error::serverNotOpened);
-  if (auto e = ListServerTables(*session, tables)) return e;
+  if (list(handle)) {  // The session may be an older one that was lost, and is dropped now.
+    QMClearError();
+    if (auto e = LogOnNode(node, handle)) return e;
+    if (auto e = list(handle)) return e;
+  }
   AddTableNodes(node, ExplorerSourceType::Server, std::move(tables));
   return 0;
 }
