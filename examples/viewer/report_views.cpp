@@ -118,7 +118,7 @@ void ReportViews::StopReading() {
 void ReportViews::Cancel() {
   if (!tabAtWork_) return;
   isCancelled_ = true;
-  hasStopped_ |= !report_.HasSavedData();
+  hasStopped_ |= !source_->HasAllRecords();
   report_.CancelPrinting();
 }
 
@@ -141,8 +141,9 @@ static std::string withSeparators(int32_t number) {
 
 void ReportViews::showProgress() {
   if (isCancelled_) report_.CancelPrinting();  // It comes to nothing between two steps of a request.
-  const bool hasDialog = deliversPages_ || !frame_.IsWindowEnabled();  // That says what happens, or asks.
-  if (onNews && !hasDialog) onNews(progress());
+  if (!onNews || deliversPages_) return;  // A dialog says what happens.
+  const bool isAsking = !frame_.IsWindowEnabled();
+  onNews(isAsking ? "" : progress());
 }
 
 std::string ReportViews::progress() {
@@ -206,9 +207,9 @@ std::optional<intptr_t> ReportViews::answerWithoutPages(const Msg& m) {
   if (m.key() != command(kRefresh)) return {};
   attempt([&] {
     if (beforeRefresh) beforeRefresh();
-    alerts.Forget();
     isPartial_ = false;
     source().Refresh();  // It also asks for the values of parameters again.
+    alerts.Forget();
     showReport();
   });
   return 0;
@@ -246,7 +247,9 @@ bool ReportViews::run(uint64_t message) {
     case command(kFirst): goTo(1); break;
     case command(kPrevious): goTo(tab().page - 1); break;
     case command(kNext): goTo(tab().page + 1); break;
-    case command(kLast): goTo(source().GetLastPageNumber(tab().view)); break;
+    case command(kLast):
+      if (const int32_t last = source().GetLastPageNumber(tab().view)) goTo(last);
+      break;
     case command(kZoomIn): pages_.SetZoom((pages_.GetZoom() / kZoomStep + 1) * kZoomStep); break;
     case command(kZoomOut): pages_.SetZoom((pages_.GetZoom() - 1) / kZoomStep * kZoomStep); break;
     case command(kShowGroups): frame_.ShowControlBar(groups_, !frame_.IsBarVisible(groups_)); break;
@@ -488,8 +491,8 @@ bool ReportViews::markPlace(size_t number) {
 // Groups may have come or gone: only the whole report stays open.
 void ReportViews::refresh() {
   if (beforeRefresh) beforeRefresh();
-  alerts.Forget();
   source().Refresh();
+  alerts.Forget();
   isPartial_ = false;
   while (tabs_.size() > 1) {
     tabs_.pop_back();

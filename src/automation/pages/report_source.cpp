@@ -164,6 +164,10 @@ std::string ReportSource::GetTitle() const {
   return title.empty() ? document()->GetTitle() : title;
 }
 
+bool ReportSource::HasAllRecords() const {
+  return jobOf(*this).HasAllRecords();
+}
+
 std::string ReportSource::GetReadingMoment() const {
   DSReportParameters* run = nullptr;
   QMThrowError(jobOf(*this).GetCurrentParameters(run));

@@ -52,6 +52,7 @@ class ReportSource : public Faces<ReportSource, ViewerBody, IVantrelReportSource
 
   std::string GetTitle() const;
   std::string GetReadingMoment() const;  // Records of subreports may be younger.
+  bool HasAllRecords() const;
 
  private:
   enum class Kind : int32_t { Content = 1, Position, DrillDown, Failure, Found };

@@ -98,6 +98,12 @@ std::string PageSource::GetReadingMoment() const {
   return moment.text();
 }
 
+bool PageSource::HasAllRecords() const {
+  VARIANT_BOOL has = VARIANT_FALSE;
+  check(part<IVantrelReportReading>()->HasAllRecords(&has));
+  return has;
+}
+
 PageContent PageSource::GetPage(const ReportViewName& view, int32_t number) {
   const Variant format(int32_t(vrAllowComplexFieldFormatting | kExactPictures));
   const Variant bytes = ask(view, [&](auto& source, int32_t cookie, BSTR group, BSTR subreport) {

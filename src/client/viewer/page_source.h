@@ -36,10 +36,11 @@ class PageSource {
 
   std::string GetTitle() const;
   std::string GetReadingMoment()
-      const;  // "12/29/2026, 9:46 PM" in the user's form; empty: no records are there
+      const;                   // "12/29/2026, 9:46 PM" in the user's form; empty: no records are there
+  bool HasAllRecords() const;  // False: they are still being read, or that was cancelled.
   PageContent GetPage(const ReportViewName&, int32_t number);  // beyond the end: the last one
   GroupTree GetGroupTree(const ReportViewName&);
-  int32_t GetLastPageNumber(const ReportViewName&);
+  int32_t GetLastPageNumber(const ReportViewName&);                            // 0: it was cancelled
   int32_t FindGroup(const ReportViewName&, const std::vector<int32_t>& path);  // 0: there is none
   int32_t FindText(const ReportViewName&, const std::string& text, int32_t fromPage);
   // What a double click opens: the subreport or the group that stands at the place, or the group of a chart's

@@ -135,6 +135,7 @@ class PrintExportJob : public QMObject {
   uint32_t GetRecordsRead() { return counts().read; }
   uint32_t GetRecordsSelected() { return counts().selected; }
   uint32_t GetRecordsPrinted() { return counts().printed; }
+  bool HasAllRecords() const { return whole_ && whole_->IsReadingComplete(); }  // those of subreports aside
 
   // ---- The steps of a run
   void SetState(VRPrintingProgress);

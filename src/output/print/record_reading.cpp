@@ -15,6 +15,7 @@
 #include "output/print/refresh_scope.h"
 #include "platform/com/safe_array.h"
 #include "platform/window/window.h"
+#include "report/definition/report_alert.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/selection_editor.h"
 #include "report/document/report_tree.h"
@@ -219,6 +220,9 @@ HRESULT PrintExportJob::Refresh(const GUID& iid, const std::function<void()>& ap
   const ProposedValues last(Ref<DSReportParameters>(parameters_ ? parameters_.get() : findFreeParameters()));
   const UnchangedDesign unchanged(document_);
   const Counts countsBefore = counts();
+  std::vector<std::pair<Ref<RDReportAlert>, std::string>> messagesBefore;  // Another reading clears them.
+  for (const Ref<RDReportAlert>& alert : document_.GetReportDefinition()->GetReportAlerts())
+    messagesBefore.emplace_back(alert, alert->GetRaisedMessage());
   dropFormerRecords();
   forEachManager(document_, std::mem_fn(&DSDataSourceManager::BeginRefresh));
   DiscardSavedData();
@@ -229,7 +233,9 @@ HRESULT PrintExportJob::Refresh(const GUID& iid, const std::function<void()>& ap
         if (!std::ranges::count(listed, set.get())) document_.KeepParameterSet(set);
     }
     forEachManager(document_, [&](DSDataSourceManager& sources) { sources.EndRefresh(takesBack); });
-    if (takesBack) counts_ = countsBefore;
+    if (!takesBack) return;
+    counts_ = countsBefore;
+    for (const auto& [alert, message] : messagesBefore) alert->SetAlertMessage(message);
   };
   try {
     applyValues();  // not before: the parameters' values go with the records

@@ -19,6 +19,8 @@
 #include "client/ParameterValues.h"
 #include "client/Report.h"
 #include "client/ReportAlert.h"
+#include "client/ReportAlertInstance.h"
+#include "client/ReportAlertInstances.h"
 #include "client/ReportAlerts.h"
 #include "client/Section.h"
 #include "client/Sections.h"
@@ -29,6 +31,7 @@
 #include "output/print/viewed.h"
 #include "platform/draw/bitmap.h"
 #include "platform/draw/metafile.h"
+#include "platform/window/application.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/pointer.h"
 #include "platform/window/script_run.h"
@@ -928,6 +931,30 @@ TEST_CASE_FIXTURE(OrdersOnServer,
   CHECK(report.HasSavedData());
 }
 
+TEST_CASE("Escape ends the count of pages and the way to the last one, and the report has all its records") {
+  Orders orders;
+  int presses = 2;
+  const client::Listening toPages = orders.report.onBeforeFormatPage([&](int32_t page) {
+    if (page < 4 || !presses) return;
+    --presses;
+    pressKeyLater(VK_ESCAPE);
+    PumpMessages();
+  });
+  ViewerFrame frame(orders.report.get());
+  const auto hasAll = [](CDialog& d) {
+    return d.GetDlgItem(ViewerFrame::kStatus)->GetWindowText().starts_with("Data of ");
+  };
+  DialogScript(ViewerFrame::kFrame)
+      .expect(shows(1))
+      .expect([&](CDialog& d) { return presses == 1 && hasAll(d); })
+      .select(ViewerFrame::kTools, "Last")
+      .expect([&](CDialog& d) { return presses == 0 && hasAll(d) && pageOf(d).number == 1; })
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("A report that finds no records says so") {
   Orders orders;
   orders.report.setRecordSelectionFormula("{Orders.id} < 0");
@@ -970,6 +997,18 @@ TEST_CASE("Alerts are told once for each time that the records are read") {
       .queue();
   frame.DoModal();
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("After a refresh that fails, the alerts of the former records have their messages") {
+  Orders orders;
+  const client::ReportAlert alert = orders.report.ReportAlerts().Add("Late", "", true, "{Orders.id} = 5",
+                                                                     "\"Order \" + ToText ({Orders.id}, 0)");
+  orders.report.setMorePrintEngineErrorMessages(false);
+  client::PageSource pages(orders.report.get());
+  pages.GetPage({}, 1);
+  orders.database.execute("ALTER TABLE orders RENAME TO gone");
+  CHECK_THROWS_AS(pages.Refresh(), client::Failure);
+  CHECK(alert.AlertInstances()[1].AlertMessage() == "Order 5");
 }
 
 namespace {
