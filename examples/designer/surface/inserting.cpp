@@ -210,6 +210,10 @@ void insertOleObject(Surface& surface) {
 void insertCrossTab(Surface& surface) {
   place(surface, {.size = sizeOf(surface, &DReport::getCrossTabDefaultSize),
                   .insert = [window = windowOf(surface)](const DSection& section, Point at) {
+                    if (!section.canInsertSummaryField())
+                      throw client::Failure(E_INVALIDARG,
+                                            "A cross-tab stands in a header or footer of the report or of a "
+                                            "group. Choose one of these sections.");
                     section.insertCrossTab(window, at.x, at.y);
                   }});
 }

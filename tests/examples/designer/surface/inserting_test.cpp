@@ -57,6 +57,14 @@ TEST_CASE("An outline follows the mouse until a click places the object, which i
   }
 }
 
+TEST_CASE("Who places a cross-tab where none can stand is told where") {
+  ShownDesign design;
+  insertCrossTab(design.surface);
+  clickMouse(design.surface, design.placeIn("Page Header", {1200, 120}));
+  CHECK(design.host.heard.find("header or footer of the report or of a group") != std::string::npos);
+  CHECK(inserted(design) == "nothing");
+}
+
 TEST_CASE("A picture that was chosen is kept until it is placed, or given up") {
   const TestFolder folder;
   const std::string path = folder / "Logo.png";
