@@ -1,5 +1,6 @@
 #include "designer/linking/linking_expert.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 #include "database/access/opened_database.h"
@@ -138,9 +139,21 @@ class VVisualLinkingExpertDialog final : public LinkingDialog<DialogWithHelp> {
 
   bool mayLoseLinks() {
     return !GetDatabaseOptions().AutoSmartLinkWhenEnterGL ||
-           report_.GetDatabaseDefinition().GetTableCount() < 2 || !diagram_.HasLinks() ||
+           report_.GetDatabaseDefinition().GetTableCount() < 2 || !hasNewLinks() ||
            QMMessageBox(this, resourceText(textId::askCancelVisualLinking), GetWindowText(),
                         MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
+  }
+
+  // The report keeps those that it has.
+  bool hasNewLinks() {
+    const LinkSet& shown = diagram_.GetLinks();
+    const LinkContext::Links kept = shown.GetContext().GetLinks();
+    return !std::ranges::all_of(shown.GetLinks(), [&](const BoxLink& link) {
+      return std::ranges::any_of(kept, [&](const auto& one) {
+        return one->fromTable == link.from->GetTable() && one->toTable == link.to->GetTable() &&
+               one->fromFields.size() == link.pairs.size();
+      });
+    });
   }
 };
 

@@ -219,6 +219,12 @@ TEST_CASE("cancelling asks when links would be lost") {
       .queue();
   CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
   CHECK(report.links().empty());
+
+  DialogScript(kLinkingExpert).press(IDOK).queue();
+  CHECK(!RunVisualLinkingExpert(nullptr, report.definition()));
+  DialogScript(kLinkingExpert).press(IDCANCEL).queue();  // The report has them now.
+  CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
+  CHECK(DialogScript::failures() == "");
   GetDatabaseOptions().AutoSmartLinkWhenEnterGL = false;
 }
 
