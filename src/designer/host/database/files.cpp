@@ -3,6 +3,7 @@
 #include "designer/host/report_design.h"
 #include "framework/app/message.h"
 #include "framework/choosers/preview_file_dialog.h"
+#include "platform/print/job_name.h"
 #include "platform/window/message_box.h"
 #include "platform/window/wait_cursor.h"
 #include "report/definition/report_definition.h"
@@ -29,19 +30,22 @@ Status ReportDesign::doSaveCopyAs(IUnknown* target) {
 
 // A copy, unless the user chooses the report's own file.
 Status ReportDesign::SaveAs(Ready) {
-  QMPreviewFileDialog dialog(false, "rpt", "", OFN_OVERWRITEPROMPT | OFN_HIDEREADONLY | OFN_PATHMUSTEXIST,
+  const std::string path = object().GetPathName();
+  const std::string proposed = path.empty() ? FileNameOfJob(object().GetTitle()) + ".rpt" : path;
+  QMPreviewFileDialog dialog(false, "rpt", proposed,
+                             OFN_OVERWRITEPROMPT | OFN_HIDEREADONLY | OFN_PATHMUSTEXIST,
                              resourceText(textId::saveReportFilter), nullptr);
   dialog.title = resourceText(textId::saveAs);
   if (dialog.DoModal() != IDOK) return {};
   requireReady();
   const FileFormat format = dialog.filterIndex == 1 ? FileFormat::Current : FileFormat::Older;
-  const std::string path = dialog.GetPathName();
+  const std::string copy = dialog.GetPathName();
   const ErrorCode failure = [&] {
     const CWaitCursor waiting;
-    return object().SaveToFile(path, false, format);
+    return object().SaveToFile(copy, false, format);
   }();
   if (!failure) return {};
-  const FileFailure told = failureToSave(path, failure);
+  const FileFailure told = failureToSave(copy, failure);
   applicationMessageBox(told.message, MB_ICONEXCLAMATION);
   return told.Raise();
 }
