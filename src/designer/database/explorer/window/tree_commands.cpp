@@ -40,7 +40,13 @@ class VDataSourcePropertiesDialog : public DialogWithHelp {
 
 }  // namespace
 
+// Enter does what a double click does. Once the table is there, it closes the dialog.
 bool VDataExplorerTree::PreTranslateMessage(const Msg& m) {
+  if (m.id == WM_KEYDOWN && m.wParam == VK_RETURN && m.window == handle() && !logsOn() && CanAdd())
+    if (const ExplorerNode* current = currentNode(); current && !current->added) {
+      AddCurrent();
+      return true;
+    }
   if (m.id != WM_KEYDOWN || m.wParam != VK_F5) return ControlObject::PreTranslateMessage(m);
   Refresh();
   return true;

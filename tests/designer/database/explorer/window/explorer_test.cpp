@@ -131,7 +131,7 @@ TEST_CASE_FIXTURE(WindowTest, "Tables are added to a report and removed") {
   CHECK(aliases() == "big ");
 }
 
-TEST_CASE_FIXTURE(WindowTest, "One table is chosen, with the button or by a double click") {
+TEST_CASE_FIXTURE(WindowTest, "One table is chosen, with the button or by a double click or Enter") {
   const struct {
     DialogScript script;
     const char* table;  // empty: nothing was chosen
@@ -144,6 +144,7 @@ TEST_CASE_FIXTURE(WindowTest, "One table is chosen, with the button or by a doub
            .press(kAdd),
        "Customers"},
       {DialogScript(kExplorer).doubleClick(kTree, "big"), "big"},
+      {DialogScript(kExplorer).click(kTree, "big").keys("{Enter}"), "big"},
       {DialogScript(kExplorer).click(kTree, "big").press(kClose), ""},
   };
   for (const auto& c : cases) {
