@@ -1,6 +1,7 @@
 #include "designer/grouping/specified_order_pages.h"
 
 #include "designer/grouping/grouping_sheet.h"
+#include "framework/dialogs/typing.h"
 
 namespace vr {
 
@@ -73,6 +74,15 @@ void OthersPage::DoDataExchange(CDataExchange& x) {
 void OthersPage::UpdateControls() {
   UpdateData(true);
   enable(kName, isChecked(kTogether));
+}
+
+intptr_t OthersPage::OnMessage(const Msg& m) {
+  const intptr_t answer = QMPropertyPage::OnMessage(m);
+  if (m.key() == command(kTogether)) {
+    UpdateControls();
+    typeInto(*this, kName);
+  }
+  return answer;
 }
 
 }  // namespace vr

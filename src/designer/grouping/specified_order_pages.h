@@ -41,6 +41,7 @@ class OthersPage : public QMPropertyPage {
 
   void DoDataExchange(CDataExchange&) override;
   void UpdateControls() override;
+  intptr_t OnMessage(const Msg&) override;
 
   RVGroupingFieldSheet& sheet_;
 };

@@ -1,6 +1,7 @@
 #include "designer/sorting/tabbed_sort_expert.h"
 
 #include "framework/app/message.h"
+#include "framework/dialogs/typing.h"
 #include "platform/window/notifications.h"
 #include "platform/window/tab.h"
 #include "report/fields/field_definition.h"
@@ -74,6 +75,10 @@ void TabbedSortExpert::saveTab(CDataExchange& x) {
 intptr_t TabbedSortExpert::OnMessage(const Msg& m) {
   switch (m.key()) {
     case notify(kTabs, TCN_SELCHANGE): changeTab(); return 0;
+    case command(kWithOthers):
+      UpdateControls();
+      if (isChecked(kWithOthers)) typeInto(*this, kOthersName);
+      return 0;
     case command(kType, CBN_SELCHANGE):
       if (getChosenType() == shownType_) return 0;  // The user has picked the same one again.
       dropSummaries(tab_);

@@ -269,7 +269,7 @@ TEST_CASE_FIXTURE(Orders, "The user is asked for the options that a client does 
     DialogScript script;
     std::function<bool(const std::string& delivered)> isRight;
   } cases[] = {
-      {"k7mpdf", 0, DialogScript(50470).press(1001).setText(1002, "3").setText(1003, "2"),
+      {"k7mpdf", 0, DialogScript(50470).press(1001).keys("3").setText(1003, "2"),
        [&](const std::string& pdf) {
          writeFile(folder / "exported.pdf", pdf);
          return linesOfPdf(folder / "exported.pdf").size() == 2;

@@ -1,5 +1,6 @@
 #include "plugins/export/common/pages/page_range_dialog.h"
 
+#include "framework/dialogs/typing.h"
 #include "plugins/export/common/options_dialog.h"
 
 namespace vr {
@@ -27,6 +28,14 @@ class PageRangeDialog : public QMDialog {
     DDX_Number(x, kLast, range_.lastPage, 1, kLastPage);
   }
   void UpdateControls() override { enable({kFirst, kLast}, isChecked(kOnlyRange)); }
+  intptr_t OnMessage(const Msg& m) override {
+    const intptr_t answer = QMDialog::OnMessage(m);
+    if (m.key() == command(kOnlyRange)) {
+      UpdateControls();
+      typeInto(*this, kFirst);
+    }
+    return answer;
+  }
 
   ExportPageRangeOptions range_;
 };

@@ -7,6 +7,7 @@
 #include "designer/experts/chart/chart_rows.h"
 #include "designer/experts/chart/chart_sheet.h"
 #include "framework/base/number_text.h"
+#include "framework/dialogs/typing.h"
 
 namespace vr {
 
@@ -158,7 +159,13 @@ class AxesPanel : public FormatRowsPage {
   intptr_t OnMessage(const Msg& m) override {
     for (AxisNumbers& axis : axes_)
       if (axis.OnMessage(m)) return 0;
-    return FormatRowsPage::OnMessage(m);
+    const intptr_t answer = FormatRowsPage::OnMessage(m);
+    for (const AxisNumbers& axis : axes_)
+      if (m.key() == command(axis.controls().manual)) {
+        UpdateControls();
+        typeInto(*this, axis.controls().divisions);
+      }
+    return answer;
   }
   // Enter and Escape are for the sheet.
   void OnOK() override { sheet_.PressOk(); }

@@ -2,6 +2,7 @@
 
 #include "framework/app/message.h"
 #include "framework/choosers/preview_file_dialog.h"
+#include "framework/dialogs/typing.h"
 #include "framework/options/options_store.h"
 #include "platform/window/image_list.h"
 #include "report/definition/report_definition.h"
@@ -166,8 +167,7 @@ void VHyperlinkPage::browse() {
   if (dialog.DoModal() != IDOK) return;
   now_.text = prefixOf(now_.kind) + dialog.GetPathName();
   UpdateData(false);
-  control(kText).SetFocus();
-  control<CEdit>(kText).SetSel(0, -1);
+  typeInto(*this, kText);
 }
 
 bool VHyperlinkPage::OnApply() {

@@ -56,7 +56,7 @@ TEST_CASE("Each axis has its grid lines, its range and its divisions") {
          s.axis(kData).autoRange = false;
          s.axis(kData).format = vrPercentTwoDecimal;
        }},
-      {kBars, flat().check(kManual).setText(kDivisions, "250"),
+      {kBars, flat().press(kManual).keys("250"),
        [](Style& s) {
          s.axis(kData).divisionMethod = vrManualDivision;
          s.axis(kData).divisions = 100;
