@@ -70,6 +70,18 @@ TEST_CASE("A stored procedure runs with the values that its client has put toget
                          {"above", none, none, 2, none, none, none, none, none, none, 5}) == E_INVALIDARG);
 }
 
+TEST_CASE("The texts of a stored procedure keep 255 letters of any script") {
+  const SampleDatabase server(BackEnd::Postgres,
+                              "CREATE FUNCTION words() RETURNS TABLE(long text) LANGUAGE sql AS "
+                              "$$ SELECT repeat('Ж', 254) || 'ß' $$;");
+  const TestReport report;
+  const ClientTables shop(report.document());
+  const Variant none = Variant::missing();
+  REQUIRE(shop.tables.call("AddStoredProcedure", {"words", none, none, 2, "x2sodbc.dll", server.server(),
+                                                  none, none, kPostgresUser, kPostgresPassword}) == S_OK);
+  CHECK(shop.rows({"words.long"}) == server.query("SELECT * FROM words()"));
+}
+
 TEST_CASE("A stored procedure without values names the parameter that lacks one where nobody can be asked") {
   if (hasDisplay()) {
     CHECK_NOTHROW(runWithoutDisplay("A stored procedure without values*"));

@@ -340,8 +340,10 @@ std::string readableValue(const Column& column, const std::string& quotedName) {
 TableDescription describeFields(Connection& connection, const Table& table,
                                 const std::vector<Column>& columns, FieldType timestamps,
                                 LookForLongTexts look, const TableDescription* known) {
+  // Nobody has seen the texts of a procedure, so they get all the room that a string has.
+  constexpr Sample kUnseen{.mostBytesLater = kLengthOfUnboundedString};
   const std::vector<Sample> samples =
-      table.isProcedure() ? std::vector<Sample>(columns.size())
+      table.isProcedure() ? std::vector(columns.size(), kUnseen)
                           : sampleColumns(connection, sourceOf(table) + " AS sampled", columns, look);
   TableDescription description{
       .kind = table.isProcedure() ? TableKind::StoredProcedure : TableKind::Recurring, .name = table.name};
