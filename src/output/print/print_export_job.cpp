@@ -248,6 +248,9 @@ ErrorCode PrintExportJob::PrepareDataSource(DSReportParameters*& parameters, DSD
   const DSDataSourceParameters* own = parameters->Find(document_);
   DSDataSourceManager* manager = document_.GetDataSourceManager();
   if (!own || !manager) return QMSetError(error::dataSourceNotCreated);
+  // A selection may have done away with parameters. What was read with them is the report's all the same.
+  if (!manager->FindDataSource(*own))
+    if (auto e = manager->MergeParameters(nullptr)) return e;
   if (auto e = manager->GetDataSource(*own, source)) return e;
   readsDatabase_ |= !source->HasSavedData();
   if (whole_ && whole_.get() != source && whole_->HasSavedData() && !source->HasSavedData())

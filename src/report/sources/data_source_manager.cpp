@@ -339,9 +339,16 @@ static ErrorCode mergeValues(DSDataSourceBase& source, const DSReportParameters*
     if (!value->waitsForUse)
       before.push_back(value->GetField() ? std::optional(value->GetField()->GetSequenceNumber())
                                          : std::nullopt);
-  if (auto e = parameters.Merge({}, source.HasSavedData() ? nullptr : values)) return e;
-  hasLostOne = std::ranges::any_of(
-      before, [&](auto number) { return !number || !parameters.FindPromptingValue(*number); });
+  // Records that were read with a parameter serve again when a selection returns to it. So its value waits
+  // with them, as in the set of a run. Nobody is asked here.
+  const bool hasRecords = source.HasSavedData();
+  std::vector<DSPromptingVarValue*> unasked;
+  if (auto e = parameters.Merge({.toPrompt = hasRecords ? &unasked : nullptr}, hasRecords ? nullptr : values))
+    return e;
+  hasLostOne = std::ranges::any_of(before, [&](auto number) {
+    const DSPromptingVarValue* value = number ? parameters.FindPromptingValue(*number) : nullptr;
+    return !value || value->waitsForUse;
+  });
   return 0;
 }
 

@@ -714,3 +714,25 @@ TEST_CASE("A selection whose records cannot be read leaves a viewer the former o
   CHECK(report.definition().GetRecordSelectionFormula()->GetFormulaText() == "{O.Amount} > 3");
   CHECK(show("{O.Amount} > 3") == "q 4.00 p 5.00");
 }
+
+TEST_CASE("A viewer's selection without the report's parameter leaves the saved records and their value") {
+  const auto show = [](KeptReport& report, const std::string& selection) -> std::string {
+    PrintExportJob* job = nullptr;
+    must(report.document().GetPrintExportJob(job));
+    Variant bytes;
+    return job->RenderEPF({}, selection, 1, &bytes, kCaller) == S_OK ? wordsOfStream(bytes) : "failed";
+  };
+  KeptReport made(4);
+  made.addParameter("Least", FieldType::Number);
+  const auto client = handleOf<client::Report>(made.document());
+  client.setRecordSelectionFormula("{O.Amount} > {?Least}");
+  client.ParameterFields()[1].SetCurrentValue(2.5);
+  const std::string all = "r 3.00 q 4.00 p 5.00";
+  CHECK(show(made, "") == all);
+  KeptReport opened(made.save());
+  opened.database().server().openAnswer = DriverCode::ServerNotOpened;
+  CHECK(show(opened, "") == all);
+  CHECK(show(opened, "{O.Amount} < 5") == "r 3.00 q 4.00");
+  CHECK(show(opened, "") == all);
+  CHECK(show(opened, "{O.Amount} > {?Least}") == all);
+}
