@@ -92,7 +92,11 @@ std::vector<LinkBox*> LinkSet::CollectStartingPoints() const {
 
 void LinkSet::addPair(const FieldPair& added) {
   BoxLink* link = find(*added.from, *added.to);
-  if (!link) link = &links_.emplace_back(BoxLink{.from = added.from, .to = added.to});
+  if (!link) {
+    const auto sibling = std::ranges::find(links_, added.from, &BoxLink::from);
+    const DBLookupType shared = sibling == links_.end() ? DBLookupType::Parallel : sibling->lookupType;
+    link = &links_.emplace_back(BoxLink{.from = added.from, .to = added.to, .lookupType = shared});
+  }
   const LinkedRows rows = {added.fromRow, added.toRow};
   if (std::ranges::count(link->pairs, rows)) return;
   link->pairs.insert(std::ranges::upper_bound(link->pairs, rows.toRow, {}, &LinkedRows::toRow), rows);

@@ -99,3 +99,13 @@ TEST_CASE("an index that cannot serve the link gives way to another one") {
   CHECK(diagram.set.RemovePairChecked(diagram.pair("a.x b.x")));
   CHECK(diagram.set.GetLinks().empty());
 }
+
+TEST_CASE("a new link looks up as the others from its box do") {
+  Diagram diagram({"a: x", "b: x", "c: x"});
+  REQUIRE(diagram.link("a.x b.x"));
+  BoxLink options = diagram.linkBetween("a", "b");
+  options.lookupType = DBLookupType::Product;
+  diagram.set.SetLinkOptions(options);
+  REQUIRE(diagram.link("a.x c.x"));
+  CHECK(diagram.linkBetween("a", "c").lookupType == DBLookupType::Product);
+}
