@@ -66,6 +66,7 @@ inline std::shared_ptr<TextsOfPages> textsOf(OpenReport& report) {
   const PageMargins& margins = report.document().GetReportDefinition()->GetOwnPageMargins();
   forEachPage(report, [&](PFFormattedPage& page) {
     texts->pages.emplace_back();
+    page.WidenToGrids();  // what reaches beyond the paper is printed on further sheets
     page.Draw(context, {margins.left, margins.top});
   });
   return texts;
