@@ -32,6 +32,8 @@ bool needsDiscardedRecords(Changes changes, bool haveLeftOutSome) {
 
 ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const AnalysisRequest& request) {
   const DataSourceHold held(this);  // Pages that go with the totals may be its last users.
+  // It has let go of a data source that was set aside, like all others.
+  if (!reader_->GetDataSource()) reader_ = readerOver(*current_);
   dropDamagedData();
   Changes changes = analysis.GetChangesSince(appliedRun_);
   // All values go with the first variable that goes.

@@ -4,9 +4,10 @@
 
 namespace vr {
 
-// Those of a group's totals, or of another data source, do not stay.
+// Those of another data source do not stay, nor groups of a server that lack a column.
 void DSDataSource::setRecordsAside() {
-  if (!state_.holdsRecords || sharesRecords() || !reportAnalysis().CoversDetails()) return;
+  if (!state_.holdsRecords || sharesRecords()) return;
+  if (!reportAnalysis().CoversDetails() && columns_ != reportAnalysis().GetColumns()) return;
   former_.reset(new FormerRecords{std::exchange(saved_, nullptr), std::exchange(columns_, nullptr),
                                   std::exchange(selection_, {}), beforeReading_->record,
                                   beforeReading_->memos, dataDateTime_, state_.discardsOthers});

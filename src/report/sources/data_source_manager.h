@@ -120,8 +120,9 @@ class DSDataSourceManager : public QMObject {
   void DetachStorage() { AttachStorage(nullptr); }
   void ClearCachedRecordValues();
 
-  // ---- When other links feed a subreport (former_sources.cpp). Its records were read for the former ones.
-  // They stay until a run has read others, and serve again when the links are what they were.
+  // ---- When other links feed a subreport, or groups lack the columns of another selection
+  // (former_sources.cpp). What there is was read for the former ones. It stays until a run has read others,
+  // and serves again when the links or the selection are what they were.
   void OnLinksChanged(const std::string& before, const std::string& now);
   // Call it before a save that leaves their streams behind. It drops them if there is much to load.
   void ForgetFormerStreams();
@@ -180,6 +181,9 @@ class DSDataSourceManager : public QMObject {
   ErrorCode analyseOutdated(bool direct);
   ErrorCode verifyDatabaseAgain();
   ErrorCode askWhetherStale(bool& stale, bool direct);
+  std::string selectionText() const;
+  bool canUseSavedData() const;
+  void followSelection();
   ErrorCode checkSavedData(bool& stale, bool force, bool direct);
   ErrorCode checkServerGrouping(DSDataSourceBase&, bool direct);
 
@@ -204,6 +208,7 @@ class DSDataSourceManager : public QMObject {
   bool databaseChecked_ = true, definitionCheckPending_ = false;
   bool serverGroupingUnavailable_ = false;
   std::unique_ptr<FormerSources> former_, refreshed_;
+  std::optional<std::string> selection_;  // of the report when its data sources were last prepared, or loaded
 };
 
 }  // namespace vr

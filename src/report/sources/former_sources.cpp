@@ -1,4 +1,5 @@
-// The records that a subreport has read for links that have changed since.
+// The records that a subreport has read for links that have changed since, and the groups that a server has
+// formed for another selection.
 #include "framework/files/memory_file.h"
 #include "report/document/document_streams.h"
 #include "report/document/report_document.h"
@@ -98,8 +99,12 @@ void DSDataSourceManager::EndRefresh(bool takesBack) {
   if (grids) olapGrids_ = std::move(grids);
 }
 
+// A subreport has a data source for each of its places, of which some may still be unread.
 void DSDataSourceManager::OnRecordsRead() {
-  if (former_) former_->othersRead = true;
+  if (!document_.IsSubreport())
+    former_ = nullptr;
+  else if (former_)
+    former_->othersRead = true;
 }
 
 // Records that lack a column are no use either once there are others: no page has asked for them.

@@ -5,6 +5,7 @@
 #include "framework/base/progress_listener.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_tree.h"
+#include "report/fields/formula_field.h"
 #include "report/saved/read_progress.h"
 #include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
@@ -52,11 +53,44 @@ ErrorCode DSDataSourceManager::askWhetherStale(bool& stale, bool direct) {
   });
 }
 
-ErrorCode DSDataSourceManager::checkSavedData(bool& stale, bool force, bool direct) {
-  if (auto e = askWhetherStale(stale, direct); e || !stale) return e;
-  const bool usable = std::ranges::all_of(
+// With the formulas on which it rests.
+std::string DSDataSourceManager::selectionText() const {
+  RDFormulaFieldDefinition* const selection = definition().GetRecordSelectionFormula();
+  if (!selection) return "";
+  FieldCollector fields;
+  selection->EnumerateFields(fields, {});
+  std::vector<std::string> formulas;
+  for (const RDFieldDefinition* field : fields)
+    if (field->IsFormulaField() && field != selection)
+      formulas.push_back(static_cast<const RDFormulaFieldDefinition*>(field)->GetFormulaText());
+  std::ranges::sort(formulas);
+  std::string all = selection->GetFormulaText();
+  for (const std::string& formula : formulas) all += "\n" + formula;
+  return all;
+}
+
+bool DSDataSourceManager::canUseSavedData() const {
+  return std::ranges::all_of(
       lists_, [](auto& list) { return !list->GetAnalysis() || list->GetAnalysis()->CanUseSavedData(); });
-  if (usable && !force) {
+}
+
+// Groups that a server has formed cannot be selected by other columns. They stay until others have been read,
+// and serve again with their own selection. Call it before anything compares them with the new one.
+void DSDataSourceManager::followSelection() {
+  if (document_.IsSubreport()) return;
+  const std::optional<std::string> before = std::exchange(selection_, selectionText());
+  if (!before || before == selection_) return;
+  const auto hasRecords = [](const Entry& entry) {
+    return entry.source->HasSavedData();
+  };
+  if (former_ || (std::ranges::any_of(entries_, hasRecords) && !canUseSavedData()))
+    OnLinksChanged(*before, *selection_);
+}
+
+ErrorCode DSDataSourceManager::checkSavedData(bool& stale, bool force, bool direct) {
+  followSelection();
+  if (auto e = askWhetherStale(stale, direct); e || !stale) return e;
+  if (canUseSavedData() && !force) {
     document_.GetMainReport().UpdateAllViews(nullptr, ChangeAlerts);
     return 0;
   }
@@ -168,7 +202,12 @@ ErrorCode DSDataSourceManager::checkServerGrouping(DSDataSourceBase& source, boo
   RDFormattedReport* report;
   if (auto e = list->GetFormattedReport(report, direct)) return e;
   bool can = true;
-  if (auto e = list->GetAnalysis()->CanRead(source, can); e || can) return e;
+  if (auto e = list->GetAnalysis()->CanRead(source, can)) {
+    if (!source.HasSavedData()) return e;
+    QMClearError();  // The groups that it had before may serve again.
+    return 0;
+  }
+  if (can) return 0;
 
   DBDatabaseDefinition& database = definition().GetDatabaseDefinition();
   if (auto e = database.ServerCan(SQLCapability::Groups, can)) return e;

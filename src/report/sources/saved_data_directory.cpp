@@ -151,6 +151,7 @@ ErrorCode DSDataSourceManager::ReadTSLV(QMTSLVStream& stream) {
   for (; head.ranges > 0; --head.ranges)
     if (auto e = readList(stream)) return e;
   rangesStale_ = true;
+  selection_ = selectionText();
   return readMark(stream, kDirectoryEnd, kDirectoryEnd);
 }
 

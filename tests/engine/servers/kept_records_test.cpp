@@ -128,3 +128,36 @@ TEST_CASE("Groups that the server has formed are kept with the totals of each, a
       CHECK(opened.pages() == pages);
     }
 }
+
+TEST_CASE("Groups of a server stay until those for another selection have been read") {
+  constexpr const char *kFirst = "{goods.shelf} > 10", *kByShelf = "{goods.shelf} > 20";
+  for (BackEnd backEnd : kBackEnds)
+    for (const char* missing : {"{goods.id} > 2", "{goods.shelf} > 0"}) {  // another column, other groups
+      CAPTURE(int(backEnd));
+      CAPTURE(std::string(missing));
+      const SampleDatabase shop(backEnd, R"(
+        CREATE TABLE goods(id int, shelf int, price int);
+        INSERT INTO goods VALUES (1, 20, 5), (2, 10, 6), (3, 20, 7), (4, 30, 8);)");
+      KeptGoods report(shop);
+      report.definition().SetPerformGroupingOnServer(true);
+      report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+      report.show(report.summary(report.field("goods.price"), 1, vrSTSum), &report.footer(1));
+      const auto groupsFor = [&](const char* selection) {
+        report.select(selection);
+        return report.LinkedReport::read({&report.field("goods.shelf")});
+      };
+      const std::string first = groupsFor(kFirst), some = groupsFor(kByShelf);
+      CHECK(groupsFor(kFirst) == first);
+      CHECK(first != some);
+      shop.execute("ALTER TABLE goods RENAME TO gone");
+      for (int attempt = 0; attempt < 2; ++attempt) {
+        CHECK_THROWS(groupsFor(missing));
+        CHECK(groupsFor(kFirst) == first);
+        CHECK(groupsFor(kByShelf) == some);
+        CHECK(groupsFor(kFirst) == first);
+      }
+      shop.execute("ALTER TABLE gone RENAME TO goods");
+      CHECK_NOTHROW(groupsFor(missing));
+      DialogScript::failures();  // The driver's own messages.
+    }
+}
