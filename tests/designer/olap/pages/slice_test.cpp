@@ -73,10 +73,10 @@ TEST_CASE("A page dimension groups the report by its members") {
   OlapPages pages;
   SUBCASE("of one generation") {
     makeRegionPage(pages);
-    REQUIRE(groupsOf(pages) == "Region, Level 1: Frankreich Deutschland\n");
+    REQUIRE(groupsOf(pages) == "Region, Level 1: Deutschland Frankreich\n");
     const RDValueRangeList& named = *pages.settings.groups[0]->options.GetSpecifiedGroups();
     CHECK(named.othersMode == OthersMode::Discarded);
-    CHECK(named.ranges[0].condition == "{Region.Region, Level 1} = \"France\"");
+    CHECK(named.ranges[0].condition == "{Region.Region, Level 1} = \"Germany\"");
     CHECK(pages.slices() == "Measures=Amount Region");
   }
   SUBCASE("of several") {
@@ -145,7 +145,7 @@ TEST_CASE("The grid is printed once for each chosen member, also after others ar
   makeRegionPage(pages);
   pages.data.Finish();
   must(BuildExpertReport(pages.document(), pages.settings));
-  CHECK(prints(expected({{"France", "Frankreich"}, {"Germany", "Deutschland"}})));
+  CHECK(prints(expected({{"Germany", "Deutschland"}, {"France", "Frankreich"}})));
 
   const std::string before = printed();
   const auto runAgain = [&](const DialogScript& steps, std::optional<DialogScript> inMembers = {}) {
@@ -195,7 +195,7 @@ TEST_CASE("Page dimensions have an order, and become slices again") {
   makeRegionPage(pages);
   members().click(kTree, "Amount").click(kTree, "Orders").press(IDOK).queue();
   CHECK(pages.play(makeOlapSlicePage, user().press(kToPages).step("look", looksRight("16625-pages"))));
-  const std::string region = "Region, Level 1: Frankreich Deutschland\n",
+  const std::string region = "Region, Level 1: Deutschland Frankreich\n",
                     measures = "Measures, Level 0: Amount Orders\n";
   CHECK(groupsOf(pages) == measures + region);
   CHECK(pages.play(makeOlapSlicePage, userAt(kPages, "Region").press(kUp)));
