@@ -23,13 +23,13 @@ HTREEITEM itemNamed(const QMTreeCtrl& tree, HTREEITEM item, std::string_view tex
   return item;
 }
 
-// The folder has one data source, which it opens at once.
 void ourTree(VDataExplorerTree& tree) {
   tree.Refresh();
   const HTREEITEM folder = itemNamed(tree, tree.GetRootItem(), "ODBC");
   tree.Expand(folder, true);
-  PumpMessages();
   const HTREEITEM source = itemNamed(tree, tree.GetChildItem(folder), "Many");
+  tree.Expand(source, true);
+  PumpMessages();
   must(tree.IsItemExpanded(source) && tree.GetChildCount(source) == kTables);
 }
 
