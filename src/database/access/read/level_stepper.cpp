@@ -118,6 +118,7 @@ ErrorCode DBLevelStepper::Level::advanceParallel(bool& got) {
 }
 
 // Counts like an odometer: the last member that has another match takes it, and those after it begin again.
+// Once all combinations were read, only a single one stays beside the rows of the others.
 ErrorCode DBLevelStepper::Level::advanceProduct(bool& got) {
   for (size_t turning = members.size(); turning-- > position;) {
     Member& member = members[turning];
@@ -129,8 +130,12 @@ ErrorCode DBLevelStepper::Level::advanceProduct(bool& got) {
       if (auto e = later.advance()) return e;
     }
     got = true;
-    break;
+    return 0;
   }
+  const bool wereSeveral = std::ranges::any_of(
+      members, [](const Member& member) { return member.is(DBLookupType::Product) && member.matches > 1; });
+  for (Member& member : members)
+    if (wereSeveral && member.is(DBLookupType::Product)) member.node->Clear();
   return 0;
 }
 

@@ -7,6 +7,8 @@
 //   parallel   A1 B1, A2 B2, A3 -     a table with exactly one match keeps it beside all rows of the others
 //   product    A1 B1, A1 B2, A2 B1, A2 B2, A3 B1, A3 B2
 //   series     A1 -, A2 -, A3 -, - B1, - B2
+//
+// Where a level mixes them, its products are together like one parallel table of all their combinations.
 #pragma once
 #include <cstdint>
 #include <span>
