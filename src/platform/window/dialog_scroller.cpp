@@ -7,8 +7,16 @@
 
 #include "platform/window/event_filter.h"
 #include "platform/window/internal.h"
+#include "platform/window/screen_follower.h"
 
 namespace vr {
+
+static Size sizeOf(QSize s) {
+  return {s.width(), s.height()};
+}
+static QSize qt(Size s) {
+  return {s.cx, s.cy};
+}
 
 DialogScroller::DialogScroller(QWidget& dialog) : dialog_(dialog) {
   if (!dialog.isWindow()) return;
@@ -16,6 +24,7 @@ DialogScroller::DialogScroller(QWidget& dialog) : dialog_(dialog) {
     if (e->type() == QEvent::Show || e->type() == QEvent::Resize) keepOnScreen();
     return e->type() == QEvent::Wheel && down_ && down_->isVisible() && QApplication::sendEvent(down_, e);
   });
+  followScreens(dialog, [this](QSize before) { takeSize(before); });
 }
 
 // The dialog's widget lives on for a moment, and the focus leaves it then.
@@ -33,6 +42,8 @@ void DialogScroller::keepOnScreen() {
   const QSize room = screen.size() - (frame.isNull() ? kUsualFrame : frame), wanted = dialog_.size();
   if (wanted.width() > room.width() || wanted.height() > room.height()) {
     if (!down_) makeBars();
+    if (!unscrolled_ || dialog_.minimumSize() != kSmallest)
+      unscrolled_ = {sizeOf(wanted), sizeOf(dialog_.minimumSize()), sizeOf(dialog_.maximumSize())};
     isResizing_ = true;
     dialog_.setMinimumSize(kSmallest);
     dialog_.setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
@@ -52,6 +63,16 @@ void DialogScroller::keepOnScreen() {
     isResizing_ = false;
   }
   arrangeBars();
+}
+
+void DialogScroller::takeSize(QSize size) {
+  if (const auto before = std::exchange(unscrolled_, {})) {
+    dialog_.setMinimumSize(qt(before->least));
+    dialog_.setMaximumSize(qt(before->most));
+    size = qt(before->whole);
+  }
+  dialog_.resize(size);
+  keepOnScreen();
 }
 
 void DialogScroller::makeBars() {

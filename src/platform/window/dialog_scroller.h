@@ -3,11 +3,13 @@
 // Its controls move then, as in every window that scrolls. The one with the focus comes into sight.
 #pragma once
 #include <memory>
+#include <optional>
 
 #include "platform/base/types.h"
 
 class QObject;
 class QScrollBar;
+class QSize;
 class QWidget;
 
 namespace vr {
@@ -33,6 +35,7 @@ class DialogScroller {
 
  private:
   void keepOnScreen();
+  void takeSize(QSize);  // on another screen
   void makeBars();
   void arrangeBars();
   Size endOfControls() const;
@@ -42,8 +45,12 @@ class DialogScroller {
   QWidget& dialog_;
   QScrollBar *across_ = nullptr, *down_ = nullptr;  // null as long as the dialog fits
   std::unique_ptr<QObject> focusFollower_;
-  Size margin_;  // behind the last control
-  Point place_;  // how far it is scrolled
+  struct Sizes {
+    Size whole, least, most;
+  };
+  std::optional<Sizes> unscrolled_;  // those that the dialog had before its screen was too small
+  Size margin_;                      // behind the last control
+  Point place_;                      // how far it is scrolled
   bool isResizing_ = false;
 };
 

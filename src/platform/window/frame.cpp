@@ -13,6 +13,7 @@
 #include "platform/window/event_filter.h"
 #include "platform/window/internal.h"
 #include "platform/window/menu_view.h"
+#include "platform/window/screen_follower.h"
 #include "platform/window/status_bar.h"
 #include "platform/window/style.h"
 #include "platform/window/tool_bar.h"
@@ -28,6 +29,7 @@ struct FramePeer : ModalPeer {
     frame->setContextMenuPolicy(Qt::NoContextMenu);  // The toolkit's own lists all bars, also of other views.
     frame->setDockOptions(QMainWindow::AllowNestedDocks | QMainWindow::AllowTabbedDocks);
     frame->resize(650, 500);
+    followScreens(*frame);
   }
   intptr_t answer(const Msg& m) override {
     if (m.id != WM_CLOSE) return ModalPeer::answer(m);

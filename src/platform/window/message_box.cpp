@@ -7,6 +7,7 @@
 #include "platform/window/internal.h"
 #include "platform/window/message_watch.h"
 #include "platform/window/qt.h"
+#include "platform/window/screen_follower.h"
 #include "platform/window/script_run.h"
 #include "platform/window/window_thread.h"
 
@@ -39,6 +40,7 @@ struct BoxPeer : ModalPeer {
     for (auto& b : buttons) box->addButton(b.toolkit);
     box->setDefaultButton(buttons[std::min<size_t>(style >> 8 & 3, buttons.size() - 1)].toolkit);
     box->setEscapeButton(buttons.back().toolkit);
+    followScreens(*box);
     QObject::connect(box, &QDialog::finished, box, [this](int pressed) {
       for (auto& b : buttons)
         if (b.toolkit == pressed) return finish(b.id);

@@ -1,7 +1,9 @@
 #include "platform/window/pixel_grid.h"
 
+#include <QGuiApplication>
 #include <QPainter>
 #include <QWidget>
+#include <QWindow>
 #include <cmath>
 
 #include "platform/window/internal.h"
@@ -57,6 +59,13 @@ void PixelGrid::show(QPainter& p, Point corner, const Bitmap& bitmap, const Rect
 double PixelsPerUnit(const CWnd& w) {
   const Peer* p = Peer::of(&w);
   return p && p->client ? p->client->devicePixelRatioF() : 1;
+}
+
+void DragToScreen(CWnd& w, size_t screen) {
+  QWindow* const window = Peer::of(&w)->widget->windowHandle();
+  const QSizeF pixels = QSizeF(window->size()) * window->devicePixelRatio();
+  window->setScreen(QGuiApplication::screens()[qsizetype(screen)]);
+  window->resize((pixels / window->devicePixelRatio()).toSize());
 }
 
 }  // namespace vr
