@@ -180,6 +180,13 @@ void PFReportFormatter::AddPageState(Ref<PFPageState> state) {
   known.resumeOffset = state->resumeOffset;
   known.moves = std::move(state->moves);
   known.pageInNumbering = state->pageInNumbering;
+  // Where a subreport's page numbers restart, only the pages that follow have told their count.
+  for (auto& entry : state->GetSubreports()) {
+    const FLSubreportEntry* before = known.FindSubreport(entry->key);
+    if (!before || !before->snapshot || !entry->snapshot || entry->snapshot->pageInNumbering != 1) continue;
+    if (entry->snapshot->IsEqual(before->snapshot.get()))
+      entry->snapshot->pagesInNumbering = before->snapshot->pagesInNumbering;
+  }
   while (!known.GetSubreports().empty()) known.RemoveSubreport(known.GetSubreports().back()->key);
   for (auto& entry : state->GetSubreports())
     if (auto* split = dynamic_cast<const PFSplitState*>(entry.get())) addSplitState(known, *split);

@@ -269,6 +269,26 @@ TEST_CASE("A subreport counts its own pages, each instance for itself") {
   }
 }
 
+TEST_CASE("A subreport's page numbers restart with the count of the pages that follow") {
+  Customers book({{"Ana", 17}});
+  RDReportDefinition& lines = *book.subreport->GetSubreportDefinition();
+  RDSpecialVarFieldDefinition* pageOfPages = nullptr;
+  must(lines.GetFieldManager().GetSpecialVarField(vrSVTPageNofM, pageOfPages));
+  book.show(*lines.GetSection(AreaKind::Detail), *pageOfPages);
+  RDFormulaFieldDefinition* restarts = nullptr;
+  must(lines.GetFieldManager().AddFormulaField(std::string(kUnnamedFormula),
+                                               {FLFormulaKind::Format, kFlagAttribute}, restarts));
+  restarts->SetFormulaText("{O.Item} = 'a3'");
+  lines.GetSection(AreaKind::Detail)
+      ->GetDesignOptions()
+      .SetFormula(SectionOption::ResetPageNumberAfter, restarts);
+  const std::string pages = book.read();
+  CHECK(pages ==
+        "Ana a1 Page1of1 a2 Page1of1 a3 Page1of1 a4 Page1of1 a5 Page1of1 | "
+        "a6 Page1of3 a7 Page1of3 a8 Page1of3 a9 Page1of3 a10 Page1of3 | "
+        "a11 Page2of3 a12 Page2of3 a13 Page2of3 a14 Page2of3 a15 Page2of3 | a16 Page3of3 a17 Page3of3");
+}
+
 TEST_CASE("A viewer learns where a subreport stands, and opens it for its record") {
   Customers book({{"Ana", 2}, {"Bo", 1}});
   book.subreport->SetOnDemand(true);
