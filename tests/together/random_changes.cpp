@@ -24,7 +24,19 @@
 #include "client/SubreportLinks.h"
 #include "client/SubreportObject.h"
 #include "client/SummaryFieldDefinition.h"
+#include "client/ReportAlert.h"
+#include "client/ReportAlerts.h"
+#include "client/SQLExpressionFieldDefinition.h"
+#include "client/SQLExpressionFieldDefinitions.h"
 #include "orders/report_parts.h"
+#include "report/bands/areas.h"
+#include "report/commands/groups/group_commands.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/formula_field.h"
+#include "support/hosted_report.h"
+#include "support/test_report.h"
 
 namespace vr {
 namespace random_changes {
@@ -45,7 +57,7 @@ void selectFewer(const Report& report, Chance& chance) {
   report.setRecordSelectionFormula((now.empty() ? "" : "(" + now + ") and ") + chance.any(kConditions));
 }
 void turnSort(const Report& report, Chance&) {
-  const SortField first = report.RecordSortFields()[1];
+  const client::SortField first = report.RecordSortFields()[1];
   first.setSortDirection(first.SortDirection() == vrAscendingOrder ? vrDescendingOrder : vrAscendingOrder);
 }
 void turnGroup(const Report& report, Chance& chance) {
@@ -252,6 +264,62 @@ void nameGroups(const Report& report, Chance& chance) {
 void showGroupsOnly(const Report& report, Chance&) {
   report.Areas()["D"].setHideForDrillDown(true);
 }
+std::vector<RDGroupAreaPair*> groupPairsOf(const Report& report) {
+  const RDReportDefinition& definition = *documentOf(report.get()).GetReportDefinition();
+  std::vector<RDGroupAreaPair*> groups;
+  for (uint16_t n = 0; RDGroupAreaPair* group = definition.GetGroupAreaPair(n); ++n) groups.push_back(group);
+  return groups;
+}
+void reorderGroups(const Report& report, Chance&) {
+  std::vector<RDGroupAreaPair*> groups = groupPairsOf(report);
+  if (groups.size() < 2) return;
+  std::ranges::rotate(groups, groups.begin() + 1);
+  RDReportDocument& document = documentOf(report.get());
+  must(document.SubmitCommand(std::make_unique<ReorderGroupCommand>(document, groups)));
+}
+// By a formula, as the designer does.
+void renameGroups(const Report& report, Chance& chance) {
+  const std::vector<RDGroupAreaPair*> groups = groupPairsOf(report);
+  if (groups.empty()) return;
+  constexpr const char* kNames[] = {"\"from \" + {sales.name}", "ToText ({sales.pieces} mod 3, 0)"};
+  RDReportDocument& document = documentOf(report.get());
+  RDFormulaFieldDefinition* name = nullptr;
+  must(document.GetReportDefinition()->GetFieldManager().AddFormulaField(
+      "GroupNameFormula", {FLFormulaKind::AnonymousTyped}, name));
+  const FieldReference kept(nullptr, name);
+  name->SetFormulaText(chance.any(kNames));
+  const RDGroupAreaPair& group = *groups[chance.below(groups.size())];
+  RDGroupOptions options = group.GetGroupOptions();
+  options.SetGroupNameFormula(name);
+  options.groupNameSource = RDGroupOptions::kNameFromFormula;
+  must(document.SubmitCommand(
+      std::make_unique<ChangeGroupCommand>(document, group, ChangeGroupCommand::Change{options})));
+}
+void groupByOtherPeriod(const Report& report, Chance& chance) {
+  constexpr VRGroupCondition kPeriods[] = {vrGCDaily, vrGCMonthly, vrGCQuarterly, vrGCAnnually};
+  for (int group = 1; group <= groupsOf(report); ++group) {
+    const Area header = report.Areas()["GH" + std::to_string(group)];
+    if (header.GroupConditionField().as<FieldDefinition>().ValueType() == vrDateField)
+      header.setGroupCondition(chance.any(kPeriods));
+  }
+}
+void runInOtherSteps(const Report& report, Chance& chance) {
+  for (const RunningTotalFieldDefinition& total : report.RunningTotalFields()) {
+    const uint32_t how = chance.below(4);
+    if (how == 0) total.setEvaluateConditionFormula("{sales.name} <> \"bo\"");
+    if (how == 1) total.SetResetConditionField(report.Database().Tables()[1].Fields().GetItemByName("name"));
+    if (how == 2) total.SetNoResetCondition();
+    if (how == 3) total.setResetConditionFormula("{@Letters} = 2");
+  }
+}
+void changeExpression(const Report& report, Chance&) {
+  for (const SQLExpressionFieldDefinition& expression : report.SQLExpressionFields())
+    expression.setText("sales.pieces * 3");
+}
+void alertOtherwise(const Report& report, Chance&) {
+  for (const ReportAlert& alert : report.ReportAlerts())
+    alert.setConditionFormula("{sales.name} = \"ANNA\"");
+}
 
 constexpr struct {
   const char* name;
@@ -284,7 +352,13 @@ constexpr struct {
                 {"regroup a cross-tab", regroupCrossTab},
                 {"total a cross-tab otherwise", totalCrossTabOtherwise},
                 {"keep the largest groups", keepLargestGroups},
-                {"name groups", nameGroups}};
+                {"name groups", nameGroups},
+                {"reorder groups", reorderGroups},
+                {"rename groups", renameGroups},
+                {"group by another period", groupByOtherPeriod},
+                {"run in other steps", runInOtherSteps},
+                {"change an expression", changeExpression},
+                {"alert otherwise", alertOtherwise}};
 
 }  // namespace random_changes
 

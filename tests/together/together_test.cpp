@@ -1,6 +1,7 @@
 // Random reports, whose outputs must agree. VR_SEEDS=FIRST-LAST runs some of them again, or many more; then
 // each number is shown before its report.
 #include <iterator>
+#include <thread>
 
 #include "client/ExportOptions.h"
 #include "client/viewer/page_source.h"
@@ -356,6 +357,31 @@ class Together {
     checkSelections(seed);
   }
 
+  // Whoever works beside other threads sees what one sees alone.
+  void checkThreads(uint32_t seed) {
+    constexpr uint32_t kThreads = 4;
+    std::vector<std::vector<std::string>> expected;
+    std::array<std::string, kThreads> differences;
+    const auto show = [&](uint32_t number) {
+      const Application application = Application::create();
+      const SampleDatabase& shop = number % 2 ? sqlite_ : postgres_;
+      return pagesOrFailure(RandomReport::design(application, shop, seed + number).report);
+    };
+    for (uint32_t number = 0; number < kThreads; ++number) expected.push_back(show(number));
+    std::vector<std::jthread> threads;
+    for (uint32_t thread = 0; thread < kThreads; ++thread)
+      threads.emplace_back([&, thread] {
+        for (uint32_t i = 0; i < kThreads; ++i) {
+          const uint32_t number = (thread + i) % kThreads;
+          const std::string failure =
+              failureOf([&] { differences[thread] += difference(show(number), expected[number]); });
+          differences[thread] += failure;
+        }
+      });
+    threads.clear();
+    for (const std::string& other : differences) CHECK(other == "");
+  }
+
   // With each of the options for speed and without.
   void checkServers(uint32_t seed) {
     const RandomReport plain = RandomReport::design(application_, sqlite_, seed);
@@ -592,4 +618,9 @@ TEST_CASE("What a random report shows is the same everywhere, and in its databas
 TEST_CASE("No report depends on how much of its work a server does") {
   Together together;
   forEachSeed([&](uint32_t seed) { together.checkServers(seed); });
+}
+
+TEST_CASE("Several threads can work at once, each with reports of its own") {
+  Together together;
+  forEachSeed([&](uint32_t seed) { together.checkThreads(seed); });
 }
