@@ -9,12 +9,6 @@ namespace {
 
 constexpr std::string_view kShapeProvider = "msdatashape";
 
-std::string firstConnectValue(std::initializer_list<std::string_view> keys, std::string_view text) {
-  for (std::string_view key : keys)
-    if (std::string value = DBGetConnectValue(key, text); !value.empty()) return value;
-  return {};
-}
-
 bool isShapeProvider(std::string_view provider) {
   return equalNames(provider.substr(0, kShapeProvider.size()), kShapeProvider);
 }
@@ -25,6 +19,39 @@ std::string shapedConnection(std::string_view text) {
   if (provider && isShapeProvider(provider->value)) return shaped;
   if (provider) shaped.insert(provider->keyPosition, "Data ");
   return "Provider=MSDataShape;" + shaped;
+}
+
+// Where a value that begins at `start` ends. A closing brace or quote that is doubled belongs to the value.
+size_t endOfConnectValue(std::string_view text, size_t start, bool insideQuotes) {
+  size_t end = std::min(text.find_first_not_of(" \t", start), text.size());
+  const char opening = end < text.size() ? text[end] : '\0';
+  if (opening == '{' || opening == '\'' || (opening == '"' && !insideQuotes)) {
+    const char closing = opening == '{' ? '}' : opening;
+    do end = text.find(closing, end + 1);
+    while (end != text.npos && ++end < text.size() && text[end] == closing);
+  }
+  return std::min(text.find_first_of(insideQuotes ? ";\"" : ";", end), text.size());
+}
+
+// A value that holds ";" stands in braces or quotes.
+std::string wholeConnectValue(const DBConnectValue& found, std::string_view text) {
+  constexpr std::string_view kOpening = "{'\"", kClosing = "}'\"";
+  const size_t kind = found.value.empty() ? kOpening.npos : kOpening.find(found.value[0]);
+  if (kind == kOpening.npos || found.value.find(kClosing[kind], 1) != found.value.npos) return found.value;
+  const size_t start = text.find('=', found.keyPosition) + 1;
+  const std::string_view whole =
+      DBWithoutOuterSpace(text.substr(start, endOfConnectValue(text, start, /*insideQuotes=*/false) - start));
+  return whole.ends_with(kClosing[kind]) ? std::string(whole.substr(1, whole.size() - 2)) : found.value;
+}
+
+// People also write blanks before a key, as drivers allow.
+std::string firstConnectValue(std::initializer_list<std::string_view> keys, std::string_view text) {
+  for (std::string_view key : keys)
+    if (const auto found = DBFindConnectValue(key, text))
+      if (std::string value = wholeConnectValue(*found, text); !value.empty()) return value;
+  for (std::string_view key : keys)
+    if (std::string value = DBEffectiveConnectValue(key, text); !value.empty()) return value;
+  return {};
 }
 
 std::string connectionDescriptor(std::string_view text) {
@@ -40,18 +67,6 @@ std::string connectionDescriptor(std::string_view text) {
   const std::string provider = DBGetConnectValue("provider", text);
   append("data provider", isShapeProvider(provider) ? DBGetConnectValue("data provider", text) : provider);
   return descriptor;
-}
-
-// Where a value that begins at `start` ends. A closing brace or quote that is doubled belongs to the value.
-size_t endOfConnectValue(std::string_view text, size_t start, bool insideQuotes) {
-  size_t end = std::min(text.find_first_not_of(" \t", start), text.size());
-  const char opening = end < text.size() ? text[end] : '\0';
-  if (opening == '{' || opening == '\'' || (opening == '"' && !insideQuotes)) {
-    const char closing = opening == '{' ? '}' : opening;
-    do end = text.find(closing, end + 1);
-    while (end != text.npos && ++end < text.size() && text[end] == closing);
-  }
-  return std::min(text.find_first_of(insideQuotes ? ";\"" : ";", end), text.size());
 }
 
 // The keys are "PWD" and "Password", also behind a qualifier as in "Jet OLEDB:Database Password".
@@ -141,6 +156,8 @@ DBConnectParts DBParseOleDbConnectString(std::string_view text) {
                           .database = firstConnectValue({"database", "dbq", "db"}, text),
                           .userId = firstConnectValue({"user id", "uid"}, text),
                           .password = firstConnectValue({"password", "pwd"}, text)};
+  for (std::string* part : {&parts.source, &parts.database, &parts.userId})
+    *part = DBWithoutOuterSpace(*part);
   if (parts.source.empty()) parts.source = "unknown";
   return parts;
 }

@@ -30,6 +30,27 @@ TEST_CASE("Each part of a log-on has keys in an order") {
   CHECK(parts.source == "unknown");
 }
 
+TEST_CASE("A log-on is read as people write it") {
+  const struct {
+    const char *text, *source, *userId, *password;
+  } cases[] = {
+      {"DSN=Shop; UID=Ann; PWD=Rex;", "Shop", "Ann", "Rex"},
+      {"Data Source = Shop ; User ID = Ann ; Password = Rex", "Shop", "Ann", "Rex"},
+      {"DSN=Shop;UID=Ann;PWD={a;b};A=1", "Shop", "Ann", "a;b"},
+      {"DSN=Shop;Password=\"a;b\";UID=Ann", "Shop", "Ann", "a;b"},
+      {"DSN=Shop;PWD={Rex};UID=Ann", "Shop", "Ann", "{Rex}"},
+      {"DSN=Shop;PWD='Rex;UID=Ann", "Shop", "Ann", "'Rex"},
+      {"Properties=\"DSN=Shop;UID=Ann;PWD=Rex\"", "Shop", "Ann", "Rex"},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(std::string(c.text));
+    const DBConnectParts parts = DBParseOleDbConnectString(c.text);
+    CHECK(parts.source == c.source);
+    CHECK(parts.userId == c.userId);
+    CHECK(parts.password == c.password);
+  }
+}
+
 TEST_CASE("A connection is described, or passed through the data-shape provider") {
   const struct {
     const char *text, *descriptor, *shaped;
