@@ -9,27 +9,62 @@ namespace {
 enum Band { OuterHeader, InnerHeader, Details, InnerFooter, OuterFooter, kBandCount };
 constexpr size_t kLevels[kBandCount] = {1, 2, 3, 2, 1};
 
+// An option that holds for all records (1), or for each second or third one by a formula.
+struct Holds {
+  size_t each = 0;  // 0: for none
+
+  static Holds any(Chance& chance, bool isWanted, uint32_t times) {
+    const size_t each = 1 + chance.below(3);
+    return {isWanted && chance.oneIn(times) ? each : 0};
+  }
+  bool at(size_t record) const { return each && (record + 1) % each == 0; }
+};
+
+struct SectionDesign {
+  Holds hidden, breaksBefore, breaksAfter, resetsNumber, liesAtBottom;
+};
+
+struct AreaDesign {
+  bool hidden, breaksBefore, breaksAfter, resetsNumber, liesAtBottom, keepsTogether;
+  std::vector<SectionDesign> sections;
+};
+
 struct Design {
-  struct {
-    bool hidden, breaksBefore, breaksAfter, resetsNumber;
-  } bands[kBandCount] = {};
+  AreaDesign areas[kBandCount];
   struct {
     bool keepsTogether, repeatsHeader;
-  } groups[2] = {};
+  } groups[2];
   int copies = 1;
   size_t linesOnPage = 0;
 
+  // Half of the reports lack each kind of option, so that the others are seen too.
   explicit Design(Chance& chance) {
-    for (auto& band : bands) band = {chance.oneIn(6), chance.oneIn(12), chance.oneIn(12), chance.oneIn(8)};
-    for (auto& group : groups) group = {chance.oneIn(2), chance.oneIn(2)};
+    const bool breaks = chance.oneIn(2), resets = chance.oneIn(2), liesAtBottom = chance.oneIn(3),
+               keeps = chance.oneIn(2), ofAreas = chance.oneIn(2), ofGroups = chance.oneIn(2);
+    for (AreaDesign& area : areas) {
+      area = {.hidden = ofAreas && chance.oneIn(10),
+              .breaksBefore = ofAreas && breaks && chance.oneIn(10),
+              .breaksAfter = ofAreas && breaks && chance.oneIn(10),
+              .resetsNumber = ofAreas && resets && chance.oneIn(8),
+              .liesAtBottom = liesAtBottom && chance.oneIn(6),
+              .keepsTogether = keeps && chance.oneIn(2)};
+      for (uint32_t left = 1 + chance.below(3); left; --left)
+        area.sections.push_back({Holds::any(chance, true, 6), Holds::any(chance, breaks, 12),
+                                 Holds::any(chance, breaks, 12), Holds::any(chance, resets, 10),
+                                 Holds::any(chance, liesAtBottom, 8)});
+    }
+    for (auto& group : groups) group = {ofGroups && chance.oneIn(2), ofGroups && chance.oneIn(2)};
     if (chance.oneIn(4)) copies = 2;
-    linesOnPage = 4 + chance.below(6);
+    linesOnPage = 5 + chance.below(7);
   }
 };
 
 struct Line {
   std::string text;
   Band band;
+  size_t section, area;  // The second counts how often an area has begun.
+  size_t record;
+  bool endsArea;
 };
 
 // The items "aa0", "ab1" and "bc2" lie in the groups A and B, and within them in a, b and c.
@@ -45,23 +80,33 @@ std::vector<std::string> makeItems(Chance& chance) {
   return items;
 }
 
-std::vector<Line> linesOf(const std::vector<std::string>& items, int copies) {
+// The second section of the details of "aa0" shows "aa0.1".
+std::vector<Line> linesOf(const Design& design, const std::vector<std::string>& items) {
   std::vector<Line> lines;
+  size_t areas = 0;
   for (size_t i = 0; i < items.size(); ++i) {
+    const auto add = [&](const std::string& text, Band band) {
+      const size_t count = design.areas[band].sections.size();
+      for (size_t section = 0; section < count; ++section)
+        lines.push_back({section ? text + "." + std::to_string(section) : text, band, section, areas, i,
+                         section + 1 == count});
+      ++areas;
+    };
     const auto isApart = [&](size_t other, size_t letter) {
       return other >= items.size() || items[other][letter] != items[i][letter];
     };
     const std::string outer(1, char(items[i][0] - 'a' + 'A')), inner(1, items[i][1]);
-    if (isApart(i - 1, 0)) lines.push_back({outer, OuterHeader});
-    if (isApart(i - 1, 1)) lines.push_back({"<" + inner, InnerHeader});
-    for (int copy = 0; copy < copies; ++copy) lines.push_back({items[i], Details});
-    if (isApart(i + 1, 1)) lines.push_back({">" + inner, InnerFooter});
-    if (isApart(i + 1, 0)) lines.push_back({"/" + outer, OuterFooter});
+    if (isApart(i - 1, 0)) add(outer, OuterHeader);
+    if (isApart(i - 1, 1)) add("<" + inner, InnerHeader);
+    for (int copy = 0; copy < design.copies; ++copy) add(items[i], Details);
+    if (isApart(i + 1, 1)) add(">" + inner, InnerFooter);
+    if (isApart(i + 1, 0)) add("/" + outer, OuterFooter);
   }
   return lines;
 }
 
-// Puts line after line on a page. With one that has no room, its group may have to go to the next page.
+// Puts line after line on a page. With one that has no room, its area or group may have to go to the next
+// page.
 class PlainPages {
  public:
   PlainPages(const Design& design, std::vector<Line> lines) : design_(design), lines_(std::move(lines)) {}
@@ -76,8 +121,13 @@ class PlainPages {
       if (next_ == lines_.size()) return pages;
       pages += " | ";
       ++number;
-      for (size_t i = first; i < next_; ++i)
-        if (isShown(i) && design_.bands[lines_[i].band].resetsNumber) number = 1;
+      bool hasBody = false;
+      for (size_t i = first; i < next_; ++i) {
+        hasBody |= isShown(i);
+        if ((isShown(i) && sectionOf(i).resetsNumber.at(lines_[i].record)) ||
+            (hasBody && lines_[i].endsArea && areaOf(i).resetsNumber))
+          number = 1;
+      }
     }
   }
 
@@ -87,12 +137,12 @@ class PlainPages {
     int32_t outer = -1, inner = -1;
     for (size_t header = 0; header < lines_.size(); ++header) {
       const Band band = lines_[header].band;
-      if (band >= Details) continue;
+      if (band >= Details || lines_[header].section) continue;
       inner = band == OuterHeader ? -1 : inner + 1;
       outer += band == OuterHeader;
       size_t shown = header;
       const Band footer = band == OuterHeader ? OuterFooter : InnerFooter;
-      while (!isShown(shown) && lines_[shown].band != footer) ++shown;
+      while (!isShown(shown) && !(lines_[shown].band == footer && lines_[shown].endsArea)) ++shown;
       if (!isShown(shown)) continue;
       groups.push_back({{outer}, pageOf_[shown]});
       if (band == InnerHeader) groups.back().first.push_back(inner);
@@ -101,19 +151,30 @@ class PlainPages {
   }
 
  private:
-  bool isShown(size_t line) const { return !design_.bands[lines_[line].band].hidden; }
+  const AreaDesign& areaOf(size_t line) const { return design_.areas[lines_[line].band]; }
+  const SectionDesign& sectionOf(size_t line) const { return areaOf(line).sections[lines_[line].section]; }
+  bool isShownAt(size_t line, size_t record) const {
+    return !areaOf(line).hidden && !sectionOf(line).hidden.at(record);
+  }
+  bool isShown(size_t line) const { return isShownAt(line, lines_[line].record); }
+  size_t beginOfArea(size_t line) const { return line - lines_[line].section; }
 
+  // They follow the record with which the page begins. A header that goes on is repeated as far as it came.
   std::vector<std::string> repeatedHeaders() const {
     size_t shown = next_;
     while (shown < lines_.size() && !isShown(shown)) ++shown;
     std::vector<std::string> headers;
     for (const Band header : {OuterHeader, InnerHeader}) {
       const size_t level = kLevels[header];
-      if (shown == lines_.size() || level >= kLevels[lines_[shown].band]) break;
+      if (shown == lines_.size()) break;
+      const bool goesOn = lines_[shown].band == header && lines_[shown].section;
+      if (!goesOn && level >= kLevels[lines_[shown].band]) break;
       size_t begin = shown;
       while (lines_[begin].band != header) --begin;
-      if (begin < next_ && isShown(begin) && design_.groups[level - 1].repeatsHeader)
-        headers.push_back(lines_[begin].text);
+      begin = beginOfArea(begin);
+      if (!design_.groups[level - 1].repeatsHeader) continue;
+      for (size_t i = begin; i < next_ && lines_[i].area == lines_[begin].area; ++i)
+        if (isShownAt(i, lines_[shown].record)) headers.push_back(lines_[i].text);
     }
     return headers.size() < design_.linesOnPage ? headers : std::vector<std::string>();
   }
@@ -122,26 +183,48 @@ class PlainPages {
     std::vector<std::string> texts = repeatedHeaders();
     const size_t first = next_, repeated = texts.size();
     std::vector<size_t> before;  // the texts before each line
-    std::optional<size_t> wantedBreak, keptGroup;
+    // The place of a break that an option wants, and those of a group and of headers that stay with what
+    // follows.
+    std::optional<size_t> wantedBreak, keptGroup, heading;
+    bool isFull = false;
     for (; next_ < lines_.size(); ++next_) {
-      const Band band = lines_[next_].band;
-      const size_t level = kLevels[band];
-      const bool hasBody = texts.size() > repeated;
+      const Line& line = lines_[next_];
+      const AreaDesign& area = areaOf(next_);
+      const SectionDesign& section = sectionOf(next_);
+      const bool isHeader = line.band<Details, hasBody = texts.size()> repeated;
       before.push_back(texts.size());
-      if (band < Details && hasBody && !keptGroup && design_.groups[level - 1].keepsTogether)
+      if (isHeader && next_ && lines_[next_ - 1].band >= Details) heading.reset();
+      if (isHeader && !line.section && hasBody && !keptGroup &&
+          design_.groups[kLevels[line.band] - 1].keepsTogether)
         keptGroup = next_;
-      if (design_.bands[band].breaksBefore && next_ != first && !wantedBreak) wantedBreak = next_;
+      if ((section.breaksBefore.at(line.record) || (!line.section && area.breaksBefore)) && next_ != first &&
+          !wantedBreak)
+        wantedBreak = next_;
       if (isShown(next_)) {
         if (!hasBody) wantedBreak.reset();
-        if (wantedBreak || texts.size() == design_.linesOnPage) {
-          next_ = std::min(wantedBreak.value_or(next_), keptGroup.value_or(next_));
+        const size_t begin = beginOfArea(next_);
+        const bool staysWhole = area.keepsTogether && begin >= first && before[begin - first] > repeated;
+        if (wantedBreak || isFull || texts.size() == design_.linesOnPage) {
+          next_ = wantedBreak ? *wantedBreak : staysWhole ? begin : next_;
+          next_ = std::min(next_, keptGroup.value_or(next_));
+          if (!wantedBreak) next_ = std::min(next_, heading.value_or(next_));
           texts.resize(before[next_ - first]);
           return texts;
         }
-        texts.push_back(lines_[next_].text);
+        if (!isHeader)
+          heading.reset();
+        else if (staysWhole && !heading)
+          heading = begin;
+        texts.push_back(line.text);
+        isFull = section.liesAtBottom.at(line.record) && !area.liesAtBottom;
       }
-      if (design_.bands[band].breaksAfter && !wantedBreak) wantedBreak = next_ + 1;
-      if (keptGroup && band > Details && level <= kLevels[lines_[*keptGroup].band]) keptGroup.reset();
+      if (section.breaksAfter.at(line.record) && !wantedBreak) wantedBreak = next_ + 1;
+      if (!line.endsArea) continue;
+      if (area.breaksAfter && !wantedBreak) wantedBreak = next_ + 1;
+      for (size_t i = std::max(first, beginOfArea(next_)); i <= next_; ++i)
+        isFull |= area.liesAtBottom && isShown(i);
+      if (keptGroup && line.band > Details && kLevels[line.band] <= kLevels[lines_[*keptGroup].band])
+        keptGroup.reset();
     }
     return texts;
   }
@@ -152,22 +235,53 @@ class PlainPages {
   size_t next_ = 0;
 };
 
+constexpr struct {
+  SectionOption option;
+  bool RDSectionOptionsInstance::*plain;
+  Holds SectionDesign::*wanted;
+} kOptions[] = {
+    {SectionOption::Suppress, &RDSectionOptionsInstance::suppress, &SectionDesign::hidden},
+    {SectionOption::NewPageBefore, &RDSectionOptionsInstance::newPageBefore, &SectionDesign::breaksBefore},
+    {SectionOption::NewPageAfter, &RDSectionOptionsInstance::newPageAfter, &SectionDesign::breaksAfter},
+    {SectionOption::ResetPageNumberAfter, &RDSectionOptionsInstance::resetPageNumberAfter,
+     &SectionDesign::resetsNumber},
+    {SectionOption::PrintAtBottomOfPage, &RDSectionOptionsInstance::printAtBottomOfPage,
+     &SectionDesign::liesAtBottom}};
+
+void dress(Book& book, RDSection& section, const SectionDesign& design) {
+  for (const auto& [option, plain, wanted] : kOptions) {
+    const size_t each = (design.*wanted).each;
+    Book::options(section).*plain = each == 1;
+    if (each > 1) book.when(section, option, "{T.Amount} mod " + std::to_string(each) + " = 0");
+  }
+}
+
 void dress(Book& book, const Design& design) {
   RDGroupAreaPair& inner = book.report.addGroup(book.report.addFormula("Inner", "{T.Item}[1 to 2]"));
-  RDSection& innerHeader = *inner.GetHeaderArea().GetSections()[0];
-  RDSection& innerFooter = *inner.GetFooterArea().GetSections()[0];
-  book.show(innerHeader, "'<' + {T.Item}[2]");
-  book.show(innerFooter, "'>' + {T.Item}[2]");
+  book.show(*inner.GetHeaderArea().GetSections()[0], "'<' + {T.Item}[2]");
+  book.show(*inner.GetFooterArea().GetSections()[0], "'>' + {T.Item}[2]");
   book.show(book.pageHeader(), "'p' + ToText(PageNumber, 0)");
 
-  RDSection* const sections[] = {&book.header(), &innerHeader, &book.details(), &innerFooter, &book.footer()};
+  const std::pair<RDArea&, const char*> areas[kBandCount] = {{*book.header().GetArea(), "{T.Group}"},
+                                                             {inner.GetHeaderArea(), "'<' + {T.Item}[2]"},
+                                                             {*book.details().GetArea(), "{T.Item}"},
+                                                             {inner.GetFooterArea(), "'>' + {T.Item}[2]"},
+                                                             {*book.footer().GetArea(), "'/' + {T.Group}"}};
   for (size_t i = 0; i < kBandCount; ++i) {
-    RDSectionOptionsInstance& options = Book::options(*sections[i]);
-    options.suppress = design.bands[i].hidden;
-    options.newPageBefore = design.bands[i].breaksBefore;
-    options.newPageAfter = design.bands[i].breaksAfter;
-    options.resetPageNumberAfter = design.bands[i].resetsNumber;
-    Book::options(*sections[i]->GetArea()).newPageAfter = false;
+    const auto& [area, text] = areas[i];
+    const AreaDesign& wanted = design.areas[i];
+    RDSectionOptionsInstance& options = Book::options(area);
+    options.suppress = wanted.hidden;
+    options.newPageBefore = wanted.breaksBefore;
+    options.newPageAfter = wanted.breaksAfter;
+    options.resetPageNumberAfter = wanted.resetsNumber;
+    options.printAtBottomOfPage = wanted.liesAtBottom;
+    options.keepTogether = wanted.keepsTogether;
+    for (size_t s = 0; s < wanted.sections.size(); ++s) {
+      RDSection& section = s ? book.addSection(*area.GetSections()[0]) : *area.GetSections()[0];
+      if (s) book.show(section, text + std::string(" + '.") + std::to_string(s) + "'");
+      dress(book, section, wanted.sections[s]);
+    }
   }
   for (size_t i = 0; i < 2; ++i) {
     RDGroupAreaPair& group = i ? inner : *book.group;
@@ -181,14 +295,16 @@ void dress(Book& book, const Design& design) {
 }  // namespace
 
 TEST_CASE("Pages break where a plain count of lines breaks them, and groups are found there") {
-  for (uint32_t seed = 1; seed <= 200; ++seed) {
+  uint32_t first = 1, last = 300;
+  if (const char* asked = getenv("VR_SEEDS")) sscanf(asked, "%u-%u", &first, &last);
+  for (uint32_t seed = first; seed <= last; ++seed) {
     CAPTURE(seed);
     Chance chance(seed);
     const Design design(chance);
     const std::vector<std::string> items = makeItems(chance);
     Viewed<Book> book(items);
     dress(book, design);
-    PlainPages plain(design, linesOf(items, design.copies));
+    PlainPages plain(design, linesOf(design, items));
     CHECK(book.read() == plain.read());
 
     book.setUp(int32_t(design.linesOnPage + 1));
