@@ -1,5 +1,8 @@
 #include "engine/grids/cross_tab_definition.h"
 
+#include <algorithm>
+#include <span>
+
 #include "engine/grids/cross_tab_description.h"
 #include "engine/grids/group_names.h"
 #include "engine/grids/object/cross_tab_object.h"
@@ -33,6 +36,24 @@ void widenForSummary(const RDGridObjectDefinition& definition, size_t i) {
     object.SetWidth(natural->cx);
     cell.ComputeSize();
   }
+}
+
+// By what a group of the description is known among those that are there.
+struct GroupIdentity {
+  const RDFieldDefinition* field = nullptr;
+  int32_t condition = 0;
+  std::string alias;
+  bool operator==(const GroupIdentity&) const = default;
+};
+
+// Which of those that are there becomes the first wanted one; their number if none does. One that is wanted
+// later as it is stays for that, with its looks.
+template <class Part, class Kin>
+size_t findToChange(const std::vector<Part>& present, std::span<const Part> wanted, Kin isKin) {
+  const auto canChange = [&](const Part& one) {
+    return isKin(one) && std::ranges::count(present, one) > std::ranges::count(wanted, one);
+  };
+  return size_t(std::ranges::find_if(present, canChange) - present.begin());
 }
 
 }  // namespace
@@ -176,57 +197,70 @@ ErrorCode RDCrossTabDefinition::Describe(CrossTabDescription& description) const
 ErrorCode RDCrossTabDefinition::applyGroups(Axis axis,
                                             const std::vector<CrossTabGroupDescription>& descriptions,
                                             std::vector<std::pair<RDGridGroup*, std::string>>& aliases) {
+  std::vector<std::unique_ptr<RDGroupOptions>> options;
+  std::vector<GroupIdentity> all;
+  for (const CrossTabGroupDescription& one : descriptions) {
+    options.push_back(one.Load(*GetGridObject().GetSection()));
+    if (!options.back()) return QMSetError(error::memoryFull);
+    all.push_back({options.back()->GetConditionField(), options.back()->GetCondition(), one.alias});
+  }
   size_t place = 1;
-  for (const CrossTabGroupDescription& wanted : descriptions) {
-    const std::unique_ptr<RDGroupOptions> options = wanted.Load(*GetGridObject().GetSection());
-    if (!options) return QMSetError(error::memoryFull);
-    const auto find = [&](auto fits) {
-      size_t i = place;
-      while (i < GetCount(axis) && !fits(*GetAt(axis, i))) ++i;
-      return i;
-    };
-    const auto hasField = [&](const RDGridGroup& group) {
-      return group.GetCondition().GetConditionField() == options->GetConditionField();
-    };
+  for (size_t i = 0; i < all.size(); ++i) {
+    std::vector<GroupIdentity> groups;
+    for (size_t at = place; at < GetCount(axis); ++at) {
+      const RDGroupOptions& its = optionsOf(*GetAt(axis, at));
+      groups.push_back({its.GetConditionField(), its.GetCondition(), GetAt(axis, at)->GetAlias()});
+    }
     // Several groups may have one field. Formulas know each by its alias, and follow when it is renamed.
-    size_t present = find([&](auto& group) { return hasField(group) && group.GetAlias() == wanted.alias; });
-    if (present == GetCount(axis)) present = find(hasField);
+    const GroupIdentity& wanted = all[i];
+    const std::span<const GroupIdentity> left = std::span(all).subspan(i);
+    size_t present = size_t(std::ranges::find(groups, wanted) - groups.begin());
+    if (present == groups.size())
+      present = findToChange(groups, left, [&](const GroupIdentity& group) {
+        return group.field == wanted.field && group.alias == wanted.alias;
+      });
+    if (present == groups.size())
+      present =
+          findToChange(groups, left, [&](const GroupIdentity& group) { return group.field == wanted.field; });
+    present += place;
     if (present < GetCount(axis)) {
       Swap(axis, place, present);
       auto& group = static_cast<RDCrossTabGroup&>(*GetAt(axis, place));
-      group.SetGroupOptions(*options);
+      group.SetGroupOptions(*options[i]);
       aliases.emplace_back(&group, wanted.alias);
-    } else if (auto e = InsertGroup(axis, place, *options, wanted.alias)) {
+    } else if (auto e = InsertGroup(axis, place, *options[i], wanted.alias)) {
       return e;
     }
-    GetAt(axis, place++)->colour = wanted.colour;
+    GetAt(axis, place++)->colour = descriptions[i].colour;
   }
   while (place < GetCount(axis)) Delete(axis, place);
   return 0;
 }
 
 ErrorCode RDCrossTabDefinition::applySummaries(const std::vector<CrossTabSummarizedField>& descriptions) {
+  std::vector<VCrossTabSummarizedField> summaries(descriptions.size());
+  std::vector<SummaryOperands> all;
+  for (size_t i = 0; i < descriptions.size(); ++i) {
+    VCrossTabSummarizedField& one = summaries[i];
+    if (auto e = descriptions[i].Load(*GetGridObject().GetSection(), one)) return e;
+    all.push_back({one.field.get(), one.operation, one.secondField.get(), one.parameter});
+  }
   size_t place = 0;
-  for (const CrossTabSummarizedField& stored : descriptions) {
-    VCrossTabSummarizedField wanted;
-    if (auto e = stored.Load(*GetGridObject().GetSection(), wanted)) return e;
-    const auto find = [&](auto fits) {
-      size_t i = place;
-      while (i < GetSummaryCount() && !(summaryOf(*this, i) && fits(*summaryOf(*this, i)))) ++i;
-      return i;
-    };
+  for (size_t i = 0; i < all.size(); ++i) {
+    const VCrossTabSummarizedField& wanted = summaries[i];
+    const SummaryOperands& operands = all[i];
+    std::vector<SummaryOperands> shown;
+    for (size_t at = 0; at < GetSummaryCount(); ++at)
+      shown.push_back(summaryOf(*this, at) ? summaryOf(*this, at)->GetOperands() : SummaryOperands());
     // A summary that stays as it is comes first. One of the same field becomes the wanted one, unless that is
     // shown already: equal ones are one field.
-    const SummaryOperands operands{wanted.field.get(), wanted.operation, wanted.secondField.get(),
-                                   wanted.parameter};
-    const auto isWanted = [&](const RDSummaryFieldDefinition& summary) {
-      return summary.GetOperands() == operands;
-    };
-    bool isShown = false;
-    for (size_t i = 0; i < place; ++i) isShown |= summaryOf(*this, i) && isWanted(*summaryOf(*this, i));
-    size_t present = find(isWanted);
-    if (present == GetSummaryCount() && !isShown)
-      present = find([&](auto& summary) { return summary.GetSummarizedField() == operands.field; });
+    const bool isShown = std::ranges::count(std::span(shown).first(place), operands) > 0;
+    shown.erase(shown.begin(), shown.begin() + ptrdiff_t(place));
+    size_t present = size_t(std::ranges::find(shown, operands) - shown.begin());
+    if (present == shown.size() && !isShown)
+      present = findToChange(shown, std::span<const SummaryOperands>(all).subspan(i),
+                             [&](const SummaryOperands& one) { return one.field == operands.field; });
+    present += place;
     if (present == GetSummaryCount()) {
       if (auto e = InsertSummarizedField(place++, wanted)) return e;
       continue;

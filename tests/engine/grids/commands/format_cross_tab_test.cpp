@@ -230,6 +230,22 @@ TEST_CASE("Of two equal summaries one changes alone, and keeps its objects") {
   CHECK(report.stored() == before);
 }
 
+TEST_CASE("A new group or summary leaves the objects of another one of its field alone") {
+  Formatted report;
+  const RDCrossTabDefinition& definition = report.crossTab.GetDefinition();
+  const RDReportObject *sum = definition.GetCellAt(0)->GetObjectAt(0),
+                       *country = definition.GetAt(Axis::Rows, 1)->GetLabel();
+  CHECK(report.format([&](VCrossTabDescription& description) {
+    description.summaries.emplace(description.summaries.begin(), &report.field("Orders.Amount"), vrSTCount);
+    auto& rows = description.groups.rows;
+    rows.insert(rows.begin(),
+                {.options = RDGroupOptions(&report.field("Customers.Country"), 0, vrAscendingOrder),
+                 .alias = "Region"});
+  }) == 0);
+  CHECK(definition.GetCellAt(0)->GetObjectAt(1) == sum);
+  CHECK(definition.GetAt(Axis::Rows, 2)->GetLabel() == country);
+}
+
 TEST_CASE("A sum has its room also where a count stood") {
   Formatted report;
   const auto width = [&] {
