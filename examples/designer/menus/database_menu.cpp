@@ -11,19 +11,24 @@ static bool hasPlaces(DesignWindow& w) {
   return false;
 }
 
-// Those of a dictionary have their names from it, and come and go with it.
+// Those of a dictionary have their names and drivers from it, and come and go with it.
 static constexpr auto hasOwnTables = is<&DReport::canDoDatabaseVisualLink>;
+static bool canHaveOwnTables(DesignWindow& w) {
+  return w.surface() && (hasOwnTables(w) || !hasTables(w));
+}
 
 std::span<const Command> databaseCommands() {
   static const Command kCommands[] = {
-      {.text = "&Add Tables...", .run = dialogWithTables<&DReport::addDatabase>},
+      {.text = "&Add Tables...", .run = dialogWithTables<&DReport::addDatabase>, .can = canHaveOwnTables},
       {.text = "&Remove Tables...", .run = dialog<&DReport::removeDatabase>, .can = hasOwnTables},
       {.text = "Set &Location...", .run = dialogWithTables<&DReport::setDatabaseLocation>, .can = hasPlaces},
       {.text = "Set Al&ias...", .run = dialog<&DReport::setAliasName>, .can = hasOwnTables},
       {.text = "Lin&ks...", .run = dialog<&DReport::doDatabaseVisualLink>, .can = hasOwnTables},
       {""},
       {.text = "&Verify Database", .run = dialogWithTables<&DReport::verifyDatabase>, .can = hasTables},
-      {.text = "&Convert Database Driver...", .run = call<&DReport::ConvertDatabaseDriver>, .can = hasTables},
+      {.text = "&Convert Database Driver...",
+       .run = call<&DReport::ConvertDatabaseDriver>,
+       .can = hasOwnTables},
       {.text = "Show S&QL Query...",
        .run = dialog<&DReport::showSQLQuery>,
        .can = is<&DReport::canShowSQLQuery>},

@@ -6,6 +6,7 @@
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "database/access/tables/choose_tables.h"
+#include "designer/commands.h"
 #include "designer_user.h"
 #include "framework/options/options_store.h"
 #include "support/dictionary_maker.h"
@@ -87,6 +88,29 @@ TEST_CASE("A damaged table of a dictionary says so in the tree, and the others a
                         "Database Fields\n Bookings\n  Number*\n  Total\n  Gross\n"
                         " Kunden\n  Dictionary integrity error.\nFormula Fields\n";
                     CHECK(rowsFrom(tree, tree.GetRootItem()).substr(0, expected.size()) == expected);
+                    return true;
+                  })
+                  .step("leave", closeWindow));
+}
+
+TEST_CASE("Only what a dictionary leaves to its reports can be chosen for their tables") {
+  ShopDictionary file;
+  file.write();
+  KeptReport report(KeptReport::Bare{});
+  must(DBAttachDocumentFile(report.definition().GetDatabaseDefinition().GetOpenedDatabase(), file.path));
+  DesignWindow window(report.save());
+  const auto offered = [&] {
+    std::string texts;
+    for (const Menu& menu : menus())
+      for (const Command& command : menu.commands)
+        if (menu.text == std::string_view("&Database") && command.run && canRun(window, command))
+          texts += textOf(command) + "\n";
+    std::erase(texts, '&');
+    return texts;
+  };
+  sit(window, steps()
+                  .expect([&](CDialog&) {
+                    CHECK(offered() == "Set Location...\nVerify Database\nLog On Server...\n");
                     return true;
                   })
                   .step("leave", closeWindow));
