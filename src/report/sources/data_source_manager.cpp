@@ -154,8 +154,6 @@ ErrorCode DSDataSourceManager::GetDataSource(const DSDataSourceParameters& param
     source = nullptr;
     return e;
   }
-  // Telling it again would only have the report analysed again.
-  if (document_.IsSaveDataWithReport() && !document_.IsModified()) document_.SetModified(true);
   return 0;
 }
 

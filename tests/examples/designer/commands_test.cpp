@@ -145,8 +145,7 @@ std::ostream& operator<<(std::ostream& out, const Row& row) {
 }
 
 // For each command the first state in which the menu offers it, and what it then does. Orders have no stored
-// procedures, and only subreports that were inserted by their dialog follow a file. The report remembers what
-// it hears of its database.
+// procedures, and only subreports that were inserted by their dialog follow a file.
 const std::vector<Row> kRows = {
     {"File|New...", "nothing is selected", "opens 16819"},
     {"File|Open...", "nothing is selected", "opens 1537"},
@@ -246,7 +245,7 @@ const std::vector<Row> kRows = {
     {"Database|Links...", "nothing is selected", "opens 16649"},
     {"Database|Verify Database", "nothing is selected", "asks"},
     {"Database|Convert Database Driver...", "nothing is selected", "opens 16704"},
-    {"Database|Show SQL Query...", "nothing is selected", "opens 16654, changes the report"},
+    {"Database|Show SQL Query...", "nothing is selected", "opens 16654"},
     {"Database|Stored Procedure Parameters...", "", ""},
     {"Database|Log On Server...", "nothing is selected", "opens 22743"},
     {"Database|Log Off Server...", "a server was asked", "opens 16650"},

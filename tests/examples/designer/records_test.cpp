@@ -1,4 +1,8 @@
 // Whose records are shown after the selection was changed: those of the database.
+#include <array>
+#include <filesystem>
+#include <span>
+
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/PrintingStatus.h"
@@ -147,6 +151,63 @@ TEST_CASE("A refresh is no change of a report that keeps its records") {
                   .step("refresh", chooseInMenu("View|Refresh Data"))
                   .expect([&](CDialog&) { return !window.surface() && !window.file().isChanged(); })
                   .step("close", closeWindow));
+}
+
+TEST_CASE("Whoever reads, verifies, prints or exports has changed nothing, and is not asked to save") {
+  constexpr uint16_t kExport = 16402, kFormat = 16401, kQuery = 16654;
+  const TestFolder folder;
+  saveVariedReport(folder.path);
+  const auto exportAll = [&](CDialog& d) {
+    DialogScript(kExport).select(kFormat, "Spreadsheet (XLSX)").press(IDOK).queue();
+    DialogScript(kFileDialog).setText(CFileDialog::kName, folder / "all.xlsx").press(IDOK).queue();
+    return chooseInMenu("File|Export...")(d);
+  };
+  const auto verify = [](CDialog& d) {
+    DialogScript::answer("up to date", IDOK);
+    return chooseInMenu("Database|Verify Database")(d);
+  };
+  const auto showQuery = [](CDialog& d) {
+    DialogScript(kQuery).press(IDCANCEL).queue();
+    return chooseInMenu("Database|Show SQL Query...")(d);
+  };
+  using Work = std::pair<std::string, std::function<bool(CDialog&)>>;
+  const Work works[] = {{"preview", chooseInMenu("View|Preview")},
+                        {"refresh", chooseInMenu("View|Refresh Data")},
+                        {"print", printAll(folder / "all.pdf")},
+                        {"export", exportAll},
+                        {"verify", verify},
+                        {"show the query", showQuery}};
+  const auto answer = [](CDialog& d) {
+    DialogScript(kPrompt).setText(kPromptedValue, "2").press(IDOK).queue();
+    return chooseInMenu("View|Preview")(d);
+  };
+  const std::string path = folder / "varied.rpt";
+  const auto tryAll = [&](const std::string& state, std::span<const Work> tried) {
+    for (const auto& [name, work] : tried) {
+      CAPTURE(state);
+      CAPTURE(name);
+      DesignWindow window(path);
+      sit(window, steps()
+                      .step(name, work)
+                      .expect([&](CDialog&) { return !window.file().isChanged(); })
+                      .step("close", closeWindow));
+    }
+  };
+  const auto change = [&](const std::function<void(const client::Report&)>& work) {
+    for (const char* written : {"all.pdf", "all.xlsx"}) std::filesystem::remove(folder / written);
+    const client::Report report = client::Application::create().OpenReport(path);
+    work(report);
+    report.Save(path);
+  };
+  tryAll("without data", works);
+  change([](const client::Report& report) { report.ReadRecords(); });
+  tryAll("with data", works);
+  change([&](const client::Report& report) {
+    report.DiscardSavedData();
+    report.ParameterFields().Add("Least", vrNumberField);
+    report.setRecordSelectionFormula("{Orders.quantity} >= {?Least}");
+  });
+  tryAll("with a parameter", std::array{Work{"answer", answer}});
 }
 
 TEST_CASE(

@@ -80,7 +80,7 @@ TEST_CASE("No other report takes the place of one while its preview reads") {
                   window.switchPreview();
                 }))
           .expect([&](CDialog&) { return previewOf(window) != "" && window.file().title() == "varied.rpt"; })
-          .step("leave", leave()));
+          .step("leave", closeWindow));
 }
 
 TEST_CASE("While a report prints, no other takes its place, and its preview waits") {
@@ -100,7 +100,7 @@ TEST_CASE("While a report prints, no other takes its place, and its preview wait
                           CHECK(window.run([&] { window.report().PrintOut(false); }));
                         }))
                   .expect([&](CDialog&) { return window.surface() && window.file().title() == "varied.rpt"; })
-                  .step("leave", leave()));
+                  .step("leave", closeWindow));
   CHECK(!linesOfPdf(home.printed("varied.rpt")).empty());
 }
 
@@ -192,7 +192,7 @@ TEST_CASE("Fields that the user has closed come back by the menu, and only then"
                   .expect(areShown(false))
                   .step("and back", chooseInMenu("View|Preview"))
                   .expect(areShown(true))
-                  .step("leave", leave()));
+                  .step("leave", closeWindow));
 }
 
 TEST_CASE("Fields are shown as the options say, also when the designer is opened again") {

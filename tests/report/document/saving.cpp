@@ -219,6 +219,7 @@ TEST_CASE("A data source that cannot be written fails the save and changes nothi
   TestFolder folder;
   Kept<FiledReport> report = FiledReport::sample(3000);
   report->fileVersion = {7, 1};
+  report->SetModified(true);
   ErrorCode e;
   {
     const FullDisk disk(kWriteOfRecords);
