@@ -1,4 +1,5 @@
 // Columns, summaries, running totals and selections, compared with those of the last run.
+#include "engine/analysis/record_columns.h"
 #include "engine/analysis/run.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/report_alert.h"
@@ -71,8 +72,8 @@ void DSReportAnalysis::compareColumns(Run& run) const {
     run.changes.Add(Change::ReadFields);
 }
 
-std::vector<std::string> DSReportAnalysis::tablesInUse() const {
-  std::vector<std::string> names;
+std::vector<std::string> DSReportAnalysis::tablesInUse(const RecordColumns& records) const {
+  std::vector<std::string> names = records.tablesOfFile;
   for (const RDFieldDefinition* field : columnsInUse(FieldKind::Database))
     names.push_back(static_cast<const RDDatabaseFieldDefinition*>(field)->GetTableAlias());
   std::ranges::sort(names);
@@ -81,7 +82,7 @@ std::vector<std::string> DSReportAnalysis::tablesInUse() const {
 }
 
 void DSReportAnalysis::compareTables(Run& run) {
-  const std::vector<std::string> names = tablesInUse();
+  const std::vector<std::string> names = tablesInUse(*columns_);
   if (std::exchange(tableNames_, names) != names) run.changes.Add(Change::Tables);
 }
 

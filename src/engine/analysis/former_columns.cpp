@@ -28,7 +28,7 @@ void DSReportAnalysis::setColumnsAside() {
   databaseFields_.clear();
   sqlExpressions_.clear();
   columns_ = std::make_shared<RecordColumns>();
-  columns_->tables = tableNames_;
+  columns_->tables = tableNames_ = tablesInUse(*columns_);
 }
 
 bool DSReportAnalysis::hasColumnsInUse(const RecordColumns& former) const {
@@ -37,7 +37,7 @@ bool DSReportAnalysis::hasColumnsInUse(const RecordColumns& former) const {
     return item && item->beforeReading == field->IsEvaluatedBeforeReadingRecords() && isSame(*item) &&
            std::ranges::count(former.places, std::pair(field, PlaceOf(*item)));
   };
-  return former.tables == tablesInUse() &&
+  return former.tables == tablesInUse(former) &&
          std::ranges::all_of(columnsInUse(FieldKind::Database),
                              [&](const RDFieldDefinition* field) {
                                return has(field, former.databaseFields, [](auto&) { return true; });

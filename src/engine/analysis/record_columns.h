@@ -12,6 +12,9 @@ namespace vr {
 
 struct RecordColumns {
   std::vector<std::string> tables;  // in alphabetical order
+  // A file's records are all that its report has. Another selection chooses among them, also when it does
+  // without a table to which they were joined.
+  std::vector<std::string> tablesOfFile;
 
   // ---- Empty while the analysis has them itself
   ItemList<DSDatabaseFieldAssociationItem> databaseFields;

@@ -70,7 +70,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   // Whether the read that the database has prepared delivers each column at its place.
   bool AgreesWithRead(const DBDatabaseDefinition&) const;
   // False: the last total that rested on some table has gone since the run.
-  bool HasSameTables() const { return tableNames_ == tablesInUse(); }
+  bool HasSameTables() const { return tableNames_ == tablesInUse(*columns_); }
   // Where records hold the number of a group in original order.
   std::optional<FieldPlace> GetGroupNumberPlace(uint16_t level) const;
   const RecordLayout& GetRecordLayout(RecordKind) const;  // Of records, or of their formulas; by offset.
@@ -97,6 +97,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   // ---- The saved form (saved_form.cpp)
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode CompareWithReport(QMTSLVStream&) override;  // Also called LoadTSLV.
+  void ForgetSelection() override;
   // The parts that a data source of an older report has among its own fields. The first one fills the
   // analysis; the same parts of others are read past.
   enum class ArchivePart {
@@ -125,7 +126,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   const std::vector<RDFieldDefinition*>& fieldsInUse(FieldKind) const;
   std::vector<RDFieldDefinition*> columnsInUse(FieldKind) const;
   std::vector<RDSummaryFieldDefinition*> summariesInUse() const;
-  std::vector<std::string> tablesInUse() const;  // in alphabetical order
+  std::vector<std::string> tablesInUse(const RecordColumns&) const;  // in alphabetical order
 
   // ---- The passes of a run
   ErrorCode compileFormulas();  // run.cpp

@@ -56,7 +56,7 @@ ErrorCode PrintExportJob::MakePageOutput(const ViewContext* view, RunPreparation
 }
 
 static bool hasOnlyFormerRecords(const DSDataSourceManager& sources) {
-  bool has = false;
+  bool has = sources.HasOnlyFormerSources();
   for (int32_t i = 0; const DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i) {
     if (source->HasUsableRecords()) return false;
     has |= source->HasSavedData();

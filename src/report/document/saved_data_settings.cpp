@@ -176,6 +176,7 @@ static void tellWhyNotRead(RDReportDocument& main, ErrorCode failure, const Mess
 static bool hasFormerRecords(RDReportDocument& report) {
   bool has = false;
   forEachManager(report, [&](DSDataSourceManager& sources) {
+    has |= sources.HasOnlyFormerSources();
     for (int32_t i = 0; DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i)
       has |= source->HasOnlyFormerRecords();
   });
@@ -185,6 +186,7 @@ static bool hasFormerRecords(RDReportDocument& report) {
 // Be it for other values of its parameters.
 static bool hasRecords(const RDReportDocument& report) {
   const DSDataSourceManager& sources = *report.GetDataSourceManager();
+  if (sources.HasOnlyFormerSources()) return true;
   for (int32_t i = 0; const DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i)
     if (source->HasSavedData()) return true;
   return false;
@@ -193,13 +195,19 @@ static bool hasRecords(const RDReportDocument& report) {
 // The records of a subreport are no reason to lose all others: it reads them when it is shown. And those that
 // the report had before a change, or for other values of its parameters, stay until it has others.
 static ErrorCode keepWhatWasRead(RDReportDocument& report, bool& good) {
-  if (auto e = forEachManager(report, [](DSDataSourceManager& sources) {
-        bool areFormer;
+  bool areFormer = false;
+  if (auto e = forEachManager(report, [&](DSDataSourceManager& sources) {
+        if (sources.HasOnlyFormerSources()) return ErrorCode();
         if (auto e = sources.TakeFormerRecords(areFormer)) return e;
         return areFormer ? ErrorCode() : selectKeptRecords(sources);
       }))
     return e;
   report.DropAllSourcesWithoutSavedData();
+  // They have no users until the next run.
+  if (auto e = forEachManager(report, [&](DSDataSourceManager& sources) {
+        return sources.HasOnlyFormerSources() ? sources.TakeFormerRecords(areFormer) : ErrorCode();
+      }))
+    return e;
   good = hasRecords(report);
   return 0;
 }
@@ -230,7 +238,7 @@ ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool 
   }
   if (auto e = AnalyseAllReports({.direct = olderFormat}))  // which stores no view
     return olderFormat ? e : keepWhatWasRead(*this, good);
-  good = sources_->GetDataSourceCount() == 0;
+  good = !sources_->GetDataSourceCount() && !sources_->HasOnlyFormerSources();
   if (good) return 0;
   if (auto e = forEachManager(*this, std::mem_fn(&DSDataSourceManager::CheckStorable))) return e;
   bool complete, usable;

@@ -35,6 +35,8 @@ class DSDataSourceAnalysis : public QMObject, public RefCounted {
 
   // ---- In the directory of saved data
   virtual ErrorCode CompareWithReport(QMTSLVStream&) = 0;  // reads what SaveTSLV wrote
+  // The records were read for another selection. That is the next one with which they are compared.
+  virtual void ForgetSelection() {}
 
   std::unique_ptr<QMObject> legacySavedData;  // the reader of an imported older report's data
 };

@@ -111,6 +111,8 @@ class DSDataSourceManager : public QMObject {
   ErrorCode AttachLegacySavedData(std::unique_ptr<QMObject> reader);
   ErrorCode CheckStorable() const;
   ErrorCode PrepareSavedRecords();  // Call it before a save in the current format.
+  // Whether all that there is was read for another selection of the report, and can't serve the present one.
+  bool HasOnlyFormerSources() const;
   // Brings back the records that lack what the report needs now, for a save that can have no others. Tells
   // whether there were any.
   ErrorCode TakeFormerRecords(bool& any);
@@ -145,12 +147,18 @@ class DSDataSourceManager : public QMObject {
     std::optional<size_t> rootHash;  // Its key, if it is a root.
   };
   using Lists = std::vector<Ref<DSDataSourceNodeList>>;
+  // The selection of the report for which its data sources have their records, or will read them.
+  struct SelectionRead {
+    std::string text;
+    bool byGroups = false;  // It uses no column that a group of a server lacks.
+  };
   struct FormerSources {
     struct Kept {
       std::unique_ptr<DSDataSourceBase> source;
       std::string parameters;  // Their values go with the fields that a change of the links removes.
     };
     std::string links;
+    SelectionRead selection;
     LevelRanges ranges;
     Lists lists;
     std::vector<Kept> sources;
@@ -182,13 +190,15 @@ class DSDataSourceManager : public QMObject {
   ErrorCode verifyDatabaseAgain();
   ErrorCode askWhetherStale(bool& stale, bool direct);
   std::string selectionText() const;
+  std::string linksText() const;
+  bool holdsGroups() const;
   bool canUseSavedData() const;
   void followSelection();
   ErrorCode checkSavedData(bool& stale, bool force, bool direct);
   ErrorCode checkServerGrouping(DSDataSourceBase&, bool direct);
 
   std::unique_ptr<FormerSources> setSourcesAside(const std::string& links);
-  void bringBack(FormerSources);
+  void bringBack(std::unique_ptr<FormerSources>);
 
   void requireDatabaseCheck();
   ErrorCode readList(QMTSLVStream&);
@@ -207,8 +217,9 @@ class DSDataSourceManager : public QMObject {
   bool rangesStale_ = true;
   bool databaseChecked_ = true, definitionCheckPending_ = false;
   bool serverGroupingUnavailable_ = false;
-  std::unique_ptr<FormerSources> former_, refreshed_;
-  std::optional<std::string> selection_;  // of the report when its data sources were last prepared, or loaded
+  std::unique_ptr<FormerSources> former_;
+  std::unique_ptr<FormerSources> refreshed_, formerBeforeRefresh_;  // what there was when a refresh began
+  SelectionRead selection_;
 };
 
 }  // namespace vr

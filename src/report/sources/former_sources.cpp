@@ -2,8 +2,12 @@
 // formed for another selection.
 #include "framework/files/memory_file.h"
 #include "report/document/document_streams.h"
+#include "report/definition/formatted_report.h"
+#include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/fields/formula_field.h"
 #include "report/needs/olap.h"
+#include "report/objects/subreport_links.h"
 #include "report/saved/saved_records.h"
 #include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
@@ -39,12 +43,57 @@ ErrorCode restoreParameters(RDReportDocument& report, const std::string& bytes, 
 void DSDataSourceManager::OnLinksChanged(const std::string& before, const std::string& now) {
   std::unique_ptr<FormerSources> former = former_ ? std::move(former_) : setSourcesAside(before);
   DiscardSavedData(false);
-  if (former && former->links == now) {
-    bringBack(std::move(*former));
-    return;
-  }
+  if (former && former->links == now) return bringBack(std::move(former));
   former_ = std::move(former);
   if (former_) former_->othersRead = false;
+}
+
+// With the formulas on which it rests.
+std::string DSDataSourceManager::selectionText() const {
+  RDFormulaFieldDefinition* const selection = definition().GetRecordSelectionFormula();
+  if (!selection) return "";
+  FieldCollector fields;
+  selection->EnumerateFields(fields, {});
+  std::vector<std::string> formulas;
+  for (const RDFieldDefinition* field : fields)
+    if (field->IsFormulaField() && field != selection)
+      formulas.push_back(static_cast<const RDFormulaFieldDefinition*>(field)->GetFormulaText());
+  std::ranges::sort(formulas);
+  std::string all = selection->GetFormulaText();
+  for (const std::string& formula : formulas) all += "\n" + formula;
+  return all;
+}
+
+std::string DSDataSourceManager::linksText() const {
+  const RDReportDefinition* main = document_.GetMainReport().GetReportDefinition();
+  const RDSubreportObject* object = main ? main->FindSubreportObjectForDocument(document_) : nullptr;
+  return object ? DescribeSubreportLinks(*object) : "";
+}
+
+bool DSDataSourceManager::holdsGroups() const {
+  return std::ranges::any_of(entries_, [](const Entry& entry) {
+    return entry.source->HasSavedData() && !entry.source->GetFormattedReport().GetRange().withSummaries;
+  });
+}
+
+// Groups that a server has formed cannot be selected by other columns. They stay until others have been read,
+// and each new selection finds out whether it can have them. Call it before anything compares them with it.
+void DSDataSourceManager::followSelection() {
+  if (!document_.GetReportDefinition()) return;
+  const std::string now = selectionText();
+  const bool isNew = now != selection_.text || (former_ && now == former_->selection.text);
+  if (isNew && former_ && former_->links == linksText()) bringBack(std::move(former_));
+  if (now != selection_.text && holdsGroups() && !(selection_.byGroups && canUseSavedData())) {
+    std::unique_ptr<FormerSources> former = setSourcesAside(linksText());
+    DiscardSavedData(false);
+    former_ = std::move(former);
+  }
+  selection_ = {now, canUseSavedData()};
+}
+
+bool DSDataSourceManager::HasOnlyFormerSources() const {
+  return former_ && former_->links == linksText() &&
+         std::ranges::none_of(entries_, [](const Entry& entry) { return entry.source->HasSavedData(); });
 }
 
 // Drill-downs and raised alerts are shown anew when they are wanted. Whoever uses a data source lets go of
@@ -55,8 +104,9 @@ std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setSour
     return !source.HasSavedData() || source.GetDepth() || source.IsDrillDownSource() || source.HasAlerts();
   });
   if (entries_.empty()) return nullptr;
-  std::unique_ptr<FormerSources> former(new FormerSources{
-      links, ranges_, std::exchange(lists_, {}), {}, false, databaseChecked_, definitionCheckPending_});
+  std::unique_ptr<FormerSources> former(new FormerSources{links, selection_, ranges_,
+                                                          std::exchange(lists_, {}), {}, false,
+                                                          databaseChecked_, definitionCheckPending_});
   roots_.clear();
   for (Entry& entry : std::exchange(entries_, {})) {
     entry.node = nullptr;
@@ -68,11 +118,12 @@ std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setSour
   return former;
 }
 
-void DSDataSourceManager::bringBack(FormerSources former) {
+void DSDataSourceManager::bringBack(std::unique_ptr<FormerSources> former) {
   deleteWhere([](DSDataSourceBase&) { return true; });
-  lists_ = std::move(former.lists);
-  ranges_ = std::move(former.ranges);
-  for (auto& [source, parameters] : former.sources) {
+  selection_ = std::move(former->selection);
+  lists_ = std::move(former->lists);
+  ranges_ = std::move(former->ranges);
+  for (auto& [source, parameters] : former->sources) {
     if (restoreParameters(document_, parameters, *source)) {
       QMClearError();
       for (const Ref<DSDataSourceNodeList>& list : lists_) list->Remove(*source);
@@ -81,21 +132,23 @@ void DSDataSourceManager::bringBack(FormerSources former) {
     auto node = std::make_unique<DSDataNode>(*source);
     listRoot(entries_.emplace_back(Entry{std::move(source), std::move(node)}));
   }
-  databaseChecked_ = former.databaseChecked;  // They need no database.
-  definitionCheckPending_ = former.definitionCheckPending;
+  databaseChecked_ = former->databaseChecked;  // They need no database.
+  definitionCheckPending_ = former->definitionCheckPending;
   InvalidateNodeLists();
 }
 
 void DSDataSourceManager::BeginRefresh() {
+  formerBeforeRefresh_ = std::move(former_);
   refreshed_ = setSourcesAside({});
   if (olapGrids_) gridsBeforeRefresh_ = std::exchange(olapGrids_, createOlapGridStore(document_));
 }
 
 void DSDataSourceManager::EndRefresh(bool takesBack) {
-  const std::unique_ptr<FormerSources> before = std::move(refreshed_);
+  std::unique_ptr<FormerSources> before = std::move(refreshed_), former = std::move(formerBeforeRefresh_);
   std::unique_ptr<OlapGridValues> grids = std::move(gridsBeforeRefresh_);
   if (!takesBack) return;
-  if (before) bringBack(std::move(*before));
+  if (before) bringBack(std::move(before));
+  former_ = std::move(former);
   if (grids) olapGrids_ = std::move(grids);
 }
 
@@ -117,21 +170,20 @@ void DSDataSourceManager::OnRunEnded() {
 
 void DSDataSourceManager::ForgetFormerStreams() {
   for (const Entry& entry : entries_) entry.source->ForgetFormerStreams();
-  if (!former_) return;
-  uint64_t toLoad = 0;
-  for (auto& [source, parameters] : former_->sources)
-    if (const SRSavedRecords* records = source->GetSavedRecords(false); records && records->IsInFile())
-      toLoad += source->GetSelectedRecordCount();
-  if (toLoad > kMostRecordsToLoad) {
-    former_ = nullptr;
-    return;
+  for (auto* former : {&former_, &refreshed_, &formerBeforeRefresh_}) {
+    if (!*former) continue;
+    uint64_t toLoad = 0;
+    for (auto& [source, parameters] : (*former)->sources)
+      if (const SRSavedRecords* records = source->GetSavedRecords(false); records && records->IsInFile())
+        toLoad += source->GetSelectedRecordCount();
+    bool stays = toLoad <= kMostRecordsToLoad;
+    for (auto& [source, parameters] : (*former)->sources)
+      if (stays && source->ForgetSavedDataStreams()) {
+        QMClearError();
+        stays = false;
+      }
+    if (!stays) *former = nullptr;
   }
-  for (auto& [source, parameters] : former_->sources)
-    if (source->ForgetSavedDataStreams()) {
-      QMClearError();
-      former_ = nullptr;
-      return;
-    }
 }
 
 }  // namespace vr

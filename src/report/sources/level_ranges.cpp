@@ -162,7 +162,7 @@ ErrorCode DSDataSourceManager::RebuildLevelRanges() {
   // All records serve any report. So those that are there stay, also where the server could group now.
   const bool hasDetails = std::ranges::any_of(entries_, [](const Entry& entry) {
     const DSDataSourceBase& source = *entry.source;
-    return !source.GetDepth() && source.HasUsableRecords() &&
+    return !source.GetDepth() && source.HasSavedData() &&
            source.GetFormattedReport().GetRange().withSummaries;
   });
   ApplyLevelRanges(ComputeLevelRanges(usage, serverGroupingUnavailable_ || hasDetails

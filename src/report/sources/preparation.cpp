@@ -5,7 +5,6 @@
 #include "framework/base/progress_listener.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_tree.h"
-#include "report/fields/formula_field.h"
 #include "report/saved/read_progress.h"
 #include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
@@ -53,42 +52,12 @@ ErrorCode DSDataSourceManager::askWhetherStale(bool& stale, bool direct) {
   });
 }
 
-// With the formulas on which it rests.
-std::string DSDataSourceManager::selectionText() const {
-  RDFormulaFieldDefinition* const selection = definition().GetRecordSelectionFormula();
-  if (!selection) return "";
-  FieldCollector fields;
-  selection->EnumerateFields(fields, {});
-  std::vector<std::string> formulas;
-  for (const RDFieldDefinition* field : fields)
-    if (field->IsFormulaField() && field != selection)
-      formulas.push_back(static_cast<const RDFormulaFieldDefinition*>(field)->GetFormulaText());
-  std::ranges::sort(formulas);
-  std::string all = selection->GetFormulaText();
-  for (const std::string& formula : formulas) all += "\n" + formula;
-  return all;
-}
-
 bool DSDataSourceManager::canUseSavedData() const {
   return std::ranges::all_of(
       lists_, [](auto& list) { return !list->GetAnalysis() || list->GetAnalysis()->CanUseSavedData(); });
 }
 
-// Groups that a server has formed cannot be selected by other columns. They stay until others have been read,
-// and serve again with their own selection. Call it before anything compares them with the new one.
-void DSDataSourceManager::followSelection() {
-  if (document_.IsSubreport()) return;
-  const std::optional<std::string> before = std::exchange(selection_, selectionText());
-  if (!before || before == selection_) return;
-  const auto hasRecords = [](const Entry& entry) {
-    return entry.source->HasSavedData();
-  };
-  if (former_ || (std::ranges::any_of(entries_, hasRecords) && !canUseSavedData()))
-    OnLinksChanged(*before, *selection_);
-}
-
 ErrorCode DSDataSourceManager::checkSavedData(bool& stale, bool force, bool direct) {
-  followSelection();
   if (auto e = askWhetherStale(stale, direct); e || !stale) return e;
   if (canUseSavedData() && !force) {
     document_.GetMainReport().UpdateAllViews(nullptr, ChangeAlerts);
@@ -108,6 +77,7 @@ ErrorCode DSDataSourceManager::AnalyseAll(bool direct, bool force) {
   rangesStale_ |= force;
   bool stale;
   if (auto e = RebuildLevelRanges()) return e;
+  forEachManager(document_, std::mem_fn(&DSDataSourceManager::followSelection));
   if (auto e = checkSavedData(stale, false, direct)) return e;
   for (const Ref<DSDataSourceNodeList>& list : Lists(lists_))
     if (auto e = list->Analyse({.savedDataAreStale = stale, .direct = direct})) return e;
@@ -250,7 +220,8 @@ ErrorCode DSDataSourceManager::PrepareDataSources(DSDataSourceBase*& source, con
     parameters.emplace(held->GetParameters());
     if (how.refresh) InvalidateNodeLists();
     if (auto e = forEachManager(document_, std::mem_fn(&DSDataSourceManager::RebuildLevelRanges))) return e;
-    if (auto e = verifyDatabaseAgain()) return e;
+    forEachManager(document_, std::mem_fn(&DSDataSourceManager::followSelection));
+    if (auto e = verifyDatabaseAgain()) return e;  // Records that have come back need none.
     if (std::exchange(definitionCheckPending_, false)) static_cast<void>(definition().CheckOnOpen());
     if (auto e = findAgain()) return e;
 

@@ -1,6 +1,6 @@
 // The directory of a report's saved data, in the stream "DataSourceManager".
 //
-//   1 { count of ranges }
+//   1 { count of ranges, [the selection for which the records were read, unless it is the report's] }
 //   3 { count of data sources, first level, last level }   its analysis   its data sources   4   (each range)
 //   2
 //
@@ -28,8 +28,15 @@ constexpr uint16_t kEntryVersion = 1280, kFirstArchiveWithEntries = 1281;
 
 struct Head {
   uint16_t ranges = 0;
+  std::optional<std::string> selection;
 };
-constexpr Step<Head> kHeadSteps[] = {field<&Head::ranges>(As::Word)};
+constexpr Step<Head> kHeadSteps[] = {
+    field<&Head::ranges>(As::Word),
+    call<[](FieldSink& sink, Head& head) {
+      if (!sink.IsStoring()) head.selection.emplace();
+      return head.selection ? sink.Text(*head.selection) : ErrorCode();
+    }>({.group = 1}),
+};
 constexpr RecordForm<Head> kHeadForm{1, kSourceRecordVersion, 4, kHeadSteps};
 
 struct RangeHead : LevelRange {
@@ -151,7 +158,9 @@ ErrorCode DSDataSourceManager::ReadTSLV(QMTSLVStream& stream) {
   for (; head.ranges > 0; --head.ranges)
     if (auto e = readList(stream)) return e;
   rangesStale_ = true;
-  selection_ = selectionText();
+  selection_ = {head.selection.value_or(selectionText()), !head.selection && canUseSavedData()};
+  if (head.selection)
+    for (const Ref<DSDataSourceNodeList>& list : lists_) list->GetAnalysis()->ForgetSelection();
   return readMark(stream, kDirectoryEnd, kDirectoryEnd);
 }
 
@@ -254,7 +263,11 @@ ErrorCode DSDataSourceManager::CheckStorable() const {
 }
 
 ErrorCode DSDataSourceManager::TakeFormerRecords(bool& any) {
-  any = false;
+  any = HasOnlyFormerSources();
+  if (any) {
+    bringBack(std::move(former_));
+    return 0;
+  }
   for (const Ref<DSDataSourceNodeList>& list : Lists(lists_)) {
     if (list->IsOutdated() && list->Analyse({})) QMClearError();  // Then it is still outdated.
     if (!list->IsOutdated() &&
@@ -284,7 +297,8 @@ ErrorCode DSDataSourceManager::Save(uint32_t streamId, SaveFormat format) {
 ErrorCode DSDataSourceManager::SaveTSLV(QMTSLVStream& stream) {
   Lists stored = lists_;
   std::erase_if(stored, [](auto& list) { return list->GetDataSources().empty(); });
-  Head head{uint16_t(stored.size())};
+  Head head{uint16_t(stored.size()), {}};
+  if (!stored.empty() && selection_.text != selectionText()) head.selection = selection_.text;
   if (auto e = writeRecord(stream, head, kHeadForm)) return e;
   for (const Ref<DSDataSourceNodeList>& list : stored)
     if (auto e = writeList(stream, *list)) return e;
@@ -293,7 +307,8 @@ ErrorCode DSDataSourceManager::SaveTSLV(QMTSLVStream& stream) {
 
 ErrorCode DSDataSourceManager::CloseSharedStreams() {
   Lists all = lists_;
-  if (former_) all.insert(all.end(), former_->lists.begin(), former_->lists.end());
+  for (const auto* former : {&former_, &refreshed_, &formerBeforeRefresh_})
+    if (*former) all.insert(all.end(), (*former)->lists.begin(), (*former)->lists.end());
   for (const Ref<DSDataSourceNodeList>& list : all)
     if (RDFormattedReport* report = list->GetExistingFormattedReport())
       if (auto e = report->GetStreamTable()->CloseAll()) return e;
@@ -306,8 +321,9 @@ ErrorCode DSDataSourceManager::ForgetSavedDataStreams() {
 
 void DSDataSourceManager::AttachStorage(IStorage* storage) {
   for (const Entry& entry : entries_) entry.source->SetStorage(storage);
-  if (former_)
-    for (auto& [source, parameters] : former_->sources) source->SetStorage(storage);
+  for (const auto* former : {&former_, &refreshed_, &formerBeforeRefresh_})
+    if (*former)
+      for (auto& [source, parameters] : (*former)->sources) source->SetStorage(storage);
 }
 
 void DSDataSourceManager::ClearCachedRecordValues() {

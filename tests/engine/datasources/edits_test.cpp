@@ -151,6 +151,11 @@ RDFormulaFieldDefinition& shareVariable(Orders& o) {
   return read;
 }
 
+void selectBySharedVariable(Orders& o) {
+  shareVariable(o);
+  o.selectRecords("{@Read} > 10");
+}
+
 void countLetterCase(Orders& o) {
   o.definition().SetCaseInsensitiveCompare(false);
   o.document().SetModified(true);
@@ -206,18 +211,12 @@ const SecondThought kSecondThoughts[] = {
        setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 0");
      }},
     {"a variable that is set before reading, and selects by another formula",
-     [](Orders& o) {
-       shareVariable(o);
-       o.selectRecords("{@Read} > 10");
-     },
+     selectBySharedVariable,
      [](Orders& o) {
        setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 3");
      }},
     {"a variable that is set before reading, and selects more by another formula",
-     [](Orders& o) {
-       shareVariable(o);
-       o.selectRecords("{@Read} > 10");
-     },
+     selectBySharedVariable,
      [](Orders& o) {
        setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 8");
      }},

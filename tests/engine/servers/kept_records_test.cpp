@@ -1,3 +1,5 @@
+#include "model/IReport.h"
+#include "output/print/print_export_job.h"
 #include "platform/window/script.h"
 #include "report/sources/parameters.h"
 #include "server_report.h"
@@ -22,6 +24,20 @@ struct KeptGoods : LinkedReport {
     document().SetModified(true);
   }
   std::string read() { return LinkedReport::read({&field("goods.id")}); }
+  void formGroupsOnServer() {
+    definition().SetPerformGroupingOnServer(true);
+    details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+    LinkedReport::show(summary(field("goods.price"), 1, vrSTSum), &footer(1));
+  }
+  std::string groupsFor(const char* selection) {
+    select(selection);
+    return LinkedReport::read({&field("goods.shelf")});
+  }
+  bool refresh() {
+    PrintExportJob* job = nullptr;
+    must(document().GetPrintExportJob(job));
+    return job->Refresh(IReport::iid, [] {}) == S_OK;
+  }
   std::string save(FileFormat format) {
     document().SetSaveDataWithReport(true);
     must(document().SaveToFile(folder / "kept.rpt", true, format));
@@ -130,34 +146,80 @@ TEST_CASE("Groups that the server has formed are kept with the totals of each, a
 }
 
 TEST_CASE("Groups of a server stay until those for another selection have been read") {
-  constexpr const char *kFirst = "{goods.shelf} > 10", *kByShelf = "{goods.shelf} > 20";
+  constexpr const char *kFirst = "{goods.shelf} > 10", *kByShelf = "{goods.shelf} > 20",
+                       *kById = "{goods.id} > 2";
   for (BackEnd backEnd : kBackEnds)
-    for (const char* missing : {"{goods.id} > 2", "{goods.shelf} > 0"}) {  // another column, other groups
+    for (const char* missing : {kById, "{goods.shelf} > 0"}) {  // another column, other groups
       CAPTURE(int(backEnd));
       CAPTURE(std::string(missing));
       const SampleDatabase shop(backEnd, R"(
         CREATE TABLE goods(id int, shelf int, price int);
         INSERT INTO goods VALUES (1, 20, 5), (2, 10, 6), (3, 20, 7), (4, 30, 8);)");
       KeptGoods report(shop);
-      report.definition().SetPerformGroupingOnServer(true);
-      report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
-      report.show(report.summary(report.field("goods.price"), 1, vrSTSum), &report.footer(1));
-      const auto groupsFor = [&](const char* selection) {
-        report.select(selection);
-        return report.LinkedReport::read({&report.field("goods.shelf")});
-      };
-      const std::string first = groupsFor(kFirst), some = groupsFor(kByShelf);
-      CHECK(groupsFor(kFirst) == first);
+      report.formGroupsOnServer();
+      const std::string first = report.groupsFor(kFirst), some = report.groupsFor(kByShelf);
+      CHECK(report.groupsFor(kFirst) == first);
       CHECK(first != some);
       shop.execute("ALTER TABLE goods RENAME TO gone");
       for (int attempt = 0; attempt < 2; ++attempt) {
-        CHECK_THROWS(groupsFor(missing));
-        CHECK(groupsFor(kFirst) == first);
-        CHECK(groupsFor(kByShelf) == some);
-        CHECK(groupsFor(kFirst) == first);
+        CHECK_THROWS(report.groupsFor(missing));
+        CHECK(report.groupsFor(kFirst) == first);
+        CHECK(report.groupsFor(kByShelf) == some);
+        CHECK_THROWS(report.groupsFor(missing));
+        CHECK_FALSE(report.refresh());
+        CHECK(report.groupsFor(kByShelf) == some);
+        CHECK(report.groupsFor(kFirst) == first);
       }
       shop.execute("ALTER TABLE gone RENAME TO goods");
-      CHECK_NOTHROW(groupsFor(missing));
+      CHECK_NOTHROW(report.groupsFor(missing));
       DialogScript::failures();  // The driver's own messages.
+    }
+}
+
+// The server has selected them by a column that they lack.
+TEST_CASE("Groups of a server are saved with the selection for which they were read") {
+  constexpr const char *kRead = "{goods.id} > 2", *kWanted = "{goods.shelf} > 10 and {goods.id} > 1";
+  for (BackEnd backEnd : kBackEnds) {
+    CAPTURE(int(backEnd));
+    const SampleDatabase shop(backEnd, R"(
+      CREATE TABLE goods(id int, shelf int, price int);
+      INSERT INTO goods VALUES (1, 20, 5), (2, 10, 6), (3, 20, 7), (4, 30, 8);)");
+    KeptGoods report(shop);
+    report.formGroupsOnServer();
+    const std::string wanted = report.groupsFor(kWanted), read = report.groupsFor(kRead);
+    shop.execute("ALTER TABLE goods RENAME TO gone");
+    CHECK_THROWS(report.groupsFor(kWanted));
+    KeptGoods opened(report.save(FileFormat::Current));
+    KeptGoods again(opened.save(FileFormat::Current));  // which nobody has shown
+    for (KeptGoods* each : {&report, &opened, &again}) {
+      CHECK_THROWS(each->groupsFor(kWanted));
+      CHECK(each->groupsFor(kRead) == read);
+    }
+    shop.execute("ALTER TABLE gone RENAME TO goods");
+    for (KeptGoods* each : {&report, &opened, &again}) CHECK(each->groupsFor(kWanted) == wanted);
+    DialogScript::failures();  // The driver's own messages.
+  }
+}
+
+TEST_CASE("Saved records need no table to which only their selection has joined them") {
+  const SampleDatabase shop(BackEnd::Sqlite, R"(
+    CREATE TABLE goods(id int, shelf int);
+    CREATE TABLE shelves(number int, height int);
+    INSERT INTO goods VALUES (1, 20), (2, 10), (3, 20), (4, 30);
+    INSERT INTO shelves VALUES (10, 1), (20, 2), (30, 3);)");
+  KeptGoods report(shop);
+  addTable(report.tables, shop, "shelves");
+  report.tables.link({"goods.shelf", "shelves.number"});
+  report.select("{shelves.height} > 1");
+  CHECK(report.read() == "100 300 | 400 ");
+  KeptGoods opened(report.save(FileFormat::Current));
+  shop.execute("ALTER TABLE goods RENAME TO gone");
+  for (int attempt = 0; attempt < 2; ++attempt)
+    for (const auto& [selection, records] : {std::pair("{goods.id} > 1", "300 | 400 "),
+                                             {"", "100 300 | 400 "},
+                                             {"{shelves.height} > 2", "400 "}}) {
+      CAPTURE(std::string(selection));
+      opened.select(selection);
+      CHECK(opened.read() == records);
     }
 }

@@ -9,9 +9,11 @@
 //
 // Two tags stand for a list: its count, and its end.
 #include "engine/analysis/items/item_records.h"
+#include "engine/analysis/record_columns.h"
 #include "engine/analysis/report_analysis.h"
 #include "engine/totals/totaller_info.h"
 #include "report/definition/formatted_report.h"
+#include "report/fields/database_field.h"
 #include "report/fields/used_fields.h"
 
 namespace vr {
@@ -85,6 +87,7 @@ ErrorCode DSReportAnalysis::CompareWithReport(QMTSLVStream& stream) {
   FieldSink sink(stream, false);
   if (auto e = transferRecords(sink)) return e;
   std::ranges::sort(tableNames_);
+  std::ranges::set_difference(tableNames_, tablesInUse({}), std::back_inserter(columns_->tablesOfFile));
   attachSelections();
   if (auto e = report_->AddMissingSummaries()) return e;
   for (RDSummaryFieldDefinition* extra : extraSummariesOf(*report_))
@@ -107,11 +110,18 @@ void DSReportAnalysis::attachSelections() {
   if (!selection) return;
   FieldCollector fields;
   selection->EnumerateFields(fields, {});
+  for (const RDFieldDefinition* field : fields)
+    if (field->IsDatabaseField())
+      columns_->tablesOfFile.push_back(static_cast<const RDDatabaseFieldDefinition*>(field)->GetTableAlias());
   for (RDFieldDefinition* field : fields)
     if (field->IsFormulaField() && field != selection &&
         std::ranges::none_of(formulas_, [&](auto& items) { return FindRefersTo(items, field); }))
       unstoredFormulas_.push_back(std::make_unique<DSFormulaAssociationItem>(
           static_cast<RDFormulaFieldDefinition*>(field), 0, 0, field->GetEvaluationLevel()));
+}
+
+void DSReportAnalysis::ForgetSelection() {
+  if (recordSelection_) recordSelection_->compiledCopy = {};
 }
 
 ErrorCode DSReportAnalysis::transferRecords(FieldSink& sink) {
