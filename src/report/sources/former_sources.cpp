@@ -1,9 +1,9 @@
 // The records that a subreport has read for links that have changed since, and the groups that a server has
 // formed for another selection.
 #include "framework/files/memory_file.h"
-#include "report/document/document_streams.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/report_definition.h"
+#include "report/document/document_streams.h"
 #include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
 #include "report/needs/olap.h"
@@ -82,7 +82,11 @@ void DSDataSourceManager::followSelection() {
   if (!document_.GetReportDefinition()) return;
   const std::string now = selectionText();
   const bool isNew = now != selection_.text || (former_ && now == former_->selection.text);
-  if (isNew && former_ && former_->links == linksText()) bringBack(std::move(former_));
+  if (isNew && former_ && former_->links == linksText()) {
+    bringBack(std::move(former_));
+    // The selection in between may have had a parameter that this one lacks.
+    if (MergeParameters(nullptr)) QMClearError();
+  }
   if (now != selection_.text && holdsGroups() && !(selection_.byGroups && canUseSavedData())) {
     std::unique_ptr<FormerSources> former = setSourcesAside(linksText());
     DiscardSavedData(false);
@@ -104,9 +108,14 @@ std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setSour
     return !source.HasSavedData() || source.GetDepth() || source.IsDrillDownSource() || source.HasAlerts();
   });
   if (entries_.empty()) return nullptr;
-  std::unique_ptr<FormerSources> former(new FormerSources{links, selection_, ranges_,
-                                                          std::exchange(lists_, {}), {}, false,
-                                                          databaseChecked_, definitionCheckPending_});
+  std::unique_ptr<FormerSources> former(new FormerSources{links,
+                                                          selection_,
+                                                          ranges_,
+                                                          std::exchange(lists_, {}),
+                                                          {},
+                                                          false,
+                                                          databaseChecked_,
+                                                          definitionCheckPending_});
   roots_.clear();
   for (Entry& entry : std::exchange(entries_, {})) {
     entry.node = nullptr;
