@@ -57,7 +57,7 @@ DeleteFieldCommand::DeleteFieldCommand(RDReportDocument& report, int32_t nameId,
 ErrorCode DeleteFieldCommand::Do() {
   RDFieldDefinition* field = nullptr;
   if (auto e = findField(field)) return e;
-  canUndo_ = !field->IsUsedOrHeld();
+  canUndo_ = !field->IsUsed();
   if (auto e = kept_.takeOut(*field)) return e;
   GetReportDefinition().Changed(change_);
   return 0;

@@ -46,7 +46,7 @@ class NewFieldCommand : public NamedFieldCommand {
   FieldFollowers followers_;
 };
 
-// A field that is still used goes too, but then that cannot be undone: its users have let it go.
+// A field that the report still uses goes too, but then that cannot be undone: its users have let it go.
 class DeleteFieldCommand : public NamedFieldCommand {
  public:
   DeleteFieldCommand(RDReportDocument&, int32_t nameId, FieldKind, std::string name, ChangeCode);

@@ -321,6 +321,17 @@ TEST_CASE("booleans that are asked for in one group are exclusive together") {
   CHECK(!b.settings().exclusiveGroup);
 }
 
+TEST_CASE("deleting a field that only the records of the last run hold can be undone") {
+  CommandsReport report;
+  const FieldReference held(nullptr, &report.addParameter("Since", FieldType::Date), CountedAs::Hold);
+  const std::string before = report.save();
+  must(report.submit<DeleteParameterCommand>("Since"));
+  CHECK_FALSE(held);
+  REQUIRE(report.undoNames().size() == 1);
+  must(report.document().Undo());
+  CHECK(report.save() == before);
+}
+
 TEST_CASE("deleting a parameter in use cannot be undone") {
   CommandsReport report;
   report.addField(report.addParameter("Since", FieldType::Date));
