@@ -98,6 +98,15 @@ SelectedValues valuesOf(const Objects& fields) {
   return alike ? SelectedValues::Alike : SelectedValues::Mixed;
 }
 
+// Of objects of several kinds, the first may show a value or a text.
+class MixedObjectsSheet : public VObjectPropertySheet {
+ public:
+  using VObjectPropertySheet::VObjectPropertySheet;
+  void CollectChanges(FormatCommands& commands) const override {
+    AddAllChanges(*object_, before_, sample_, commands);
+  }
+};
+
 // The first object becomes the one that the sheet edits.
 std::unique_ptr<VObjectPropertySheet> makeSheet(CWnd* parent, Objects& objects) {
   const bool isOne = objects.size() == 1;
@@ -119,7 +128,7 @@ std::unique_ptr<VObjectPropertySheet> makeSheet(CWnd* parent, Objects& objects) 
     return std::make_unique<VPictureFormatSheet>(parent, *picture);
   if (auto* const subreport = dynamic_cast<RDSubreportObject*>(objects.front()); subreport && isOne)
     return std::make_unique<VSubreportPropertySheet>(parent, *subreport);
-  return std::make_unique<VObjectPropertySheet>(parent, *objects.front());
+  return std::make_unique<MixedObjectsSheet>(parent, *objects.front());
 }
 
 Status formatObjects(CWnd* parent, RDReportDocument& document, Objects objects) {

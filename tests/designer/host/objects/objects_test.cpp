@@ -250,6 +250,16 @@ TEST_CASE("All selected fields take what the user changes, and keep the rest") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("Fields that are selected with a line take what only fields have, the first one too") {
+  DesignedObjects s;
+  RDFieldObject &one = s.addField("Orders.Shipped"), &other = s.addField("Orders.Shipped");
+  queueEditor({DialogScript(kCommonPage).check(kSuppressDuplicates)});
+  s.format({&one, &s.addLine(), &other});
+  CHECK(DialogScript::failures() == "");
+  for (const RDFieldObject* field : {&one, &other})
+    CHECK(field->GetFieldFormat()->common->suppressIfDuplicated);
+}
+
 TEST_CASE("All selected objects take what the first one has, if the user chooses it") {
   DesignedObjects s;
   RDFieldObject &one = s.addField("Orders.Shipped"), &other = s.addField("Orders.Shipped");
