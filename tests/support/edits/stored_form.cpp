@@ -1,11 +1,13 @@
 #include "support/edits/stored_form.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "framework/files/memory_file.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/report_definition.h"
+#include "report/definition/sort_field.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
@@ -109,10 +111,22 @@ std::string storedForm(RDReportDocument& document) {
   // An OLAP grid's generations use their dimensions, so the walk does not meet all of these.
   for (FieldKind kind : {FieldKind::OlapDimension, FieldKind::OlapGeneration})
     sort(kind, &RDFieldDefinition::GetDescriptiveName);
+  // The records of the last run hold fields that the report has no longer, and summaries their columns.
+  for (const auto* sorts : {&definition.GetRecordSortFields(), &definition.GetGroupSortFields()})
+    for (const auto& sort : *sorts)
+      if (sort->GetField()) sort->GetField()->EnumerateFields(used, kAllFields);
+  for (FieldKind kind : {FieldKind::Database, FieldKind::Formula, FieldKind::Summary, FieldKind::SpecialVar,
+                         FieldKind::GroupName}) {
+    auto& list = const_cast<std::vector<RDFieldDefinition*>&>(fields.GetFields(kind));
+    orders.emplace_back(list, list);
+    std::erase_if(list, [&](RDFieldDefinition* field) {
+      return (!field->IsUsed() && !keepsPlace(*field)) || (field->IsDatabaseField() && !used.Contains(field));
+    });
+  }
   // Each change of the report takes back a print date that is not fixed.
   const std::string date = document.IsPrintDateFixed() ? std::to_string(document.GetPrintDate()) : "";
   const std::string bytes = recordsOf(document) + date;
-  for (auto& [list, before] : orders) list = before;
+  for (auto& [list, before] : orders | std::views::reverse) list = before;
   return bytes;
 }
 

@@ -108,8 +108,9 @@ bool OpenPage(CDialog& dialog, uint16_t page) {
   return false;
 }
 
-// "12" and "12,00" are one number.
-static std::string withoutZeros(std::string state) {
+// "12" and "12,00" are one number. Once a text was edited, its default alignment is the left one.
+static std::string plainForm(std::string state) {
+  if (state == "'Default'") return "'Left'";
   const size_t point = state.find_last_of(".,");
   if (point == state.npos || !state.ends_with("'")) return state;
   size_t end = state.find_last_not_of("0'");
@@ -122,10 +123,10 @@ std::string Differences(const ShownPage& before, const ShownPage& now) {
   std::vector<std::string> old, fresh;
   for (const auto& [control, state] : before.controls) {
     const auto found = now.controls.find(control);
-    if (found == now.controls.end() || withoutZeros(found->second) == withoutZeros(state)) continue;
+    if (found == now.controls.end() || plainForm(found->second) == plainForm(state)) continue;
     all += control + ": " + state + " became " + found->second + ", ";
-    old.push_back(withoutZeros(state));
-    fresh.push_back(withoutZeros(found->second));
+    old.push_back(plainForm(state));
+    fresh.push_back(plainForm(found->second));
   }
   return std::ranges::is_permutation(old, fresh) ? "" : all;  // The ends of a range change places.
 }

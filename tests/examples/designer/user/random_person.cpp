@@ -22,6 +22,8 @@ constexpr uint16_t kForgetful[] = {kHyperlinkPage, kNumberStylePage, 101};
 // Their buttons change the report at once, whatever closes them.
 constexpr uint16_t kActAtOnce[] = {kFormulaEditor, 16673, 16674, 16675};
 constexpr int kMostDialogs = 4;  // above each other
+constexpr int kMostQuestions = 4;
+constexpr int kAnyCommand = -1;  // the only act where pages are shown
 
 // What leaves the report and the window, and what the person does by itself.
 constexpr std::string_view kLeftOut[] = {
@@ -33,15 +35,12 @@ constexpr std::string_view kLeftOut[] = {
     "&Print...",
     "&Export...",
     "E&xit",
-    "&Preview",
     "&Undo",
     "&Redo",
     "Undo All",
     "Redo All",
-    "&Refresh Data",
     "&Object...",
     "&Fields",
-    "Opt&ions...",
     "Zoom &In",
     "Zoom &Out",
     "&Actual Size",
@@ -55,7 +54,7 @@ constexpr std::string_view kShownAgain[] = {
     "Pa&ge Setup...",        "&Document Properties...", "Report Op&tions...", "&Format...",
     "&Highlighting...",      "Summary &Operation...",   "&Chart|&Expert...",  "&Chart|&Options...",
     "&Chart|&Grid Lines...", "&Chart|T&itles...",       "Cross-&Tab...",      "Subre&port|&Links...",
-    "&Group Expert...",      "Sort &Records...",
+    "&Group Expert...",      "Sort &Records...",     "Opt&ions...",
 };
 
 }  // namespace
@@ -69,7 +68,8 @@ std::vector<RandomPerson::Choice> RandomPerson::commands() {
   for (const Menu& menu : menus())
     for (const Command& command : menu.commands) {
       if (command.run && !std::ranges::count(kLeftOut, command.text))
-        all.push_back({id, std::ranges::count(kShownAgain, command.text) > 0});
+        all.push_back({id, {.isShownAgain = std::ranges::count(kShownAgain, command.text) > 0,
+                            .isBesideHistory = std::ranges::count(kBesideHistory, command.text) > 0}});
       ++id;
     }
   return all;
@@ -83,9 +83,9 @@ void RandomPerson::tell(const std::string& what) const {
 
 std::string RandomPerson::Act() {
   done_.clear();
-  if (!window_.surface()) window_.showMainReport();
   std::string wrong;
-  switch (hand_.below(12)) {
+  if (!window_.surface() && hand_.below(3)) window_.showMainReport();
+  switch (window_.surface() ? hand_.below(12) : kAnyCommand) {
     case 0:
       tell(done_ = "undo");
       wrong = report_.Undo();
@@ -101,28 +101,43 @@ std::string RandomPerson::Act() {
       break;
     case 3: writeText(); break;
     case 4: dropField(); break;
-    case 5: useField(); break;
+    case 5: wrong = useField(); break;
     case 6:
       wrong = onSelected(*std::ranges::find_if(commands_, [copies = hand_.below(2)](const Choice& choice) {
         return commandOf(choice.id)->text == std::string_view(copies ? "&Copy" : "&Paste");
       }));
       break;
+    case 7:
+    case 8:
+    case 9: wrong = useMenuOfObject(); break;
     default: wrong = onSelected(hand_.oneOf(commands_));
   }
   if (wrong.empty()) {
     window_.endEditing();
+    pumpUntil([this] { return !window_.isAtWork(); });
     PumpMessages();
     window_.SendMessage(WM_KICKIDLE);
-    wrong = report_.Look();
+    failures();
+    wrong = report_.Look(wasAsked_);
   }
-  DialogScript::failures();  // Not all that is tried can be done.
   return wrong.empty() ? "" : done_ + ": " + wrong;
 }
 
 std::string RandomPerson::onSelected(const Choice& choice) {
-  selectObjects();
+  if (window_.surface()) selectObjects();
   const std::string wrong = report_.Look();  // A click may place what an insertion waits with.
   return wrong.empty() && canRun(window_, *commandOf(choice.id)) ? run(choice) : wrong;
+}
+
+// Only this menu has what fits the object: a chart, a subreport, a total.
+std::string RandomPerson::useMenuOfObject() {
+  selectObjects();
+  std::vector<Choice> offered;
+  for (const Choice& choice : commands_)
+    if (const Command& command = *commandOf(choice.id); command.contexts & OfObjects && canRun(window_, command))
+      offered.push_back(choice);
+  const std::string wrong = report_.Look();
+  return wrong.empty() && !offered.empty() ? run(hand_.oneOf(offered)) : wrong;
 }
 
 std::string RandomPerson::TakeAllBack() {
@@ -186,54 +201,81 @@ void RandomPerson::dropField() {
 }
 
 // What the menu of the field tree offers.
-void RandomPerson::useField() {
+std::string RandomPerson::useField() {
   const ::FieldKind& kind = hand_.oneOf(fieldKinds());
   const std::vector<ListedField> fields = kind.list(window_.report());
   const std::array actions{kind.edit, kind.rename, kind.remove};
   const auto action = hand_.oneOf(actions);
-  if (fields.empty() || !action) return;
+  if (fields.empty() || !action) return "";
   const ListedField& field = hand_.oneOf(fields);
-  if (!field.offer.field) return;
-  listen();
+  if (!field.offer.field) return "";
   tell(done_ = (action == kind.edit ? "edit " : action == kind.rename ? "rename " : "remove ") + field.name);
-  window_.run([&] { action(field.offer.field, int32_t(window_.handle())); });
+  const auto act = [&] {
+    window_.run([&] { action(field.offer.field, int32_t(window_.handle())); });
+  };
+  if (action != kind.remove) return useDialog(act, {.isShownAgain = true});
+  listen();
+  act();
+  return "";
 }
 
 std::string RandomPerson::run(const Choice& choice) {
+  const std::string_view text = commandOf(choice.id)->text;
+  done_ = text;
+  if (Surface* const surface = window_.surface())
+    for (const client::ReportObject& object : surface->selection.all()) done_ += " " + object.Name();
+  tell(done_);
+  const auto perform = [&] {
+    window_.SendMessage(WM_COMMAND, choice.id);
+  };
+  if (text.ends_with("...")) return useDialog(perform, choice.dialog);
   listen();
-  tell(done_ = commandOf(choice.id)->text);
+  perform();
+  return "";
+}
+
+// ---- Dialogs
+
+// Opens a dialog for the person, and then once more if it shows what was confirmed in it.
+std::string RandomPerson::useDialog(const std::function<void()>& open, DialogKind kind) {
+  listen();
   confirmed_ = false;
   page_.reset();
-  const bool hasDialog = std::string_view(commandOf(choice.id)->text).ends_with("...");
-  window_.SendMessage(WM_COMMAND, choice.id);
-  if (!hasDialog) return "";
+  open();
   if (!confirmed_) {
     const std::string wrong = report_.LookUnchanged();
     return wrong.empty() ? "" : "it was cancelled, but " + wrong;
   }
-  if (std::ranges::count(kBesideHistory, commandOf(choice.id)->text)) report_.BeginAnew();
-  return choice.isShownAgain && page_ && window_.surface() ? openAgain(choice) : "";
-}
-
-std::string RandomPerson::openAgain(const Choice& choice) {
-  const std::string told = DialogScript::failures();
-  if (told.find("nobody answered") != told.npos || !canRun(window_, *commandOf(choice.id))) return "";
-  std::string differences;
+  if (kind.isBesideHistory) report_.BeginAnew();
+  const std::string told = failures();
+  if (!kind.isShownAgain || !page_ || told.find("nobody answered") != told.npos) return "";
+  std::string wrong = report_.Look(wasAsked_), differences;
+  if (!wrong.empty()) return wrong;
   bool isFirst = true;
   DialogScript::whenUnexpected([&](CDialog& dialog) {
     if (std::exchange(isFirst, false) && OpenPage(dialog, page_->page))
       differences = Differences(*page_, PageShownBy(dialog));
   });
-  window_.SendMessage(WM_COMMAND, choice.id);
-  return differences.empty() ? "" : "opened again, it shows something else: " + differences;
+  open();
+  if (!differences.empty()) return "opened again, it shows something else: " + differences;
+  wrong = report_.LookUnchanged();
+  return wrong.empty() ? "" : "it was only looked at, but " + wrong;
 }
-
-// ---- Dialogs
 
 void RandomPerson::listen() {
   DialogScript::whenUnexpected([this](CDialog& dialog) { use(dialog); });
-  for (int questions = 0; questions < 4; ++questions)
+  for (answers_ = 0; answers_ < kMostQuestions; ++answers_)
     DialogScript::answer("?", hand_.below(3) ? IDYES : hand_.below(2) ? IDNO : IDCANCEL);
+  wasAsked_ = false;
+}
+
+// Not all that is tried can be done. What is asked may be whether to go on without undo.
+std::string RandomPerson::failures() {
+  std::string all = DialogScript::failures();
+  int unused = 0;
+  for (size_t at = 0; (at = all.find("no message box said", at)) != all.npos; ++at) ++unused;
+  wasAsked_ |= unused < std::exchange(answers_, 0);
+  return all;
 }
 
 void RandomPerson::use(CDialog& dialog) {

@@ -6,6 +6,7 @@
 //   for (int i = 0; i < 50; ++i) CHECK(person.Act() == "");
 //   CHECK(person.TakeAllBack() == "");
 #pragma once
+#include <functional>
 #include <optional>
 
 #include "designer/commands.h"
@@ -22,9 +23,13 @@ class RandomPerson {
   std::string TakeAllBack();
 
  private:
+  struct DialogKind {
+    bool isShownAgain = false;     // shows what was confirmed in it
+    bool isBesideHistory = false;  // cannot be undone
+  };
   struct Choice {
     uint16_t id;
-    bool isShownAgain;  // The command's dialog shows what was confirmed in it.
+    DialogKind dialog;
   };
   static std::vector<Choice> commands();
 
@@ -32,11 +37,13 @@ class RandomPerson {
   void select(std::vector<client::ReportObject>);
   void writeText();
   void dropField();
-  void useField();
+  std::string useField();
   std::string onSelected(const Choice&);
+  std::string useMenuOfObject();
   std::string run(const Choice&);
-  std::string openAgain(const Choice&);
+  std::string useDialog(const std::function<void()>& open, DialogKind);
   void listen();
+  std::string failures();
   void use(CDialog&);
   void useFormulaEditor(CDialog&);
   void tell(const std::string&) const;
@@ -50,6 +57,8 @@ class RandomPerson {
   std::string done_;  // the commands and dialogs of this act
   int open_ = 0;      // dialogs above each other
   bool confirmed_ = false;
+  int answers_ = 0;        // that wait for questions
+  bool wasAsked_ = false;  // since it listens
   std::optional<ShownPage> page_;  // of the outermost dialog, when it was confirmed
 };
 

@@ -92,11 +92,11 @@ std::string WatchedReport::compare(size_t step) {
   return "";
 }
 
-std::string WatchedReport::Look() {
-  const size_t now = steps();
+std::string WatchedReport::Look(bool mayEndHistory) {
+  const size_t now = steps(), before = step_;
   if (!now) {
     BeginAnew();
-    return "";
+    return mayEndHistory || before == 1 ? "" : "the history was emptied without a question";
   }
   if (now < step_) return "the history has lost steps";
   if (now > step_) known_.erase(known_.upper_bound(step_), known_.end());

@@ -16,7 +16,7 @@ class WatchedReport {
   explicit WatchedReport(const client::Report&);
 
   // After something was done that is neither undo nor redo. These answer what went wrong, or an empty text.
-  std::string Look();
+  std::string Look(bool mayEndHistory = false);
   std::string Undo();
   std::string Redo();
   std::string UndoAll();
