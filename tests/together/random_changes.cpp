@@ -14,9 +14,13 @@
 #include "client/ObjectSummaryFieldDefinitions.h"
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
+#include "client/ReportAlert.h"
+#include "client/ReportAlerts.h"
 #include "client/ReportObjects.h"
 #include "client/RunningTotalFieldDefinition.h"
 #include "client/RunningTotalFieldDefinitions.h"
+#include "client/SQLExpressionFieldDefinition.h"
+#include "client/SQLExpressionFieldDefinitions.h"
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client/SortField.h"
@@ -24,10 +28,6 @@
 #include "client/SubreportLinks.h"
 #include "client/SubreportObject.h"
 #include "client/SummaryFieldDefinition.h"
-#include "client/ReportAlert.h"
-#include "client/ReportAlerts.h"
-#include "client/SQLExpressionFieldDefinition.h"
-#include "client/SQLExpressionFieldDefinitions.h"
 #include "orders/report_parts.h"
 #include "report/bands/areas.h"
 #include "report/commands/groups/group_commands.h"
@@ -317,8 +317,7 @@ void changeExpression(const Report& report, Chance&) {
     expression.setText("sales.pieces * 3");
 }
 void alertOtherwise(const Report& report, Chance&) {
-  for (const ReportAlert& alert : report.ReportAlerts())
-    alert.setConditionFormula("{sales.name} = \"ANNA\"");
+  for (const ReportAlert& alert : report.ReportAlerts()) alert.setConditionFormula("{sales.name} = \"ANNA\"");
 }
 
 constexpr struct {

@@ -43,6 +43,11 @@ bool describesGroup(const TableColumn& column) {
                              describes);
 }
 
+// What a handler decides about a footer is known only behind the rows of its group.
+bool mayShowWithoutClient(const ExportSectionFormat& format) {
+  return isVisible(format) || format.shown.formula || format.shownForDrillDown.formula;
+}
+
 // Parameters, and formulas that name no field but these.
 bool isConstant(const TableColumn& column) {
   if (!column.field) return false;
@@ -102,17 +107,20 @@ void TableJob::takeGrids() {
           grids_.push_back({section, object});
 }
 
-void TableJob::takeColumns(ExportAreaKind kind, uint32_t level, const ColumnTest& test) {
+void TableJob::takeColumns(ExportAreaKind kind, uint32_t level, const ColumnTest& test,
+                           bool (*takesSection)(const ExportSectionFormat&)) {
   for (const ExportAreaInfo* area : report().areas) {
     if (area->kind != kind || (level && (!area->group || area->group->number != level))) continue;
     if (!mayShow(*area->format)) continue;
     for (const ExportSectionInfo* section : area->sections) {
-      if (!mayShow(*section->format)) continue;
+      if (!takesSection(*section->format)) continue;
       const size_t first = columns_.size();
       for (const auto& line : linesOf(*section))
         for (const ExportReportObjectInfo* object : line)
-          if (auto column = columnOf(*object); column && test(*column))
+          if (auto column = columnOf(*object); column && test(*column)) {
+            column->isInFooter = kind == ExportAreaKind::GroupFooter;
             columns_.push_back(std::move(*column));
+          }
       if (columns_.size() > first) parts_.push_back({section, first, columns_.size()});
     }
   }
@@ -155,8 +163,10 @@ void TableJob::takeGroupColumns() {
   for (uint32_t level = 1; level <= levels; ++level) {
     takeColumns(ExportAreaKind::GroupHeader, level,
                 [&](const TableColumn& column) { return describesGroup(column) && isNew(column); });
-    takeColumns(ExportAreaKind::GroupFooter, level,
-                [&](const TableColumn& column) { return isGroupName(column) && isNew(column); });
+    takeColumns(
+        ExportAreaKind::GroupFooter, level,
+        [&](const TableColumn& column) { return isGroupName(column) && isNew(column); },
+        mayShowWithoutClient);
   }
 }
 
@@ -226,7 +236,7 @@ void TableJob::writePart(const ExportSectionInfo& section) {
 
 // A footer names its group too late, but the name is the same all along.
 const ExportValue& TableJob::valueOfGroup(size_t column) {
-  return isGroupName(columns_[column]) ? valueOf(*columns_[column].object) : groupValues_[column].get();
+  return columns_[column].isInFooter ? valueOf(*columns_[column].object) : groupValues_[column].get();
 }
 
 void TableJob::addValue(const TableColumn& column, const ExportValue& value) {

@@ -20,8 +20,9 @@ struct TableColumn {
   const ExportFieldInfo* field;  // null for a text
   ExportValueType type;
   bool isPicture;
-  std::string name;       // as the field's heading, and unlike all others
-  bool isPeriod = false;  // the name of a group for each month, or longer: its first day says too much
+  std::string name;         // as the field's heading, and unlike all others
+  bool isPeriod = false;    // the name of a group for each month, or longer: its first day says too much
+  bool isInFooter = false;  // of a group, which comes after the group's rows
 };
 
 // "Amount", "Amount 2". Databases take names that differ only in letter case for the same.
@@ -77,7 +78,8 @@ class TableJob : public RecordJob {
   };
 
   void takeGrids();
-  void takeColumns(ExportAreaKind, uint32_t level, const ColumnTest&);
+  void takeColumns(ExportAreaKind, uint32_t level, const ColumnTest&,
+                   bool (*takesSection)(const ExportSectionFormat&) = mayShow);
   std::optional<TableColumn> columnOf(const ExportReportObjectInfo&) const;
   void takeGroupColumns();
   void nameColumns();

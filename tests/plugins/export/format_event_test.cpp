@@ -4,6 +4,9 @@
 #include "client/TextObject.h"
 #include "library_export.h"
 #include "output/export/options_api.h"
+#include "report/bands/areas.h"
+#include "report/bands/section.h"
+#include "report/fields/special_fields.h"
 #include "report/objects/field_object.h"
 #include "report/text/text_object.h"
 #include "sheet_cells.h"
@@ -38,4 +41,34 @@ TEST_CASE("A format event hides records and values, and colours them, also where
   const std::string styles = partOf(sheet, "styles");
   for (const char* colour : {"FFFF0000", "FF00FF00"}) CHECK(countOf(styles, colour) == 1);
   report.document().EndPrintFormatting();
+}
+
+TEST_CASE("Where a page leaves out the name of a group, so does a table") {
+  const struct {
+    bool isHidden, isHeard;
+    const char *formula, *table;
+  } kCases[] = {
+      {false, false, "{O.Country} = 'A'", "Country,City,Amount\r\n,s,6\r\nB,q,4\r\n"},
+      {false, true, "", "Country,City,Amount\r\nA,s,6\r\nB,q,4\r\n"},
+      {true, false, "", "City,Amount\r\ns,6\r\nq,4\r\n"},
+      {true, true, "", "Country,City,Amount\r\n,s,6\r\n,q,4\r\n"},  // The handler might show it.
+  };
+  for (const auto& c : kCases) {
+    KeptReport report(5);
+    report.select("{O.Country} <= 'B'");
+    RDGroupAreaPair& country = report.addGroup(report.field("O.Country"));
+    RDSection& header = *country.GetHeaderArea().GetSections()[0];
+    report.show(header, *country.GetGroupOptions().GetGroupNameField());
+    header.GetDesignOptions().edit().suppress = c.isHidden;
+    if (*c.formula)
+      header.GetDesignOptions().SetFormula(SectionOption::Suppress,
+                                           report.conditional(kFlagAttribute, c.formula));
+    client::Listening listening;
+    if (c.isHeard)
+      listening = handleOf<client::Section>(*header.GetProxy()).onFormat([](const client::Object&) {});
+    report.document().BeginPrintFormatting();
+    ExportValueLinesOptions options;
+    CHECK(LibraryExport("k7msepv").run(report.document(), 0, &options) == c.table);
+    report.document().EndPrintFormatting();
+  }
 }
