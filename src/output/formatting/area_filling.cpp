@@ -245,6 +245,7 @@ ErrorCode PFPageBuilder::formatBeforeBody(AreaRun& run, RDSection& section, Plac
 ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Place& here, Options options) {
   const bool resumes = run.resumes(section), label = isLabel(run.area);
   const bool areaStaysWhole = run.options->keepTogether && !run.began && CanKeepTogether(run.first->mark);
+  const bool groupStaysWhole = keptPlace_ && !hasColumnFor(run.area);
   SectionRequest request{section, *reader_, record_, options, 0, Overflow::Split, mode_};
   if (resumes) request.began = run.began.get();
   if (label) {
@@ -261,7 +262,7 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
       request.overflow = Overflow::Cut;
     else if (resumes || !CanKeepTogether())
       request.overflow = Overflow::Forced;
-    else if (areaStaysWhole || options->keepTogether || options->underlaySection)
+    else if (areaStaysWhole || groupStaysWhole || options->keepTogether || options->underlaySection)
       request.overflow = Overflow::Move;
   }
 

@@ -121,6 +121,7 @@ class PFPageBuilder {
   ErrorCode endPage();
   enum class BreakCause { NoRoom, Option };  // Option: the section before or after the break asks for it.
   void breakAt(Place, Ref<PFPageState> rest = nullptr, BreakCause = BreakCause::NoRoom);
+  bool hasColumnFor(const RDArea&) const;
   ErrorCode startNewColumn();
   ErrorCode resumeAt(Ref<PFPageState>);
   bool isFull() const { return bool(next_) || cancelled_; }

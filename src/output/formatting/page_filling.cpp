@@ -313,12 +313,16 @@ ErrorCode PFPageBuilder::FormatPageFooter() {
 
 // ---- The end of a page or a column
 
+// Whether what has no room goes on in the next column of this page.
+bool PFPageBuilder::hasColumnFor(const RDArea& area) const {
+  return pageHeaderDone_ && !skipPageFooter_ && page_->HasBodyBefore() && area.IsMultiColumn() &&
+         report_.settings.layout.printingDirection == SectionLayoutRecord::kDownThenAcross &&
+         page_->CanStartNewColumn();
+}
+
 // `rest`: the section at the place stays, and goes on with this state.
 void PFPageBuilder::breakAt(Place place, Ref<PFPageState> rest, BreakCause cause) {
-  startsColumn_ = cause == BreakCause::NoRoom && pageHeaderDone_ && !skipPageFooter_ &&
-                  page_->HasBodyBefore() && place.start.section->GetArea()->IsMultiColumn() &&
-                  report_.settings.layout.printingDirection == SectionLayoutRecord::kDownThenAcross &&
-                  page_->CanStartNewColumn();
+  startsColumn_ = cause == BreakCause::NoRoom && hasColumnFor(*place.start.section->GetArea());
   if (!rest) {
     if (!startsColumn_ && keptPlace_ && keptPlace_->mark < place.mark) place = *keptPlace_;
     if (!startsColumn_ && headingPlace_ && headingPlace_->mark < place.mark && cause == BreakCause::NoRoom)

@@ -78,6 +78,15 @@ TEST_CASE("Sections fill pages of five lines as their options say") {
          b.group->keepGroupTogether = true;
        },
        "A a1 a2 a3 | /A | B b1 b2 b3 | b4 /B | C c1 /C"},
+      {"a kept group is not torn within a section that could be split",
+       [](Book& b) {
+         b.paper.cy = 14 * Book::kLine;
+         b.group->keepGroupTogether = true;
+         Book::options(b.details()).keepTogether = false;
+         b.show(b.details(), "'.'").SetTop(2 * Book::kLine);
+         b.details().SetHeight(3 * Book::kLine);
+       },
+       "A a1 . a2 . a3 . /A | B b1 . b2 . b3 . b4 . /B | C c1 . /C"},
       {"a kept group without a header",
        [](Book& b) { b.group->keepGroupTogether = Book::options(b.header()).suppress = true; },
        "a1 a2 a3 /A | b1 b2 b3 b4 /B | c1 /C"},
