@@ -7,6 +7,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QStyleOptionComboBox>
 
 #include "platform/system/locale.h"
 #include "platform/window/controls.h"
@@ -61,6 +62,7 @@ class Field : public QDateTimeEdit {
 
   // ---- what people do
   void keyPressEvent(QKeyEvent* event) override {
+    if (opensCalendar(*event)) return openCalendar();
     const QString text = event->text();
     const bool isShifted = event->modifiers() & Qt::ShiftModifier;
     switch (event->key()) {
@@ -163,6 +165,22 @@ class Field : public QDateTimeEdit {
     const QWidget* const clicked = QApplication::focusWidget();
     const auto* const button = qobject_cast<const QPushButton*>(clicked);
     return (button && button->isDefault()) || qobject_cast<const QAbstractItemView*>(clicked);
+  }
+  // As in every field with an arrow beside it.
+  bool opensCalendar(const QKeyEvent& event) const {
+    const bool isAltDown = event.key() == Qt::Key_Down && event.modifiers() & Qt::AltModifier;
+    return calendarPopup() && calendarWidget() && (isAltDown || event.key() == Qt::Key_F4);
+  }
+  // The toolkit opens it for a click on the arrow only.
+  void openCalendar() {
+    QStyleOptionComboBox field;
+    field.initFrom(this);
+    field.editable = true;
+    const QPoint arrow =
+        style()->subControlRect(QStyle::CC_ComboBox, &field, QStyle::SC_ComboBoxArrow, this).center();
+    QMouseEvent press(QEvent::MouseButtonPress, arrow, mapToGlobal(arrow), Qt::LeftButton, Qt::LeftButton,
+                      Qt::NoModifier);
+    mousePressEvent(&press);
   }
   bool isAllSelected() const { return lineEdit()->selectedText() == lineEdit()->text(); }
   // A menu, the calendar or another window has the focus meanwhile.

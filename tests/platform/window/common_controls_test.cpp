@@ -438,26 +438,35 @@ TEST_CASE("the calendar opens with the date that was typed, and typing goes on w
       return true;
     };
   };
-  CDialog dialog(100);
-  DialogScript(100)
-      .step("format",
-            [](CDialog& d) {
-              d.item<CDateTimeCtrl>(101)->SetFormat("dd.MM.yyyy");
-              d.item<CDateTimeCtrl>(101)->SetMonthCalColor(MCSC_TITLETEXT, rgb(0, 0, 0));
-              for (const bool isOn : {false, true}) d.GetDlgItem(101)->EnableWindow(isOn);
-              return true;
-            })
-      .keys("{Home}24.12.24")
-      .step("open", clickDateButton(false))
-      .step("the next day", press(VK_RIGHT))
-      .step("choose it", press(VK_RETURN))
-      .expect(dateShows("25.12.2024"))
-      .keys("{Home}{Right}11")
-      .expect(
-          [](CDialog& d) { return written(d.item<CDateTimeCtrl>(101)->GetTime()).starts_with("2024-11-25"); })
-      .press(IDCANCEL)
-      .queue();
-  dialog.DoModal();
+  for (const bool byKey : {false, true}) {
+    CAPTURE(byKey);
+    CDialog dialog(100);
+    DialogScript(100)
+        .step("format",
+              [](CDialog& d) {
+                d.item<CDateTimeCtrl>(101)->SetFormat("dd.MM.yyyy");
+                d.item<CDateTimeCtrl>(101)->SetMonthCalColor(MCSC_TITLETEXT, rgb(0, 0, 0));
+                for (const bool isOn : {false, true}) d.GetDlgItem(101)->EnableWindow(isOn);
+                return true;
+              })
+        .keys("{Home}24.12.24")
+        .step("open",
+              [&](CDialog& d) {
+                if (!byKey) return clickDateButton(false)(d);
+                DialogScript(100).keys("{Alt+Down}").run(d);
+                return true;
+              })
+        .step("the next day", press(VK_RIGHT))
+        .step("choose it", press(VK_RETURN))
+        .expect(dateShows("25.12.2024"))
+        .keys("{Home}{Right}11")
+        .expect([](CDialog& d) {
+          return written(d.item<CDateTimeCtrl>(101)->GetTime()).starts_with("2024-11-25");
+        })
+        .press(IDCANCEL)
+        .queue();
+    dialog.DoModal();
+  }
   CHECK(DialogScript::failures() == "");
 }
 
