@@ -132,6 +132,19 @@ void ExportJob::ShowProgress(uint32_t record) {
     progress_->ShowPercent(100);
 }
 
+void ExportJob::ShowCounting(uint32_t page, uint32_t records) {
+  if (!dialog_ || !records || !IsSecondOver()) return;
+  dialog_->SetStatusText(QMFormatMessage(textId::formattingPage, page).value_or(""));
+  ShowProgress(records - 1);
+}
+
+void ExportJob::ShowCounted() {
+  if (!dialog_) return;
+  dialog_->SetStatusText(resourceText(textId::exportingRecords));
+  progress_->ShowCurrent(0);
+  progress_->ShowPercent(0);
+}
+
 // ---- Records
 
 // A report file would be saved with a formula that fails, and fail whoever opens it.

@@ -50,7 +50,10 @@ class ExportJob : public ExportJobContext {
 
   bool IsSecondOver();                 // True once a second: then progress is shown, and a cancel heard.
   void ShowProgress(uint32_t record);  // counted from 0
-  ErrorCode checked(int32_t answer);   // The error for what the library has answered.
+  void ShowCounting(uint32_t page,
+                    uint32_t records);  // A report that shows the count of its pages has it first.
+  void ShowCounted();
+  ErrorCode checked(int32_t answer);  // The error for what the library has answered.
   DSDataSourceBase& source() const { return *source_.get(); }
 
   ExportSession& session_;

@@ -36,7 +36,10 @@ class PageExportJob::Pages final : public PrintPageOutput {
   // What shows the count of pages is right on each of them.
   ErrorCode Prepare() {
     bool statesChanged = false;
+    isCounting_ = true;
     if (auto e = FormatAllPages(job_.measuring_, statesChanged)) return e;
+    isCounting_ = false;
+    if (statesChanged) job_.ShowCounted();
     if (PFReportFormatter* formatter = statesChanged ? findFormatter() : nullptr)
       formatter->DropCachedPages();
     return 0;
@@ -76,6 +79,10 @@ class PageExportJob::Pages final : public PrintPageOutput {
   }
 
  private:
+  void OnPageFormatted(uint32_t page, bool) override {
+    if (isCounting_) job_.ShowCounting(page, GetRecordsPrinted());
+  }
+
   // `more` tells whether the report has a next page.
   ErrorCode exportPage(uint32_t number, bool needed, bool& more) {
     more = false;
@@ -142,7 +149,8 @@ class PageExportJob::Pages final : public PrintPageOutput {
   std::optional<PrivateFolder> folder_;  // for a library that takes no pages in memory
   std::string path_;
   uint32_t current_ = 0, exported_ = 0;
-  bool stopped_ = false;  // by a cancel
+  bool isCounting_ = false;  // before the first page is exported
+  bool stopped_ = false;     // by a cancel
 };
 
 ErrorCode PageExportJob::ProcessData() {
