@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/window/application.h"
+#include "platform/window/screen_pixels.h"
 
 // In the middle of the screen, and no larger than that: what lies outside cannot be reached. The frame is not
 // there yet; its caption will move the window down.
@@ -10,7 +11,8 @@ inline void openCentered(vr::CWnd& window, vr::Size wanted) {
   using namespace vr;
   const Size frame{2 * GetSystemMetrics(SM_CXFRAME),
                    2 * (GetSystemMetrics(SM_CYCAPTION) + GetSystemMetrics(SM_CYFRAME))};
-  window.MoveWindow({0, 0, std::min(wanted.cx, GetSystemMetrics(SM_CXFULLSCREEN) - frame.cx),
-                     std::min(wanted.cy, GetSystemMetrics(SM_CYFULLSCREEN) - frame.cy)});
+  const Rect room = RoomOnPrimaryScreen();
+  window.MoveWindow({room.left, room.top, room.left + std::min(wanted.cx, room.width() - frame.cx),
+                     room.top + std::min(wanted.cy, room.height() - frame.cy)});
   window.CenterWindow();
 }

@@ -2,6 +2,7 @@
 
 #include <QGuiApplication>
 #include <QPainter>
+#include <QScreen>
 #include <QWidget>
 #include <QWindow>
 #include <cmath>
@@ -59,6 +60,10 @@ void PixelGrid::show(QPainter& p, Point corner, const Bitmap& bitmap, const Rect
 double PixelsPerUnit(const CWnd& w) {
   const Peer* p = Peer::of(&w);
   return p && p->client ? p->client->devicePixelRatioF() : 1;
+}
+
+Rect RoomOnPrimaryScreen() {
+  return rectOf(QGuiApplication::primaryScreen()->availableGeometry());
 }
 
 void DragToScreen(CWnd& w, size_t screen) {
