@@ -26,7 +26,7 @@ std::string ShortenText(std::string_view text, const FitTest& fits) {
 
 std::string HashesFor(int64_t room, int64_t widthOfOne) {
   constexpr int64_t kMost = 4000;
-  return std::string(size_t(std::clamp<int64_t>(room / std::max<int64_t>(widthOfOne, 1), 1, kMost)), '#');
+  return std::string(size_t(std::clamp<int64_t>(room / std::max<int64_t>(widthOfOne, 1), 0, kMost)), '#');
 }
 
 }  // namespace vr

@@ -13,7 +13,7 @@ inline constexpr char kEllipsis[] = "…";
 bool HasLetters(std::string_view);  // anything but blanks and line breaks
 // Answers the longest beginning that passes the test together with the "…" behind it.
 std::string ShortenText(std::string_view, const FitTest&);
-// As many "#" as find room whole, and at least one.
+// As many "#" as find room whole. There may be none.
 std::string HashesFor(int64_t room, int64_t widthOfOne);
 
 }  // namespace vr

@@ -284,6 +284,9 @@ TEST_CASE_FIXTURE(Sheet, "decorations keep their room") {
   FLValueFormat wide = formatted(1, unclipped, vrRightAlign);
   wide.Text.assign(70, '1');
   CHECK(drawn(wide, 60) == std::string(60, '#') + "|");
+  const FLValueFormat amount = formatted(1234, fixed, vrRightAlign);
+  for (const auto& [cells, row] : {std::pair{4, "$## |"}, {3, "$# |"}, {2, "$ |"}})
+    CHECK(drawn(amount, cells) == std::string(row));
   wide.HasValue = false;
   Rect ink{1, 2, 3, 4};
   CHECK(drawn(wide, 3, 1, &ink) == "   |");

@@ -81,13 +81,12 @@ class ValuePlacer {
       put(x1, value_.trailingFixed.shown);
   }
 
+  // Also without room for one: exports may want the number.
   void placeHashes(bool atRight, int64_t from, int64_t to, const std::string& number) {
     const std::string hashes = HashesFor(to - from, width("#"));
-    if (atRight)
-      putUpTo(to, hashes);
-    else
-      put(from, hashes);
-    lines_.back().texts.back().number = number;
+    const int64_t x = atRight ? to - width(hashes) : from;
+    lines_.back().texts.push_back(
+        {placeOnPage(x), placeOnPage(width(hashes)), value_.font, hashes, false, number});
   }
 
   const ValueOnPage& value_;

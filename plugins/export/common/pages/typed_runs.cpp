@@ -46,10 +46,10 @@ bool joins(TypedRun& left, const TypedRun& right) {
 std::vector<TypedRun> runsOf(const PageLine& line, const FontTable& fonts, LongNumbers numbers) {
   std::vector<TypedRun> runs;
   for (const PageText& text : line.texts) {
-    if (text.text.empty()) continue;
     const bool isWhole = numbers == LongNumbers::Whole && !text.number.empty();
-    TypedRun run{text.x, text.width,      &fonts[text.font], isWhole ? text.number : text.text,
-                 0,      text.rightToLeft};
+    const std::string& shown = isWhole ? text.number : text.text;
+    if (shown.empty()) continue;
+    TypedRun run{text.x, text.width, &fonts[text.font], shown, 0, text.rightToLeft};
     if (runs.empty() || !joins(runs.back(), run)) runs.push_back(std::move(run));
   }
   return runs;
