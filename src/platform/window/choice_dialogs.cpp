@@ -6,6 +6,7 @@
 #include <QFontDialog>
 
 #include "platform/window/internal.h"
+#include "platform/window/screen_follower.h"
 #include "platform/window/standard_dialogs.h"
 
 namespace vr {
@@ -15,6 +16,7 @@ struct ColorPeer : ModalPeer {
   Hosted<QColorDialog>* dialog;
   explicit ColorPeer(const Creation& c) : ModalPeer(c) {
     dialog = attach<QColorDialog>(c);
+    followScreens(*dialog);
     dialog->setOption(QColorDialog::DontUseNativeDialog);
   }
 };
@@ -23,6 +25,7 @@ struct FontPeer : ModalPeer {
   Hosted<QFontDialog>* dialog;
   explicit FontPeer(const Creation& c) : ModalPeer(c) {
     dialog = attach<QFontDialog>(c);
+    followScreens(*dialog);
     dialog->setOption(QFontDialog::DontUseNativeDialog);
   }
   // What a font is to the toolkit is known to every window, by the messages for its own font.
