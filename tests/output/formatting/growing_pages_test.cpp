@@ -1,8 +1,8 @@
-// Random reports with texts of several lines. Each line stands there once and in its order, and what is kept
-// together stands on one page if it fits there.
+// Random reports with texts of several lines. Each line stands there once and in its order, and a search
+// finds it there. What is kept together stands on one page if it fits there.
 #include <sstream>
 
-#include "output/formatting/book.h"
+#include "output/print/viewed.h"
 #include "together/chance.h"
 
 using namespace vr;
@@ -143,7 +143,7 @@ TEST_CASE("What is kept together stands on one page if it fits there, also where
     for (char group = 'a'; group < 'd'; ++group)
       for (uint32_t left = 1 + chance.below(4); left; --left)
         items.push_back(group + std::to_string(items.size()));
-    Book book(items);
+    Viewed<Book> book(items);
     dress(book, design);
     const std::string text = book.read();
     CAPTURE(text);
@@ -161,5 +161,11 @@ TEST_CASE("What is kept together stands on one page if it fits there, also where
     Book other(items);
     dress(other, design);
     CHECK(other.wordsOf(*other.page(page)) == book.wordsOf(*book.page(page)));
+
+    book.setUp(int32_t(design.linesOnPage));
+    const std::string& word = words[chance.below(words.size())];
+    uint32_t found = 1;
+    CHECK(book.job->SearchForText({}, "", word, vrForward, found, kCaller) == S_OK);
+    CHECK(found == pages.pageOf.at(word) + 1);
   }
 }

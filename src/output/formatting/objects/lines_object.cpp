@@ -21,6 +21,24 @@ uint16_t storedLineNumber(uint32_t line) {
   return uint16_t(std::min<uint32_t>(line, INT16_MAX));
 }
 
+// The characters of the text before the line.
+int32_t countCharactersBefore(uint32_t line, const RDParagraphArray& text) {
+  int32_t count = 0;
+  for (auto& paragraph : text) {
+    const bool isWithin = line < paragraph->GetLineCount();
+    const TextPlace end = isWithin ? paragraph->GetLineStart(line).start
+                                   : TextPlace{.element = uint32_t(paragraph->GetElements().size())};
+    for (uint32_t i = 0; i < end.element; ++i)
+      count += QMString::GetLength(paragraph->GetElement(i).GetText());
+    if (isWithin)
+      return count +
+             QMString::GetLength(
+                 std::string_view(paragraph->GetElement(end.element).GetText()).substr(0, end.offset));
+    line -= paragraph->GetLineCount();
+  }
+  return count;
+}
+
 }  // namespace
 
 // ---- Its box
@@ -234,10 +252,17 @@ void PFFormattedLinesObject::DrawContent(QMDrawContext& context, const Rect&, Po
   paragraphs_->DrawLines(context, textRect(offset), {shown_, alignment_}, format_->rotation);
 }
 
+// The pieces of a text that goes on over pages share it. Each has the matches that begin in its lines.
 bool PFFormattedLinesObject::FindText(const TextSearch& search, int32_t& position) const {
   const RDParagraphArray* text = whole_ ? whole_.get() : paragraphs_.get();
-  return text && FLFindText(text->GetText(), search.text, position,
-                            {.caseSensitive = search.matchCase, .wholeWord = search.wholeWord});
+  if (!text) return false;
+  int32_t found = std::max(position, shown_.first ? countCharactersBefore(shown_.first, *text) : 0);
+  if (!FLFindText(text->GetText(), search.text, found,
+                  {.caseSensitive = search.matchCase, .wholeWord = search.wholeWord}))
+    return false;
+  if (!whole_ && shown_.limit < endLine_ && found >= countCharactersBefore(shown_.limit, *text)) return false;
+  position = found;
+  return true;
 }
 
 // ---- Pages

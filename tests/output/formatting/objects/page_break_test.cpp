@@ -62,6 +62,20 @@ TEST_CASE_FIXTURE(Sheet, "no line is lost or printed twice, and no piece overhan
       }
 }
 
+TEST_CASE_FIXTURE(Sheet, "a search finds each word on the page that shows it, and there alone") {
+  for (Kind kind : kKinds) {
+    const std::vector<Piece> pieces = paginate(add(kind, words(9), 1, true), 2 * line);
+    REQUIRE(pieces.size() == 5);
+    for (int word = 1; word <= 9; ++word)
+      for (int page = 0; page < 5; ++page) {
+        INFO(int(kind), ": word ", word, " on page ", page);
+        int32_t position = 0;
+        CHECK(pieces[size_t(page)]->FindText({"w00" + std::to_string(word)}, position) ==
+              ((word - 1) / 2 == page));
+      }
+  }
+}
+
 TEST_CASE_FIXTURE(Sheet, "a memo of more than 65,535 lines prints whole") {
   const std::string text = words(70000);
   for (Kind kind : {Kind::Memo, Kind::TransientMemo}) {
