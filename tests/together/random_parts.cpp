@@ -16,6 +16,7 @@
 #include "client/SubreportObject.h"
 #include "client/TextObject.h"
 #include "client/VROleObject.h"
+#include "engine/grids/cross_tab_definition.h"
 #include "engine/grids/object/grid_object.h"
 #include "orders/report_parts.h"
 #include "platform/draw/bitmap.h"
@@ -36,7 +37,7 @@ void addTable(const Report& report, const SampleDatabase& shop, const char* name
   if (shop.isSqlite())
     tables.Add(name, {}, {}, {}, "XQSODBC.DLL", shop.server());
   else
-    tables.Add(name, {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser, kPostgresPassword);
+    tables.Add(name, {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser);
 }
 
 class Parts {
@@ -198,8 +199,19 @@ class Parts {
     GridOptions& options = grid.GetStyle().options;
     options.totalsFirst = {chance_.oneIn(4), chance_.oneIn(4)};
     options.indentRowLabels = chance_.oneIn(4);
+    if (chance_.oneIn(4)) keepTopRows(static_cast<RDCrossTabDefinition&>(grid.GetDefinition()));
     grid.Layout();
     return table;
+  }
+
+  // The groups of one level of rows that rank first, by any of the summaries.
+  void keepTopRows(RDCrossTabDefinition& table) {
+    auto& rows = static_cast<RDCrossTabGroup&>(
+        *table.GetGroup(Axis::Rows, chance_.below(table.GetGroupCount(Axis::Rows))));
+    RDGroupOptions options(rows.GetGroupOptions());
+    options.SetTopOrBottomN(uint16_t(1 + chance_.below(3)), chance_.oneIn(2));
+    options.rankingSummary = uint16_t(chance_.below(table.GetSummaryCount()));
+    rows.SetGroupOptions(options);
   }
 
   void addChart() {

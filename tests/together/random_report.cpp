@@ -95,7 +95,8 @@ class Designer {
   void design() {
     formula("Letters", "Length ({sales.name})");
     formula("Even", "{sales.pieces} mod 2 = 0");
-    made_.condition = selectRandomly(report_, chance_);
+    // A server forms groups only where it can do all else too.
+    made_.condition = selectRandomly(report_, chance_, onlyGroups_ && !chance_.oneIn(3) ? 0 : 3);
     group();
     sort();
     showDetails();
@@ -110,8 +111,8 @@ class Designer {
     if (!asksForNull && !ordersPaid && chance_.oneIn(4)) report_.setConvertNullFieldToDefault(true);
     if (onlyGroups_ || chance_.oneIn(5)) made_.hidesDetails = true;
     report_.Areas()["D"].setHideForDrillDown(made_.hidesDetails);
-    if (!onlyGroups_ || chance_.oneIn(3)) addRandomParts(report_, shop_, names_, chance_);
-    if (chance_.oneIn(onlyGroups_ ? 6 : 2)) addRandomLooks(definition(), chance_);
+    if (!onlyGroups_ || chance_.oneIn(4)) addRandomParts(report_, shop_, names_, chance_);
+    if (chance_.oneIn(onlyGroups_ ? 8 : 2)) addRandomLooks(definition(), chance_);
     if (!names_.empty() && chance_.oneIn(3)) chooseGroups();
     if (chance_.oneIn(3)) countPages();
     if (chance_.oneIn(6)) report_.setPaperOrientation(vrLandscape);
@@ -123,8 +124,11 @@ class Designer {
  private:
   void group() {
     std::vector<GroupField> fields(std::begin(kGroupFields), std::end(kGroupFields));
-    if (onlyGroups_) std::erase_if(fields, [](const GroupField& field) { return field.name[1] == '@'; });
-    for (uint32_t left = chance_.below(4); left; --left) {
+    if (onlyGroups_)  // such as servers form
+      std::erase_if(fields, [](const GroupField& field) {
+        return field.name[1] == '@' || field.name == std::string_view("{sales.paid}");
+      });
+    for (uint32_t left = onlyGroups_ ? 1 + chance_.below(3) : chance_.below(4); left; --left) {
       const uint32_t which = chance_.below(fields.size());
       const bool descending = chance_.oneIn(3);
       const GroupField field = fields[which];
@@ -381,7 +385,7 @@ class Designer {
   const Report& report_;
   const SampleDatabase& shop_;
   Chance chance_;
-  const bool onlyGroups_ = chance_.oneIn(4);     // The report shows no record.
+  const bool onlyGroups_ = chance_.oneIn(3);     // The report shows no record.
   std::vector<std::string> names_, conditions_;  // of the groups' fields, and with their periods
 };
 

@@ -1,5 +1,5 @@
 // Reports that a seed decides, designed through the object model. The same seed designs the same report on
-// either server. What fails here throws.
+// either server. Somebody has logged on to PostgreSQL before. What fails here throws.
 //
 //   const RandomReport made = RandomReport::design(application, shop, seed);
 //   made.report.Save(path);

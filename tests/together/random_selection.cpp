@@ -2,6 +2,7 @@
 
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
+#include "client/SQLExpressionFieldDefinition.h"
 #include "client/SQLExpressionFieldDefinitions.h"
 #include "random_condition.h"
 
@@ -99,7 +100,7 @@ const Parameter kParameters[] = {
 
 }  // namespace random_selection
 
-std::string selectRandomly(const client::Report& report, Chance& chance) {
+std::string selectRandomly(const client::Report& report, Chance& chance, int depth) {
   using namespace random_selection;
   const Condition& condition = chance.any(kConditions);
   std::string formula = condition.formula, sql = condition.sql;
@@ -108,14 +109,16 @@ std::string selectRandomly(const client::Report& report, Chance& chance) {
     formula = parameter.condition.formula + (formula.empty() ? "" : " and (" + formula + ")");
     sql += " AND " + std::string(parameter.condition.sql);
   }
-  if (chance.oneIn(2)) {
-    const RandomCondition more = RandomCondition::make(chance, 3);
+  if (depth && chance.oneIn(2)) {
+    const RandomCondition more = RandomCondition::make(chance, depth);
     formula = more.formula + (formula.empty() ? "" : " and (" + formula + ")");
     sql += " AND " + more.isTrue;
   }
   addParametersOf(report, formula);
-  if (formula.find("{%Doubled}") != formula.npos && !report.SQLExpressionFields().Count())
-    report.SQLExpressionFields().Add("Doubled", "sales.pieces * 2");
+  bool needsDoubled = formula.find("{%Doubled}") != formula.npos;
+  for (const client::SQLExpressionFieldDefinition& one : report.SQLExpressionFields())
+    needsDoubled &= one.SQLExpressionFieldName() != "Doubled";
+  if (needsDoubled) report.SQLExpressionFields().Add("Doubled", "sales.pieces * 2");
   constexpr DATE kPrinted = 45362;  // March 11, 2024
   report.setPrintDate(kPrinted);
   report.setRecordSelectionFormula(formula);

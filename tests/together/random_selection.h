@@ -5,7 +5,8 @@
 
 namespace vr {
 
-std::string selectRandomly(const client::Report&, Chance&);  // answers the condition in SQL
+// Answers the condition in SQL. With depth 0, most servers take it whole.
+std::string selectRandomly(const client::Report&, Chance&, int depth = 3);
 // Another selection for a report that has one, and perhaps another date of printing. Answers the formula.
 std::string selectOtherwise(const client::Report&, Chance&);
 // Those that the formula names, unless they are there. Their values differ from their defaults.

@@ -8,6 +8,7 @@
 #include "output/content/view_names_api.h"
 #include "output/print/pdf_pages.h"
 #include "output/print/viewed.h"
+#include "platform/com/safe_array.h"
 #include "random_changes.h"
 #include "random_report.h"
 #include "random_selection.h"
@@ -133,6 +134,22 @@ bool hasChart(const std::vector<PageSection>& sections) {
       return object.kind == PageObject::Kind::Chart || object.kind == PageObject::Kind::Map;
     });
   });
+}
+
+// The records and the formulas that a client reads without pages.
+std::string rowsOf(const Report& report) {
+  int32_t count = 100;
+  const client::Value rows = report.GetNextRows(1, count);
+  int32_t lastColumn = 0;
+  if (SafeArrayGetUBound(rows.parray, 2, &lastColumn) != S_OK) return "no rows";
+  std::string words;
+  for (int32_t row = 0; row < count; ++row)
+    for (int32_t column = 0; column <= lastColumn; ++column) {
+      const int32_t place[] = {row, column};
+      client::Value item;
+      if (SafeArrayGetElement(rows.parray, place, &item) == S_OK) words += item.text() + " ";
+    }
+  return words;
 }
 
 // The words that begin with one of these letters, in their order. A number without room is "####".
@@ -339,6 +356,24 @@ void letServerHelp(const Report& report, bool byIndex, bool byGroups) {
   });
 }
 
+// For the thread that makes it. Without one, each table would log on anew, which takes longer than the
+// report.
+class PostgresLogOn {
+ public:
+  explicit PostgresLogOn(const SampleDatabase& shop) : shop_(shop) {
+    application_.LogOnServer("XQSODBC.DLL", shop_.server(), {}, kPostgresUser, kPostgresPassword);
+  }
+  ~PostgresLogOn() {
+    CHECK(failureOf([&] { application_.LogOffServer("XQSODBC.DLL", shop_.server(), {}, kPostgresUser); }) ==
+          "");
+  }
+  PostgresLogOn(const PostgresLogOn&) = delete;
+
+ private:
+  const SampleDatabase& shop_;
+  const Application application_ = Application::create();
+};
+
 class Together {
  public:
   void check(uint32_t seed) {
@@ -352,7 +387,7 @@ class Together {
     checkPaper(made, contents);
     checkValues(made.report, pages);
     checkFormat(made, pages, seed);
-    checkFiles(made.report, contents, seed);
+    checkFiles(sqlite_, made.report, contents, seed);
     checkChanges(made.report, seed);
     checkSelections(seed);
   }
@@ -371,6 +406,7 @@ class Together {
     std::vector<std::jthread> threads;
     for (uint32_t thread = 0; thread < kThreads; ++thread)
       threads.emplace_back([&, thread] {
+        const PostgresLogOn logOn(postgres_);
         for (uint32_t i = 0; i < kThreads; ++i) {
           const uint32_t number = (thread + i) % kThreads;
           const std::string failure =
@@ -382,23 +418,26 @@ class Together {
     for (const std::string& other : differences) CHECK(other == "");
   }
 
-  // With each of the options for speed and without.
-  void checkServers(uint32_t seed) {
+  // With each of the options for speed and without. One of the four reports goes through files too.
+  void checkServer(BackEnd server, uint32_t seed) {
+    const SampleDatabase& shop = server == BackEnd::Sqlite ? sqlite_ : postgres_;
     const RandomReport plain = RandomReport::design(application_, sqlite_, seed);
     const std::vector<PageContent> contents = contentsOf(plain.report);
     const std::vector<std::string> pages = lowerCase(shownOn(contents)),
-                                   views = lowerCase(openedFrom(plain.report, contents, seed));
-    for (const SampleDatabase* shop : {&sqlite_, &postgres_})
-      for (const bool usesIndex : {false, true})
-        for (const bool serverGroups : {false, true}) {
-          CAPTURE(shop->isSqlite());
-          CAPTURE(usesIndex);
-          CAPTURE(serverGroups);
-          const RandomReport made = RandomReport::design(application_, *shop, seed);
-          letServerHelp(made.report, usesIndex, serverGroups);
-          CHECK(difference(lowerCase(pagesOf(made.report)), pages) == "");
-          CHECK(difference(lowerCase(openedFrom(made.report, contents, seed)), views) == "");
-        }
+                                   views = lowerCase(openedFrom(plain.report, contents, seed)),
+                                   rows = lowerCase({rowsOf(plain.report)});
+    for (const bool usesIndex : {false, true})
+      for (const bool serverGroups : {false, true}) {
+        CAPTURE(usesIndex);
+        CAPTURE(serverGroups);
+        const RandomReport made = RandomReport::design(application_, shop, seed);
+        letServerHelp(made.report, usesIndex, serverGroups);
+        const std::vector<PageContent> own = contentsOf(made.report);
+        CHECK(difference(lowerCase(shownOn(own)), pages) == "");
+        CHECK(difference(lowerCase(openedFrom(made.report, contents, seed)), views) == "");
+        if (seed % 4 == usesIndex * 2u + serverGroups) checkFiles(shop, made.report, own, seed);
+        CHECK(difference(lowerCase({rowsOf(made.report)}), rows) == "");
+      }
   }
 
  private:
@@ -516,16 +555,18 @@ class Together {
   }
 
   // The pages need nothing but the file.
-  void checkWithoutDatabase(const std::string& path, const std::vector<std::string>& pages) {
+  void checkWithoutDatabase(const SampleDatabase& shop, const std::string& path,
+                            const std::vector<std::string>& pages) {
     const Report opened = application_.OpenReport(path);
     setParameters(opened);
-    sqlite_.execute("ALTER TABLE sales RENAME TO away");
+    shop.execute("ALTER TABLE sales RENAME TO away");
     const std::string failure = failureOf([&] { CHECK(difference(pagesOf(opened), pages) == ""); });
-    sqlite_.execute("ALTER TABLE away RENAME TO sales");
+    shop.execute("ALTER TABLE away RENAME TO sales");
     CHECK(failure == "");
   }
 
-  void checkFiles(const Report& report, const std::vector<PageContent>& contents, uint32_t seed) {
+  void checkFiles(const SampleDatabase& shop, const Report& report, const std::vector<PageContent>& contents,
+                  uint32_t seed) {
     const std::vector<std::string> pages = shownOn(contents), views = openedFrom(report, contents, seed);
     for (const bool withData : {false, true}) {
       CAPTURE(withData);
@@ -535,7 +576,7 @@ class Together {
       const Report opened = application_.OpenReport(path);
       CHECK(documentOf(opened.get()).HasSavedData(true) ==
             withData);  // A subreport may never have been read.
-      if (withData) checkWithoutDatabase(path, pages);
+      if (withData) checkWithoutDatabase(shop, path, pages);
       setParameters(opened);
       opened.setDisplayProgressDialog(false);
       checkJumps(opened, pages, seed);
@@ -594,6 +635,7 @@ class Together {
       postgres_{BackEnd::Postgres, randomShop(BackEnd::Postgres)};
   SqliteDatabase witness_{sqlite_.server()};
   const Application application_ = Application::create();
+  const PostgresLogOn logOn_{postgres_};
 };
 
 }  // namespace
@@ -615,9 +657,14 @@ TEST_CASE("What a random report shows is the same everywhere, and in its databas
   forEachSeed([&](uint32_t seed) { together.check(seed); });
 }
 
-TEST_CASE("No report depends on how much of its work a server does") {
+TEST_CASE("No report depends on how much of its work SQLite does") {
   Together together;
-  forEachSeed([&](uint32_t seed) { together.checkServers(seed); });
+  forEachSeed([&](uint32_t seed) { together.checkServer(BackEnd::Sqlite, seed); });
+}
+
+TEST_CASE("No report depends on how much of its work PostgreSQL does") {
+  Together together;
+  forEachSeed([&](uint32_t seed) { together.checkServer(BackEnd::Postgres, seed); });
 }
 
 TEST_CASE("Several threads can work at once, each with reports of its own") {

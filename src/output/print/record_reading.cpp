@@ -15,6 +15,7 @@
 #include "output/print/refresh_scope.h"
 #include "platform/com/safe_array.h"
 #include "platform/window/window.h"
+#include "report/definition/formatted_report.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/selection_editor.h"
@@ -132,6 +133,33 @@ ErrorCode readRow(DSRecordReader& reader, std::span<RDFieldDefinition* const> co
   }
   return 0;
 }
+
+// While it lives, a report reads its records where a server would form its groups. What it had comes back
+// when they cannot be read; otherwise they serve the pages too.
+class WithoutServerGrouping {
+ public:
+  explicit WithoutServerGrouping(RDReportDocument& report)
+      : report_(*report.GetReportDefinition()), sources_(*report.GetDataSourceManager()) {
+    sources_.BeginRefresh();
+    turn(false);
+  }
+  WithoutServerGrouping(const WithoutServerGrouping&) = delete;
+  ~WithoutServerGrouping() {
+    turn(before_);
+    sources_.EndRefresh(!hasRecords);
+  }
+  bool hasRecords = false;
+
+ private:
+  void turn(bool on) {
+    report_.SetPerformGroupingOnServer(on, false);
+    sources_.InvalidateNodeLists();
+  }
+
+  RDReportDefinition& report_;
+  DSDataSourceManager& sources_;
+  const bool before_ = report_.GetPerformGroupingOnServer();
+};
 
 // Describes the query that the data source would make now.
 ErrorCode describeQuery(DSDataSourceBase& source) {
@@ -267,8 +295,11 @@ HRESULT PrintExportJob::GetNextRows(int32_t startRow, int32_t& rowCount, VARIANT
   if (wanted < 0) return E_INVALIDARG;
   Variant rows;
   int32_t delivered = 0;
+  bool hasOnlyGroups = false;
   const auto fill = [&](PageOutputTarget& output, QMDrawContext&) -> ErrorCode {
     DSDataSourceBase& source = *output.GetDataSource();
+    hasOnlyGroups = !source.GetFormattedReport().GetRange().withSummaries;
+    if (hasOnlyGroups) return 0;
     const std::vector<RDFieldDefinition*> columns =
         columnsOf(fields, source.GetDocument()->GetReportDefinition()->GetFieldManager());
     const SAFEARRAYBOUND bounds[] = {{uint32_t(wanted), 0}, {uint32_t(columns.size()), 0}};
@@ -291,7 +322,12 @@ HRESULT PrintExportJob::GetNextRows(int32_t startRow, int32_t& rowCount, VARIANT
     formatter->nextRow = std::move(next);
     return 0;
   };
-  const HRESULT status = runFor(nullptr, iid, fill, {.read = true});
+  HRESULT status = runFor(nullptr, iid, fill, {.read = true});
+  if (hasOnlyGroups) {
+    WithoutServerGrouping reading(document_);
+    status = runFor(nullptr, iid, fill, {.read = true});
+    reading.hasRecords = status == S_OK;
+  }
   if (status != S_OK) return status == E_ACCESSDENIED || status == E_OUTOFMEMORY ? status : E_FAIL;
   rowCount = delivered;
   *rowset = rows;

@@ -1,15 +1,18 @@
 // What clients read of a report without its pages: rows, and the query that brings them.
 #include "database/access/database_dialogs.h"
 #include "database/definition/database_definition.h"
+#include "engine/servers/server_report.h"
 #include "framework/app/module_app.h"
 #include "framework/base/variant.h"
 #include "framework/objects/automation_error.h"
 #include "model/IReport.h"
 #include "output/formatting/book.h"
 #include "output/print/print_export_job.h"
+#include "output/print/viewed.h"
 #include "platform/com/safe_array.h"
 #include "platform/window/script.h"
 #include "report/fields/running_total.h"
+#include "report/objects/drawing_object.h"
 #include "support/folder.h"
 #include "support/orders_pages.h"
 #include "support/postgres_server.h"
@@ -154,6 +157,48 @@ TEST_CASE("Rows have the running totals that the report shows beside them") {
   book.show(book.details(), *total);
   CHECK(VariantToDouble(Rowset(jobOf(book.report), 1, 3, {total}).at(2, 0)) == 6);
   CHECK(VariantToDouble(Rowset(jobOf(book.report), 4, 2, {total}).at(1, 0)) == 15);
+}
+
+TEST_CASE("Rows are the records also where a server forms the groups, and pages look the same then") {
+  for (BackEnd backEnd : kBackEnds) {
+    CAPTURE(int(backEnd));
+    const SampleDatabase shop(backEnd, R"(
+      CREATE TABLE goods(id int, shelf int, price int);
+      INSERT INTO goods VALUES (1, 20, 5), (2, 10, 6), (3, 20, 7), (4, 30, 8);)");
+    LinkedReport report;
+    addTable(report.tables, shop, "goods");
+    RDFieldDefinition& id = report.show("goods.id");
+    report.addGroup(report.field("goods.shelf"));
+    report.show(report.summary(report.field("goods.price"), 1), &report.footer(1));
+    report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+    report.definition().SetPerformGroupingOnServer(true);
+    RDSection& header = *report.definition().GetAreaPairForLevel(1)->GetHeaderArea().GetSections()[0];
+    header.AddObject(
+        std::make_unique<RDLineObject>(DrawingSpan{&header, {}, &report.details(), {0, 100}}, DrawingPen{}));
+    PrintExportJob& job = jobOf(report);
+    const auto page = [&] {
+      Variant bytes;
+      CHECK(job.RenderEPF({}, "", 1, &bytes, kReader) == S_OK);
+      PageContent content;
+      must(readPage(::bytesOf(bytes), content));
+      std::string shown = wordsOn(content.sections);
+      for (const DrawnShape& line : content.lines) shown += " " + std::to_string(line.rect.height());
+      return shown;
+    };
+    const std::string groups = page();
+    REQUIRE(report.definition().GetDatabaseDefinition().DeliversGroups());
+
+    shop.execute("ALTER TABLE goods RENAME TO gone");
+    CHECK(Rowset(job, 1, 10, {&id}).status == E_FAIL);
+    DialogScript::failures();  // The driver's own message.
+    CHECK(page() == groups);
+    shop.execute("ALTER TABLE gone RENAME TO goods");
+    const Rowset rowset(job, 2, 10, {&id});
+    CHECK(rowset.count == 3);
+    CHECK(VariantToDouble(rowset.at(0, 0)) == 1);
+    CHECK(page() == groups);
+    CHECK(report.definition().GetPerformGroupingOnServer());
+  }
 }
 
 TEST_CASE("Values arrive in the types of clients") {
