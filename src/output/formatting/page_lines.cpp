@@ -30,8 +30,10 @@ namespace {
 // One line or box of the report, on its way down the page.
 struct Span {
   RDDrawingObject* object;
-  int32_t first, last;  // its sections, by their places in print order
-  bool lostItsEnd;      // Its end section was removed, so it ends within its own.
+  // Its sections, by their places in print order. The page may lack them, as it does the details below groups
+  // that a server has formed.
+  int32_t first, last;
+  bool lostItsEnd;  // Its end section was removed, so it ends within its own.
 
   bool open = false, fromAbove = false;
   bool settled = false;    // it stands on this page once, whatever the columns do
@@ -88,10 +90,9 @@ class CrossSectionBuilder {
  public:
   explicit CrossSectionBuilder(const PFFormattedPage& page)
       : page_(page), report_(page.GetFormattedReport()) {
-    const auto& sections = report_.GetSections();
-    for (int32_t place = 0; place < int32_t(sections.size()); ++place)
-      for (auto& object : sections[place]->GetObjects())
-        if (object->IsDrawingObject()) add(static_cast<RDDrawingObject&>(*object), place);
+    for (const RDSection* section : report_.GetSections())
+      for (auto& object : section->GetObjects())
+        if (object->IsDrawingObject()) add(static_cast<RDDrawingObject&>(*object), placeOf(*section));
   }
 
   std::vector<Span> build() && {
@@ -108,13 +109,15 @@ class CrossSectionBuilder {
 
  private:
   void add(RDDrawingObject& object, int32_t place) {
-    const bool lostItsEnd = report_.GetDefinition().GetSectionIndex(object.GetEndSection()) < 0;
-    const int32_t end = lostItsEnd ? place : report_.GetSectionIndex(object.GetEndSection());
-    spans_.push_back({&object, place, end < 0 ? int32_t(report_.GetSections().size()) : end, lostItsEnd});
+    const int32_t end = report_.GetDefinition().GetSectionIndex(object.GetEndSection());
+    spans_.push_back({&object, place, end < 0 ? place : end, end < 0});
+  }
+  int32_t placeOf(const RDSection& section) const {
+    return report_.GetDefinition().GetSectionIndex(&section);
   }
 
   void visit(const PFFormattedSection& section) {
-    const int32_t place = report_.GetSectionIndex(&section.GetSection());
+    const int32_t place = placeOf(section.GetSection());
     const bool ofPage = section.GetAreaKind() == AreaKind::Page;
     const bool pageFooter = ofPage && !section.IsHeader();
     const bool newColumn = !ofPage && previous_ && previous_->columnLeft != section.columnLeft;
@@ -175,7 +178,7 @@ class CrossSectionBuilder {
     const auto& sections = page_.GetSections();
     for (size_t i = size_t(page_.FindSection(&start)); i < sections.size(); ++i) {
       const PFFormattedSection& section = *sections[i];
-      if (section.IsTransient() || report_.GetSectionIndex(&section.GetSection()) != span.last) continue;
+      if (section.IsTransient() || placeOf(section.GetSection()) != span.last) continue;
       if (auto end = span.endIn(section)) {
         span.close(*end, false);
         span.settled = true;
