@@ -10,7 +10,6 @@
 #include "client/DatabaseTable.h"
 #include "client/DatabaseTables.h"
 #include "client/FieldDefinition.h"
-#include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "platform/window/message_watch.h"
 #include "viewer/subreports.h"
@@ -48,12 +47,11 @@ static bool hasGone(const DatabaseTable& table) {
   return state == kTableNotOpened;
 }
 
-static bool hasParameters(const Report& report, vr::VRParameterFieldType type) {
-  for (const ParameterFieldDefinition& parameter : report.ParameterFields())
-    if (parameter.ParameterType() == type) return true;
-  return std::ranges::any_of(subreportsOf(report), [type](const SubreportObject& subreport) {
-    return hasParameters(subreport.OpenSubreport(), type);
-  });
+static bool hasParameters(const Report& report) {
+  return report.ParameterFields().Count() > 0 ||
+         std::ranges::any_of(subreportsOf(report), [](const SubreportObject& subreport) {
+           return hasParameters(subreport.OpenSubreport());
+         });
 }
 
 // Whether each server has let somebody in. A table may also fail by itself. Where one has logged on with a
@@ -79,9 +77,8 @@ static void logOn(const Report& report, LogOnTo servers, bool needsTables, Tried
 }
 
 void logOn(const Report& report, LogOnTo servers) {
-  // Nobody shall answer a report's questions for nothing. A procedure can't be tried without its values.
-  const bool needsTables = servers == LogOnTo::All && hasParameters(report, vr::vrReportParameter) &&
-                           !hasParameters(report, vr::vrStoreProcedureParameter);
+  // Nobody shall answer a report's questions for nothing.
+  const bool needsTables = servers == LogOnTo::All && hasParameters(report);
   TriedLogOns tried;
   logOn(report, servers, needsTables, tried);
 }

@@ -165,6 +165,49 @@ TEST_CASE("A table that has vanished is told before anybody answers the report's
   }
 }
 
+TEST_CASE("A table or a procedure that has vanished is told before anybody answers a procedure's questions") {
+  constexpr uint16_t kEnterValues = 22744, kIsNull = 17653, kValue = 17655;
+  constexpr int32_t kProcedure = 2;
+  const SampleDatabase shop(BackEnd::Postgres,
+                            "CREATE TABLE orders (id integer); CREATE TABLE buyers (id integer);"
+                            "CREATE FUNCTION above(lowest integer) RETURNS SETOF orders LANGUAGE sql AS "
+                            "$$ SELECT * FROM orders WHERE id > $1 $$");
+  Work work;
+  work.script.step(
+      "tables", doing([&] {
+        const client::Report report = work.window.report();
+        const client::DatabaseTables tables = report.Database().Tables();
+        for (const char* table : {"orders", "buyers"})
+          tables.Add(table, {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser,
+                     kPostgresPassword);
+        DialogScript(kEnterValues).check(kIsNull, false).setText(kValue, "1").press(IDOK).queue();
+        tables.AddStoredProcedure("above", {}, {}, kProcedure, "XQSODBC.DLL", shop.server(), {}, {},
+                                  kPostgresUser, kPostgresPassword);
+        for (const char* field : {"{orders.id}", "{buyers.id}", "{above.id}"})
+          report.Sections()["D"].AddFieldObject(field, 0, 0);
+      }));
+  const auto preview = [](CDialog& d) {
+    DialogScript(kEnterValues).press(IDCANCEL).queue();
+    return chooseInMenu("View|Preview")(d);
+  };
+  work.script
+      .step("open it again", doing([&] {
+              const std::string path = work.folder / "above.rpt";
+              work.window.report().Save(path);
+              work.window.open(work.window.newFile());
+              work.window.open(work.window.newFile(path));
+              work.window.report().setReportTitle("Work");
+            }))
+      .step("all is there", preview)
+      .step("the table goes", doing([&] { shop.execute("ALTER TABLE buyers RENAME TO customers"); }));
+  work.fails("preview", "The table \"buyers\" does not exist.", chooseInMenu("View|Preview"));
+  work.script.step("the procedure goes", doing([&] {
+                     shop.execute("ALTER TABLE customers RENAME TO buyers; DROP FUNCTION above");
+                   }));
+  work.fails("preview", "above", chooseInMenu("View|Preview"));
+  work.end();
+}
+
 TEST_CASE("Who cancels the log-on for a changed report keeps its records") {
   constexpr uint16_t kLogOn = 50304;
   const SampleDatabase shop(BackEnd::Postgres,
