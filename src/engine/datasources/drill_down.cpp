@@ -57,6 +57,11 @@ void DSDrillDownDataSource::SetStopRequested(bool stop) {
   DSDataSourceBase::SetStopRequested(stop);
 }
 
+void DSDrillDownDataSource::SetCancelEndsReading(bool ends) {
+  ask(&DSDataSourceBase::SetCancelEndsReading, ends);
+  DSDataSourceBase::SetCancelEndsReading(ends);
+}
+
 void DSDrillDownDataSource::SetAskBeforeStop(bool asks) {
   ask(&DSDataSourceBase::SetAskBeforeStop, asks);
   DSDataSourceBase::SetAskBeforeStop(asks);

@@ -88,6 +88,7 @@ static bool usesBothSides(const Printer& printer) {
 
 ErrorCode PrinterOutputTarget::PrintPages(const PrintJobSettings& wanted) {
   if (auto e = prepareData()) return e;
+  const WholeReading wholeOrNothing(*source_);
   PrintJobSettings settings = wanted;
   Printer& printer = *document_.GetReportDefinition()->GetPrinter();
   std::unique_ptr<CDC> device = printer.MakeDC();

@@ -188,6 +188,7 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   virtual bool IsStopRequested() const { return stopRequested_; }
   virtual void SetCancelled(bool, CancelScope);
   virtual void SetStopRequested(bool stop) { stopRequested_ = stop; }
+  virtual void SetCancelEndsReading(bool ends) { cancelEndsReading_ = ends; }  // see WholeReading
   // A user who does not log on to a cube sees pages without its values. A run that needs them all is
   // cancelled.
   bool needsAllValues = false;
@@ -257,7 +258,7 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   ErrorCode LoadArchivedLinks(QMArchive&);  // with its parameters
 
   bool cancelled_ = false, stopRequested_ = false, askBeforeStop_ = true;
-  bool cancelEndsReading_ = false;  // If false, a cancel while reading bit by bit keeps what was read.
+  bool cancelEndsReading_ = false;  // of its subreports too
   bool stopAfterChange_ = false;
   uint16_t readNesting_ = 0;
 
@@ -298,6 +299,20 @@ class DataSourceWatch : public QMObject {
 
  private:
   DSDataSourceBase* source_ = nullptr;
+};
+
+// For a run that is whole or abandoned. When it is cancelled while records are read, those that are there go:
+// the next run would take them for all.
+class WholeReading {
+ public:
+  explicit WholeReading(DSDataSourceBase& source) : source_(&source) { source.SetCancelEndsReading(true); }
+  WholeReading(const WholeReading&) = delete;
+  ~WholeReading() {
+    if (source_) source_->SetCancelEndsReading(false);
+  }
+
+ private:
+  const DataSourceWatch source_;
 };
 
 // Like DataSourceWatch, but the data source is not dropped as unused meanwhile. Nor does it go when the hold

@@ -147,6 +147,19 @@ TEST_CASE_FIXTURE(Orders, "Reading that is broken off") {
     must(load());
     CHECK(outline() == "0(6)1 1(1 3 4 7)1 1(2 5)0");
   }
+  SUBCASE("by the cancel of an export has none either, though they come one by one") {
+    must(prepare());
+    {
+      const WholeReading exported(*use);
+      listener.act = [&] {
+        use->SetCancelled(true, CancelScope::WithChildren);
+      };
+      must(use->ReadAllRecords(&listener));
+    }
+    CHECK(outline() == "");
+    must(load());
+    CHECK(outline() == "0(1 2 3 4 5 6 7)0");
+  }
   SUBCASE("by an edit that removes what is evaluated has none, until the next run") {
     RDFormulaFieldDefinition& seen = addFormula("Seen", "WhileReadingRecords; NumberVar seen := {O.Id}");
     show(seen);

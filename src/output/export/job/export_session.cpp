@@ -180,6 +180,7 @@ ErrorCode ExportSession::exportAll() {
   else
     job_ = std::make_unique<RecordExportJob>(*this, *format_, document_, *source_);
   const CancelWithoutQuestion untilDone(*source_);
+  const WholeReading wholeOrNothing(*source_);
   const StartVariables duringRun(document_, *parameters_);
   const ErrorCode failure = job_->Run(dialog.get());
   if (dialog) {
