@@ -21,6 +21,7 @@ static QSize qt(Size s) {
 DialogScroller::DialogScroller(QWidget& dialog) : dialog_(dialog) {
   if (!dialog.isWindow()) return;
   filterEvents(&dialog, [this](QEvent* e) {
+    if (e->type() == QEvent::Show && !down_) measureMargin();
     if (e->type() == QEvent::Show || e->type() == QEvent::Resize) keepOnScreen();
     return e->type() == QEvent::Wheel && down_ && down_->isVisible() && QApplication::sendEvent(down_, e);
   });
@@ -75,9 +76,14 @@ void DialogScroller::takeSize(QSize size) {
   keepOnScreen();
 }
 
-void DialogScroller::makeBars() {
+// While the controls are where the dialog's size puts them: they follow another size only later.
+void DialogScroller::measureMargin() {
   const Size end = endOfControls();
   margin_ = {std::max(dialog_.width() - end.cx, 0), std::max(dialog_.height() - end.cy, 0)};
+}
+
+void DialogScroller::makeBars() {
+  if (!margin_) measureMargin();
   across_ = new QScrollBar(Qt::Horizontal, &dialog_);
   down_ = new QScrollBar(Qt::Vertical, &dialog_);
   for (QScrollBar* bar : {across_, down_})
@@ -110,7 +116,7 @@ Size DialogScroller::endOfControls() const {
 void DialogScroller::arrangeBars() {
   if (!down_) return;
   const Size end = endOfControls();
-  const QSize all(end.cx + margin_.cx, end.cy + margin_.cy), inside = dialog_.size();
+  const QSize all(end.cx + margin_->cx, end.cy + margin_->cy), inside = dialog_.size();
   const int thick = GetThickness();
   bool isHigh = all.height() > inside.height();
   const bool isWide = all.width() > inside.width() - (isHigh ? thick : 0);

@@ -36,6 +36,7 @@ class DialogScroller {
  private:
   void keepOnScreen();
   void takeSize(QSize);  // on another screen
+  void measureMargin();
   void makeBars();
   void arrangeBars();
   Size endOfControls() const;
@@ -49,7 +50,7 @@ class DialogScroller {
     Size whole, least, most;
   };
   std::optional<Sizes> unscrolled_;  // those that the dialog had before its screen was too small
-  Size margin_;                      // behind the last control
+  std::optional<Size> margin_;       // behind the last control
   Point place_;                      // how far it is scrolled
   bool isResizing_ = false;
 };

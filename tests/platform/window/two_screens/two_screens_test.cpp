@@ -6,6 +6,7 @@
 #include "platform/window/application.h"
 #include "platform/window/controls.h"
 #include "platform/window/frame.h"
+#include "platform/window/picture.h"
 #include "platform/window/screen_pixels.h"
 #include "platform/window/script.h"
 #include "support/folder.h"
@@ -82,11 +83,20 @@ TEST_CASE("a dialog has its size again after a screen without room for it") {
             return d.GetDlgItem(IDOK)->GetWindowRectInParent().bottom <= d.GetClientRect().height();
           };
           const Size size = d.GetClientRect().size();
+          const auto lastColumns = [&] {  // where a scroll bar would be
+            const Bitmap picture = pictureOf(d);
+            std::vector<uint32_t> found;
+            for (int y = 0; y < picture.height(); ++y)
+              found.insert(found.end(), picture.row(y) + picture.width() - 8, picture.row(y) + picture.width());
+            return found;
+          };
+          const auto edge = lastColumns();
           for (int times = 0; times < 2; ++times) {
             CHECK((sizeOn(d, 1) == size) == c.hasRoom);
             CHECK(isSeen() == c.isSeen);
             CHECK(sizeOn(d, 0) == size);
             CHECK(isSeen());
+            CHECK((lastColumns() == edge));
           }
           return true;
         })
