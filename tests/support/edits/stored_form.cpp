@@ -111,7 +111,8 @@ std::string storedForm(RDReportDocument& document) {
   // An OLAP grid's generations use their dimensions, so the walk does not meet all of these.
   for (FieldKind kind : {FieldKind::OlapDimension, FieldKind::OlapGeneration})
     sort(kind, &RDFieldDefinition::GetDescriptiveName);
-  // The records of the last run hold fields that the report has no longer, and summaries their columns.
+  // The records of the last run hold fields that the report has no longer, and use their columns and the
+  // names of their groups.
   for (const auto* sorts : {&definition.GetRecordSortFields(), &definition.GetGroupSortFields()})
     for (const auto& sort : *sorts)
       if (sort->GetField()) sort->GetField()->EnumerateFields(used, kAllFields);
@@ -120,7 +121,8 @@ std::string storedForm(RDReportDocument& document) {
     auto& list = const_cast<std::vector<RDFieldDefinition*>&>(fields.GetFields(kind));
     orders.emplace_back(list, list);
     std::erase_if(list, [&](RDFieldDefinition* field) {
-      return (!field->IsUsed() && !keepsPlace(*field)) || (field->IsDatabaseField() && !used.Contains(field));
+      const bool hasPlace = !field->IsDatabaseField() && !field->IsGroupNameField();
+      return hasPlace ? !field->IsUsed() && !keepsPlace(*field) : !used.Contains(field);
     });
   }
   // Each change of the report takes back a print date that is not fixed.

@@ -118,12 +118,21 @@ static std::string plainForm(std::string state) {
   return state.substr(0, end == point ? point : end + 1) + "'";
 }
 
+// Lists show a field with its table where the report uses it: "id" is "customers.id".
+static bool isSameField(const std::string& one, const std::string& other) {
+  const std::string& column = one.size() < other.size() ? one : other;
+  return column.size() > 2 && isalpha(column[1]) &&
+         (&column == &one ? other : one).ends_with("." + column.substr(1));
+}
+
 std::string Differences(const ShownPage& before, const ShownPage& now) {
   std::string all;
   std::vector<std::string> old, fresh;
   for (const auto& [control, state] : before.controls) {
     const auto found = now.controls.find(control);
-    if (found == now.controls.end() || plainForm(found->second) == plainForm(state)) continue;
+    if (found == now.controls.end() || plainForm(found->second) == plainForm(state) ||
+        isSameField(found->second, state))
+      continue;
     all += control + ": " + state + " became " + found->second + ", ";
     old.push_back(plainForm(state));
     fresh.push_back(plainForm(found->second));

@@ -99,7 +99,7 @@ std::string RandomPerson::Act() {
       listen();
       hand_.drag(*window_.surface());
       break;
-    case 3: writeText(); break;
+    case 3: wrong = writeText(); break;
     case 4: dropField(); break;
     case 5: wrong = useField(); break;
     case 6:
@@ -109,7 +109,11 @@ std::string RandomPerson::Act() {
       break;
     case 7:
     case 8:
-    case 9: wrong = useMenuOfObject(); break;
+    case 9:
+      selectObjects();
+      wrong = report_.Look();
+      if (wrong.empty()) wrong = useMenu(OfObjects);
+      break;
     default: wrong = onSelected(hand_.oneOf(commands_));
   }
   if (wrong.empty()) {
@@ -129,15 +133,16 @@ std::string RandomPerson::onSelected(const Choice& choice) {
   return wrong.empty() && canRun(window_, *commandOf(choice.id)) ? run(choice) : wrong;
 }
 
-// Only this menu has what fits the object: a chart, a subreport, a total.
-std::string RandomPerson::useMenuOfObject() {
-  selectObjects();
+// Only these menus have what fits the object, such as a chart or a total, or the text that is edited.
+std::string RandomPerson::useMenu(Context context) {
   std::vector<Choice> offered;
   for (const Choice& choice : commands_)
-    if (const Command& command = *commandOf(choice.id); command.contexts & OfObjects && canRun(window_, command))
+    if (const Command& command = *commandOf(choice.id); command.contexts & context && canRun(window_, command))
       offered.push_back(choice);
-  const std::string wrong = report_.Look();
-  return wrong.empty() && !offered.empty() ? run(hand_.oneOf(offered)) : wrong;
+  if (offered.empty()) return "";
+  Choice choice = hand_.oneOf(offered);
+  choice.dialog.isOfText = context == OfText;
+  return run(choice);
 }
 
 std::string RandomPerson::TakeAllBack() {
@@ -166,7 +171,7 @@ void RandomPerson::selectObjects() {
   select(std::move(some));
 }
 
-void RandomPerson::writeText() {
+std::string RandomPerson::writeText() {
   static constexpr const char* kKeys[] = {"Größe €",  "{Enter}",  "{Delete}", "{Left}",
                                           "{Ctrl+A}", "{Ctrl+B}", "{Ctrl+X}", "{Ctrl+V}"};
   Surface& surface = *window_.surface();
@@ -183,8 +188,9 @@ void RandomPerson::writeText() {
           tell(one);
           steps().keys(one).run(window_);
         }
-        return;
+        return surface.text && hand_.below(2) ? useMenu(OfText) : "";
       }
+  return "";
 }
 
 void RandomPerson::dropField() {
@@ -239,18 +245,30 @@ std::string RandomPerson::run(const Choice& choice) {
 // Opens a dialog for the person, and then once more if it shows what was confirmed in it.
 std::string RandomPerson::useDialog(const std::function<void()>& open, DialogKind kind) {
   listen();
-  confirmed_ = false;
+  confirmed_ = hasTouched_ = false;
   page_.reset();
+  const size_t before = report_.CountSteps();
+  // A look would end the editing of a text.
+  const auto whatChanged = [&](size_t steps) -> std::string {
+    if (!kind.isOfText) return report_.LookUnchanged();
+    return report_.CountSteps() == steps ? "" : "there is a new step";
+  };
   open();
   if (!confirmed_) {
-    const std::string wrong = report_.LookUnchanged();
+    const std::string wrong = whatChanged(before);
     return wrong.empty() ? "" : "it was cancelled, but " + wrong;
+  }
+  // The chart engine fills in what its automatic settings come to.
+  if (kind.isShownAgain && !kind.isOfText && !hasTouched_ && !done_.starts_with("&Chart|")) {
+    const std::string wrong = report_.LookSame();
+    if (!wrong.empty()) return "it was confirmed as it opened, but " + wrong;
   }
   if (kind.isBesideHistory) report_.BeginAnew();
   const std::string told = failures();
   if (!kind.isShownAgain || !page_ || told.find("nobody answered") != told.npos) return "";
-  std::string wrong = report_.Look(wasAsked_), differences;
+  std::string wrong = kind.isOfText ? "" : report_.Look(wasAsked_), differences;
   if (!wrong.empty()) return wrong;
+  const size_t confirmed = report_.CountSteps();
   bool isFirst = true;
   DialogScript::whenUnexpected([&](CDialog& dialog) {
     if (std::exchange(isFirst, false) && OpenPage(dialog, page_->page))
@@ -258,7 +276,7 @@ std::string RandomPerson::useDialog(const std::function<void()>& open, DialogKin
   });
   open();
   if (!differences.empty()) return "opened again, it shows something else: " + differences;
-  wrong = report_.LookUnchanged();
+  wrong = whatChanged(confirmed);
   return wrong.empty() ? "" : "it was only looked at, but " + wrong;
 }
 
@@ -291,6 +309,7 @@ void RandomPerson::use(CDialog& dialog) {
   if (dialog.templateId() == kFormulaEditor && hand_.below(4)) useFormulaEditor(dialog);
   for (int tries = open_ < kMostDialogs ? hand_.below(8) : 0; tries > 0 && isOpen(); --tries) {
     hand_.ChangeSomething(dialog);
+    hasTouched_ = true;
     PumpMessages();
   }
   if (!isOpen()) confirmed_ = true;  // A double click may confirm it, or a button that goes on to another.
@@ -323,6 +342,7 @@ void RandomPerson::useFormulaEditor(CDialog& dialog) {
   if (!pane) return;
   const char* const text = hand_.oneOf(kFormulas);
   tell(text);
+  hasTouched_ = true;
   pane->SetSel(0, -1);
   pane->ReplaceSel(text, true);
   pumpUntil([] { return CWnd::GetFocus() != nullptr; });

@@ -26,6 +26,7 @@ class RandomPerson {
   struct DialogKind {
     bool isShownAgain = false;     // shows what was confirmed in it
     bool isBesideHistory = false;  // cannot be undone
+    bool isOfText = false;         // that is being edited
   };
   struct Choice {
     uint16_t id;
@@ -35,11 +36,11 @@ class RandomPerson {
 
   void selectObjects();
   void select(std::vector<client::ReportObject>);
-  void writeText();
+  std::string writeText();
   void dropField();
   std::string useField();
   std::string onSelected(const Choice&);
-  std::string useMenuOfObject();
+  std::string useMenu(Context);
   std::string run(const Choice&);
   std::string useDialog(const std::function<void()>& open, DialogKind);
   void listen();
@@ -56,7 +57,7 @@ class RandomPerson {
 
   std::string done_;  // the commands and dialogs of this act
   int open_ = 0;      // dialogs above each other
-  bool confirmed_ = false;
+  bool confirmed_ = false, hasTouched_ = false;
   int answers_ = 0;        // that wait for questions
   bool wasAsked_ = false;  // since it listens
   std::optional<ShownPage> page_;  // of the outermost dialog, when it was confirmed

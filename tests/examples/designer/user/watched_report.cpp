@@ -61,7 +61,7 @@ WatchedReport::Stored WatchedReport::stored() const {
   return all;
 }
 
-size_t WatchedReport::steps() const {
+size_t WatchedReport::CountSteps() const {
   QMStringArray names;
   document_.GetUndoNames(names);
   return names.GetSize() && names[names.GetSize() - 1] == kFirst ? size_t(names.GetSize()) : 0;
@@ -70,11 +70,13 @@ size_t WatchedReport::steps() const {
 std::string WatchedReport::compare(size_t step) {
   step_ = step;
   const Stored now = stored();
-  const auto [known, isNew] = known_.try_emplace(step, now);
-  if (isNew || known->second == now) return "";
-  if (known->second.size() != now.size()) return "there are other subreports";
+  return differences(known_.try_emplace(step, now).first->second, now);
+}
+
+std::string WatchedReport::differences(const Stored& known, const Stored& now) {
+  if (known.size() != now.size()) return "there are other subreports";
   for (size_t i = 0; i < now.size(); ++i) {
-    const std::string &before = known->second[i], &other = now[i];
+    const std::string &before = known[i], &other = now[i];
     if (before == other) continue;
     const size_t at = size_t(std::ranges::mismatch(before, other).in1 - before.begin());
     const auto part = [at](const std::string& bytes) {
@@ -93,7 +95,7 @@ std::string WatchedReport::compare(size_t step) {
 }
 
 std::string WatchedReport::Look(bool mayEndHistory) {
-  const size_t now = steps(), before = step_;
+  const size_t now = CountSteps(), before = step_;
   if (!now) {
     BeginAnew();
     return mayEndHistory || before == 1 ? "" : "the history was emptied without a question";
@@ -104,12 +106,16 @@ std::string WatchedReport::Look(bool mayEndHistory) {
 }
 
 std::string WatchedReport::LookUnchanged() {
-  if (steps() != step_) {
-    const size_t now = steps();
+  if (CountSteps() != step_) {
+    const size_t now = CountSteps();
     if (!now) BeginAnew();
     return now ? "there is a new step" : "the history is empty";
   }
   return compare(step_);
+}
+
+std::string WatchedReport::LookSame() const {
+  return differences(known_.at(step_), stored());
 }
 
 std::string WatchedReport::move(ErrorCode (QMDoc::*turn)(), size_t to) {
@@ -117,7 +123,7 @@ std::string WatchedReport::move(ErrorCode (QMDoc::*turn)(), size_t to) {
   to < step_ ? document_.GetUndoName(name) : document_.GetRedoName(name);
   if (const ErrorCode e = (document_.*turn)())
     return "failed with " + std::to_string(e.value) + " " + QMMakeCurrentError(e)->GetMessage();
-  if (steps() != to) return "the history is at step " + std::to_string(steps());
+  if (CountSteps() != to) return "the history is at step " + std::to_string(CountSteps());
   const std::string wrong = compare(to);
   return wrong.empty() ? "" : "'" + name + "': " + wrong;
 }

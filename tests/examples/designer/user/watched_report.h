@@ -22,13 +22,15 @@ class WatchedReport {
   std::string UndoAll();
   // After nothing should have changed: neither the report nor the history.
   std::string LookUnchanged();
-  void BeginAnew();  // after a change that the history does not hold
+  std::string LookSame() const;  // The history may have grown.
+  void BeginAnew();           // after a change that the history does not hold
+  size_t CountSteps() const;  // 0: the history was emptied
 
  private:
   using Stored = std::vector<std::string>;  // the main report, and each subreport
   Stored stored() const;
-  size_t steps() const;  // 0: the history was emptied
   std::string compare(size_t step);
+  static std::string differences(const Stored& known, const Stored& now);
   std::string move(ErrorCode (QMDoc::*)(), size_t to);
 
   client::Report report_;
