@@ -4,6 +4,7 @@
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/fields/special_fields.h"
 #include "report/formats/border.h"
 #include "report/objects/subreport_links.h"
 #include "report/objects/subreport_object.h"
@@ -14,6 +15,16 @@ namespace {
 
 constexpr int32_t kSubreportCaptionSize = 240;
 constexpr Color kOnDemandCaption{0xFF0000};  // blue
+
+// The name of a group that this report lacks would print nothing, until a group comes and takes it along.
+bool namesMissingGroup(RDReportObject& object) {
+  FieldCollector shown;
+  object.GetUsedFields(shown, kAllFields);
+  return std::ranges::any_of(shown, [](const RDFieldDefinition* field) {
+    const auto* name = dynamic_cast<const RDGroupNameFieldDefinition*>(field);
+    return name && name->GetGroupKind() == GroupOwner::Report && !name->FindGroup();
+  });
+}
 
 }  // namespace
 
@@ -53,6 +64,7 @@ ErrorCode InsertObjectsCommand::BuildObject(RDSection& section, Rect& rect,
     return RDReportObject::CreateFromDataObject(*data, &section, object);
   };
   if (auto e = fields_.gather(GetReportDefinition(), *data, read)) return e;
+  if (object && namesMissingGroup(*object)) return QMSetError(error::groupNotFound);
   // A group's name may be of another type here than where it was copied.
   if (object && (object->IsFieldObject() || object->IsTextObject()))
     if (auto e = object->UpdateAfterChange()) return e;

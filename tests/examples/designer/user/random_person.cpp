@@ -304,6 +304,7 @@ void RandomPerson::use(CDialog& dialog) {
   const std::string name = dialog.GetWindowText() + " " + std::to_string(dialog.templateId());
   done_ += " > " + name;
   ++open_;
+  ++dialogs_;
   tell(name);
   confirmed_ |= std::ranges::count(kActAtOnce, dialog.templateId()) > 0;
   if (dialog.templateId() == kFormulaEditor && hand_.below(4)) useFormulaEditor(dialog);
@@ -315,12 +316,14 @@ void RandomPerson::use(CDialog& dialog) {
   if (!isOpen()) confirmed_ = true;  // A double click may confirm it, or a button that goes on to another.
   if (isOpen() && hand_.below(4)) {
     const ShownPage page = PageShownBy(dialog);
+    const int before = dialogs_;
     DialogScript(dialog.templateId()).press(IDOK).run(dialog);
     PumpMessages();
     if (!isOpen()) {
       tell("OK");
       confirmed_ = true;
-      if (open_ == 1 && !std::ranges::count(kForgetful, page.page)) page_ = page;
+      const bool wasAsked = dialogs_ != before;  // and may have chosen something else
+      if (open_ == 1 && !wasAsked && !std::ranges::count(kForgetful, page.page)) page_ = page;
     }
   }
   if (isOpen()) {

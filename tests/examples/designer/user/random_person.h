@@ -57,6 +57,7 @@ class RandomPerson {
 
   std::string done_;  // the commands and dialogs of this act
   int open_ = 0;      // dialogs above each other
+  int dialogs_ = 0;   // that have opened so far
   bool confirmed_ = false, hasTouched_ = false;
   int answers_ = 0;        // that wait for questions
   bool wasAsked_ = false;  // since it listens

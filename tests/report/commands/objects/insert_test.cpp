@@ -71,6 +71,12 @@ TEST_CASE("a pasted group name is formatted for the values of this report's grou
   must(source.addField(*name).CopyToDataSource(*copied, {}));
   must(report.submit<InsertObjectsCommand>(copied, report.details(), Rect{0, 0, 900, 200}));
   CHECK(report.first<RDFieldObject>().GetFieldFormat()->number->decimalPlaces == 0);
+
+  CommandsReport ungrouped;
+  const std::string before = ungrouped.save();
+  CHECK(ungrouped.submit<InsertObjectsCommand>(copied, ungrouped.details(), Rect{0, 0, 900, 200}) ==
+        error::groupNotFound);
+  CHECK(ungrouped.save() == before);
 }
 
 // Fields of the same names, which say something else in each report.
