@@ -28,6 +28,15 @@ void addObjectsIn(const RDGridObjectDefinition& grid, std::vector<RDReportObject
     for (size_t k = 0; k < grid.GetSummaryCount(); ++k) all.push_back(grid.GetCellAt(i)->GetObjectAt(k));
 }
 
+// The records of the last run may still use the formula that orders a group which has gone.
+bool isOfMissingGroup(const RDReportDefinition& report, const RDFieldDefinition& field) {
+  const std::string name = field.GetName();
+  if (!field.IsFormulaField() || !name.starts_with("Group #") || !name.ends_with(" Order")) return false;
+  for (uint16_t i = 0; i < report.GetNumberOfGroups(); ++i)
+    if (report.GetGroupAreaPair(i)->GetGroupOptions().GetSpecifiedOrderFormula() == &field) return false;
+  return true;
+}
+
 std::string recordsOf(RDReportDocument& report) {
   QMMemFile file;
   QMTSLVStream stream(&file, 0x700);
@@ -94,7 +103,8 @@ std::string storedForm(RDReportDocument& document) {
     selection->EnumerateFields(used, kAllFields);
   for (FieldKind kind : {FieldKind::RunningTotal, FieldKind::Formula})
     for (RDFieldDefinition* field : fields.GetFields(kind))
-      if (kind == FieldKind::RunningTotal || keepsPlace(*field)) field->EnumerateFields(used, kAllFields);
+      if ((kind == FieldKind::RunningTotal || keepsPlace(*field)) && !isOfMissingGroup(definition, *field))
+        field->EnumerateFields(used, kAllFields);
   const auto place = [&](RDFieldDefinition* field) {
     return keepsPlace(*field) ? used.end() : std::ranges::find(used.fields(), field);
   };
@@ -121,6 +131,7 @@ std::string storedForm(RDReportDocument& document) {
     auto& list = const_cast<std::vector<RDFieldDefinition*>&>(fields.GetFields(kind));
     orders.emplace_back(list, list);
     std::erase_if(list, [&](RDFieldDefinition* field) {
+      if (isOfMissingGroup(definition, *field)) return true;
       const bool hasPlace = !field->IsDatabaseField() && !field->IsGroupNameField();
       return hasPlace ? !field->IsUsed() && !keepsPlace(*field) : !used.Contains(field);
     });

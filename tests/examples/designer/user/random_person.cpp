@@ -15,10 +15,10 @@ namespace vr {
 namespace {
 
 constexpr uint16_t kFormulaEditor = 16628, kFormulaPane = 59648, kHyperlinkPage = 22745,
-                   kNumberStylePage = 16840;
-// A kind of hyperlink without an address is none, and the list of styles drops one of the user's that is not
-// taken.
-constexpr uint16_t kForgetful[] = {kHyperlinkPage, kNumberStylePage, 101};
+                   kNumberStylePage = 16840, kTextFontPage = 16505, kObjectFontPage = 16415;
+// A kind of hyperlink without an address is none, the list of styles drops one of the user's that is not
+// taken, and no font has a face or a style that somebody has made up.
+constexpr uint16_t kForgetful[] = {kHyperlinkPage, kNumberStylePage, 101, kTextFontPage, kObjectFontPage};
 // Their buttons change the report at once, whatever closes them.
 constexpr uint16_t kActAtOnce[] = {kFormulaEditor, 16673, 16674, 16675};
 constexpr int kMostDialogs = 4;  // above each other
@@ -53,7 +53,7 @@ constexpr std::string_view kBesideHistory[] = {"P&rinter Setup...", "Report Op&t
 constexpr std::string_view kShownAgain[] = {
     "Pa&ge Setup...",        "&Document Properties...", "Report Op&tions...", "&Format...",
     "&Highlighting...",      "Summary &Operation...",   "&Chart|&Expert...",  "&Chart|&Options...",
-    "&Chart|&Grid Lines...", "&Chart|T&itles...",       "Cross-&Tab...",      "Subre&port|&Links...",
+    "&Chart|&Grid Lines...", "&Chart|T&itles...",       "Cross-&Tab...",
     "&Group Expert...",      "Sort &Records...",     "Opt&ions...",
 };
 
