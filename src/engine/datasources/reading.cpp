@@ -344,6 +344,10 @@ ErrorCode DSDataSource::finishTotals(DSReadProgressListener* listener) {
     discardTotals();
     return QMSetError(error::totalsFailed, QMSetCurrentError(cause));
   }
+  if (cancelled_) {  // Cross-tabs are missing. The next run totals the records again.
+    discardTotals();
+    return 0;
+  }
   state_.totalsComplete = true;
   return 0;
 }

@@ -89,11 +89,8 @@ bool DSDataSourceBase::DecideCancel(bool limitReached) {
     static_cast<void>(CloseQuery());  // A server need not work on until the user has answered.
     return askToUseDataReadSoFar();
   };
-  bool endsReading = false;
-  for (const DSDataSourceBase* source = this; source && !endsReading; source = source->GetParentSource())
-    endsReading = source->cancelEndsReading_;
   const bool keepsWhatWasRead = !hasModalDialogEnded() &&  // Who has closed the window does not want it.
-                                (ReadsAllFirst() ? mayUseSome() : !endsReading);
+                                (ReadsAllFirst() ? mayUseSome() : !cancelEndsReading_);
   if (keepsWhatWasRead) cancelled_ = false;
   if (keepsWhatWasRead || limitReached) stopRequested_ = true;
   return cancelled_;

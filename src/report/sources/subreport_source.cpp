@@ -43,6 +43,7 @@ ErrorCode buildSource(const RDSubreportObject& subreport, const DSReportParamete
   if (!found->HasSavedData() || !found->IsReadingComplete()) {
     const CWaitCursor waiting;
     found->SetAskBeforeStop(false);
+    const WholeReading wholeOrNothing(*found);
     if (auto e = sources->ReadWithProgress(*found, isNew)) {
       if (!isNewChild || !held) return e;
       if (!found->HasSavedData()) held.Set(nullptr);

@@ -1,6 +1,8 @@
+#include "framework/base/progress_listener.h"
 #include "support/cross_tab.h"
 #include "support/grid_text.h"
 #include "support/kept_report.h"
+#include "support/read_report.h"
 
 using namespace vr;
 
@@ -220,4 +222,23 @@ TEST_CASE("Cross-tabs show nothing where the group selection refuses every group
     must(GetCrossTabGrid(*reader, static_cast<RDCrossTabObject&>(*object), grid));
     CHECK(!grid);
   }
+}
+
+TEST_CASE("A cancel while cross-tabs are totalled leaves them to the next run") {
+  KeptReport report;
+  showCrossTabs(report);
+  DataSourceUse source;
+  const std::string grids = gridsOf(report, source);
+  source.Set(nullptr);
+
+  struct Listener : DSReadProgressListener {
+    void OnBegin() override { source->SetCancelled(true, CancelScope::OnlyThis); }
+    DSDataSourceBase* source = nullptr;
+  } listener;
+  must(prepareSource(report.document(), source));
+  listener.source = &*source;
+  must(source->ReadAllRecords(&listener));
+  CHECK_FALSE(source->IsReadingComplete());
+  source->SetCancelled(false, CancelScope::OnlyThis);
+  CHECK(gridsOf(report, source) == grids);
 }
