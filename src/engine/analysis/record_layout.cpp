@@ -99,7 +99,7 @@ ErrorCode DSReportAnalysis::layOutRecord() {
     sqlExpressions_.push_back(std::move(item));
   }
 
-  for (auto& item : summaries_) item->fromServer = false;
+  for (auto& item : summaries_) item->fromServer = item->isPlaceUnknown = false;
   if (!work.groups) return 0;
   const std::vector<RDSummaryFieldDefinition*> summaries = GetServerSummaries(*this);
   for (size_t i = 0; i < summaries.size(); ++i)

@@ -10,6 +10,17 @@
 #include "report/fields/formula_field.h"
 
 namespace vr {
+namespace {
+
+// The records are totalled again.
+constexpr Changes kChangesOfTotals = [] {
+  Changes changes{Change::Filter, Change::Alerts, Change::WhileReadingFormulas};
+  changes.Add(kGroupingChanges);
+  return changes;
+}();
+
+}  // namespace
+
 // A formula says only when it is compiled which fields it uses.
 ErrorCode DSReportAnalysis::compileFormulas() {
   bool anyCompiled = false;
@@ -64,6 +75,12 @@ ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request)
   compareGroups(run);
   compareCrossTabs(run);
   if (auto e = compareAnalysisObjects(run)) return e;
+  compareFilter(run);
+  compareAlerts(run);
+  // Then only the totals of a file are of use, as they are.
+  if (run.changes.HasAnyOf(kChangesOfTotals) &&
+      std::ranges::any_of(summaries_, [](auto& item) { return item->isPlaceUnknown; }))
+    run.changes.Add(Change::ReadFields);
   const bool hasFormer = takeFormerColumns(request.keepRecords);
   if (hasFormer || request.keepRecords)
     run.changes.Add(Change::ReadFields);
@@ -72,8 +89,6 @@ ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request)
     if (auto e = layOutRecord()) return QMSetError(error::queryNotOpened, e);
   measureColumns();
   if (auto e = layOutSpecialFields()) return e;
-  compareFilter(run);
-  compareAlerts(run);
   compareRunningTotals(run);
   numberValues();
   compareSortKeys(run);

@@ -223,3 +223,34 @@ TEST_CASE("Saved records need no table to which only their selection has joined 
       CHECK(opened.read() == records);
     }
 }
+
+TEST_CASE("Groups of the server that were saved keep all totals when one turns its order") {
+  constexpr const char* kSums[][3] = {{"10.00", "8.00 2.00", "1.00 7.00 2.00"},
+                                      {"10.00", "2.00 8.00", "2.00 7.00 1.00"}};
+  for (const uint16_t turned : {0, 1})
+    for (const uint16_t totalled : {0, 1, 2})
+      for (const bool savedUnseen : {false, true}) {
+        CAPTURE(turned);
+        CAPTURE(totalled);  // the level that shows the sum
+        CAPTURE(savedUnseen);
+        const SampleDatabase shop(BackEnd::Sqlite, R"(
+          CREATE TABLE goods(id int, shelf int, box int);
+          INSERT INTO goods VALUES (1, 20, 1), (2, 10, 1), (3, 20, 2), (4, 20, 2);)");
+        KeptGoods report(shop);
+        report.definition().SetPerformGroupingOnServer(true);
+        report.addGroup(report.field("goods.box"));
+        report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+        report.show(report.summary(report.field("goods.id"), totalled), &report.footer(totalled));
+        must(readReport(report.document(), report.source));
+        KeptGoods opened(report.save(FileFormat::Current));
+        RDFieldDefinition& field = opened.field(turned ? "goods.box" : "goods.shelf");
+        opened.definition().GetGroupAreaPair(turned)->SetGroupCondition(
+            RDGroupOptions(&field, 0, vrDescendingOrder));
+        opened.document().SetModified(true);
+        std::optional<KeptGoods> again;
+        if (savedUnseen) again.emplace(opened.save(FileFormat::Current));
+        KeptGoods& shown = savedUnseen ? *again : opened;
+        must(readReport(shown.document(), shown.source));
+        CHECK(shown.pages() == std::string(kSums[turned][totalled]));
+      }
+}

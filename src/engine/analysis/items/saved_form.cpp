@@ -91,7 +91,10 @@ ErrorCode DSReportAnalysis::CompareWithReport(QMTSLVStream& stream) {
   attachSelections();
   if (auto e = report_->AddMissingSummaries()) return e;
   for (RDSummaryFieldDefinition* extra : extraSummariesOf(*report_))
-    if (extra->IsUsed()) summaries_.push_back(std::make_unique<DSSummaryAssociationItem>(extra));
+    if (extra->IsUsed()) {
+      summaries_.push_back(std::make_unique<DSSummaryAssociationItem>(extra));
+      summaries_.back()->isPlaceUnknown = true;
+    }
   return finishLoading();
 }
 

@@ -59,6 +59,7 @@ class DSSummaryAssociationItem : public SummaryItem {
   void BindToGrid(RDSummaryFieldDefinition&);  // Call it after such a one was read.
   ErrorCode SerializeEx(QMArchive&) override;
 
+  bool isPlaceUnknown = false;      // Records of a file may have its values, but the file doesn't say where.
   uint16_t secondIndex = kNoIndex;  // of one that the server delivers: its place among the record's values
 
  private:
