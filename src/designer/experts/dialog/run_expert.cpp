@@ -50,6 +50,7 @@ class ReportExpertDialog : public QMDialog {
   size_t getTab(ExpertStepId) const;  // past the last one: the expert has no such step
   void addLinksTab();
   void changeTab(int tab);  // asks the page that is shown
+  void goOn(int by);        // to the next step, or back
   void goToTab(size_t tab);
   void showStep(size_t tab);
 
@@ -105,6 +106,18 @@ void ReportExpertDialog::changeTab(int tab) {
   control<CTabCtrl>(kTabs).SetCurSel(int(shown_));
 }
 
+// Groups and totals are optional: who has none is not sent back to them by the steps that they serve.
+void ReportExpertDialog::goOn(int by) {
+  if (!mayLeave() || !savePage()) return;
+  const auto isForOthers = [&](size_t tab) {
+    const auto missing = findMissing(*steps_[tab]);
+    return missing && (missing->step == ExpertStepId::Group || missing->step == ExpertStepId::Total);
+  };
+  size_t tab = shown_ + size_t(by);
+  while (tab < steps_.size() && isForOthers(tab)) tab += size_t(by);
+  if (tab < steps_.size()) showStep(tab);
+}
+
 void ReportExpertDialog::goToTab(size_t tab) {
   if (tab < steps_.size() && savePage()) return showStep(tab);
   control<CTabCtrl>(kTabs).SetCurSel(int(shown_));
@@ -120,10 +133,13 @@ void ReportExpertDialog::showStep(size_t tab) {
   shown_ = tab;
   control<CTabCtrl>(kTabs).SetCurSel(int(tab));
   enable(kBack, tab > 0);
+  const bool wasNext = CWnd::GetFocus() == GetDlgItem(kNext);
   enable(kNext, tab + 1 < steps_.size());
   const bool isChart = steps_[tab]->id == ExpertStepId::Chart;
   show(kChartHint, isChart);
   enable(IDOK, settings_.snapshot || settings_.IsComplete());  // Some pages know better.
+  // The keyboard would go on to the button that leaves the expert.
+  if (wasNext && tab + 1 == steps_.size()) GetDlgItem(IDOK)->SetFocus();
   page_ = steps_[tab]->makePage(this, settings_);
   if (!page_) return QMReportError(QMGetCurrentError()->GetRootCode(), this);
   page_->CreateChild(this);
@@ -151,8 +167,8 @@ void ReportExpertDialog::openDataSource() {
 intptr_t ReportExpertDialog::OnMessage(const Msg& m) {
   switch (m.key()) {
     case notify(kTabs, TCN_SELCHANGE): changeTab(control<CTabCtrl>(kTabs).GetCurSel()); return 0;
-    case command(kBack): changeTab(int(shown_) - 1); return 0;
-    case command(kNext): changeTab(int(shown_) + 1); return 0;
+    case command(kBack): goOn(-1); return 0;
+    case command(kNext): goOn(1); return 0;
     case EXPERT_MSG_SHOW_LINKS_TAB: addLinksTab(); return 0;
     case EXPERT_MSG_ENABLE_FINISH: enable(IDOK, m.wParam); return 0;
     case EXPERT_MSG_ENABLE_NEXT: enable(kNext, m.wParam && shown_ + 1 < steps_.size()); return 0;

@@ -82,6 +82,32 @@ TEST_CASE("A step that cannot be taken yet leads to the one that is missing") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("Who wants no groups goes on by the keyboard, past what needs them, and finishes") {
+  TestReport report;
+  ReportExpertInfo settings(&report.document());
+  settings.AddField(report.field("Orders.Amount"));
+  const auto focusesNext = [](CDialog& d) {
+    d.GetDlgItem(kNext)->SetFocus();
+    return true;
+  };
+  DialogScript(kExpert)
+      .select(kTabs, "Group")
+      .press(kNext)
+      .expect(stepIs("Chart"))
+      .press(kBack)
+      .expect(stepIs("Group"))
+      .press(kNext)
+      .press(kNext)
+      .expect(focusesNext)
+      .press(kNext)
+      .expect(stepIs("Style"))
+      .expect([](CDialog& d) { return CWnd::GetFocus() == d.GetDlgItem(IDOK); })
+      .press(IDOK)
+      .queue();
+  CHECK(RunReportExpert(nullptr, ExpertKind::Standard, settings));
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("Of a cube, the best members can be chosen once there are members") {
   const Star star;
   StarReport report(star);
