@@ -132,8 +132,9 @@ std::string storedForm(RDReportDocument& document) {
     orders.emplace_back(list, list);
     std::erase_if(list, [&](RDFieldDefinition* field) {
       if (isOfMissingGroup(definition, *field)) return true;
-      const bool hasPlace = !field->IsDatabaseField() && !field->IsGroupNameField();
-      return hasPlace ? !field->IsUsed() && !keepsPlace(*field) : !used.Contains(field);
+      if (field->IsDatabaseField() || field->IsSummaryField() || field->IsGroupNameField())
+        return !used.Contains(field);
+      return !field->IsUsed() && !keepsPlace(*field);
     });
   }
   // Each change of the report takes back a print date that is not fixed.
