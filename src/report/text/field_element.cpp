@@ -11,6 +11,7 @@
 #include "report/formats/default_formats.h"
 #include "report/formats/system_formats.h"
 #include "report/formats/value_formatting.h"
+#include "report/objects/field_object.h"
 #include "report/objects/group_naming.h"
 #include "report/objects/object_format.h"
 #include "report/sources/page_count.h"
@@ -220,8 +221,9 @@ ErrorCode RDFieldElement::FormatToTextElement(const TextRecord& record, Ref<RDTe
   if (resolved.value) {
     const void* bytes = nullptr;
     if (auto e = resolved.value->GetValuePtr(bytes)) return notFormatted(e);
-    if (auto e = FLValue::FormatShownValue(shown, resolved.type, bytes, *resolved.format, nowhere))
-      return notFormatted(e);
+    if (RDFieldObject::ShowsValue(resolved.type, bytes, *resolved.format))
+      if (auto e = FLValue::FormatShownValue(shown, resolved.type, bytes, *resolved.format, nowhere))
+        return notFormatted(e);
   }
   result = makeValueText(shown.GetKeyText(), *resolved.look);
   return 0;

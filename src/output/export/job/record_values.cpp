@@ -222,7 +222,8 @@ ErrorCode ExportRecordValues::formatField(const Shown& shown, const void* bytes,
       if (auto e = plainTextOf(valueText(bytes), *format.string, *shown.source.object, lent.text)) return e;
     } else {
       lent.value.Reset();
-      FLValueBox nowhere{.showSymbol = reader_.firstOnPage};
+      const bool isInText = shown.source.element;  // There, each amount has its symbol.
+      FLValueBox nowhere{.showSymbol = isInText || reader_.firstOnPage};
       if (auto e = FLValue::FormatShownValue(lent.value, shown.type, bytes, format, nowhere)) return e;
       lent.text = lent.value.GetKeyText();
     }

@@ -76,6 +76,39 @@ TEST_CASE_FIXTURE(Design, "Each value comes as it is, and as the page shows it")
   CHECK(asked == 3 * std::size(kCases));
 }
 
+TEST_CASE_FIXTURE(Design, "A text consists of what its fields show, without suppressed zeros") {
+  auto text = std::make_unique<RDTextObject>(&details());
+  RDParagraph& paragraph = text->AddParagraph(std::make_unique<RDParagraph>(text.get()));
+  for (const char* name : {"Orders.Amount", "Orders.Discount"}) {
+    auto element = makeRef<RDFieldElement>(field(name), font());
+    RDFieldFormat format = element->GetFieldFormat();
+    format.currency.edit().useOneSymbolPerPage = true;
+    format.number.edit().suppressIfZero = true;
+    element->SetFieldFormat(format);
+    paragraph.AddElement(element);
+    paragraph.AddElement(makeRef<RDTextElement>(";", font(), Color{}));
+  }
+  add(std::move(text)).SetRect({0, 0, 5000, 300});
+
+  WalkedReport exported;
+  exported.describe = [&](const ExportReportObjectInfo& object) {
+    const ExportJobInfo& job = exported.job();
+    std::string fields;
+    for (const ExportParagraph* shown : static_cast<const ExportTextInfo*>(object.details)->paragraphs)
+      for (const ExportTextElement* element : shown->elements) {
+        const ExportValueFormat* value = nullptr;
+        ExportValueType type;
+        if (!element->field) continue;
+        REQUIRE(job.GetFormattedElementValue(job.context, element->field, &value, &type) == kExportDone);
+        fields += std::string(value->text) + ";";
+      }
+    CHECK(fields == exported.textOf(object));
+    return fields;
+  };
+  must(exported.run(document()));
+  CHECK(exported.lines == std::vector<std::string>{"$120.50;0.10;", "$80.00;;", "($15.25);;"});
+}
+
 TEST_CASE_FIXTURE(GroupedOrders, "Counters, running totals and hidden sections go on as on the page") {
   RDRunningTotalFieldDefinition* soFar = nullptr;
   must(fields().GetRunningTotalField({&field("O.Amount")}, "So far", makeRef<RDRunningTotalCondition>(),
