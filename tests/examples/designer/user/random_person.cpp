@@ -15,10 +15,11 @@ namespace vr {
 namespace {
 
 constexpr uint16_t kFormulaEditor = 16628, kFormulaPane = 59648, kHyperlinkPage = 22745,
-                   kNumberStylePage = 16840, kTextFontPage = 16505, kObjectFontPage = 16415;
+                   kNumberStylePage = 16840, kTextFontPage = 16505, kObjectFontPage = 16415, kTabsPage = 16504;
 // A kind of hyperlink without an address is none, the list of styles drops one of the user's that is not
-// taken, and no font has a face or a style that somebody has made up.
-constexpr uint16_t kForgetful[] = {kHyperlinkPage, kNumberStylePage, 101, kTextFontPage, kObjectFontPage};
+// taken, no font has a face or a style that somebody has made up, and a tab stop must be set.
+constexpr uint16_t kForgetful[] = {kHyperlinkPage, kNumberStylePage, 101,
+                                   kTextFontPage,  kObjectFontPage,  kTabsPage};
 // Their buttons change the report at once, whatever closes them.
 constexpr uint16_t kActAtOnce[] = {kFormulaEditor, 16673, 16674, 16675};
 constexpr int kMostDialogs = 4;  // above each other
