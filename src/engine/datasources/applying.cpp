@@ -16,6 +16,7 @@
 #include "report/hints.h"
 #include "report/needs/charts.h"
 #include "report/sources/data_source_manager.h"
+#include "report/sources/source_work.h"
 
 namespace vr {
 namespace {
@@ -229,7 +230,9 @@ ErrorCode DSDataSource::createTotaller(bool recordsArriveInOrder) {
 
 // ---- Discarding
 
+// Whoever is told that records are gone lets go of the data source, perhaps as its last user.
 void DSDataSource::discardRecords() {
+  const SourceWork work(*this);
   if (state_.holdsRecords) NotifyDependents(HintStale);  // Others may show them.
   feed_ = nullptr;
   view_.Reset();
@@ -248,6 +251,7 @@ void DSDataSource::discardRecords() {
 }
 
 void DSDataSource::discardTotals() {
+  const SourceWork work(*this);
   const bool hadTotals = totaller_ || state_.totalsComplete;
   totaller_ = nullptr;
   file_.totals.release();
@@ -261,6 +265,7 @@ void DSDataSource::discardTotals() {
 }
 
 void DSDataSource::DiscardSavedData() {
+  const SourceWork work(*this);
   former_ = nullptr;
   copied_ = nullptr;
   older_ = nullptr;

@@ -10,6 +10,7 @@
 #include "report/document/save_scope.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/source_records.h"
+#include "report/sources/source_work.h"
 
 namespace vr {
 namespace {
@@ -382,7 +383,10 @@ void DSDataSource::Attach(DSDataSourceBase& source) {
 
 void DSDataSource::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) {
   const bool areRecordsGone = hint == HintStale || hint == HintDeleted;
-  if (areRecordsGone && source == GetAttachedSource() && sharesRecords()) DiscardSavedData();
+  if (!areRecordsGone || source != GetAttachedSource() || !sharesRecords())
+    return DSDataSourceBase::OnDependencyChanged(source, hint, value);
+  const SourceWork work(*this);
+  DiscardSavedData();
   DSDataSourceBase::OnDependencyChanged(source, hint, value);
 }
 

@@ -109,7 +109,9 @@ void DSDataSourceManager::DiscardSavedData(bool withSubreports) {
   if (!document_.IsSubreport()) requireDatabaseCheck();
   deleteWhere(
       [](DSDataSourceBase& source) { return !source.GetUseCount() || SourceWork::IsInterrupted(source); });
-  for (size_t i = 0; i < entries_.size(); ++i) entries_[i].source->DiscardSavedData();
+  // The latest first, as some may go meanwhile.
+  for (size_t i = entries_.size(); (i = std::min(i, entries_.size())) > 0;)
+    entries_[--i].source->DiscardSavedData();
   // They may come from data sources that have gone.
   if (const RDReportDefinition* report = document_.GetReportDefinition())
     for (const Ref<RDReportAlert>& alert : report->GetReportAlerts()) alert->ClearAlertMessage();
