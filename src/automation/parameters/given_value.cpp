@@ -6,6 +6,7 @@
 #include "errors.h"
 #include "framework/base/decimal.h"
 #include "framework/base/error.h"
+#include "framework/base/number_text.h"
 #include "framework/base/text.h"
 #include "framework/base/variant.h"
 #include "platform/base/text.h"
@@ -27,6 +28,11 @@ bool isNumber(FieldType type) {
   return type == FieldType::Number || type == FieldType::Currency;
 }
 
+// Fifteen digits drop what a multiplication by 100 has added, so that a limit itself lies within the limits.
+double amountIn(double units) {
+  return QMParseNumber(formatNumber(units, 15, false)).value_or(units);
+}
+
 Measure measureOf(FieldType type, const ValueBytes& value) {
   switch (type) {
     case FieldType::String: return {double(characterCount(valueText(value.data())))};
@@ -36,7 +42,7 @@ Measure measureOf(FieldType type, const ValueBytes& value) {
       const DateTime time = valueAs<DateTime>(value.data());
       return {double(time.day), double(time.seconds)};
     }
-    default: return {valueAs<double>(value.data()) / kNumberScale};
+    default: return {amountIn(valueAs<double>(value.data()) / kNumberScale)};
   }
 }
 
@@ -54,7 +60,7 @@ Measure limitMeasure(const ParameterLimits& limits, FieldType type, LimitEnd end
       const DateTime& limit = lowest ? limits.minimumDateTime : limits.maximumDateTime;
       return orNone(limit.day, limit.seconds);
     }
-    default: return {lowest ? limits.minimum : limits.maximum};
+    default: return {amountIn(lowest ? limits.minimum : limits.maximum)};
   }
 }
 

@@ -44,6 +44,8 @@ TEST_CASE("A parameter takes what fits its type and its limits") {
       {vrNumberField, none, none, "abc", DISP_E_TYPEMISMATCH},
       {vrNumberField, none, none, true, DISP_E_TYPEMISMATCH},
       {vrNumberField, 1, 10, 10, S_OK},
+      {vrNumberField, 0.007, 1.007, 1.007, S_OK},  // 1.007 * 100 / 100 is more than that
+      {vrNumberField, 0.007, 1.007, 0.007, S_OK},
       {vrCurrencyField, 1, 10, 10.5, kOutOfRange},
       {vrBooleanField, none, none, true, S_OK},
       {vrBooleanField, none, none, 1, DISP_E_TYPEMISMATCH},

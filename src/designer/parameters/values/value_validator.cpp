@@ -5,10 +5,9 @@
 #include "automation/parameters/given_value.h"
 #include "designer/parameters/values/value_text.h"
 #include "framework/app/message.h"
-#include "framework/base/number_text.h"
+#include "framework/base/decimal.h"
 #include "framework/base/text.h"
 #include "text_ids.h"
-#include "values/default_format.h"
 #include "values/literal.h"
 #include "values/typed_text.h"
 
@@ -37,18 +36,18 @@ ValueFault wrongForm(FieldType type, std::string_view text) {
   return {std::max(bad, 0), resourceText(textId::digitExpected)};
 }
 
+// As it may be typed.
 std::string shownLimit(FieldType type, const ParameterLimits& limits, LimitEnd end) {
   const bool lowest = end == LimitEnd::Minimum;
   const auto shown = [&](const auto& value) {
-    return FLValue::WriteFormulaLiteral(type, &value, FLLiteralStyle::Entry);
+    return FLValue::WriteFormulaLiteral(type == FieldType::Currency ? FieldType::Number : type, &value,
+                                        FLLiteralStyle::Entry);
   };
   switch (type) {
     case FieldType::Date: return shown(lowest ? limits.minimumDate : limits.maximumDate);
     case FieldType::Time: return shown(lowest ? limits.minimumTime : limits.maximumTime);
     case FieldType::DateTime: return shown(lowest ? limits.minimumDateTime : limits.maximumDateTime);
-    default:
-      return QMFormatNumber(lowest ? limits.minimum : limits.maximum,
-                            defaultAmountFormat(false).decimalPlaces, true);
+    default: return shown(toHundredths(lowest ? limits.minimum : limits.maximum));
   }
 }
 

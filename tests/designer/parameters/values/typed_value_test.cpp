@@ -21,6 +21,7 @@ TEST_CASE("A typed text is checked by type and limits") {
   in2000.minimumDate = QMDateToDayNumber(2000, 1, 1);
   in2000.maximumDate = until2000.maximumDate = QMDateToDayNumber(2000, 12, 31);
   ParameterLimits anyLength{.enabled = true};
+  const ParameterLimits precise{.enabled = true, .minimum = 0.007, .maximum = 1.007};
   const struct {
     FieldType type;
     ParameterLimits limits;
@@ -34,6 +35,8 @@ TEST_CASE("A typed text is checked by type and limits") {
       {FieldType::Number, from1To10, "10", ""},
       {FieldType::Number, from1To10, "11", "The value must be between 1.00 and 10.00."},
       {FieldType::Currency, from1To10, "$0.99", "The value must be between 1.00 and 10.00."},
+      {FieldType::Number, precise, "1.007", ""},
+      {FieldType::Number, precise, "3", "The value must be between 0.007 and 1.007."},
       {FieldType::String, off, "", ""},
       {FieldType::String, from1To10, "", "You must enter a value for this field."},
       {FieldType::String, from1To10, "ééééééééééé", "The maximum length for this field is 10.", 10},
