@@ -195,8 +195,9 @@ ErrorCode PrintExportJob::PrepareRun(const ViewContext* view, Ref<DSReportParame
   ErrorCode failure = ResolveDataSource(view, parameters, source);
   if (!failure) failure = prepare(source, *parameters, how.read);
   if (failure) {
-    // A part that cannot be shown does not cost the records of the whole, which may have no database any
-    // more.
+    // A part that cannot be shown does not cost the records of the whole, nor do those go that were still to
+    // be selected. There may be no database any more.
+    const DataSourceHold held(whole_ && whole_->HasSavedData() ? whole_.get() : nullptr);
     if (whole_ && !whole_->IsReadingComplete()) whole_.Set(nullptr);
     source_.Set(nullptr);
     source.Set(nullptr);

@@ -365,18 +365,24 @@ ErrorCode DSDataSourceManager::MergeParameters(const DSReportParameters* values)
     for (Entry& entry : manager.entries_)
       if (entry.rootHash) manager.listRoot(entry);
 
-    for (size_t i = 0; i < manager.entries_.size(); ++i) {
-      Entry& entry = manager.entries_[i];
-      DSDataSourceBase& source = *entry.source;
-      if (!entry.rootHash || !std::ranges::count(outdated, &source)) continue;
-      manager.unlistRoot(entry);
-      if (manager.findRoot(source.GetParameters(), true)) {
-        entry.rootHash.reset();
-        source.DiscardSavedData();
-      } else {
-        manager.listRoot(entry);
+    const auto giveWayToEqual = [&](bool withRecords) {
+      for (size_t i = 0; i < manager.entries_.size(); ++i) {
+        Entry& entry = manager.entries_[i];
+        DSDataSourceBase& source = *entry.source;
+        if (!entry.rootHash || source.HasSavedData() != withRecords) continue;
+        if (withRecords && !std::ranges::count(outdated, &source)) continue;
+        manager.unlistRoot(entry);
+        if (manager.findRoot(source.GetParameters(), true)) {
+          entry.rootHash.reset();
+          source.DiscardSavedData();
+        } else {
+          manager.listRoot(entry);
+        }
       }
-    }
+    };
+    if (outdated.empty()) return failure;
+    giveWayToEqual(false);  // Nobody loses records to one that has none.
+    giveWayToEqual(true);
     return failure;
   });
 }

@@ -12,6 +12,7 @@
 #include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/source_records.h"
+#include "report/sources/source_work.h"
 
 namespace vr {
 namespace {
@@ -76,13 +77,15 @@ bool DSDataSourceManager::holdsGroups() const {
   });
 }
 
-// Groups that a server has formed cannot be selected by other columns. They stay until others have been read,
-// and each new selection finds out whether it can have them. Call it before anything compares them with it.
+// Groups that a server has formed have neither other columns, by which a selection could choose among them,
+// nor other levels. They stay until others have been read, and whenever the report has changed it finds out
+// whether it can have them. Call it before anything compares them with the new selection.
 void DSDataSourceManager::followSelection() {
   if (!document_.GetReportDefinition()) return;
+  if (RebuildLevelRanges()) return QMClearError();
   const std::string now = selectionText();
   const bool isNew = now != selection_.text || (former_ && now == former_->selection.text);
-  if (isNew && former_ && former_->links == linksText()) {
+  if (isNew && former_ && former_->links == linksText() && former_->ranges == ranges_) {
     bringBack(std::move(former_));
     // The selection in between may have had a parameter that this one lacks.
     if (MergeParameters(nullptr)) QMClearError();
@@ -96,7 +99,7 @@ void DSDataSourceManager::followSelection() {
 }
 
 bool DSDataSourceManager::HasOnlyFormerSources() const {
-  return former_ && former_->links == linksText() &&
+  return former_ && former_->links == linksText() && former_->ranges.back().last == detailLevel() &&
          std::ranges::none_of(entries_, [](const Entry& entry) { return entry.source->HasSavedData(); });
 }
 
@@ -105,7 +108,8 @@ bool DSDataSourceManager::HasOnlyFormerSources() const {
 std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setSourcesAside(
     const std::string& links) {
   deleteWhere([](DSDataSourceBase& source) {
-    return !source.HasSavedData() || source.GetDepth() || source.IsDrillDownSource() || source.HasAlerts();
+    return !source.HasSavedData() || source.GetDepth() || source.IsDrillDownSource() || source.HasAlerts() ||
+           SourceWork::IsInterrupted(source);
   });
   if (entries_.empty()) return nullptr;
   std::unique_ptr<FormerSources> former(new FormerSources{links,

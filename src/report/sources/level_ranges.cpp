@@ -175,6 +175,13 @@ ErrorCode DSDataSourceManager::RebuildLevelRanges() {
 
 void DSDataSourceManager::ApplyLevelRanges(LevelRanges ranges) {
   const auto [before, now] = std::ranges::mismatch(ranges_, ranges);
+  // What a server has grouped for the same groups serves again when the report wants no other level.
+  if (before == ranges_.begin() && holdsGroups() && !ranges.empty() &&
+      ranges.back().last == ranges_.back().last)
+    if (auto former = setSourcesAside(linksText())) {
+      former_ = std::move(former);
+      requireDatabaseCheck();
+    }
   if (ranges_.size() == 1 && ranges.size() == 1 && lists_.size() == 1) {
     lists_.front()->SetGroupRange(ranges.front());
     DropSourcesFromLevel(ranges.front().last + 1);  // they drilled into groups that are gone

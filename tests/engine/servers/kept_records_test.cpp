@@ -26,8 +26,12 @@ struct KeptGoods : LinkedReport {
   std::string read() { return LinkedReport::read({&field("goods.id")}); }
   void formGroupsOnServer() {
     definition().SetPerformGroupingOnServer(true);
-    details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+    hideDetails(true);
     LinkedReport::show(summary(field("goods.price"), 1, vrSTSum), &footer(1));
+  }
+  void hideDetails(bool hide) {
+    details().GetArea()->GetOptions().edit().hideForDrillDown = hide;
+    document().SetModified(true);
   }
   std::string groupsFor(const char* selection) {
     select(selection);
@@ -174,6 +178,29 @@ TEST_CASE("Groups of a server stay until those for another selection have been r
       CHECK_NOTHROW(report.groupsFor(missing));
       DialogScript::failures();  // The driver's own messages.
     }
+}
+
+TEST_CASE("Groups of a server are shown again when nobody wants their records any more") {
+  for (BackEnd backEnd : kBackEnds) {
+    const SampleDatabase shop(backEnd, R"(
+      CREATE TABLE goods(id int, shelf int, price int);
+      INSERT INTO goods VALUES (1, 20, 5), (2, 10, 6), (3, 20, 7), (4, 30, 8);)");
+    KeptGoods report(shop);
+    report.formGroupsOnServer();
+    const std::string groups = report.groupsFor("");
+    shop.execute("ALTER TABLE goods RENAME TO gone");
+    for (int attempt = 0; attempt < 2; ++attempt) {
+      report.hideDetails(false);
+      CHECK_THROWS(report.groupsFor(""));
+      report.hideDetails(true);
+      CHECK(report.groupsFor("") == groups);
+      report.definition().SetPerformGroupingOnServer(false);
+      CHECK_THROWS(report.groupsFor(""));
+      report.definition().SetPerformGroupingOnServer(true);
+      CHECK(report.groupsFor("") == groups);
+    }
+    DialogScript::failures();  // The driver's own messages.
+  }
 }
 
 // The server has selected them by a column that they lack.

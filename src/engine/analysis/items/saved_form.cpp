@@ -113,9 +113,12 @@ void DSReportAnalysis::attachSelections() {
   if (!selection) return;
   FieldCollector fields;
   selection->EnumerateFields(fields, {});
-  for (const RDFieldDefinition* field : fields)
-    if (field->IsDatabaseField())
-      columns_->tablesOfFile.push_back(static_cast<const RDDatabaseFieldDefinition*>(field)->GetTableAlias());
+  for (const RDFieldDefinition* field : fields) {
+    if (!field->IsDatabaseField()) continue;
+    // The records may have been read for another selection, without this table.
+    const std::string table = static_cast<const RDDatabaseFieldDefinition*>(field)->GetTableAlias();
+    if (std::ranges::count(tableNames_, table)) columns_->tablesOfFile.push_back(table);
+  }
   for (RDFieldDefinition* field : fields)
     if (field->IsFormulaField() && field != selection &&
         std::ranges::none_of(formulas_, [&](auto& items) { return FindRefersTo(items, field); }))
