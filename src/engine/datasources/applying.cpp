@@ -54,6 +54,7 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
 
   ReleaseCaches();
   if (auto e = startJob()) return e;
+  if (request.direct) DropCutRecords();  // They would be copied for all.
   // Half the totals are no use once the other half may come in another order.
   if (state_.holdsRecords && !state_.totalsComplete) discardTotals();
   layout_ = analysis.GetLayout();
@@ -248,6 +249,12 @@ void DSDataSource::discardRecords() {
   // A copy lacks the records that its original has left out.
   state_ = {
       .discardsOthers = copied_ && state_.discardsOthers, .allFirst = state_.allFirst, .limit = state_.limit};
+}
+
+void DSDataSource::DropCutRecords() {
+  if (!state_.isCutShort) return;
+  discardRecords();
+  planReading();
 }
 
 void DSDataSource::discardTotals() {

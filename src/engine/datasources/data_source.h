@@ -58,6 +58,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   uint32_t GetSelectedRecordCount() const override { return state_.passed; }
   bool IsReadLimitReached(uint32_t count, ReadingPoint) override;
   void SetCancelled(bool, CancelScope) override;
+  void DropCutRecords() override;
   ErrorCode CloseQuery() override;  // A reading that this breaks off begins anew when it is wanted.
   void MarkForRefresh() override { state_.isSelectionStale = true; }
 

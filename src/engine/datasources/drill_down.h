@@ -84,6 +84,7 @@ class DSDrillDownDataSource : public DSDataSourceBase {
   bool IsStopRequested() const override { return ask(&DSDataSourceBase::IsStopRequested); }
   void SetCancelled(bool, CancelScope) override;
   void SetStopRequested(bool) override;
+  void DropCutRecords() override { ask(&DSDataSourceBase::DropCutRecords); }
   void SetCancelEndsReading(bool) override;
   bool CanBeReentered() const override { return ask(&DSDataSourceBase::CanBeReentered); }
   bool GetAskBeforeStop() const override { return ask(&DSDataSourceBase::GetAskBeforeStop); }

@@ -280,6 +280,7 @@ ErrorCode DSDataSource::readFeed(const Goal& goal) {
     CheckCancel(!isThere);
     if (!alive) return 0;
     ended = stopRequested_;
+    state_.isCutShort = ended && !stopsAtLimit_;
     if (!feed_ && !ended && !stopAfterChange_ && !cancelled_)
       return readFeed(goal);  // Another one has taken the database.
     if (!ended && goal.cancel && goal.cancel->Lock(0)) return 0;
@@ -319,7 +320,7 @@ ErrorCode DSDataSource::completeReading(DSReadProgressListener* listener) {
   const bool fromDatabase = !feed_ || dynamic_cast<QueryFeed*>(feed_.get());  // whose query may be closed
   feed_ = nullptr;
   former_ = nullptr;
-  older_ = nullptr;
+  if (!state_.isCutShort) older_ = nullptr;
   columns_ = reportAnalysis().GetColumns();
   if (!copied_ && !state_.leavesOut) selection_ = {};
   state_.holdsRecords = state_.formulasComplete = state_.indexComplete = true;

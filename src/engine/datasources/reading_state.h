@@ -13,6 +13,7 @@ struct ReadingState {
   bool indexComplete = true;      // The view knows the order of each of their pages.
   bool totalsComplete = false;    // The totaller has all that are selected.
   bool finished = false;          // The last reading has ended, or failed.
+  bool isCutShort = false;        // The user has cancelled the reading, and is shown what there was by then.
   bool hasDamagedRecords = false, hasDamagedTotals = false;  // as the last run has found
   bool hasVariables = false;                                 // Reading has left values in variables.
   bool leavesOut = false;       // Its selection, or the server's, may have left out records.
@@ -35,7 +36,7 @@ struct ReadingState {
   bool IsReadingComplete() const {
     return totalsComplete && holdsRecords && indexComplete && formulasComplete && viewComplete;
   }
-  bool IsComplete() const { return finished && IsReadingComplete(); }
+  bool IsComplete() const { return finished && !isCutShort && IsReadingComplete(); }
 };
 
 }  // namespace vr

@@ -28,9 +28,10 @@ int askWhetherToReadAll() {
 // fails are stored as they were read. Those that lack a column are not worth another query.
 ErrorCode selectKeptRecords(DSDataSourceManager& sources) {
   for (int32_t i = 0; DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i) {
-    if (!source->HasSavedData() || source->IsReadingComplete()) continue;
+    if (!source->HasSavedData() || source->IsComplete()) continue;
     const DataSourceHold hold(source);
-    if (!source->HasUsableRecords())
+    const bool isCutShort = source->IsReadingComplete();  // by a cancel
+    if (isCutShort || !source->HasUsableRecords())
       source->DiscardSavedData();
     else if (source->ReadAllRecords(nullptr))
       QMClearError();

@@ -188,6 +188,7 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   virtual bool IsStopRequested() const { return stopRequested_; }
   virtual void SetCancelled(bool, CancelScope);
   virtual void SetStopRequested(bool stop) { stopRequested_ = stop; }
+  virtual void DropCutRecords() {}  // those that a cancelled reading has left to a viewer
   virtual void SetCancelEndsReading(bool ends) { cancelEndsReading_ = ends; }  // see WholeReading
   // A user who does not log on to a cube sees pages without its values. A run that needs them all is
   // cancelled.
@@ -259,6 +260,7 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
 
   bool cancelled_ = false, stopRequested_ = false, askBeforeStop_ = true;
   bool cancelEndsReading_ = false;  // of its subreports too
+  bool stopsAtLimit_ = false;       // Then the records that were read by the stop are the report.
   bool stopAfterChange_ = false;
   uint16_t readNesting_ = 0;
 
@@ -302,10 +304,13 @@ class DataSourceWatch : public QMObject {
 };
 
 // For a run that is whole or abandoned. When it is cancelled while records are read, those that are there go:
-// the next run would take them for all.
+// the next run would take them for all. So do those that a viewer has after an earlier cancel.
 class WholeReading {
  public:
-  explicit WholeReading(DSDataSourceBase& source) : source_(&source) { source.SetCancelEndsReading(true); }
+  explicit WholeReading(DSDataSourceBase& source) : source_(&source) {
+    source.DropCutRecords();
+    source.SetCancelEndsReading(true);
+  }
   WholeReading(const WholeReading&) = delete;
   ~WholeReading() {
     if (source_) source_->SetCancelEndsReading(false);

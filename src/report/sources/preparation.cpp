@@ -112,6 +112,7 @@ ErrorCode DSDataSourceManager::ReadWithProgress(DSDataSourceBase& source, bool i
     }
     if (!held) return 0;
     source.SetStopRequested(false);
+    const WholeReading wholeOrNothing(source);
     return source.ReadAllRecords(listener.get());
   };
   const ErrorCode failure = read();

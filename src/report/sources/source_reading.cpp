@@ -92,7 +92,10 @@ bool DSDataSourceBase::DecideCancel(bool limitReached) {
   const bool keepsWhatWasRead = !hasModalDialogEnded() &&  // Who has closed the window does not want it.
                                 (ReadsAllFirst() ? mayUseSome() : !cancelEndsReading_);
   if (keepsWhatWasRead) cancelled_ = false;
-  if (keepsWhatWasRead || limitReached) stopRequested_ = true;
+  if (keepsWhatWasRead || limitReached) {
+    stopRequested_ = true;
+    stopsAtLimit_ = limitReached;
+  }
   return cancelled_;
 }
 

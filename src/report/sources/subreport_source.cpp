@@ -40,10 +40,9 @@ ErrorCode buildSource(const RDSubreportObject& subreport, const DSReportParamete
       return QMSetError(error::parameterValuesNotFound, e);
   DataSourceHold held(found);
   const bool isNewChild = parent.AddChildSource(*found);  // So a cancel of the parent ends the reading.
-  if (!found->HasSavedData() || !found->IsReadingComplete()) {
+  if (!found->HasSavedData() || !found->IsComplete()) {
     const CWaitCursor waiting;
     found->SetAskBeforeStop(false);
-    const WholeReading wholeOrNothing(*found);
     if (auto e = sources->ReadWithProgress(*found, isNew)) {
       if (!isNewChild || !held) return e;
       if (!found->HasSavedData()) held.Set(nullptr);

@@ -160,6 +160,19 @@ TEST_CASE_FIXTURE(Orders, "Reading that is broken off") {
     must(load());
     CHECK(outline() == "0(1 2 3 4 5 6 7)0");
   }
+  SUBCASE("by the cancel of a viewer keeps its records, until a run that needs all") {
+    must(prepare());
+    listener.act = [&] {
+      use->SetCancelled(true, CancelScope::WithChildren);
+    };
+    must(use->ReadAllRecords(&listener));
+    must(load());
+    CHECK(outline() == "0(1)0");
+    must(prepare());
+    const WholeReading exported(*use);
+    must(use->ReadAllRecords(nullptr));
+    CHECK(outline() == "0(1 2 3 4 5 6 7)0");
+  }
   SUBCASE("by an edit that removes what is evaluated has none, until the next run") {
     RDFormulaFieldDefinition& seen = addFormula("Seen", "WhileReadingRecords; NumberVar seen := {O.Id}");
     show(seen);

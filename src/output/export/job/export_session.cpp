@@ -169,6 +169,7 @@ ErrorCode ExportSession::exportAll() {
     if (!source) return QMSetError(error::dataSourceNotCreated);
   }
 
+  const WholeReading wholeOrNothing(*source);
   std::unique_ptr<ExportProgressDialog> dialog;
   if (showProgress_ && hasDisplay()) {
     dialog = std::make_unique<ExportProgressDialog>(parent_, *this);
@@ -180,7 +181,6 @@ ErrorCode ExportSession::exportAll() {
   else
     job_ = std::make_unique<RecordExportJob>(*this, *format_, document_, *source_);
   const CancelWithoutQuestion untilDone(*source_);
-  const WholeReading wholeOrNothing(*source_);
   const StartVariables duringRun(document_, *parameters_);
   const ErrorCode failure = job_->Run(dialog.get());
   if (dialog) {
