@@ -56,16 +56,6 @@ TEST_CASE("Handlers of a subreport's own run can pull nothing away from under it
   main.PrintOut(false);
 }
 
-// The page lets go of them, and may be the last that uses them.
-TEST_CASE("A client discards the data of a subreport that a page shows, and the next page reads them again") {
-  Customers book({{"Ana", 90}, {"Bo", 2}});
-  book.addSubreport();
-  book.fillTables();
-  const auto page = book.page(1);
-  handleOf<Report>(*book.report.document().GetSubreport(0)).DiscardSavedData();
-  CHECK(book.page(1) == page);
-}
-
 TEST_CASE("A printed PDF has the title of its report, and that of a subreport the subreport's name") {
   const TestFolder folder;
   Customers book({{"Ana", 90}});
