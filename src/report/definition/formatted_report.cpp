@@ -121,6 +121,19 @@ std::vector<RDSummaryFieldDefinition*> RDFormattedReport::summaries() const {
   return all;
 }
 
+// Those that were added for totals which have gone since, or at a level that is no longer the innermost. Saved
+// totals would have places for them, of which the file says nothing.
+void RDFormattedReport::releaseIdleSummaries(uint16_t innermost) {
+  const std::vector<RDFieldDefinition*>& own = usedFields_->GetFields(FieldKind::Summary);
+  usedFields_->ReleaseExtraSummaries([&](const RDSummaryFieldDefinition& extra) {
+    return extra.GetGroupNumber() != innermost || indexIn(own, &extra) != kNotFound ||
+           std::ranges::none_of(own, [&](const RDFieldDefinition* field) {
+             const auto& summary = static_cast<const RDSummaryFieldDefinition&>(*field);
+             return summary.IsUsed() && summary.GetOperands() == extra.GetOperands();
+           });
+  });
+}
+
 ErrorCode RDFormattedReport::AddMissingSummaries() {
   if (range_.withSummaries) return 0;
   DSDataSourceManager* sources = definition_.GetDocument()->GetDataSourceManager();
@@ -130,6 +143,7 @@ ErrorCode RDFormattedReport::AddMissingSummaries() {
 ErrorCode RDFormattedReport::AddMissingSummaries(uint16_t lowestLevel) {
   if (range_.withSummaries) return 0;
   const uint16_t level = std::min(range_.highestLevel, definition_.GetNumberOfGroups());
+  releaseIdleSummaries(level);
   const std::vector<RDSummaryFieldDefinition*> all = summaries();
   std::vector<RDSummaryFieldDefinition*> innermost = all;
   std::erase_if(innermost,

@@ -64,6 +64,7 @@ class RDFormattedReport : public QMObject, public RefCounted {
   template <class Pair>
   Pair* ifInView(Pair*) const;
   std::vector<RDSummaryFieldDefinition*> summaries() const;
+  void releaseIdleSummaries(uint16_t innermost);
 
   RDReportDefinition& definition_;
   Range range_;

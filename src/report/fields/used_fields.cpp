@@ -45,14 +45,9 @@ FieldCollector dependenciesOf(RDFieldDefinition& field, bool throughSummaries) {
 DSFieldManagerInterface::DSFieldManagerInterface(RDFieldManager& source)
     : RDFieldManagerInterface(source.GetReportDefinition()), source_(source) {}
 
-// The summaries were the run's own: their end is no change of the report.
 DSFieldManagerInterface::~DSFieldManagerInterface() {
   ClearUsedFields();
-  RDReportDocument* document = report_ ? report_->GetDocument() : nullptr;
-  const bool silence = document && !document->IsClosing();
-  if (silence) document->SetClosing(true);
-  ReleaseExtraSummaries();
-  if (silence) document->SetClosing(false);
+  ReleaseExtraSummaries([](auto&) { return true; });
 }
 
 // ---- Members
@@ -139,8 +134,19 @@ void DSFieldManagerInterface::AddExtraSummary(RDSummaryFieldDefinition& summary)
   extraSummaries_.emplace_back(nullptr, &summary);
 }
 
-void DSFieldManagerInterface::ReleaseExtraSummaries() {
-  std::exchange(extraSummaries_, {});
+// They were the run's own: their end is no change of the report.
+void DSFieldManagerInterface::ReleaseExtraSummaries(
+    const std::function<bool(const RDSummaryFieldDefinition&)>& isIdle) {
+  const auto idle =
+      std::ranges::stable_partition(extraSummaries_, [&](auto& summary) { return !isIdle(*summary); });
+  std::vector<FieldReferenceTo<RDSummaryFieldDefinition>> ending(std::move_iterator(idle.begin()),
+                                                                 std::move_iterator(idle.end()));
+  extraSummaries_.erase(idle.begin(), idle.end());
+  RDReportDocument* document = report_ ? report_->GetDocument() : nullptr;
+  const bool silence = !ending.empty() && document && !document->IsClosing();
+  if (silence) document->SetClosing(true);
+  ending.clear();
+  if (silence) document->SetClosing(false);
 }
 
 size_t DSFieldManagerInterface::GetAllSummaryFieldCount(bool withoutExtras) const {

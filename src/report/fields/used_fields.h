@@ -25,7 +25,7 @@ class DSFieldManagerInterface : public RDFieldManagerInterface {
   void ClearUsedFields();
 
   void AddExtraSummary(RDSummaryFieldDefinition&);  // The summary counts as used while it is listed.
-  void ReleaseExtraSummaries();
+  void ReleaseExtraSummaries(const std::function<bool(const RDSummaryFieldDefinition&)>& isIdle);
   size_t GetAllSummaryFieldCount(bool withoutExtras = false) const;
   RDSummaryFieldDefinition* GetAllSummaryFieldAt(size_t index, bool withoutExtras = false) const;
 

@@ -1,6 +1,7 @@
 #include "model/IReport.h"
 #include "output/print/print_export_job.h"
 #include "platform/window/script.h"
+#include "report/commands/groups/group_commands.h"
 #include "report/sources/parameters.h"
 #include "server_report.h"
 
@@ -280,4 +281,26 @@ TEST_CASE("Groups of the server that were saved keep all totals when one turns i
         must(readReport(shown.document(), shown.source));
         CHECK(shown.pages() == std::string(kSums[turned][totalled]));
       }
+}
+
+TEST_CASE("Groups of the server that have changed places are saved with all totals") {
+  const SampleDatabase shop(BackEnd::Sqlite, R"(
+    CREATE TABLE goods(id int, shelf int, box int);
+    INSERT INTO goods VALUES (1, 20, 1), (2, 10, 1), (3, 20, 2), (4, 20, 2);)");
+  KeptGoods report(shop);
+  report.definition().SetPerformGroupingOnServer(true);
+  report.addGroup(report.field("goods.box"));
+  report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+  for (const auto total : {vrSTSum, vrSTMaximum})
+    report.show(report.summary(report.field("goods.id"), 0, total), &report.footer(0));
+  must(readReport(report.document(), report.source));
+
+  RDReportDefinition& definition = report.definition();
+  RDGroupAreaPair* const turned[] = {definition.GetGroupAreaPair(1), definition.GetGroupAreaPair(0)};
+  must(report.document().SubmitCommand(std::make_unique<ReorderGroupCommand>(report.document(), turned)));
+  must(readReport(report.document(), report.source));
+  CHECK(report.pages() == "10.00 4.00");
+  KeptGoods opened(report.save(FileFormat::Current));
+  must(readReport(opened.document(), opened.source));
+  CHECK(opened.pages() == "10.00 4.00");
 }
