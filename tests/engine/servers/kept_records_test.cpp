@@ -9,6 +9,10 @@ using namespace vr;
 
 namespace {
 
+constexpr char kBoxes[] = R"(
+  CREATE TABLE goods(id int, shelf int, box int);
+  INSERT INTO goods VALUES (1, 20, 1), (2, 10, 1), (3, 20, 2), (4, 20, 2);)";
+
 // The ids of goods by their shelf. Its file has the records as the server has sorted them.
 struct KeptGoods : LinkedReport {
   explicit KeptGoods(const SampleDatabase& shop) {
@@ -29,6 +33,13 @@ struct KeptGoods : LinkedReport {
     definition().SetPerformGroupingOnServer(true);
     hideDetails(true);
     LinkedReport::show(summary(field("goods.price"), 1, vrSTSum), &footer(1));
+  }
+  // Boxes within the shelves, with the sum of the ids at this level.
+  void formBoxesOnServer(uint16_t totalled) {
+    definition().SetPerformGroupingOnServer(true);
+    addGroup(field("goods.box"));
+    hideDetails(true);
+    LinkedReport::show(summary(field("goods.id"), totalled), &footer(totalled));
   }
   void hideDetails(bool hide) {
     details().GetArea()->GetOptions().edit().hideForDrillDown = hide;
@@ -131,14 +142,9 @@ TEST_CASE("Groups that the server has formed are kept with the totals of each, a
     for (const uint16_t totalled : {0, 1, 2}) {
       CAPTURE(int(format));
       CAPTURE(totalled);  // the level that shows the sum
-      const SampleDatabase shop(BackEnd::Sqlite, R"(
-        CREATE TABLE goods(id int, shelf int, box int);
-        INSERT INTO goods VALUES (1, 20, 1), (2, 10, 1), (3, 20, 2), (4, 20, 2);)");
+      const SampleDatabase shop(BackEnd::Sqlite, kBoxes);
       KeptGoods report(shop);
-      report.definition().SetPerformGroupingOnServer(true);
-      report.addGroup(report.field("goods.box"));
-      report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
-      report.show(report.summary(report.field("goods.id"), totalled), &report.footer(totalled));
+      report.formBoxesOnServer(totalled);
       must(readReport(report.document(), report.source));
       const std::string pages = report.pages();
       constexpr const char* kSums[] = {"10.00", "2.00 8.00", "2.00 1.00 7.00"};
@@ -261,14 +267,9 @@ TEST_CASE("Groups of the server that were saved keep all totals when one turns i
         CAPTURE(turned);
         CAPTURE(totalled);  // the level that shows the sum
         CAPTURE(savedUnseen);
-        const SampleDatabase shop(BackEnd::Sqlite, R"(
-          CREATE TABLE goods(id int, shelf int, box int);
-          INSERT INTO goods VALUES (1, 20, 1), (2, 10, 1), (3, 20, 2), (4, 20, 2);)");
+        const SampleDatabase shop(BackEnd::Sqlite, kBoxes);
         KeptGoods report(shop);
-        report.definition().SetPerformGroupingOnServer(true);
-        report.addGroup(report.field("goods.box"));
-        report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
-        report.show(report.summary(report.field("goods.id"), totalled), &report.footer(totalled));
+        report.formBoxesOnServer(totalled);
         must(readReport(report.document(), report.source));
         KeptGoods opened(report.save(FileFormat::Current));
         RDFieldDefinition& field = opened.field(turned ? "goods.box" : "goods.shelf");
@@ -284,15 +285,10 @@ TEST_CASE("Groups of the server that were saved keep all totals when one turns i
 }
 
 TEST_CASE("Groups of the server that have changed places are saved with all totals") {
-  const SampleDatabase shop(BackEnd::Sqlite, R"(
-    CREATE TABLE goods(id int, shelf int, box int);
-    INSERT INTO goods VALUES (1, 20, 1), (2, 10, 1), (3, 20, 2), (4, 20, 2);)");
+  const SampleDatabase shop(BackEnd::Sqlite, kBoxes);
   KeptGoods report(shop);
-  report.definition().SetPerformGroupingOnServer(true);
-  report.addGroup(report.field("goods.box"));
-  report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
-  for (const auto total : {vrSTSum, vrSTMaximum})
-    report.show(report.summary(report.field("goods.id"), 0, total), &report.footer(0));
+  report.formBoxesOnServer(0);
+  report.show(report.summary(report.field("goods.id"), 0, vrSTMaximum), &report.footer(0));
   must(readReport(report.document(), report.source));
 
   RDReportDefinition& definition = report.definition();
