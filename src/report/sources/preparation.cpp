@@ -229,10 +229,16 @@ ErrorCode DSDataSourceManager::PrepareDataSources(DSDataSourceBase*& source, con
     bool stale;
     if (auto e = thenFindAgain(checkSavedData(stale, how.discardStaleData, how.refresh))) return e;
     if (auto e = thenFindAgain(held->PromptForParameters())) return e;
-    if (auto e = thenFindAgain(checkServerGrouping(*held, how.refresh))) return e;
-    Ref<DSDataSourceNodeList> list;
-    if (auto e = listOfDepth(held->GetDepth(), list)) return e;
-    if (auto e = list->Analyse({how.discardStaleData, stale, how.refresh})) return e;
+    // Only the analysis finds out that groups which are there lack something. Then there is a query after
+    // all, which the server may not answer.
+    for (bool isQueryNew = true; isQueryNew;) {
+      if (auto e = thenFindAgain(checkServerGrouping(*held, how.refresh))) return e;
+      const bool hadRecords = held->HasUsableRecords();
+      Ref<DSDataSourceNodeList> list;
+      if (auto e = listOfDepth(held->GetDepth(), list)) return e;
+      if (auto e = thenFindAgain(list->Analyse({how.discardStaleData, stale, how.refresh}))) return e;
+      isQueryNew = hadRecords && !held->HasUsableRecords() && list->GetGroupRange().last != detailLevel();
+    }
     // Pages find those that subreports have had before.
     if (auto e = forEachManager(document_,
                                 [](DSDataSourceManager& manager) { return manager.analyseOutdated(false); }))

@@ -187,6 +187,31 @@ TEST_CASE("Groups of a server stay until those for another selection have been r
     }
 }
 
+TEST_CASE("Groups of a server give way to records where it cannot form those that are wanted next") {
+  constexpr const char *kFirst = "{goods.shelf} > 20", *kTwoDigits = "Length (ToText ({goods.shelf}, 0)) = 2";
+  for (BackEnd backEnd : kBackEnds)
+    for (const auto& [next, byName] : {std::pair(kTwoDigits, false),
+                                       {"False and {goods.shelf} > 10", false},
+                                       {kFirst, true}}) {  // the last name, which is a text
+      CAPTURE(int(backEnd));
+      CAPTURE(std::string(next));
+      const SampleDatabase shop(backEnd, R"(
+        CREATE TABLE goods(id int, shelf int, price int, name varchar(20));
+        INSERT INTO goods VALUES (1, 20, 5, 'Bo'), (2, 10, 6, 'anna'), (3, 20, 7, 'Zoe'), (4, 30, 8, 'A');)");
+      const auto wantNext = [&, next = next, byName = byName](KeptGoods& report) {
+        if (byName)
+          report.show(report.summary(report.field("goods.name"), 1, vrSTMaximum), &report.footer(1));
+        return report.groupsFor(next);
+      };
+      KeptGoods report(shop), fresh(shop);
+      for (KeptGoods* each : {&report, &fresh}) each->formGroupsOnServer();
+      const std::string first = report.groupsFor(kFirst);
+      CHECK(wantNext(report) == wantNext(fresh));
+      CHECK(report.pages() == fresh.pages());
+      if (!byName) CHECK(report.groupsFor(kFirst) == first);
+    }
+}
+
 TEST_CASE("Groups of a server are shown again when nobody wants their records any more") {
   for (BackEnd backEnd : kBackEnds) {
     const SampleDatabase shop(backEnd, R"(
