@@ -572,6 +572,7 @@ class Together {
       CAPTURE(withData);
       const std::string path = folder_ / "saved.rpt";
       documentOf(report.get()).SetSaveDataWithReport(withData);
+      documentOf(report.get()).SetSecondSavedDataFlag(seed % 2);  // whether totals are saved too
       report.Save(path);
       const Report opened = application_.OpenReport(path);
       CHECK(documentOf(opened.get()).HasSavedData(true) ==

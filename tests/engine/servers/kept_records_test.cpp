@@ -54,8 +54,9 @@ struct KeptGoods : LinkedReport {
     must(document().GetPrintExportJob(job));
     return job->Refresh(IReport::iid, [] {}) == S_OK;
   }
-  std::string save(FileFormat format) {
+  std::string save(FileFormat format, bool withTotals = true) {
     document().SetSaveDataWithReport(true);
+    document().SetSecondSavedDataFlag(withTotals);
     must(document().SaveToFile(folder / "kept.rpt", true, format));
     return folder / "kept.rpt";
   }
@@ -149,10 +150,13 @@ TEST_CASE("Groups that the server has formed are kept with the totals of each, a
       const std::string pages = report.pages();
       constexpr const char* kSums[] = {"10.00", "2.00 8.00", "2.00 1.00 7.00"};
       CHECK(pages == kSums[totalled]);
-      KeptGoods opened(report.save(format));
       shop.execute("ALTER TABLE goods RENAME TO gone");
-      must(readReport(opened.document(), opened.source));
-      CHECK(opened.pages() == pages);
+      for (const bool withTotals : {true, false}) {
+        CAPTURE(withTotals);  // else they are computed from the groups
+        KeptGoods opened(report.save(format, withTotals));
+        must(readReport(opened.document(), opened.source));
+        CHECK(opened.pages() == pages);
+      }
     }
 }
 
@@ -297,6 +301,7 @@ TEST_CASE("Groups of the server that were saved keep all totals when one turns i
         report.formBoxesOnServer(totalled);
         must(readReport(report.document(), report.source));
         KeptGoods opened(report.save(FileFormat::Current));
+        shop.execute("ALTER TABLE goods RENAME TO gone");
         RDFieldDefinition& field = opened.field(turned ? "goods.box" : "goods.shelf");
         opened.definition().GetGroupAreaPair(turned)->SetGroupCondition(
             RDGroupOptions(&field, 0, vrDescendingOrder));

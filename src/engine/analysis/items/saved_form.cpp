@@ -76,6 +76,33 @@ std::vector<RDSummaryFieldDefinition*> extraSummariesOf(const RDFormattedReport&
   return extras;
 }
 
+// The server has delivered them behind all else. If the record ends otherwise, their places are unknown.
+void placeAtEndOfRecord(std::span<const std::unique_ptr<DSSummaryAssociationItem>> last,
+                        const DSReportAnalysis& analysis, size_t recordLength) {
+  size_t number = 0, end = 0;
+  const auto pass = [&](const DSFieldAssociationItem& item, size_t more = 0) {
+    number = std::max<size_t>(number, item.nullBitIndex + 1);
+    if (item.GetTarget()) end = std::max(end, item.recordOffset + item.GetTarget()->GetLength() + more);
+  };
+  for (const auto& item : analysis.GetDatabaseFields())
+    if (!item->beforeReading) pass(*item, 1);  // A column has a byte behind its value.
+  for (const auto& item : analysis.GetSQLExpressions()) pass(*item);
+  for (const auto& item : analysis.GetSummaries())
+    if (item->fromServer) pass(*item);
+  end = std::max(end, (number + last.size()) / 8 + 1);  // the presence bits
+
+  for (const auto& item : last) {
+    item->nullBitIndex = uint16_t(number++);
+    item->recordOffset = uint16_t(end);
+    end += item->GetTarget()->GetLength();
+  }
+  const bool isKnown = end + sizeof(uint32_t) == recordLength;  // Its own number ends a record.
+  for (const auto& item : last) {
+    item->fromServer = isKnown;
+    item->isPlaceUnknown = !isKnown;
+  }
+}
+
 }  // namespace
 
 ErrorCode DSReportAnalysis::SaveTSLV(QMTSLVStream& stream) {
@@ -90,11 +117,10 @@ ErrorCode DSReportAnalysis::CompareWithReport(QMTSLVStream& stream) {
   std::ranges::set_difference(tableNames_, tablesInUse({}), std::back_inserter(columns_->tablesOfFile));
   attachSelections();
   if (auto e = report_->AddMissingSummaries()) return e;
+  const size_t stored = summaries_.size();
   for (RDSummaryFieldDefinition* extra : extraSummariesOf(*report_))
-    if (extra->IsUsed()) {
-      summaries_.push_back(std::make_unique<DSSummaryAssociationItem>(extra));
-      summaries_.back()->isPlaceUnknown = true;
-    }
+    if (extra->IsUsed()) summaries_.push_back(std::make_unique<DSSummaryAssociationItem>(extra));
+  placeAtEndOfRecord(std::span(summaries_).subspan(stored), *this, layout_.recordLength);
   return finishLoading();
 }
 
