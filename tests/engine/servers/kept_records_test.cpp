@@ -9,6 +9,9 @@ using namespace vr;
 
 namespace {
 
+constexpr char kPrices[] = R"(
+  CREATE TABLE goods(id int, shelf int, price int);
+  INSERT INTO goods VALUES (1, 20, 5), (2, 10, 6), (3, 20, 7), (4, 30, 8);)";
 constexpr char kBoxes[] = R"(
   CREATE TABLE goods(id int, shelf int, box int);
   INSERT INTO goods VALUES (1, 20, 1), (2, 10, 1), (3, 20, 2), (4, 20, 2);)";
@@ -167,9 +170,7 @@ TEST_CASE("Groups of a server stay until those for another selection have been r
     for (const char* missing : {kById, "{goods.shelf} > 0"}) {  // another column, other groups
       CAPTURE(int(backEnd));
       CAPTURE(std::string(missing));
-      const SampleDatabase shop(backEnd, R"(
-        CREATE TABLE goods(id int, shelf int, price int);
-        INSERT INTO goods VALUES (1, 20, 5), (2, 10, 6), (3, 20, 7), (4, 30, 8);)");
+      const SampleDatabase shop(backEnd, kPrices);
       KeptGoods report(shop);
       report.formGroupsOnServer();
       const std::string first = report.groupsFor(kFirst), some = report.groupsFor(kByShelf);
@@ -218,9 +219,7 @@ TEST_CASE("Groups of a server give way to records where it cannot form those tha
 
 TEST_CASE("Groups of a server are shown again when nobody wants their records any more") {
   for (BackEnd backEnd : kBackEnds) {
-    const SampleDatabase shop(backEnd, R"(
-      CREATE TABLE goods(id int, shelf int, price int);
-      INSERT INTO goods VALUES (1, 20, 5), (2, 10, 6), (3, 20, 7), (4, 30, 8);)");
+    const SampleDatabase shop(backEnd, kPrices);
     KeptGoods report(shop);
     report.formGroupsOnServer();
     const std::string groups = report.groupsFor("");
@@ -244,9 +243,7 @@ TEST_CASE("Groups of a server are saved with the selection for which they were r
   constexpr const char *kRead = "{goods.id} > 2", *kWanted = "{goods.shelf} > 10 and {goods.id} > 1";
   for (BackEnd backEnd : kBackEnds) {
     CAPTURE(int(backEnd));
-    const SampleDatabase shop(backEnd, R"(
-      CREATE TABLE goods(id int, shelf int, price int);
-      INSERT INTO goods VALUES (1, 20, 5), (2, 10, 6), (3, 20, 7), (4, 30, 8);)");
+    const SampleDatabase shop(backEnd, kPrices);
     KeptGoods report(shop);
     report.formGroupsOnServer();
     const std::string wanted = report.groupsFor(kWanted), read = report.groupsFor(kRead);
