@@ -102,9 +102,9 @@ std::string pathFromReport(const DBOpenedDatabase& database) {
 }
 
 // Tries the place relative to the report, the stored path, and that path with the open text. Answers whether
-// one of them was a dictionary.
-bool openDictionary(Stream& stream, DBOpenedDatabase& database, const std::string& moved,
-                    const std::string& openText) {
+// the report reads through one of them. A query that cannot run counts as missing, since the report's copy of
+// it has the columns; `moved` is its place then.
+bool openDictionary(DBOpenedDatabase& database, std::string& moved, const std::string& openText) {
   std::vector<std::pair<std::string, std::string>> attempts;
   if (!moved.empty()) attempts.emplace_back(moved, "");
   attempts.emplace_back(database.location, "");
@@ -113,10 +113,10 @@ bool openDictionary(Stream& stream, DBOpenedDatabase& database, const std::strin
   for (const auto& [path, text] : attempts) {
     const ErrorCode result = DBOpenStoredDocument(database, path, text);
     if (result && result != error::serverNotOpened) continue;
-    stream.Fail(result);
     database.location = path;
     database.dictionaryOpenText = text;
-    return true;
+    if (result) moved = path;
+    return !result;
   }
   database.dictionaryOpenText = openText;  // The report may be saved, and opened where it is of use.
   return false;
@@ -175,10 +175,10 @@ void readDictionary(Stream& stream, DBOpenedDatabase& database) {
   while (stream.IsNext(kEmbeddedQuery)) stream.Bytes(kEmbeddedQuery, embeddedQuery.emplace_back());
   if (stream.Failed()) return;
 
-  const std::string moved = pathFromReport(database);
+  std::string moved = pathFromReport(database);
   const bool namesEntry = DBNamesCatalogEntry(database);
   const uint32_t viewId = database.documentId;
-  const bool isOpened = openDictionary(stream, database, moved, openText);
+  const bool isOpened = openDictionary(database, moved, openText);
   if (database.HasDocument() && !isAsStored(database, viewId))
     stream.Fail(openFormerDictionary(database, viewId, embeddedQuery));
   else if (!isOpened && !embeddedQuery.empty())

@@ -499,6 +499,38 @@ TEST_CASE("A report that is based on a query file opens without it") {
   }
 }
 
+TEST_CASE("A report that is based on a query file opens while its table or its server is away") {
+  for (const bool isServerAway : {false, true}) {
+    CAPTURE(isServerAway);
+    RunQuery query({"orders"});
+    query.columns = {{"orders.id"}};
+    query.write();
+    std::string stored;
+    {
+      LinkedTables report;
+      REQUIRE(DBAttachDocumentFile(report.database, query.path) == 0);
+      report.use("Query.id");
+      REQUIRE(sample::writeDefinition(report.database, stored) == 0);
+    }
+    const std::string server = query.server.server(), away = query.folder / "away.db";
+    const auto move = [&](bool back) {
+      if (isServerAway)
+        std::filesystem::rename(back ? away : server, back ? server : away);
+      else
+        query.server.execute(back ? "ALTER TABLE gone RENAME TO orders" : "ALTER TABLE orders RENAME TO gone");
+    };
+    move(false);
+    std::unique_ptr<DBOpenedDatabase> database;
+    REQUIRE(sample::readDefinition(stored, database) == 0);
+    REQUIRE(database->HasDocument());
+    const auto catalog = std::dynamic_pointer_cast<DictStoredCatalog>(database->catalog);
+    CHECK(RunQuery::rowsOf(catalog, "Query.id") == Lines{"failed"});
+    move(true);
+    CHECK(RunQuery::rowsOf(catalog, "Query.id") == Lines{"10", "11", "12", "13", "14"});
+    DialogScript::failures();  // The driver's own messages.
+  }
+}
+
 TEST_CASE("A query that has moved with its database is up to date, and hinders no writer before it is read") {
   RunQuery query({"orders"});
   query.columns = {{"orders.id"}};
