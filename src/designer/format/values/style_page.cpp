@@ -65,13 +65,15 @@ void VFormatStylePage::chooseStyle(int row) {
   UpdateData(false);
 }
 
-// The sheet can leave the system's style in the place of formulas.
+// The sheet can leave the system's format in the place of formulas. With an order of its own, a date and time
+// is none of the styles then.
 void VFormatStylePage::editStyle() {
   const bool hadFormulas = hasFormulas();
   Customize();
   UpdateData(false);
   const bool isStyle = selectedRow(style_page::kStyles) < int(styles_.size());
-  if (hadFormulas && isStyle) dropsFormulas_ = true;
+  const bool followsSystem = sample().field->common->useSystemDefaults;
+  if (hadFormulas && !hasFormulas() && (isStyle || followsSystem)) dropsFormulas_ = true;
 }
 
 intptr_t VFormatStylePage::OnMessage(const Msg& m) {

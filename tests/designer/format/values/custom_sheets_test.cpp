@@ -126,4 +126,15 @@ TEST_CASE("the system's format asks before it drops the formulas of a date") {
   CHECK(!date.HasFormulas());
 }
 
+TEST_CASE("the system's format asks also where date and time have an order of their own") {
+  FormatPages pages("Orders.Stamp");
+  pages.sample.field->dateTime.edit().order = DateTimeOrder::TimeThenDate;
+  const auto addFormula = writesFormula(16715, "1");
+  play(pages, customizes({DialogScript(kTime).step("formula", addFormula)}, IDOK));
+  CHECK(pages.sample.field->time.HasFormulas());
+  DialogScript::answer("This will delete your previous formulas.", IDOK);
+  play(pages, customizes({DialogScript(kTime).check(kUseSystemDefault, false).check(kUseSystemDefault)}, IDOK));
+  CHECK(!pages.sample.field->time.HasFormulas());
+}
+
 }  // namespace vr::custom_sheets
