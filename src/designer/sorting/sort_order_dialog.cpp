@@ -36,8 +36,11 @@ class SortFieldItem : public VFieldListItem {
                            field ? FieldDisplayName(*field, true) : "")
         .value_or("");
   }
-  // Groups by month, say, leave the days of a month in no order.
-  bool OrdersFully() { return !ofGroup_ || !IsMomentType(key_->GetField()->GetValueType()); }
+  // Groups by month, say, leave the days of a month in no order, and named groups the values of each.
+  bool OrdersFully() {
+    return !ofGroup_ || (key_->GetDirection() != vrSpecifiedOrder &&
+                         !IsMomentType(key_->GetField()->GetValueType()));
+  }
 
  private:
   std::unique_ptr<RDSortField> key_;

@@ -77,6 +77,27 @@ TEST_CASE("A group's field is a sort key of its own only if the group spans seve
   CHECK(orders.definition().GetRecordSortFields().IsEmpty());
 }
 
+TEST_CASE("Records of a named group can be sorted by the field that forms it") {
+  SortedOrders orders;
+  const RDValueRangeList named = {{{"A to K", "{Customers.name} < \"L\""}}, OthersMode::Together};
+  RDGroupOptions byLetter(&orders.field("Customers.name"), 0, vrSpecifiedOrder);
+  byLetter.SetSpecifiedGroups(&named);
+  byLetter.SetSpecifiedOthersName("L to Z");
+  orders.definition().GetGroupAreaPair(1)->SetGroupCondition(byLetter);
+  DialogScript(kDialog)
+      .press(kRemove)
+      .expand(kFields, "Customers")
+      .doubleClick(kFields, "name")
+      .check(kDescending)
+      .doubleClick(kFields, "Orders.day")
+      .press(IDOK)
+      .queue();
+  CHECK(sortRecords(orders.document()));
+  CHECK(DialogScript::failures() == "");
+  CHECK(orders.printed() == orders.ordered("c.country COLLATE report, c.name COLLATE report >= 'L', "
+                                           "c.name COLLATE report DESC, day"));
+}
+
 TEST_CASE("A cancelled sort order leaves the keys and the uses of all fields") {
   SortedOrders orders;
   const std::string uses = usesOf(orders.definition().GetFieldManager());
