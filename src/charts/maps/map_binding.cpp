@@ -45,7 +45,7 @@ MapObject<FieldList> fieldsOf(const DSAnalysisGrid& grid, const RDFieldDefinitio
 
 }  // namespace
 
-// The layer that is asked for, else the one that has most of the regions.
+// The layer that is asked for if it has any of the regions, else the one that has most of them.
 int16_t DSMapControlBase::ChooseLayer(const std::vector<MapObject<Match>>& matches) {
   struct Candidate {
     bool isWanted;
@@ -56,8 +56,9 @@ int16_t DSMapControlBase::ChooseLayer(const std::vector<MapObject<Match>>& match
   std::vector<Candidate> candidates;
   for (const auto& match : matches) {
     names.push_back(match.text(Match::Name));
-    candidates.push_back({!wantedLayer_.empty() && names.back() == wantedLayer_, match.number(Match::Percent),
-                          match.number(Match::Rows)});
+    const double rows = match.number(Match::Rows);
+    const bool isWanted = !wantedLayer_.empty() && names.back() == wantedLayer_ && rows > 0;
+    candidates.push_back({isWanted, match.number(Match::Percent), rows});
   }
   if (instance_->candidateLayers.empty()) instance_->candidateLayers = std::move(names);
   return int16_t(std::ranges::max_element(candidates) - candidates.begin() + 1);
@@ -93,7 +94,7 @@ ErrorCode DSMapControlBase::BindDataset(const std::string& wantedLayer) {
 ErrorCode DSMapControlBase::BuildMap() {
   if (!mustBuild_ || !grid_ || !instance_->GetMapObject().GetValueGridDefinition()) return 0;
   mustBuild_ = false;
-  const bool isNew = geoset().GetLayers().empty();
+  bool isNew = geoset().GetLayers().empty();
   const auto* grouped = dynamic_cast<const RDGroupValueGridDefinition*>(&data());
   const RDGroupOptions* groups = grouped ? grouped->GetConditionOptions(0) : nullptr;
   const bool hasGroups = groups && UsesMembershipGroups(*groups);
@@ -104,6 +105,13 @@ ErrorCode DSMapControlBase::BuildMap() {
                           ? bindGroups(regionsOfNamedGroups(*groups), nameOf(groups->GetConditionField()))
                       : stored ? BindDataset(stored->name)
                                : BindDataset(instance_->boundLayer);
+  if (stored && !unbound && !shownThemeLayer()) {  // The values belong to regions of another map now.
+    stored = nullptr;
+    isNew = true;
+    geoset().RemoveAllLayers();
+    attempt([&] { control_.put(Control::Geoset, ""); });
+    unbound = BindDataset(instance_->boundLayer);
+  }
   const auto* cube = dynamic_cast<const RDOlapValueGridDefinition*>(&data());
   const RegionsByGroup* members = cube && !unbound && !hasRegions() ? findRegionsBelow() : nullptr;
   if (members) {

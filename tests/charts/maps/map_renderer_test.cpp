@@ -45,7 +45,7 @@ TEST_CASE("A map shows countries in the colours of their ranges, and tells what 
   CHECK(world.tipAt({TestWorldMap::kPlace.right - 1, 300}) == "");  // in the legend
 }
 
-TEST_CASE("A map is drawn again when it has other values, and stays in its layer") {
+TEST_CASE("A map is drawn again when it has other values, and stays in its layer while that has any of them") {
   TestWorldMap world;
   colour(world);
   REQUIRE(world.draw() == 0);
@@ -55,6 +55,16 @@ TEST_CASE("A map is drawn again when it has other values, and stays in its layer
   REQUIRE(world.draw() == 0);
   CHECK(world.colourAt(france) == kLow);
   CHECK(world.instance->unmatchedNames == std::vector<std::string>{"Texas"});
+
+  // It has none of these, and neither has any other of the last ones.
+  world.bind({{"Utah", {1}}, {"Texas", {2}}});
+  REQUIRE(world.draw() == 0);
+  CHECK(world.instance->geoset->GetThemeLayer()->file == "us-states.geojson");
+  CHECK(world.instance->geoset->GetLayers().size() == 1);
+  CHECK(world.colourAt(*world.find("Utah")) == kLow);
+  world.bind({{"Atlantis", {1}}});
+  REQUIRE(world.draw() == 0);
+  CHECK(world.instance->geoset->GetThemeLayer()->file == "us-states.geojson");
 }
 
 TEST_CASE("Symbols of values below zero look otherwise, and the legend says so") {
