@@ -15,6 +15,7 @@ namespace vr {
 namespace {
 
 constexpr std::string_view kPathSeparator = "\\\\";
+constexpr uint32_t kMembersBelowSelected = 50110;  // a text
 
 std::string textOfMember(IOlapMember& member, bool useAliases) {
   Bstr text;
@@ -192,18 +193,19 @@ void VOlapDimensionTreeCtrl::forEach(const Items& items, F&& f) const {
   }
 }
 
-int VOlapDimensionTreeCtrl::topMarkedLevel() const {
-  int top = -1;
+VOlapDimensionTreeCtrl::Levels VOlapDimensionTreeCtrl::markedLevels() const {
+  Levels levels;
   forEach(GetNodes(), [&](const VOlapTreeItem& item) {
     if (!item.isMarked) return;
     const int level = GetNodeLevel(item.GetHandle());
-    if (top < 0 || level < top) top = level;
+    if (levels.top < 0 || level < levels.top) levels.top = level;
+    levels.last = std::max(levels.last, level);
   });
-  return top;
+  return levels;
 }
 
 bool VOlapDimensionTreeCtrl::HasMarks() const {
-  return mode_ == RDOlapDimensionSelection::AllMembers || topMarkedLevel() >= 0;
+  return mode_ == RDOlapDimensionSelection::AllMembers || markedLevels().top >= 0;
 }
 
 // An item that has just been loaded is marked if an item above it is, for it too, or if the selection has it.
@@ -263,7 +265,7 @@ void VOlapDimensionTreeCtrl::toggle(VOlapTreeItem& item) {
 void VOlapDimensionTreeCtrl::mark(VOlapTreeItem& item, int32_t relation) {
   if (mode_ == RDOlapDimensionSelection::AllMembers) return;
   isChanged_ = true;
-  if (const int top = topMarkedLevel(); top >= 0)
+  if (const int top = markedLevels().top; top >= 0)
     for (VOlapTreeItem* above = item.GetParent();
          above && !above->isMarked && GetNodeLevel(above->GetHandle()) >= top; above = above->GetParent())
       above->isMarked = true;
@@ -356,6 +358,35 @@ bool VOlapDimensionTreeCtrl::fillGaps(const Items& items, int level, int top) {
   return filled;
 }
 
+// Members that others keep with them get their own marks when they are loaded.
+ErrorCode VOlapDimensionTreeCtrl::loadKept(const Items& items, bool keepsAll) const {
+  for (const auto& node : items) {
+    VOlapTreeItem& item = itemIn(node);
+    const bool keepsBelow = keepsAll || (item.isMarked && item.relation == VOlapTreeItem::kDescendants);
+    if ((keepsBelow || item.relation == VOlapTreeItem::kChildren) && !item.LoadChildren())
+      return QMSetError(error::fieldObjectsFailed);
+    if (auto e = loadKept(item.GetChildren(), keepsBelow)) return e;
+  }
+  return 0;
+}
+
+// Marks all children of a marked member that has no marked one, down to the last generation with marks.
+ErrorCode VOlapDimensionTreeCtrl::fillEnds(const Items& items, int levelsBelow, bool& filled) {
+  if (levelsBelow <= 0) return 0;
+  const auto isMarked = [](const auto& node) {
+    return itemIn(node).isMarked;
+  };
+  for (const auto& node : items) {
+    VOlapTreeItem& item = itemIn(node);
+    if (item.isMarked && std::ranges::none_of(item.GetChildren(), isMarked)) {
+      if (!item.LoadChildren()) return QMSetError(error::fieldObjectsFailed);
+      for (const auto& child : item.GetChildren()) itemIn(child).isMarked = filled = true;
+    }
+    if (auto e = fillEnds(item.GetChildren(), levelsBelow - 1, filled)) return e;
+  }
+  return 0;
+}
+
 ErrorCode VOlapDimensionTreeCtrl::WriteSelection(RDOlapDimensionSelection& selection) {
   return write(selection, false);
 }
@@ -371,16 +402,23 @@ ErrorCode VOlapDimensionTreeCtrl::write(RDOlapDimensionSelection& selection, boo
   const bool isAsWanted = !singly || (selection.mode != RDOlapDimensionSelection::AllMembers &&
                                       std::ranges::all_of(selection.members, isSingle));
   if (!isChanged_ && isAsWanted) return 0;
-  if (fillGaps(GetNodes(), 0, topMarkedLevel())) {
+  const bool filledGaps = fillGaps(GetNodes(), 0, markedLevels().top);
+  bool filledEnds = false;
+  if (singly) {
+    if (auto e = loadKept(GetNodes(), mode_ == RDOlapDimensionSelection::AllMembers)) return e;
+    if (auto e = fillEnds(GetNodes(), markedLevels().last, filledEnds)) return e;
+  }
+  std::string added = filledGaps ? resourceText(textId::parentMembersSelected) : "";
+  if (filledEnds) added += (added.empty() ? "" : "\n") + resourceText(kMembersBelowSelected);
+  if (!added.empty()) {
     showMarks();
-    QMMessageBox(this, resourceText(textId::parentMembersSelected), GetParent()->GetWindowText(),
-                 MB_OK | MB_ICONINFORMATION);
+    QMMessageBox(this, added, GetParent()->GetWindowText(), MB_OK | MB_ICONINFORMATION);
   }
   const CWaitCursor wait;
   RDOlapDimensionSelection written(selection.dimension);
   written.mode = singly ? uint32_t(RDOlapDimensionSelection::ListedMembers) : mode_;
   if (singly) {
-    if (auto e = listSingly(GetNodes(), mode_ == RDOlapDimensionSelection::AllMembers, written)) return e;
+    if (auto e = listSingly(GetNodes(), written)) return e;
   } else if (mode_ != RDOlapDimensionSelection::AllMembers) {
     if (auto e = listMarks(GetNodes(), written)) return e;
   }
@@ -403,16 +441,12 @@ ErrorCode VOlapDimensionTreeCtrl::listMarks(const Items& items, RDOlapDimensionS
   return 0;
 }
 
-ErrorCode VOlapDimensionTreeCtrl::listSingly(const Items& items, bool keepsAll,
-                                             RDOlapDimensionSelection& selection) const {
+ErrorCode VOlapDimensionTreeCtrl::listSingly(const Items& items, RDOlapDimensionSelection& selection) const {
   for (const auto& node : items) {
-    VOlapTreeItem& item = itemIn(node);
+    const VOlapTreeItem& item = itemIn(node);
     if (item.isMarked)
       if (auto e = selection.AddMember(item.GetUniqueName(), VOlapTreeItem::kAlone)) return e;
-    const bool keepsBelow = keepsAll || (item.isMarked && item.relation == VOlapTreeItem::kDescendants);
-    if ((keepsBelow || item.relation == VOlapTreeItem::kChildren) && !item.LoadChildren())
-      return QMSetError(error::fieldObjectsFailed);
-    if (auto e = listSingly(item.GetChildren(), keepsBelow, selection)) return e;
+    if (auto e = listSingly(item.GetChildren(), selection)) return e;
   }
   return 0;
 }

@@ -3,7 +3,8 @@
 //
 // A mark keeps a member alone, or its children or all its descendants with it (OlapRelation): also those that
 // were never shown. Whatever stands between a marked member and the topmost generation with marks is marked
-// too, so that the generations of a selection have no gaps.
+// too, so that the generations of a selection have no gaps. Where each member is listed by itself, all
+// branches also reach the last generation with marks.
 #pragma once
 #include <map>
 
@@ -56,8 +57,8 @@ class VOlapDimensionTreeCtrl : public VTreeControl {
 
   // ---- Marks. Those of a selection are shown in open branches.
   void ReadSelection(const RDOlapDimensionSelection&);
-  // These leave the selection as it was after a failure, and when no mark was changed since it was read. Gaps
-  // are filled first, and the user hears of it.
+  // These leave the selection as it was after a failure, and when no mark was changed since it was read. What
+  // is missing is marked first, and the user hears of it.
   ErrorCode WriteSelection(RDOlapDimensionSelection&);
   ErrorCode WriteSelectionExpanded(RDOlapDimensionSelection&);  // each member by itself
   void ClearMarks();
@@ -97,7 +98,10 @@ class VOlapDimensionTreeCtrl : public VTreeControl {
 
   template <class F>
   void forEach(const Items&, F&&) const;  // with all that is loaded below them
-  int topMarkedLevel() const;             // -1: nothing is marked
+  struct Levels {
+    int top = -1, last = -1;  // -1: nothing is marked
+  };
+  Levels markedLevels() const;
   void takeUserMark();
   void toggle(VOlapTreeItem&);
   void mark(VOlapTreeItem&, int32_t relation);
@@ -105,9 +109,11 @@ class VOlapDimensionTreeCtrl : public VTreeControl {
   void showMarks();
   void openMarked(const Items&);
   bool fillGaps(const Items&, int level, int top);
+  ErrorCode loadKept(const Items&, bool keepsAll) const;
+  ErrorCode fillEnds(const Items&, int levelsBelow, bool& filled);
   ErrorCode write(RDOlapDimensionSelection&, bool singly);
   ErrorCode listMarks(const Items&, RDOlapDimensionSelection&) const;
-  ErrorCode listSingly(const Items&, bool keepsAll, RDOlapDimensionSelection&) const;
+  ErrorCode listSingly(const Items&, RDOlapDimensionSelection&) const;
 
   const Use use_;
   const bool useAliases_;

@@ -108,17 +108,25 @@ TEST_CASE("A selection can name each member") {
   const struct {
     std::vector<OlapMemberItem> before;
     const char* after;
+    DialogScript user = DialogScript(kDialog);
+    const char* told = nullptr;
   } cases[] = {
       {{{germany, 1}}, "Germany, Halle (Saale), Köln"},
-      {{{germany, 2}, {"\\\\Region\\\\USA", 0}}, "Germany, Halle (Saale), Köln, USA"},
+      {{{germany, 2}}, "Germany, Halle (Saale), Köln"},
       {{},
        "Region, France, Paris, Unassigned, Germany, Halle (Saale), Köln, Luxembourg, Luxembourg, USA, "
        "Paris, Say \"Hi\", Unassigned, Atlantis, Unassigned"},
+      // Each has members in the last generation.
+      {{{germany, 0}, {"\\\\Region\\\\France", 0}},
+       "France, Paris, Unassigned, Germany, Halle (Saale)",
+       DialogScript(kDialog).expand(kTree, "Germany").click(kTree, "Halle (Saale)"),
+       "below the selected"},
   };
   for (const auto& test : cases) {
     RDOlapDimensionSelection selection("Region");
     if (!test.before.empty()) selection = selectionOf(test.before);
-    DialogScript(kDialog).press(IDOK).queue();
+    if (test.told) DialogScript::answer(test.told, IDOK);
+    DialogScript(test.user).press(IDOK).queue();
     CHECK(askForMembers(nullptr, *region.field, selection, false, KeptMembers::Singly));
     CHECK(textOf(selection) == test.after);
     CHECK(selection.HasGenerations());
