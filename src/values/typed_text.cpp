@@ -82,6 +82,14 @@ std::optional<double> typedNumber(std::string_view text, bool allowSign, bool cu
   return number;
 }
 
+// Those who type an amount of money where it has other separators than plain numbers use either.
+double typedAmount(std::string_view text, bool& ok) {
+  const std::optional<double> amount = typedNumber(text, true, true, ok);
+  if (ok) return *amount;
+  const std::optional<double> plain = typedNumber(text, true, false, ok);
+  return (ok ? plain : amount).value_or(0);
+}
+
 template <class Whole>
 ValueBytes parseWhole(std::string_view text, bool& ok) {
   using Limits = std::numeric_limits<Whole>;
@@ -180,10 +188,8 @@ ValueBytes parseByType(FieldType type, uint32_t length, std::string_view text, b
     case FieldType::Int16u: return parseWhole<uint16_t>(text, ok);
     case FieldType::Int32s: return parseWhole<int32_t>(text, ok);
     case FieldType::Int32u: return parseWhole<uint32_t>(text, ok);
-    case FieldType::Number:
-    case FieldType::Currency:
-      return ValueBytes::Of(
-          toHundredths(typedNumber(text, true, type == FieldType::Currency, ok).value_or(0)));
+    case FieldType::Number: return ValueBytes::Of(toHundredths(typedNumber(text, true, false, ok).value_or(0)));
+    case FieldType::Currency: return ValueBytes::Of(toHundredths(typedAmount(text, ok)));
     case FieldType::Boolean: return parseBoolean(text, ok);
     case FieldType::String:
       return ValueBytes::OfText(QMString::Left(text, int32_t(std::min<uint32_t>(length - 1, INT32_MAX))));

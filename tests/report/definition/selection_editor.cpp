@@ -2,9 +2,8 @@
 
 #include <doctest/doctest.h>
 
-#include "report/formats/default_formats.h"
-#include "support/region.h"
 #include "support/test_report.h"
+#include "support/user_in.h"
 
 using namespace vr;
 using Entry = ConditionEntry;
@@ -133,8 +132,7 @@ TEST_CASE("A selection that assigns variables is edited as text") {
 }
 
 TEST_CASE("Dates of a selection keep their days where new date fields show none") {
-  const UserRegion region("en_US");
-  RDDefaultFieldFormats::ReleaseInstance();
+  const UserIn region("en_US");
   RDFieldFormat march = *RDDefaultFieldFormats::GetInstance().GetFormatForValueType(FieldType::Date);
   march.date.edit().ApplyWindowsPicture("MMMM yyyy");
   RDDefaultFieldFormats::GetInstance().StoreDefault(march, FieldType::Date);
@@ -157,7 +155,16 @@ TEST_CASE("Dates of a selection keep their days where new date fields show none"
     CHECK(report.editor->Save(entry) == 0);
     CHECK(report.records() == test.after);
   }
-  RDDefaultFieldFormats::ReleaseInstance();
+}
+
+TEST_CASE("Where money has other separators than plain numbers, an amount is typed with either") {
+  const UserIn region("fr_CH");
+  for (const char* typed : {"24,95", "24.95", "24.95 CHF"}) {
+    EditedSelection report("");
+    report.show("Orders.Amount");
+    CHECK(report.editor->Save({RangeKind::Equal, {typed}}) == 0);
+    CHECK(report.records() == "{Orders.Amount} = $24.95");
+  }
 }
 
 TEST_CASE("A day that is compared with moments stands for all of it") {

@@ -2,19 +2,13 @@
 
 #include "framework/base/date.h"
 #include "report/fields/pick_list_order.h"
-#include "report/formats/default_formats.h"
-#include "support/region.h"
 #include "support/test_pch.h"
+#include "support/user_in.h"
 
 using namespace vr;
 
 namespace {
 
-struct UserIn {
-  const UserRegion region;
-  explicit UserIn(const char* name) : region(name) { RDDefaultFieldFormats::ReleaseInstance(); }
-  ~UserIn() { RDDefaultFieldFormats::ReleaseInstance(); }
-};
 struct SwissUser : UserIn {  // writes 12,50 but 12.50 CHF
   SwissUser() : UserIn("fr_CH") {}
 };
