@@ -4,6 +4,7 @@
 
 #include "designer/formula/editor.h"
 #include "framework/app/message.h"
+#include "framework/base/text.h"
 #include "framework/dialogs/dialog.h"
 #include "platform/window/message_box.h"
 #include "report/commands/fields/formula_commands.h"
@@ -53,7 +54,7 @@ std::vector<SelectionChange> changesOf(const RDReportDefinition& report, const S
     RDFormulaFieldDefinition* formula = (report.*own.formula)();
     const RDFormulaFieldDefinition& edited = editor.GetFormula(own.selection);
     const FormulaText text{edited.GetFormulaText(), edited.GetSyntax()};
-    const bool sameSyntax = text.syntax == formula->GetSyntax() || text.text.empty();
+    const bool sameSyntax = text.syntax == formula->GetSyntax() || QMIsAllWhiteSpace(text.text);
     if (text.text != formula->GetFormulaText() || !sameSyntax) changes.push_back({formula, text});
   }
   return changes;

@@ -236,6 +236,13 @@ TEST_CASE("A selection in the Basic syntax is for the formula editor") {
 
   must(report.definition().SetSelectionFormula(records, " ", FLSyntax::Basic));
   CHECK(!report.edit(DialogScript(kChooseField).press(IDCANCEL)));  // It has no conditions yet.
+
+  RDFormulaFieldDefinition& groups = *report.definition().GetGroupSelectionFormula();
+  must(report.definition().SetSelectionFormula(records, "{Orders.Id} > 1", FLSyntax::Vantrel));
+  must(report.definition().SetSelectionFormula(groups, " ", FLSyntax::Basic));
+  report.document().SetModified(false);
+  CHECK(report.edit(DialogScript(kExpert).press(IDOK)));
+  CHECK(!report.document().IsModified());
 }
 
 TEST_CASE("The report prints the records that its database finds with the same conditions") {
