@@ -8,11 +8,14 @@
 #include "platform/base/text.h"
 #include "platform/system/file.h"
 #include "report/definition/report_definition.h"
+#include "values/default_format.h"
+#include "values/literal.h"
 
 namespace vr {
 namespace {
 
-constexpr std::string_view kOptionMark = "%%%%", kSortOption = "Sort", kShowOption = "ShowDescOnly";
+constexpr std::string_view kOptionMark = "%%%%", kSortOption = "Sort", kShowOption = "ShowDescOnly",
+                           kDecimalOption = "Decimal";
 
 struct SortCode {
   std::string_view code;
@@ -35,11 +38,22 @@ PickListLine splitLine(std::string_view line) {
   return {line.substr(0, tab), line.substr(line.rfind('\t') + 1)};
 }
 
+std::string ownDecimalSymbol() {
+  const std::string& symbol = defaultAmountFormat(false).decimalSymbol;
+  return symbol.empty() ? "." : symbol;
+}
+
+std::string withDecimalSymbol(std::string amount, std::string_view before, std::string_view symbol) {
+  if (const size_t at = amount.find(before); at != amount.npos) amount.replace(at, before.size(), symbol);
+  return amount;
+}
+
 struct PickListOptions {
   bool showDescriptionOnly = false;
   VRParameterPicklistSortMethod method = vrNoSort;
+  std::string decimalSymbol = ownDecimalSymbol();
 
-  // False: the line is no option that anybody knows.
+  // False: the line is no option of the list.
   bool take(const PickListLine& line) {
     std::string_view keyword = line.value.substr(kOptionMark.size());
     keyword = keyword.substr(0, keyword.find(':'));
@@ -48,6 +62,7 @@ struct PickListOptions {
       showDescriptionOnly = digits.find_first_of("123456789") < digits.find_first_not_of("0123456789");
       return true;
     }
+    if (!QMStrCmpI(keyword, kDecimalOption) && !line.description.empty()) decimalSymbol = line.description;
     if (QMStrCmpI(keyword, kSortOption)) return false;
     const auto code = std::ranges::find_if(
         kSortCodes, [&](const SortCode& known) { return !QMStrCmpI(known.code, line.description); });
@@ -56,13 +71,23 @@ struct PickListOptions {
   }
 };
 
-std::optional<ParameterDefault> readEntry(FieldType type, const PickListLine& line) {
+std::optional<ParameterDefault> readEntry(FieldType type, const PickListLine& line,
+                                          std::string_view decimalSymbol) {
   if (line.value.empty() && line.description.empty()) return {};
-  if (!IsValidParameterValueText(type, line.value)) return {};
+  std::string text(line.value);
+  if (IsNumericType(type)) text = withDecimalSymbol(std::move(text), decimalSymbol, ownDecimalSymbol());
+  if (!IsValidParameterValueText(type, text)) return {};
   bool isValue = false;
-  ValueBytes value = ReadParameterValueText(type, line.value, isValue);
+  ValueBytes value = ReadParameterValueText(type, text, isValue);
   if (!isValue) return {};
   return ParameterDefault{std::move(value), std::string(line.description)};
+}
+
+std::string writtenValue(FieldType type, const ValueBytes& value) {
+  if (!IsMomentType(type) && !IsNumericType(type)) return ParameterValueText(type, value);
+  if (type == FieldType::Currency) type = FieldType::Number;
+  std::string literal = FLValue::ToFormulaText(type, value.data(), /*display=*/false);
+  return IsMomentType(type) ? literal : withDecimalSymbol(std::move(literal), ".", ownDecimalSymbol());
 }
 
 // Tabs and the ends of lines separate: within a text they become blanks.
@@ -125,7 +150,7 @@ void CPickList::Read(std::string_view file) {
       if (order.method != options.method) Add(std::exchange(added, {}));
       order.method = options.method;
     }
-    if (auto entry = readEntry(order.type, line)) added.push_back(std::move(*entry));
+    if (auto entry = readEntry(order.type, line, options.decimalSymbol)) added.push_back(std::move(*entry));
   }
   Add(std::move(added));
 }
@@ -138,8 +163,9 @@ std::string CPickList::Write() const {
   const auto code = std::ranges::find(kSortCodes, order.method, &SortCode::method);
   if (code != std::end(kSortCodes)) writeOption(kSortOption, code->code);
   writeOption(kShowOption, showDescriptionOnly ? "1" : "0");
+  if (IsNumericType(order.type)) writeOption(kDecimalOption, ownDecimalSymbol());
   for (const ParameterDefault& entry : values) {
-    appendText(file, ParameterValueText(order.type, entry.value));
+    appendText(file, writtenValue(order.type, entry.value));
     if (!entry.description.empty()) {
       file += '\t';
       appendText(file, entry.description);

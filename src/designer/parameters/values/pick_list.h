@@ -2,9 +2,11 @@
 //
 //   %%%%Sort <tab> aa                 aa, ad: by text, up or down; na, nd: by number; da, dd: by time
 //   %%%%ShowDescOnly <tab> 0          1: only descriptions are shown
+//   %%%%Decimal <tab> ,               the symbol before the decimals of numbers; without it, the reader's own
 //   value <tab> description           a line for each value; without a description also without the tab
 //
-// Values are written as they are typed, in UTF-8. A file that is not valid UTF-8 is read as code page 1252.
+// Values are read as they are typed. Dates and times are written as in formulas, "Date (2001, 03, 15)", so that
+// they are understood in every region. The file is UTF-8; one that is not valid is read as code page 1252.
 // Options hold for the values below them. "%%%%Sort:" and anything up to the tab means the same, more tabs
 // may stand before the description, and a value that is none of the parameter's type is left out.
 #pragma once

@@ -3,6 +3,7 @@
 #include "designer/parameters/values/value_text.h"
 #include "support/folder.h"
 #include "support/test_pch.h"
+#include "support/user_in.h"
 
 using namespace vr;
 
@@ -70,6 +71,37 @@ TEST_CASE("A written pick list reads the same") {
   CHECK(other.ImportFile(folder / "missing.txt") != 0);
   CHECK(other.ExportFile(folder / "missing/list.txt") != 0);
   CHECK(other.Write() == list.Write());
+}
+
+TEST_CASE("A pick list has the same values in another region") {
+  const struct {
+    FieldType type;
+    ValueBytes value;
+    const char* written;  // in Germany
+  } cases[] = {
+      {FieldType::Number, ValueBytes::Of(123450.0), "1234,50"},
+      {FieldType::Currency, ValueBytes::Of(-1250.0), "-12,50"},
+      {FieldType::Date, ValueBytes::Of(QMDateToDayNumber(2001, 3, 4)), "Date (2001, 03, 04)"},
+      {FieldType::Time, ValueBytes::Of<int32_t>(3661), "Time (1, 01, 01)"},
+      {FieldType::DateTime, ValueBytes::Of(DateTime{QMDateToDayNumber(2001, 3, 4), 80000}),
+       "DateTime (2001, 03, 04, 22, 13, 20)"},
+  };
+  for (const auto& test : cases) {
+    CAPTURE(std::string(test.written));
+    CPickList list({.type = test.type}, false);
+    list.Add({{test.value, "why"}});
+    auto german = std::make_optional<UserIn>("de_DE");
+    const std::string file = list.Write();
+    german.reset();
+    CHECK(file.ends_with(std::string("\r\n") + test.written + "\twhy\r\n"));
+    for (const char* name : {"en_US", "de_DE", "fr_CH"}) {
+      CAPTURE(std::string(name));
+      const UserIn region(name);
+      CPickList other({.type = test.type}, false);
+      other.Read(file);
+      CHECK(other.Write() == list.Write());
+    }
+  }
 }
 
 TEST_CASE("A text that is too wide for its column ends with dots") {
