@@ -5,6 +5,7 @@
 
 #include "framework/app/message.h"
 #include "framework/base/number_text.h"
+#include "framework/base/text.h"
 #include "framework/base/user_language.h"
 #include "framework/controls/row_text.h"
 #include "framework/draw/button_colours.h"
@@ -118,6 +119,14 @@ void QMFontNameCombo::SelectFontName(std::string_view faceName, uint8_t charSet)
     if (matches(GetFace(row)) && (found == CB_ERR || GetFace(row)->charSet == ANSI_CHARSET)) found = row;
   if (found == CB_ERR) return SelectOrSetText(faceName, true);
   SetCurSel(found);
+}
+
+std::string QMFontNameCombo::GetTypedName() const {
+  constexpr int32_t kLongestFaceName = 31;
+  const std::string typed = GetWindowText();
+  for (int row = 0; const FontCharFormat* face = GetFace(row); ++row)
+    if (!QMStrCmpI(face->faceName, typed)) return face->faceName;
+  return QMString::Left(typed, kLongestFaceName);
 }
 
 std::string QMFontNameCombo::GetKindHint() const {

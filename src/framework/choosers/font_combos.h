@@ -34,6 +34,8 @@ class QMFontNameCombo : public QMFormatBarCombo {
   void FillFontNames(CDC& device, uint8_t charSet);  // DEFAULT_CHARSET: all. The text that is shown stays.
   // DEFAULT_CHARSET takes any script, the Western one first. A face that is not listed stands in the field.
   void SelectFontName(std::string_view faceName, uint8_t charSet);
+  // What was typed, in the letter case of the list. A face that is not installed keeps its name.
+  std::string GetTypedName() const;
   const FontCharFormat* GetFace(int row) const;  // null: there is no such row
   const FontCharFormat* GetSelectedFace() const { return GetFace(GetCurSel()); }
   std::string GetKindHint() const;  // How the selected face prints; empty without one.

@@ -1,7 +1,6 @@
 #include "framework/choosers/font_dialog.h"
 
 #include "framework/app/message.h"
-#include "framework/base/text.h"
 #include "framework/choosers/font_combos.h"
 #include "framework/choosers/font_style_combo.h"
 #include "framework/dialogs/dialog.h"
@@ -28,7 +27,6 @@ class QMFontDialog : public QMDialog {
     kDescription = 4134,
     kSample = 4135
   };
-  static constexpr int32_t kLongestFaceName = 31;
 
   bool OnInitDialog() override {
     faces_.SubclassDlgItem(kFace, *this);
@@ -83,9 +81,8 @@ class QMFontDialog : public QMDialog {
       font.charSet = face->charSet;
       font.pitchAndFamily = face->pitchAndFamily;
     } else if (!text(kFace).empty()) {
-      font.faceName = text(kFace);
+      font.faceName = faces_.GetTypedName();
     }
-    font.faceName = QMString::Left(font.faceName, kLongestFaceName);
     font.height = isSizeValid() ? sizes_.GetSize() : sizes_.GetLastSetSize();
     font.weight = styles_.GetCurSelStyle().weight;
     font.italic = styles_.GetCurSelStyle().italic;
@@ -103,15 +100,9 @@ class QMFontDialog : public QMDialog {
 
   void selectTypedFace() {
     if (faces_.GetSelectedFace()) return;
-    const std::string name = asListed(text(kFace));
+    const std::string name = faces_.GetTypedName();
     faces_.SelectFontName(name, name == font_.faceName ? font_.charSet : DEFAULT_CHARSET);
     refillStyles();
-  }
-
-  std::string asListed(std::string faceName) const {  // in the letter case of the list
-    for (int row = 0; const FontCharFormat* face = faces_.GetFace(row); ++row)
-      if (!QMStrCmpI(face->faceName, faceName)) return face->faceName;
-    return faceName;
   }
 
   void refillStyles() {

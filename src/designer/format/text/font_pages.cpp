@@ -115,9 +115,13 @@ void FontPickerPage::chooseFace() {
 }
 
 void FontPickerPage::takeTypedFace() {
-  if (chosenFace() || text(kFace) == font().face) return;
-  faces_.SelectFontName(text(kFace), DEFAULT_CHARSET);
-  chooseFace();
+  if (chosenFace() || text(kFace).empty()) return;
+  const std::string typed = faces_.GetTypedName();
+  if (typed == font().face) return;
+  faces_.SelectFontName(typed, DEFAULT_CHARSET);
+  if (chosenFace()) return chooseFace();
+  choose({.mask = CFM_FACE | CFM_CHARSET, .faceName = typed, .charSet = font().charSet});
+  refillStyles();
 }
 
 FontCharFormat FontPickerPage::selectedStyle() const {

@@ -54,6 +54,8 @@ TEST_CASE("a text gets what was changed of its font, and keeps the rest") {
       {fontPage().select(kFace, "Courier New (Western)"),
        "Total: Courier New 10\ndue: Courier New 12 bold red\n"},
       {fontPage().setText(kFace, "Courier New"), "Total: Courier New 10\ndue: Courier New 12 bold red\n"},
+      {fontPage().setText(kFace, "courier new"), "Total: Courier New 10\ndue: Courier New 12 bold red\n"},
+      {fontPage().setText(kFace, "Elsewhere"), "Total: Elsewhere 10\ndue: Elsewhere 12 bold red\n"},
       {fontPage().select(kStyle, "Italic"),
        "Total: Times New Roman 10 italic\ndue: Arial 12 bold italic red\n"},
       {fontPage().check(kUnderline).check(kStrikeout),
