@@ -52,6 +52,14 @@ bool VTabsPage::OnInitDialog() {
   return false;
 }
 
+// The position that is shown is set when the user goes on, too.
+void VTabsPage::DoDataExchange(CDataExchange& x) {
+  QMPropertyPage::DoDataExchange(x);
+  if (!x.save || text(kPosition).empty()) return;
+  x.control(kPosition);
+  if (!setStop()) x.Fail();
+}
+
 void VTabsPage::UpdateControls() {
   enable({kSet, kDelete}, !text(kPosition).empty());
   enable(kDeleteAll, !stops_.empty());
@@ -101,12 +109,12 @@ void VTabsPage::clearEntry() {
   control(kPosition).SetFocus();
 }
 
-void VTabsPage::setStop() {
+bool VTabsPage::setStop() {
   const std::optional<int32_t> typed = typedHundredths(text(kPosition));
   if (!typed) {
     applicationMessageBox(resourceText(textId::invalidTabStop), MB_ICONEXCLAMATION, this);
     control(kPosition).SetFocus();
-    return;
+    return false;
   }
   int row = typedRow();
   if (row < 0) {
@@ -119,11 +127,12 @@ void VTabsPage::setStop() {
     if (isChecked(one.id)) stops_[size_t(row)].alignment = one.value;
   listStops();
   select(row);
+  return true;
 }
 
 void VTabsPage::deleteStop() {
   const int row = typedRow();
-  if (row < 0) return;
+  if (row < 0) return clearEntry();
   stops_.erase(stops_.begin() + row);
   listStops();
   if (stops_.empty()) return clearEntry();

@@ -12,6 +12,7 @@ class VTabsPage : public QMPropertyPage {
  private:
   static constexpr uint16_t kTemplate = 16504;
   bool OnInitDialog() override;
+  void DoDataExchange(CDataExchange&) override;
   void UpdateControls() override;
   intptr_t OnMessage(const Msg&) override;
 
@@ -20,7 +21,7 @@ class VTabsPage : public QMPropertyPage {
   void onSelection(int row);
   void select(int row);
   void clearEntry();
-  void setStop();
+  bool setStop();  // False: the user was told that the position is none.
   void deleteStop();
   void deleteAll();
 

@@ -147,6 +147,8 @@ TEST_CASE("tab stops stand in the order of their positions, and each position ha
       {setTab(setTab(tabs(), "1", kLeftTab), "2", kLeftTab).select(kPosition, "1.00").press(kDelete),
        "2880L "},
       {setTab(setTab(tabs(), "1", kLeftTab), "2", kLeftTab).press(kDeleteAll), ""},
+      {setTab(tabs(), "2", kLeftTab).setText(kPosition, "1.5").check(kRightTab), "2160R 2880L "},  // without "Set"
+      {setTab(tabs(), "2", kLeftTab).setText(kPosition, "1.5").press(kDelete), "2880L "},
   };
   for (const auto& one : cases) {
     SelectedText report;
@@ -184,7 +186,7 @@ TEST_CASE("a position that no tab stop can have is refused, and waits to be corr
     CHECK(!report.edit({setTab(tabs(), typed, kLeftTab).expect([](CDialog& page) {
       const CWnd *focus = CWnd::GetFocus(), *position = page.GetDlgItem(kPosition);
       return focus && (focus == position || position->IsChild(focus));
-    })}));
+    }).setText(kPosition, "")}));
   }
 }
 

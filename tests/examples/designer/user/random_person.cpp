@@ -17,7 +17,7 @@ namespace {
 constexpr uint16_t kFormulaEditor = 16628, kFormulaPane = 59648, kHyperlinkPage = 22745,
                    kNumberStylePage = 16840, kTextFontPage = 16505, kObjectFontPage = 16415, kTabsPage = 16504;
 // A kind of hyperlink without an address is none, the list of styles drops one of the user's that is not
-// taken, no font has a face or a style that somebody has made up, and a tab stop must be set.
+// taken, no font has a style that somebody has made up, and tab stops wait to be chosen again.
 constexpr uint16_t kForgetful[] = {kHyperlinkPage, kNumberStylePage, 101,
                                    kTextFontPage,  kObjectFontPage,  kTabsPage};
 // Their buttons change the report at once, whatever closes them.
