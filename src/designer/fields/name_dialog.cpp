@@ -4,6 +4,7 @@
 #include "framework/base/text.h"
 #include "framework/dialogs/dialog.h"
 #include "report/commands/fields/kept_field.h"
+#include "report/fields/field_kinds.h"
 #include "report/fields/field_manager.h"
 #include "text_ids.h"
 
@@ -30,12 +31,12 @@ constexpr NameTexts kTexts[] = {
 class VEnterFieldNameDialog : public QMDialog {
  public:
   VEnterFieldNameDialog(CWnd* parent, const RDFieldManager& fields, const NameTexts& texts, std::string& name)
-      : QMDialog(kTemplate, parent), fields_(fields), texts_(texts), name_(name), renames_(!name.empty()) {}
+      : QMDialog(kTemplate, parent), fields_(fields), texts_(texts), name_(name), currentName_(name) {}
 
  private:
   bool OnInitDialog() override {
     const bool moveFocus = QMDialog::OnInitDialog();
-    SetWindowText(resourceText(renames_ ? texts_.renaming : texts_.naming));
+    SetWindowText(resourceText(!currentName_.empty() ? texts_.renaming : texts_.naming));
     return moveFocus;
   }
 
@@ -45,7 +46,12 @@ class VEnterFieldNameDialog : public QMDialog {
     QMString::Trim(name_);
     if (name_.empty()) x.Fail(resourceText(texts_.isEmpty));
     if (!canStandInBraces(name_)) x.Fail(resourceText(error::invalidName.value));
-    if (fields_.FindFieldByNameAndKind(name_, texts_.kind)) x.Fail(resourceText(texts_.isUsed));
+    if (!isOwnNameInOtherLetters() && fields_.FindFieldByNameAndKind(name_, texts_.kind))
+      x.Fail(resourceText(texts_.isUsed));
+  }
+
+  bool isOwnNameInOtherLetters() const {
+    return name_ != currentName_ && sameFieldName(name_, currentName_);
   }
 
   void UpdateControls() override { enable(IDOK, !QMIsAllWhiteSpace(text(kName))); }
@@ -53,7 +59,7 @@ class VEnterFieldNameDialog : public QMDialog {
   const RDFieldManager& fields_;
   const NameTexts& texts_;
   std::string& name_;
-  const bool renames_;
+  const std::string currentName_;  // empty: the field is new
 };
 
 }  // namespace

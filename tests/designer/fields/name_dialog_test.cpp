@@ -47,6 +47,8 @@ TEST_CASE("A field gets a name that none of its kind has") {
       .press(IDCANCEL)
       .queue();
   CHECK(!askForFieldName(nullptr, report.fields(), FieldKind::Formula, "Net"));
+  DialogScript(kDialog).setText(kName, "NET").press(IDOK).queue();
+  CHECK(askForFieldName(nullptr, report.fields(), FieldKind::Formula, "Net") == "NET");
 
   std::string longName;
   for (int i = 0; i < 300; ++i) longName += "ä";
