@@ -35,8 +35,9 @@ static RDFieldFormat fittedTo(int32_t condition, FieldType type, const RDFieldFo
   return fitted;
 }
 
-static bool showsSame(const RDFieldFormat& a, const RDFieldFormat& b) {
-  return *a.date == *b.date && *a.time == *b.time;
+// The part that the type does not use may still be that of a former field.
+static bool showsSame(const RDFieldFormat& a, const RDFieldFormat& b, FieldType type) {
+  return (type == FieldType::Time || *a.date == *b.date) && (type == FieldType::Date || *a.time == *b.time);
 }
 
 void FitFormatToPeriod(RDFieldFormat& format, const RDFieldDefinition& field) {
@@ -46,7 +47,7 @@ void FitFormatToPeriod(RDFieldFormat& format, const RDFieldDefinition& field) {
   const FieldType type = field.GetValueType();
   if (!group || !IsMomentType(type)) return;
   RDFieldFormat fitted = fittedTo(group->GetCondition(), type, format);
-  if (showsSame(fitted, format)) return;
+  if (showsSame(fitted, format, type)) return;
   fitted.common.edit().useSystemDefaults = false;  // These show whole dates.
   format = fitted;
 }
@@ -58,7 +59,7 @@ bool KeepsFormatInNewPeriod(const RDFieldFormat& format, const RDFieldDefinition
   RDFieldFormat usual;
   RDDefaultFieldFormats::GetInstance().CopyDefaultInto(usual, type);
   for (int32_t condition = 0; condition < kConditions; ++condition)
-    if (showsSame(format, fittedTo(condition, type, usual))) return false;
+    if (showsSame(format, fittedTo(condition, type, usual), type)) return false;
   return true;
 }
 

@@ -99,6 +99,12 @@ TEST_CASE("the name of a group shows what its period has, unless somebody has ch
   must(name.SetFieldFormat(format));
   must(report.submit<ChangeGroupCommand>(group, ChangeGroupCommand::Change{weeks}));
   CHECK(shown() == "");
+
+  // A date shows nothing of the time that the former field had.
+  const RDGroupOptions moments(&report.field("Orders.Stamp"));
+  for (const RDGroupOptions& next : {moments, months})
+    must(report.submit<ChangeGroupCommand>(group, ChangeGroupCommand::Change{next}));
+  CHECK(shown() == "month ");
 }
 
 TEST_CASE("the order of a faulty formula's groups compiles together with the formula") {
