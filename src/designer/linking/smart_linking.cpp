@@ -1,8 +1,8 @@
 // Linking tables without the user's help. Foreign keys come first: each table leads to those that its keys
-// name, unless another one leads there already. Then the names of fields serve tables that have no keys, or
-// all, if the user has chosen names. For these the unlinked tables come one after the other, as if they had
-// just been added: each is linked from one that was there before, or else leads to the start of some chain of
-// links.
+// name. Where another one leads there already, the link goes the other way, so that several tables can refer
+// to one. Then the names of fields serve tables that have no keys, or all, if the user has chosen names. For
+// these the unlinked tables come one after the other, as if they had just been added: each is linked from one
+// that was there before, or else leads to the start of some chain of links.
 //
 // Where keys tell how tables belong together, equal names don't: an order's line has the price of its day,
 // and two tables of names have none in common.
@@ -51,12 +51,33 @@ class SmartLinking {
 
   void linkByKeys() {
     const std::vector<LinkBox*> unlinked = unlinkedInTableOrder();
-    const std::unordered_set<const LinkBox*> isUnlinked(unlinked.begin(), unlinked.end());
     set_.moveBoxesToEnd(unlinked);
-    for (const auto& from : set_.GetBoxes())
-      for (const auto& to : set_.GetBoxes())
-        if (isUnlinked.contains(from.get()) || isUnlinked.contains(to.get()))
-          linkPair(*from, *to, &SmartLinking::linkByKey);
+    placed_.clear();
+    for (const auto& box : set_.GetBoxes()) placed_.push_back(box.get());
+    placed_.resize(placed_.size() - unlinked.size());
+    const std::vector<LinkBox*> before = placed_;
+
+    // Each that is placed brings those that a key connects with it.
+    std::vector<LinkBox*> left = unlinked;
+    for (size_t next = 0; !left.empty(); ++next) {
+      if (next == placed_.size()) {
+        placed_.push_back(left.front());
+        left.erase(left.begin());
+      }
+      std::erase_if(left, [&](LinkBox* box) {
+        const bool found = linkByAnyKey(*placed_[next], *box);
+        if (found) placed_.push_back(box);
+        return found;
+      });
+    }
+    // Some may connect chains that were there.
+    for (LinkBox* from : unlinked)
+      for (LinkBox* to : before) linkPair(*from, *to, &SmartLinking::linkByKey);
+  }
+
+  bool linkByAnyKey(LinkBox& there, LinkBox& box) {
+    return linkPair(there, box, &SmartLinking::linkByKey) || linkPair(box, there, &SmartLinking::linkByKey) ||
+           linkPair(there, box, &SmartLinking::linkAgainstKey);
   }
 
   void linkByNames() {
@@ -112,14 +133,14 @@ class SmartLinking {
   }
 
   bool linkPair(LinkBox& from, LinkBox& to, bool (SmartLinking::*way)(LinkBox&, LinkBox&)) {
-    if (stopped_ || marked_.contains(&from) || from.GetName() == to.GetName() ||
-        set_.HasOtherParent(to, &from) || !(this->*way)(from, to))
+    if (stopped_ || marked_.contains(&from) || from.GetName() == to.GetName() || !(this->*way)(from, to))
       return false;
     set_.find(from, to)->madeBy = method_;
     return hasLinked_ = true;
   }
 
   bool linkNames(LinkBox& from, LinkBox& to) {
+    if (set_.HasOtherParent(to, &from)) return false;
     if (method_ == LinkMethod::ByKey && haveKeys(from, to)) return false;
     bool found = false;
     for (const LinkedRows& rows : rowsByName(from, to))
@@ -127,10 +148,18 @@ class SmartLinking {
     return found;
   }
 
+  bool linkByKey(LinkBox& from, LinkBox& to) { return linkRows(from, to, rowsByKey(from, to)); }
+  bool linkAgainstKey(LinkBox& from, LinkBox& to) {
+    std::vector<LinkedRows> key = rowsByKey(to, from);
+    for (LinkedRows& rows : key) std::swap(rows.fromRow, rows.toRow);
+    return linkRows(from, to, key);
+  }
+
   // All fields of the key or none: a part of it would find records that don't belong together.
-  bool linkByKey(LinkBox& from, LinkBox& to) {
-    const std::vector<LinkedRows> key = rowsByKey(from, to);
-    if (key.empty() || key.size() > kMostLinkedFields || set_.links_.size() >= kMostLinks) return false;
+  bool linkRows(LinkBox& from, LinkBox& to, const std::vector<LinkedRows>& key) {
+    if (key.empty() || key.size() > kMostLinkedFields || set_.links_.size() >= kMostLinks ||
+        set_.HasOtherParent(to, &from))
+      return false;
     for (const LinkedRows& rows : key) set_.addPair({&from, rows.fromRow, &to, rows.toRow});
     if (set_.ValidateLink(from, to, LinkSet::Messages::Hide)) return true;
     set_.RemoveLink(from, to);

@@ -97,6 +97,7 @@ constexpr char kMusic[] = R"(
   CREATE TABLE track(id int PRIMARY KEY, name text, price int, album int REFERENCES album, genre int REFERENCES genre);
   CREATE TABLE line(id int PRIMARY KEY, price int, track int REFERENCES track);
   CREATE TABLE chart(name text, place int); CREATE TABLE notes(place int, note text);
+  CREATE TABLE vote(stars int, track int REFERENCES track);
   INSERT INTO artist VALUES (1, 'Ann');
   INSERT INTO album VALUES (10, 'First', 1);
   INSERT INTO genre VALUES (5, 'Folk');
@@ -114,7 +115,8 @@ TEST_CASE("keys come before names, which serve tables without keys") {
            Case{{"line", "track"}, kByName, "line.id>track.id line.price>track.price"},
            Case{{"album", "artist", "genre", "line", "track"},
                 kByKey,
-                "album.artist>artist.id line.track>track.id track.album>album.id track.genre>genre.id"},
+                "album.artist>artist.id track.album>album.id track.genre>genre.id line.track>track.id"},
+           Case{{"line", "vote", "track"}, kByKey, "line.track>track.id track.id>vote.track"},
            Case{{"artist", "genre"}, kByKey, ""},
            Case{{"artist", "chart"}, kByKey, ""},
            Case{{"chart", "line", "track", "notes"}, kByKey, "line.track>track.id chart.place>notes.place"},
