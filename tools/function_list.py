@@ -35,8 +35,9 @@ rows = {category: {} for category in categories}  # the names with the same argu
 for category, names, given in re.findall(r'\{C::(\w+), "([^"]+)"(?:, (k\w+|"[^"]*"))?\}', source):
     rows[category].setdefault(lists.get(given, given.strip('"')), []).append(name(names))
 
-periods = re.search(r"WeekToDateFromSun = .*?LastYearYTD", text("src/formula/builtins/function_id.h"), re.S)[0]
-rows["DateRanges"][""] = [name(period) for period in re.sub(r" = \d+", "", periods).replace(",", " ").split()]
+functions = re.findall(r"NAME\((\w+), \d+\)", text("src/formula/builtins/function_id.h"))
+periods = functions[functions.index("WeekToDateFromSun") : functions.index("LastYearYTD") + 1]
+rows["DateRanges"][""] = [name(period) for period in periods]
 
 print("| | functions | arguments |\n|---|---|---|")
 for category, heading in zip(categories, headings, strict=True):

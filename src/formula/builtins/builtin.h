@@ -1,4 +1,4 @@
-// The built-in functions: a row for each, in the file of its family. Their names stand in parse/names.cpp.
+// The built-in functions: a row for each, in the file of its family. Their names stand in function_id.h.
 //
 //   {.id = Mid, .arguments = "S N [N]", .result = String, .folds = true, .run = mid,
 //    .textLength = textLength::mid},

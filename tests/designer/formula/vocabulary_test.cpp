@@ -1,6 +1,7 @@
 #include "designer/formula/vocabulary.h"
 
 #include <map>
+#include <set>
 
 #include "engine/grids/object/cross_tab_object.h"
 #include "formula/parse/basic.h"
@@ -248,6 +249,30 @@ TEST_CASE("A format's formula is offered what its attribute takes") {
       if (item.GetInsertionText().starts_with("vr"))
         CHECK_MESSAGE(FLLookupFunction(item.GetInsertionText(), FLSyntax::Basic), item.GetText());
   }
+}
+
+// A function is added in one place and offered in another.
+TEST_CASE("Each function is offered where it can be used") {
+  constexpr std::string_view kNotOffered =
+      "Today NextNBusinessDays IsBusinessDay vrNoLeadingDay vrShortLeadingDay vrLongLeadingDay GroupName";
+  TestReport report;
+  VFunctionTreeSource functions;
+  functions.SetContext(&report.definition());
+  std::set<FLFunctionId> offered;
+  for (int32_t attribute = 0; attribute <= 35; ++attribute) {
+    functions.SetOptions(
+        {.formatAttribute = attribute, .hasCurrentFieldValue = true, .gridNames = {"Country"}});
+    for (const VFormulaTreeItem& item : itemsOf(functions)) {
+      const std::string& call = item.GetInsertionText();
+      if (const auto function = FLLookupFunction(call.substr(0, call.find(' ')), FLSyntax::Vantrel))
+        offered.insert(function->id);
+    }
+  }
+  std::string notOffered;
+  for (int id = 0; id < kFLFunctionIds; ++id)
+    if (const char* name = FLFunctionNameFromId(FLFunctionId(id)); name && !offered.contains(FLFunctionId(id)))
+      addWord(notOffered, name);
+  CHECK(notOffered == kNotOffered);
 }
 
 TEST_CASE("In a grid, a cell's formula can ask for all rows and columns, a heading's for those around it") {

@@ -298,7 +298,7 @@ TEST_CASE("No call of a built-in function meets an error in the tree") {
   ReportHost host;
   TestFormula& formula = host.addFormula("");
   formula.formattedField = &host.field("s");
-  for (int id = 0; id < int(FLFunctionId::UserFunction); ++id) {
+  for (int id = 0; id < kFLFunctionIds; ++id) {
     const char* name = FLFunctionNameFromId(FLFunctionId(id));
     if (!name) continue;
     // A call that passes, or lacks arguments, is tried again with one more of each type.
