@@ -1,5 +1,6 @@
 // Random people at the designer, each with another region and other default formats. VR_SEEDS=FIRST-LAST
 // brings some of them again, or many more; then each step is told before it is done.
+#include "charts/maps/map_object.h"
 #include "client/Application.h"
 #include "client/FormulaFieldDefinitions.h"
 #include "client/ParameterFieldDefinition.h"
@@ -12,7 +13,10 @@
 #include "framework/options/options_store.h"
 #include "random_person.h"
 #include "report/formats/default_formats.h"
+#include "support/hosted_report.h"
+#include "support/olap_grid.h"
 #include "support/region.h"
+#include "support/sums_by_group.h"
 
 using namespace vr;
 
@@ -27,7 +31,18 @@ struct SameNames {
 constexpr SameNames kReports[] = {{"one.rpt", "{Orders.quantity} * 2", vrNumberField, "{Orders.quantity}"},
                                   {"other.rpt", "{Customers.name}", vrStringField, "{Orders.id}"}};
 
-void saveReports(const client::Application& application, const std::string& folder) {
+// These come from reports that others have made: no menu inserts them.
+void addMapAndGrid(const client::Report& report, const Star& star) {
+  RDReportDefinition& design = *documentOf(report.get()).GetReportDefinition();
+  RDSection& footer = *design.GetSection(AreaKind::Report, 0, 0, false);
+  auto map = std::make_unique<RDMapObject>(
+      footer, makeRef<RDMapDefinition>(design, sumsByGroup(design, 0, "Orders.quantity"), nullptr,
+                                       makeRef<RDMapStyle>()));
+  design.InsertObject(std::move(map), footer, {7000, 0, 9000, 1400});
+  addOlapGrid(footer, star, {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 2, 2}}}, {0, 8000});
+}
+
+void saveReports(const client::Application& application, const std::string& folder, const Star& star) {
   saveVariedReport(folder);
   for (const SameNames& fields : kReports) {
     const client::Report report = application.OpenReport(folder + "/varied.rpt");
@@ -38,6 +53,7 @@ void saveReports(const client::Application& application, const std::string& fold
     total.SetSummarizedField(fields.total);
     total.setSummaryType(vrSTSum);
     report.Sections()["D"].AddFieldObject(total, 9000, 0);
+    addMapAndGrid(report, star);
     report.Save(folder + "/" + fields.file);
   }
 }
@@ -87,7 +103,8 @@ TEST_CASE("Whatever a person does with two reports can be taken back, and dialog
   const TestFolder folder("/dev/shm");
   const OwnHome home(folder.path);
   const client::Application application = client::Application::create();  // The engine keeps its options.
-  saveReports(application, folder.path);
+  const Star star;
+  saveReports(application, folder.path, star);
   for (uint32_t seed = first; seed <= last; ++seed) {
     CAPTURE(seed);
     if (asked) fprintf(stderr, "seed %u\n", seed);
