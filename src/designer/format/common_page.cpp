@@ -74,8 +74,11 @@ bool VCommonFormatPage::mayGrow() const {
 }
 
 intptr_t VCommonFormatPage::OnMessage(const Msg& m) {
+  // Those of a text are no attributes of a format.
   if (m.key() == command(common_page::kMostLines, EN_CHANGE))
     sample().chosen.string |= 1u << int(StringAttribute::MaxNumberOfLines);
+  if (m.key() == command(common_page::kSuppressDuplicates))
+    sample().chosen.common |= 1u << int(CommonAttribute::SuppressIfDuplicated);
   return VFormatPage::OnMessage(m);
 }
 

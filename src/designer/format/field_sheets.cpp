@@ -54,7 +54,9 @@ void takeTextChanges(RDFieldFormat& format, const FormatSample& before, const Fo
   };
   const ParagraphFormat& is = now.paragraph;
   take(format.common, &RDCommonFieldFormatInstance::suppressIfDuplicated, before.suppressIfDuplicated,
-       now.suppressIfDuplicated);
+       now.suppressIfDuplicated,
+       now.isTextObject &&
+           FormatSample::Chosen::has(now.chosen.common, CommonAttribute::SuppressIfDuplicated));
   take(format.string, &Text::maxNumberOfLines, before.maxNumberOfLines, now.maxNumberOfLines,
        now.isTextObject && FormatSample::Chosen::has(now.chosen.string, StringAttribute::MaxNumberOfLines));
   take(format.string, &Text::characterSpacing, before.characterSpacing, now.characterSpacing,

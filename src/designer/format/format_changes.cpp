@@ -36,6 +36,14 @@ std::unique_ptr<QMCommand> MakeFormatCommand(RDReportDocument& report, FormatCom
   return all;
 }
 
+// A field has them in its format.
+static TextOptions textOptionsOf(const FormatSample& sample) {
+  if (sample.field)
+    return {.suppressIfDuplicated = sample.field->common->suppressIfDuplicated,
+            .maxNumberOfLines = sample.field->string->maxNumberOfLines};
+  return {sample.suppressIfDuplicated, sample.suppressEmbeddedFieldBlankLines, sample.maxNumberOfLines};
+}
+
 static void addTextChanges(const RDTextObject& text, const FormatSample& before, const FormatSample& now,
                            FormatCommands& commands) {
   RDReportDocument& report = *text.GetReportDefinition()->GetDocument();
@@ -49,15 +57,16 @@ static void addTextChanges(const RDTextObject& text, const FormatSample& before,
       !std::ranges::all_of(text.GetParagraphs(), hasIt))
     commands.push_back(std::make_unique<ChangeTextFormatCommand>(report, text, VRAlignment(alignment)));
 
-  const TextOptions own = TextOptions::of(text);
+  const TextOptions was = textOptionsOf(before), is = textOptionsOf(now), own = TextOptions::of(text);
   TextOptions options = own;
-  if (now.suppressIfDuplicated != before.suppressIfDuplicated)
-    options.suppressIfDuplicated = now.suppressIfDuplicated;
-  if (now.suppressEmbeddedFieldBlankLines != before.suppressEmbeddedFieldBlankLines)
-    options.suppressEmbeddedFieldBlankLines = now.suppressEmbeddedFieldBlankLines;
-  if (FormatSample::Chosen::has(now.chosen.string, StringAttribute::MaxNumberOfLines) ||
-      now.maxNumberOfLines != before.maxNumberOfLines)
-    options.maxNumberOfLines = now.maxNumberOfLines;
+  const auto take = [&](auto member, bool isChosen = false) {
+    if (isChosen || is.*member != was.*member) options.*member = is.*member;
+  };
+  take(&TextOptions::suppressIfDuplicated,
+       FormatSample::Chosen::has(now.chosen.common, CommonAttribute::SuppressIfDuplicated));
+  take(&TextOptions::suppressEmbeddedFieldBlankLines);
+  take(&TextOptions::maxNumberOfLines,
+       FormatSample::Chosen::has(now.chosen.string, StringAttribute::MaxNumberOfLines));
   if (options != own) commands.push_back(std::make_unique<ChangeTextOptionsCommand>(report, text, options));
 }
 

@@ -181,6 +181,8 @@ enum : uint16_t {
   kCharacterSpacing = 17643,
   kCommonPage = 16405,
   kSuppressDuplicates = 16517,
+  kCanGrow = 16875,
+  kMostLines = 17211,
   kAlignment = 16870,
   kRotation = 17656,
   kColour = 16880,
@@ -250,14 +252,19 @@ TEST_CASE("All selected fields take what the user changes, and keep the rest") {
   CHECK(DialogScript::failures() == "");
 }
 
-TEST_CASE("Fields that are selected with a line take what only fields have, the first one too") {
+TEST_CASE("Fields and texts that are selected with a line take what lines lack, the first one too") {
   DesignedObjects s;
-  RDFieldObject &one = s.addField("Orders.Shipped"), &other = s.addField("Orders.Shipped");
-  queueEditor({DialogScript(kCommonPage).check(kSuppressDuplicates)});
-  s.format({&one, &s.addLine(), &other});
+  RDFieldObject &one = s.addField("Customers.Name"), &other = s.addField("Customers.Name");
+  RDTextObject& text = s.addText("Text");
+  queueEditor({DialogScript(kCommonPage).check(kSuppressDuplicates).check(kCanGrow).setText(kMostLines, "3")});
+  s.format({&one, &s.addLine(), &other, &text});
   CHECK(DialogScript::failures() == "");
-  for (const RDFieldObject* field : {&one, &other})
+  for (const RDFieldObject* field : {&one, &other}) {
     CHECK(field->GetFieldFormat()->common->suppressIfDuplicated);
+    CHECK(field->GetFieldFormat()->string->maxNumberOfLines == 3);
+  }
+  CHECK(text.GetSuppressIfDuplicated());
+  CHECK(text.GetMaxNumberOfLines() == 3);
 }
 
 TEST_CASE("All selected objects take what the first one has, if the user chooses it") {
@@ -282,6 +289,13 @@ TEST_CASE("All selected objects take what the first one has, if the user chooses
   queueEditor({DialogScript(kParagraphPage).select(kInterpretation, "None")});
   s.format({&name, &markup});
   CHECK(markup.GetFieldFormat()->string->textFormat == vrStandardText);
+
+  RDTextObject &text = s.addText("One"), &otherText = s.addText("Other");
+  text.SetSuppressIfDuplicated(true);
+  queueEditor({DialogScript(kCommonPage).check(kSuppressDuplicates, false).check(kSuppressDuplicates)});
+  s.format({&text, &otherText, &one});
+  CHECK(otherText.GetSuppressIfDuplicated());
+  CHECK(one.GetFieldFormat()->common->suppressIfDuplicated);
   CHECK(DialogScript::failures() == "");
 }
 
