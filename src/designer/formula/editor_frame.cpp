@@ -195,7 +195,10 @@ void FormulaEditorFrame::showName() {
 }
 
 void FormulaEditorFrame::makeNew(const std::string& name) {
-  if (auto e = subject_.CreateDraft(name)) return QMReportError(e, this);
+  if (auto e = subject_.CreateDraft(name)) {
+    QMReportError(e, this);
+    return showName();
+  }
   trees_.Refill(FormulaTree::Fields);
   showField(!subject_.NeedsTextToBeSaved());
 }
@@ -292,7 +295,7 @@ void FormulaEditorFrame::goTo(const std::string& name) {
 
 void FormulaEditorFrame::enterName() {
   std::string name = tools_.names.GetWindowText();
-  QMString::TrimLeftSpaces(name);
+  QMString::Trim(name);
   if (name.empty()) return;
   if (const auto known = subject_.FindName(name)) {
     goTo(*known);

@@ -74,7 +74,7 @@ std::optional<std::string> FormulaEditorSubject::FindName(std::string_view name)
 }
 
 ErrorCode FormulaEditorSubject::CreateDraft(const std::string& name) {
-  if (FindName(name)) return QMSetError(error::invalidName);
+  if (!canStandInBraces(name) || FindName(name)) return QMSetError(error::invalidName);
   RDFieldDefinition* draft = nullptr;
   if (auto e = create(name, draft)) return e;
   DropDraft();

@@ -56,7 +56,7 @@ class FormulaEditorSubject {
   std::vector<std::string> GetNames() const;
   std::optional<std::string> FindName(std::string_view) const;  // whatever the case of its letters
   void Select(std::string_view name);
-  ErrorCode CreateDraft(const std::string& name);  // fails for the name of another field
+  ErrorCode CreateDraft(const std::string& name);  // fails for a name that it could not keep
   void DropDraft();
   bool IsDraft() const { return isDraft_; }
   virtual bool NeedsTextToBeSaved() const { return false; }  // Else a draft can be saved as it is.

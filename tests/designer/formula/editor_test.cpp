@@ -442,3 +442,24 @@ TEST_CASE("a name in other letters is that of the formula, which keeps its text"
   CHECK(DialogScript::failures() == "");
   CHECK(orders.find("Satış"));
 }
+
+TEST_CASE("a name typed for a new formula is refused at once where no formula could have it") {
+  EditedOrders orders;
+  RDFormulaFieldDefinition& net = orders.formula("Net", "1");
+  const char* const question = "Do you want to create a new formula?";
+  DialogScript::answer(question, IDYES);
+  DialogScript::answer("Invalid Name.", IDOK);
+  DialogScript::answer(question, IDYES);
+  EditorScript()
+      .setText(45327, "Net {1}")
+      .keys("{Enter}")
+      .titled("Formula Editor:@Net")
+      .setText(45327, " Gross ")
+      .keys("{Enter}")
+      .titled("Formula Editor:@Gross")
+      .keys("2{Ctrl+S}")
+      .queue();
+  CHECK(EditNamedFormula(nullptr, net));
+  CHECK(DialogScript::failures() == "");
+  CHECK(orders.find("Gross"));
+}
