@@ -1,4 +1,5 @@
-// Which databases are reading cubes just now. Formulas ask the one that they are evaluated for about members.
+// Which databases have the cubes that formulas ask about: those that are being read just now, and those of
+// reports whose records are there already.
 #pragma once
 #include <vector>
 
@@ -18,6 +19,21 @@ class DBCubeRead {
 
  private:
   DBOpenedDatabase& database_;
+};
+
+// A job over the cubes of a report. Pages evaluate formulas too, and so does who edits one, when nothing is
+// read any more. `job` is what formulas name it by.
+class DBCubeJob {
+ public:
+  DBCubeJob(const void* job, DBOpenedDatabase&);
+  ~DBCubeJob();
+  DBCubeJob(const DBCubeJob&) = delete;
+
+  static DBOpenedDatabase* Find(const void* job);  // null: it has no cubes, or they are gone
+  static void Forget(const DBOpenedDatabase&);
+
+ private:
+  const void* const job_;
 };
 
 }  // namespace vr

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "database/access/cube_reads.h"
 #include "database/access/file_location.h"
 #include "database/access/read/read_state.h"
 #include "database/access/table_driver.h"
@@ -18,6 +19,7 @@ DBOpenedDatabase::DBOpenedDatabase(std::shared_ptr<DBConnectionRecord> connectio
 
 DBOpenedDatabase::~DBOpenedDatabase() {
   DBDefEndRead(*this);
+  DBCubeJob::Forget(*this);
   catalog.reset();  // It may have the file open.
   std::error_code ignored;
   if (!temporaryFile.empty()) std::filesystem::remove(temporaryFile, ignored);

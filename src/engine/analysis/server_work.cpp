@@ -72,8 +72,10 @@ class WorkDescriber {
     request_.isWholeSelection = saysAll || !source_;
     work_.narrows = !request_.ranges.empty();
     database_.GetOpenedDatabase().reader = source_ ? source_->GetSelf() : nullptr;
-    if (auto e = HandOverSelections(database_, report_.GetUsedFields()->GetFields(FieldKind::Database)))
-      return e;
+    // They are asked of the cube's server, which nobody needs for records that are there.
+    if (source_)
+      if (auto e = HandOverSelections(database_, report_.GetUsedFields()->GetFields(FieldKind::Database)))
+        return e;
     return database_.DescribeRead(request_);
   }
 

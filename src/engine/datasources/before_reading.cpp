@@ -84,6 +84,10 @@ ErrorCode DSDataSource::storeBeforeReadingValues(bool alsoThoseWithState) {
 
 // Saved records need it too: pages go on with the states of the libraries.
 ErrorCode DSDataSource::startJob() {
+  DBDatabaseDefinition& database = GetFormattedReport().GetDefinition().GetDatabaseDefinition();
+  cubes_.reset();
+  if (database.CountCubes())
+    cubes_.emplace(static_cast<DSDataSourceBase*>(this), database.GetOpenedDatabase());
   if (jobStarted_ || !FLUserFunctionLibraries::AreLoaded()) return 0;
   FLUserFunctionLibraries& libraries = GetDocument()->GetFormulaInterface()->GetUserFunctionLibraries();
   if (auto e = libraries.StartJob(static_cast<DSDataSourceBase*>(this))) return e;

@@ -11,6 +11,7 @@
 #pragma once
 #include <functional>
 
+#include "database/access/cube_reads.h"
 #include "engine/analysis/changes.h"
 #include "engine/analysis/layout_numbers.h"
 #include "engine/analysis/reading_selection.h"
@@ -231,6 +232,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   DateTime dataDateTime_;
   std::vector<uint16_t> plainFormulas_;  // the indexes of print-time formulas that keep no state
   bool jobStarted_ = false;              // of the libraries of user functions
+  std::optional<DBCubeJob> cubes_;       // about whose members these may ask
 
   LayoutNumbers layout_;
   ReadingState state_;

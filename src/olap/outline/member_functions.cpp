@@ -16,8 +16,11 @@ char* newExportedText(const std::string& text) {
   return std::strcpy(new char[bytes.size() + 1], bytes.c_str());
 }
 
-// The read that the key belongs to, or one that is for anybody. `isReading` tells whether there is any.
+// The database that the key's job is about, or one that is read for anybody. `isReading` tells whether there
+// is any.
 DBOpenedDatabase* findCubeRead(const void* key, bool& isReading) {
+  DBOpenedDatabase* const own = DBCubeJob::Find(key);
+  if ((isReading = own && OLAPDatabase::HasOutline(*own))) return own;
   std::vector<DBOpenedDatabase*> reads = DBCubeRead::OfThread();
   std::erase_if(reads, [](const DBOpenedDatabase* read) { return !OLAPDatabase::HasOutline(*read); });
   isReading = !reads.empty();

@@ -1,4 +1,5 @@
 // Details that come from a cube. Amounts are in cents, as the database has them.
+#include <filesystem>
 #include <thread>
 
 #include "database/access/registry/physical_manager.h"
@@ -9,6 +10,7 @@
 #include "olap/cubes/database_manager.h"
 #include "platform/window/application.h"
 #include "star_report.h"
+#include "support/kept_report.h"
 
 using namespace vr;
 
@@ -202,6 +204,29 @@ TEST_CASE("Formulas tell about the members that are read") {
     CHECK(results(formula) == expected);
   }
   CHECK_THROWS(results("EssbaseLevel (\"Atlantis\")"));
+}
+
+TEST_CASE("Pages and edited formulas tell about members too, and need no cube once the report is saved") {
+  Star star;
+  const auto pagesWith = [](KeptReport& report, std::string formula) {
+    report.setFormula("@F", std::move(formula));
+    return report.pages();
+  };
+  const auto checkFormulas = [&](KeptReport& report) {
+    CHECK(pagesWith(report, "WhilePrintingRecords; EssbaseLevel ({Sales.Region})") == "1.00 0.00");
+    CHECK(pagesWith(report, "EssbaseGeneration ({Sales.Region})") == "2.00 3.00");
+  };
+  KeptReport report{KeptReport::Bare()};
+  LinkedTables(report.definition().GetDatabaseDefinition())
+      .addServerTable("Sales", sqliteLogOn(star.definition), "shop.Sales", kOutlineDriver);
+  dynamic_cast<RDOLAPDatabaseFieldDefinition&>(report.field("Sales.Region"))
+      .SetMemberLists({{"Germany"}, {"Köln"}});
+  report.show(report.details(), report.addFormula("F", "1"));
+  checkFormulas(report);
+  const std::string path = report.save();
+  std::filesystem::remove(star.definition);
+  KeptReport opened(path);
+  checkFormulas(opened);
 }
 
 TEST_CASE("Two threads read cubes at the same time") {
