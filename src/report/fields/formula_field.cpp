@@ -271,12 +271,13 @@ void RDFormulaFieldDefinition::count(const FLCompiled& what, bool add) {
 // count: each compiler that meets the formula uses it for a moment, and must not change how it is stored.
 void RDFormulaFieldDefinition::dropCompiled() {
   const FormulaReference linked = std::move(linked_);
+  const std::vector<RDFieldDefinition*> named = named_.Get();  // Those of a stored formula stand only there.
   isCompiled_ = codeIsValid_ = false;
   SetResult({});
   FLCompiled nothing{.type = compiled_.type,
                      .length = compiled_.length,
                      .properties = compiled_.properties,
-                     .fields = compiled_.fields};
+                     .fields = {named.begin(), named.end()}};
   nothing.properties.UsesToWords = false;
   install(std::move(nothing));
 }

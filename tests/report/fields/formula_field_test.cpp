@@ -346,6 +346,10 @@ TEST_CASE("The record of a formula, also in its shorter forms") {
   CHECK(read.GetEvaluationLevel() == EvaluationLevel::WhileReading);
   CHECK(read.GetReferencedFields() == std::vector{&report.field("Orders.Amount")});
   CHECK(report.field("Orders.Amount").GetUseCount() == 1);
+  read.SetFormulaText("if");
+  FieldReference firstUse = use(read);
+  firstUse.Set(nullptr);
+  CHECK(read.GetReferencedFields() == std::vector{&report.field("Orders.Amount")});
 
   REQUIRE_FALSE(readInto(report, read, formulaRecord({}, {}, {})));
   CHECK(read.GetSyntax() == FLSyntax::Vantrel);
