@@ -11,6 +11,7 @@
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
+#include "report/fields/special_fields.h"
 #include "report/text/text_object.h"
 #include "support/cross_tab.h"
 #include "support/test_report.h"
@@ -105,6 +106,11 @@ std::string storedForm(RDReportDocument& document) {
     for (RDFieldDefinition* field : fields.GetFields(kind))
       if ((kind == FieldKind::RunningTotal || keepsPlace(*field)) && !isOfMissingGroup(definition, *field))
         field->EnumerateFields(used, kAllFields);
+  // No walk goes from an SQL expression to its columns.
+  for (const RDFieldDefinition* field : fields.GetFields(FieldKind::SQLExpression))
+    for (RDFieldDefinition* column :
+         static_cast<const RDSQLExpressionFieldDefinition*>(field)->GetReferencedFields())
+      used.Add(column);
   const auto place = [&](RDFieldDefinition* field) {
     return keepsPlace(*field) ? used.end() : std::ranges::find(used.fields(), field);
   };
