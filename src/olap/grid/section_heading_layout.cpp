@@ -56,10 +56,12 @@ void RDOlapGridSectionHeadingObject::breakLines() {
   lines_.clear();
   if (elements_.empty() || placement_ == OLAPItemEntry::None) return setOwnSize({});
   const int32_t gap = spacing_.cx, widest = std::max(GetWidth() - 2 * gap, 0);
+  const Point inset = borderInset(*this);
   int32_t y = spacing_.cy;
   RDSectHeadLine line;
   auto closeLine = [&] {
     line.size.cx += gap;
+    line.place = {inset.x, limitedLength(inset.y + y)};
     lines_.push_back(line);
     y = limitedLength(y + line.size.cy + spacing_.cy);
     line = {line.first + line.count};
@@ -81,20 +83,15 @@ void RDOlapGridSectionHeadingObject::breakLines() {
 }
 
 void RDOlapGridSectionHeadingObject::PlaceLines() {
-  const Point inset = borderInset(*this);
-  SetPosition(inset);
-  int32_t y = inset.y;
-  for (RDSectHeadLine& line : lines_) {
-    y += spacing_.cy;
-    line.place = {inset.x, y};
-    int32_t x = inset.x;
+  SetPosition(borderInset(*this));
+  for (const RDSectHeadLine& line : lines_) {
+    int32_t x = line.place.x;
     for (size_t i = 0; i < line.count; ++i) {
       RDSectHeadText& text = *elements_[line.first + i].text;
       x += spacing_.cx;
-      text.SetPosition(Point{x, y} + borderInset(text));
+      text.SetPosition(Point{x, line.place.y} + borderInset(text));
       x += fullSize(text).cx;
     }
-    y = limitedLength(y + line.size.cy);
   }
 }
 

@@ -5,6 +5,7 @@
 #include "olap/grid/olap_grid_definition.h"
 #include "output/formatting/objects/sheet.h"
 #include "platform/ole/ole.h"
+#include "report/commands/formats/look_commands.h"
 #include "report/commands/objects/move_resize.h"
 #include "report/definition/data_kind.h"
 #include "report/objects/container_ref.h"
@@ -182,6 +183,19 @@ TEST_CASE_FIXTURE(HeadedGrid, "Undo gives back the sizes of all that a resized o
     CHECK(linesOf(heading()) == "Date Product");
     CHECK(sizes() == before);
   }
+}
+
+TEST_CASE_FIXTURE(HeadedGrid, "A text that gives way to its border is as wide again after undo") {
+  showInHeading(grid, {"Date"}, OLAPItemEntry::Left);
+  const int32_t width = text(0).GetWidth();
+  BorderValues border = **text(0).GetAdornment();
+  border.SetLineStyles(vrLSSingleLine);
+  border.dropShadow = true;
+  must(report.document().SubmitCommand(
+      std::make_unique<ChangeAdornmentCommand>(report.document(), text(0), border)));
+  CHECK(text(0).GetWidth() < width);
+  must(report.document().Undo());
+  CHECK(text(0).GetWidth() == width);
 }
 
 TEST_CASE_FIXTURE(HeadedGrid, "Any column can tell a member; only those of a cube's report have aliases") {

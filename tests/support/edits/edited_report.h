@@ -35,7 +35,7 @@ class EditedReport : public Design {
   explicit EditedReport(EditedKind);
 
   std::vector<RDReportObject*> objects() const;          // those of all sections
-  std::vector<RDReportObject*> objectsAndCells() const;  // and those that stand in cross-tabs
+  std::vector<RDReportObject*> objectsAndCells() const;  // and those that stand in grids
   RDReportObject* anyObject(Choices&) const;             // null if there is none
   RDSection& anySection(Choices&) const;
   // One of the columns, or now and then a formula or an SQL expression that groups and summaries can rest on.

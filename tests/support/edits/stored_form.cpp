@@ -4,6 +4,8 @@
 #include <ranges>
 
 #include "framework/files/memory_file.h"
+#include "olap/grid/olap_grid_object.h"
+#include "olap/grid/section_heading.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/report_definition.h"
@@ -66,9 +68,14 @@ std::vector<RDReportObject*> objectsOf(const RDReportDefinition& report) {
 
 std::vector<RDReportObject*> objectsAndCellsOf(const RDReportDefinition& report) {
   std::vector<RDReportObject*> all = objectsOf(report);
-  for (const RDReportObject* object : objectsOf(report))
+  for (const RDReportObject* object : objectsOf(report)) {
     if (const auto* grid = dynamic_cast<const RDGridObject*>(object))
       addObjectsIn(grid->GetDefinition(), all);
+    const auto* cubeGrid = dynamic_cast<const RDOlapGridObject*>(object);
+    if (!cubeGrid || !cubeGrid->GetHeading() || !cubeGrid->GetHeading()->GetLineCount()) continue;
+    all.push_back(cubeGrid->GetHeading());
+    for (auto& element : cubeGrid->GetHeading()->GetElements()) all.push_back(element.text.get());
+  }
   return all;
 }
 

@@ -10,9 +10,8 @@ class RDReportDefinition;
 class RDReportDocument;
 class RDReportObject;
 
-std::vector<RDReportObject*> objectsOf(const RDReportDefinition&);  // those of all sections
-std::vector<RDReportObject*> objectsAndCellsOf(
-    const RDReportDefinition&);  // and those that stand in cross-tabs
+std::vector<RDReportObject*> objectsOf(const RDReportDefinition&);          // those of all sections
+std::vector<RDReportObject*> objectsAndCellsOf(const RDReportDefinition&);  // and those that stand in grids
 
 // Named formulas have a place of their own in the list; those of formats and the like come and go with their
 // uses.

@@ -79,27 +79,38 @@ struct FormatRow<RDFontColour> {
   }
 };
 
-class SetBorder : public ValueCommand<Snapshot, ObjectCommand> {
+// A grid makes room for a border, some of it in its texts. Undo gives them their sizes back.
+struct BorderInGrid {
+  Snapshot border;
+  std::optional<GridSizes> sizes = {};  // nothing: those that follow from the border
+};
+
+class SetBorder : public ValueCommand<BorderInGrid, ObjectCommand> {
  public:
   SetBorder(RDReportDocument& report, const ObjectLocation& location, Snapshot border)
-      : ValueCommand(std::move(border), report, kNoName, location) {}
+      : ValueCommand(BorderInGrid{std::move(border)}, report, kNoName, location) {}
 
  private:
-  ErrorCode get(Snapshot& border) const override {
+  ErrorCode get(BorderInGrid& kept) const override {
     RDReportObject* object = nullptr;
     if (auto e = findObject(object)) return e;
-    return keepFormat(GetReportDefinition(), object->GetAdornment(), border);
+    if (const auto* grid = dynamic_cast<const GridContents*>(object->GetOwningGridObject()))
+      kept.sizes = grid->GetSizes();
+    return keepFormat(GetReportDefinition(), object->GetAdornment(), kept.border);
   }
-  ErrorCode set(const Snapshot& kept) override {
+  ErrorCode set(const BorderInGrid& kept) override {
     RDReportObject* object = nullptr;
     RDAdornmentType border;
     if (auto e = findObject(object)) return e;
-    if (auto e = readFormat(GetReportDefinition(), kept, border)) return e;
+    if (auto e = readFormat(GetReportDefinition(), kept.border, border)) return e;
     bindFormulas(*object, border);
     if (auto* grid = dynamic_cast<GridContents*>(object->GetOwningGridObject())) {
       ObjectSectionNotice notice(*object, 0, 0);
       if (auto e = object->SetAdornment(border)) return e;
-      grid->OnBorderChanged();
+      if (kept.sizes)
+        grid->SetSizes(*kept.sizes);
+      else
+        grid->OnBorderChanged();
       tellObjectMoved(notice);
     } else if (auto e = object->SetAdornment(border)) {
       return e;
