@@ -71,23 +71,32 @@ void VColorComboBox::SelectColor(Color colour) {
   Invalidate();
 }
 
+void VColorComboBox::SetCurSel(int row) {
+  QMToolTipComboBox::SetCurSel(row);
+  chosen_ = row;
+}
+
 Color VColorComboBox::GetColor() const {
   const int row = GetCurSel();
   return row < 0 ? kNoColour : Color(GetItemData(row));
 }
 
 bool VColorComboBox::OnChildNotify(const Msg& m, intptr_t& answer) {
-  if (m.id == WM_COMMAND && m.code() == CBN_SELCHANGE && GetCurSel() >= 0 && GetCurSel() == customRow())
-    askForCustomColour();
+  if (m.id == WM_COMMAND && m.code() == CBN_SELCHANGE) {
+    const bool isCustom = GetCurSel() >= 0 && GetCurSel() == customRow();
+    if (isCustom && !askForCustomColour() && chosen_ >= 0) SetCurSel(chosen_);
+    chosen_ = GetCurSel();
+  }
   return QMToolTipComboBox::OnChildNotify(m, answer);
 }
 
-void VColorComboBox::askForCustomColour() {
+bool VColorComboBox::askForCustomColour() {
   const int row = GetCurSel();
   QMColourDialog dialog(GetColor(), 0, this);
-  if (dialog.DoModal() != IDOK) return;
+  if (dialog.DoModal() != IDOK) return false;
   SetItemData(row, uintptr_t(dialog.GetColor()));
   Invalidate();
+  return true;
 }
 
 bool VColorComboBox::MeasureItem(MEASUREITEMSTRUCT& item) {

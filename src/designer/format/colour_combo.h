@@ -1,6 +1,7 @@
 // A combo box of named colours. Its template says `droplist ... ownerdraw`.
 //
-// When the user chooses "Custom", it asks for the colour itself, before its dialog hears of the choice.
+// When the user chooses "Custom", it asks for the colour itself, before its dialog hears of the choice. Who
+// cancels that keeps the colour that was chosen before.
 #pragma once
 #include <string_view>
 
@@ -17,6 +18,7 @@ class VColorComboBox : public QMToolTipComboBox {
   int FindColor(Color) const;                  // Answers the first row with the colour, or -1.
   // A colour that no row has becomes that of "Custom". Without such a row, the first one is selected.
   void SelectColor(Color);
+  void SetCurSel(int row);
   Color GetColor() const;  // kNoColour while no row is selected
 
  protected:
@@ -26,7 +28,9 @@ class VColorComboBox : public QMToolTipComboBox {
 
  private:
   int customRow() const;
-  void askForCustomColour();
+  bool askForCustomColour();
+
+  int chosen_ = -1;  // the row, before the user opens the list
 };
 
 }  // namespace vr

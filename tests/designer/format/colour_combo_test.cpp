@@ -59,6 +59,7 @@ TEST_CASE("choosing \"Custom\" asks for the colour before the dialog hears of it
   stage.chooseCustom(Color(0x336699));
   CHECK(heard == Color(0x336699));
   stage.play(DialogScript(kStage).select(kTested, "Red"));
-  stage.chooseCustom({});  // cancelled: it keeps the colour that it had
-  CHECK(heard == Color(0x336699));
+  stage.chooseCustom({});
+  CHECK(heard == Color(0x0000FF));
+  CHECK(stage.chosenName() == "Red");
 }
