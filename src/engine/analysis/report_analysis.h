@@ -168,7 +168,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   void numberValues();
   void findFormulasWithoutRoom();  // run.cpp
   ErrorCode finishLoading();
-  ErrorCode transferRecords(FieldSink&);  // saved_form.cpp
+  ErrorCode transferRecords(FieldSink&, uint16_t& firstExtraSummary);  // saved_form.cpp
   void attachSelections();
 
   Ref<RDFormattedReport> report_;

@@ -13,8 +13,8 @@ constexpr char kPrices[] = R"(
   CREATE TABLE goods(id int, shelf int, price int);
   INSERT INTO goods VALUES (1, 20, 5), (2, 10, 6), (3, 20, 7), (4, 30, 8);)";
 constexpr char kBoxes[] = R"(
-  CREATE TABLE goods(id int, shelf int, box int);
-  INSERT INTO goods VALUES (1, 20, 1), (2, 10, 1), (3, 20, 2), (4, 20, 2);)";
+  CREATE TABLE goods(id int, shelf int, box int, price int);
+  INSERT INTO goods(id, shelf, box) VALUES (1, 20, 1), (2, 10, 1), (3, 20, 2), (4, 20, 2);)";
 
 // The ids of goods by their shelf. Its file has the records as the server has sorted them.
 struct KeptGoods : LinkedReport {
@@ -149,6 +149,7 @@ TEST_CASE("Groups that the server has formed are kept with the totals of each, a
       const SampleDatabase shop(BackEnd::Sqlite, kBoxes);
       KeptGoods report(shop);
       report.formBoxesOnServer(totalled);
+      report.show("goods.price");  // Groups have room for it behind their own columns, but no value.
       must(readReport(report.document(), report.source));
       const std::string pages = report.pages();
       constexpr const char* kSums[] = {"10.00", "2.00 8.00", "2.00 1.00 7.00"};

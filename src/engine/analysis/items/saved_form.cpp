@@ -29,6 +29,7 @@ struct AnalysisHead : LayoutNumbers {
   uint8_t selections = 0;
   std::optional<std::string> archiveText;
   uint16_t sqlExpressions = 0, analysisObjects = 0;
+  uint16_t firstExtraSummary = 0;  // its presence bit; 0 for none
 };
 enum : uint8_t { HasRecordSelection = 1, HasGroupSelection = 2 };  // bits of `selections`
 
@@ -53,6 +54,7 @@ constexpr Step<AnalysisHead> kAnalysisSteps[] = {
     // Whether the server sorts and selects. Each query finds out anew, so this answers that it does not.
     constant<0>(As::Short, {.group = 3}),
     constant<0>(As::Short, {.group = 3}),
+    field<&AnalysisHead::firstExtraSummary>(As::Word, {.group = 4}),
 };
 constexpr RecordForm<AnalysisHead> kAnalysisForm{5, kSourceRecordVersion, 1, kAnalysisSteps};
 
@@ -76,30 +78,20 @@ std::vector<RDSummaryFieldDefinition*> extraSummariesOf(const RDFormattedReport&
   return extras;
 }
 
-// The server has delivered them behind all else. If the record ends otherwise, their places are unknown.
-void placeAtEndOfRecord(std::span<const std::unique_ptr<DSSummaryAssociationItem>> last,
-                        const DSReportAnalysis& analysis, size_t recordLength) {
-  size_t number = 0, end = 0;
-  const auto pass = [&](const DSFieldAssociationItem& item, size_t more = 0) {
-    number = std::max<size_t>(number, item.nullBitIndex + 1);
-    if (item.GetTarget()) end = std::max(end, item.recordOffset + item.GetTarget()->GetLength() + more);
-  };
-  for (const auto& item : analysis.GetDatabaseFields())
-    if (!item->beforeReading) pass(*item, 1);  // A column has a byte behind its value.
-  for (const auto& item : analysis.GetSQLExpressions()) pass(*item);
-  for (const auto& item : analysis.GetSummaries())
-    if (item->fromServer) pass(*item);
-  end = std::max(end, (number + last.size()) / 8 + 1);  // the presence bits
-
-  for (const auto& item : last) {
-    item->nullBitIndex = uint16_t(number++);
-    item->recordOffset = uint16_t(end);
-    end += item->GetTarget()->GetLength();
-  }
-  const bool isKnown = end + sizeof(uint32_t) == recordLength;  // Its own number ends a record.
+// The server has delivered them behind all else. A record may also have columns that no group shows, so that
+// only the file tells their first presence bit.
+void placeAtEndOfRecord(std::span<const std::unique_ptr<DSSummaryAssociationItem>> last, uint16_t firstBit,
+                        size_t recordLength) {
+  size_t length = sizeof(uint32_t);  // Its own number ends a record.
+  for (const auto& item : last) length += item->GetTarget()->GetLength();
+  const bool isKnown = firstBit && length < recordLength;
   for (const auto& item : last) {
     item->fromServer = isKnown;
     item->isPlaceUnknown = !isKnown;
+    if (!isKnown) continue;
+    item->nullBitIndex = firstBit++;
+    item->recordOffset = uint16_t(recordLength - length);
+    length -= item->GetTarget()->GetLength();
   }
 }
 
@@ -107,12 +99,17 @@ void placeAtEndOfRecord(std::span<const std::unique_ptr<DSSummaryAssociationItem
 
 ErrorCode DSReportAnalysis::SaveTSLV(QMTSLVStream& stream) {
   FieldSink sink(stream, true);
-  return transferRecords(sink);
+  uint16_t firstExtraSummary = 0;
+  for (const RDSummaryFieldDefinition* extra : extraSummariesOf(*report_))
+    if (const auto* item = FindRefersTo(summaries_, extra); item && item->fromServer && !firstExtraSummary)
+      firstExtraSummary = item->nullBitIndex;
+  return transferRecords(sink, firstExtraSummary);
 }
 
 ErrorCode DSReportAnalysis::CompareWithReport(QMTSLVStream& stream) {
   FieldSink sink(stream, false);
-  if (auto e = transferRecords(sink)) return e;
+  uint16_t firstExtraSummary = 0;
+  if (auto e = transferRecords(sink, firstExtraSummary)) return e;
   std::ranges::sort(tableNames_);
   std::ranges::set_difference(tableNames_, tablesInUse({}), std::back_inserter(columns_->tablesOfFile));
   attachSelections();
@@ -120,7 +117,7 @@ ErrorCode DSReportAnalysis::CompareWithReport(QMTSLVStream& stream) {
   const size_t stored = summaries_.size();
   for (RDSummaryFieldDefinition* extra : extraSummariesOf(*report_))
     if (extra->IsUsed()) summaries_.push_back(std::make_unique<DSSummaryAssociationItem>(extra));
-  placeAtEndOfRecord(std::span(summaries_).subspan(stored), *this, layout_.recordLength);
+  placeAtEndOfRecord(std::span(summaries_).subspan(stored), firstExtraSummary, layout_.recordLength);
   return finishLoading();
 }
 
@@ -156,7 +153,7 @@ void DSReportAnalysis::ForgetSelection() {
   if (recordSelection_) recordSelection_->compiledCopy = {};
 }
 
-ErrorCode DSReportAnalysis::transferRecords(FieldSink& sink) {
+ErrorCode DSReportAnalysis::transferRecords(FieldSink& sink, uint16_t& firstExtraSummary) {
   AnalysisHead head{layout_};
   head.whilePrintingFormulas = uint16_t(GetFormulas(EvaluationLevel::WhilePrinting).size());
   head.groupsInOriginalOrder = uint16_t(std::ranges::count_if(
@@ -165,9 +162,11 @@ ErrorCode DSReportAnalysis::transferRecords(FieldSink& sink) {
   head.archiveText = archiveText_;
   head.sqlExpressions = uint16_t(sqlExpressions_.size());
   head.analysisObjects = uint16_t(analysisObjects_.size());
+  head.firstExtraSummary = firstExtraSummary;
   if (auto e = Transfer(sink, head, kAnalysisForm)) return e;
   layout_ = head;
   archiveText_ = head.archiveText;
+  firstExtraSummary = head.firstExtraSummary;
 
   // The older format has no formulas of before reading, so they are evaluated again.
   ItemList<DSFormulaAssociationItem> none;
