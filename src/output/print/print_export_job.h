@@ -188,6 +188,7 @@ class PrintExportJob : public QMObject {
   void settleRecords();
   void dropFormerRecords();
   void takeRecordsBack();
+  void returnTo(const FormulaBefore&);
   ErrorCode openGroup(DataSourceUse&, DSReportParameters&, const GroupPath&);
   ErrorCode prepare(DataSourceUse&, DSReportParameters&, bool read);
 

@@ -251,11 +251,14 @@ HRESULT PrintExportJob::Refresh(const GUID& iid, const std::function<void()>& ap
   std::vector<std::pair<Ref<RDReportAlert>, std::string>> messagesBefore;  // Another reading clears them.
   for (const Ref<RDReportAlert>& alert : document_.GetReportDefinition()->GetReportAlerts())
     messagesBefore.emplace_back(alert, alert->GetRaisedMessage());
-  dropFormerRecords();
-  forEachManager(document_, std::mem_fn(&DSDataSourceManager::BeginRefresh));
+  // Those for a viewer's new selection give way to the complete ones before them.
+  settleRecords();
+  const std::optional<FormulaBefore> selectionBefore = std::exchange(selectionBefore_, {});
+  if (!selectionBefore) forEachManager(document_, std::mem_fn(&DSDataSourceManager::BeginRefresh));
   DiscardSavedData();
   const auto end = [&](bool takesBack) {
     if (takesBack) {
+      if (selectionBefore) returnTo(*selectionBefore);
       DiscardSavedData();
       for (const Ref<DSReportParameters>& set : before)
         if (!std::ranges::count(listed, set.get())) document_.KeepParameterSet(set);

@@ -110,12 +110,16 @@ void PrintExportJob::takeRecordsBack() {
   RDReportDefinition& report = *document_.GetReportDefinition();
   // Somebody may have chosen another selection since.
   if (report.GetRecordSelectionFormula()->GetFormulaText() != appliedSelection_) return dropFormerRecords();
-  const std::optional<FormulaBefore> before = std::exchange(selectionBefore_, {});
-  static_cast<void>(
-      report.SetSelectionFormula(*report.GetRecordSelectionFormula(), before->text, before->syntax));
-  appliedSelection_ = before->applied;
+  returnTo(*std::exchange(selectionBefore_, {}));
   document_.GetDataSourceManager()->DiscardSavedData(true);
   forEachManager(document_, [](DSDataSourceManager& sources) { sources.EndRefresh(true); });
+}
+
+void PrintExportJob::returnTo(const FormulaBefore& before) {
+  RDReportDefinition& report = *document_.GetReportDefinition();
+  static_cast<void>(
+      report.SetSelectionFormula(*report.GetRecordSelectionFormula(), before.text, before.syntax));
+  appliedSelection_ = before.applied;
 }
 
 // ---- What a view runs on
