@@ -1,6 +1,7 @@
 // Random reports, whose outputs must agree. VR_SEEDS=FIRST-LAST runs some of them again, or many more; then
 // each number is shown before its report.
 #include <iterator>
+#include <numeric>
 #include <thread>
 
 #include "client/ExportOptions.h"
@@ -643,10 +644,16 @@ class Together {
 
 // One report after the other. What fails stops only its own check.
 static void forEachSeed(const std::function<void(uint32_t)>& check) {
-  uint32_t first = 1, last = 4;
+  // The last one has a line into details that show only when their group is opened.
+  std::vector<uint32_t> seeds = {1, 2, 3, 4, 70005271};
   const char* asked = getenv("VR_SEEDS");
-  REQUIRE((!asked || sscanf(asked, "%u-%u", &first, &last) == 2));
-  for (uint32_t seed = first; seed <= last; ++seed) {
+  if (asked) {
+    uint32_t first = 0, last = 0;
+    REQUIRE(sscanf(asked, "%u-%u", &first, &last) == 2);
+    seeds.resize(last - first + 1);
+    std::iota(seeds.begin(), seeds.end(), first);
+  }
+  for (const uint32_t seed : seeds) {
     CAPTURE(seed);
     if (asked) fprintf(stderr, "seed %u\n", seed);
     CHECK(failureOf([&] { check(seed); }) == "");

@@ -33,6 +33,7 @@ class PFFormattedPage : public QMObject, public RefCounted {
   bool formattedBeforeCountWasKnown = false;
   bool sectionBreak = false;  // an option of a section has ended it
   bool contentHeightPage = false;
+  uint16_t openedLevel = 0;  // of the group that is shown alone, without what is around it; 0: none is
 
   // ---- Placing (page_placing.cpp)
   Size GetAvailableSpace(const RDSection&, bool underlays, uint32_t record) const;

@@ -97,7 +97,10 @@ ErrorCode PFPageBuilder::fillBody() {
 }
 
 Ref<PFFormattedPage> PFPageBuilder::NewPage() {
-  return makeRef<PFFormattedPage>(state_->GetPageNumber(), body_, &formatter_, source_->GetFormattedReport());
+  auto page =
+      makeRef<PFFormattedPage>(state_->GetPageNumber(), body_, &formatter_, source_->GetFormattedReport());
+  if (hidesPageAreas()) page->openedLevel = source_->GetBaseLevel();
+  return page;
 }
 
 bool PFPageBuilder::CanKeepTogether(uint32_t mark) const {

@@ -151,7 +151,7 @@ class CrossSectionBuilder {
   }
 
   // All headers of a group, and the details below them, come with its first record. So does what begins in
-  // one and ends in another.
+  // one and ends in another, and a group within that has been opened by itself shows none of it.
   bool hasEnded(const Span& span, const PFFormattedSection& section) const {
     const RDSection& start = *span.object->GetSection();
     const RDSection& end = span.lostItsEnd ? start : *span.object->GetEndSection();
@@ -160,6 +160,7 @@ class CrossSectionBuilder {
     };
     if (start.GetAreaKind() == AreaKind::Detail || !isAboveRecords(start) || !isAboveRecords(end))
       return false;
+    if (LevelOf(*start.GetAreaPair()) < page_.openedLevel) return true;
     const RecordMarks& record = section.GetRecordState().position[RecordSlot::Current];
     return !record.startsGroup || record.startLevel > LevelOf(*start.GetAreaPair());
   }
