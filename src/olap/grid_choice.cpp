@@ -17,6 +17,12 @@ OlapGridChoice ReadOlapGridChoices(const RDOlapGridObject& grid) {
   return choice;
 }
 
+RDOlapDimensionSelection* FindDimension(const PerAxis<RDOlapSelectionList>& sides,
+                                        std::string_view dimension) {
+  RDOlapDimensionSelection* inRows = FindDimension(sides.rows, dimension);
+  return inRows ? inRows : FindDimension(sides.columns, dimension);
+}
+
 ErrorCode ResetOlapChoices(OlapGridChoice& choice, RDFieldManager& fields, OlapCube* cube) {
   choice.dimensions = {};
   choice.slices.clear();

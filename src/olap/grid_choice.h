@@ -35,6 +35,9 @@ struct OlapGridChoice {
 
 OlapGridChoice ReadOlapGridChoices(const RDOlapGridObject&);
 
+// On either side; null if it stands on none.
+RDOlapDimensionSelection* FindDimension(const PerAxis<RDOlapSelectionList>&, std::string_view dimension);
+
 // Empties rows, columns and slices. A cube of the report then gives a slice of each of its dimensions, with
 // the default member; one whose member cannot be found is left out.
 ErrorCode ResetOlapChoices(OlapGridChoice&, RDFieldManager&, OlapCube*);

@@ -177,10 +177,20 @@ bool RDOlapValueGridDefinition::isGridAsNoted() const {
   return true;
 }
 
-// Other slices change no condition, and are no reason to ask the cube.
+// Other slices change no condition, and are no reason to ask the cube. A chosen member stays while the grid has
+// the same members of its dimension.
 void RDOlapValueGridDefinition::followGrid() {
   if (!isGridAsNoted()) {
-    static_cast<void>(BuildDimensionConditions());  // A chart without members is empty.
+    const PerAxis<RDOlapSelectionList> before = std::exchange(notedDimensions_, {});
+    noteGrid();
+    RDOlapGridQualifyDimConditionList chosen = std::move(conditions_);
+    std::erase_if(chosen, [&](const auto& condition) {
+      const std::string dimension = condition->GetDimensionName();
+      const RDOlapDimensionSelection *then = FindDimension(before, dimension),
+                                     *now = FindDimension(notedDimensions_, dimension);
+      return !then || !now || !then->Equals(*now);
+    });
+    static_cast<void>(BuildDimensionConditions(chosen));  // A chart without members is empty.
   } else if (notedAliases_ != grid_->GetDefinition().GetUseAliases()) {
     noteGrid();
     nameMembers();

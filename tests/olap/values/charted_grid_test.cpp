@@ -117,6 +117,29 @@ TEST_CASE("A chart follows its OLAP grid, through files and changes") {
   CHECK(definition.GetMemberNames() == std::vector<std::string>{"Region"});
 }
 
+TEST_CASE("A member that was chosen for a chart stays while the grid has the same members of its dimension") {
+  const Star star;
+  TestReport report;
+  RDOlapGridObject& grid = addOlapGrid(
+      report.details(), star, {.rows = {{"Region", 1, 2}, {"Product", 1, 2}}, .columns = {{"Date", 1, 2}}});
+  RDOlapValueGridDefinition definition(report.definition(), grid, GridLayout::RowsByColumns, true, {1, 1});
+  must(definition.BuildDimensionConditions());
+  auto chosen = CopySlices(definition.GetDimensionConditions());
+  FindSlice(chosen, "Product")->SetMemberName("\\\\Product\\\\Toys");
+  must(definition.BuildDimensionConditions(chosen));
+
+  const auto change = [&](const char* dimension, const char* onlyMember) {
+    OlapGridChoice choice = ReadOlapGridChoices(grid);
+    RDOlapDimensionSelection& selection = *FindDimension(choice.dimensions, dimension);
+    selection.mode = RDOlapDimensionSelection::ListedMembers;
+    selection.members = {{onlyMember}};
+    must(grid.GetDefinition().SetRowsAndColumns(choice.dimensions, choice.slices));
+    return definition.GetMemberNames();
+  };
+  CHECK(change("Region", "\\\\Region\\\\Germany") == std::vector<std::string>{"Toys"});
+  CHECK(change("Product", "\\\\Product\\\\Tools") == std::vector<std::string>{"Tools"});
+}
+
 TEST_CASE("A map has the numbers that its OLAP grid has now, also in a report without tables") {
   const Star star;
   for (const bool hasTables : {true, false}) {

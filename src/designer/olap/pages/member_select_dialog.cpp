@@ -35,9 +35,7 @@ class VOLAPMemberSelectDialog : public QMDialog {
     if (row < 0) return;
     OLAPSliceEntry& entry = entries_[size_t(row)];
     RDOlapDimensionFieldDefinition& dimension = entry.GetDimensionField();
-    const RDOlapDimensionSelection* offered = nullptr;
-    for (const Axis axis : kAxes)
-      if (!offered) offered = FindDimension(grid_.dimensions[axis], dimension.GetDimensionName());
+    const RDOlapDimensionSelection* offered = FindDimension(grid_.dimensions, dimension.GetDimensionName());
     std::string member = entry.GetMember();
     if (!askForMember(this, dimension, member, offered, grid_.options.useAliases)) return;
     entry.SetMember(std::move(member));
