@@ -1,6 +1,7 @@
 #include "report/definition/column_arranger.h"
 
 #include <algorithm>
+#include <map>
 #include <sstream>
 
 #include "framework/draw/logical_font.h"
@@ -245,6 +246,22 @@ void ColumnArranger::assignToColumns() {
     for (Column& column : columns_)
       if (column.accepts(item) && (!nearest || distance(column) < distance(*nearest))) nearest = &column;
     if (nearest) nearest->items.push_back(&item);
+  }
+  keepOrderInRows();
+}
+
+// Where all columns lie on one side of a line's objects, the first of them has taken the nearest.
+void ColumnArranger::keepOrderInRows() {
+  std::map<const RDGuideline*, std::vector<Item**>>
+      rows;  // their items that have chosen, from the left column on
+  for (Column& column : columns_)
+    for (Item*& item : column.items)
+      if (item->row && !item->keepsColumn) rows[item->row].push_back(&item);
+  for (auto& [row, places] : rows) {
+    std::vector<Item*> items;
+    for (Item** place : places) items.push_back(*place);
+    std::ranges::stable_sort(items, {}, &Item::centre);
+    for (size_t i = 0; i < items.size(); ++i) *places[i] = items[i];
   }
 }
 

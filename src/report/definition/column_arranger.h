@@ -62,6 +62,7 @@ class ColumnArranger {
   void collectEnds(const std::vector<RDDrawingObject*>&);
   bool isBelowItsField(const Item& total) const;
   void assignToColumns();
+  void keepOrderInRows();
   bool setWidths(int32_t available);
   int64_t sumOf(int32_t Column::*width) const;
   void narrow(int64_t room);

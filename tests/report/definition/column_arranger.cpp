@@ -67,7 +67,7 @@ TEST_CASE("Columns are as wide as their objects, but fill most of the page and f
   }
 }
 
-TEST_CASE("Objects join the nearest column that has no other of their line") {
+TEST_CASE("Objects join the nearest column that has no other of their line, and keep their order") {
   ArrangedReport report;
   RDSection &heading = report.section(AreaKind::Page, true), &total = report.section(AreaKind::Report, false);
   const RDReportObject& first = report.addTo(report.details(), 0, 3000);
@@ -79,8 +79,8 @@ TEST_CASE("Objects join the nearest column that has no other of their line") {
   const RDReportObject& third = report.addText(heading, 7000, 700, "left over");
   REQUIRE(report.arrange());
   CHECK(leftOf(title) == leftOf(second));
-  CHECK(leftOf(label) == leftOf(second));
-  CHECK(leftOf(sum) == leftOf(first));
+  CHECK(leftOf(label) == leftOf(first));
+  CHECK(leftOf(sum) == leftOf(second));
   CHECK(title.GetWidth() == second.GetWidth());
   CHECK((leftOf(third) == 7000 && third.GetWidth() == 700));  // No column is free.
 }

@@ -38,6 +38,7 @@ class TotalPlaces {
     for (auto& object : footer.GetObjects())
       if (isTotalObject(*object)) top = std::min(top, object->GetPosition().y);
     if (top < INT32_MAX) top_ = top;
+    if (build.settings.snapshot) x_ = middleOfFirstColumn();
   }
 
   Rect next(const RDFieldDefinition& field, VRSummaryType operation, const RDReportObject* present) {
@@ -60,6 +61,19 @@ class TotalPlaces {
     const RDFieldDefinition* field = object.GetFieldDefinition();
     return field && field->IsSummaryField();
   }
+  // An earlier run has made it wide. What stood before its middle would come before the group's name.
+  int32_t middleOfFirstColumn() const {
+    const RDReportObject* first = nullptr;
+    const auto take = [&](const RDSection& section) {
+      for (auto& object : section.GetObjects())
+        if (!object->IsDrawingObject() && !isTotalObject(*object) &&
+            (!first || object->GetPosition().x < first->GetPosition().x))
+          first = &*object;
+    };
+    for (auto& section : build_.report.GetDetailArea()->GetHeaderArea().GetSections()) take(*section);
+    if (!first) take(footer_);
+    return first ? first->GetPosition().x + first->GetWidth() / 2 : 0;
+  }
   // Where the style arranges columns, it makes room for totals that are wider than theirs.
   bool isTaken(const Rect& rect) const {
     return std::ranges::any_of(footer_.GetObjects(), [&](auto& object) {
@@ -72,7 +86,7 @@ class TotalPlaces {
   const ExpertBuild& build_;
   const RDSection& footer_;
   int32_t top_ = 0;  // of the highest total that is there
-  int32_t x_ = 0;
+  int32_t x_ = 0;    // of the next total without a column
 };
 
 // Nobody has placed the total, and the user has not made another one of it.

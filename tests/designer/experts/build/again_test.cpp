@@ -82,6 +82,25 @@ TEST_CASE("Run again without a change, it leaves what the user has moved") {
   }
 }
 
+TEST_CASE(
+    "Columns keep their order, and totals stand behind the group's name, when other totals are chosen") {
+  for (const std::initializer_list<ExpertReport::Total> totals :
+       {std::initializer_list<ExpertReport::Total>{{"Orders.Id", vrSTMinimum}},
+        {{"Orders.Id", vrSTMinimum}, {"Orders.Id", vrSTSum}}}) {
+    ExpertReport report(ExpertKind::Standard), fresh(ExpertKind::Standard);
+    for (ExpertReport* one : {&report, &fresh}) one->choose({"Orders.Product", "Orders.Customer"});
+    report.addGroup("Orders.Day", {{"Orders.Quantity", vrSTMaximum}});
+    report.build();
+    report.enterAgain();
+    report.settings().groups.DeleteAll();
+    for (ExpertReport* one : {&report, &fresh}) {
+      one->addGroup("Orders.Day", totals);
+      one->build();
+    }
+    CHECK(report.print() == fresh.print());
+  }
+}
+
 TEST_CASE("What is chosen otherwise changes, and what the user has placed stays") {
   Totals report;
   report.build();
