@@ -261,7 +261,7 @@ ErrorCode GetMemberAlias(DBOpenedDatabase& database, DBFieldHandle handle, std::
 // Damaged pairs may form a circle, so there are no more steps than pairs.
 std::optional<std::string> AncestorOf(DBOpenedDatabase& database, const DBFieldRecord& dimension,
                                       std::string_view text, uint16_t generation, bool useAliases) {
-  const KnownMembers& members = DBOutline::Of(database).MembersOf(dimension);
+  const KnownMembers& members = DBOutline::Of(database).MembersOf(database, dimension);
   const MemberDescription* member = useAliases ? members.Find(text) : nullptr;
   std::string_view below = member ? std::string_view(member->name) : text;
   for (size_t steps = 0; steps < dimension.values.size(); ++steps) {

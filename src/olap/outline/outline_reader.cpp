@@ -73,23 +73,33 @@ DBOutline& DBOutline::Of(DBOpenedDatabase& database) {
 }
 
 void DBOutline::ForgetIndexes() {
-  isIndexed_ = false;
+  indexed_.clear();
   byName_.clear();
   byAlias_.clear();
   members_.clear();
 }
 
+// Between reads, a verification may give the tables other descriptions.
 void DBOutline::index(DBOpenedDatabase& database) {
-  if (std::exchange(isIndexed_, true)) return;
-  for (const auto& table : database.Connection().Tables()) {
-    if (!DBIsCubeTable(*table)) continue;
-    for (const OlapColumn& column : OlapColumnsOf(*table))
-      for (const MemberDescription& member : column.field->subFields) {
-        byName_.try_emplace(lowerText(member.name), OlapMemberRecord{column, &member});
-        if (!member.alias.empty())
-          byAlias_.try_emplace(lowerText(member.alias), OlapMemberRecord{column, &member});
-      }
+  std::vector<OlapColumn> columns;
+  for (const auto& table : database.Connection().Tables())
+    if (DBIsCubeTable(*table)) std::ranges::copy(OlapColumnsOf(*table), std::back_inserter(columns));
+  std::vector<const void*> places;
+  for (const OlapColumn& column : columns) {
+    const auto& members = column.field->subFields;
+    const auto& pairs = column.dimension->values;
+    places.insert(places.end(), {column.field, members.data(), members.data() + members.size(), pairs.data(),
+                                 pairs.data() + pairs.size()});
   }
+  if (places == indexed_) return;
+  ForgetIndexes();
+  indexed_ = std::move(places);
+  for (const OlapColumn& column : columns)
+    for (const MemberDescription& member : column.field->subFields) {
+      byName_.try_emplace(lowerText(member.name), OlapMemberRecord{column, &member});
+      if (!member.alias.empty())
+        byAlias_.try_emplace(lowerText(member.alias), OlapMemberRecord{column, &member});
+    }
 }
 
 OlapMemberRecord DBOutline::FindByName(DBOpenedDatabase& database, std::string_view name) {
@@ -104,7 +114,8 @@ OlapMemberRecord DBOutline::FindByAlias(DBOpenedDatabase& database, std::string_
   return found == byAlias_.end() ? OlapMemberRecord() : found->second;
 }
 
-const KnownMembers& DBOutline::MembersOf(const DBFieldRecord& dimension) {
+const KnownMembers& DBOutline::MembersOf(DBOpenedDatabase& database, const DBFieldRecord& dimension) {
+  index(database);
   return members_.try_emplace(&dimension, dimension).first->second;
 }
 

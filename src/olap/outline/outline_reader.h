@@ -63,7 +63,7 @@ class DBOutline {
   // ---- Looking members up, in any letter case. The first table and field that has one counts.
   OlapMemberRecord FindByName(DBOpenedDatabase&, std::string_view);
   OlapMemberRecord FindByAlias(DBOpenedDatabase&, std::string_view);
-  const KnownMembers& MembersOf(const DBFieldRecord& dimension);
+  const KnownMembers& MembersOf(DBOpenedDatabase&, const DBFieldRecord& dimension);
 
   // Whole outlines, of which a report may need each for many cross-tabs. They are good for their session, and
   // stand under the dimension as the server knows it and the alias table.
@@ -80,7 +80,7 @@ class DBOutline {
   using Index = std::unordered_map<std::string, OlapMemberRecord>;  // by small letters
   void index(DBOpenedDatabase&);
 
-  bool isIndexed_ = false;
+  std::vector<const void*> indexed_;  // where the descriptions lay
   Index byName_, byAlias_;
   std::map<const DBFieldRecord*, KnownMembers> members_;
 
