@@ -99,10 +99,9 @@ void Surface::onChange(const Change& change) {
 void Surface::settle() {
   isSettling_ = false;
   if (!*this) return;
-  if (std::exchange(isOutdated_, false)) {
-    selectShown({selection.all().begin(), selection.all().end()});
-    Invalidate();
-  }
+  selectShown(
+      {selection.all().begin(), selection.all().end()});  // A cross-tab takes what stands in it along.
+  if (std::exchange(isOutdated_, false)) Invalidate();
   fit();
 }
 

@@ -8,12 +8,15 @@
 #include "support/test_report.h"
 
 struct CrossTabDesign {
-  const TestReport test;
+  TestReport test;
   const client::Report report = handleOf<client::Report>(test.document());
   const client::CrossTabObject grid = report.Sections()["RH"].AddCrossTabObject(0, 0);
   std::optional<ShownDesign> design;
 
   CrossTabDesign() {
+    test.onChange = [this](int32_t code, QMChangeData* notice) {  // The test's document has no views.
+      test.document().RDReportDocument::UpdateAllViews(nullptr, code, notice);
+    };
     grid.RowGroups().Add("{Customers.Country}");
     grid.SummaryFields().Add("{Orders.Amount}");
     design.emplace(report);

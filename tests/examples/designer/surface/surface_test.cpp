@@ -3,6 +3,7 @@
 #include "client/BoxObject.h"
 #include "client/LineObject.h"
 #include "client/SubreportObject.h"
+#include "designer/surface/copying.h"
 #include "examples/designer/surface/cross_tab_design.h"
 #include "framework/options/options_store.h"
 #include "platform/system/thread.h"
@@ -148,7 +149,7 @@ TEST_CASE("Inside an empty box a click finds what lies there, and nothing when t
   CHECK(click(inside) == box.Name() + " ");
 }
 
-TEST_CASE("A click in a cross-tab selects what stands in the cell") {
+TEST_CASE("A click in a cross-tab selects what stands in the cell, until the cross-tab goes") {
   CrossTabDesign shown;
   ShownDesign& design = *shown.design;
   Surface& surface = design.surface;
@@ -157,6 +158,18 @@ TEST_CASE("A click in a cross-tab selects what stands in the cell") {
   const Rect place = surface.pixelsOf(surface.bands().boxOf(cell));
   CHECK(place.intersected(shown.cells()) == place);
   writeLook(design.picture(), "surface-cells");
+
+  surface.selection.set({shown.grid.as<ReportObject>()});
+  copySelection(surface);
+  pasteObjects(surface);
+  PumpMessages();
+  const ReportObject copy = surface.selection.only();
+  const Rect copied = surface.pixelsOf(surface.bands().boxOf(copy));
+  clickMouse(surface, {copied.right - 20, copied.bottom - 10});
+  CHECK((surface.selection.only() && surface.selection.only() != copy));
+  surface.design().performUndo();
+  PumpMessages();
+  CHECK(surface.selection.all().empty());
 }
 
 TEST_CASE("Drags are undone and redone with the pictures from before, and Find shows what it finds") {
