@@ -216,11 +216,22 @@ TEST_CASE("A chart shows the same summary again when its cross-tab gets that bac
   };
   VCrossTabDescription description;
   crossTab.GetDefinition().Describe(description);
+  const auto format = [&] {
+    must(report.document().SubmitCommand(
+        std::make_unique<FormatCrossTabCommand>(report.document(), crossTab, description)));
+  };
   description.summaries.pop_back();
-  must(report.document().SubmitCommand(
-      std::make_unique<FormatCrossTabCommand>(report.document(), crossTab, description)));
+  format();
   CHECK(shown() == 0);
   must(report.document().Undo());
+  CHECK(shown() == 1);
+
+  format();
+  description.showCellMargins = !description.showCellMargins;
+  format();
+  must(report.document().Undo());
+  description.summaries.insert(description.summaries.begin(), {&report.field("O.Amount"), vrSTCount});
+  format();
   CHECK(shown() == 1);
 }
 

@@ -80,7 +80,9 @@ ErrorCode GridContentsCommand::restore(RDGridObject& grid, const State& state) c
                                  [&](QMArchive& archive) { return grid.LoadLayout(archive); }))
     return e;
   grid.TakeIdentity(state.identity);
-  return state.charts.restore(GetReportDefinition());
+  if (auto e = state.charts.restore(GetReportDefinition())) return e;
+  grid.NotifyDependents(HintStale);  // The summaries are new fields, which charts are to stay with.
+  return 0;
 }
 
 // ---- Cross-tabs
