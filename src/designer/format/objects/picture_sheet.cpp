@@ -41,9 +41,10 @@ constexpr AxisEdits kAxes[] = {{17115, 17117, 17130, 17119, 17132, &PictureScale
                                {17116, 17118, 17131, 17120, 17133, &PictureScale::scaleY, &Size::cy,
                                 &Rect::top, &Rect::bottom, 16799, 16801, textId::verticalCropTooGreat}};
 
+// The picture would not take it, and show more.
 bool isCropTooGreat(const AxisEdits& axis, const Rect& crop, Size natural) {
   const int64_t cut = int64_t(std::max(crop.*axis.first, 0)) + std::max(crop.*axis.second, 0);
-  return cut > 0 && cut > natural.*axis.size - kLeastSize;
+  return cut > 0 && cut > natural.*axis.size - PictureScale::kLeastVisible;
 }
 
 }  // namespace picture_page

@@ -83,7 +83,7 @@ TEST_CASE("the Picture page refuses what leaves nothing of the picture") {
     uint16_t edit;
     std::string typed, message, better;
   } cases[] = {
-      {kCropLeft, "1.995", "Cropping values on left and right sides are too great.", "1"},
+      {kCropLeft, "1.9", "Cropping values on left and right sides are too great.", "1"},
       {kCropRight, "3", "Cropping values on left and right sides are too great.", "1"},
       {kCropBottom, "1", "Cropping values on top and bottom are too great.", "0.5"},
       {kScaleX, "0.5", "between 1 and 10000", "20"},
