@@ -66,14 +66,19 @@ void appendLooks(const PageContent& page, const PageSheet& sheet, std::string& w
     }
 }
 
-// A picture is a word too.
+// A picture is a word too, and so is each drawing of a chart or a map.
 std::string shownOn(const PageContent& page) {
   std::string words = vr::wordsOn(page.sections);
   appendLooks(page, page, words);
   for (const PageSection& section : page.sections)
     for (const PageObject& object : section.objects)
-      if (object.kind == PageObject::Kind::Picture)
+      if (object.kind == PageObject::Kind::Picture) {
         words += " picture-" + std::to_string(object.rect.right - object.rect.left);
+      } else if (object.picture >= 0) {
+        const std::vector<uint8_t>& drawing = *page.pictures[size_t(object.picture)];
+        words += " drawing-" + std::to_string(std::hash<std::string_view>()(
+                                   {reinterpret_cast<const char*>(drawing.data()), drawing.size()}));
+      }
   return words;
 }
 std::vector<std::string> shownOn(const std::vector<PageContent>& pages) {
