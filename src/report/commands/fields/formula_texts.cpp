@@ -53,12 +53,22 @@ std::vector<RDFormulaFieldDefinition*> FindFaultyFormulas(const RDReportDefiniti
 // One without a use may be faulty too. It compiles once another formula names it.
 ErrorCode FaultyFormulas::keep(const RDReportDefinition& report) {
   formulas_.clear();
-  for (RDFormulaFieldDefinition* formula : allFormulas(report)) {
-    if (formula->IsCompiled() || !formula->HasText()) continue;
-    if (auto e = formulas_.emplace_back(FormulaPlace(*formula), FieldRecord()).second.write(*formula))
-      return e;
-  }
+  for (RDFormulaFieldDefinition* formula : allFormulas(report))
+    if (!formula->IsCompiled() && formula->HasText())
+      if (auto e = add(*formula)) return e;
   return 0;
+}
+
+ErrorCode FaultyFormulas::keepNaming(const RDFieldDefinition& field) {
+  formulas_.clear();
+  for (RDFormulaFieldDefinition* formula : allFormulas(*field.GetReportDefinition()))
+    if (formula != &field && std::ranges::count(formula->GetReferencedFields(), &field))
+      if (auto e = add(*formula)) return e;
+  return 0;
+}
+
+ErrorCode FaultyFormulas::add(RDFormulaFieldDefinition& formula) {
+  return formulas_.emplace_back(FormulaPlace(formula), FieldRecord()).second.write(formula);
 }
 
 ErrorCode FaultyFormulas::restore(const RDReportDefinition& report) const {

@@ -29,9 +29,13 @@ std::vector<RDFormulaFieldDefinition*> FindFaultyFormulas(const RDReportDefiniti
 class FaultyFormulas {
  public:
   ErrorCode keep(const RDReportDefinition&);
+  // Those that name the field, also good ones, before it goes. They know it again once it is back.
+  ErrorCode keepNaming(const RDFieldDefinition&);
   ErrorCode restore(const RDReportDefinition&) const;
 
  private:
+  ErrorCode add(RDFormulaFieldDefinition&);
+
   std::vector<std::pair<FormulaPlace, FieldRecord>> formulas_;
 };
 

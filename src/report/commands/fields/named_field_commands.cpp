@@ -58,6 +58,8 @@ ErrorCode DeleteFieldCommand::Do() {
   RDFieldDefinition* field = nullptr;
   if (auto e = findField(field)) return e;
   canUndo_ = !field->IsUsed();
+  if (canUndo_)
+    if (auto e = naming_.keepNaming(*field)) return e;
   if (auto e = kept_.takeOut(*field)) return e;
   GetReportDefinition().Changed(change_);
   return 0;
@@ -65,6 +67,7 @@ ErrorCode DeleteFieldCommand::Do() {
 
 ErrorCode DeleteFieldCommand::Undo() {
   if (auto e = kept_.putBack(GetReportDefinition())) return e;
+  if (auto e = naming_.restore(GetReportDefinition())) return e;
   GetReportDefinition().Changed(change_);
   return 0;
 }

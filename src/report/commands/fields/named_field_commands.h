@@ -60,6 +60,7 @@ class DeleteFieldCommand : public NamedFieldCommand {
   ChangeCode change_;
   bool canUndo_ = true;
   KeptField kept_;
+  FaultyFormulas naming_;  // the formulas that name it
 };
 
 class RenameFieldCommand : public NamedFieldCommand {

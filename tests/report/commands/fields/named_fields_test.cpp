@@ -278,6 +278,19 @@ TEST_CASE("a deleted formula holds its columns again when it comes back") {
   CHECK((report.save() == before));
 }
 
+TEST_CASE("a formula that nothing uses still names a field whose deletion is undone") {
+  CommandsReport report;
+  const RDRunningTotalCondition always;
+  const RunningTotalRequest sum{{&report.field("Orders.Amount")}, always, always};
+  must(report.submit<NewRunningTotalCommand>("So far", sum));
+  RDFormulaFieldDefinition& more = report.addFormula("More", "{#So far} + 1");
+  must(more.Compile());
+  must(report.submit<DeleteRunningTotalCommand>("So far"));
+  CHECK(more.GetReferencedFields().empty());
+  must(report.document().Undo());
+  CHECK(more.GetReferencedFields() == std::vector{&report.field("#So far")});
+}
+
 TEST_CASE("a rename that is undone spares texts that had the new name all along") {
   CommandsReport report;
   report.addFormula("Net", "1");
