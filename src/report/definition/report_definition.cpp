@@ -259,8 +259,9 @@ bool RDReportDefinition::reachesDocument() const {
 }
 
 void RDReportDefinition::Changed(ChangeCode code, QMChangeData* notice) {
-  constexpr ChangeCode kChangesTitles[] = {ChangeGroups, ChangeFormulaName, ChangeFormulaText,
-                                           ChangeRunningTotalName, ChangeSQLExpressionName};
+  constexpr ChangeCode kChangesTitles[] = {
+      ChangeGroups,           ChangeFormulaName,       ChangeFormulaText,      ChangeRunningTotalEdited,
+      ChangeRunningTotalName, ChangeSQLExpressionText, ChangeSQLExpressionName};
   if (reachesDocument() && std::ranges::count(kChangesTitles, code)) takeStylesFromData(*this);
   Notify(code, notice);
   MarkModified();

@@ -5,6 +5,7 @@
 #include "engine/grids/commands/format_cross_tab.h"
 #include "platform/window/script.h"
 #include "report/commands/fields/formula_commands.h"
+#include "report/commands/fields/sql_expression_commands.h"
 #include "report/commands/groups/group_commands.h"
 #include "report/commands/objects/clear_objects.h"
 #include "report/commands/objects/guided_move.h"
@@ -284,6 +285,20 @@ TEST_CASE("Titles that are made from the data follow changes of groups, names an
     CHECK(titleOf(inGroup, ChartText::Subtitle) == subtitle);
   }
   must(change.Undo());
+
+  must(report.document().SubmitCommand(
+      std::make_unique<NewSQLExpressionCommand>(report.document(), "Value", "O.Amount")));
+  auto details = std::make_unique<RDDetailValueGridDefinition>(report.definition());
+  details->AddConditionOptions(RDGroupOptions(&report.field("O.Country")));
+  details->AddSummaryField(report.summary(report.field("%Value")));
+  RDChartObject& ofExpression = report.addChart(report.section(AreaKind::Report), report.style());
+  ofExpression.GetDefinition()->SetValueGridDefinition(std::move(details));
+  ofExpression.UpdateStyleFromData();
+  must(report.document().SubmitCommand(
+      std::make_unique<EditSQLExpressionCommand>(report.document(), "Value", "O.Country")));
+  CHECK(titleOf(ofExpression) == "Count of %Value / Country");
+  must(report.document().Undo());
+  CHECK(titleOf(ofExpression) == "Sum of %Value / Country");
 
   RDCrossTabObject& crossTab = addCrossTab(report.section(AreaKind::Report, false),
                                            {.rows = {"O.Country"}, .columns = {}, .summaries = {"O.Amount"}});
