@@ -41,7 +41,7 @@ bool BrowseFieldData(CWnd* parent, RDFieldDefinition& field, ValueBytes* chosen,
   ErrorCode failure;
   {
     const CWaitCursor waiting;
-    failure = ReadFieldValues(field, {.style = FLLiteralStyle::Display}, values, &hasAll);
+    failure = ReadFieldValues(field, {}, values, &hasAll);
   }
   if (failure && field.IsDatabaseField()) {
     QMReportUnlessCancelled(failure, parent);

@@ -4,6 +4,7 @@
 #include "designer/common/field_browse_list.h"
 #include "framework/options/options_store.h"
 #include "platform/window/script.h"
+#include "report/formats/default_formats.h"
 #include "support/dialog_look.h"
 #include "support/stage.h"
 #include "support/test_pch.h"
@@ -168,6 +169,22 @@ TEST_CASE("The user looks at a field's values, and takes one over") {
   CHECK_FALSE(BrowseFieldData(nullptr, report.field("Customers.Name"), &chosen));
   CHECK(chosen == ValueBytes::OfText("Björn"));
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Each value that can be taken over has a text of its own, whatever new fields show") {
+  RDDefaultFieldFormats& formats = RDDefaultFieldFormats::GetInstance();
+  RDFieldFormat months = *formats.GetFormatForValueType(FieldType::Date), whole = months;
+  months.date.edit().ApplyWindowsPicture("MMMM yyyy");
+  formats.StoreDefault(months, FieldType::Date);
+  TestReport report;
+  const int32_t fifth = QMDateToDayNumber(2001, 3, 5), last = QMDateToDayNumber(2001, 3, 31);
+  report.database().add("Orders", "Due", FieldType::Date, {ValueBytes::Of(fifth), ValueBytes::Of(last), {}});
+  ValueBytes chosen;
+  DialogScript(16691).select(kList, "3/31/2001").press(IDOK).queue();
+  CHECK(BrowseFieldData(nullptr, report.field("Orders.Due"), &chosen));
+  CHECK(chosen == ValueBytes::Of(last));
+  CHECK(DialogScript::failures() == "");
+  formats.StoreDefault(whole, FieldType::Date);
 }
 
 TEST_CASE("A combo box reads the values when its list is first opened") {
