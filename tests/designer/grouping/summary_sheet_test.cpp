@@ -102,6 +102,22 @@ TEST_CASE("a summary for all groups and the report is changed, and undo brings t
   CHECK(report.figures() == printed);
 }
 
+TEST_CASE("a sum of whole numbers has decimals once it is shown as a percentage") {
+  SummarizedOrders report;
+  report.insertSummary(
+      GroupingUse::InsertGrandTotal,
+      onSheet(kGrandTotal, DialogScript(kTotalPage).select(kSummarized, "quantity").select(kOperation, "sum"))
+          .press(IDOK));
+  const auto& objects = report.definition().GetReportAreaPair()->GetFooterArea().GetSections()[0]->GetObjects();
+  const auto& total = dynamic_cast<const RDFieldObject&>(*objects[0]);
+  const auto change = report.askFor(
+      GroupingUse::ChangeSummary, onSheet(kChanged, DialogScript(kTotalPage).check(kPercentage)).press(IDOK),
+      designOf(dynamic_cast<const RDSummaryFieldDefinition&>(*total.GetFieldDefinition())));
+  REQUIRE(change);
+  must(report.submit<ChangeSummaryCommand>(total, change->choice));
+  CHECK(report.figures().ends_with(" 100.00 % "));
+}
+
 TEST_CASE("a grand total prints at the report's end") {
   SummarizedOrders report;
   report.insertSummary(GroupingUse::InsertGrandTotal,

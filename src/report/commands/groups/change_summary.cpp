@@ -60,6 +60,9 @@ ErrorCode ChangeSummaryCommand::Do() {
 
   RDFieldFormat format = *object->GetFieldFormat();
   if (choice_.isPercentage()) {
+    // Whole numbers have no decimals, but percentages of them do.
+    if (format.common->useSystemDefaults && !before->IsPercentage())
+      RDDefaultFieldFormats::GetInstance().CopyDefaultInto(format, formatTypeOf(*summary));
     showPercentSign(format);
   } else if (before->IsPercentage()) {
     for (FieldType type : {FieldType::Number, FieldType::Currency})
