@@ -7,6 +7,7 @@
 #include "database/access/tables/choose_tables.h"
 #include "database/definition/database_definition.h"
 #include "designer/database/choosers/table_names.h"
+#include "designer/grids/grid_styles.h"
 #include "framework/app/message.h"
 #include "olap/cubes/cube_fields.h"
 #include "olap/cubes/slice_condition.h"
@@ -219,22 +220,33 @@ ErrorCode OLAPGridExpertData::FindDimensionField(std::string_view dimension,
               : QMSetError(error::notSupported);
 }
 
+// A generation keeps its name, and the colour that the user has given it. Those of a style belong to the places.
 void OLAPGridExpertData::SetDimensions(PerAxis<RDOlapSelectionList> dimensions) {
+  struct Look {
+    std::string alias;
+    Color colour = kNoColour;
+  };
   OLAPGridOptions& options = choice().options;
-  std::map<std::pair<std::string, int>, std::string> aliases;  // by dimension and generation
-  const auto forEachAlias = [&](auto visit) {
+  const bool ownColours = style().style == kCustomGridStyle;
+  std::map<std::pair<std::string, int>, Look> looks;  // by dimension and generation
+  const auto forEachLook = [&](auto visit) {
     for (Axis axis : kAxes) {
       size_t place = 0;
       for (const auto& selection : choice().dimensions[axis])
         for (size_t i = 0; i < selection->GetGenerationCount(); ++i)
-          visit(axis, place++, aliases[{selection->dimension, int(selection->firstGeneration + i)}]);
+          visit(axis, place++, looks[{selection->dimension, int(selection->firstGeneration + i)}]);
     }
   };
-  forEachAlias([&](Axis axis, size_t place, std::string& alias) { alias = options.GetAlias(axis, place); });
+  forEachLook([&](Axis axis, size_t place, Look& look) {
+    look = {options.GetAlias(axis, place), options.GetColour(axis, place)};
+  });
   choice().dimensions = std::move(dimensions);
   options.aliases = {};
-  forEachAlias(
-      [&](Axis axis, size_t place, const std::string& alias) { options.SetAlias(axis, place, alias); });
+  if (ownColours) options.colours = {};
+  forEachLook([&](Axis axis, size_t place, const Look& look) {
+    options.SetAlias(axis, place, look.alias);
+    if (ownColours) options.SetColour(axis, place, look.colour);
+  });
 }
 
 // ---- What pages need

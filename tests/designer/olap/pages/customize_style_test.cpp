@@ -40,14 +40,21 @@ TEST_CASE("Only what a style sets makes it a custom one") {
   }
 }
 
-TEST_CASE("A row keeps its name wherever its dimension goes") {
-  OlapPages pages;
-  const OlapGridChoice& choice = pages.data.choice();
-  pages.data.choice().options.SetAlias(Axis::Rows, 1, "Family");
-  pages.data.SetDimensions({choice.dimensions.columns, choice.dimensions.rows});
-  CHECK(choice.options.aliases == PerAxis<std::vector<std::string>>{{""}, {"", "Family"}});
-  pages.data.SetDimensions({choice.dimensions.rows, {}});
-  CHECK(choice.options.aliases == PerAxis<std::vector<std::string>>{{""}, {}});
+TEST_CASE("A row keeps its name wherever its dimension goes, and a colour that is no style's") {
+  const auto yellow = Color(0x00FFFF);
+  for (const bool ofStyle : {false, true}) {
+    OlapPages pages;
+    pages.settings.gridStyle.style = ofStyle ? 3 : kCustomGridStyle;
+    const OlapGridChoice& choice = pages.data.choice();
+    pages.data.choice().options.SetAlias(Axis::Rows, 1, "Family");
+    pages.data.choice().options.SetColour(Axis::Rows, 1, yellow);
+    pages.data.SetDimensions({choice.dimensions.columns, choice.dimensions.rows});
+    CHECK(choice.options.aliases == PerAxis<std::vector<std::string>>{{""}, {"", "Family"}});
+    CHECK(choice.options.GetColour(ofStyle ? Axis::Rows : Axis::Columns, 1) == yellow);
+    CHECK(choice.options.GetColour(ofStyle ? Axis::Columns : Axis::Rows, 1) == kNoColour);
+    pages.data.SetDimensions({choice.dimensions.rows, {}});
+    CHECK(choice.options.aliases == PerAxis<std::vector<std::string>>{{""}, {}});
+  }
 }
 
 TEST_CASE("Each row and column has a colour and a name of its own") {
