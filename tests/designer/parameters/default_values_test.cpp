@@ -99,7 +99,7 @@ TEST_CASE("A pick list is exported, edited as text and imported") {
        .showDescriptionOnly = true}};
 
   CHECK(!playValues(report, DialogScript(kValues).press(kExport).press(IDCANCEL), parameter, choose));
-  CHECK(readFile(file) == "%%%%ShowDescOnly\t1\r\n10.00\tten\r\n0.125\r\n");
+  CHECK(readFile(file) == "%%%%ShowDescOnly\t1\r\n%%%%Decimal\t.\r\n10.00\tten\r\n0.125\r\n");
 
   writeFile(file, "%%%%Sort\tnd\n%%%%ShowDescOnly\t0\n7\tseven\nmany\n10\tTen!\n");
   const auto imported = playValues(report,
