@@ -1,5 +1,6 @@
 #include "designer/common/measurement.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "framework/app/message.h"
@@ -27,13 +28,18 @@ void DDX_Measurement(CDataExchange& x, uint16_t id, int32_t& twips) {
   twips = UnitsToTwips(*typed, unit);
 }
 
+// A limit holds as the user reads it, though that may be a little less or more.
 void DDV_MeasurementRange(CDataExchange& x, int32_t twips, int32_t minTwips, int32_t maxTwips) {
-  if (twips >= minTwips && twips <= maxTwips) return;
-  const auto shown = [](int32_t length) {
+  const int unit = GetMeasurementSystem();
+  const auto shown = [&](int32_t length) {
     constexpr double kScale = 100;
-    return std::floor(TwipsToUnits(length, GetMeasurementSystem()) * kScale + 0.5) / kScale;
+    return std::floor(TwipsToUnits(length, unit) * kScale + 0.5) / kScale;
   };
-  DDVMinMaxDouble(x, TwipsToUnits(twips, GetMeasurementSystem()), shown(minTwips), shown(maxTwips));
+  const double least = shown(minTwips), most = shown(maxTwips);
+  if (twips >= std::min(minTwips, UnitsToTwips(least, unit)) &&
+      twips <= std::max(maxTwips, UnitsToTwips(most, unit)))
+    return;
+  DDVMinMaxDouble(x, TwipsToUnits(twips, unit), least, most);
 }
 
 void DDX_MeasurementUnit(CDataExchange& x, uint16_t label) {

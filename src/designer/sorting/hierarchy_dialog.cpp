@@ -159,7 +159,7 @@ void HierarchicalGroupDialog::exchangeGroup(CDataExchange& x, HierarchicalGroupO
   constexpr int32_t kWidestIndent = 4 * kTwipsPerInch;
   int32_t indent = x.save || options.hierarchical ? group.indent : 0;
   DDX_Measurement(x, kIndent, indent);
-  DDV_MeasurementRange(x, indent, 0, kWidestIndent + 1);  // 10.16 cm, as it is shown, is a little more.
+  DDV_MeasurementRange(x, indent, 0, kWidestIndent);
   if (!x.save) return;
   group.indent = std::min(indent, kWidestIndent);
   options.SetInstanceIdField(group.GetInstanceField());

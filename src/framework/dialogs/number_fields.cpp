@@ -35,6 +35,9 @@ double toDecimals(double value, const RealKind& kind, Round round) {
   double scaled = value * kind.scale;
   return std::isfinite(scaled) ? round(scaled) / kind.scale : value;
 }
+double toNearest(double value, const RealKind& kind) {
+  return toDecimals(value, kind, [](double scaled) { return std::floor(scaled + 0.5); });
+}
 
 // With all the digits of a number that was rounded to the kind's decimals, and no zeros behind them.
 std::string writtenInFull(double rounded) {
@@ -42,7 +45,7 @@ std::string writtenInFull(double rounded) {
 }
 
 std::string shownText(double value, const RealKind& kind, bool fixed) {
-  double rounded = toDecimals(value, kind, [](double scaled) { return std::floor(scaled + 0.5); });
+  double rounded = toNearest(value, kind);
   bool digitsSuffice = std::round(std::abs(rounded)) < kind.scale;
   return fixed || digitsSuffice ? QMFormatNumber(rounded, kind.decimals, fixed) : writtenInFull(rounded);
 }
@@ -60,8 +63,10 @@ double exchangeReal(CDataExchange& x, uint16_t id, double value, const RealKind&
 
 void checkRealRange(CDataExchange& x, double value, double minimum, double maximum, const RealKind& kind) {
   if (!x.save || (value >= minimum && value <= maximum)) return;
-  double least = toDecimals(minimum, kind, [](double scaled) { return std::ceil(scaled); });
-  double most = toDecimals(maximum, kind, [](double scaled) { return std::floor(scaled); });
+  // Scaling alone would make 0.2899999 of 0.29.
+  double least = toNearest(minimum, kind), most = toNearest(maximum, kind);
+  if (least < minimum) least = toDecimals(minimum, kind, [](double scaled) { return std::ceil(scaled); });
+  if (most > maximum) most = toDecimals(maximum, kind, [](double scaled) { return std::floor(scaled); });
   auto message = QMFormatMessage(textId::numberOutOfRange, writtenInFull(least), writtenInFull(most));
   refuseNumber(x, message.value_or(""));
 }

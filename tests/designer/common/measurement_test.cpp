@@ -66,3 +66,20 @@ TEST_CASE("What is no length, or out of range, is refused with a message") {
   }
   CHECK(DialogScript::failures() == "");
 }
+
+TEST_CASE("Whoever types a limit as the message tells it is not refused") {
+  Unit unit;
+  for (const auto& [system, most, limit] : {std::tuple{MeasurementSystem::Inches, 10855, "7.54"},
+                                            {MeasurementSystem::Centimetres, 5760, "10.16"}}) {
+    unit.now = system;
+    Width width;
+    width.most = most;
+    width.UpdateData(false);
+    for (const char* typed : {"99", limit}) {
+      width.GetDlgItem(kTested)->SetWindowText(typed);
+      if (typed != limit) DialogScript::answer("between 0 and " + std::string(limit) + ".", IDOK);
+      CHECK(width.UpdateData(true) == (typed == limit));
+    }
+  }
+  CHECK(DialogScript::failures() == "");
+}

@@ -80,6 +80,8 @@ TEST_CASE("a range names bounds that it accepts") {
   CDataExchange save{d, true};
   DialogScript::answer("between 1.125 and 999.5.", IDOK);
   CHECK_THROWS_AS(DDVMinMaxFloat(save, 1000, 1.125f, 999.5f), CUserException);
+  DialogScript::answer("between 0.57 and 138.89.", IDOK);
+  CHECK_THROWS_AS(DDVMinMaxDouble(save, 0, 0.57, 138.89), CUserException);
   CHECK(DialogScript::failures() == "");
 }
 
