@@ -133,7 +133,9 @@ bool isDigits(std::string_view text) {
   return !text.empty() && text.find_first_not_of(kDigits) == text.npos;
 }
 
+// Where the year comes first, a time may stand behind the day. It is no part of a date.
 int32_t dayOfParts(std::string_view year, std::string_view month, std::string_view day) {
+  if (!isDigits(year) || !isDigits(month) || !isDigits(day)) return kNoDate;
   if (year.size() > kYearDigits || QMAtoi(year) < kFirstTypedYear) return kNoDate;
   return QMDateToDayNumber(QMAtoi(year), QMAtoi(month), QMAtoi(day));
 }
@@ -141,8 +143,7 @@ int32_t dayOfParts(std::string_view year, std::string_view month, std::string_vi
 // "2001-03-15" says the same everywhere.
 int32_t dayOfSortableDate(std::string_view text) {
   const auto year = takePart(text, "-"), month = takePart(text, "-");
-  const bool isDate = year && month && year->size() == kYearDigits && isDigits(*year) && isDigits(*month) &&
-                      isDigits(trimmed(text));
+  const bool isDate = year && month && year->size() == kYearDigits;
   return isDate ? dayOfParts(*year, *month, trimmed(text)) : kNoDate;
 }
 
@@ -188,7 +189,8 @@ ValueBytes parseByType(FieldType type, uint32_t length, std::string_view text, b
     case FieldType::Int16u: return parseWhole<uint16_t>(text, ok);
     case FieldType::Int32s: return parseWhole<int32_t>(text, ok);
     case FieldType::Int32u: return parseWhole<uint32_t>(text, ok);
-    case FieldType::Number: return ValueBytes::Of(toHundredths(typedNumber(text, true, false, ok).value_or(0)));
+    case FieldType::Number:
+      return ValueBytes::Of(toHundredths(typedNumber(text, true, false, ok).value_or(0)));
     case FieldType::Currency: return ValueBytes::Of(toHundredths(typedAmount(text, ok)));
     case FieldType::Boolean: return parseBoolean(text, ok);
     case FieldType::String:

@@ -6,6 +6,7 @@
 #include "support/test_pch.h"
 #include "values/date_text.h"
 #include "values/moments.h"
+#include "values/typed_condition.h"
 #include "values/typed_text.h"
 
 using namespace vr;
@@ -237,6 +238,7 @@ TEST_CASE("what is shown for entry is read back, in any region") {
       const std::string text = FLValue::ToFormulaText(type, value.data(), true);
       bool ok = false;
       CHECK_MESSAGE((FLValue::FromText(type, text, &ok) == value && ok), text);
+      if (IsMomentType(type)) CHECK_MESSAGE(TypeOfConditionText(type, text) == type, text);
     }
     for (FieldType type : {FieldType::Number, FieldType::Currency})  // as formulas write and read them
       CHECK(FLParseAmount(*FLValue::FormatWithDefaults(type, amount(-1234).data())) == -1234);
