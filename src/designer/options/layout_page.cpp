@@ -61,7 +61,9 @@ void VLayoutOptionsPage::exchangeGridSize(CDataExchange& x) {
   // What the user types stays when a change of another control shows all values again.
   if (!x.save && !text(kGridSize).empty()) return;
   const int unit = GetMeasurementSystem();
-  auto size = float(TwipsToUnits(view_.GridSize, unit));
+  // A twip is more than a thousandth of a centimetre, so what was typed may lie beside it.
+  const double exact = TwipsToUnits(view_.GridSize, unit), plain = std::round(exact * 100) / 100;
+  auto size = float(UnitsToTwips(plain, unit) == view_.GridSize ? plain : exact);
   const float shown = size;
   DDXFloat(x, kGridSize, size, /*fixed=*/true);
   if (size == shown) return;
