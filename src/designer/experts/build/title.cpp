@@ -1,3 +1,6 @@
+#include <algorithm>
+
+#include "charts/data/analysis_object.h"
 #include "designer/experts/build/build_steps.h"
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
@@ -9,7 +12,6 @@
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/special_fields.h"
-#include "report/objects/report_object.h"
 
 namespace vr {
 namespace {
@@ -25,6 +27,17 @@ bool beginsWithDrawing(const ExpertBuild& build) {
   if (build.IsFor({ExpertKind::CrossTab}) && !settings.crossTabInLastGroup) return true;
   if (build.IsFor({ExpertKind::Olap}) && settings.groups.IsEmpty()) return true;
   return settings.chart.IsWanted() && settings.chart.choice.place == 0 && !settings.chart.choice.inFooter;
+}
+
+// The same of the report as the expert was entered on it.
+bool beganWithDrawing(const ExpertBuild& build) {
+  const ExpertReportSnapshot& before = *build.settings.snapshot;
+  std::vector<const RDReportObject*> drawings(before.olapGridObjects.begin(), before.olapGridObjects.end());
+  drawings.push_back(before.crossTabObject);
+  drawings.push_back(build.settings.chart.chartObject);
+  const RDArea& header = build.report.GetReportAreaPair()->GetHeaderArea();
+  return std::ranges::any_of(
+      drawings, [&](auto* object) { return object && object->GetSection()->GetArea() == &header; });
 }
 
 // What stood below them moves up.
@@ -52,7 +65,10 @@ ErrorCode PlaceTitle(ExpertBuild& build) {
   RDReportDefinition& report = build.report;
   const RDAreaPair* page = report.GetPageAreaPair();
   RDSection* first = report.GetReportAreaPair()->GetHeaderArea().GetFirstSection();
-  const bool isWanted = beginsWithDrawing(build) && !build.document.GetSummaryTitle().empty();
+  const bool begins = beginsWithDrawing(build);
+  if (build.settings.snapshot && !build.settings.title && begins == beganWithDrawing(build))
+    return 0;  // It stays where the user has it, or has none.
+  const bool isWanted = begins && !build.document.GetSummaryTitle().empty();
   if (!page || !first || isWanted == bool(FindTitleInReportHeader(report))) return 0;
   if (!isWanted) return removeTitleAndDate(report, *first);  // The style puts them into the page's header.
 

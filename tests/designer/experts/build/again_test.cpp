@@ -82,6 +82,13 @@ TEST_CASE("Run again without a change, it leaves what the user has moved") {
   }
 }
 
+TEST_CASE("Run again without a change, it puts no title above a chart where the user has none") {
+  Totals report;
+  report.build();
+  must(report.definition().RemoveObject(*FindTitleInReportHeader(report.definition())));
+  report.checkSameWhenBuiltAgain();
+}
+
 TEST_CASE(
     "Columns keep their order, and totals stand behind the group's name, when other totals are chosen") {
   for (const std::initializer_list<ExpertReport::Total> totals :
