@@ -26,6 +26,13 @@ std::optional<std::string> textWithoutStatement(std::string text, const std::str
   return {};
 }
 
+// "{Orders.Id} > 1;" goes on with another condition only without its last sign.
+std::string withoutEnd(std::string text, const FLParseNode& tree) {
+  const size_t behind = text.find_first_not_of(" \t\r\n)", tree.end);
+  if (behind != std::string::npos && text[behind] == ';') text.erase(behind, 1);
+  return text;
+}
+
 }  // namespace
 
 std::string TextWithLinkCondition(RDFormulaFieldDefinition& formula, const std::string& condition) {
@@ -36,7 +43,8 @@ std::string TextWithLinkCondition(RDFormulaFieldDefinition& formula, const std::
     return text + kLineEnd + (tree ? kNarrows : kSelects) + condition;
   if (!tree) return text + kLineEnd + condition;
   const bool joins = JoinableText(*tree, text) == textOf(*tree, text);
-  return (joins ? text : parenthesized(text)) + "\r\nand\r\n" + condition;
+  const std::string open = withoutEnd(text, *tree);
+  return (joins ? open : parenthesized(open)) + "\r\nand\r\n" + condition;
 }
 
 std::optional<std::string> TextWithoutLinkCondition(RDFormulaFieldDefinition& formula,

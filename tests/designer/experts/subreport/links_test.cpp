@@ -101,6 +101,9 @@ TEST_CASE("The condition of a link narrows any selection, and leaves it as it wa
       {"{Orders.Id} = 1 or {Orders.Id} = 2", "({Orders.Id} = 1 or {Orders.Id} = 2)\r\nand\r\n",
        "({Orders.Id} = 1 or {Orders.Id} = 2)"},
       {"// all", "// all\r\n", ""},
+      {"{Orders.Id} > 1; // new", "{Orders.Id} > 1 // new\r\nand\r\n", "{Orders.Id} > 1"},
+      {"({Orders.Id} = 1 or {Orders.Id} = 2);", "({Orders.Id} = 1 or {Orders.Id} = 2)\r\nand\r\n",
+       "({Orders.Id} = 1 or {Orders.Id} = 2)"},
   };
   for (auto& row : kSelections) {
     CAPTURE(row.before);
