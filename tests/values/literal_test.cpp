@@ -260,8 +260,10 @@ TEST_CASE("formulas read dates and times as a region writes them") {
     CHECK(read(FieldType::Time, &when.seconds, FLDateTextMode::TimeOnly).seconds == when.seconds);
     CHECK(read(FieldType::DateTime, &when, FLDateTextMode::DateAndTime) == when);
   }
-  for (auto [region, text] :
-       {std::pair("es_ES", "8 de junio de 2017"), {"es_ES", "8 junio 2017"}, {"pl_PL", "8 czerwca 2017"}}) {
+  for (auto [region, text] : {std::pair("es_ES", "8 de junio de 2017"),
+                              {"es_ES", "8 junio 2017"},
+                              {"pl_PL", "8 czerwca 2017"},
+                              {"hi_IN", "8 जून 2017"}}) {
     Defaults defaults(region);
     const auto read = FLParseDateTime(text, FLDateTextMode::DateOnly, LOCALE_USER_DEFAULT);
     CHECK_MESSAGE((read && read->day == date(2017, 6, 8)), text);

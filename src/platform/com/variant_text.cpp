@@ -295,8 +295,11 @@ class DateReader {
         return !std::exchange(half_, half);
     std::string word;
     for (size_t at = 0; !rest_.empty(); at = 0) {
-      char32_t c = nextCharacter(rest_, at);
-      if (!IsCharAlpha(c) && !(c == '.' && !word.empty())) break;
+      const char32_t c = nextCharacter(rest_, at);
+      std::string_view behind = rest_;
+      // Many scripts write vowels as marks, which are no letters: "फ़रवरी".
+      const bool goesOn = !word.empty() && (c == '.' || (c > 0x7F && !dropSpace(behind)));
+      if (!IsCharAlpha(c) && !goesOn) break;
       word += rest_.substr(0, at);
       rest_.remove_prefix(at);
     }
