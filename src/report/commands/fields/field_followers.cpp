@@ -72,35 +72,27 @@ std::vector<RDGroupOptions*> allGroups(const RDReportDefinition& report) {
 
 }  // namespace
 
-// A faulty formula may compile then.
 ErrorCode FieldFollowers::keepDuring(const RDFieldDefinition& field,
                                      const std::function<ErrorCode()>& change) {
-  RDReportDefinition& report = *field.GetReportDefinition();
-  std::vector<const RDFieldDefinition*> leaders{&field};
-  for (const RDFormulaFieldDefinition* formula : FindFaultyFormulas(report)) leaders.push_back(formula);
-  return keepDuring(report, std::move(leaders), change);
+  return keepDuring(*field.GetReportDefinition(), {&field}, change);
 }
 
 ErrorCode FieldFollowers::keepDuringArrival(RDReportDefinition& report,
                                             const std::function<ErrorCode()>& make) {
-  std::vector<FormulaReference> faulty;
-  for (RDFormulaFieldDefinition* formula : FindFaultyFormulas(report))
-    faulty.emplace_back(nullptr, formula, CountedAs::Nothing);
-  std::vector<const RDFieldDefinition*> leaders;
-  for (const FormulaReference& formula : faulty) leaders.push_back(formula.get());
-  return keepDuring(report, std::move(leaders), [&]() -> ErrorCode {
-    if (auto e = make()) return e;
-    for (const FormulaReference& formula : faulty)
-      if (formula) static_cast<void>(formula->Compile());  // It may still be faulty.
-    return 0;
-  });
+  return keepDuring(report, {}, make);
 }
 
+// Faulty formulas may compile then.
 ErrorCode FieldFollowers::keepDuring(RDReportDefinition& report,
                                      std::vector<const RDFieldDefinition*> leaders,
                                      const std::function<ErrorCode()>& change) {
   std::vector<std::pair<FieldReferenceTo<RDSummaryFieldDefinitionBase>, Total>> totals;
   std::vector<Shown> shown;
+  std::vector<FormulaReference> faulty;
+  for (RDFormulaFieldDefinition* formula : FindFaultyFormulas(report)) {
+    faulty.emplace_back(nullptr, formula, CountedAs::Nothing);
+    leaders.push_back(formula);
+  }
   MayFollow mayFollow(std::move(leaders));
   for (FieldKind kind : {FieldKind::Summary, FieldKind::RunningTotal})
     for (RDFieldDefinition* one : report.GetFieldManager().GetFields(kind)) {
@@ -138,6 +130,10 @@ ErrorCode FieldFollowers::keepDuring(RDReportDefinition& report,
   for (const RDGroupOptions* group : allGroups(report)) groupConditions_.push_back(group->GetCondition());
   if (auto e = faulty_.keep(report)) return e;
   const ErrorCode failure = change();
+  if (!failure)
+    for (const FormulaReference& formula : faulty)
+      if (formula && !formula->IsCompiled())
+        static_cast<void>(formula->Compile());  // It may still be faulty.
 
   totals_.clear();
   for (auto& [total, kept] : totals) {

@@ -15,10 +15,10 @@ namespace vr {
 
 class FieldFollowers {
  public:
-  // Does the change, and keeps what it alters besides the field. A change that fails must leave the field as
-  // it was; then they are so too, and its error is the answer.
+  // Does the change, and keeps what it alters besides the field. Faulty formulas that it mends compile. A
+  // change that fails must leave the field as it was; then they are so too, and its error is the answer.
   ErrorCode keepDuring(const RDFieldDefinition&, const std::function<ErrorCode()>& change);
-  // The same while a field comes, which faulty formulas may have missed: they compile then.
+  // The same while a field comes, which faulty formulas may have missed.
   ErrorCode keepDuringArrival(RDReportDefinition&, const std::function<ErrorCode()>& make);
   ErrorCode restore(RDReportDefinition&) const;  // Call it once the field is as it was.
 

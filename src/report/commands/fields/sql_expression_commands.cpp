@@ -63,7 +63,10 @@ ErrorCode EditSQLExpressionCommand::Undo() {
   if (auto e = findField(expression)) return e;
   GetReportDefinition().SetSQLExpressionText(*expression, oldText_);
   expression->DropReferencedFields();  // A text that was not understood has none.
+  const FieldType type = expression->GetValueType();
+  const uint32_t length = expression->GetLength();
   if (auto e = before_.read(*expression)) return e;
+  expression->NotifyTypeChange(type, length);
   return followers_.restore(GetReportDefinition());
 }
 

@@ -135,13 +135,14 @@ TEST_CASE("summaries and groups that follow an SQL expression's type come back w
   report.addField(report.summary(add("Net", "Orders.Amount * 2")));
   report.addGroup(add("Day", "Orders.Date"), kMonthly);
   add("Who", "Customers.Name");
-  add("Odd", "nobody understands it");
+  report.addField(report.summary(add("Odd", "nobody understands it"), 0, vrSTMaximum));
   addCrossTab(report.details(), {.rows = {"%Who"}, .columns = {"%Odd"}, .summaries = {"Orders.Id"}});
   const std::string stored = report.save();
   for (const auto& [name, text] : {std::pair("Net", "Customers.Name"),
                                    {"Day", "Customers.Name"},
                                    {"Who", "Orders.Amount"},
-                                   {"Odd", "Orders.Amount"}}) {
+                                   {"Odd", "Orders.Amount"},
+                                   {"Odd", "Customers.Name"}}) {
     must(report.submit<EditSQLExpressionCommand>(name, text));
     const std::string edited = report.save();
     must(report.document().Undo());
@@ -181,6 +182,22 @@ TEST_CASE("a faulty formula compiles when the field comes that it lacked, and is
     must(report.document().Undo());
     CHECK(report.save() == stored);
   }
+}
+
+TEST_CASE("a formula that rested on itself compiles when its running total takes another field") {
+  CommandsReport report;
+  RDFormulaFieldDefinition& net = report.addFormula("Net", "{Orders.Amount} * 2");
+  const FormulaReference used(nullptr, &net);
+  const RDRunningTotalCondition always;
+  must(report.submit<NewRunningTotalCommand>("So far", RunningTotalRequest{{&net}, always, always}));
+  must(report.submit<EditFormulaCommand>(net, FormulaText{"{#So far} + 1"}));
+  CHECK_FALSE(net.IsCompiled());
+  const std::string stored = report.save();
+  const RunningTotalRequest ofAmounts{{&report.field("Orders.Amount")}, always, always};
+  must(report.submit<EditRunningTotalCommand>("So far", ofAmounts));
+  CHECK(net.IsCompiled());
+  must(report.document().Undo());
+  CHECK((report.save() == stored));
 }
 
 TEST_CASE("an unused formula that a new one lets compile is as before without it") {
