@@ -43,9 +43,9 @@ static bool mayBecomeNarrower(CWnd* parent, const RDReportDefinition& report, in
 Status ReportDesign::setPrintDate(Ready) {
   const RDReportDocument& document = object();
   if (document.IsSubreport()) return E_NOTIMPL;
-  const std::optional<ReportDate> date = askForPrintDate(
-      nullptr, {document.GetPrintDate(), document.GetPrintTime(), document.IsPrintDateFixed()});
-  return date ? submit<SetReportDateCommand>(*date) : Status();
+  const ReportDate before{document.GetPrintDate(), document.GetPrintTime(), document.IsPrintDateFixed()};
+  const std::optional<ReportDate> date = askForPrintDate(nullptr, before);
+  return date && *date != before ? submit<SetReportDateCommand>(*date) : Status();
 }
 
 Status ReportDesign::changeSummaryInfo(Ready, HostWindow parent) {
@@ -73,6 +73,7 @@ Status ReportDesign::changePageSetup(Ready, HostWindow parent) {
     margins = askForPageMargins(parent, *margins, printers, paper);
     if (!margins) return {};
   } while (!mayBecomeNarrower(parent, report(), takenOfWidth(*margins) - takenOfWidth(before)));
+  if (*margins == before) return {};
   return submit<SetPageMarginsCommand>(*margins);
 }
 

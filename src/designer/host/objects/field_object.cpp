@@ -53,14 +53,17 @@ Result<std::string> FieldObjectDesign::getFieldFormattedName() const {
 Status FieldObjectDesign::editSummaryField(Ready) {
   const auto* const summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field());
   if (!summary) return E_UNEXPECTED;
+  const SummaryChoice before = designOf(*summary).choice;
   const std::optional<SummaryDesign> chosen =
       askForSummary(nullptr, report(), GroupingUse::ChangeSummary, designOf(*summary));
-  return chosen ? submit<ChangeSummaryCommand>(object(), chosen->choice) : Status();
+  return chosen && chosen->choice != before ? submit<ChangeSummaryCommand>(object(), chosen->choice)
+                                            : Status();
 }
 
 Status FieldObjectDesign::changeHighlight(Ready) {
   VHighlightingExpertDialog dialog(object(), nullptr);
-  if (dialog.DoModal() != IDOK) return {};
+  const auto before = dialog.GetConditions();
+  if (dialog.DoModal() != IDOK || dialog.GetConditions() == before) return {};
   return submit<HighlightingCommand>(object(), dialog.GetConditions());
 }
 

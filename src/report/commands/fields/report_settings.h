@@ -18,6 +18,7 @@ class SetPageMarginsCommand : public ValueCommand<PageMargins> {
 struct ReportDate {
   int32_t date = -1, time = -1;  // -1: each run sets its own
   bool fixed = false;            // Runs leave it as it is.
+  bool operator==(const ReportDate&) const = default;
 };
 
 // Subreports share the date of their main report, so the command changes that one.

@@ -17,6 +17,7 @@ struct SummaryChoice {
   bool acrossHierarchy = false;
   // As a percentage of the same summary over a wider group. 0 is the report, 1 to n are its groups.
   std::optional<uint16_t> percentageOf;
+  bool operator==(const SummaryChoice&) const = default;
 };
 
 class KeptSummaryChoice {

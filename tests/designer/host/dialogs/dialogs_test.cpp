@@ -165,6 +165,28 @@ TEST_CASE("Each opens its dialog, and whoever cancels that leaves the report as 
   }
 }
 
+TEST_CASE("Whoever confirms a dialog as it opened can still redo") {
+  DesignedOrders s;
+  s.group();
+  const std::pair<uint16_t, std::function<void()>> kDialogs[] = {
+      {16573, [&] { s.design.setPrintDate(); }},
+      {16571, [&] { s.design.changePageSetup(0); }},
+      {16646, [&] { s.design.editReportRecordSortOrder(0); }},
+  };
+  s.design.performUndo();
+  const std::string undone = s.undoName();
+  for (const auto& [dialog, open] : kDialogs) {
+    CAPTURE(dialog);
+    DialogScript(dialog).press(IDOK).queue();
+    CHECK(failureOf(open) == "");
+    CHECK(DialogScript::failures() == "");
+    CHECK(s.undoName() == undone);
+  }
+  s.design.performRedo();
+  CHECK(s.undoName() == "Insert Group");
+  CHECK(s.groups() == "Orders.day Orders.product ");
+}
+
 TEST_CASE("Margins that would cut off objects are questioned, and can be typed anew") {
   constexpr uint16_t kPageSetup = 16571, kLeft = 17118;
   DesignedOrders s;
@@ -379,7 +401,9 @@ TEST_CASE("A print that begins while a dialog is open finds the report as it was
   };
   for (const auto& [dialog, open] : kDialogs) {
     CAPTURE(dialog);
-    DialogScript(dialog).step("print", print).press(IDOK).queue();
+    DialogScript script(dialog);
+    if (dialog == 16646) script.select(16407, 1).press(1620);  // Else there is nothing to refuse.
+    script.step("print", print).press(IDOK).queue();
     if (dialog == 16682) DialogScript::answer("", IDOK);
     const bool failed = failureOf(open) != "";
     s.document().EndPrintFormatting();
