@@ -189,7 +189,7 @@ ErrorCode DSDataSourceManager::createAtDepth(const DSDataSourceParameters& param
 }
 
 ErrorCode DSDataSourceManager::readWhole(DSDataSourceBase*& source) {
-  if (auto e = PrepareDataSources(source, {.discardStaleData = true})) return e;
+  if (auto e = PrepareDataSources(source, {.loadSavedData = true})) return e;
   static_cast<void>(source->GetTotaller());  // Those of a file are checked now. Others take a reading.
   if (source->IsReadingComplete()) return 0;
   const DataSourceHold held(source);
@@ -326,6 +326,8 @@ void DSDataSourceManager::ResetAllSources() {
 }
 
 void DSDataSourceManager::OnQueryOpened(DSDataSourceBase& source) {
+  const bool formsGroups = !source.GetFormattedReport().GetRange().withSummaries;
+  queried_ = formsGroups ? Grouping{selectionText(), groupsText(), canUseSavedData()} : grouping_;
   reading_ = std::make_unique<DataSourceWatch>(&source);
 }
 

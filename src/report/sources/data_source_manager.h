@@ -68,7 +68,7 @@ class DSDataSourceManager : public QMObject {
 
   // ---- Before records are read (preparation.cpp)
   struct Preparation {
-    bool discardStaleData = false;
+    bool loadSavedData = false;
     bool refresh = false;
     DSReportParameters* parameters = nullptr;  // The parameters of the run.
     bool prompt = false;                       // The user is asked for those that have no value.
@@ -147,10 +147,11 @@ class DSDataSourceManager : public QMObject {
     std::optional<size_t> rootHash;  // Its key, if it is a root.
   };
   using Lists = std::vector<Ref<DSDataSourceNodeList>>;
-  // The selection of the report for which its data sources have their records, or will read them.
-  struct SelectionRead {
-    std::string text;
-    bool byGroups = false;  // It uses no column that a group of a server lacks.
+  // What the groups of a server were formed for.
+  struct Grouping {
+    std::string selection;
+    std::string groups;               // in whatever order
+    bool isSelectedByGroups = false;  // The selection uses no column that they lack.
   };
   struct FormerSources {
     struct Kept {
@@ -158,7 +159,7 @@ class DSDataSourceManager : public QMObject {
       std::string parameters;  // Their values go with the fields that a change of the links removes.
     };
     std::string links;
-    SelectionRead selection;
+    Grouping grouping;
     LevelRanges ranges;
     Lists lists;
     std::vector<Kept> sources;
@@ -188,13 +189,15 @@ class DSDataSourceManager : public QMObject {
   ErrorCode completeParameters(DSReportParameters&, bool prompt);
   ErrorCode analyseOutdated(bool direct);
   ErrorCode verifyDatabaseAgain();
-  ErrorCode askWhetherStale(bool& stale, bool direct);
   std::string selectionText() const;
   std::string linksText() const;
+  std::string groupsText() const;
+  std::optional<std::string> selectionToStore() const;
+  bool canTakeFormer() const;
   bool holdsGroups() const;
   bool canUseSavedData() const;
   void followSelection();
-  ErrorCode checkSavedData(bool& stale, bool force, bool direct);
+  ErrorCode checkSavedData(bool& stale, bool direct);
   ErrorCode checkServerGrouping(DSDataSourceBase&, bool direct);
 
   std::unique_ptr<FormerSources> setSourcesAside(const std::string& links);
@@ -219,7 +222,14 @@ class DSDataSourceManager : public QMObject {
   bool serverGroupingUnavailable_ = false;
   std::unique_ptr<FormerSources> former_;
   std::unique_ptr<FormerSources> refreshed_, formerBeforeRefresh_;  // what there was when a refresh began
-  SelectionRead selection_;
+  Grouping grouping_;                                               // of the records that are there
+  Grouping queried_;                                                // for which the last query was opened
+  bool lackSelected_ = false;  // They were only kept for a file: the report selects others.
+  struct Wanted {
+    std::string selection, groups;
+    LevelRanges ranges;
+    bool operator==(const Wanted&) const = default;
+  } wanted_;  // by the last run, whether it could read or not
 };
 
 }  // namespace vr

@@ -1,6 +1,7 @@
 // The records that a subreport has read for links that have changed since, and the groups that a server has
 // formed for another selection.
 #include "framework/files/memory_file.h"
+#include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/report_definition.h"
 #include "report/document/document_streams.h"
@@ -77,25 +78,55 @@ bool DSDataSourceManager::holdsGroups() const {
   });
 }
 
+std::string DSDataSourceManager::groupsText() const {
+  std::vector<std::string> groups;
+  for (uint16_t n = 0; const RDGroupAreaPair* group = definition().GetGroupAreaPair(n); ++n) {
+    const RDGroupOptions& options = group->GetGroupOptions();
+    const RDFieldDefinition* field = options.GetConditionField();
+    groups.push_back((field ? field->GetName() : "") + " " + std::to_string(options.GetCondition()) + "\n");
+  }
+  std::ranges::sort(groups);
+  std::string all;
+  for (const std::string& group : groups) all += group;
+  return all;
+}
+
+bool DSDataSourceManager::canTakeFormer() const {
+  return former_ && former_->links == linksText() && former_->ranges == ranges_ &&
+         former_->grouping.groups == groupsText();
+}
+
 // Groups that a server has formed have neither other columns, by which a selection could choose among them,
 // nor other levels. They stay until others have been read, and whenever the report has changed it finds out
 // whether it can have them. Call it before anything compares them with the new selection.
 void DSDataSourceManager::followSelection() {
   if (!document_.GetReportDefinition()) return;
   if (RebuildLevelRanges()) return QMClearError();
-  const std::string now = selectionText();
-  const bool isNew = now != selection_.text || (former_ && now == former_->selection.text);
-  if (isNew && former_ && former_->links == linksText() && former_->ranges == ranges_) {
+  Wanted now{selectionText(), groupsText(), ranges_};
+  const bool isNew = now != wanted_ || (former_ && now.selection == former_->grouping.selection);
+  if (isNew && canTakeFormer()) {
     bringBack(std::move(former_));
     // The selection in between may have had a parameter that this one lacks.
     if (MergeParameters(nullptr)) QMClearError();
   }
-  if (now != selection_.text && holdsGroups() && !(selection_.byGroups && canUseSavedData())) {
+  if (now.selection != grouping_.selection && holdsGroups() &&
+      !(grouping_.isSelectedByGroups && canUseSavedData())) {
     std::unique_ptr<FormerSources> former = setSourcesAside(linksText());
     DiscardSavedData(false);
     former_ = std::move(former);
   }
-  selection_ = {now, canUseSavedData()};
+  wanted_ = std::move(now);
+  lackSelected_ = false;
+}
+
+// Nothing if the report's own serves.
+std::optional<std::string> DSDataSourceManager::selectionToStore() const {
+  const std::string now = selectionText();
+  const bool areGroups = holdsGroups();
+  const std::string& read = areGroups ? grouping_.selection : wanted_.selection;
+  if (read == now || (areGroups && grouping_.isSelectedByGroups && canUseSavedData() && !lackSelected_))
+    return {};
+  return read;
 }
 
 bool DSDataSourceManager::HasOnlyFormerSources() const {
@@ -113,7 +144,7 @@ std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setSour
   });
   if (entries_.empty()) return nullptr;
   std::unique_ptr<FormerSources> former(new FormerSources{links,
-                                                          selection_,
+                                                          grouping_,
                                                           ranges_,
                                                           std::exchange(lists_, {}),
                                                           {},
@@ -133,7 +164,7 @@ std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setSour
 
 void DSDataSourceManager::bringBack(std::unique_ptr<FormerSources> former) {
   deleteWhere([](DSDataSourceBase&) { return true; });
-  selection_ = std::move(former->selection);
+  grouping_ = std::move(former->grouping);
   lists_ = std::move(former->lists);
   ranges_ = std::move(former->ranges);
   for (auto& [source, parameters] : former->sources) {
@@ -167,6 +198,7 @@ void DSDataSourceManager::EndRefresh(bool takesBack) {
 
 // A subreport has a data source for each of its places, of which some may still be unread.
 void DSDataSourceManager::OnRecordsRead() {
+  grouping_ = queried_;
   if (!document_.IsSubreport())
     former_ = nullptr;
   else if (former_)

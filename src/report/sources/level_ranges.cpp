@@ -175,9 +175,8 @@ ErrorCode DSDataSourceManager::RebuildLevelRanges() {
 
 void DSDataSourceManager::ApplyLevelRanges(LevelRanges ranges) {
   const auto [before, now] = std::ranges::mismatch(ranges_, ranges);
-  // What a server has grouped for the same groups serves again when the report wants no other level.
-  if (before == ranges_.begin() && holdsGroups() && !ranges.empty() &&
-      ranges.back().last == ranges_.back().last)
+  // What a server has grouped serves again when the report wants the same groups and no other level.
+  if (before == ranges_.begin() && holdsGroups() && !ranges.empty())
     if (auto former = setSourcesAside(linksText())) {
       former_ = std::move(former);
       requireDatabaseCheck();

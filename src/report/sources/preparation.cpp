@@ -31,9 +31,17 @@ void DSDataSourceManager::OnDocumentChange(int32_t code) {
 
 // ---- Saved data
 
-ErrorCode DSDataSourceManager::askWhetherStale(bool& stale, bool direct) {
+bool DSDataSourceManager::canUseSavedData() const {
+  return std::ranges::all_of(
+      lists_, [](auto& list) { return !list->GetAnalysis() || list->GetAnalysis()->CanUseSavedData(); });
+}
+
+// Tells whether another selection has to choose among the records of this report. Those of other reports are
+// marked too.
+ErrorCode DSDataSourceManager::checkSavedData(bool& stale, bool direct) {
   stale = false;
-  return forEachManager(document_, [&](DSDataSourceManager& manager) -> ErrorCode {
+  bool isAnyStale = false;
+  const auto check = [&](DSDataSourceManager& manager) -> ErrorCode {
     bool any = false;
     for (const Ref<DSDataSourceNodeList>& list : Lists(manager.lists_)) {
       bool needsRefresh;
@@ -44,27 +52,17 @@ ErrorCode DSDataSourceManager::askWhetherStale(bool& stale, bool direct) {
       for (DSDataSourceBase* source : list->GetDataSources()) source->MarkForRefresh();
       list->Invalidate();
     }
-    if (!any) return 0;
-    stale = true;
+    if (any && !manager.canUseSavedData()) manager.DiscardSavedData(false);
+    if (!any || manager.entries_.empty()) return 0;
+    isAnyStale = true;
+    stale |= &manager == this;
     for (const Entry& entry : manager.entries_) entry.source->MarkForRefresh();
     if (!manager.lists_.empty()) manager.lists_.front()->Invalidate();
     return 0;
-  });
-}
-
-bool DSDataSourceManager::canUseSavedData() const {
-  return std::ranges::all_of(
-      lists_, [](auto& list) { return !list->GetAnalysis() || list->GetAnalysis()->CanUseSavedData(); });
-}
-
-ErrorCode DSDataSourceManager::checkSavedData(bool& stale, bool force, bool direct) {
-  if (auto e = askWhetherStale(stale, direct); e || !stale) return e;
-  if (canUseSavedData() && !force) {
-    document_.GetMainReport().UpdateAllViews(nullptr, ChangeAlerts);
-    return 0;
-  }
-  DiscardSavedData(true);
-  return askWhetherStale(stale, direct);
+  };
+  if (auto e = forEachManager(document_, check); e || !isAnyStale) return e;
+  document_.GetMainReport().UpdateAllViews(nullptr, ChangeAlerts);
+  return 0;
 }
 
 ErrorCode DSDataSourceManager::AnalyseAll(bool direct, bool force) {
@@ -78,7 +76,7 @@ ErrorCode DSDataSourceManager::AnalyseAll(bool direct, bool force) {
   bool stale;
   if (auto e = RebuildLevelRanges()) return e;
   forEachManager(document_, std::mem_fn(&DSDataSourceManager::followSelection));
-  if (auto e = checkSavedData(stale, false, direct)) return e;
+  if (auto e = checkSavedData(stale, direct)) return e;
   for (const Ref<DSDataSourceNodeList>& list : Lists(lists_))
     if (auto e = list->Analyse({.savedDataAreStale = stale, .direct = direct})) return e;
   // Where totals have gone now, the report may need fewer tables.
@@ -227,7 +225,7 @@ ErrorCode DSDataSourceManager::PrepareDataSources(DSDataSourceBase*& source, con
     if (auto e = findAgain()) return e;
 
     bool stale;
-    if (auto e = thenFindAgain(checkSavedData(stale, how.discardStaleData, how.refresh))) return e;
+    if (auto e = thenFindAgain(checkSavedData(stale, how.refresh))) return e;
     if (auto e = thenFindAgain(held->PromptForParameters())) return e;
     // Only the analysis finds out that groups which are there lack something. Then there is a query after
     // all, which the server may not answer.
@@ -236,7 +234,7 @@ ErrorCode DSDataSourceManager::PrepareDataSources(DSDataSourceBase*& source, con
       const bool hadRecords = held->HasUsableRecords();
       Ref<DSDataSourceNodeList> list;
       if (auto e = listOfDepth(held->GetDepth(), list)) return e;
-      if (auto e = thenFindAgain(list->Analyse({how.discardStaleData, stale, how.refresh}))) return e;
+      if (auto e = thenFindAgain(list->Analyse({how.loadSavedData, stale, how.refresh}))) return e;
       isQueryNew = hadRecords && !held->HasUsableRecords() && list->GetGroupRange().last != detailLevel();
     }
     // Pages find those that subreports have had before.

@@ -160,7 +160,8 @@ ErrorCode DSDataSourceManager::ReadTSLV(QMTSLVStream& stream) {
   for (; head.ranges > 0; --head.ranges)
     if (auto e = readList(stream)) return e;
   rangesStale_ = true;
-  selection_ = {head.selection.value_or(selectionText()), !head.selection && canUseSavedData()};
+  wanted_ = {head.selection.value_or(selectionText()), groupsText(), ranges_};
+  grouping_ = {wanted_.selection, wanted_.groups, !head.selection && canUseSavedData()};
   if (head.selection)
     for (const Ref<DSDataSourceNodeList>& list : lists_) list->GetAnalysis()->ForgetSelection();
   return readMark(stream, kDirectoryEnd, kDirectoryEnd);
@@ -265,19 +266,21 @@ ErrorCode DSDataSourceManager::CheckStorable() const {
 }
 
 ErrorCode DSDataSourceManager::TakeFormerRecords(bool& any) {
-  any = HasOnlyFormerSources();
-  if (any) {
-    bringBack(std::move(former_));
-    return 0;
-  }
+  const bool areFormer = any = HasOnlyFormerSources();
+  if (areFormer) bringBack(std::move(former_));
   for (const Ref<DSDataSourceNodeList>& list : Lists(lists_)) {
-    if (list->IsOutdated() && list->Analyse({})) QMClearError();  // Then it is still outdated.
-    if (!list->IsOutdated() &&
-        std::ranges::none_of(list->GetDataSources(), &DSDataSourceBase::HasOnlyFormerRecords))
-      continue;
+    // After a failure it is still outdated.
+    if (!areFormer && list->IsOutdated() && list->Analyse({})) QMClearError();
+    const bool isCurrent = areFormer || !list->IsOutdated();
+    const bool lackSome =
+        std::ranges::any_of(list->GetDataSources(), &DSDataSourceBase::HasOnlyFormerRecords);
+    if (isCurrent && !lackSome) continue;
     any = true;
+    lackSelected_ |= lackSome;
     list->Invalidate();
-    if (auto e = list->Analyse({.keepRecords = list->GetGroupRange().last == detailLevel()})) return e;
+    // Groups of a server have no other columns than those that the report wants.
+    if (auto e = list->Analyse({.keepRecords = isCurrent || list->GetGroupRange().last == detailLevel()}))
+      return e;
     list->Invalidate();  // The next run looks again whether they do.
   }
   return 0;
@@ -300,7 +303,7 @@ ErrorCode DSDataSourceManager::SaveTSLV(QMTSLVStream& stream) {
   Lists stored = lists_;
   std::erase_if(stored, [](auto& list) { return list->GetDataSources().empty(); });
   Head head{uint16_t(stored.size()), {}};
-  if (!stored.empty() && selection_.text != selectionText()) head.selection = selection_.text;
+  if (!stored.empty()) head.selection = selectionToStore();
   if (auto e = writeRecord(stream, head, kHeadForm)) return e;
   for (const Ref<DSDataSourceNodeList>& list : stored)
     if (auto e = writeList(stream, *list)) return e;

@@ -262,6 +262,27 @@ TEST_CASE("Groups of a server are saved with the selection for which they were r
   }
 }
 
+TEST_CASE("Groups of a server are not saved for a wider selection that could not be read") {
+  constexpr const char *kRead = "{goods.shelf} > 20", *kWider = "{goods.shelf} > 10",
+                       *kByOther = "{goods.id} > 2";
+  for (const bool triesOther : {false, true}) {
+    CAPTURE(triesOther);
+    const SampleDatabase shop(BackEnd::Sqlite, kPrices);
+    KeptGoods report(shop);
+    report.formGroupsOnServer();
+    const std::string read = report.groupsFor(kRead);
+    shop.execute("ALTER TABLE goods RENAME TO gone");
+    CHECK_THROWS(report.groupsFor(kWider));
+    if (triesOther) CHECK_THROWS(report.groupsFor(kByOther));
+    KeptGoods opened(report.save(FileFormat::Current));
+    for (KeptGoods* each : {&report, &opened}) {
+      CHECK_THROWS(each->groupsFor(kWider));
+      CHECK(each->groupsFor(kRead) == read);
+    }
+    DialogScript::failures();  // The driver's own messages.
+  }
+}
+
 TEST_CASE("Saved records need no table to which only their selection has joined them") {
   const SampleDatabase shop(BackEnd::Sqlite, R"(
     CREATE TABLE goods(id int, shelf int);
