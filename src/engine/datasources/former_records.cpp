@@ -7,10 +7,12 @@ namespace vr {
 // Those of another data source do not stay, nor groups of a server that lack a column.
 void DSDataSource::setRecordsAside() {
   if (!state_.holdsRecords || sharesRecords()) return;
+  if (state_.isCutShort && former_) return;  // Those may be all.
   if (!reportAnalysis().CoversDetails() && columns_ != reportAnalysis().GetColumns()) return;
   former_.reset(new FormerRecords{std::exchange(saved_, nullptr), std::exchange(columns_, nullptr),
                                   std::exchange(selection_, {}), beforeReading_->record,
-                                  beforeReading_->memos, dataDateTime_, state_.discardsOthers});
+                                  beforeReading_->memos, dataDateTime_, state_.discardsOthers,
+                                  state_.isCutShort});
 }
 
 // Whether the report selects records now that were left out when these were read.
@@ -33,6 +35,7 @@ void DSDataSource::takeFormerRecords(const AnalysisRequest& request) {
   dataDateTime_ = former->dataDateTime;
   state_.holdsRecords = true;
   state_.discardsOthers = former->discardsOthers;
+  state_.isCutShort = former->isCutShort;
   keepRecords(Changes::All(), request.direct);
 }
 

@@ -13,7 +13,7 @@ struct DSDataSource::FormerRecords {
   RecordBytes constants;  // the columns that were known before reading
   std::vector<DSMemoValueBuffer> constantMemos;
   DateTime dataDateTime;
-  bool discardsOthers = false;
+  bool discardsOthers = false, isCutShort = false;  // as in ReadingState
 };
 
 }  // namespace vr

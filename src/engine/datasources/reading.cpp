@@ -319,8 +319,10 @@ ErrorCode DSDataSource::fetchRecord(bool& got) {
 ErrorCode DSDataSource::completeReading(DSReadProgressListener* listener) {
   const bool fromDatabase = !feed_ || dynamic_cast<QueryFeed*>(feed_.get());  // whose query may be closed
   feed_ = nullptr;
-  former_ = nullptr;
-  if (!state_.isCutShort) older_ = nullptr;
+  if (!state_.isCutShort) {  // Then all of them are still those from before.
+    former_ = nullptr;
+    older_ = nullptr;
+  }
   columns_ = reportAnalysis().GetColumns();
   if (!copied_ && !state_.leavesOut) selection_ = {};
   state_.holdsRecords = state_.formulasComplete = state_.indexComplete = true;
@@ -333,7 +335,7 @@ ErrorCode DSDataSource::completeReading(DSReadProgressListener* listener) {
   if (state_.allFirst)
     if (auto e = reader_->EvaluateVariables(finalVariables_, FLValueSetKind::All)) return e;
   if (auto e = finishTotals(listener)) return e;
-  if (fromDatabase) GetDataSourceManager()->OnRecordsRead();
+  if (fromDatabase && !state_.isCutShort) GetDataSourceManager()->OnRecordsRead();
   return 0;
 }
 

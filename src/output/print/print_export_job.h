@@ -29,6 +29,7 @@ struct ViewContext;
 struct RunPreparation {
   bool keep = false;       // The data source stays without a user.
   bool read = false;       // All its records are read.
+  bool whole = false;      // Also those that a viewer's cancel has left out. Another cancel leaves none.
   bool asPrinted = false;  // Pages break as on the printer, where the whole report is known.
 };
 
@@ -135,7 +136,7 @@ class PrintExportJob : public QMObject {
   uint32_t GetRecordsRead() { return counts().read; }
   uint32_t GetRecordsSelected() { return counts().selected; }
   uint32_t GetRecordsPrinted() { return counts().printed; }
-  bool HasAllRecords() const { return whole_ && whole_->IsReadingComplete(); }  // those of subreports aside
+  bool HasAllRecords() const { return whole_ && whole_->IsComplete(); }  // those of subreports aside
 
   // ---- The steps of a run
   void SetState(VRPrintingProgress);
@@ -189,8 +190,9 @@ class PrintExportJob : public QMObject {
   void dropFormerRecords();
   void takeRecordsBack();
   void returnTo(const FormulaBefore&);
+  bool isSelectedByOthers() const;
   ErrorCode openGroup(DataSourceUse&, DSReportParameters&, const GroupPath&);
-  ErrorCode prepare(DataSourceUse&, DSReportParameters&, bool read);
+  ErrorCode prepare(DataSourceUse&, DSReportParameters&, RunPreparation);
 
   RDReportDocument& document_;
   HWND dialogParent_ = 0;

@@ -236,7 +236,7 @@ HRESULT PrintExportJob::ReadRecords(const GUID& iid, bool discardFirst) {
                                              ? ErrorCode()
                                              : QMSetError(error::firstPassNotFinished);
                                 },
-                                {.read = true});
+                                {.read = true, .whole = !RefreshScope::IsOpen()});
   counts_.printed = 0;
   return status;
 }
@@ -325,10 +325,10 @@ HRESULT PrintExportJob::GetNextRows(int32_t startRow, int32_t& rowCount, VARIANT
     formatter->nextRow = std::move(next);
     return 0;
   };
-  HRESULT status = runFor(nullptr, iid, fill, {.read = true});
+  HRESULT status = runFor(nullptr, iid, fill, {.read = true, .whole = true});
   if (hasOnlyGroups) {
     WithoutServerGrouping reading(document_);
-    status = runFor(nullptr, iid, fill, {.read = true});
+    status = runFor(nullptr, iid, fill, {.read = true, .whole = true});
     reading.hasRecords = status == S_OK;
   }
   if (status != S_OK) return status == E_ACCESSDENIED || status == E_OUTOFMEMORY ? status : E_FAIL;

@@ -16,6 +16,7 @@ HRESULT PrintExportJob::runFor(const ViewContext* view, const GUID& iid, const W
   if (isBusy()) return E_ACCESSDENIED;
   const ReportUse use(document_, ReportUse::Kind::Reading);
   const UnchangedDesign unchanged(document_, refreshed_.day != kNoDate);
+  if (selectionBefore_ && isSelectedByOthers()) takeRecordsBack();
   SetState(vrPrintingInProgress);
   const HRESULT status = finishRun(guarded([&]() -> ErrorCode {
                                      if (auto e = MakePageOutput(view, how)) return e;
@@ -69,6 +70,11 @@ ErrorCode PrintExportJob::ApplySelectionFormula(const std::string& text) {
   RDReportDefinition& report = *document_.GetReportDefinition();
   RDFormulaFieldDefinition* formula = report.GetRecordSelectionFormula();
   if (!formula) return QMSetError(error::notSupported);
+  if (selectionBefore_ && text == selectionBefore_->text) takeRecordsBack();
+  if (text == formula->GetFormulaText() && formula->GetSyntax() == FLSyntax::Vantrel) {
+    appliedSelection_ = text;
+    return 0;
+  }
   FormulaBefore before{formula->GetFormulaText(), appliedSelection_, formula->GetSyntax()};
   if (auto e = report.SetSelectionFormula(*formula, text, FLSyntax::Vantrel)) {
     QMErrorInfoPtr failure = QMMakeCurrentError(e);
@@ -96,7 +102,7 @@ void PrintExportJob::setRecordsAside(FormulaBefore before) {
 
 // After a run: who has all new records needs the former ones no more.
 void PrintExportJob::settleRecords() {
-  if (whole_ && whole_->IsReadingComplete()) dropFormerRecords();
+  if (whole_ && whole_->IsComplete()) dropFormerRecords();
 }
 
 void PrintExportJob::dropFormerRecords() {
@@ -107,12 +113,15 @@ void PrintExportJob::dropFormerRecords() {
 
 void PrintExportJob::takeRecordsBack() {
   if (!selectionBefore_) return;
-  RDReportDefinition& report = *document_.GetReportDefinition();
-  // Somebody may have chosen another selection since.
-  if (report.GetRecordSelectionFormula()->GetFormulaText() != appliedSelection_) return dropFormerRecords();
-  returnTo(*std::exchange(selectionBefore_, {}));
+  const std::optional<FormulaBefore> before = std::exchange(selectionBefore_, {});
+  if (!isSelectedByOthers()) returnTo(*before);
   document_.GetDataSourceManager()->DiscardSavedData(true);
   forEachManager(document_, [](DSDataSourceManager& sources) { sources.EndRefresh(true); });
+}
+
+// Somebody may have chosen another selection than the last viewer.
+bool PrintExportJob::isSelectedByOthers() const {
+  return document_.GetReportDefinition()->GetRecordSelectionFormula()->GetFormulaText() != appliedSelection_;
 }
 
 void PrintExportJob::returnTo(const FormulaBefore& before) {
@@ -124,7 +133,7 @@ void PrintExportJob::returnTo(const FormulaBefore& before) {
 
 // ---- What a view runs on
 
-ErrorCode PrintExportJob::prepare(DataSourceUse& use, DSReportParameters& parameters, bool read) {
+ErrorCode PrintExportJob::prepare(DataSourceUse& use, DSReportParameters& parameters, RunPreparation how) {
   DSDataSourceBase* source = use.get();
   const bool isWhole = source == whole_.get();
   if (auto e = source->GetDocument()->GetDataSourceManager()->PrepareDataSources(
@@ -136,8 +145,11 @@ ErrorCode PrintExportJob::prepare(DataSourceUse& use, DSReportParameters& parame
     readsDatabase_ |= source && !source->HasUsableRecords();
   }
   if (!source) return QMSetError(error::dataSourceNotCreated);
-  if (!read) return 0;
+  if (!how.read) return 0;
+  std::optional<WholeReading> wholeOrNothing;
+  if (how.whole) wholeOrNothing.emplace(*source);
   static_cast<void>(source->GetTotaller());  // Those of a file are checked now. Others take a reading.
+  if (!use) return QMSetError(error::dataSourceNotCreated);
   if (source->IsReadingComplete()) return 0;
   source->SetCancelled(false, CancelScope::WithChildren);
   if (auto e = source->ReadAllRecords(nullptr)) return e;
@@ -153,12 +165,12 @@ ErrorCode PrintExportJob::prepare(DataSourceUse& use, DSReportParameters& parame
 // to that of the group around them.
 ErrorCode PrintExportJob::openGroup(DataSourceUse& source, DSReportParameters& parameters,
                                     const GroupPath& path) {
-  if (auto e = prepare(source, parameters, true)) return e;
+  if (auto e = prepare(source, parameters, {.read = true})) return e;
   DSDataSourceBase::DrillDown group;
   ErrorCode failure = source->AskGroupNodeByPath(path, group);
   if (failure && path.count > source->GetParameters().GetGroupPath().count + 1) {
     if (auto e = openGroup(source, parameters, path.first(path.count - 1))) return e;
-    if (auto e = prepare(source, parameters, true)) return e;
+    if (auto e = prepare(source, parameters, {.read = true})) return e;
     failure = source->AskGroupNodeByPath(path, group);
   }
   if (failure) return failure;
@@ -197,7 +209,7 @@ ErrorCode PrintExportJob::ResolveDataSource(const ViewContext* view, Ref<DSRepor
 ErrorCode PrintExportJob::PrepareRun(const ViewContext* view, Ref<DSReportParameters>& parameters,
                                      DataSourceUse& source, RunPreparation how) {
   ErrorCode failure = ResolveDataSource(view, parameters, source);
-  if (!failure) failure = prepare(source, *parameters, how.read);
+  if (!failure) failure = prepare(source, *parameters, how);
   if (failure) {
     // A part that cannot be shown does not cost the records of the whole, nor do those go that were still to
     // be selected. There may be no database any more.

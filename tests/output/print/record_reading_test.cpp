@@ -376,6 +376,31 @@ TEST_CASE("A reading that is cancelled gives no rows, and the next one reads all
   CHECK(job.GetRecordsRead() == 8);
 }
 
+TEST_CASE("After a viewer's reading was cancelled, a program reads all records") {
+  struct : DSReadProgressListener {
+    void OnRecordCount(uint32_t) override { source->SetCancelled(true, CancelScope::WithChildren); }
+    DSDataSourceBase* source = nullptr;
+  } cancelling;
+  for (const bool wantsRows : {false, true}) {
+    CAPTURE(wantsRows);
+    GoodsReport report(BackEnd::Sqlite);
+    must(prepareSource(report.document(), report.source));
+    cancelling.source = report.source.get();
+    must(report.source->ReadAllRecords(&cancelling));
+    PrintExportJob& job = jobOf(report);
+    Variant page;
+    REQUIRE(job.RenderEPF({}, "", 1, &page, kReader) == S_OK);
+    CHECK(wordsOfStream(page) == "1.00");
+    CHECK_FALSE(job.HasAllRecords());
+    if (wantsRows)
+      CHECK(Rowset(job, 1, 20, {&report.field("goods.id")}).count == 10);
+    else
+      CHECK(job.ReadRecords(kReader) == S_OK);
+    CHECK(job.HasAllRecords());
+    CHECK(job.GetRecordsRead() == 10);
+  }
+}
+
 TEST_CASE("A client reads the query, and changes it") {
   TestFolder folder;
   OpenReport report = ordersReport(folder / "orders", 50);
