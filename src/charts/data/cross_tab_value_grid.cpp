@@ -105,7 +105,8 @@ size_t RDCrossTabValueGridDefinition::GetSummaryIndex() const {
   if (!shown_.isKnown) return summary_ < definition.GetSummaryCount() ? summary_ : 0;
   for (size_t i = 0; i < definition.GetSummaryCount(); ++i)
     if (shown_.summary.Is(definition.GetSummaryField(i))) return i;
-  // It may have become another summary of the same field.
+  // Another summary of the same field may have taken its place.
+  if (shown_.ofField.Is(definition.GetSummarizedField(summary_))) return summary_;
   for (size_t i = 0; i < definition.GetSummaryCount(); ++i)
     if (shown_.ofField.Is(definition.GetSummarizedField(i))) return i;
   return 0;

@@ -6,6 +6,7 @@
 #include "platform/window/script.h"
 #include "report/commands/fields/formula_commands.h"
 #include "report/commands/fields/sql_expression_commands.h"
+#include "report/commands/groups/change_summary.h"
 #include "report/commands/groups/group_commands.h"
 #include "report/commands/objects/clear_objects.h"
 #include "report/commands/objects/guided_move.h"
@@ -234,6 +235,25 @@ TEST_CASE("A chart shows the same summary again when its cross-tab gets that bac
   description.summaries.insert(description.summaries.begin(), {&report.field("O.Amount"), vrSTCount});
   format();
   CHECK(shown() == 1);
+}
+
+TEST_CASE("A chart shows what the user makes of its summary in the cross-tab") {
+  ChartedReport report;
+  RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
+  RDCrossTabObject& crossTab =
+      addCrossTab(report.section(AreaKind::Report, false),
+                  {.rows = {"O.Country"}, .summaries = {"O.Amount", {"O.Amount", vrSTMaximum}}});
+  chart.GetDefinition()->SetValueGridDefinition(std::make_unique<RDCrossTabValueGridDefinition>(
+      report.definition(), crossTab, 1, GridLayout::Rows, false));
+  const auto title = [&] {
+    return chart.GetChartStyle()->settings.title(ChartText::Title).text;
+  };
+  must(report.document().SubmitCommand(std::make_unique<ChangeSummaryCommand>(
+      report.document(), *crossTab.GetDefinition().GetCellAt(0)->GetObjectAt(1),
+      SummaryChoice{.operation = vrSTMinimum})));
+  CHECK(title() == "Min of Amount / Country");
+  must(report.document().Undo());
+  CHECK(title() == "Max of Amount / Country");
 }
 
 TEST_CASE("A chart that is older than its cross-tab's summaries stays with the first one") {

@@ -6,6 +6,7 @@
 #include "report/bands/section.h"
 #include "report/definition/change.h"
 #include "report/definition/report_definition.h"
+#include "report/hints.h"
 #include "report/objects/object_format.h"
 #include "report/text/text_object.h"
 
@@ -211,6 +212,11 @@ void RDGridObject::TakeIdentity(const GridIdentity& identity) {
     if (name != identity.names.end()) object.SetName(*name++);
     object.RegisterName();
   });
+}
+
+void RDGridObject::ReplaceSummary(RDFieldDefinition& summary, const RDReportObject& shownBy) {
+  definition_->ReplaceSummary(summary, shownBy);
+  NotifyDependents(HintStale);  // Charts of the old summary show the new one.
 }
 
 GridSizes RDGridObject::GetSizes() const {

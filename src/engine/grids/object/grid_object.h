@@ -58,6 +58,7 @@ class RDGridObject : public RDReportObject, public GridCellOwner {
   // ---- What the report asks of grids of both kinds (report/needs/grids.h)
   GridIdentity GetIdentity() const;
   void TakeIdentity(const GridIdentity&);
+  void ReplaceSummary(RDFieldDefinition& summary, const RDReportObject& shownBy);
   GridSizes GetSizes() const;
   void SetSizes(const GridSizes&);
 
@@ -156,7 +157,7 @@ class RDGridObjectOf : public RDGridObject, public Contents {
     return definition_->GetLineHeightBeside(object);
   }
   void ReplaceSummary(RDFieldDefinition& summary, const RDReportObject& shownBy) override {
-    definition_->ReplaceSummary(summary, shownBy);
+    RDGridObject::ReplaceSummary(summary, shownBy);
   }
   GridSizes GetSizes() const override { return RDGridObject::GetSizes(); }
   void SetSizes(const GridSizes& sizes) override { RDGridObject::SetSizes(sizes); }
