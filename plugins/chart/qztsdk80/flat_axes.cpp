@@ -164,6 +164,31 @@ void FlatAxes::fit(Plot& plot, const RectF& area) {
   }
 }
 
+// The major ones stand between the groups, or at the points where these reach from edge to edge; the minor
+// ones halfway. Among very many groups there is no room for them.
+void FlatAxes::drawGroupLines(Plot& plot) const {
+  constexpr double kLeastPitch = 3;  // points
+  const int16_t lines = plot.graph.get(attribute::GroupLines);
+  const RectF& f = plot.frame;
+  const PointF d = plot.depth;
+  const auto draw = [&](double along, bool isMajor) {
+    if (!(lines & (isMajor ? kMajorGroupLines : kMinorGroupLines))) return;
+    const PointF at = plot.at(along, 0);
+    const PointF from = plot.isVertical ? PointF{at.x, f.bottom} : PointF{f.left, at.y};
+    const PointF across = plot.isVertical ? PointF{0, -f.height()} : PointF{f.width(), 0};
+    plot.addLine({ChartObject::GridLine}, linePath({from, from + d, from + d + across}),
+                 {kGridColour, isMajor ? kGridWidth : kGridWidth / 2});
+  };
+  if (plot.axes.kind == Axes::Numbers) {
+    for (const double tick : plot.numbers.minorTicks()) draw(tick, false);
+    for (const double tick : plot.numbers.ticks()) draw(tick, true);
+    return;
+  }
+  const int groups = plot.data.groups();
+  if ((plot.isVertical ? f.width() : f.height()) < groups * kLeastPitch) return;
+  for (int half = 1; half < 2 * groups; ++half) draw(half / 2., (half % 2 != 0) == plot.axes.pointsOnEdges);
+}
+
 void FlatAxes::drawBehind(Plot& plot) const {
   const RectF& f = plot.frame;
   const PointF d = plot.depth;
@@ -181,6 +206,7 @@ void FlatAxes::drawBehind(Plot& plot) const {
     wall({leftTop, leftTop + d, leftBottom + d, leftBottom}, 242);
     wall({leftBottom, leftBottom + d, rightBottom + d, rightBottom}, 235);
   }
+  drawGroupLines(plot);
   for (size_t axis = 0; axis + 1 < strips_.size(); ++axis) {
     const ChartAxisLines lines = plot.graph.get(kDataAxes[axis].lines);
     auto draw = [&](const std::vector<double>& values, double width) {

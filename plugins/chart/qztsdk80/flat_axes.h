@@ -21,6 +21,7 @@ class FlatAxes {
   void fit(Plot&, const RectF& area);
   void fill(Plot&, const RectF& area);
   Room needed() const;
+  void drawGroupLines(Plot&) const;
   std::vector<AxisStrip> strips_;  // groups, data, second data
 };
 

@@ -232,6 +232,7 @@ enum ChartValueLabel : int16_t {  // the sum of bits
   kLabelOn = 0x100,      // always set in charts that are no pies
 };
 inline constexpr int16_t kLabelsOutside = 4;
+enum ChartGroupLines : int16_t { kMinorGroupLines = 1, kMajorGroupLines = 2 };  // as VRGridlineType
 enum ChartFontStyle : int16_t { kChartBold = 1, kChartItalic = 2, kChartUnderline = 4, kChartStrikeOut = 8 };
 
 inline constexpr int16_t kViewingAngles = 16;  // numbered from 1
@@ -323,7 +324,8 @@ inline constexpr int16_t kViewingAngles = 16;  // numbered from 1
   /* Our own */                                                                                           \
   ATTRIBUTE(Colour, 9001, Color)          /* an object, or a series or group of Riser: instead of ours */ \
   ATTRIBUTE(BlackAndWhite, 9002, int16_t) /* hatches, dashes and marker shapes tell the series apart */   \
-  ATTRIBUTE(OnSecondAxis, 9003, int16_t)  /* a series of Riser; else the second half of them is */
+  ATTRIBUTE(OnSecondAxis, 9003, int16_t)  /* a series of Riser; else the second half of them is */        \
+  ATTRIBUTE(GroupLines, 9005, int16_t)    /* a sum of ChartGroupLines, of a flat chart */
 
 template <class Value>
 struct ChartAttribute {

@@ -43,6 +43,7 @@ bool hasOwnFormat(const ChartValueAxis& axis) {
 }
 
 void applyFlatAxes(const GraphLook& graph, const ChartStyleSettings& style) {
+  graph.set(attribute::GroupLines, int16_t(style.groupGridlines));
   for (const FlatAxisAttributes& row : kFlatAxes) {
     const ChartValueAxis& axis = style.axis(row.axis);
     ChartAxisLines lines = graph.get(row.lines);
@@ -69,7 +70,8 @@ void readFlatAxes(const GraphLook& graph, ChartStyleSettings& style) {
     takeRange(axis, graph.get(row.range));
     axis.format = ReadNumberFormat(graph.get(row.format));
   }
-  style.groupGridlines = style.axis(StyleAxis::Series).gridlines = vrNoGridlines;
+  style.groupGridlines = VRGridlineType(graph.get(attribute::GroupLines));
+  style.axis(StyleAxis::Series).gridlines = vrNoGridlines;
 }
 
 // ---- The axes of a 3-D chart

@@ -105,6 +105,8 @@ const std::vector<Setting> kFlat = {
     setting("labels", FIELD(dataPoint), vrShowLabel),
     setting("direction", FIELD(direction), vrHorizontalGraph),
     setting("minor grid lines", FIELD(axis(Data).gridlines), vrMajorAndMinorGridlines),
+    setting("group lines", FIELD(groupGridlines), vrMajorGridlines),
+    setting("minor group lines", FIELD(groupGridlines), vrMinorGridlines),
 };
 
 const std::vector<Setting> kBarSettings = {

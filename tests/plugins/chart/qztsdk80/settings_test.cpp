@@ -91,6 +91,14 @@ constexpr Setting kFlatSettings[] = {
      [](ChartGraph& g) {
        g.set(attribute::DataLines, {.majorGridlines = 1, .minorGridlines = 1});
      }},
+    {"group lines",
+     [](ChartGraph& g) {
+       g.set(attribute::GroupLines, kMajorGroupLines);
+     }},
+    {"minor group lines",
+     [](ChartGraph& g) {
+       g.set(attribute::GroupLines, kMinorGroupLines);
+     }},
     {"divisions",
      [](ChartGraph& g) {
        g.set(attribute::DataLines, {.divisionMethod = 1, .majorGridlines = 1, .divisionNumber = 3});
@@ -383,7 +391,7 @@ TEST_CASE("settings change the picture, and survive being saved") {
     bool hasMarkers = false;
     std::string_view unused = {};
   };
-  constexpr std::string_view kRadar = "direction, depth";
+  constexpr std::string_view kRadar = "direction, depth, minor group lines";  // It always has its spokes.
   const Case cases[] = {
       {"bars"},          {"lines with markers", true},
       {"stacked areas"}, {"solid percent areas", false, "depth, number format"},
