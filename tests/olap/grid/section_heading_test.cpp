@@ -171,7 +171,7 @@ TEST_CASE_FIXTURE(HeadedGrid, "Undo gives back the sizes of all that a resized o
   report.definition().SetSectionHeight(report.details(), grid.GetFullRect().bottom);
   const std::vector<Size> before = sizes();
   for (auto& c : cases) {
-    Rect rect = c.object.GetContentRect();
+    Rect rect = c.object.GetContentRect().moved({0, 3000});  // The grid places it all the same.
     rect.right += c.growth.cx;
     rect.bottom += c.growth.cy;
     must(report.document().SubmitCommand(

@@ -77,11 +77,11 @@ ErrorCode MoveResizeCommand::resizeInGrid(RDReportObject& object) {
     if (auto e = move(object, request_.rect)) return e;
     return growTo(grid->GetFullRect().bottom);
   }
-  Rect rect = request_.rect;
-  Size growth{rect.width() - object.GetWidth(), rect.height() - object.GetHeight()};
+  const Size before = object.GetSize();
+  Size growth{request_.rect.width() - before.cx, request_.rect.height() - before.cy};
   if (auto e = growTo(headed->GetRectForHeading(object, growth).bottom)) return e;
-  rect.right = rect.left + object.GetWidth() + growth.cx;
-  return move(object, rect);
+  const Rect grown{0, 0, before.cx + growth.cx, before.cy + growth.cy};
+  return move(object, grown.moved(object.GetContentRect().topLeft()));
 }
 
 ErrorCode MoveResizeCommand::Undo() {
