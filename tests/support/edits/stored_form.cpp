@@ -118,6 +118,9 @@ std::string storedForm(RDReportDocument& document) {
     for (RDFieldDefinition* column :
          static_cast<const RDSQLExpressionFieldDefinition*>(field)->GetReferencedFields())
       used.Add(column);
+  for (const auto* sorts : {&definition.GetRecordSortFields(), &definition.GetGroupSortFields()})
+    for (const auto& sort : *sorts)
+      if (sort->GetField()) sort->GetField()->EnumerateFields(used, kAllFields);
   const auto place = [&](RDFieldDefinition* field) {
     return keepsPlace(*field) ? used.end() : std::ranges::find(used.fields(), field);
   };
@@ -136,9 +139,6 @@ std::string storedForm(RDReportDocument& document) {
     sort(kind, &RDFieldDefinition::GetDescriptiveName);
   // The records of the last run hold fields that the report has no longer, and use their columns and the
   // names of their groups.
-  for (const auto* sorts : {&definition.GetRecordSortFields(), &definition.GetGroupSortFields()})
-    for (const auto& sort : *sorts)
-      if (sort->GetField()) sort->GetField()->EnumerateFields(used, kAllFields);
   for (FieldKind kind : {FieldKind::Database, FieldKind::Formula, FieldKind::Summary, FieldKind::SpecialVar,
                          FieldKind::GroupName}) {
     auto& list = const_cast<std::vector<RDFieldDefinition*>&>(fields.GetFields(kind));
