@@ -2,6 +2,7 @@
 #include "automation/report/report.h"
 
 #include "automation/database/client_shop.h"
+#include "client/Application.h"
 #include "client/ExportOptions.h"
 #include "client/FieldObject.h"
 #include "client/Report.h"
@@ -103,6 +104,32 @@ TEST_CASE("Clients see the totals of a report, not those of groups from which a 
   CHECK(report.SummaryFields().Count() == 1);
   report.Sections()["GF"].AddSummaryFieldObject("{sales.pieces}", vrSTMaximum, 0, 0);
   CHECK(report.SummaryFields().Count() == 2);
+}
+
+TEST_CASE("A report whose groups the server forms can be exported as a report file") {
+  TestReport test;
+  const TestFolder folder;
+  const SampleDatabase shop(BackEnd::Sqlite,
+                            "CREATE TABLE sales (name VARCHAR(9), pieces INTEGER);"
+                            "INSERT INTO sales VALUES ('Bo', 3), ('Li', 5), ('Bo', 1);");
+  REQUIRE(ClientTables(test.document()).add("sales", shop) == S_OK);
+  const Report report = handleOf<Report>(test.document());
+  report.AddGroup(-1, client::Object(ComPtr<IDispatch>(test.field("sales.name").GetIDispatch(false))),
+                  vrGCAnyValue, vrAscendingOrder);
+  report.FormulaFields().Add("Twice", "{sales.pieces} * 2");
+  report.Sections()["D"].AddFieldObject("{@Twice}", 0, 0);  // No record has its value.
+  test.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+  report.setUseIndexForSpeed(true);
+  report.setPerformGroupingOnServer(true);
+  REQUIRE(report.PerformGroupingOnServer());
+  report.setDisplayProgressDialog(false);
+
+  const client::ExportOptions options = report.ExportOptions();
+  options.setFormatType(vrEFTVantrelReport);
+  options.setDestinationType(vrEDTDiskFile);
+  options.setDiskFileName(folder / "exported.rpt");
+  report.Export(false);
+  CHECK(client::Application::create().OpenReport(folder / "exported.rpt").HasSavedData());
 }
 
 TEST_CASE("A type of dates holds, and is refused aloud, when the tables cannot be verified") {

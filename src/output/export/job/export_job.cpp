@@ -5,6 +5,7 @@
 #include "output/export/job/output_files.h"
 #include "output/export/job/progress_dialog.h"
 #include "platform/system/time.h"
+#include "report/definition/formatted_report.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_definition.h"
@@ -151,7 +152,9 @@ void ExportJob::ShowCounted() {
 ErrorCode ExportJob::checkFormulas() {
   const std::vector<RDFieldDefinition*> formulas =
       formulasOfDetails(session_.GetReport(), session_.GetLayout());
-  if (formulas.empty()) return 0;
+  // Groups that a server has formed have no details.
+  const RDFormattedReport& read = source().GetFormattedReport();
+  if (formulas.empty() || read.GetRange().highestLevel < read.GetNumberOfLevels()) return 0;
   while (!reader_->IsEndOfData() && !(IsSecondOver() && session_.CheckCancel())) {
     Ref<DSDataValue> value;
     for (RDFieldDefinition* formula : formulas)
