@@ -91,8 +91,9 @@ std::string DSDataSourceManager::groupsText() const {
   return all;
 }
 
+// A file names only those levels of which it has records. Deeper ones are not kept.
 bool DSDataSourceManager::canTakeFormer() const {
-  return former_ && former_->links == linksText() && former_->ranges == ranges_ &&
+  return former_ && former_->links == linksText() && former_->ranges.front() == ranges_.front() &&
          former_->grouping.groups == groupsText();
 }
 
@@ -130,7 +131,11 @@ std::optional<std::string> DSDataSourceManager::selectionToStore() const {
 }
 
 bool DSDataSourceManager::HasOnlyFormerSources() const {
-  return former_ && former_->links == linksText() && former_->ranges.back().last == detailLevel() &&
+  if (!former_ || former_->links != linksText()) return false;
+  const bool areDetails = former_->sources.front().source->GetFormattedReport().GetRange().withSummaries;
+  const bool fitGroups =
+      areDetails ? former_->ranges.back().last == detailLevel() : former_->grouping.groups == groupsText();
+  return fitGroups &&
          std::ranges::none_of(entries_, [](const Entry& entry) { return entry.source->HasSavedData(); });
 }
 
