@@ -42,18 +42,32 @@ ErrorCode findSource(ExpertBuild& build, ChartSource& source) {
   return 0;
 }
 
+// The grid that the chart showed may have gone with its group. Then it shows another cross-tab, or nothing.
+bool hasGrid(ChartChoice& choice, const ChartSource& source) {
+  if (choice.layout != ValueGridKind::CrossTab && choice.layout != ValueGridKind::Olap) return true;
+  if (!source.Offers(choice.layout, choice.place)) return false;
+  if (choice.layout == ValueGridKind::CrossTab) {
+    fitTo(*source.crossTab, choice.crossTab.split);
+    choice.crossTab.summary = std::min(choice.crossTab.summary, source.crossTab->summaries.size() - 1);
+  }
+  return true;
+}
+
+ErrorCode removeEarlierChart(ExpertBuild& build) {
+  RDAnalysisObject* earlier = std::exchange(build.settings.chart.chartObject, nullptr);
+  return earlier ? build.report.RemoveObject(*earlier) : ErrorCode(0);
+}
+
 }  // namespace
 
 ErrorCode BuildExpertCharts(ExpertBuild& build) {
   constexpr Rect kPlace{60, 40, 7260, 4360};
   ExpertChartInfo& chart = build.settings.chart;
-  if (!chart.IsWanted()) {
-    RDAnalysisObject* earlier = std::exchange(chart.chartObject, nullptr);
-    return earlier ? build.report.RemoveObject(*earlier) : ErrorCode(0);
-  }
+  if (!chart.IsWanted()) return removeEarlierChart(build);
   ChartSource source;
   std::unique_ptr<RDValueGridDefinitionBase> data;
   if (auto e = findSource(build, source)) return e;
+  if (!hasGrid(chart.choice, source)) return removeEarlierChart(build);
   if (auto e = chart.choice.Build(build.report, source, data)) return e;
   const RDSection* section = chart.choice.FindSection(build.report);
   if (!section) return QMSetError(error::notSupported);

@@ -197,6 +197,51 @@ TEST_CASE("A chart that the user has made of a grid goes on showing that grid") 
   CHECK(chart->GetValueGridDefinition()->GetShownGrid() == shown);
 }
 
+TEST_CASE("A group can be removed with the cross-tab that a chart shows, and with the chart") {
+  const struct {
+    const char* what;
+    bool gridInGroup, chartInGroup, hasOther;
+    int charts;  // that are left
+  } cases[] = {
+      {"the cross-tab goes", true, false, false, 0},
+      {"both go", true, true, false, 0},
+      {"the chart's group goes", false, true, false, 1},
+      {"another cross-tab stays, with one summary", true, false, true, 1},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.what);
+    ExpertReport report(ExpertKind::Standard);
+    report.choose({"Orders.Product"});
+    report.addGroup("Customers.Country", {{"Orders.Quantity"}});
+    report.build();
+    RDSection& ofReport = report.section(AreaKind::Report);
+    RDSection& ofGroup = *report.definition().GetGroupAreaPair(0)->GetHeaderArea().GetSections()[0];
+    const RDCrossTabObject& shown =
+        addCrossTab(c.gridInGroup ? ofGroup : ofReport,
+                    {{"Orders.Product"}, {"Customers.Name"}, {"Orders.Quantity", "Orders.Price"}});
+    if (c.hasOther)
+      addCrossTab(report.section(AreaKind::Report, false), {{"Orders.Product"}, {}, {"Orders.Quantity"}});
+    const ChartSource source(report.definition(), &shown);
+    ChartChoice choice = proposeChart(source);
+    choice.place = c.chartInGroup ? 1 : 0;
+    choice.crossTab.summary = 1;
+    std::unique_ptr<RDValueGridDefinitionBase> data;
+    must(choice.Build(report.definition(), source, data));
+    must(report.document().SubmitCommand(std::make_unique<InsertChartCommand>(
+        report.document(), std::move(data), makeRef<RDChartStyle>(report.definition()),
+        c.chartInGroup ? ofGroup : ofReport, Rect{0, 3000, 4000, 6000})));
+
+    report.enterAgain();
+    report.settings().groups.DeleteAll();
+    if (c.chartInGroup) report.settings().chart.choice.place = 0;  // as the groups' page does
+    CHECK(BuildExpertReport(report.document(), report.settings()) == 0);
+    int charts = 0;
+    for (const RDSection* section : report.definition().GetSections())
+      charts += int(std::ranges::count_if(section->GetObjects(), [](auto& o) { return o->IsChartObject(); }));
+    CHECK(charts == c.charts);
+  }
+}
+
 TEST_CASE("Undo ends where an expert has changed the report") {
   Totals report;
   report.build();
