@@ -64,6 +64,7 @@ class PFReportFormatter : public ReportFormatter {
     uint32_t row = 0;  // from 0
     RecordPosition position;
     std::shared_ptr<SharedValueArray> runningTotals;  // as of that row
+    Ref<FLVariableValueSet> variables;                // before that row
   };
   std::optional<RowPlace> nextRow;  // behind the last that was delivered
 

@@ -86,8 +86,21 @@ std::vector<RDFieldDefinition*> columnsOf(std::span<RDFieldDefinition* const> fi
   return columns;
 }
 
-// Rows are counted as they are delivered, from 0. Where groups are selected or numbered, or totals run, only
-// a walk finds one, unless it is the next.
+bool keepsState(const RDFieldDefinition* column) {
+  return column && column->HasPrintTimeState();
+}
+
+// A formula that counts needs each record once, also those that the caller passes over.
+ErrorCode passRow(DSRecordReader& reader, std::span<RDFieldDefinition* const> columns) {
+  Ref<DSDataValue> value;
+  for (RDFieldDefinition* column : columns)
+    if (keepsState(column))
+      if (auto e = reader.GetValue(*column, RecordSlot::Current, value)) return e;
+  return reader.ReadNext();
+}
+
+// Rows are counted as they are delivered, from 0. Where groups are selected or numbered, or totals or formulas
+// count, only a walk finds one, unless it is the next.
 bool needsWalk(const RDReportDefinition& report) {
   const RDFormulaFieldDefinition* selection = report.GetGroupSelectionFormula();
   const RDSpecialVarFieldDefinition* number = report.GetFieldManager().FindSpecialVarField(vrSVTGroupNumber);
@@ -95,19 +108,21 @@ bool needsWalk(const RDReportDefinition& report) {
 }
 
 ErrorCode openAtRow(DSRecordReader& reader, DSDataSourceBase& source, uint32_t row,
+                    std::span<RDFieldDefinition* const> columns,
                     const std::optional<PFReportFormatter::RowPlace>& next) {
   if (next && next->row == row) {
     reader.SetSharedValues(next->runningTotals);
-    return reader.Open(next->position);
+    return reader.Open(next->position, next->variables.get());
   }
   std::shared_ptr<SharedValueArray> runningTotals;
   if (auto e = source.CreateRunningTotals(runningTotals)) return e;
   reader.SetSharedValues(runningTotals);
-  if (!row || runningTotals || needsWalk(reader.GetReportDefinition())) {
+  if (!row || runningTotals || needsWalk(reader.GetReportDefinition()) ||
+      std::ranges::any_of(columns, keepsState)) {
     if (auto e = reader.Open({})) return e;
     if (auto e = reader.MatchSharedValues()) return e;
     for (; row && !reader.IsEndOfData(); --row)
-      if (auto e = reader.ReadNext()) return e;
+      if (auto e = passRow(reader, columns)) return e;
     return 0;
   }
   const auto before = makeRef<DSRecordStore>(&source, true), current = makeRef<DSRecordStore>(&source, true);
@@ -314,14 +329,15 @@ HRESULT PrintExportJob::GetNextRows(int32_t startRow, int32_t& rowCount, VARIANT
     if (auto e = PFReportFormatter::FindOrCreate(source, parameters_.get(), formatter)) return e;
     const auto reader = makeRef<DSRecordReader>(source);
     const auto first = uint32_t(std::max(startRow, 1) - 1);
-    if (auto e = openAtRow(*reader, source, first, std::exchange(formatter->nextRow, {}))) return e;
+    if (auto e = openAtRow(*reader, source, first, columns, std::exchange(formatter->nextRow, {}))) return e;
     for (; delivered < wanted && !reader->IsEndOfData(); ++delivered) {
       if (auto e = readRow(*reader, columns, delivered, rows.parray)) return e;
       if (auto e = reader->ReadNext()) return e;
     }
     if (reader->IsEndOfData()) return 0;
-    PFReportFormatter::RowPlace next{first + uint32_t(delivered), {}, reader->GetSharedValues()};
+    PFReportFormatter::RowPlace next{first + uint32_t(delivered), {}, reader->GetSharedValues(), {}};
     reader->GetPositionInfo(next.position);
+    if (auto e = reader->EvaluateVariables(next.variables, FLValueSetKind::Printing)) return e;
     formatter->nextRow = std::move(next);
     return 0;
   };

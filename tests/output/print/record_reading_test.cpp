@@ -159,6 +159,22 @@ TEST_CASE("Rows have the running totals that the report shows beside them") {
   CHECK(VariantToDouble(Rowset(jobOf(book.report), 4, 2, {total}).at(1, 0)) == 15);
 }
 
+TEST_CASE("Formulas that count go on from portion to portion, and see the rows that are passed over") {
+  Book book;
+  book.fillTables();
+  RDFormulaFieldDefinition& count = book.report.addFormula(
+      "Counted", "WhilePrintingRecords; NumberVar seen; seen := seen + 1; ToText (seen, 0)");
+  book.show(book.details(), count);
+  const struct {
+    int32_t start, wanted;
+    const char* counts;
+  } cases[] = {{1, 2, "1 2"}, {3, 3, "3 4 5"}, {8, 1, "8"}, {2, 2, "2 3"}, {4, 1, "4"}};
+  for (auto& c : cases) {
+    CAPTURE(c.start);
+    CHECK(Rowset(jobOf(book.report), c.start, c.wanted, {&count}).column(0) == c.counts);
+  }
+}
+
 TEST_CASE("Rows are the records also where a server forms the groups, and pages look the same then") {
   for (BackEnd backEnd : kBackEnds) {
     CAPTURE(int(backEnd));
