@@ -158,10 +158,11 @@ TEST_CASE(
     const char *objects, *places, *words;
   } cases[] = {
       {true, "a*3 0,0  b 0,1", "a0 b3", "a 2 3 b"},
-      {false, "a*3 0,0  b 0,1", "a38 b39", "a b"},
+      // The words are those that the screen draws, which has "&" for "…".
+      {false, "a*3 0,0  b 0,1", "a38 b39", "a& b"},
       {false, "a*3 0,0  b 0,3", "a36 b39", "a 2 3 b"},
-      {false, "a*3 0,0  b*2 0,1  c 0,3", "a36 b38 c39", "a 2 b c"},
-      {false, "a*3 0,0  b 1,1", "a38 b39", "a 2 b"},
+      {false, "a*3 0,0  b*2 0,1  c 0,3", "a36 b38 c39", "a 2& b& c"},
+      {false, "a*3 0,0  b 1,1", "a38 b39", "a 2& b"},
   };
   for (auto& c : cases) {
     CAPTURE(std::string(c.objects));

@@ -195,6 +195,17 @@ void PFFormattedLinesObject::leaveRest(const SplitRequest& request) {
     request.pageStateOut->RemoveSubreport(&GetReportObject());
 }
 
+// As in a page footer, whose texts go on nowhere. Answers false for a text without paragraphs.
+bool PFFormattedLinesObject::markEndAfter(uint32_t count) {
+  if (!paragraphs_ || shown_.first) return false;
+  auto marked = MarkIfCut(whole_ ? *whole_ : *paragraphs_, {.width = textRoom().cx}, count);
+  if (!marked) return false;
+  if (!whole_) whole_ = std::move(paragraphs_);
+  paragraphs_ = std::move(marked);
+  shown_.limit = endLine_ = paragraphs_->GetTotalLineCount();
+  return true;
+}
+
 ErrorCode PFFormattedLinesObject::Split(bool& kept, SplitRequest& request) {
   kept = false;
   if (position_.y >= request.breakLine) return 0;
@@ -216,7 +227,8 @@ ErrorCode PFFormattedLinesObject::Split(bool& kept, SplitRequest& request) {
   // A line that must stay is as high as its spacing says, which may be too much to compute with.
   const int32_t lines = std::min(toTwips(int64_t(heightOfLines(fit)) + verticalInsets()),
                                  std::max(available, kLongestDesignLength));
-  if (fit < count) keepLines(fit);
+  const bool isMarked = fit < count && !request.pageStateOut && markEndAfter(fit);
+  if (fit < count && !isMarked) keepLines(fit);
   size_.cy = std::min(size_.cy, fit < count ? lines : std::max({available, count ? lines : 0, 1}));
   kept = true;
   if (auto e = guarded([&] { leaveRest(request); })) return QMSetError(error::objectNotSplit, e);

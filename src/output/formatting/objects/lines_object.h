@@ -80,6 +80,7 @@ class PFFormattedLinesObject : public PFFormattedObject {
  private:
   ErrorCode saveShown(PageContentWriter&, Point offset, std::optional<CellPlace>);
   uint32_t linesThatFit(int32_t room) const;
+  bool markEndAfter(uint32_t count);
   PFSplitState rest() const;
   void leaveRest(const SplitRequest&);
 
