@@ -208,6 +208,7 @@ class PFFormattedGridObject : public PFFormattedObject {
   void listHeadingLines(const PFGridHeading&, std::vector<GridLine>&) const;
   void drawBands(QMDrawContext&, const Rect& clip, Point offset) const;
   void drawHeadingBackground(QMDrawContext&, const PFGridHeading&, Point offset) const;
+  void fillBackground(QMDrawContext&, Rect, const PerAxis<GridLineKind>& behind, Color) const;
 
   // ---- In the content of a page
   ErrorCode saveBands(PageContentWriter&, Point at) const;

@@ -153,6 +153,17 @@ void PFFormattedGridObject::listHeadingLines(const PFGridHeading& heading,
   }
 }
 
+// Reaches up to the lines behind it, and takes also the place of those that are not drawn.
+void PFFormattedGridObject::fillBackground(QMDrawContext& context, Rect rect,
+                                           const PerAxis<GridLineKind>& behind, Color colour) const {
+  Size beyond;
+  for (Axis axis : kAxes) {
+    const GridLineKind line = behind[axis];
+    (isLineDrawn(line) ? along(axis, beyond) : along(axis, rect).end) += lineWidth(line);
+  }
+  fillGridBackground(context, rect, beyond, colour);
+}
+
 void PFFormattedGridObject::drawHeadingBackground(QMDrawContext& context, const PFGridHeading& heading,
                                                   Point offset) const {
   using enum GridLineKind;
@@ -165,7 +176,7 @@ void PFFormattedGridObject::drawHeadingBackground(QMDrawContext& context, const 
                                    : (edges.right ? ColumnLabelsRight : ColumnLabelsVertical);
   const GridLineKind below = isRow ? (edges.bottom ? RowLabelsBottom : RowLabelsHorizontal)
                                    : (edges.bottom ? ColumnLabelsBottom : ColumnLabelsHorizontal);
-  fillGridBackground(context, heading.rect.moved(offset), {lineWidth(right), lineWidth(below)}, colour);
+  fillBackground(context, heading.rect.moved(offset), {.rows = below, .columns = right}, colour);
 }
 
 // ---- Drawing
@@ -179,14 +190,13 @@ const std::vector<GridLine>& PFFormattedGridObject::GetLines() {
 }
 
 void PFFormattedGridObject::drawBands(QMDrawContext& context, const Rect& clip, Point offset) const {
-  const Size behind{lineWidth(GridLineKind::CellsRight), lineWidth(GridLineKind::CellsBottom)};
   auto draw = [&](Axis axis, const PFGridBand& band) {
     const Rect rect = band.rect.moved(offset);
     const Color colour = band.node->GetGroup().GetFillColour();
     if (colour == kNoColour || !meet(rect, clip)) return;
-    Size beyond = behind;
-    if (&band != &bands_[axis].back()) along(axis, beyond) = lineWidth(kBetweenCells[axis]);
-    fillGridBackground(context, rect, beyond, colour);
+    PerAxis<GridLineKind> behind = kBehindCells;
+    if (&band != &bands_[axis].back()) behind[axis] = kBetweenCells[axis];
+    fillBackground(context, rect, behind, colour);
   };
   for (Axis axis : kAxes)
     for (const PFGridBand& band : bands_[axis]) draw(axis, band);

@@ -86,6 +86,12 @@ TEST_CASE("Lines and backgrounds leave no gap in a grid, and nothing lies outsid
          o.indentRowLabels = true;
          o.totalsFirst = {true, true};
        }},
+      {"only the grand total's lines",
+       [](GridOptions& o) {
+         for (size_t kind = 0; kind < kGridLineKindCount; ++kind)
+           if (const GridLineKindRow& row = kGridLineKinds[kind]; findGridLineKind(row.band, row.place, true))
+             o.lines.SetDrawLine(GridLineKind(kind), row.totalOnly);
+       }},
   };
   for (int32_t width : {0, 20, 35, 60})
     for (auto& c : cases) {

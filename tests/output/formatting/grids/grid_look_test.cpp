@@ -28,7 +28,7 @@ void makeRedIf(MadeCrossTab& grid, RDFieldObject& shown, const std::string& cond
 TEST_CASE("nothing stays white between the cells, the headings and the lines of a grid") {
   constexpr uint32_t kWhite = 0xFFFFFFFF;
   for (int32_t width : {0, 20, 50, 200})
-    for (int style = 0; style < 6; ++style) {
+    for (int style = 0; style < 8; ++style) {
       CAPTURE(width);
       CAPTURE(style);
       MadeCrossTab grid;
@@ -39,6 +39,12 @@ TEST_CASE("nothing stays white between the cells, the headings and the lines of 
       for (size_t kind = 0; kind < kGridLineKindCount; ++kind) {
         grid.options().lines.SetLineWidth(GridLineKind(kind), width);
         grid.options().lines.SetLineColour(GridLineKind(kind), rgb(0, 0, 255));
+      }
+      if (style >= 6) {  // Only the grand total has lines.
+        grid.options().totalsFirst = {style == 7, style == 7};
+        for (size_t kind = 0; kind < kGridLineKindCount; ++kind)
+          if (const GridLineKindRow& row = kGridLineKinds[kind]; findGridLineKind(row.band, row.place, true))
+            grid.options().lines.SetDrawLine(GridLineKind(kind), row.totalOnly);
       }
       for (Axis axis : kAxes)
         for (size_t i = 0; i < grid.definition().GetCount(axis); ++i)
