@@ -203,7 +203,7 @@ static ErrorCode keepWhatWasRead(RDReportDocument& report, bool& good) {
         return areFormer ? ErrorCode() : selectKeptRecords(sources);
       }))
     return e;
-  report.DropAllSourcesWithoutSavedData();
+  forEachManager(report, std::mem_fn(&DSDataSourceManager::DropSourcesWithoutSavedData));
   // They have no users until the next run.
   if (auto e = forEachManager(report, [&](DSDataSourceManager& sources) {
         return sources.HasOnlyFormerSources() ? sources.TakeFormerRecords(areFormer) : ErrorCode();
