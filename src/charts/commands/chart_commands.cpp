@@ -70,11 +70,13 @@ ErrorCode InsertChartCommand::BuildObject(RDSection& section, Rect&,
 
 ChartExpertCommand::ChartExpertCommand(RDReportDocument& report, const RDChartObject& chart,
                                        std::unique_ptr<RDValueGridDefinitionBase> data,
-                                       Ref<RDChartStyle> style, const RDSection& target)
+                                       Ref<RDChartStyle> style, const RDSection& target,
+                                       OwnSection ownSection)
     : ObjectCommand(report, textId::changeChart, chart),
       data_(std::move(data)),
       style_(std::move(style)),
       target_(GetSectionIndex(&target)),
+      ownSection_(ownSection),
       steps_(document) {}
 
 ErrorCode ChartExpertCommand::Check() {
@@ -104,12 +106,14 @@ ErrorCode ChartExpertCommand::restore(const State& state) {
 
 ErrorCode ChartExpertCommand::change(RDChartObject& chart) {
   RDSection& target = *GetSectionAt(target_);
-  if (&target != chart.GetSection())
+  const bool moves = &target != chart.GetSection();
+  if (moves)
     if (auto e = steps_.run(std::make_unique<MoveResizeGuidedCommand>(
             GetDocument(), chart, GuidedMoveRequest{.section = target, .position = chart.GetPosition()})))
       return e;
   location_ = FindObjectSection(chart);
-  if (auto e = runToShow(steps_, GetDocument(), target)) return e;
+  if (moves || ownSection_ == OwnSection::IsShown)
+    if (auto e = runToShow(steps_, GetDocument(), target)) return e;
   RDChartDefinition& definition = *chart.GetChartDefinition();
   definition.SetChartStyle(style_);
   definition.SetValueGridDefinition(std::move(data_));

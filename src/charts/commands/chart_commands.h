@@ -34,8 +34,9 @@ class InsertChartCommand : public InsertObjectCommand {
 // another section it moves there. Otherwise it is like InsertChartCommand.
 class ChartExpertCommand : public ObjectCommand {
  public:
+  enum class OwnSection { IsShown, Stays };  // A chart that does not move may leave its section hidden.
   ChartExpertCommand(RDReportDocument&, const RDChartObject&, std::unique_ptr<RDValueGridDefinitionBase>,
-                     Ref<RDChartStyle>, const RDSection& target);
+                     Ref<RDChartStyle>, const RDSection& target, OwnSection = OwnSection::IsShown);
 
   bool CanUndo() const override { return true; }
   ErrorCode Check() override;
@@ -56,6 +57,7 @@ class ChartExpertCommand : public ObjectCommand {
   std::unique_ptr<RDValueGridDefinitionBase> data_;  // Null once the chart has it.
   Ref<RDChartStyle> style_;
   int32_t target_;  // the section's index
+  const OwnSection ownSection_;
   State before_, after_;
   CommandSteps steps_;
 };

@@ -76,8 +76,9 @@ ErrorCode BuildExpertCharts(ExpertBuild& build) {
 
   if (present) {
     if (present->GetSection()->GetArea() == section->GetArea()) section = present->GetSection();
-    return ReportExpertInfo::RunCommand(std::make_unique<ChartExpertCommand>(
-        build.document, *present, std::move(data), chart.style, *section));
+    return ReportExpertInfo::RunCommand(
+        std::make_unique<ChartExpertCommand>(build.document, *present, std::move(data), chart.style, *section,
+                                             ChartExpertCommand::OwnSection::Stays));
   }
   // A chart of an OLAP grid gets a section of its own above it.
   if (const RDArea& area = *section->GetArea(); chart.choice.layout == ValueGridKind::Olap &&

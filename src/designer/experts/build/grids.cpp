@@ -135,8 +135,10 @@ ErrorCode insertOlapGrid(ExpertBuild& build, const RDAreaPair& pair) {
   const RDSection* section = area.GetLastSection();
   if (!section) return QMSetError(error::notSupported);
 
-  if (auto e = ShowSection(build, *section)) return e;
-  if (RDOlapGridObject* grid = takeEarlierGrid(settings, area)) {
+  RDOlapGridObject* const grid = takeEarlierGrid(settings, area);
+  if (!grid || grid->GetSection() != section)  // The user may have hidden the section of a grid.
+    if (auto e = ShowSection(build, *section)) return e;
+  if (grid) {
     if (grid->GetSection() != section) {
       if (auto e = moveTo(build, *grid, *section, {})) return e;
       // Its chart comes with it.
@@ -152,13 +154,13 @@ ErrorCode insertOlapGrid(ExpertBuild& build, const RDAreaPair& pair) {
         std::make_unique<RDOlapGridFormatCommand>(build.document, *grid, wanted.choice));
   }
   const int32_t top = LowestObjectBottom(*section) + ExpertBuild::kGap;
-  RDReportObject* grid = nullptr;
+  RDReportObject* made = nullptr;
   if (auto e = InsertObject(build,
                             RDOlapGridEditCommand(build.document, *wanted.cube, wanted.choice, *section,
                                                   {0, top, kSmallest.cx, top + kSmallest.cy}),
-                            grid))
+                            made))
     return e;
-  wanted.gridObject = static_cast<RDOlapGridObject*>(grid);
+  wanted.gridObject = static_cast<RDOlapGridObject*>(made);
   return 0;
 }
 

@@ -10,6 +10,7 @@
 #include "report/bands/areas.h"
 #include "report/commands/objects/guided_move.h"
 #include "report/commands/sections/section_command.h"
+#include "report/commands/sections/section_visibility.h"
 #include "report/definition/format_styles.h"
 #include "report/definition/sort_field.h"
 #include "report/text/text_object.h"
@@ -80,6 +81,16 @@ TEST_CASE("Run again without a change, it leaves what the user has moved") {
     must(report.definition().MoveObject(id, id.GetContentRect().moved({300, 60})));
     report.checkSameWhenBuiltAgain();
   }
+}
+
+TEST_CASE("Run again without a change, it leaves a section hidden that holds a chart") {
+  Totals report;
+  report.build();
+  RDSection& header = report.section(AreaKind::Report);
+  must(report.document().SubmitCommand(std::make_unique<ShowHideSectionCommand>(report.document(), header)));
+  REQUIRE(header.GetSectionOptions()->suppress);
+  report.checkSameWhenBuiltAgain();
+  CHECK(header.GetSectionOptions()->suppress);
 }
 
 TEST_CASE("Run again without a change, it puts no title above a chart where the user has none") {
