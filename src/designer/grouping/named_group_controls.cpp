@@ -30,7 +30,8 @@ void NamedGroupControls::AddChosenValue() {
   if (row < 0) return;
   const int value = int(value_.GetItemData(row));
   VFieldBrowseList& values = value_.GetBrowseList();
-  addValue(values.GetValueText(value, false).value_or(""), values.GetValueText(value, true).value_or(""));
+  taken_ = values.GetValueText(value, true).value_or("");
+  addValue(values.GetValueText(value, false).value_or(""), taken_);
   value_.SetCurSel(-1);
 }
 
@@ -50,6 +51,13 @@ void NamedGroupControls::AddTypedValue() {
   if (understood) addValue(FLValue::ToFormulaText(type, value.data(), false), typed);
 }
 
+bool NamedGroupControls::AddRemainingValue() {
+  const std::string shown = value_ ? value_.GetWindowText() : std::string();
+  if (shown.empty() || shown == taken_) return false;
+  AddValue();
+  return true;
+}
+
 void NamedGroupControls::addValue(std::string_view literal, const std::string& name) {
   if (literal.empty() || !field_) return;
   const auto known = std::ranges::find(groups_.ranges, name, &RDValueRange::name);
@@ -65,6 +73,7 @@ void NamedGroupControls::DefineNew(RDReportDefinition& report) {
   const std::string typed = value_.GetWindowText();
   RDValueRange group = namedGroupOf(*field_, {}, typed.empty() ? resourceText(textId::untitled) : typed);
   if (!RunDefineNamedGroup(&dialog_, report, *field_, group)) return;
+  taken_ = typed;
   groups_.ranges.push_back(std::move(group));
   listGroups(GetCount() - 1);
 }

@@ -24,6 +24,9 @@ class NamedGroupControls {
   void AddTypedValue();
   void AddValue() { value_.GetCurSel() < 0 ? AddTypedValue() : AddChosenValue(); }
   bool IsTyping() const;  // a value that is not added yet
+  // The value that the box still shows, when the user goes on. Answers false if there is none, or it was
+  // added.
+  bool AddRemainingValue();
   void DefineNew(RDReportDefinition&);
   void EditSelected(RDReportDefinition&);
   void DeleteSelected();
@@ -39,6 +42,7 @@ class NamedGroupControls {
   const uint16_t listId_;
   RDFieldDefinition* field_ = nullptr;  // The options that are shown hold it.
   RDValueRangeList groups_;
+  std::string taken_;  // The box may go on showing what was added.
 };
 
 }  // namespace vr

@@ -20,6 +20,12 @@ bool SpecifiedOrderPage::OnSetActive() {
   return QMPropertyPage::OnSetActive();
 }
 
+// A value counts without Enter when the user goes on.
+void SpecifiedOrderPage::DoDataExchange(CDataExchange& x) {
+  QMPropertyPage::DoDataExchange(x);
+  if (x.save && groups_.AddRemainingValue()) sheet_.SetNamedGroups(groups_.GetGroups());
+}
+
 void SpecifiedOrderPage::load() {
   groups_.Show(sheet_.options(), groups_.GetSelected());
 }

@@ -22,6 +22,7 @@ class SpecifiedOrderPage : public QMPropertyPage {
 
   bool OnInitDialog() override;
   bool OnSetActive() override;
+  void DoDataExchange(CDataExchange&) override;
   void UpdateControls() override;
   intptr_t OnMessage(const Msg&) override;
 

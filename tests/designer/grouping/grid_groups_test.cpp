@@ -1,4 +1,5 @@
 // The sheet for the rows and columns of a cross-tab, and for the values of a chart.
+#include "designer/controls/picked_row.h"
 #include "designer/grouping/grouped_orders.h"
 #include "engine/grids/commands/format_cross_tab.h"
 #include "support/cross_tab.h"
@@ -85,6 +86,42 @@ TEST_CASE("a cross-tab's rows in specified order need named groups") {
           .press(IDOK)));
   REQUIRE(design.options.GetSpecifiedGroups());
   CHECK(design.options.GetSpecifiedGroups()->ranges[0].condition == "{Orders.product} = \"Lock\"");
+}
+
+TEST_CASE("a value that is typed for a named group counts without Enter, and one that was added only once") {
+  const struct {
+    const char* what;
+    DialogScript page;
+    std::string names;
+  } cases[] = {
+      {"typed", DialogScript(16540).setText(17064, "Lock").keys("{Enter}").setText(17064, "Helmet"),
+       "Lock Helmet "},
+      {"typed again", DialogScript(16540).setText(17064, "Lock").keys("{Enter}").setText(17064, "Lock"),
+       "Lock "},
+      {"picked, and deleted",
+       DialogScript(16540)
+           .setText(17064, "Lock")
+           .keys("{Enter}")
+           .step("pick a value", picks(17064, "Helmet"))
+           .setText(17064, "Helmet")  // as the mouse leaves it
+           .press(16994),
+       "Lock "},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.what);
+    GroupedOrders report;
+    GroupDesign design{RDGroupOptions(&report.field("Orders.product"))};
+    CHECK(report.ask(
+        GroupingUse::CrossTabRow, design,
+        DialogScript(kOptions)
+            .step("order", onPage(DialogScript(kGridPage).select(kOrderOfGroups, "in specified order.")))
+            .step("groups", onPage(c.page))
+            .press(IDOK)));
+    REQUIRE(design.options.GetSpecifiedGroups());
+    std::string names;
+    for (const RDValueRange& range : design.options.GetSpecifiedGroups()->ranges) names += range.name + ' ';
+    CHECK(names == c.names);
+  }
 }
 
 TEST_CASE("a cross-tab calls its periods by their first or last dates, as the user has chosen") {

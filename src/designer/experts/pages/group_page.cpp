@@ -55,6 +55,14 @@ bool ChooseGroupPageDialog::OnInitDialog() {
   return focusFree;
 }
 
+// A value for a named group counts without "Add" when the user goes on.
+void ChooseGroupPageDialog::DoDataExchange(CDataExchange& x) {
+  FieldListPage::DoDataExchange(x);
+  GroupWizardInfo* group = x.save ? selectedGroup() : nullptr;
+  if (group && group == shown_ && chosenForming().direction == vrSpecifiedOrder && named_.AddRemainingValue())
+    group->options.SetSpecifiedGroups(&named_.GetGroups());
+}
+
 // ---- The groups
 
 std::vector<RDFieldDefinition*> ChooseGroupPageDialog::GetListedFields() const {

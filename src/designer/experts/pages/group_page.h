@@ -27,6 +27,7 @@ class ChooseGroupPageDialog : public FieldListPage {
   void MoveEntry(int from, int to) override;
 
   bool OnInitDialog() override;
+  void DoDataExchange(CDataExchange&) override;
   void UpdateControls() override;
   intptr_t OnMessage(const Msg&) override;
 

@@ -195,6 +195,9 @@ TEST_CASE("Groups in specified order have names") {
   expert.play(makeExpertGroupPage, grouping().press(kNew));
   CHECK(names() == "S\"1|Chile|North|");
 
+  expert.play(makeExpertGroupPage, grouping().setText(kValue, "Peru"));  // without "Add"
+  CHECK(names() == "S\"1|Chile|North|Peru|");
+
   expert.play(makeExpertGroupPage, grouping().select(kOrder, "in ascending order."));
   CHECK(!options.GetSpecifiedGroups());
 }
