@@ -11,18 +11,32 @@
 namespace vr {
 namespace {
 
+// Behind the quoted text or the field's name that begins there. What its line does not close is none.
+size_t behindEnclosed(std::string_view text, size_t at) {
+  const char close = text[at] == '{' ? '}' : text[at];
+  const size_t end = text.find_first_of(std::string{close, '\r', '\n'}, at + 1);
+  return end != text.npos && text[end] == close ? end + 1 : at + 1;
+}
+
 // The pattern begins with "{". The first one is found in any letter case; `thenExactly` holds for the others.
+// Quoted texts stay as they are.
 bool replaceReferences(std::string& text, const std::string& pattern, const std::string& with,
                        bool thenExactly) {
   const int32_t characters = QMString::GetLength(pattern);
   std::string result;
-  size_t done = 0;
-  for (size_t at = text.find('{'); at != text.npos; at = text.find('{', std::max(at + 1, done))) {
+  size_t done = 0, next = 0, nameEnd = 0;
+  for (size_t at; (at = text.find_first_of("{\"'", next)) != text.npos;) {
+    next = at + 1;
+    if (text[at] != '{') {
+      if (at >= nameEnd) next = behindEnclosed(text, at);  // A name may have quotes, too.
+      continue;
+    }
+    nameEnd = std::max(nameEnd, behindEnclosed(text, at));
     // The two cases of a letter may differ in their bytes.
     const std::string found = QMString::Left(std::string_view(text).substr(at), characters);
     if (done && thenExactly ? found != pattern : !sameFieldName(found, pattern)) continue;
     result.append(text, done, at - done).append(with);
-    done = at + found.size();
+    next = done = at + found.size();
   }
   if (done) text = std::move(result.append(text, done));
   return done > 0;

@@ -13,6 +13,12 @@ TEST_CASE("Renaming within a text") {
       {Formula, "Sales", "Sales", "{@sales}", nullptr},
       {Formula, "Sales", "Net", "{?Sales} + Sales + {@Sales", nullptr},
       {Formula, "SIX", "6", "\"é\" + {@ſıx} + 1", "\"é\" + {@6} + 1"},
+      // Quoted texts stay. A quote without another one on its line stands in a comment, or in a name.
+      {Formula, "A", "B", "\"{@A}\" + {@A} + 'is \"{@A}' + {@A}", "\"{@A}\" + {@B} + 'is \"{@A}' + {@B}"},
+      {Formula, "A", "B", "\"a \"\"{@A}\"\"\"", nullptr},
+      {Formula, "A", "B", "// don't\n{@A} // isn't {@A}", "// don't\n{@B} // isn't {@B}"},
+      {Formula, "A", "B", "{T.Men's} + {@A} + {T.Women's}", "{T.Men's} + {@B} + {T.Women's}"},
+      {Formula, "Men's", "B", "{@Men's} + {@Men's}", "{@B} + {@B}"},
       {Parameter, "A", "B", "{?A} + {@A}", "{?B} + {@A}"},
       {Parameter, "&A", "B", "{&a}", "{?B}"},
       {RunningTotal, "A", "B", "{#A}", "{#B}"},
