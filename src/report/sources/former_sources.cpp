@@ -40,6 +40,21 @@ ErrorCode restoreParameters(RDReportDocument& report, const std::string& bytes, 
   return 0;
 }
 
+// A server forms those down to the last level of its range, in whatever order.
+std::string describeGroups(const RDReportDefinition& report, uint16_t lastLevel) {
+  std::vector<std::string> groups;
+  for (uint16_t n = 0; const RDGroupAreaPair* group = n < lastLevel ? report.GetGroupAreaPair(n) : nullptr;
+       ++n) {
+    const RDGroupOptions& options = group->GetGroupOptions();
+    const RDFieldDefinition* field = options.GetConditionField();
+    groups.push_back((field ? field->GetName() : "") + " " + std::to_string(options.GetCondition()) + "\n");
+  }
+  std::ranges::sort(groups);
+  std::string all;
+  for (const std::string& group : groups) all += group;
+  return all;
+}
+
 }  // namespace
 
 void DSDataSourceManager::OnLinksChanged(const std::string& before, const std::string& now) {
@@ -79,16 +94,7 @@ bool DSDataSourceManager::holdsGroups() const {
 }
 
 std::string DSDataSourceManager::groupsText() const {
-  std::vector<std::string> groups;
-  for (uint16_t n = 0; const RDGroupAreaPair* group = definition().GetGroupAreaPair(n); ++n) {
-    const RDGroupOptions& options = group->GetGroupOptions();
-    const RDFieldDefinition* field = options.GetConditionField();
-    groups.push_back((field ? field->GetName() : "") + " " + std::to_string(options.GetCondition()) + "\n");
-  }
-  std::ranges::sort(groups);
-  std::string all;
-  for (const std::string& group : groups) all += group;
-  return all;
+  return describeGroups(definition(), ranges_.empty() ? detailLevel() : ranges_.front().last);
 }
 
 // A file names only those levels of which it has records. Deeper ones are not kept.
@@ -134,7 +140,8 @@ bool DSDataSourceManager::HasOnlyFormerSources() const {
   if (!former_ || former_->links != linksText()) return false;
   const bool areDetails = former_->sources.front().source->GetFormattedReport().GetRange().withSummaries;
   const bool fitGroups =
-      areDetails ? former_->ranges.back().last == detailLevel() : former_->grouping.groups == groupsText();
+      areDetails ? former_->ranges.back().last == detailLevel()
+                 : former_->grouping.groups == describeGroups(definition(), former_->ranges.front().last);
   return fitGroups &&
          std::ranges::none_of(entries_, [](const Entry& entry) { return entry.source->HasSavedData(); });
 }

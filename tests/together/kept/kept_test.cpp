@@ -295,7 +295,7 @@ class Series {
 }  // namespace
 
 TEST_CASE("What was read is given up only when its successor is complete") {
-  std::vector<uint32_t> seeds{1, 32, 1047, 2044, 3017, 3067, 3083, 4006, 6125, 7037};
+  std::vector<uint32_t> seeds{1, 32, 1047, 2044, 3017, 3067, 3083, 4006, 6125, 7037, 7278};
   const char* const asked = getenv("VR_SEEDS");
   if (asked) {
     uint32_t first = 0, last = 0;
