@@ -110,6 +110,11 @@ TEST_CASE("The grid of a cube stands in the report's header, and stays there whe
   CHECK(grid.GetPosition() == place);
   CHECK(sections.GetSize() == 2);
   CHECK(report.print() == printed);
+
+  for (auto& section : sections) section->GetDesignOptions().edit().suppress = true;
+  must(again.InitFromReport());
+  must(BuildExpertReport(report.document(), again));
+  for (auto& section : sections) CHECK(section->GetSectionOptions()->suppress);
 }
 
 TEST_CASE("Each group that names a member has a grid of it, and the outer ones that of the members above") {

@@ -15,11 +15,13 @@ namespace vr {
 namespace {
 
 constexpr uint16_t kFormulaEditor = 16628, kFormulaPane = 59648, kHyperlinkPage = 22745,
-                   kNumberStylePage = 16840, kTextFontPage = 16505, kObjectFontPage = 16415, kTabsPage = 16504;
+                   kNumberStylePage = 16840, kTextFontPage = 16505, kObjectFontPage = 16415,
+                   kTabsPage = 16504, kNamedGroupsPage = 16540;
 // A kind of hyperlink without an address is none, the list of styles drops one of the user's that is not
-// taken, no font has a style that somebody has made up, and tab stops wait to be chosen again.
-constexpr uint16_t kForgetful[] = {kHyperlinkPage, kNumberStylePage, 101,
-                                   kTextFontPage,  kObjectFontPage,  kTabsPage};
+// taken, no font has a style that somebody has made up, tab stops wait to be chosen again, and a value that
+// was typed for a named group has joined the others.
+constexpr uint16_t kForgetful[] = {kHyperlinkPage, kNumberStylePage, 101, kTextFontPage, kObjectFontPage,
+                                   kTabsPage,      kNamedGroupsPage};
 // Their buttons change the report at once, whatever closes them.
 constexpr uint16_t kActAtOnce[] = {kFormulaEditor, 16673, 16674, 16675};
 constexpr int kMostDialogs = 4;  // above each other
