@@ -406,8 +406,27 @@ class StyledReport {
     const RDReportObject* column = field ? report_.GetDetailArea()->FindFieldObject(*field) : nullptr;
     if (column) object->SetWidth(column->GetWidth());
     if (!column) column = firstDetail();
-    putOnRow(*object, row, column ? column->GetPosition().x : 0);
+    const int32_t x = column ? column->GetPosition().x : 0;
+    const RDReportObject* label = nullptr;
+    if (RDGuideline* labelled = findRowWithLabel(*object, label))
+      putOnRow(*object, *labelled, std::max(x, label->GetContentRect().right));
+    else
+      putOnRow(*object, row, x);
     object->SetCanGrow(true);  // A long name takes several lines.
+  }
+
+  // "Customer:" stays before the name. Null if nothing does.
+  static RDGuideline* findRowWithLabel(const RDReportObject& name, const RDReportObject*& label) {
+    for (RDGuideline* row = name.GetSection()->GetFirstGuideline(); row; row = row->GetNext()) {
+      const std::vector<RDReportObject*> objects = row->GetObjects();
+      if (std::ranges::find(objects, &name) == objects.end()) continue;
+      for (const RDReportObject* object : objects)
+        if (object->IsTextObject() && isOwnLabel(object) && object->GetPosition().x < name.GetPosition().x &&
+            (!label || object->GetPosition().x > label->GetPosition().x))
+          label = object;
+      if (label) return row;
+    }
+    return nullptr;
   }
 
   // In a column that is too narrow for its texts, a name goes on over those beside it.

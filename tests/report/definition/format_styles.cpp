@@ -309,6 +309,30 @@ TEST_CASE("Each style names every group: in the column of its field, or else at 
   }
 }
 
+TEST_CASE("Whichever styles follow each other, a group's label stands before its name") {
+  for (const int32_t width : {900, 2500})
+    for (const char* first : {"Orders.Date", "Customers.Name"})
+      for (int32_t style = 0; style < kFormatStyleCount; ++style) {
+        CAPTURE(width);
+        CAPTURE(first);
+        CAPTURE(style);
+        StyledTotals report;
+        report.addField(report.field(first)).SetRect({0, 0, width, 220});
+        report.first<RDFieldObject>().SetLeft(width + 100);
+        RDSection& header = report.section(AreaKind::Group, true, 1);
+        RDReportObject& label =
+            header.AddObject(RDTextObject::CreateWithText(&header, "Customer:", report.font()));
+        label.SetRect({0, 0, 900, 220});
+        const RDGroupOptions& group = report.definition().GetGroupAreaPair(1)->GetGroupOptions();
+        RDReportObject& name = report.addTo(header, *group.GetGroupNameField());
+        name.SetRect({1000, 0, 3000, 220});
+        for (const int32_t next : {style, (style + 1) % kFormatStyleCount, style}) {
+          apply(report.definition(), next);
+          CHECK(label.GetPosition().x < name.GetPosition().x);
+        }
+      }
+}
+
 TEST_CASE("A style numbers the pages, also of a report that counts them") {
   StyledTotals report;
   RDSection& footer = report.section(AreaKind::Page, false);
