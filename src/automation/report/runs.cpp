@@ -9,6 +9,7 @@
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
+#include "report/fields/used_fields.h"
 
 namespace vr {
 
@@ -77,6 +78,7 @@ HRESULT CMReport::ReadRecords(Idle) {
 // The columns that the report uses, in the order of its tables, but for those that no array can show.
 static std::vector<RDFieldDefinition*> shownColumns(const RDReportDefinition& report) {
   std::vector<RDFieldDefinition*> shown;
+  WantedFields wanted(report.GetFieldManager());
   const DBDatabaseDefinition& database = report.GetDatabaseDefinition();
   for (uint16_t table = 0; table < database.GetTableCount(); ++table) {
     std::vector<DBColumnInfo> columns;
@@ -84,7 +86,8 @@ static std::vector<RDFieldDefinition*> shownColumns(const RDReportDefinition& re
     for (const DBColumnInfo& column : columns) {
       RDDatabaseFieldDefinition* field = nullptr;
       QMThrowError(report.GetFieldManager().GetDatabaseField(column.name, column.tableAlias, field));
-      if (field->IsUsed() && !field->IsMemo() && !field->IsBinary()) shown.push_back(field);
+      if (field->IsUsed() && !field->IsMemo() && !field->IsBinary() && wanted.Contains(*field))
+        shown.push_back(field);
     }
   }
   return shown;

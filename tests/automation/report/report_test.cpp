@@ -423,6 +423,24 @@ TEST_CASE("Rows hold the columns that the report uses, in their order, and then 
   CHECK(at(0, 0) + at(0, 1) + at(1, 0) + at(1, 1) == "Aa3Bb1");
 }
 
+TEST_CASE("Rows lack the columns of totals that have left the report") {
+  Book book;
+  book.fillTables();
+  const Report report = handleOf<Report>(book.report.document());
+  const auto columns = [&] {
+    int32_t rows = 1, last = 0;
+    const client::Value read = report.GetNextRows(1, rows);
+    REQUIRE(SafeArrayGetUBound(read.parray, 2, &last) == S_OK);
+    return last + 1;
+  };
+  RDSummaryFieldDefinition& total = book.report.summary(book.report.field("T.Amount"), 1);
+  const FieldReference held(nullptr, &total, CountedAs::Hold);  // as the data of the last run do
+  FieldReference shown(nullptr, &total);
+  const int32_t withTotal = columns();
+  shown.Set(nullptr);
+  CHECK(columns() == withTotal - 1);
+}
+
 TEST_CASE("All export options of a report are the same") {
   TestReport test;
   const Report report = handleOf<Report>(test.document());
