@@ -378,8 +378,7 @@ class StyledReport {
   }
 
   void styleGroup(const RDGroupAreaPair& group) {
-    RDSection* header =
-        ofCube_ ? group.GetHeaderArea().GetFirstSection() : group.GetHeaderArea().GetLastSection();
+    RDSection* header = ofCube_ ? group.GetHeaderArea().GetFirstSection() : headerWithName(group);
     RDSection* footer = group.GetFooterArea().GetFirstSection();
     for (RDSection* section : {header, footer})
       if (section) needRows(*section, style_.isTable() ? 1 : 2);
@@ -392,6 +391,13 @@ class StyledReport {
     const bool outermost = group.GetGroupNumber() == 1;
     if (header) styleObjects(*header, {.outermostGroup = outermost, .header = true});
     if (footer) styleObjects(*footer, {.outermostGroup = outermost});
+  }
+
+  // Below it may be sections that only hold a chart or a subreport.
+  static RDSection* headerWithName(const RDGroupAreaPair& group) {
+    for (auto& section : group.GetHeaderArea().GetSections())
+      if (findGroupName(*section, group.GetGroupOptions())) return section.get();
+    return group.GetHeaderArea().GetLastSection();
   }
 
   // It stands in the column of its field, or else at the left.

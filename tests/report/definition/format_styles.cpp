@@ -358,6 +358,21 @@ TEST_CASE("A picture below a group's name stays below it, and no rule goes throu
   }
 }
 
+TEST_CASE("A section of a group's header that only holds a picture gets no second name") {
+  for (int32_t style = 0; style < kFormatStyleCount; ++style) {
+    CAPTURE(style);
+    StyledTotals report;
+    RDSection& header = report.section(AreaKind::Group, true);
+    const RDGroupOptions& group = report.definition().GetGroupAreaPair(0)->GetGroupOptions();
+    report.addTo(header, *group.GetGroupNameField());
+    RDSection& below = report.definition().InsertSection(header.CreateSection(1));
+    report.addPicture(below, {0, 0, 3000, 1500});
+    apply(report.definition(), style);
+    CHECK(!below.FindFieldObject(*group.GetGroupNameField()));
+    checkObjectsApart(below);
+  }
+}
+
 TEST_CASE("Beside tall pictures, one rule stands above the headings and one below them") {
   for (const int32_t style : {vrRFLeadingBreakStyle, vrRFShadingStyle, vrRFRedBlueBorderStyle}) {
     CAPTURE(style);
