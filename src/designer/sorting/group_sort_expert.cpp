@@ -142,24 +142,27 @@ std::unique_ptr<GroupWizardInfo> readGroup(const RDReportDefinition& report, con
   return info;
 }
 
-std::unique_ptr<QMCommand> sortCommand(RDReportDocument& report, const std::vector<RDGroupAreaPair*>& pairs,
-                                       const QMOwnerArray<GroupWizardInfo>& groups) {
+std::unique_ptr<QMCompositeCommand> sortCommand(RDReportDocument& report,
+                                                const std::vector<RDGroupAreaPair*>& pairs,
+                                                const QMOwnerArray<GroupWizardInfo>& groups) {
   auto all = std::make_unique<QMStepwiseGroupCommand>(report, SortGroupsCommand::kName);
   std::vector<std::unique_ptr<RDSortField>> keys;
   std::vector<const RDSortField*> sorts;
   for (size_t i = 0; i < pairs.size(); ++i) {
     const RDGroupAreaPair& group = *pairs[i];
     const GroupWizardInfo& wanted = *groups[int32_t(i)];
-    all->Add(std::make_unique<ChangeGroupCommand>(
+    auto change = std::make_unique<ChangeGroupCommand>(
         report, group,
         ChangeGroupCommand::Change{wanted.options, group.repeatGroupHeader, group.keepGroupTogether,
-                                   group.groupIndent}));
+                                   group.groupIndent});
+    if (change->ChangesValue()) all->Add(std::move(change));
     for (auto& item : wanted.summaries)
       if (item->IsSorted())
         sorts.push_back(
             keys.emplace_back(std::make_unique<RDSortField>(item->GetField(), item->sortDirection)).get());
   }
-  all->Add(std::make_unique<SortGroupsCommand>(report, sorts));
+  auto order = std::make_unique<SortGroupsCommand>(report, sorts);
+  if (order->ChangesValue()) all->Add(std::move(order));
   return all;
 }
 
@@ -185,11 +188,17 @@ bool RunGroupSortExpert(CWnd* parent, RDReportDefinition& report, const RDFieldD
     return false;
   }
 
-  if (auto e = guarded([&] { return document.SubmitCommand(sortCommand(document, pairs, groups)); })) {
+  bool changes = false;
+  const auto sort = [&]() -> ErrorCode {
+    auto command = sortCommand(document, pairs, groups);
+    changes = !command->IsEmpty();
+    return changes ? document.SubmitCommand(std::move(command)) : 0;
+  };
+  if (auto e = guarded(sort)) {
     QMReportError(e, parent);
     return false;
   }
-  return true;
+  return changes;
 }
 
 bool RunTopNSortDialog(CWnd* parent, QMOwnerArray<GroupWizardInfo>& groups) {

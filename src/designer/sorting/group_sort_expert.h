@@ -46,7 +46,7 @@ class GroupSortExpert : public TabbedSortExpert {
 };
 
 // Has the user sort the report's groups by their summaries; the summary that is given, if any, is sorted by
-// at first. False: the user has cancelled, or no group has a summary.
+// at first. False: the user has cancelled or changed nothing, or no group has a summary.
 bool RunGroupSortExpert(CWnd* parent, RDReportDefinition&, const RDFieldDefinition* summary = nullptr);
 
 // The same for groups of the caller's. False: there are none, or they are as they were.

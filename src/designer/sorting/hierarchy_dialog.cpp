@@ -217,17 +217,18 @@ ErrorCode ChangeReportHierarchicalOptions(CWnd* parent, RDReportDocument& docume
 
   HierarchicalGroupDialog dialog(parent, groups);
   if (auto e = dialog.ListFields(report.GetFieldManager())) QMReportError(e, parent);
-  if (dialog.DoModal() != IDOK || groups.IsEmpty()) return 0;
+  if (dialog.DoModal() != IDOK) return 0;
 
   auto change = std::make_unique<QMCompositeCommand>(document, textId::changeHierarchicalOptions);
   for (const auto& edited : groups) {
     const RDGroupAreaPair& group = edited->group;
-    change->Add(std::make_unique<ChangeGroupCommand>(
+    auto one = std::make_unique<ChangeGroupCommand>(
         document, group,
         ChangeGroupCommand::Change{edited->options, group.repeatGroupHeader, group.keepGroupTogether,
-                                   edited->indent}));
+                                   edited->indent});
+    if (one->ChangesValue()) change->Add(std::move(one));
   }
-  return document.ConfirmAndSubmitCommand(std::move(change));
+  return change->IsEmpty() ? ErrorCode(0) : document.ConfirmAndSubmitCommand(std::move(change));
 }
 
 }  // namespace vr

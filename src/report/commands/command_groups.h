@@ -13,6 +13,7 @@ class QMCompositeCommand : public ReportCommand {
   using ReportCommand::ReportCommand;
 
   void Add(std::unique_ptr<QMCommand> child) { children_.add(std::move(child)); }  // Null is left out.
+  bool IsEmpty() const { return children_.isEmpty(); }
 
   ErrorCode Check() override { return children_.check(); }
   bool CanUndo() const override { return children_.canUndo(); }

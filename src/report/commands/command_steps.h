@@ -45,6 +45,7 @@ class CommandSteps {
   ErrorCode redo();                            // After a failure those that were redone are undone again.
   bool canUndo() const;                        // Whether all can; true without steps.
   bool blocksUndo() const;                     // Whether any does.
+  bool isEmpty() const { return steps_.IsEmpty(); }
 
  private:
   ErrorCode advance(const std::function<ErrorCode(QMCommand&)>& perform);

@@ -27,6 +27,11 @@ class ValueCommand : public Base {
     return failure ? recoverFrom(failure, this->document, [&] { return set(oldValue_); }) : 0;
   }
   ErrorCode Undo() override { return set(oldValue_); }
+  // Whether the report has another value now. False: there is nothing to do, nor to undo.
+  bool ChangesValue() const {
+    T present = newValue_;
+    return get(present) || !(present == newValue_);
+  }
 
  protected:
   // The arguments behind the value are those of the base's constructor.

@@ -57,6 +57,8 @@ TEST_CASE("Groups are printed in the order of their summaries, until that is und
   CHECK(orders.printed() == orders.ordered(spentBy("country") + " DESC, " + spentBy("name") + ", o.id"));
   std::string name;
   CHECK((orders.document().GetUndoName(name) && name == "Sort Groups"));
+  DialogScript(kExpert).press(IDOK).queue();
+  CHECK(!RunGroupSortExpert(nullptr, orders.definition()));  // There is nothing new to undo.
   must(orders.document().Undo());
   CHECK(orders.printed() == before);
 }

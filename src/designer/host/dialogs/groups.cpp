@@ -87,13 +87,10 @@ Status ReportDesign::editReportRecordSortOrder(Ready, HostWindow parent) {
   QMOwnerArray<RDSortField> keys;
   for (const auto& key : report().GetRecordSortFields()) keys.Add(std::make_unique<RDSortField>(*key));
   if (!RunSortOrderDialog(parent, report(), keys)) return {};
-  const auto isSame = [](const auto& one, const auto& other) {
-    return one->IsEqual(&*other);
-  };
-  if (std::ranges::equal(report().GetRecordSortFields(), keys, isSame)) return {};
   std::vector<const RDSortField*> sorts;
   for (const auto& key : keys) sorts.push_back(&*key);
-  return submit<SortRecordsCommand>(sorts);
+  auto change = std::make_unique<SortRecordsCommand>(object(), sorts);
+  return change->ChangesValue() ? submit(std::move(change)) : Status();
 }
 
 // Without groups, the report of a cube may show the first members of a dimension.

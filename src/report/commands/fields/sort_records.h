@@ -12,6 +12,7 @@ class RDSortField;
 struct KeptSort {
   Snapshot field;
   VRSortDirection direction;
+  bool operator==(const KeptSort&) const = default;
 };
 
 // Replaces the sort fields of the records.

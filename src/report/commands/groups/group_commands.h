@@ -80,6 +80,7 @@ struct GroupSettings {
   Snapshot options;
   bool repeatHeader = false, keepTogether = false;
   int32_t indent = 0;  // twips, for the levels of a tree
+  bool operator==(const GroupSettings&) const = default;
 };
 
 class ChangeGroupCommand : public ValueCommand<GroupSettings> {

@@ -172,6 +172,7 @@ TEST_CASE("Whoever confirms a dialog as it opened can still redo") {
       {16573, [&] { s.design.setPrintDate(); }},
       {16571, [&] { s.design.changePageSetup(0); }},
       {16646, [&] { s.design.editReportRecordSortOrder(0); }},
+      {16780, [&] { s.design.changeReportHierarchicalOptions(0); }},
   };
   s.design.performUndo();
   const std::string undone = s.undoName();
@@ -402,7 +403,9 @@ TEST_CASE("A print that begins while a dialog is open finds the report as it was
   for (const auto& [dialog, open] : kDialogs) {
     CAPTURE(dialog);
     DialogScript script(dialog);
-    if (dialog == 16646) script.select(16407, 1).press(1620);  // Else there is nothing to refuse.
+    // Else there is nothing to refuse.
+    if (dialog == 16646) script.select(16407, 1).press(1620);
+    if (dialog == 16780) script.select(16976, 1).check(17669).select(16928, "name");
     script.step("print", print).press(IDOK).queue();
     if (dialog == 16682) DialogScript::answer("", IDOK);
     const bool failed = failureOf(open) != "";
