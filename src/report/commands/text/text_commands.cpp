@@ -21,9 +21,7 @@ int32_t widestSize(const RDTextObject& text) {
 }  // namespace
 
 TextBeforeEdit::TextBeforeEdit(RDTextObject& text)
-    : baseline(text.GetBaselineOrHeight()),
-      severalLines(editorOf(text).IsMultiLine()),
-      simpleText(text.simpleText) {}
+    : severalLines(editorOf(text).IsMultiLine()), simpleText(text.simpleText) {}
 
 TextObjectCommand::TextObjectCommand(RDReportDocument& report, int32_t nameId, const RDTextObject& text,
                                      UndoState undo, const TextBeforeEdit& before, int32_t insertedLength)
@@ -117,7 +115,7 @@ ErrorCode TextObjectCommand::makeRoom(RDTextObject& text) {
 
 ErrorCode TextObjectCommand::resizeTo(RDTextObject& text, Size size) {
   const uint16_t tag = nameId == textId::editText;
-  std::unique_ptr<QMCommand> resize = ResizeForText(GetDocument(), text, size, before_.baseline, tag);
+  std::unique_ptr<QMCommand> resize = ResizeForText(GetDocument(), text, size, tag);
   if (!resize) return 0;
   hasResized_ = true;
   if (auto e = readBeforeResizing(text)) return e;

@@ -19,7 +19,6 @@ namespace vr {
 // What an edit may change, and its command needs. The object must have an editor.
 struct TextBeforeEdit {
   explicit TextBeforeEdit(RDTextObject&);
-  int32_t baseline;  // twips
   bool severalLines;
   bool simpleText;
 };

@@ -21,12 +21,11 @@ ErrorCode TextObjectGroupCommand::Do() {
   RDTextObject* text = nullptr;
   if (auto e = findObject(text)) return e;
   if (auto e = text->EnsureEngineDocument()) return e;
-  const TextBeforeEdit before(*text);
-  simpleText_ = before.simpleText;
+  simpleText_ = text->simpleText;
   const ErrorCode failure = guarded([&]() -> ErrorCode {
     if (auto e = Edit(*text, editorOf(*text))) return e;
     if (auto e = ReadTextBack(*text)) return e;
-    return fit(*text, before);
+    return fit(*text);
   });
   if (failure) return recoverFrom(failure, document, [this] { return Undo(); });
   tell(*text);
@@ -34,10 +33,10 @@ ErrorCode TextObjectGroupCommand::Do() {
 }
 
 // An object that cannot grow got its width with each edit.
-ErrorCode TextObjectGroupCommand::fit(RDTextObject& text, const TextBeforeEdit& before) {
+ErrorCode TextObjectGroupCommand::fit(RDTextObject& text) {
   const Size size = text.MayGrow() ? Size{text.GetWidth(), text.MeasureText()} : SizeForLines(text);
   hasResized_ |= size != text.GetSize();
-  return resize_.run(ResizeForText(GetDocument(), text, size, before.baseline));
+  return resize_.run(ResizeForText(GetDocument(), text, size));
 }
 
 ErrorCode TextObjectGroupCommand::Undo() {

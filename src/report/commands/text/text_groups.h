@@ -27,7 +27,7 @@ class TextObjectGroupCommand : public ObjectCommand {
   bool hasResized_ = false;
 
  private:
-  ErrorCode fit(RDTextObject&, const TextBeforeEdit&);
+  ErrorCode fit(RDTextObject&);
   void tell(RDTextObject&) const;
 
   bool simpleText_ = false;       // of the object, before the edits

@@ -4,6 +4,7 @@
 
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
+#include "report/objects/guideline.h"
 #include "report/objects/object_format.h"
 #include "report/text/line_runs.h"
 #include "report/text/text_object.h"
@@ -75,28 +76,29 @@ ErrorCode ReadTextBack(RDTextObject& text) {
 // ---- Its room
 
 static std::unique_ptr<QMCommand> changeRect(RDReportDocument& report, const RDTextObject& text,
-                                             const Rect& rect, int32_t oldBaseline, uint16_t noticeTag) {
-  if (rect == text.GetContentRect()) return nullptr;
-  MoveResizeRequest request{
-      .rect = rect, .notice = {.flags = 1, .tag = noticeTag}, .oldBaseline = oldBaseline};
-  if (text.FindGuidelineConnection()) {
+                                             const Rect& rect, uint16_t noticeTag) {
+  MoveResizeRequest request{.rect = rect, .notice = {.flags = 1, .tag = noticeTag}};
+  if (const RDGuideline* guideline = text.FindGuidelineConnection()) {
     request.arrange = !text.GetSection()->GetSectionOptions()->freeFormPlacement;
     request.newBaseline = text.GetBaselineOrHeight();
+    // One edit may resize it several times, so only the guideline tells where its baseline was.
+    request.oldBaseline = guideline->GetPosition() - text.GetPosition().y;
   }
+  const bool leavesGuideline = request.arrange && request.newBaseline != request.oldBaseline;
+  if (rect == text.GetContentRect() && !leavesGuideline) return nullptr;
   return std::make_unique<MoveResizeCommand>(report, text, request);
 }
 
 std::unique_ptr<QMCommand> ResizeForText(RDReportDocument& report, const RDTextObject& text, Size size,
-                                         int32_t oldBaseline, uint16_t noticeTag) {
+                                         uint16_t noticeTag) {
   const Rect rect = Rect{0, 0, size.cx, size.cy}.moved(text.GetPosition());
-  return changeRect(report, text, rect, oldBaseline, noticeTag);
+  return changeRect(report, text, rect, noticeTag);
 }
 
 TextExtent::TextExtent(RDTextObject& text)
     : isOnOneLine(showsOneLine(text)),
       width(measure(text, INT32_MAX).cx),
-      height(measure(text, text.GetTextRoom().cx).cy),
-      baseline(text.GetBaselineOrHeight()) {}
+      height(measure(text, text.GetTextRoom().cx).cy) {}
 
 std::unique_ptr<QMCommand> GrowWithText(RDReportDocument& report, RDTextObject& text,
                                         const TextExtent& before) {
@@ -108,7 +110,7 @@ std::unique_ptr<QMCommand> GrowWithText(RDReportDocument& report, RDTextObject& 
   const int32_t height = measure(text, room.cx).cy;
   if (height > std::max(before.height, room.cy))
     (isTurned(rotationOf(text)) ? rect.right : rect.bottom) += height - room.cy;
-  return changeRect(report, text, rect, before.baseline, 0);
+  return changeRect(report, text, rect, 0);
 }
 
 Size SizeForLines(RDTextObject& text) {

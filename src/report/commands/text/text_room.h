@@ -12,7 +12,6 @@ struct TextExtent {
   bool isOnOneLine;  // which may be cut there
   int32_t width;     // without line wraps
   int32_t height;    // with them
-  int32_t baseline;
 };
 
 // Reads the editor's text back into the object. While it is edited in place, it does that by itself when
@@ -20,8 +19,8 @@ struct TextExtent {
 // decides what is read and stored.
 ErrorCode ReadTextBack(RDTextObject&);
 
-// ---- Commands that give it a size; null if it has that. The baseline is that from before the edit.
-std::unique_ptr<QMCommand> ResizeForText(RDReportDocument&, const RDTextObject&, Size, int32_t oldBaseline,
+// ---- Commands that give it a size; null if it has that. The baseline stays on its guideline.
+std::unique_ptr<QMCommand> ResizeForText(RDReportDocument&, const RDTextObject&, Size,
                                          uint16_t noticeTag = 0);
 // For a text that takes more room than before its look has changed. One that stood on one line stays there if
 // there is room beside it: it gets wider, away from the edge at which it is aligned.

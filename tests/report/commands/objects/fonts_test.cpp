@@ -3,6 +3,8 @@
 #include "report/commands/formats/several_objects.h"
 #include "report/commands/objects/commands_report.h"
 #include "report/commands/objects/object_fonts.h"
+#include "report/commands/text/text_groups.h"
+#include "text_ids.h"
 
 namespace vr {
 
@@ -130,6 +132,42 @@ TEST_CASE("a heading does not cover what stands beside it") {
   must(report.submit<ChangeFontCommand>(heading, large()));
   CHECK(heading.GetContentRect().right <= next.GetContentRect().left);
   CHECK(heading.GetHeight() > 240);
+}
+
+TEST_CASE("a text in other letters stays on its guideline, beside the others there") {
+  using Set = void (*)(CommandsReport&, RDTextObject&, uint32_t size);
+  constexpr std::pair<const char*, Set> kSetters[] = {
+      {"object",
+       [](auto& report, auto& text, uint32_t size) {
+         must(
+             report.template submit<ChangeFontCommand>(text, FontCharFormat{.mask = CFM_SIZE, .size = size}));
+       }},
+      {"in the text",
+       [](auto& report, auto& text, uint32_t size) {
+         must(text.EnsureEngineDocument());
+         editorOf(text).SelectAll();
+         must(report.template submit<TextChangeGroupCommand>(
+             text, TextLook{.font = {.mask = CFM_SIZE, .size = size}}, textId::changeFont));
+       }},
+  };
+  for (const auto& [setter, set] : kSetters)
+    for (const uint32_t size : {120u, 800u}) {
+      CAPTURE(std::string(setter));
+      CAPTURE(size);
+      CommandsReport report;
+      auto& text = report.add(RDTextObject::CreateWithText(&report.details(), "Total", report.font()));
+      text.SetRect({1700, 0, 3000, 220});
+      RDFieldObject& field = report.addField(report.field("Orders.Amount"));
+      field.SetRect({0, 0, 1500, 220});
+      report.details().AttachObjectsToGuidelines({.fill = true, .refit = true});
+      report.details().GetDesignOptions().edit().freeFormPlacement = false;
+      const int32_t before = text.GetBaselineOrHeight();
+      set(report, text, size);
+      CHECK(text.GetBaselineOrHeight() != before);
+      CHECK(text.GetPosition().y >= 0);
+      CHECK(text.GetPosition().y + text.GetBaselineOrHeight() ==
+            field.GetPosition().y + field.GetBaselineOrHeight());
+    }
 }
 
 TEST_CASE("names and styles of fonts") {
