@@ -288,14 +288,11 @@ TEST_CASE("A formula that does not compile stops the preparation") {
   CHECK(report.sources().GetDataSource(report.top(), source) == error::reportCheckFailed);
 }
 
-TEST_CASE("Stale data stay unless they are useless, or the caller wants them gone") {
+TEST_CASE("Stale data stay unless they are useless") {
   const struct {
     const char* selection;  // It makes them stale, and useless if totals of groups do not tell its field.
-    bool discard, kept;
-  } cases[] = {{"", true, true},
-               {"{Customers.Country} <> 'A'", false, true},
-               {"{Customers.Country} <> 'A'", true, false},
-               {"{Customers.Town} <> 'Town 1'", false, false}};
+    bool kept;
+  } cases[] = {{"", true}, {"{Customers.Country} <> 'A'", true}, {"{Customers.Town} <> 'Town 1'", false}};
   for (auto& c : cases) {
     CAPTURE(std::string(c.selection));
     Served report;
@@ -304,8 +301,7 @@ TEST_CASE("Stale data stay unless they are useless, or the caller wants them gon
     must(report.definition().SetSelectionFormula(*report.definition().GetRecordSelectionFormula(),
                                                  c.selection, FLSyntax::Vantrel));
     report.changes.clear();
-    CHECK(!report.document().GetDataSourceManager()->PrepareDataSources(source,
-                                                                        {.discardStaleData = c.discard}));
+    CHECK(!report.document().GetDataSourceManager()->PrepareDataSources(source, {}));
     CHECK(source->HasSavedData() == c.kept);
     CHECK((report.sent(ChangeSavedDataDiscarded) == !c.kept &&
            report.sent(ChangeAlerts) == (*c.selection && c.kept)));
