@@ -52,8 +52,7 @@ ErrorCode GrowWithFont(RDReportObject& object, const LogicalFont& font,
     const auto* field = dynamic_cast<const RDFieldObject*>(&object);
     const Rect rect = field ? rectInFont(*field, font) : object.GetContentRect();
     if (auto e = change()) return e;
-    if (rect != object.GetContentRect())
-      growth = std::make_unique<MoveResizeCommand>(report, object, MoveResizeRequest{.rect = rect});
+    growth = ResizeOnGuideline(report, object, rect);
   }
   return growth ? growth->Do() : ErrorCode(0);
 }

@@ -75,24 +75,24 @@ ErrorCode ReadTextBack(RDTextObject& text) {
 
 // ---- Its room
 
-static std::unique_ptr<QMCommand> changeRect(RDReportDocument& report, const RDTextObject& text,
+std::unique_ptr<QMCommand> ResizeOnGuideline(RDReportDocument& report, const RDReportObject& object,
                                              const Rect& rect, uint16_t noticeTag) {
   MoveResizeRequest request{.rect = rect, .notice = {.flags = 1, .tag = noticeTag}};
-  if (const RDGuideline* guideline = text.FindGuidelineConnection()) {
-    request.arrange = !text.GetSection()->GetSectionOptions()->freeFormPlacement;
-    request.newBaseline = text.GetBaselineOrHeight();
+  if (const RDGuideline* guideline = object.FindGuidelineConnection()) {
+    request.arrange = !object.GetSection()->GetSectionOptions()->freeFormPlacement;
+    request.newBaseline = object.GetBaselineOrHeight();
     // One edit may resize it several times, so only the guideline tells where its baseline was.
-    request.oldBaseline = guideline->GetPosition() - text.GetPosition().y;
+    request.oldBaseline = guideline->GetPosition() - object.GetPosition().y;
   }
   const bool leavesGuideline = request.arrange && request.newBaseline != request.oldBaseline;
-  if (rect == text.GetContentRect() && !leavesGuideline) return nullptr;
-  return std::make_unique<MoveResizeCommand>(report, text, request);
+  if (rect == object.GetContentRect() && !leavesGuideline) return nullptr;
+  return std::make_unique<MoveResizeCommand>(report, object, request);
 }
 
 std::unique_ptr<QMCommand> ResizeForText(RDReportDocument& report, const RDTextObject& text, Size size,
                                          uint16_t noticeTag) {
   const Rect rect = Rect{0, 0, size.cx, size.cy}.moved(text.GetPosition());
-  return changeRect(report, text, rect, noticeTag);
+  return ResizeOnGuideline(report, text, rect, noticeTag);
 }
 
 TextExtent::TextExtent(RDTextObject& text)
@@ -110,7 +110,7 @@ std::unique_ptr<QMCommand> GrowWithText(RDReportDocument& report, RDTextObject& 
   const int32_t height = measure(text, room.cx).cy;
   if (height > std::max(before.height, room.cy))
     (isTurned(rotationOf(text)) ? rect.right : rect.bottom) += height - room.cy;
-  return changeRect(report, text, rect, 0);
+  return ResizeOnGuideline(report, text, rect);
 }
 
 Size SizeForLines(RDTextObject& text) {

@@ -20,6 +20,8 @@ struct TextExtent {
 ErrorCode ReadTextBack(RDTextObject&);
 
 // ---- Commands that give it a size; null if it has that. The baseline stays on its guideline.
+std::unique_ptr<QMCommand> ResizeOnGuideline(RDReportDocument&, const RDReportObject&, const Rect&,
+                                             uint16_t noticeTag = 0);  // any object, after it has changed
 std::unique_ptr<QMCommand> ResizeForText(RDReportDocument&, const RDTextObject&, Size,
                                          uint16_t noticeTag = 0);
 // For a text that takes more room than before its look has changed. One that stood on one line stays there if

@@ -134,40 +134,51 @@ TEST_CASE("a heading does not cover what stands beside it") {
   CHECK(heading.GetHeight() > 240);
 }
 
-TEST_CASE("a text in other letters stays on its guideline, beside the others there") {
-  using Set = void (*)(CommandsReport&, RDTextObject&, uint32_t size);
+TEST_CASE("what gets other letters stays on its guideline, beside the others there") {
+  using Set = void (*)(CommandsReport&, RDReportObject&, const FontCharFormat&);
   constexpr std::pair<const char*, Set> kSetters[] = {
-      {"object",
-       [](auto& report, auto& text, uint32_t size) {
-         must(
-             report.template submit<ChangeFontCommand>(text, FontCharFormat{.mask = CFM_SIZE, .size = size}));
+      {"command",
+       [](auto& report, auto& object, auto& changes) {
+         must(report.template submit<ChangeFontCommand>(object, changes));
+       }},
+      {"client",
+       [](auto& report, auto& object, auto& changes) {
+         FontKey key = object.GetFont()->GetKey();
+         key.size = changes.size;
+         LogicalFont& font = *report.definition().GetFontManager()->GetFont(key);
+         must(GrowWithFont(object, font, [&] {
+           return report.definition().SetObjectProperty(object, RDFontColour(&font));
+         }));
        }},
       {"in the text",
-       [](auto& report, auto& text, uint32_t size) {
-         must(text.EnsureEngineDocument());
-         editorOf(text).SelectAll();
-         must(report.template submit<TextChangeGroupCommand>(
-             text, TextLook{.font = {.mask = CFM_SIZE, .size = size}}, textId::changeFont));
+       [](auto& report, auto& object, auto& changes) {
+         auto* text = dynamic_cast<RDTextObject*>(&object);
+         if (!text) return;
+         must(text->EnsureEngineDocument());
+         editorOf(*text).SelectAll();
+         must(report.template submit<TextChangeGroupCommand>(*text, TextLook{.font = changes},
+                                                             textId::changeFont));
        }},
   };
   for (const auto& [setter, set] : kSetters)
-    for (const uint32_t size : {120u, 800u}) {
-      CAPTURE(std::string(setter));
-      CAPTURE(size);
-      CommandsReport report;
-      auto& text = report.add(RDTextObject::CreateWithText(&report.details(), "Total", report.font()));
-      text.SetRect({1700, 0, 3000, 220});
-      RDFieldObject& field = report.addField(report.field("Orders.Amount"));
-      field.SetRect({0, 0, 1500, 220});
-      report.details().AttachObjectsToGuidelines({.fill = true, .refit = true});
-      report.details().GetDesignOptions().edit().freeFormPlacement = false;
-      const int32_t before = text.GetBaselineOrHeight();
-      set(report, text, size);
-      CHECK(text.GetBaselineOrHeight() != before);
-      CHECK(text.GetPosition().y >= 0);
-      CHECK(text.GetPosition().y + text.GetBaselineOrHeight() ==
-            field.GetPosition().y + field.GetBaselineOrHeight());
-    }
+    for (const bool changesText : {true, false})
+      for (const uint32_t size : {120u, 800u}) {
+        CAPTURE(std::string(setter));
+        CAPTURE(changesText);
+        CAPTURE(size);
+        CommandsReport report;
+        auto& text = report.add(RDTextObject::CreateWithText(&report.details(), "Total", report.font()));
+        text.SetRect({1700, 0, 3000, 220});
+        RDFieldObject& field = report.addField(report.field("Orders.Amount"));
+        field.SetRect({0, 0, 1500, 220});
+        report.details().AttachObjectsToGuidelines({.fill = true, .refit = true});
+        report.details().GetDesignOptions().edit().freeFormPlacement = false;
+        RDReportObject& changed = changesText ? static_cast<RDReportObject&>(text) : field;
+        set(report, changed, {.mask = CFM_SIZE, .size = size});
+        CHECK(std::min(text.GetPosition().y, field.GetPosition().y) == 0);
+        CHECK(text.GetPosition().y + text.GetBaselineOrHeight() ==
+              field.GetPosition().y + field.GetBaselineOrHeight());
+      }
 }
 
 TEST_CASE("names and styles of fonts") {
