@@ -10,6 +10,7 @@
 #include "framework/base/error.h"
 #include "platform/window/script.h"
 #include "support/leaks.h"
+#include "support/seeds.h"
 
 namespace {
 
@@ -32,7 +33,7 @@ struct UnnoticedMessages : doctest::IReporter {
   }
   void test_case_start(const doctest::TestCaseData& started) override {
     running = &started;
-    if (!getenv("VR_SEEDS")) alarm(kLongestCase);
+    if (!vr::areSeedsAsked()) alarm(kLongestCase);
   }
   void test_case_reenter(const doctest::TestCaseData&) override { look(); }
   void test_case_end(const doctest::CurrentTestCaseStats&) override { look(); }

@@ -1,7 +1,6 @@
 // Random reports, whose outputs must agree. VR_SEEDS=FIRST-LAST runs some of them again, or many more; then
 // each number is shown before its report.
 #include <iterator>
-#include <numeric>
 #include <thread>
 
 #include "client/ExportOptions.h"
@@ -15,9 +14,11 @@
 #include "random_selection.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_tree.h"
+#include "support/exported_file.h"
 #include "support/handles.h"
 #include "support/hosted_report.h"
 #include "support/orders_database.h"
+#include "support/seeds.h"
 
 using namespace vr;
 using client::Application;
@@ -343,15 +344,6 @@ bool lackEnds(const std::string& printed, const std::string& shown) {
   });
 }
 
-void exportTo(const Report& report, VRExportFormatType format, const std::string& path) {
-  const client::ExportOptions options = report.ExportOptions();
-  options.Reset();
-  options.setFormatType(format);
-  options.setDestinationType(vrEDTDiskFile);
-  options.setDiskFileName(path);
-  report.Export(false);
-}
-
 // For the report and its subreports.
 void letServerHelp(const Report& report, bool byIndex, bool byGroups) {
   forEachReport(documentOf(report.get()), [&](RDReportDocument& document) {
@@ -648,39 +640,27 @@ class Together {
 }  // namespace
 
 // One report after the other. What fails stops only its own check.
-static void forEachSeed(const std::function<void(uint32_t)>& check) {
+static void forEachReportSeed(const std::function<void(uint32_t)>& check) {
   // The last one has a line into details that show only when their group is opened.
-  std::vector<uint32_t> seeds = {1, 2, 3, 4, 70005271};
-  const char* asked = getenv("VR_SEEDS");
-  if (asked) {
-    uint32_t first = 0, last = 0;
-    REQUIRE(sscanf(asked, "%u-%u", &first, &last) == 2);
-    seeds.resize(last - first + 1);
-    std::iota(seeds.begin(), seeds.end(), first);
-  }
-  for (const uint32_t seed : seeds) {
-    CAPTURE(seed);
-    if (asked) fprintf(stderr, "seed %u\n", seed);
-    CHECK(failureOf([&] { check(seed); }) == "");
-  }
+  forEachSeed({1, 2, 3, 4, 70005271}, [&](uint32_t seed) { CHECK(failureOf([&] { check(seed); }) == ""); });
 }
 
 TEST_CASE("What a random report shows is the same everywhere, and in its database") {
   Together together;
-  forEachSeed([&](uint32_t seed) { together.check(seed); });
+  forEachReportSeed([&](uint32_t seed) { together.check(seed); });
 }
 
 TEST_CASE("No report depends on how much of its work SQLite does") {
   Together together;
-  forEachSeed([&](uint32_t seed) { together.checkServer(BackEnd::Sqlite, seed); });
+  forEachReportSeed([&](uint32_t seed) { together.checkServer(BackEnd::Sqlite, seed); });
 }
 
 TEST_CASE("No report depends on how much of its work PostgreSQL does") {
   Together together;
-  forEachSeed([&](uint32_t seed) { together.checkServer(BackEnd::Postgres, seed); });
+  forEachReportSeed([&](uint32_t seed) { together.checkServer(BackEnd::Postgres, seed); });
 }
 
 TEST_CASE("Several threads can work at once, each with reports of its own") {
   Together together;
-  forEachSeed([&](uint32_t seed) { together.checkThreads(seed); });
+  forEachReportSeed([&](uint32_t seed) { together.checkThreads(seed); });
 }

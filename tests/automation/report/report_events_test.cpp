@@ -12,6 +12,7 @@
 #include "client/Sections.h"
 #include "output/formatting/book.h"
 #include "output/print/pdf_pages.h"
+#include "support/exported_file.h"
 #include "support/handles.h"
 #include "support/orders_pages.h"
 
@@ -33,11 +34,7 @@ struct PrintedBook : Book {
     fillTables();
     const Report report = handleOf<Report>(this->report.document());
     report.setDisplayProgressDialog(false);
-    const client::ExportOptions options = report.ExportOptions();
-    options.setFormatType(format);
-    options.setDestinationType(vrEDTDiskFile);
-    options.setDiskFileName(folder / "book.pdf");
-    report.Export(false);
+    exportTo(report, format, folder / "book.pdf");
   }
   TestFolder folder;
 };

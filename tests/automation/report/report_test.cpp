@@ -16,6 +16,7 @@
 #include "platform/window/application.h"
 #include "platform/window/script.h"
 #include "support/accidents.h"
+#include "support/exported_file.h"
 #include "support/folder.h"
 #include "support/handles.h"
 #include "support/saved_report.h"
@@ -39,6 +40,27 @@ void checkCalls(std::initializer_list<Call> rows) {
     CHECK(failureOf(row.call) == row.failure);
   }
 }
+
+// Sales by name, whose groups a server can form.
+struct GroupedSales {
+  GroupedSales() {
+    REQUIRE(ClientTables(test.document()).add("sales", shop) == S_OK);
+    report.AddGroup(-1, client::Object(ComPtr<IDispatch>(test.field("sales.name").GetIDispatch(false))),
+                    vrGCAnyValue, vrAscendingOrder);
+  }
+  void letServerGroup() {
+    test.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+    report.setUseIndexForSpeed(true);
+    report.setPerformGroupingOnServer(true);
+    REQUIRE(report.PerformGroupingOnServer());
+  }
+
+  TestReport test;
+  const SampleDatabase shop{BackEnd::Sqlite,
+                            "CREATE TABLE sales (name VARCHAR(9), pieces INTEGER);"
+                            "INSERT INTO sales VALUES ('Bo', 3), ('Li', 5), ('Bo', 1);"};
+  const Report report = handleOf<Report>(test.document());
+};
 
 }  // namespace
 
@@ -87,19 +109,10 @@ TEST_CASE("Grouping on the server gives up records whose nulls were converted") 
 }
 
 TEST_CASE("Clients see the totals of a report, not those of groups from which a run adds them up") {
-  TestReport test;
-  const SampleDatabase shop(BackEnd::Sqlite,
-                            "CREATE TABLE sales (name VARCHAR(9), pieces INTEGER);"
-                            "INSERT INTO sales VALUES ('Bo', 3), ('Li', 5), ('Bo', 1);");
-  REQUIRE(ClientTables(test.document()).add("sales", shop) == S_OK);
-  const Report report = handleOf<Report>(test.document());
-  report.AddGroup(-1, client::Object(ComPtr<IDispatch>(test.field("sales.name").GetIDispatch(false))),
-                  vrGCAnyValue, vrAscendingOrder);
+  GroupedSales sales;
+  const Report& report = sales.report;
   report.Sections()["RF"].AddSummaryFieldObject("{sales.pieces}", vrSTMaximum, 0, 0);
-  test.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
-  report.setUseIndexForSpeed(true);
-  report.setPerformGroupingOnServer(true);
-  REQUIRE(report.PerformGroupingOnServer());
+  sales.letServerGroup();
   report.ReadRecords();
   CHECK(report.SummaryFields().Count() == 1);
   report.Sections()["GF"].AddSummaryFieldObject("{sales.pieces}", vrSTMaximum, 0, 0);
@@ -107,28 +120,14 @@ TEST_CASE("Clients see the totals of a report, not those of groups from which a 
 }
 
 TEST_CASE("A report whose groups the server forms can be exported as a report file") {
-  TestReport test;
   const TestFolder folder;
-  const SampleDatabase shop(BackEnd::Sqlite,
-                            "CREATE TABLE sales (name VARCHAR(9), pieces INTEGER);"
-                            "INSERT INTO sales VALUES ('Bo', 3), ('Li', 5), ('Bo', 1);");
-  REQUIRE(ClientTables(test.document()).add("sales", shop) == S_OK);
-  const Report report = handleOf<Report>(test.document());
-  report.AddGroup(-1, client::Object(ComPtr<IDispatch>(test.field("sales.name").GetIDispatch(false))),
-                  vrGCAnyValue, vrAscendingOrder);
+  GroupedSales sales;
+  const Report& report = sales.report;
   report.FormulaFields().Add("Twice", "{sales.pieces} * 2");
   report.Sections()["D"].AddFieldObject("{@Twice}", 0, 0);  // No record has its value.
-  test.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
-  report.setUseIndexForSpeed(true);
-  report.setPerformGroupingOnServer(true);
-  REQUIRE(report.PerformGroupingOnServer());
+  sales.letServerGroup();
   report.setDisplayProgressDialog(false);
-
-  const client::ExportOptions options = report.ExportOptions();
-  options.setFormatType(vrEFTVantrelReport);
-  options.setDestinationType(vrEDTDiskFile);
-  options.setDiskFileName(folder / "exported.rpt");
-  report.Export(false);
+  exportTo(report, vrEFTVantrelReport, folder / "exported.rpt");
   CHECK(client::Application::create().OpenReport(folder / "exported.rpt").HasSavedData());
 }
 

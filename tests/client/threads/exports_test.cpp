@@ -2,9 +2,9 @@
 #include <thread>
 
 #include "client/Application.h"
-#include "client/ExportOptions.h"
 #include "client/Report.h"
 #include "platform/window/window.h"
+#include "support/exported_file.h"
 #include "support/folder.h"
 #include "support/handles.h"
 #include "support/orders_database.h"
@@ -28,11 +28,7 @@ TEST_CASE("Several threads print and export at once, and none of them takes the 
       threads.emplace_back([&, i] {
         failures[i] = failureOf([&] {
           const client::Report report = client::Application::create().OpenReport(folder / "orders.rpt");
-          const client::ExportOptions options = report.ExportOptions();
-          options.setFormatType(kFormats[i]);
-          options.setDestinationType(vrEDTDiskFile);
-          options.setDiskFileName(folder / ("exported" + std::to_string(i)));
-          report.Export(false);
+          exportTo(report, kFormats[i], folder / ("exported" + std::to_string(i)));
           report.SelectPrinter("PDF", "PDF", folder / ("printed" + std::to_string(i) + ".pdf"));
           report.PrintOut(false);
         });

@@ -22,6 +22,11 @@ std::function<bool(CDialog&)> showsOnly(std::initializer_list<uint16_t> shown) {
   };
 }
 
+DialogScript inSpecifiedOrder() {
+  return DialogScript(kOptions).step(
+      "order", onPage(DialogScript(kGridPage).select(kOrderOfGroups, "in specified order.")));
+}
+
 }  // namespace
 
 TEST_CASE("the rows and columns of a cross-tab, and a chart's values, have an order and periods") {
@@ -77,13 +82,11 @@ TEST_CASE("the rows and columns of a cross-tab, and a chart's values, have an or
 TEST_CASE("a cross-tab's rows in specified order need named groups") {
   GroupedOrders report;
   GroupDesign design{RDGroupOptions(&report.field("Orders.product"))};
-  CHECK(report.ask(
-      GroupingUse::CrossTabRow, design,
-      DialogScript(kOptions)
-          .step("order", onPage(DialogScript(kGridPage).select(kOrderOfGroups, "in specified order.")))
-          .step("not yet", hasOk(false))
-          .step("groups", onPage(DialogScript(16540).setText(17064, "Lock").keys("{Enter}")))
-          .press(IDOK)));
+  CHECK(report.ask(GroupingUse::CrossTabRow, design,
+                   inSpecifiedOrder()
+                       .step("not yet", hasOk(false))
+                       .step("groups", onPage(DialogScript(16540).setText(17064, "Lock").keys("{Enter}")))
+                       .press(IDOK)));
   REQUIRE(design.options.GetSpecifiedGroups());
   CHECK(design.options.GetSpecifiedGroups()->ranges[0].condition == "{Orders.product} = \"Lock\"");
 }
@@ -111,12 +114,8 @@ TEST_CASE("a value that is typed for a named group counts without Enter, and one
     CAPTURE(c.what);
     GroupedOrders report;
     GroupDesign design{RDGroupOptions(&report.field("Orders.product"))};
-    CHECK(report.ask(
-        GroupingUse::CrossTabRow, design,
-        DialogScript(kOptions)
-            .step("order", onPage(DialogScript(kGridPage).select(kOrderOfGroups, "in specified order.")))
-            .step("groups", onPage(c.page))
-            .press(IDOK)));
+    CHECK(report.ask(GroupingUse::CrossTabRow, design,
+                     inSpecifiedOrder().step("groups", onPage(c.page)).press(IDOK)));
     REQUIRE(design.options.GetSpecifiedGroups());
     std::string names;
     for (const RDValueRange& range : design.options.GetSpecifiedGroups()->ranges) names += range.name + ' ';

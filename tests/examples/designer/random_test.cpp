@@ -9,6 +9,7 @@
 #include "framework/options/options_store.h"
 #include "platform/window/application.h"
 #include "platform/window/picture.h"
+#include "support/seeds.h"
 #include "varied_report.h"
 
 using namespace vr;
@@ -105,7 +106,7 @@ class RandomUser : RandomHand {
   }
 
   void tell(const std::string& what) const {
-    if (getenv("VR_SEEDS")) fprintf(stderr, "%*s%s\n", 2 + 2 * openDialogs_, "", what.c_str());
+    if (areSeedsAsked()) fprintf(stderr, "%*s%s\n", 2 + 2 * openDialogs_, "", what.c_str());
   }
 
   static constexpr int kMostDialogs = 5;  // above each other
@@ -158,12 +159,5 @@ void useAtRandom(uint32_t seed) {
 }  // namespace
 
 TEST_CASE("After anything that a person tries, the report is saved, opened and printed") {
-  uint32_t first = 1, last = 2;
-  const char* asked = getenv("VR_SEEDS");
-  REQUIRE((!asked || sscanf(asked, "%u-%u", &first, &last) == 2));
-  for (uint32_t seed = first; seed <= last; ++seed) {
-    CAPTURE(seed);
-    if (asked) fprintf(stderr, "seed %u\n", seed);
-    useAtRandom(seed);
-  }
+  forEachSeed(seedsUpTo(2), useAtRandom);
 }

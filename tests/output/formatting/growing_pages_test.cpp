@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "output/print/viewed.h"
+#include "support/seeds.h"
 #include "together/chance.h"
 
 using namespace vr;
@@ -133,10 +134,7 @@ struct ReadPages {
 }  // namespace
 
 TEST_CASE("What is kept together stands on one page if it fits there, also where its texts could be split") {
-  uint32_t first = 1, last = 400;
-  if (const char* asked = getenv("VR_SEEDS")) sscanf(asked, "%u-%u", &first, &last);
-  for (uint32_t seed = first; seed <= last; ++seed) {
-    CAPTURE(seed);
+  forEachSeed(seedsUpTo(400), [&](uint32_t seed) {
     Chance chance(seed);
     const GrowingDesign design(chance);
     std::vector<std::string> items;
@@ -167,5 +165,5 @@ TEST_CASE("What is kept together stands on one page if it fits there, also where
     uint32_t found = 1;
     CHECK(book.job->SearchForText({}, "", word, vrForward, found, kCaller) == S_OK);
     CHECK(found == pages.pageOf.at(word) + 1);
-  }
+  });
 }

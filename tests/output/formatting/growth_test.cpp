@@ -11,6 +11,7 @@
 #include "report/objects/drawing_object.h"
 #include "report/text/line_runs.h"
 #include "report/text/text_object.h"
+#include "support/seeds.h"
 
 using namespace vr;
 
@@ -301,10 +302,7 @@ std::string sortedWords(const std::string& pages) {
 }  // namespace
 
 TEST_CASE("However much grows, nothing is covered or lost, and each page is the same however it is reached") {
-  uint32_t first = 1, last = 60;
-  if (const char* asked = getenv("VR_SEEDS")) REQUIRE(sscanf(asked, "%u-%u", &first, &last) == 2);
-  for (uint32_t seed = first; seed <= last; ++seed) {
-    CAPTURE(seed);
+  forEachSeed(seedsUpTo(60), [&](uint32_t seed) {
     Growing report({"a", "b", "c"}), tall({"a", "b", "c"});
     designAtRandom(tall, seed);
     const auto [isWhole, overlap] = designAtRandom(report, seed);
@@ -320,5 +318,5 @@ TEST_CASE("However much grows, nothing is covered or lost, and each page is the 
     const std::string atOnce = report.wordsOf(*report.page(number));
     CHECK(atOnce == (number == 1 ? pages : pages.substr(pages.rfind("| ") + 2)));
     CHECK(report.places() == places);
-  }
+  });
 }

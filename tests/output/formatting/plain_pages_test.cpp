@@ -1,5 +1,6 @@
 // Random reports whose sections are one line high, against a plain count of lines.
 #include "output/print/viewed.h"
+#include "support/seeds.h"
 #include "together/chance.h"
 
 using namespace vr;
@@ -295,10 +296,7 @@ void dress(Book& book, const Design& design) {
 }  // namespace
 
 TEST_CASE("Pages break where a plain count of lines breaks them, and groups are found there") {
-  uint32_t first = 1, last = 300;
-  if (const char* asked = getenv("VR_SEEDS")) sscanf(asked, "%u-%u", &first, &last);
-  for (uint32_t seed = first; seed <= last; ++seed) {
-    CAPTURE(seed);
+  forEachSeed(seedsUpTo(300), [&](uint32_t seed) {
     Chance chance(seed);
     const Design design(chance);
     const std::vector<std::string> items = makeItems(chance);
@@ -313,5 +311,5 @@ TEST_CASE("Pages break where a plain count of lines breaks them, and groups are 
       CHECK(book.job->GetPageNumberForGroup({}, "", pathOf(group), page, kCaller) == S_OK);
       CHECK(page == expected);
     }
-  }
+  });
 }

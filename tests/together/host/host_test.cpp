@@ -1,40 +1,30 @@
 // Programs that call anything at any moment. VR_SEEDS=FIRST-LAST runs some of them again, or many more; then
 // each call is shown before it is made.
 #include <filesystem>
-#include <numeric>
 
 #include "host_reports.h"
 #include "random_host.h"
 #include "slow_clock.h"
 #include "support/folder.h"
+#include "support/seeds.h"
 
 using namespace vr;
 
 TEST_CASE("Each call does its work or is refused, whatever runs at that moment") {
-  // With the last one, data are discarded that only a page still uses, which goes with them.
-  std::vector<uint32_t> seeds{1, 2, 3, 4, 5, 6000667};
-  const char* const asked = getenv("VR_SEEDS");
-  if (asked) {
-    uint32_t first = 0, last = 0;
-    REQUIRE(sscanf(asked, "%u-%u", &first, &last) == 2);
-    seeds.resize(last - first + 1);
-    std::iota(seeds.begin(), seeds.end(), first);
-  }
   const TestFolder folder("/dev/shm");
   const client::Application application = client::Application::create();
   designHostReports(application, folder.path);
   const SlowClock clock(300);
-  for (const uint32_t seed : seeds) {
-    CAPTURE(seed);
-    if (asked) fprintf(stderr, "seed %u\n", seed);
+  // With the last one, data are discarded that only a page still uses, which goes with them.
+  forEachSeed({1, 2, 3, 4, 5, 6000667}, [&](uint32_t seed) {
     const std::filesystem::path own = folder / "host";
     std::filesystem::create_directory(own);
     std::filesystem::current_path(own);
     setenv("HOME", own.c_str(), 1);  // where dialogs propose to put files
-    RandomHost host(application, seed, asked);
+    RandomHost host(application, seed, areSeedsAsked());
     host.Run(12);
     CHECK(host.GetUnclear() == "");
     std::filesystem::current_path("/");
     std::filesystem::remove_all(own);
-  }
+  });
 }

@@ -5,7 +5,6 @@
 
 #include <filesystem>
 #include <map>
-#include <numeric>
 
 #include "client/Area.h"
 #include "client/Areas.h"
@@ -21,6 +20,7 @@
 #include "support/handles.h"
 #include "support/hosted_report.h"
 #include "support/sample_database.h"
+#include "support/seeds.h"
 #include "together/chance.h"
 
 using namespace vr;
@@ -295,21 +295,11 @@ class Series {
 }  // namespace
 
 TEST_CASE("What was read is given up only when its successor is complete") {
-  std::vector<uint32_t> seeds{1, 32, 1047, 2044, 3017, 3067, 3083, 4006, 6125, 7037, 7278};
-  const char* const asked = getenv("VR_SEEDS");
-  if (asked) {
-    uint32_t first = 0, last = 0;
-    REQUIRE(sscanf(asked, "%u-%u", &first, &last) == 2);
-    seeds.resize(last - first + 1);
-    std::iota(seeds.begin(), seeds.end(), first);
-  }
   const Application application = Application::create();
-  for (const uint32_t seed : seeds) {
-    CAPTURE(seed);
-    if (asked) fprintf(stderr, "seed %u\n", seed);
-    Series series(application, seed, asked);
+  forEachSeed({1, 32, 1047, 2044, 3017, 3067, 3083, 4006, 6125, 7037, 7278}, [&](uint32_t seed) {
+    Series series(application, seed, areSeedsAsked());
     series.run(14);
     CHECK(series.problem == "");
     DialogScript::failures();  // The driver's own messages.
-  }
+  });
 }

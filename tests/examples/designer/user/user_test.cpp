@@ -16,6 +16,7 @@
 #include "support/hosted_report.h"
 #include "support/olap_grid.h"
 #include "support/region.h"
+#include "support/seeds.h"
 #include "support/sums_by_group.h"
 
 using namespace vr;
@@ -97,17 +98,10 @@ void useAtRandom(uint32_t seed, const std::string& folder, bool tells) {
 }  // namespace
 
 TEST_CASE("Whatever a person does with two reports can be taken back, and dialogs show what was confirmed") {
-  uint32_t first = 1, last = 3;
-  const char* const asked = getenv("VR_SEEDS");
-  REQUIRE((!asked || sscanf(asked, "%u-%u", &first, &last) == 2));
   const TestFolder folder("/dev/shm");
   const OwnHome home(folder.path);
   const client::Application application = client::Application::create();  // The engine keeps its options.
   const Star star;
   saveReports(application, folder.path, star);
-  for (uint32_t seed = first; seed <= last; ++seed) {
-    CAPTURE(seed);
-    if (asked) fprintf(stderr, "seed %u\n", seed);
-    useAtRandom(seed, folder.path, asked);
-  }
+  forEachSeed(seedsUpTo(3), [&](uint32_t seed) { useAtRandom(seed, folder.path, areSeedsAsked()); });
 }
