@@ -11,6 +11,7 @@
 #include "engine/totals/totaller.h"
 #include "engine/value_grids/cross_tab_grid.h"
 #include "framework/base/date.h"
+#include "report/bands/layout_edits.h"
 #include "support/read_report.h"
 #include "support/sqlite_rows.h"
 #include "support/test_report.h"
@@ -64,7 +65,7 @@ struct OrderReport : TestReport {
     for (VRSummaryType operation : {vrSTSum, vrSTCount, vrSTAverage})
       vr::must(grid.InsertSummarizedField(grid.GetSummaryCount(), {&field("Orders.Amount"), operation}));
     crossTab = made.get();
-    definition().InsertObject(std::move(made), footer, crossTab->GetFullRect());
+    InsertObject(definition(), std::move(made), footer, crossTab->GetFullRect());
     vr::must(readReport(document(), use));
   }
   DSDataSource& source() { return static_cast<DSDataSource&>(*use); }

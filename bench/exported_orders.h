@@ -6,6 +6,7 @@
 #include "compare.h"
 #include "framework/draw/font_manager.h"
 #include "model/IReport.h"
+#include "report/bands/layout_edits.h"
 #include "report/document/report_template.h"
 #include "report/fields/field_manager.h"
 #include "report/objects/field_object.h"
@@ -28,8 +29,8 @@ inline void saveOrderLines(const std::string& name, int orders) {
   for (int32_t left = 0; const char* column : {"Id", "Customer", "Day", "Product", "Quantity", "Price"}) {
     RDFieldDefinition* field = nullptr;
     checkOrders(report.GetFieldManager().FindFieldByName("Orders." + std::string(column), field));
-    report.InsertObject(std::make_unique<RDFieldObject>(&details, field, font), details,
-                        {left, 0, left + kWidth, kHeight});
+    InsertObject(report, std::make_unique<RDFieldObject>(&details, field, font), details,
+                 {left, 0, left + kWidth, kHeight});
     left += kWidth;
   }
   checkOrders(document->SaveToFile(name + ".rpt", false));

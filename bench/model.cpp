@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <unordered_map>
 
+#include "report/bands/section_layout.h"
 #include "report/formats/field_format.h"
 #include "support/test_report.h"
 

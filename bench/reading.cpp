@@ -6,6 +6,7 @@
 #include <sqlite3.h>
 #include <sys/resource.h>
 
+#include "report/bands/layout_edits.h"
 #include "report/definition/sort_field.h"
 #include "report/objects/field_object.h"
 #include "shop_orders.h"
@@ -42,8 +43,8 @@ struct ShopReport : TestReport {
                                                   "{orders.quantity} > 1", FLSyntax::Vantrel));
   }
   void show(RDFieldDefinition& shown, RDSection& section) {
-    definition().InsertObject(std::make_unique<RDFieldObject>(&section, &shown, nullptr), section,
-                              {0, 0, 900, 200});
+    InsertObject(definition(), std::make_unique<RDFieldObject>(&section, &shown, nullptr), section,
+                 {0, 0, 900, 200});
   }
 
   double walk() {

@@ -10,6 +10,7 @@
 
 #include "engine/datasources/data_source.h"
 #include "engine/totals/totaller.h"
+#include "report/bands/layout_edits.h"
 #include "report/objects/field_object.h"
 #include "support/read_report.h"
 #include "support/sqlite_rows.h"
@@ -89,8 +90,8 @@ struct OrderReport : TestReport {
   RDFieldDefinition& amount() { return field("Orders.Amount"); }
   DSDataSource& source() { return static_cast<DSDataSource&>(*use); }
   RDFieldDefinition& show(RDFieldDefinition& shown) {
-    definition().InsertObject(std::make_unique<RDFieldObject>(&details(), &shown, nullptr), details(),
-                              {0, 0, 900, 200});
+    InsertObject(definition(), std::make_unique<RDFieldObject>(&details(), &shown, nullptr), details(),
+                 {0, 0, 900, 200});
     return shown;
   }
   void fill(DSRecordStore& record, const std::string& country, const std::string& customer, double cents) {

@@ -2,6 +2,7 @@
 #include <malloc.h>
 
 #include "compare.h"
+#include "report/bands/layout_edits.h"
 #include "report/commands/formats/font_commands.h"
 #include "report/commands/objects/move_resize.h"
 #include "report/objects/design.h"
@@ -36,13 +37,13 @@ std::unique_ptr<QMCommand> commandFor(RDReportDocument& document, const RDReport
 }
 
 void changeDirectly(RDReportDefinition& report, RDReportObject& object, int32_t edit) {
-  if (!changesFont(edit)) return vr::must(report.MoveObject(object, editedRect(object, edit)));
+  if (!changesFont(edit)) return vr::must(MoveObject(report, object, editedRect(object, edit)));
   LogicalFont* font = report.GetFontManager()->GetFontForCharFormat(editedFont(edit), *object.GetFont());
   const Size size = static_cast<const RDFieldObject&>(object).SizeForFont(*font);
-  vr::must(report.MoveObject(object, Rect{0, 0, size.cx, size.cy}.moved(object.GetPosition())));
+  vr::must(MoveObject(report, object, Rect{0, 0, size.cx, size.cy}.moved(object.GetPosition())));
   RDFontColour look = *object.GetFontColour();
   look.SetFont(font);
-  vr::must(report.SetObjectProperty(object, look));
+  vr::must(SetObjectProperty(report, object, look));
 }
 
 }  // namespace

@@ -9,6 +9,17 @@ add_custom_command(OUTPUT ${GENERATED}/errors.h ${GENERATED}/text_ids.h
   COMMAND ${VRIC} --texts ${CMAKE_SOURCE_DIR}/res ${GENERATED}
   DEPENDS ${scripts} tools/vric/vric.py COMMENT "Naming texts")
 
+# And for those of dialogs and their controls: dialogs/NAME.h for res/dialogs/NAME.res.
+file(GLOB scripts CONFIGURE_DEPENDS res/dialogs/*.res)
+set(DIALOG_HEADERS)
+foreach(script IN LISTS scripts)
+  cmake_path(GET script STEM name)
+  list(APPEND DIALOG_HEADERS ${GENERATED}/dialogs/${name}.h)
+endforeach()
+add_custom_command(OUTPUT ${DIALOG_HEADERS}
+  COMMAND ${VRIC} --dialogs ${CMAKE_SOURCE_DIR}/res ${GENERATED}
+  DEPENDS ${scripts} tools/vric/vric.py COMMENT "Naming controls")
+
 # The object model: interface headers and the tables behind IDispatch.
 file(GLOB model CONFIGURE_DEPENDS model/*.vri)
 set(MODEL_SOURCES ${GENERATED}/model/tables.cpp)
@@ -20,4 +31,4 @@ add_custom_command(OUTPUT ${MODEL_SOURCES}
   COMMAND ${VRIC} ${CMAKE_SOURCE_DIR}/model ${GENERATED}
   DEPENDS ${model} tools/vric/vric.py COMMENT "Compiling the object model")
 
-add_custom_target(generated DEPENDS ${GENERATED}/errors.h ${MODEL_SOURCES})
+add_custom_target(generated DEPENDS ${GENERATED}/errors.h ${DIALOG_HEADERS} ${MODEL_SOURCES})

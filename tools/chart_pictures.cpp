@@ -20,7 +20,7 @@ namespace {
 
 namespace attribute = chartAttribute;
 
-constexpr int kSubtypes = 6;
+constexpr size_t kSubtypes = 6;
 constexpr Size kPicture{54, 38};
 constexpr int kFiner = 8;   // It is drawn larger, and then made smaller.
 constexpr int kInch = 500;  // sets the width of lines
@@ -29,18 +29,16 @@ constexpr Color kNothing = rgb(192, 192, 192);
 // In the order of the pictures: VChartExpertTypePage.
 struct Column {
   ChartType type;
-  int subtypes;
-  VRGraphDirection direction = vrVerticalGraph;
+  VRGraphDirection direction;
 };
-constexpr Column kColumns[] = {
-    {ChartType::Bar, 6},     {ChartType::Bar, 6, vrHorizontalGraph},
-    {ChartType::Line, 6},    {ChartType::Line, 6, vrHorizontalGraph},
-    {ChartType::Area, 4},    {ChartType::Area, 4, vrHorizontalGraph},
-    {ChartType::Pie, 4},     {ChartType::Doughnut, 3},
-    {ChartType::Riser, 4},   {ChartType::Surface, 3},
-    {ChartType::Scatter, 1}, {ChartType::Radar, 2},
-    {ChartType::Bubble, 1},  {ChartType::Stock, 2},
-};
+std::vector<Column> columns() {
+  std::vector<Column> all;
+  for (int32_t i = 0; const ChartTypeRow* row = findChartType(ChartType(i)); ++i) {
+    all.push_back({ChartType(i), vrVerticalGraph});
+    if (row->hasDirection) all.push_back({ChartType(i), vrHorizontalGraph});
+  }
+  return all;
+}
 
 constexpr ChartObject kNumbersOfAxes[] = {ChartObject::GroupLabels, ChartObject::DataLabels,
                                           ChartObject::DataLabels3D, ChartObject::RightDataLabels3D};
@@ -150,13 +148,15 @@ int main(int count, char** arguments) {
   const std::string folder = count > 1 ? arguments[1] : ".";
   DSChartInterface engine;
   engine.Initialize();
-  for (int subtype = 0; subtype < kSubtypes; ++subtype) {
-    Bitmap pictures(kPicture.cx * int(std::size(kColumns)), kPicture.cy);
+  const std::vector<Column> all = columns();
+  for (size_t subtype = 0; subtype < kSubtypes; ++subtype) {
+    Bitmap pictures(kPicture.cx * int(all.size()), kPicture.cy);
     std::fill_n(pictures.row(0), pictures.width() * pictures.height(), 0);
     int left = 0;
-    for (const Column& column : kColumns) {
-      const ChartTypes types{column.type, ChartSubtype(int(column.type) * 10 + subtype)};
-      if (subtype < column.subtypes) shrink(*draw(engine, types, column.direction), pictures, left);
+    for (const auto& [type, direction] : all) {
+      const auto subtypes = subtypesOf(type);
+      if (subtype < subtypes.size())
+        shrink(*draw(engine, {type, subtypes[subtype].subtype}, direction), pictures, left);
       left += kPicture.cx;
     }
     const std::string path = folder + "/chart-subtypes-" + std::to_string(subtype) + ".png";

@@ -272,7 +272,7 @@ void DesignWindow::openSubreport(const client::SubreportObject& subreport) {
   });
 }
 
-// Those that are not open hear it too, for a step of the history may change any of them.
+// Subreports that are not open hear it too, for a step of the history may change any of them.
 void DesignWindow::followChange(const std::function<void()>& work) {
   constexpr int32_t kInSubreport = 3;  // The main report passes it on.
   std::vector<client::SubreportObject> changed;

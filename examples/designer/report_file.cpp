@@ -28,7 +28,7 @@ std::string ReportFile::title() const {
   return path_.empty() ? "Untitled" : nameOf(path_);
 }
 
-// Its forms lie beside the report.
+// The project's forms lie beside the report.
 client::Object ReportFile::project() const {
   const std::filesystem::path folder =
       path_.empty() ? std::filesystem::current_path() : std::filesystem::absolute(path_).parent_path();

@@ -23,7 +23,7 @@ static bool canOpen(const DatabaseTable& table) {
   bool opens = false;
   try {
     opens = table.TestConnectivity();
-  } catch (const Failure&) {  // Its driver cannot try it, but may read it.
+  } catch (const Failure&) {  // The driver cannot try it, but may read it.
   }
   if (watch.HasCancelled()) throw LogOnCancelled();
   return opens;

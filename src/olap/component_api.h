@@ -27,6 +27,7 @@ inline constexpr HRESULT kOlapCancelled = hresult(0x80040001);  // by the user
 inline constexpr HRESULT kOlapNoValue = hresult(0x80040002);    // the cell has no facts
 inline constexpr HRESULT kOlapNoCell = hresult(0x80040007);     // the cell lies outside what was retrieved
 inline constexpr HRESULT kOlapNoSuchDimension = hresult(0x80040005);  // IOlapCube::GetDimension
+inline constexpr HRESULT kOlapNoSuchMember = hresult(0x80040006);
 
 // The interfaces all derive from this, so that their own methods follow those of IDispatch.
 struct OlapInterface : IDispatch {
@@ -213,10 +214,10 @@ struct IOlapCube : OlapInterface {
 };
 
 // The log-on of the server driver that shows the same cube as tables: the driver's library first, then
-// server, user, database, and three more texts, which are passed on as they are. None is a password.
+// server, user, database and password, and two more texts, which are passed on as they are.
 struct IOlapCubeLogOn : OlapInterface {
   static constexpr GUID iid{"A2C82AA1-BC67-11D2-BE9E-00A0C9A413BE"};
-  virtual HRESULT GetLogOnTexts(BSTR* library, BSTR* server, BSTR* user, BSTR* database, BSTR* fifth,
+  virtual HRESULT GetLogOnTexts(BSTR* library, BSTR* server, BSTR* user, BSTR* database, BSTR* password,
                                 BSTR* sixth, BSTR* seventh) = 0;
 
  protected:

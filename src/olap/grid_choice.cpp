@@ -1,5 +1,6 @@
 #include "olap/grid_choice.h"
 
+#include "database/definition/database_definition.h"
 #include "olap/component_api.h"
 #include "olap/cubes/slice_condition.h"
 #include "olap/grid/olap_grid_object.h"
@@ -38,9 +39,22 @@ ErrorCode ResetOlapChoices(OlapGridChoice& choice, RDFieldManager& fields, OlapC
   return 0;
 }
 
+std::string TableOfDimension(const DBDatabaseDefinition& database, std::string_view dimension) {
+  std::string table(dimension);
+  for (uint16_t i = 0; i < database.GetTableCount(); ++i) {
+    std::string alias;
+    DBTableLocation place;
+    if (database.GetTableAlias(i, alias)) continue;
+    if (alias == dimension) return alias;
+    if (!database.GetTableLocation(i, place) && place.location == dimension) table = std::move(alias);
+  }
+  return table;
+}
+
 bool IsFieldOfDimension(std::string_view dimension, const RDFieldDefinition& field) {
   auto* column = dynamic_cast<const RDDatabaseFieldDefinition*>(&field);
-  return column && column->GetTableAlias() == dimension;
+  const DBDatabaseDefinition* database = column ? column->GetDatabaseDefinition() : nullptr;
+  return database && column->GetTableAlias() == TableOfDimension(*database, dimension);
 }
 
 ErrorCode GetGenerationOrLevelField(IOlapDimension& dimension, RDFieldManager& fields,

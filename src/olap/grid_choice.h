@@ -10,6 +10,7 @@
 namespace vr {
 
 struct IOlapDimension;
+class DBDatabaseDefinition;
 class OlapCube;
 class RDFieldDefinition;
 class RDFieldManager;
@@ -42,7 +43,10 @@ RDOlapDimensionSelection* FindDimension(const PerAxis<RDOlapSelectionList>&, std
 // the default member; one whose member cannot be found is left out.
 ErrorCode ResetOlapChoices(OlapGridChoice&, RDFieldManager&, OlapCube*);
 
-// Whether the field is a column of the dimension's table, as the server driver shows cubes.
+// The table that shows a dimension, as the server driver shows cubes: it has the dimension's name, unless
+// somebody has renamed it.
+std::string TableOfDimension(const DBDatabaseDefinition&, std::string_view dimension);
+// Whether the field is a column of that table.
 bool IsFieldOfDimension(std::string_view dimension, const RDFieldDefinition&);
 
 // Gives the column with the names of the same generation as the given one (wantLevel), or that with its

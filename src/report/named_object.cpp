@@ -6,7 +6,7 @@
 
 namespace vr {
 
-// That another object has the name, the document knows.
+// Refuses the names of a report's own properties. The document knows which names other objects have.
 bool RDNamedObjectWithProxy::SetName(std::string_view name) {
   const std::u16string wide = toUtf16(name);
   const char16_t* names[] = {wide.c_str()};

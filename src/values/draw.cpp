@@ -152,9 +152,9 @@ class Painter {
       drawFrom(x, text, std::max(x, left_), at.x1);
     };
     piece(at.start, value_.Leading);
-    const Twips start = std::max(at.textStart, at.x0);
-    if (!value_.AllowFieldClipping && at.textEnd > at.x1)
-      piece(start, hashesFor(at.x1 - start));
+    const Twips start = std::max(at.textStart, at.x0), end = std::min(at.textEnd, at.x1);
+    if (!value_.AllowFieldClipping && end - start < at.textEnd - at.textStart)
+      piece(start, hashesFor(end - start));
     else
       piece(at.textStart, value_.Text);
     piece(at.textEnd, value_.Trailing);

@@ -33,7 +33,7 @@ struct Enclosure {
 };
 constexpr Enclosure kEnclosures[] = {{"", ""}, {"(", ")"}, {"（", "）"}, {"[", "]"}, {"［", "］"}};
 
-// By the part's type; the last of each is "none".
+// The pictures of each part of a date, by the part's type; the last of each is "none".
 constexpr std::string_view kYearPictures[] = {"yy", "yyyy", ""};
 constexpr std::string_view kYearOfEraPictures[] = {"y", "yy", ""};
 constexpr std::string_view kMonthPictures[] = {"M", "MM", "MMM", "MMMM", ""};
@@ -41,7 +41,7 @@ constexpr std::string_view kDayPictures[] = {"d", "dd", ""};
 constexpr std::string_view kWeekdayPictures[] = {"ddd", "dddd", ""};
 
 // A thread keeps the region that it used last, so that a name takes no lock.
-std::string_view regionalName(LCID locale, uint32_t item) {
+const Region* lastRegion(LCID locale) {
   thread_local struct {
     LCID locale = 0;
     uint32_t version = 0;
@@ -49,7 +49,12 @@ std::string_view regionalName(LCID locale, uint32_t item) {
   } last;
   if (const uint32_t version = regionVersion(); locale != last.locale || version != last.version)
     last = {locale, version, regionOf(locale)};
-  return last.region ? std::string_view(last.region->item(item)) : "";
+  return last.region.get();
+}
+
+std::string_view regionalName(LCID locale, uint32_t item) {
+  const Region* region = lastRegion(locale);
+  return region ? std::string_view(region->item(item)) : "";
 }
 
 bool hasKnownParts(const RDDateFieldFormatInstance& format) {
@@ -67,6 +72,8 @@ DateParts plainParts(int32_t day, CalendarDate date, const RDDateFieldFormatInst
     parts.year = format.yearType == vrShortYear ? FLShortYear(date.year) : FLDatePart(date.year);
   if (format.monthType <= vrLeadingZeroMonth)
     parts.month = FLDatePart(date.month, format.monthType == vrLeadingZeroMonth ? '0' : 0);
+  else if (format.monthType == vrLongMonth && format.dayType != vrNoDay)
+    parts.month = FLMonthNameOfDay(date.month, locale);
   else if (format.monthType != vrNoMonth)
     parts.month = FLMonthName(date.month, format.monthType == vrShortMonth, locale);
   if (format.dayType != vrNoDay)
@@ -278,6 +285,11 @@ TimeOfDay FLTimeOfDay(int32_t seconds) {
 std::string_view FLMonthName(int month, bool abbreviated, LCID locale) {
   return regionalName(locale,
                       (abbreviated ? LOCALE_SABBREVMONTHNAME1 : LOCALE_SMONTHNAME1) + uint32_t(month - 1));
+}
+
+std::string_view FLMonthNameOfDay(int month, LCID locale) {
+  const Region* region = lastRegion(locale);
+  return region ? std::string_view(region->monthsInDates[size_t(month - 1)]) : "";
 }
 
 std::string_view FLWeekdayName(int32_t day, bool abbreviated, LCID locale) {

@@ -41,6 +41,7 @@ constexpr int FLOnTwelveHourClock(int hour) {
 
 // The answer is good until this thread asks for the next name.
 std::string_view FLMonthName(int month, bool abbreviated, LCID = LOCALE_USER_DEFAULT);
+std::string_view FLMonthNameOfDay(int month, LCID = LOCALE_USER_DEFAULT);  // "2 января", not "январь"
 std::string_view FLWeekdayName(int32_t day, bool abbreviated, LCID = LOCALE_USER_DEFAULT);
 
 }  // namespace vr

@@ -8,6 +8,7 @@
 #include "framework/base/error.h"
 #include "framework/base/number_text.h"
 #include "framework/base/rounding.h"
+#include "platform/base/enum_size.h"
 
 namespace vr {
 namespace {
@@ -155,6 +156,7 @@ struct Sign {
   std::string_view before, after;
 };
 constexpr Sign kSigns[] = {{"", ""}, {"-", ""}, {"", "-"}, {"(", ")"}};  // by VRNegativeType
+static_assert(std::size(kSigns) == enumSize<VRNegativeType>());
 
 }  // namespace
 

@@ -24,16 +24,25 @@ bool areEqualInFormulas(double scaled, double other) {
   return amountInFormulas(scaled) == amountInFormulas(other);
 }
 
-// The digits of a magnitude that needs more than formats write. There are none for one that is too small or
-// too large to be written out.
-std::string allDigits(double scaled) {
-  const double nearest = movePoint(scaled, -2);
-  double number = nearest;
-  for (const double next : {std::nextafter(nearest, 0), std::nextafter(nearest, HUGE_VAL)})
-    if (!areEqualInFormulas(toHundredths(number), scaled)) number = next;
+// Empty for a number that is too small or too large to be written out.
+std::string writtenOut(double number) {
   char text[40];
   const auto written = std::to_chars(text, std::end(text), number, std::chars_format::fixed);
   return written.ec == std::errc() ? std::string(text, written.ptr) : std::string();
+}
+
+// The digits of a magnitude that needs more than formats write. Not every one is a hundred times a double;
+// then its own digits are taken, with the point two places to the left.
+std::string allDigits(double scaled) {
+  const double nearest = movePoint(scaled, -2);
+  for (const double number : {nearest, std::nextafter(nearest, 0), std::nextafter(nearest, HUGE_VAL)})
+    if (areEqualInFormulas(toHundredths(number), scaled)) return writtenOut(number);
+  std::string digits = writtenOut(scaled);
+  if (digits.empty()) return digits;
+  size_t point = std::min(digits.find('.'), digits.size());
+  digits.erase(point, 1);
+  for (; point < 3; ++point) digits.insert(0, 1, '0');
+  return digits.insert(point - 2, 1, '.');
 }
 
 // With the decimals of the default format, and with more where the amount has them: a selection must find it.

@@ -7,10 +7,32 @@
 
 namespace vr {
 
-static std::vector<ValueBytes> longValuesOf(FieldType type) {
+static std::string textOf(FieldType type, const ValueBytes& value, const RDFieldFormatInstance& format) {
+  FLValueFormat text;
+  return FLValue::FormatPlain(text, type, value.data(), format) ? "" : text.GetKeyText();
+}
+
+// Which month and which day of the week have the widest names depends on the user's language.
+static int32_t widestDay(const RDFieldFormatInstance& format, const Advances& letters) {
+  const int32_t wednesday = QMDateToDayNumber(1999, 1, 6);
+  int32_t widest = 0, most = -1;
+  const auto consider = [&](int32_t day) {
+    const int32_t width = letters.width(textOf(FieldType::Date, ValueBytes::Of(day), format));
+    if (width <= most) return;
+    most = width;
+    widest = day;
+  };
+  for (int month = 12; month; --month) {
+    const int32_t late = QMDateToDayNumber(1999, month, 28);
+    consider(late - (late - wednesday) % 7);
+  }
+  for (int32_t day = widest, first = day - 6; day > first;) consider(--day);
+  return widest;
+}
+
+static std::vector<ValueBytes> longValuesOf(FieldType type, const RDFieldFormatInstance& format,
+                                            const Advances& letters) {
   constexpr double kAmount = -88'888'888.88 * kNumberScale;
-  // Wednesdays, of which one has more digits and the other more letters.
-  const int32_t days[] = {QMDateToDayNumber(1999, 12, 29), QMDateToDayNumber(1999, 9, 29)};
   const int32_t times[] = {QMTimeToSeconds(10, 58, 58), QMTimeToSeconds(22, 58, 58)};
   switch (type) {
     case FieldType::Int8s: return {ValueBytes::Of<int8_t>(-128)};
@@ -22,30 +44,28 @@ static std::vector<ValueBytes> longValuesOf(FieldType type) {
     case FieldType::Number:
     case FieldType::Currency: return {ValueBytes::Of(kAmount)};
     case FieldType::Boolean: return {ValueBytes::Of<uint16_t>(false)};
-    case FieldType::Date: return {ValueBytes::Of(days[0]), ValueBytes::Of(days[1])};
+    case FieldType::Date: return {ValueBytes::Of(widestDay(format, letters))};
     case FieldType::Time: return {ValueBytes::Of(times[0]), ValueBytes::Of(times[1])};
     case FieldType::DateTime: {
-      std::vector<ValueBytes> moments;
-      for (const int32_t day : days)
-        for (const int32_t time : times) moments.push_back(ValueBytes::Of(DateTime{day, time}));
-      return moments;
+      const int32_t day = widestDay(format, letters);
+      return {ValueBytes::Of(DateTime{day, times[0]}), ValueBytes::Of(DateTime{day, times[1]})};
     }
     default: return {};
   }
 }
 
-std::vector<std::string> FLValue::TextsOfLongValues(FieldType type, const RDFieldFormatInstance& format) {
+std::vector<std::string> FLValue::TextsOfLongValues(FieldType type, const RDFieldFormatInstance& format,
+                                                    const Advances& letters) {
   std::vector<std::string> texts;
-  for (const ValueBytes& value : longValuesOf(type))
-    if (FLValueFormat text; !FormatPlain(text, type, value.data(), format))
-      texts.push_back(text.GetKeyText());
+  for (const ValueBytes& value : longValuesOf(type, format, letters))
+    texts.push_back(textOf(type, value, format));
   return texts;
 }
 
 int32_t FLValue::WidthOfLongValue(FieldType type, const RDFieldFormatInstance& format,
                                   const Advances& letters) {
   int32_t width = 0;
-  for (const std::string& text : TextsOfLongValues(type, format))
+  for (const std::string& text : TextsOfLongValues(type, format, letters))
     width = std::max(width, letters.width(text));
   return width;
 }

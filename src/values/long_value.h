@@ -12,10 +12,10 @@ struct RDFieldFormatInstance;
 
 namespace FLValue {
 
-// "False", a long number such as -88,888,888.88, and dates and times with as many digits or letters as any
-// has, in the morning and in the evening. Their samples are "True", -55,555.56 and an early moment of the
-// first of March. Answers nothing for all other types.
-std::vector<std::string> TextsOfLongValues(FieldType, const RDFieldFormatInstance&);
+// "False", a long number such as -88,888,888.88, and dates and times as wide as any gets, in the morning and
+// in the evening. Their samples are "True", -55,555.56 and an early moment of the first of March. Answers
+// nothing for all other types.
+std::vector<std::string> TextsOfLongValues(FieldType, const RDFieldFormatInstance&, const Advances&);
 int32_t WidthOfLongValue(FieldType, const RDFieldFormatInstance&, const Advances&);  // of the widest
 
 }  // namespace FLValue

@@ -86,6 +86,19 @@ void takeEra(Elements& elements, RDDateFieldFormatInstance& format) {
   elements.erase(found);
 }
 
+// No order has the day between the year and the month, as in "2001. gada 5. marts". Such a date begins with
+// its day.
+void putYearLast(Elements& elements) {
+  const auto year = std::ranges::find(elements, Element::Year, &Element::kind),
+             day = std::ranges::find(elements, Element::Day, &Element::kind),
+             month = std::ranges::find(elements, Element::Month, &Element::kind);
+  if (month == elements.end() || year > day || day > month) return;
+  Elements ordered(day, month + 1);
+  ordered.push_back({Element::Literal, 0, " "});
+  ordered.push_back(*year);
+  elements = std::move(ordered);
+}
+
 void setDatePart(const Element& part, RDDateFieldFormatInstance& format) {
   if (part.kind == Element::Day) format.dayType = part.letters == 1 ? vrNumericDay : vrLeadingZeroDay;
   if (part.kind == Element::Month)
@@ -112,6 +125,7 @@ bool RDDateFieldFormatInstance::ApplyWindowsPicture(std::string_view picture) {
   Elements elements = splitDatePicture(picture);
   takeDayOfWeek(elements, *this);
   takeEra(elements, *this);
+  putYearLast(elements);
 
   size_t at = 0;
   for (std::string* separator : {&prefixSeparator, &firstSeparator, &secondSeparator, &suffixSeparator}) {

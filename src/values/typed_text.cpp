@@ -73,16 +73,26 @@ std::optional<double> amountOfDigits(std::string_view text, const RDNumericField
   return text.empty() ? QMParseNumber(plain) : std::nullopt;
 }
 
-// Nothing for a text that is no number. With bad characters it is the number that the others make.
+// In some regions amounts of money have other separators than plain numbers, and ToText writes both.
+std::optional<double> amountWithSymbol(std::string_view text, std::string_view symbol) {
+  const bool negative = stripDecorations(text, symbol, true);
+  auto amount = amountOfDigits(text, defaultAmountFormat(true));
+  if (!amount) amount = amountOfDigits(text, defaultAmountFormat(false));
+  if (!amount || !std::isfinite(*amount * kNumberScale)) return {};
+  return negative ? 0 - *amount : *amount;
+}
+
+// In hundredths, or nothing for a text that is no number. With bad characters it is the number that the
+// others make.
 std::optional<double> typedNumber(std::string_view text, bool allowSign, bool currency, bool& ok) {
   int32_t firstBad = 0;
   const std::string clean = FLValue::CleanNumberText(text, allowSign, currency, &firstBad);
-  const auto number = QMParseNumber(std::string_view(clean).substr(clean.starts_with('+')));
-  ok = number && firstBad < 0 && std::isfinite(*number * kNumberScale);
+  const auto number = parseHundredths(std::string_view(clean).substr(clean.starts_with('+')));
+  ok = number && firstBad < 0 && std::isfinite(*number);
   return number;
 }
 
-// Those who type an amount of money where it has other separators than plain numbers use either.
+// People who type an amount of money where it has other separators than plain numbers use either.
 double typedAmount(std::string_view text, bool& ok) {
   const std::optional<double> amount = typedNumber(text, true, true, ok);
   if (ok) return *amount;
@@ -93,7 +103,8 @@ double typedAmount(std::string_view text, bool& ok) {
 template <class Whole>
 ValueBytes parseWhole(std::string_view text, bool& ok) {
   using Limits = std::numeric_limits<Whole>;
-  const double number = std::trunc(typedNumber(text, Limits::is_signed, false, ok).value_or(0));
+  const double number =
+      std::trunc(typedNumber(text, Limits::is_signed, false, ok).value_or(0) / kNumberScale);
   const double fitted = std::clamp<double>(number, Limits::min(), Limits::max());
   if (fitted != number) ok = false;
   return ValueBytes::Of(Whole(fitted));
@@ -189,9 +200,8 @@ ValueBytes parseByType(FieldType type, uint32_t length, std::string_view text, b
     case FieldType::Int16u: return parseWhole<uint16_t>(text, ok);
     case FieldType::Int32s: return parseWhole<int32_t>(text, ok);
     case FieldType::Int32u: return parseWhole<uint32_t>(text, ok);
-    case FieldType::Number:
-      return ValueBytes::Of(toHundredths(typedNumber(text, true, false, ok).value_or(0)));
-    case FieldType::Currency: return ValueBytes::Of(toHundredths(typedAmount(text, ok)));
+    case FieldType::Number: return ValueBytes::Of(typedNumber(text, true, false, ok).value_or(0));
+    case FieldType::Currency: return ValueBytes::Of(typedAmount(text, ok));
     case FieldType::Boolean: return parseBoolean(text, ok);
     case FieldType::String:
       return ValueBytes::OfText(QMString::Left(text, int32_t(std::min<uint32_t>(length - 1, INT32_MAX))));
@@ -213,14 +223,9 @@ bool FLStripSign(std::string_view& text) {
   return true;
 }
 
-// In some regions amounts of money have other separators than plain numbers, and ToText writes both.
-std::optional<double> FLParseAmount(std::string_view text) {
-  const RDNumericFieldFormatInstance& currency = defaultAmountFormat(true);
-  const bool negative = stripDecorations(text, currency.currencySymbol, true);
-  auto amount = amountOfDigits(text, currency);
-  if (!amount) amount = amountOfDigits(text, defaultAmountFormat(false));
-  if (!amount || !std::isfinite(*amount * kNumberScale)) return {};
-  return negative ? 0 - *amount : *amount;
+std::optional<double> FLParseAmount(std::string_view text, std::string_view symbolOfReport) {
+  const auto amount = amountWithSymbol(text, defaultAmountFormat(true).currencySymbol);
+  return amount || symbolOfReport.empty() ? amount : amountWithSymbol(text, symbolOfReport);
 }
 
 std::string FLValue::CleanNumberText(std::string_view typed, bool allowSign, bool currency,

@@ -12,8 +12,9 @@ namespace vr {
 bool FLStripCurrencySymbol(std::string_view& text, std::string_view symbol);
 bool FLStripSign(std::string_view& text);  // "-1", "1-", "(1)"
 
-// As formulas read a text: "($1,234.50)" by the default currency format. The amount is not scaled.
-std::optional<double> FLParseAmount(std::string_view);
+// As formulas read a text: "($1,234.50)" by the default currency format. The amount is not scaled. The symbol
+// of the report's own currency, if it has one, may stand there too.
+std::optional<double> FLParseAmount(std::string_view, std::string_view symbolOfReport = {});
 
 namespace FLValue {
 

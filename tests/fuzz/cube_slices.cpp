@@ -2,6 +2,7 @@
 // older report's archive. The input: 1 byte which form, then changes of 2 bytes where and 1 byte what; or an
 // archive.
 #include "olap/cubes/slice_condition.h"
+#include "report/bands/section_layout.h"
 #include "support/damaged_bytes.h"
 #include "support/test_report.h"
 

@@ -1,5 +1,6 @@
 // A damaged report definition is refused or read without harm, and one that was read can be checked and
 // saved. The input is a list of changes to a full report: 2 bytes where, 1 byte what.
+#include "report/definition/run_checks.h"
 #include "support/damaged_report.h"
 #include "support/full_report.h"
 
@@ -16,7 +17,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   TestReport report{TestReport::Empty{}};
   static_cast<void>(report.load(bytes));
   if (RDReportDefinition* definition = report.document().GetReportDefinition()) {
-    static_cast<void>(definition->CheckBeforeRun());
+    static_cast<void>(CheckBeforeRun(*definition));
     static_cast<void>(
         report.write(bytes, [&](QMTSLVStream& stream) { return definition->SaveTSLV(stream); }));
   }

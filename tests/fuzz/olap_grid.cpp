@@ -5,6 +5,7 @@
 #include "olap/grid/olap_grid_object.h"
 #include "olap/grid/section_heading.h"
 #include "platform/ole/ole.h"
+#include "report/bands/section_layout.h"
 #include "report/objects/object_clipboard.h"
 #include "support/damaged_bytes.h"
 #include "support/test_report.h"

@@ -6,6 +6,7 @@
 #include "olap/grid/olap_grid_object.h"
 #include "olap/values/stored_olap_grid.h"
 #include "olap/values/value_cache.h"
+#include "report/bands/layout_edits.h"
 #include "report/fields/field_data_value.h"
 #include "support/damaged_bytes.h"
 #include "support/test_report.h"
@@ -30,7 +31,7 @@ struct StoredGrids {
     }
     must(made->GetDefinition().SetRowsAndColumns(selections, {}));
     grid = static_cast<RDOlapGridObject*>(
-        &report.definition().InsertObject(std::move(made), report.details(), {0, 0, 5000, 500}, -1));
+        &InsertObject(report.definition(), std::move(made), report.details(), {0, 0, 5000, 500}, -1));
 
     SpilledValueCache cache(report.document());
     for (const char* key : kKeys) must(cache.Add(*grid, key, makeValues()));

@@ -1,6 +1,7 @@
 #include "support/changed_orders.h"
 
 #include "platform/window/script.h"
+#include "report/bands/layout_edits.h"
 #include "report/definition/sort_field.h"
 #include "report/document/document_streams.h"
 #include "report/document/report_template.h"
@@ -43,8 +44,8 @@ void enrich(RDReportDefinition& report) {
   RDRunningTotalFieldDefinition* total = nullptr;
   must(fields.GetRunningTotalField({amount}, "So far", makeRef<RDRunningTotalCondition>(), reset, total));
   RDSection& pageFooter = *report.GetPageAreaPair()->GetFooterArea().GetSections()[0];
-  report.InsertObject(std::make_unique<RDFieldObject>(&pageFooter, total, product.GetFont()), pageFooter,
-                      {0, 140, 2000, 380});
+  InsertObject(report, std::make_unique<RDFieldObject>(&pageFooter, total, product.GetFont()), pageFooter,
+               {0, 140, 2000, 380});
 
   RDGroupAreaPair& customer = *report.GetGroupAreaPair(1);
   RDSection& header = *customer.GetHeaderArea().GetSections()[0];

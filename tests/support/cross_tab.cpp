@@ -1,6 +1,7 @@
 #include "support/cross_tab.h"
 
 #include "engine/grids/cross_tab_description.h"
+#include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
@@ -35,8 +36,8 @@ RDCrossTabObject& addCrossTab(RDSection& section, const CrossTabShape& shape, Po
         {&fieldNamed(report, summary.field), summary.operation, summary.parameter, second}));
   }
   const Rect rect = Rect{0, 0, made->GetWidth(), made->GetHeight()}.moved(at);
-  report.SetSectionHeight(section, std::max(section.GetHeight(), rect.bottom), false);
-  return static_cast<RDCrossTabObject&>(report.InsertObject(std::move(made), section, rect, -1));
+  SetSectionHeight(report, section, std::max(section.GetHeight(), rect.bottom), false);
+  return static_cast<RDCrossTabObject&>(InsertObject(report, std::move(made), section, rect, -1));
 }
 
 }  // namespace vr

@@ -4,6 +4,7 @@
 #include "framework/draw/font_manager.h"
 #include "framework/print/printer.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/sort_field.h"
 #include "report/document/report_template.h"
@@ -29,11 +30,11 @@ RDFieldDefinition& fieldOf(RDReportDefinition& report, std::string_view name) {
 void show(RDSection& section, std::initializer_list<const char*> fields) {
   RDReportDefinition& report = *section.GetReportDefinition();
   LogicalFont* font = report.GetFontManager()->GetFont({.face = "Arial", .size = 180});
-  report.SetSectionHeight(section, kLine, true);
+  SetSectionHeight(report, section, kLine, true);
   for (int32_t left = 0; const char* name : fields) {
-    report.InsertObject(
-        std::make_unique<RDFieldObject>(&section, &fieldOf(report, name), font, Color{}, nullptr), section,
-        {left, 0, left + kColumn - 100, kLine});
+    InsertObject(report,
+                 std::make_unique<RDFieldObject>(&section, &fieldOf(report, name), font, Color{}, nullptr),
+                 section, {left, 0, left + kColumn - 100, kLine});
     left += kColumn;
   }
 }
@@ -65,13 +66,13 @@ RDSubreportObject& addOrdersOfCustomer(RDReportDefinition& report, const OrdersS
   links->AddLink(parameter, &fieldOf(report, "Customers.Id"), &fieldOf(lines, "Orders.Customer"));
 
   RDSection& details = *report.GetSection(AreaKind::Detail);
-  report.SetSectionHeight(details, 2 * kLine, true);
+  SetSectionHeight(report, details, 2 * kLine, true);
   auto made = std::make_unique<RDSubreportObject>(
       &details, report.GetFontManager()->GetFont({.face = "Arial", .size = 180}), Color{},
       document->GetSubdocumentNumber());
   made->SetPromptingVarLinks(std::move(links));
   auto& object = static_cast<RDSubreportObject&>(
-      report.InsertObject(std::move(made), details, {left, kLine, left + 3 * kColumn, 2 * kLine}));
+      InsertObject(report, std::move(made), details, {left, kLine, left + 3 * kColumn, 2 * kLine}));
   RDReportObjectFormat format = *object.GetObjectFormat();
   format.edit().keepTogether = false;
   checkOrders(object.SetObjectFormat(format));

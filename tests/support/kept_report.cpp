@@ -61,7 +61,7 @@ void KeptReport::takeParameters() {
   document().AddParameterSet(*parameters_);
 }
 
-// ---- Its design
+// ---- The report's design
 
 void KeptReport::show(RDSection& section, RDFieldDefinition& field) {
   constexpr Size kSize{780, 240};
@@ -93,7 +93,7 @@ void KeptReport::setFormula(std::string_view name, std::string text) {
   document().SetModified(true);
 }
 
-// ---- Its pages and its file
+// ---- The report's pages and file
 
 void KeptReport::readRecords(DataSourceUse& source) {
   DSDataSourceManager& manager = *document().GetDataSourceManager();

@@ -3,6 +3,7 @@
 #include "olap/cubes/slice_condition.h"
 #include "olap/grid/olap_grid_definition.h"
 #include "olap/grid/section_heading.h"
+#include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
@@ -59,8 +60,8 @@ RDOlapGridObject& addOlapGrid(RDSection& section, const RDOlapCubeInfo& shown, c
   showInHeading(*made, shape.heading, shape.placement);
 
   const Rect rect = Rect{0, 0, made->GetWidth(), made->GetHeight()}.moved(at);
-  report.SetSectionHeight(section, std::max(section.GetHeight(), rect.bottom), false);
-  return static_cast<RDOlapGridObject&>(report.InsertObject(std::move(made), section, rect, -1));
+  SetSectionHeight(report, section, std::max(section.GetHeight(), rect.bottom), false);
+  return static_cast<RDOlapGridObject&>(InsertObject(report, std::move(made), section, rect, -1));
 }
 
 }  // namespace vr

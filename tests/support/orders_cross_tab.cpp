@@ -4,6 +4,7 @@
 #include "framework/document/summary_info.h"
 #include "framework/print/printer.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_template.h"
 #include "report/fields/field_manager.h"
@@ -50,7 +51,7 @@ void saveOrdersCrossTab(const OrdersServer& server, const std::string& path,
   }
   if (change) change(sales);
   sales.Layout();
-  report.SetSectionHeight(header, sales.GetFullRect().bottom, true);
+  SetSectionHeight(report, header, sales.GetFullRect().bottom, true);
   checkOrders(document->SaveToFile(path, false));
 }
 

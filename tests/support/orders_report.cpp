@@ -13,6 +13,7 @@
 #include "framework/print/printer.h"
 #include "model/IReport.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/sort_field.h"
 #include "report/document/report_template.h"
@@ -201,7 +202,7 @@ class OrdersDesign {
 
   RDSection& band(RDAreaPair& pair, bool header, int32_t height) {
     RDSection& section = *pair.GetArea(header).GetSections()[0];
-    report_.SetSectionHeight(section, height, true);
+    SetSectionHeight(report_, section, height, true);
     return section;
   }
 
@@ -211,7 +212,7 @@ class OrdersDesign {
 
   template <class Object>
   Object& insert(std::unique_ptr<Object> object, RDSection& section, const Rect& place) {
-    return static_cast<Object&>(report_.InsertObject(std::move(object), section, place));
+    return static_cast<Object&>(InsertObject(report_, std::move(object), section, place));
   }
 
   RDTextObject& addText(RDSection& section, const char* text, const Rect& place, const Style& style) {

@@ -2,6 +2,7 @@
 
 #include "automation/needs/designer.h"
 #include "database/access/registry/opened_list.h"
+#include "dialogs/data-explorer.h"
 #include "platform/system/registry.h"
 
 namespace vr {
@@ -21,8 +22,7 @@ ShopSource::~ShopSource() {
 }
 
 DialogScript ShopSource::explorer() {
-  constexpr uint16_t kExplorer = 22743;
-  return DialogScript(kExplorer).expand(kTree, "ODBC").expand(kTree, "Shop");
+  return DialogScript(dataExplorer::kTemplate).expand(kTree, "ODBC").expand(kTree, "Shop");
 }
 
 void ShopSource::queueTables(const std::vector<std::string>& tables) {

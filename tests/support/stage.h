@@ -15,7 +15,7 @@ class Stage : public TDialog {
   // The rows of its template. Pictures are those of the resource folder, and those that `more` names.
   explicit Stage(std::string_view rows, std::string_view more = {});
   void open();
-  void play(const DialogScript&);  // Its failures are the test's.
+  void play(const DialogScript&);  // The script's failures are the test's.
   // What `describe` has said of the messages since the last call, with blanks between. Posted ones too.
   std::string takeHeard();
 

@@ -117,7 +117,7 @@ std::unique_ptr<TestReport> TestReport::reread() const {
   auto copy = std::make_unique<TestReport>(Empty{});
   must(definition().GetDatabaseDefinition().SaveToReport(copy->document()));
   must(copy->load(save()));
-  must(copy->definition().GetDatabaseDefinition().ConnectSessions());  // Its server may outlive this report.
+  must(copy->definition().GetDatabaseDefinition().ConnectSessions());  // The server may outlive this report.
   return copy;
 }
 

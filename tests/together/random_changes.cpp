@@ -147,7 +147,7 @@ void compareLettersOtherwise(const Report& report, Chance&) {
 void limitAlert(const Report& report, Chance& chance) {
   setFormulaIfThere(report, "Limit", chance.oneIn(2) ? "3" : "20");
 }
-// Its size follows from the value, which has another type now.
+// The field's size follows from the value, which has another type now.
 void turnMomentIntoDate(const Report& report, Chance&) {
   setFormulaIfThere(report, "Moment", "{sales.day}");
 }
@@ -172,7 +172,7 @@ void addColumn(const Report& report, Chance& chance) {
   constexpr const char* kColumns[] = {"{sales.sent}", "{sales.paid}", "{sales.note}", "{people.born}"};
   band(report, "D", kLine).AddFieldObject(chance.any(kColumns), 8000, 0);
 }
-// One that is shown: a server that groups needs others too.
+// A total that is shown: a server that groups needs others too.
 void totalOtherwise(const Report& report, Chance& chance) {
   std::vector<SummaryFieldDefinition> totals;
   for (const Section& section : report.Sections())
@@ -319,6 +319,13 @@ void changeExpression(const Report& report, Chance&) {
 void alertOtherwise(const Report& report, Chance&) {
   for (const ReportAlert& alert : report.ReportAlerts()) alert.setConditionFormula("{sales.name} = \"ANNA\"");
 }
+// A server forms groups only without the one, and with the other.
+void convertNulls(const Report& report, Chance&) {
+  report.setConvertNullFieldToDefault(!report.ConvertNullFieldToDefault());
+}
+void useServerOtherwise(const Report& report, Chance&) {
+  report.setUseIndexForSpeed(!report.UseIndexForSpeed());
+}
 
 constexpr struct {
   const char* name;
@@ -357,7 +364,9 @@ constexpr struct {
                 {"group by another period", groupByOtherPeriod},
                 {"run in other steps", runInOtherSteps},
                 {"change an expression", changeExpression},
-                {"alert otherwise", alertOtherwise}};
+                {"alert otherwise", alertOtherwise},
+                {"convert nulls", convertNulls},
+                {"use the server otherwise", useServerOtherwise}};
 
 }  // namespace random_changes
 

@@ -3,6 +3,7 @@
 #include "framework/draw/font_manager.h"
 #include "orders/report_parts.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
@@ -66,7 +67,7 @@ void addMoment(RDReportDefinition& report, RDSection& section) {
                            {FLFormulaKind::Format, kNumberAttribute, FormulaName::FontSize, &moment}));
   must(field->SetFontColour(look));
   section.SetHeight(kLine);
-  report.InsertObject(std::move(field), section, {0, 0, 2500, kLine});
+  InsertObject(report, std::move(field), section, {0, 0, 2500, kLine});
 }
 
 // Columns whose looks, or whether they are seen, follow from their record.
@@ -113,7 +114,7 @@ void addTextWithFields(RDReportDefinition& report, RDSection& section, Chance& c
   format.edit().canGrow = true;
   must(text->SetObjectFormat(format));
   section.SetHeight(kLine);
-  report.InsertObject(std::move(text), section, {0, 0, 4000, kLine});
+  InsertObject(report, std::move(text), section, {0, 0, 4000, kLine});
 }
 
 }  // namespace random_looks

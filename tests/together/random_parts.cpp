@@ -18,14 +18,19 @@
 #include "client/VROleObject.h"
 #include "engine/grids/cross_tab_definition.h"
 #include "engine/grids/object/grid_object.h"
+#include "olap/cubes/slice_condition.h"
 #include "orders/report_parts.h"
 #include "platform/draw/bitmap.h"
+#include "platform/system/file.h"
+#include "report/bands/layout_edits.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/objects/subreport_object.h"
 #include "support/folder.h"
 #include "support/hosted_report.h"
+#include "support/olap_grid.h"
 #include "support/sums_by_group.h"
+#include "support/test_report.h"
 
 namespace vr {
 namespace random_parts {
@@ -34,7 +39,10 @@ using namespace client;
 
 void addTable(const Report& report, const SampleDatabase& shop, const char* name) {
   const DatabaseTables tables = report.Database().Tables();
-  if (shop.isSqlite())
+  const std::string file = fileBeside(shop, name);
+  if (fileExists(file))
+    tables.Add(file);
+  else if (shop.isSqlite())
     tables.Add(name, {}, {}, {}, "XQSODBC.DLL", shop.server());
   else
     tables.Add(name, {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser);
@@ -59,6 +67,7 @@ class Parts {
     if (chance_.oneIn(5)) addBasic();
     if (!groups_.empty() && chance_.oneIn(5)) addFrame();
     if (!groups_.empty() && groups_[0] == "{sales.country}" && chance_.oneIn(2)) addMap();
+    if (Chance own = chance_; own.oneIn(3)) addCubeGrid(own);
   }
 
  private:
@@ -148,7 +157,7 @@ class Parts {
         if (object->IsSubreportObject()) static_cast<RDSubreportObject&>(*object).SetOnDemand(true);
   }
 
-  // Its page areas stay behind.
+  // The imported report's page areas stay behind.
   SubreportObject importReport(const Section& section) {
     const TestFolder folder;
     const Report report = newReport(report_.Application(), "Outside");
@@ -229,10 +238,42 @@ class Parts {
     RDSection& header = *definition().GetSection(AreaKind::Report, 0);
     header.SetHeight(3000);
     auto sums = sumsByGroup(definition(), 0, "sales.pieces");
-    definition().InsertObject(
+    InsertObject(
+        definition(),
         std::make_unique<RDMapObject>(
             header, makeRef<RDMapDefinition>(definition(), std::move(sums), nullptr, makeRef<RDMapStyle>())),
         header, {0, 0, 6000, 3000});
+  }
+
+  // Another cube, which has one of the shop's countries. The records may tell of which one a grid shows the
+  // sales. It has a chance of its own, so that all else in the report is the same without it.
+  void addCubeGrid(Chance& chance) {
+    static const std::shared_ptr<const Star> star = [] {
+      auto made = std::make_shared<Star>();
+      made->database.execute("UPDATE city SET country = 'Peru' WHERE country = 'Germany'");
+      return made;
+    }();
+    const OlapGridShape shapes[] = {
+        {.rows = {{"Region", 1, 3}}, .columns = {{"Date", 2, 2}}, .heading = {"Product"}},
+        {.rows = {{"Date", 2, 4}}, .columns = {{"Product", 2, 2}}, .heading = {"Region", "Measures"}},
+        {.rows = {{"Product", 2, 3}, {"Date", 2, 2}}, .columns = {{"Measures", 1, 1}}, .heading = {"Region"}},
+    };
+    OlapGridShape shape = chance.any(shapes);
+    if (chance.oneIn(2)) shape.placement = OLAPItemEntry::Left;
+    const bool inDetails = chance.oneIn(2);
+    const Sections sections = report_.Areas()[inDetails ? "D" : "RF"].Sections();
+    sections.Add();
+    RDSection& section = *definition().GetSection(inDetails ? AreaKind::Detail : AreaKind::Report,
+                                                  uint16_t(sections.Count() - 1), 0, inDetails);
+    RDOlapGridObject& grid = addOlapGrid(section, *star, shape);
+    RDOlapGridQualifyDimConditionList slices = CopySlices(grid.GetDefinition().GetSlices());
+    RDOlapGridQualifyDimCondition* const region = FindSlice(slices, "Region");
+    if (!region || chance.oneIn(2)) return;
+    RDFieldDefinition* country = nullptr;
+    must(definition().GetFieldManager().FindFieldByName("sales.country", country));
+    region->SetFields({&country, 1});
+    must(grid.GetDefinition().SetSliceConditions(slices));
+    showInHeading(grid, {"Region"}, shape.placement);
   }
 
   // Not every country has one.
@@ -287,6 +328,10 @@ class Parts {
 };
 
 }  // namespace random_parts
+
+std::string fileBeside(const SampleDatabase& shop, const std::string& table) {
+  return shop.server().substr(0, shop.server().rfind('/') + 1) + table + ".dbf";
+}
 
 void addSales(const client::Report& report, const SampleDatabase& shop) {
   for (const char* name : {"sales", "people"}) random_parts::addTable(report, shop, name);

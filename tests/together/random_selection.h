@@ -9,7 +9,7 @@ namespace vr {
 std::string selectRandomly(const client::Report&, Chance&, int depth = 3);
 // Another selection for a report that has one, and perhaps another date of printing. Answers the formula.
 std::string selectOtherwise(const client::Report&, Chance&);
-// Those that the formula names, unless they are there. Their values differ from their defaults.
+// The parameters that the formula names, unless they are there. Their values differ from their defaults.
 void addParametersOf(const client::Report&, const std::string& formula);
 void setParameters(const client::Report&);  // the values that files do not keep
 

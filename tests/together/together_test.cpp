@@ -8,8 +8,11 @@
 #include "output/content/view_names_api.h"
 #include "output/print/pdf_pages.h"
 #include "output/print/viewed.h"
+#include "pasted_objects.h"
 #include "platform/com/safe_array.h"
 #include "random_changes.h"
+#include "random_names.h"
+#include "random_parts.h"
 #include "random_report.h"
 #include "random_selection.h"
 #include "report/definition/report_definition.h"
@@ -19,6 +22,7 @@
 #include "support/hosted_report.h"
 #include "support/orders_database.h"
 #include "support/seeds.h"
+#include "support/xbase_tables.h"
 
 using namespace vr;
 using client::Application;
@@ -372,6 +376,23 @@ class PostgresLogOn {
   const Application application_ = Application::create();
 };
 
+// Its names have lower-case letters, as in the database.
+void putInFile(const SampleDatabase& shop, const std::string& table, const char* columns,
+               const std::string& values) {
+  XBaseTable file{columns, {}, "vfp"};
+  for (const std::vector<std::string>& row : shop.query("SELECT " + values + " FROM " + table)) {
+    file.rows.push_back(row[0]);
+    for (size_t i = 1; i < row.size(); ++i) file.rows.back() += "|" + row[i];
+  }
+  const std::string path = fileBeside(shop, table);
+  writeXBaseTable(path, file);
+  constexpr size_t kDescriptor = 32, kName = 11;
+  std::string bytes = readFile(path);
+  for (size_t at = kDescriptor; bytes[at] != '\r'; at += kDescriptor)
+    std::transform(&bytes[at], &bytes[at + kName], &bytes[at], [](char c) { return char(std::tolower(c)); });
+  writeFile(path, bytes);
+}
+
 class Together {
  public:
   void check(uint32_t seed) {
@@ -385,9 +406,11 @@ class Together {
     checkPaper(made, contents);
     checkValues(made.report, pages);
     checkFormat(made, pages, seed);
+    checkCopies(made.report, pages, seed);
     checkFiles(sqlite_, made.report, contents, seed);
     checkChanges(made.report, seed);
     checkSelections(seed);
+    checkNames(seed);
   }
 
   // Whoever works beside other threads sees what one sees alone.
@@ -436,6 +459,25 @@ class Together {
         if (seed % 4 == usesIndex * 2u + serverGroups) checkFiles(shop, made.report, own, seed);
         CHECK(difference(lowerCase({rowsOf(made.report)}), rows) == "");
       }
+  }
+
+  // The older format shows the same, or refuses what it cannot store.
+  void checkOlderFormat(uint32_t seed) {
+    const Report report = RandomReport::design(application_, sqlite_, seed).report;
+    const std::vector<std::string> pages = pagesOf(report);
+    const std::string path = folder_ / "older.rpt";
+    for (const bool withData : {false, true}) {
+      CAPTURE(withData);
+      documentOf(report.get()).SetSaveDataWithReport(withData);
+      documentOf(report.get()).SetSecondSavedDataFlag(seed % 2);
+      const std::string refusal = failureOf([&] { report.SaveAs(path, vr70FileFormat); });
+      if (refusal.ends_with("cannot be saved to Vantrel Reports 7.0 format.")) return;
+      REQUIRE(refusal == "");
+      if (withData) return checkWithoutDatabase(sqlite_, path, pages);
+      const Report opened = application_.OpenReport(path);
+      setParameters(opened);
+      CHECK(difference(pagesOf(opened), pages) == "");
+    }
   }
 
  private:
@@ -598,6 +640,8 @@ class Together {
       changes += names + "; ";
       CAPTURE(changes);
       pages = pagesOrFailure(fresh);
+      // Some are saved before anybody sees them.
+      if ((seed / 2 + now) % 2) static_cast<void>(failureOf([&] { shown.Save(folder_ / "unseen.rpt"); }));
       CHECK(difference(pagesOrFailure(opened), pages) == "");
       CHECK(difference(pagesOrFailure(shown), pages) == "");
     }
@@ -627,6 +671,20 @@ class Together {
       CHECK(difference(lowerCase(openedFrom(shown, contents, seed)),
                        lowerCase(openedFrom(fresh, contents, seed))) == "");
     }
+  }
+
+  void checkCopies(const Report& original, const std::vector<std::string>& pages, uint32_t seed) {
+    const Report report = RandomReport::design(application_, sqlite_, seed).report;
+    pasteObjectsOf(original, report);
+    CHECK(difference(pagesOf(report), pages) == "");
+  }
+
+  void checkNames(uint32_t seed) {
+    const Report report = RandomReport::design(application_, sqlite_, seed).report;
+    const std::vector<std::string> pages = pagesOrFailure(report);
+    const std::string names = renameRandomly(report, seed);
+    CAPTURE(names);
+    CHECK(difference(pagesOrFailure(report), pages) == "");
   }
 
   const TestFolder folder_{"/dev/shm"};  // Storages wait for the disk whenever they commit.
@@ -660,7 +718,29 @@ TEST_CASE("No report depends on how much of its work PostgreSQL does") {
   forEachReportSeed([&](uint32_t seed) { together.checkServer(BackEnd::Postgres, seed); });
 }
 
+TEST_CASE("No report depends on which of its tables lie in files") {
+  const SampleDatabase shop(BackEnd::Sqlite, randomShop(BackEnd::Sqlite)),
+      mixed(BackEnd::Sqlite, randomShop(BackEnd::Sqlite));
+  putInFile(mixed, "people", "NAME C(20); BORN I; FACE G", "name, born, ifnull(hex(face), 'NULL')");
+  putInFile(mixed, "capitals", "COUNTRY C(20); CAPITAL C(20)", "country, capital");
+  const Application application = Application::create();
+  forEachReportSeed([&](uint32_t seed) {
+    const std::vector<std::string> pages =
+        lowerCase(pagesOf(RandomReport::design(application, shop, seed).report));
+    for (const bool usesIndex : {false, true}) {
+      const Report report = RandomReport::design(application, mixed, seed).report;
+      letServerHelp(report, usesIndex, usesIndex);
+      CHECK(difference(lowerCase(pagesOf(report)), pages) == "");
+    }
+  });
+}
+
 TEST_CASE("Several threads can work at once, each with reports of its own") {
   Together together;
   forEachReportSeed([&](uint32_t seed) { together.checkThreads(seed); });
+}
+
+TEST_CASE("A report in the older format shows the same") {
+  Together together;
+  forEachReportSeed([&](uint32_t seed) { together.checkOlderFormat(seed); });
 }

@@ -9,6 +9,7 @@
 #include "client/Section.h"
 #include "client/TextObject.h"
 #include "orders/report_parts.h"
+#include "report/bands/layout_edits.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "support/sums_by_group.h"
@@ -30,7 +31,7 @@ void addMap(RDReportDefinition& report) {
   RDSection& header = *report.GetSection(AreaKind::Report, 0);
   auto map = std::make_unique<RDMapObject>(
       header, makeRef<RDMapDefinition>(report, sumsByGroup(report, 0, "@Amount"), nullptr, std::move(look)));
-  report.InsertObject(std::move(map), header, kMap);
+  InsertObject(report, std::move(map), header, kMap);
 }
 
 void run(const std::filesystem::path& folder) {

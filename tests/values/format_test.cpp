@@ -217,6 +217,20 @@ TEST_CASE("dates") {
   CHECK(shown(FieldType::Date, day, {.date = shared(named)}) == "01-March-04");
 }
 
+TEST_CASE("a month has another name beside a day in some languages") {
+  const UserRegion poland("pl_PL");
+  const auto day = ValueBytes::Of(date(2001, 3, 4));
+  DateFormat format{.order = vrDayMonthYear,
+                    .yearType = vrLongYear,
+                    .monthType = vrLongMonth,
+                    .dayType = vrNumericDay,
+                    .firstSeparator = " ",
+                    .secondSeparator = " "};
+  CHECK(shown(FieldType::Date, day, {.date = shared(format)}) == "4 marca 2001");
+  format.dayType = vrNoDay;
+  CHECK(shown(FieldType::Date, day, {.date = shared(format)}) == "marzec 2001");
+}
+
 TEST_CASE("times") {
   const struct {
     int32_t seconds;
@@ -351,7 +365,7 @@ TEST_CASE("a format for whole numbers that follows the system hides no decimals"
 TEST_CASE("an object has room for more than its sample") {
   const auto texts = [](FieldType type, const RDFieldFormatInstance& format) {
     std::string all;
-    for (const std::string& text : FLValue::TextsOfLongValues(type, format)) all += text + '|';
+    for (const std::string& text : FLValue::TextsOfLongValues(type, format, {})) all += text + '|';
     return all;
   };
   RDFieldFormatInstance format;
@@ -368,7 +382,7 @@ TEST_CASE("an object has room for more than its sample") {
   format.number = shared(NumberFormat{.decimalPlaces = 0});
   CHECK(texts(FieldType::Int32s, format) == "-88,888,888|");
   CHECK(texts(FieldType::Int16u, format) == "58,888|");
-  CHECK(texts(FieldType::Date, format) == "99-12-29|99-09-29|");
+  CHECK(texts(FieldType::Date, format) == "99-12-22|");
   CHECK(texts(FieldType::Time, format) == "10:58:58 AM|10:58:58 PM|");
 }
 

@@ -50,6 +50,7 @@ TEST_CASE_FIXTURE(Defaults, "values are written as literals") {
       {FieldType::Number, amount(123456789012345.5), Entry, "123,456,789,012,345.5"},
       {FieldType::Number, amount(-0.00000000001), Entry, "-0.00000000001"},
       {FieldType::Number, amount(2e18), Generated, "2000000000000000000.00"},
+      {FieldType::Number, amount(7 / 11.0), Generated, "0.6363636363636363"},  // no double times a hundred
       {FieldType::Number, amount(1.2345), Entry, "1.2345"},
       {FieldType::Number, amount(1.2345), Display, "1.23"},
       {FieldType::Currency, amount(-1234.5), Entry, "($1,234.50)"},
@@ -227,6 +228,7 @@ TEST_CASE("what is shown for entry is read back, in any region") {
   const std::pair<FieldType, ValueBytes> values[] = {
       {FieldType::Int32s, ValueBytes::Of<int32_t>(-1234567)},
       {FieldType::Number, amount(-1234.5)},
+      {FieldType::Number, amount(7 / 11.0)},
       {FieldType::Currency, amount(-1234)},
       {FieldType::Date, ValueBytes::Of(kDay)},
       {FieldType::Time, ValueBytes::Of(clockTime(21, 0, 9))},

@@ -1,6 +1,7 @@
 // Laying out and drawing. Every character of the font here is one cell wide, so places are counted in cells.
 #include <cmath>
 #include <iterator>
+#include <random>
 #include <sstream>
 
 #include "framework/base/text.h"
@@ -248,6 +249,7 @@ TEST_CASE_FIXTURE(Sheet, "decorations keep their room") {
   const NumberFormat fixedOutside = accounts(vrCSTFixedSymbol, vrLeadingCurrencyOutsideNegative);
   const NumberFormat behind = accounts(vrCSTFixedSymbol, vrTrailingCurrencyInsideNegative);
   const NumberFormat behindOutside = accounts(vrCSTFixedSymbol, vrTrailingCurrencyOutsideNegative);
+  const NumberFormat trailing = accounts(vrCSTFloatingSymbol, vrTrailingCurrencyInsideNegative);
   const NumberFormat unclipped{.allowFieldClipping = false}, clipped;
   const struct {
     double value;
@@ -270,6 +272,7 @@ TEST_CASE_FIXTURE(Sheet, "decorations keep their room") {
       {1234567, unclipped, vrLeftAlign, " ##########|", 0, 11},
       {123456789, unclipped, vrHorCenterAlign, "###########|", 0, 11},
       {-123456, fixed, vrRightAlign, "$#########)|", 0, 11},
+      {-1234567, trailing, vrHorCenterAlign, "###########|", 0, 11},  // the first digit would be cut
       {1234567, clipped, vrRightAlign, ",234,567.00|", 0, 11},
   };
   for (auto& c : cases) {
@@ -291,6 +294,27 @@ TEST_CASE_FIXTURE(Sheet, "decorations keep their room") {
   Rect ink{1, 2, 3, 4};
   CHECK(drawn(wide, 3, 1, &ink) == "   |");
   CHECK(ink == Rect{1, 2, 3, 4});
+}
+
+TEST_CASE_FIXTURE(Sheet, "an amount that must not be cut shows all its digits or none, within its ink") {
+  std::minstd_rand random(1);
+  const auto below = [&](int limit) {
+    return int(random() % uint32_t(limit));
+  };
+  for (int i = 0; i < 5000; ++i) {
+    NumberFormat format = accounts(VRCurrencySymbolType(below(3)), VRCurrencyPositionType(below(4)));
+    format.negativeType = VRNegativeType(below(4));
+    const double number = below(10'000'000) / (below(2) ? 100.0 : -1.0);
+    const FLValueFormat value = formatted(number, format, VRAlignment(1 + below(4)));
+    const int cells = 1 + below(24);
+    Rect ink;
+    const std::string row = drawn(value, cells, 1, &ink);
+    CAPTURE(value.Text);
+    CHECK_MESSAGE((row.find(value.Text) != row.npos || row.find_first_of("0123456789") == row.npos), row);
+    for (int cell = 0; cell < cells; ++cell)
+      if (row[size_t(cell)] != ' ')
+        CHECK(std::abs(2 * (1200 + cell * kCell) + kCell - ink.left - ink.right) <= ink.width());
+  }
 }
 
 TEST_CASE_FIXTURE(Sheet, "lines are aligned") {

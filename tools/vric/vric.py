@@ -1,10 +1,11 @@
 #!/usr/bin/env python3
-"""Compiles the object model (model/*.vri) into C++ interface headers and dispatch tables, and the names of texts
-(res/**/*.res) into error constants. docs/model.md describes the language.
+"""Compiles the object model (model/*.vri) into C++ interface headers and dispatch tables, and the names
+in resource scripts (res/**/*.res) into constants. docs/model.md describes the language.
 
     vric.py MODEL OUT         writes OUT/model/*.h, OUT/model/*.cpp, OUT/served/*.h and OUT/client/*.h; unchanged
                               files stay untouched
     vric.py --texts RES OUT   writes OUT/errors.h and OUT/text_ids.h
+    vric.py --dialogs RES OUT writes OUT/dialogs/*.h: the names of dialogs and controls, a header for each script
     vric.py --number MODEL    gives each member name that has no id yet the next free one, in MODEL/ids.vri
 """
 import pathlib
@@ -656,6 +657,33 @@ def write_errors(res, writer):
     writer("text_ids.h", "\n".join(lines + ["", "}  // namespace vr::textId", ""]))
 
 
+def write_dialogs(res, writer):
+    """Every named dialog becomes a namespace with its named controls: alertDialog::kTemplate, alertDialog::kName."""
+    dialogs = {}
+    for path in sorted(pathlib.Path(res, "dialogs").glob("*.res")):
+        lines = [f"// The ids of dialogs and controls that res/dialogs/{path.name} names.", "#pragma once", "#include <cstdint>", "",
+                 "namespace vr {"]
+        names = {}
+        for number, line in enumerate(path.read_text(encoding="utf-8-sig").splitlines(), 1):
+            words = re.sub(r'"(\\.|[^"\\])*"', '""', line).split("#")[0]
+            if line[:1] not in (" ", "\t", "", "#"):
+                lines += ["};", f"}}  // namespace {dialog}"] if names else []
+                head, names = re.match(r"dialog (\w+)=(\d+)", words), {}
+                if not head:
+                    continue
+                dialog, names = head[1], {"template": head[2]}
+                if dialogs.setdefault(dialog, path) != path or f"namespace {dialog} {{" in lines:
+                    raise Fault(f"{path.name}:{number}: {dialog} names a dialog already")
+                lines += ["", f"namespace {dialog} {{", "enum Id : uint16_t {", f"  kTemplate = {head[2]},"]
+            elif names:
+                for name, i in re.findall(r"(?<!\S)\(?(\w+)=(\d+)", words):
+                    if names.setdefault(name, i) != i:
+                        raise Fault(f"{path.name}:{number}: {name} names control {names[name]} already")
+                    lines.append(f"  k{name[0].upper()}{name[1:]} = {i},")
+        lines += ["};", f"}}  // namespace {dialog}"] if names else []
+        writer(f"dialogs/{path.name[:-4]}.h", "\n".join(lines + ["", "}  // namespace vr", ""]))
+
+
 def number(folder):
     model = Model(folder)
     wanted = []
@@ -676,6 +704,8 @@ def main():
             number(sys.argv[2])
         elif len(sys.argv) == 4 and sys.argv[1] == "--texts":
             write_errors(sys.argv[2], lambda name, content: write_changed(pathlib.Path(sys.argv[3]) / name, content))
+        elif len(sys.argv) == 4 and sys.argv[1] == "--dialogs":
+            write_dialogs(sys.argv[2], lambda name, content: write_changed(pathlib.Path(sys.argv[3]) / name, content))
         elif len(sys.argv) == 3:
             model = Model(sys.argv[1])
             model.check()

@@ -11,7 +11,7 @@ static bool hasPlaces(DesignWindow& w) {
   return false;
 }
 
-// Those of a dictionary have their names and drivers from it, and come and go with it.
+// Tables of a dictionary have their names and drivers from it, and come and go with it.
 static constexpr auto hasOwnTables = is<&DReport::canDoDatabaseVisualLink>;
 static bool canHaveOwnTables(DesignWindow& w) {
   return w.surface() && (hasOwnTables(w) || !hasTables(w));

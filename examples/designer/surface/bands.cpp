@@ -117,16 +117,15 @@ ViewOptions optionsOf(const client::Report& report) {
 
 Bands::Bands(const client::Report& report) : options_(optionsOf(report)) {
   for (const client::Area& area : report.Areas()) {
-    const bool isHidden = area.Suppress();
     for (const Section& section : area.Sections()) {
-      const bool isSuppressed = isHidden || section.Suppress();
+      const bool isSuppressed = area.Suppress() || section.Suppress();
       if (isSuppressed && !options_.showsHidden) continue;
       const auto design = section.as<client::DSection>();
       bands_.push_back({.section = section,
                         .description = trimmed(design.getLongDescription()),
                         .shortDescription = trimmed(design.getShortDescription()),
                         .ground = groundOf(section),
-                        .isSuppressed = isSuppressed,
+                        .isHidden = isSuppressed || area.HideForDrillDown(),
                         .height = section.Height()});
     }
   }

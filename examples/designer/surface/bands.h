@@ -39,12 +39,12 @@ struct Band {
   vr::client::Section section;
   std::string description, shortDescription;
   vr::Color ground{};
-  bool isSuppressed = false;
+  bool isHidden = false;
   int32_t top = 0, height = 0;
   int32_t bottom() const { return top + height; }
 
-  // Its objects by their height, in rows of kRow twips: what a repaint asks for is found without a walk over
-  // all.
+  // The section's objects by their height, in rows of kRow twips: what a repaint asks for is found without a
+  // walk over all.
   static constexpr int32_t kRow = 500, kMostRows = 200;
   std::vector<std::vector<const PlacedObject*>> rows;
 };

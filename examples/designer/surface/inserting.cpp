@@ -190,7 +190,7 @@ void insertText(Surface& surface) {
                   .isWritten = true});
 }
 
-// One that waits for its place is dropped first, or its end would take the new one along.
+// An object that waits for its place is dropped first, or its end would take the new one along.
 void insertPicture(Surface& surface) {
   surface.giveUp();
   Size size;

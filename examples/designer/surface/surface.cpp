@@ -126,7 +126,7 @@ Section Surface::section() {
   section_ = {};
   lastClick_ = {};
   const std::span<const Band> all = bands().all();
-  const auto printed = std::ranges::find(all, false, &Band::isSuppressed);
+  const auto printed = std::ranges::find(all, false, &Band::isHidden);
   if (printed != all.end()) return printed->section;
   return all.empty() ? Section() : all.front().section;
 }

@@ -29,7 +29,7 @@ class ClippedTo {
 
 void drawBand(CDC& dc, const Band& band, const Rect& paper) {
   dc.FillSolidRect(paper, band.ground);
-  if (band.isSuppressed) {
+  if (band.isHidden) {
     dc.SetBkOpaque(false);
     dc.FillRect(paper, {.style = BrushStyle::Hatched, .color = kHatch, .hatch = kRising});
   }

@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "dialogs/chart-engine.h"
 #include "plugins/chart/qztdlg/chart_page.h"
 #include "plugins/chart/qztdlg/chart_preview.h"
 
@@ -13,10 +14,10 @@ using ChartPages = std::vector<std::unique_ptr<ChartPage>>;
 class ChartDialog : public QMDialog {
  public:
   ChartDialog(CWnd* parent, EditedChart& chart, ChartPages pages)
-      : QMDialog(kDialog, parent), chart_(chart), preview_(chart), pages_(std::move(pages)) {}
+      : QMDialog(kTemplate, parent), chart_(chart), preview_(chart), pages_(std::move(pages)) {}
 
  private:
-  enum : uint16_t { kDialog = 50560, kTabs = 100, kPreview = 101 };
+  using enum chartOptions::Id;
 
   bool OnInitDialog() override;
   intptr_t OnMessage(const Msg&) override;

@@ -105,7 +105,7 @@ void AxisStrip::setNames(std::vector<AxisLabel> labels, double length, double mo
     return layStraight(length, most, std::clamp<size_t>(size_t(slot / lineHeight_), 1, kMostLines));
   }
 
-  // They stand straight if every word fits, and if all together need no more than a few lines.
+  // The labels stand straight if each one, wrapped between its words, fits its place in a few lines.
   const size_t mostLines = std::clamp<size_t>(size_t(most / lineHeight_), 1, kMostLines);
   const bool fits = std::all_of(labels_.begin(), labels_.end(), [&](const AxisLabel& label) {
     return fitsWrapped(label.text, labelFont_, slot - kBetween, mostLines);

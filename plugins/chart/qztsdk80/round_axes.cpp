@@ -12,7 +12,8 @@ namespace {
 constexpr double kRingWidth = .5, kNameGap = 3, kTick = 2;  // points
 constexpr double kWidestNames[] = {.27, .22, .18};          // of the area
 constexpr double kWidestScale = .4, kWidestWithTitle = .25;
-// Of the area's smaller side. Shorter names may leave room for a good one; below the least they have to go.
+// Radii, as parts of the area's smaller side. Shorter names may leave room for a good one; below the least
+// they have to go.
 constexpr double kGoodRadius = .28, kLeastRadius = .2;
 constexpr double kRingPitch = 1.25, kSpokePitch = 1.1, kShortestName = 3.25;  // line heights
 constexpr int kMostRings = 6, kMostNameLines = 3, kRadiusSteps = 20;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "designer/database/explorer/installer_api.h"
+#include "dialogs/create-data-source.h"
 #include "framework/app/message.h"
 #include "framework/base/error.h"
 #include "framework/base/text.h"
@@ -19,21 +20,10 @@ constexpr uint32_t kSourceExists = 50321, kBadSourceName = 50322;  // texts
 class CreateDataSourceDialog : public QMDialog {
  public:
   CreateDataSourceDialog(CWnd* parent, std::string name)
-      : QMDialog(kDialog, parent), name_(std::move(name)) {}
+      : QMDialog(kTemplate, parent), name_(std::move(name)) {}
 
  private:
-  enum : uint16_t {
-    kDialog = 50305,
-    kName = 101,
-    kIsFile = 102,
-    kFile = 103,
-    kBrowse = 104,
-    kIsServer = 105,
-    kHost = 106,
-    kPort = 107,
-    kDatabase = 108,
-    kSslMode = 109
-  };
+  using enum createDataSourceDialog::Id;
 
   bool OnInitDialog() override {
     auto& modes = control<CComboBox>(kSslMode);

@@ -160,6 +160,7 @@ VR_DRIVER_ENTRY(file_entry, InitDataFileAndIndexForReadV115)
   return answer(message, [&] {
     fileOf(handle).partialMatch = options->partialMatch;
     startReading(fileOf(handle), *info, indexes, {});
+    fileOf(handle).cursor->expectLookUps();
   });
 }
 

@@ -10,7 +10,7 @@ namespace {
 constexpr std::string_view kFirstLine = "[xBase tables]";
 constexpr size_t kMostCatalogueBytes = 1 << 20;
 
-// Without blanks and what else ends lines on some systems.
+// The text without blanks, and without what else ends lines on some systems.
 std::string_view trimmed(std::string_view text) {
   constexpr std::string_view kBlanks = " \t\r";
   const size_t first = text.find_first_not_of(kBlanks);

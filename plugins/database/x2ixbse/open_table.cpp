@@ -57,7 +57,7 @@ void OpenTable::readField(const char* row, const DictRecordField& field, char* t
     text.copy(to, most);
     return;
   }
-  // Some programs write numbers with a sign. A number of that many bits stands for either.
+  // Some programs write these numbers with a sign, others without: whatever fits into the bits is taken.
   const auto number = cell.kind == CellKind::Null ? 0 : cells::integerOf(cell);
   const int bits = field.kind == uint16_t(DictValueKind::Word) ? 16 : 32;
   if (!number || *number < -(int64_t(1) << (bits - 1)) || *number >= int64_t(1) << bits)

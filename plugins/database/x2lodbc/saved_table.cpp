@@ -137,7 +137,7 @@ SavedTable::~SavedTable() {
   }
 }
 
-// Its records have a value behind the other; so have its rows, behind the sign of a deleted row.
+// The table's records have a value behind the other; so have its rows, behind the sign of a deleted row.
 void SavedTable::layOutFields() {
   uint64_t record = 0, row = 1;
   for (SavedField& field : fields_) {

@@ -14,7 +14,7 @@
 namespace vr::sql {
 namespace {
 
-// By DictAggregate.
+// The beginnings of summaries, by DictAggregate.
 constexpr const char* kSummaries[] = {"", "sum(", "avg(", "max(", "min(", "count("};
 constexpr uint16_t kCount = 5;
 

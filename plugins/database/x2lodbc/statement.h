@@ -8,7 +8,7 @@ namespace vr::sql {
 struct Statement {
   std::string text;
   std::vector<std::optional<std::string>>
-      values;  // Those of its parameters, $1 and so on. Nothing is a null.
+      values;  // Values of the parameters, $1 and so on. Nothing is a null.
 
   std::vector<Cell> Parameters() const;  // They point to the values.
 };

@@ -20,7 +20,7 @@ struct DestinationJob {
   bool isInPlace(size_t file) const { return file < fileNames.size() && fileNames[file]; }
 };
 
-// Of the last failure before there was a handle.
+// The text of the last failure before there was a handle.
 thread_local std::string textWithoutHandle;
 
 DestinationJob& jobOf(ExportHandle handle) {

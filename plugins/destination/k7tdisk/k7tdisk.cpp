@@ -36,7 +36,7 @@ std::string placeOnDisk(const FormatOptions& options) {
   return name ? name : "";
 }
 
-// Those that the format has named only at the end.
+// Files that the format has named only at the end.
 void placeOthers(const ExportFormatOutput&, const FormatOptions& options,
                  std::span<const ExportedFile> files) {
   placeFiles(files, placeOnDisk(options));

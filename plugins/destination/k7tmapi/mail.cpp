@@ -76,7 +76,7 @@ class Descriptor {
   const int value;
 };
 
-// It lies outside the usual user's path on many machines.
+// `sendmail` lies outside the usual user's path on many machines.
 std::optional<GPid> startMailProgram(int input, int output) {
   for (const char* program : {"sendmail", "/usr/sbin/sendmail"}) {
     const char* arguments[] = {program, "-t", "-oi", nullptr};

@@ -1,5 +1,6 @@
 #include "plugins/destination/k7tmapi/mail_dialog.h"
 
+#include "dialogs/export-mail.h"
 #include "framework/dialogs/dialog.h"
 #include "plugins/destination/common/check_entry.h"
 #include "plugins/destination/k7tmapi/mail.h"
@@ -9,10 +10,10 @@ namespace {
 
 class MailDialog : public QMDialog {
  public:
-  MailDialog(CWnd* parent, MailTexts& mail) : QMDialog(kDialog, parent), mail_(mail) {}
+  MailDialog(CWnd* parent, MailTexts& mail) : QMDialog(kTemplate, parent), mail_(mail) {}
 
  private:
-  enum : uint16_t { kDialog = 50520, kTo = 50521, kCc, kBcc, kSubject, kMessage };
+  using enum mailDialog::Id;
 
   void DoDataExchange(CDataExchange& x) override {
     exchangeAddresses(x, kTo, mail_.to);

@@ -1,5 +1,6 @@
 #include "plugins/destination/k7tpost/posting_dialog.h"
 
+#include "dialogs/export-mail-folder.h"
 #include "framework/dialogs/dialog.h"
 #include "plugins/destination/common/check_entry.h"
 #include "plugins/destination/k7tpost/mail_folder.h"
@@ -9,10 +10,10 @@ namespace {
 
 class PostingDialog : public QMDialog {
  public:
-  PostingDialog(CWnd* parent, PostingPlace& place) : QMDialog(kDialog, parent), place_(place) {}
+  PostingDialog(CWnd* parent, PostingPlace& place) : QMDialog(kTemplate, parent), place_(place) {}
 
  private:
-  enum : uint16_t { kDialog = 50530, kProfile = 50531, kPassword, kFolder, kIsDocument };
+  using enum mailFolderDialog::Id;
 
   void DoDataExchange(CDataExchange& x) override {
     DDX_Text(x, kProfile, place_.profile);

@@ -1,15 +1,17 @@
 #include "plugins/export/common/data_dialog.h"
 
+#include "dialogs/export-records.h"
+
 namespace vr {
 namespace {
 
 class DataDialog : public QMDialog {
  public:
-  explicit DataDialog(CWnd* parent) : QMDialog(kDialog, parent) {}
+  explicit DataDialog(CWnd* parent) : QMDialog(kTemplate, parent) {}
   const ExportDataOptions& GetOptions() const { return options_; }
 
  private:
-  enum : uint16_t { kDialog = 50460 };
+  using enum numbersAndDatesDialog::Id;
   void DoDataExchange(CDataExchange& x) override { exchangeDataOptions(x, options_); }
 
   ExportDataOptions options_;

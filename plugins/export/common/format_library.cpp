@@ -5,7 +5,7 @@
 namespace vr {
 namespace {
 
-// Of the last failure before there was a handle.
+// The text of the last failure before there was a handle.
 thread_local std::string textWithoutHandle;
 
 FormatJob& jobOf(ExportHandle handle) {

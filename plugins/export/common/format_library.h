@@ -54,8 +54,8 @@ class FormatJob {
   // constructor; without any, there is one with the extension of the format's row.
   std::vector<ExportFileInfo> files;
   bool hasFiles = true;
-  // One that the job has written itself beside them, before it ends. Its type is by default that of the
-  // format.
+  // A file that the job has written itself beside the others, before it ends. Its type is by default that of
+  // the format.
   void addFile(std::string path, const char* mimeType = nullptr) {
     files.push_back({.writtenByLibrary = 1,
                      .fileName = addedPaths_.emplace_back(std::move(path)).c_str(),

@@ -46,6 +46,12 @@ GridRows::GridRows(const ExportJobInfo& job, const ExportReportObjectInfo& grid)
   for (uint32_t i = 0; i < beside_; ++i)
     if (const ExportGridCellEx* mark = layout_->rows[0]->cells[i]; !mark || !mark->isHidden)
       besideShown_.push_back(i);
+  // Pages show no names without values.
+  const auto isShown = [&](const ExportGridRowEx* row) {
+    return !row->isHidden;
+  };
+  const auto* const end = layout_->rows + layout_->rowCount;
+  if (columnsShown_.empty() || std::none_of(layout_->rows + above_, end, isShown)) row_ = layout_->rowCount;
 }
 
 // The name of a group lies in the line of its total, which may be hidden, or come last. It moves to the

@@ -28,7 +28,7 @@ struct GridCell {
 
 class GridRows {
  public:
-  // Has no rows if the grid has no values for the current record.
+  // Has no rows if the grid has no values for the current record, or shows none.
   GridRows(const ExportJobInfo&, const ExportReportObjectInfo& grid);
 
   bool next();

@@ -208,7 +208,7 @@ void TableJob::showSection(const ExportAreaInfo&, const ExportSectionInfo& secti
     }
 }
 
-// One that does not show this time says nothing of its group.
+// An area that does not show this time says nothing of its group.
 void TableJob::beginArea(const ExportAreaInfo& area) {
   if (area.kind != ExportAreaKind::GroupHeader || groupValues_.empty()) return;
   for (const Part& part : parts_)

@@ -1,5 +1,6 @@
 #include "plugins/export/k7mhtml/html_dialog.h"
 
+#include "dialogs/export-pages.h"
 #include "plugins/export/common/options_dialog.h"
 
 namespace vr {
@@ -7,14 +8,14 @@ namespace {
 
 class HtmlDialog : public OwnFileDialog {
  public:
-  explicit HtmlDialog(CWnd* parent) : OwnFileDialog(kDialog, parent, "html", textId::exportHtml) {}
+  explicit HtmlDialog(CWnd* parent) : OwnFileDialog(kTemplate, parent, "html", textId::exportHtml) {}
 
   ExportHtmlOptions GetOptions() const {
     return {.fileName = chosenFile(), .pageNavigator = navigator_, .separatedPages = separated_};
   }
 
  private:
-  enum : uint16_t { kDialog = 50472, kNavigator = 1002, kSeparated = 1003 };
+  using enum htmlDialog::Id;
 
   void DoDataExchange(CDataExchange& x) override {
     OwnFileDialog::DoDataExchange(x);

@@ -1,5 +1,6 @@
 #include "plugins/export/k7modbc/table_dialog.h"
 
+#include "dialogs/export-records.h"
 #include "plugins/export/common/options_dialog.h"
 
 namespace vr {
@@ -7,7 +8,7 @@ namespace {
 
 class TableDialog : public QMDialog {
  public:
-  explicit TableDialog(CWnd* parent) : QMDialog(kDialog, parent) {}
+  explicit TableDialog(CWnd* parent) : QMDialog(kTemplate, parent) {}
 
   ExportTableOptions GetOptions() const {
     return {.dataSource = source_.c_str(),
@@ -17,7 +18,7 @@ class TableDialog : public QMDialog {
   }
 
  private:
-  enum : uint16_t { kDialog = 50463, kSource = 1000, kUser = 1001, kPassword = 1002, kTable = 1003 };
+  using enum databaseTableDialog::Id;
 
   void DoDataExchange(CDataExchange& x) override {
     DDX_Text(x, kSource, source_);

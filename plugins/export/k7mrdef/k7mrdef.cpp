@@ -5,6 +5,7 @@
 
 #include "framework/base/number_text.h"
 #include "output/export/grid_api.h"
+#include "platform/base/enum_size.h"
 #include "platform/base/units.h"
 #include "plugins/export/common/format_library.h"
 
@@ -42,6 +43,7 @@ std::string inches(int32_t twips) {
 std::string nameOf(const ExportAreaInfo& area, size_t section) {
   // By ExportAreaKind. In area records, the report's footer has the last number.
   constexpr uint32_t kNames[] = {0, 1, 2, 3, 4, 7, 6, 7};
+  static_assert(std::size(kNames) == enumSize<ExportAreaKind>());
   const uint32_t text = textId::sectionNames + kNames[size_t(area.kind)];
   const std::string letter = area.sections.count > 1 ? std::string(1, char('a' + section % 26)) : "";
   std::string name =
@@ -58,6 +60,7 @@ std::string kindOf(const ExportReportObjectInfo& object) {
       textId::subreportElement, textId::crossTabElement,     textId::chartElement,
       textId::mapElement,       textId::olapElement,
   };
+  static_assert(std::size(kKinds) == enumSize<ExportObjectKind>());
   return resourceText(kKinds[size_t(object.kind)]);
 }
 

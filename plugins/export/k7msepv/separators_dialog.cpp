@@ -1,5 +1,6 @@
 #include "plugins/export/k7msepv/separators_dialog.h"
 
+#include "dialogs/export-records.h"
 #include "platform/base/text.h"
 #include "plugins/export/common/data_dialog.h"
 
@@ -15,11 +16,11 @@ void exchangeOptions(CDataExchange& x, Block& options) {
 
 class ValueLinesDialog : public QMDialog {
  public:
-  explicit ValueLinesDialog(CWnd* parent) : QMDialog(kDialog, parent) {}
+  explicit ValueLinesDialog(CWnd* parent) : QMDialog(kTemplate, parent) {}
   const ExportValueLinesOptions& GetOptions() const { return options_; }
 
  private:
-  enum : uint16_t { kDialog = 50465 };
+  using enum valueLinesDialog::Id;
   void DoDataExchange(CDataExchange& x) override { exchangeOptions(x, options_); }
 
   ExportValueLinesOptions options_;
@@ -27,7 +28,7 @@ class ValueLinesDialog : public QMDialog {
 
 class SeparatorsDialog : public QMDialog {
  public:
-  explicit SeparatorsDialog(CWnd* parent) : QMDialog(kDialog, parent) {}
+  explicit SeparatorsDialog(CWnd* parent) : QMDialog(kTemplate, parent) {}
 
   ExportSeparatedValuesOptions GetOptions() const {
     ExportSeparatedValuesOptions options = options_;
@@ -38,7 +39,7 @@ class SeparatorsDialog : public QMDialog {
   }
 
  private:
-  enum : uint16_t { kDialog = 50461, kSeparator = 1002, kQuote = 1003 };
+  using enum separatorsDialog::Id;
 
   void DoDataExchange(CDataExchange& x) override {
     DDX_Text(x, kSeparator, separator_);

@@ -1,5 +1,6 @@
 #include "plugins/export/k7mtext/lines_dialog.h"
 
+#include "dialogs/export-pages.h"
 #include "plugins/export/common/options_dialog.h"
 
 namespace vr {
@@ -7,11 +8,12 @@ namespace {
 
 class LinesDialog : public QMDialog {
  public:
-  explicit LinesDialog(CWnd* parent) : QMDialog(kDialog, parent) {}
+  explicit LinesDialog(CWnd* parent) : QMDialog(kTemplate, parent) {}
   const ExportPaginatedTextOptions& GetOptions() const { return options_; }
 
  private:
-  enum : uint16_t { kDialog = 50471, kLines = 1000, kUsualPage = 60 };
+  using enum linesPerPageDialog::Id;
+  enum : uint16_t { kUsualPage = 60 };
 
   void DoDataExchange(CDataExchange& x) override {
     DDX_Number(x, kLines, options_.linesPerPage, 0, UINT16_MAX);

@@ -63,7 +63,7 @@ class RowCollector {
     const std::vector<TypedRun> runs = runsOf(line, fonts_, LongNumbers::Whole);
     if (runs.empty()) return;
     add({object.rect, line.baseline, runs.front().x, runs.back().end(), anchorOf(runs, object.textBox),
-         typed(runs)});
+         typed(line)});
   }
 
   // A text that is turned on the page, as the heading of a narrow column, lies in the row of its lower end.
@@ -72,23 +72,38 @@ class RowCollector {
     TextCell cell{object.rect, box.bottom, box.left, box.right, Anchor::Left, ""};
     for (const PageLine& line : object.lines) {
       if (!cell.text.empty() && !cell.text.ends_with(' ')) cell.text += ' ';
-      cell.text += typed(runsOf(line, fonts_, LongNumbers::Whole));
+      cell.text += typed(line);
     }
     add(std::move(cell));
   }
 
-  // A line with words at its right end that are read from there begins with them.
-  static std::string typed(std::vector<TypedRun> runs) {
-    if (!runs.empty() && runs.back().rightToLeft) std::ranges::reverse(runs);
-    std::string text;
-    const TypedRun* before = nullptr;
-    for (const TypedRun& run : runs) {
-      const int64_t gap = !before ? 0 : run.x < before->x ? before->x - run.end() : run.x - before->end();
-      if (gap > run.font->blank / 2) text += ' ';
-      for (const char c : run.text) text += uint8_t(c) < ' ' ? ' ' : c;
-      before = &run;
+  // In the order in which it is read.
+  std::string typed(const PageLine& line) const {
+    std::vector<const PageText*> texts;
+    for (const PageText& text : line.texts) texts.push_back(&text);
+    std::ranges::stable_sort(texts, {}, &PageText::place);
+    std::string all;
+    const PageText* before = nullptr;
+    for (const PageText* text : texts) {
+      const std::string& shown = text->number.empty() ? text->text : text->number;
+      if (shown.empty()) continue;
+      if (before && !all.ends_with(' ') && !shown.starts_with(' ') &&
+          gapBetween(line, *before, *text) > fonts_[text->font].blank / 2)
+        all += ' ';
+      for (const char c : shown) all += uint8_t(c) < ' ' ? ' ' : c;
+      before = text;
     }
-    return text;
+    return all;
+  }
+
+  // Without the texts that stand between both.
+  static int64_t gapBetween(const PageLine& line, const PageText& a, const PageText& b) {
+    const auto& [left, right] = std::minmax(a, b, [](auto& one, auto& other) { return one.x < other.x; });
+    int64_t gap = right.left() - left.end();
+    if (gap <= 0) return gap;
+    for (const PageText& text : line.texts)
+      if (text.left() >= left.end() && text.end() <= right.left()) gap -= text.end() - text.left();
+    return gap;
   }
 
   void add(TextCell cell) {

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "model/enums.h"
+#include "platform/base/enum_size.h"
 
 namespace vr {
 namespace {
@@ -60,6 +61,7 @@ struct Signs {
   const char *before, *behind;
 };
 constexpr Signs kSigns[] = {{"", ""}, {"-", ""}, {"", "-"}, {"(", ")"}};  // by VRNegativeType
+static_assert(std::size(kSigns) == enumSize<VRNegativeType>());
 
 }  // namespace
 

@@ -1,5 +1,6 @@
 #include "plugins/export/k7mxls/sheet_dialog.h"
 
+#include "dialogs/export-records.h"
 #include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "framework/dialogs/number_fields.h"
@@ -13,7 +14,7 @@ namespace {
 
 class SheetDialog : public QMDialog {
  public:
-  SheetDialog(CWnd* parent, const ExportReportInfo& report) : QMDialog(kDialog, parent) {
+  SheetDialog(CWnd* parent, const ExportReportInfo& report) : QMDialog(kTemplate, parent) {
     for (const ExportAreaInfo* area : report.areas)
       if (const uint16_t type = areaTypeOf(area->kind))
         areas_.push_back({type, area->group ? area->group->number : uint16_t(0)});
@@ -21,7 +22,7 @@ class SheetDialog : public QMDialog {
   const ExportSheetOptions& GetOptions() const { return options_; }
 
  private:
-  enum : uint16_t { kDialog = 50462, kArea = 1000, kSameWidth, kWidth, kHeadings, kTabular, kFormulas };
+  using enum spreadsheetDialog::Id;
 
   struct Area {
     uint16_t type, group;

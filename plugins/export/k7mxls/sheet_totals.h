@@ -17,7 +17,7 @@ class SheetTotals {
   explicit SheetTotals(const Workbook& book) : book_(book) { begin(); }
 
   void begin();  // a group, or a subreport
-  void end();    // Its cells count for the one around it.
+  void end();    // The group's cells count for the one around it.
 
   void addNumber(uint16_t column, double);
   void addOther(uint16_t column);

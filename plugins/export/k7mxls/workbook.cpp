@@ -48,7 +48,7 @@ double pointsOfRow(int32_t twips) {
   return double(std::min(twips, kHighestRow)) / kTwipsPerPoint;
 }
 
-// Its lines end in LF alone.
+// Lines in cells end in LF alone.
 std::string textForCell(std::string_view text) {
   std::string cell;
   size_t characters = 0;
@@ -125,7 +125,7 @@ int32_t Workbook::widthOf(uint16_t column) const {
   return int32_t((width == widths_.end() ? kUsualWidth : width->second) * kTwipsPerCharacter);
 }
 
-// One that begins at the left reaches over empty cells.
+// A text that begins at the left reaches over empty cells.
 bool Workbook::isCut(std::string_view text, uint16_t column, const TextRoom& room, const CellLook& look) {
   selectFont(look);
   const int32_t needed = measuring_.GetTextExtent(text).cx;
@@ -248,7 +248,7 @@ void Workbook::text(uint16_t column, std::string_view text, lxw_format* format, 
   if (const int32_t height = heightOf(shown, span.width, *look); height > kUsualHeight) setHeight(height);
 }
 
-// One that begins at the left and doesn't wrap reaches over empty cells by itself.
+// A text that begins at the left and doesn't wrap reaches over empty cells by itself.
 Workbook::Span Workbook::spanFor(uint16_t column, const TextRoom& room, const CellLook* look) const {
   constexpr int32_t kNoMatter = 60;  // twips
   Span span{column, widthOf(column)};
@@ -292,7 +292,7 @@ void Workbook::picture(uint16_t column, const ExportPicture& picture) {
   // The library measures it in a temporary file.
   if (error == LXW_ERROR_IMAGE_DIMENSIONS) throw ExportFailure(kExportDiskFull);
   check(error);
-  // One that is higher than a row can be would hide the values below.
+  // A picture that is higher than a row can be would hide the values below.
   const int32_t below = std::max(picture.height - kHighestRow, 0);
   rowsBelowPicture_ = std::max(rowsBelowPicture_, uint32_t((below + kUsualHeight - 1) / kUsualHeight));
 }

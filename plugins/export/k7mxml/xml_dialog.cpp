@@ -1,5 +1,6 @@
 #include "plugins/export/k7mxml/xml_dialog.h"
 
+#include "dialogs/export-records.h"
 #include "plugins/export/common/options_dialog.h"
 
 namespace vr {
@@ -7,12 +8,12 @@ namespace {
 
 class XmlDialog : public OwnFileDialog {
  public:
-  explicit XmlDialog(CWnd* parent) : OwnFileDialog(kDialog, parent, "xml", textId::exportXml) {}
+  explicit XmlDialog(CWnd* parent) : OwnFileDialog(kTemplate, parent, "xml", textId::exportXml) {}
 
   ExportXmlOptions GetOptions() const { return {.fileName = chosenFile(), .multipleFiles = picturesBeside_}; }
 
  private:
-  enum : uint16_t { kDialog = 50464, kPictures = 1002 };
+  using enum xmlDialog::Id;
 
   void DoDataExchange(CDataExchange& x) override {
     OwnFileDialog::DoDataExchange(x);

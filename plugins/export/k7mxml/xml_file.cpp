@@ -15,7 +15,7 @@ bool isXmlCharacter(char32_t c) {
          c >= 0x10000;
 }
 
-// Also replaces bytes that are no UTF-8.
+// Escapes a text, and replaces bytes that are no UTF-8.
 std::string xmlText(std::string_view text) {
   std::string allowed;
   for (size_t at = 0; at < text.size();) {

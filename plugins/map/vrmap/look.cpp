@@ -5,6 +5,7 @@
 #include <numeric>
 #include <random>
 
+#include "platform/base/enum_size.h"
 #include "platform/system/locale.h"
 #include "plugins/map/vrmap/ranges.h"
 #include "plugins/map/vrmap/symbols.h"
@@ -370,6 +371,7 @@ std::unique_ptr<Look> make(const Theme& theme) {
 }
 constexpr std::unique_ptr<Look> (*kLooks[])(const Theme&) = {  // in the order of ThemeKind
     make<RangesLook>, make<BarsLook>, make<PiesLook>, make<SymbolsLook>, make<DotsLook>};
+static_assert(std::size(kLooks) == enumSize<mapControl::ThemeKind>());
 
 }  // namespace
 

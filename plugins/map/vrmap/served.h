@@ -196,7 +196,7 @@ Member<State> part(auto id, T State::*field) {
           }};
 }
 
-// One that also takes the values of another object.
+// A part that also takes the values of another object.
 template <class State, class T>
 Member<State> assignable(auto id, T State::*field) {
   return {int32_t(id), part(id, field).call, [=](State& state, const Variant& value) {

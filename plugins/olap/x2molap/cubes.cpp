@@ -23,8 +23,8 @@ class DimensionsObject final : public Served<IOlapDimensions> {
 // A cube, whose members are read when it is activated, or first asked for them.
 class CubeObject final : public Served<IOlapCube, IOlapCubeLogOn, ODBECube2> {
  public:
-  CubeObject(std::shared_ptr<const cube::Database> database, std::string name, std::string user)
-      : database_(std::move(database)), name_(std::move(name)), user_(std::move(user)) {}
+  CubeObject(std::shared_ptr<const cube::Database> database, std::string name, cube::Credentials credentials)
+      : database_(std::move(database)), name_(std::move(name)), credentials_(std::move(credentials)) {}
 
   // ---- IOlapCube
   HRESULT GetDimensions(IOlapDimensions** out) override {
@@ -48,10 +48,11 @@ class CubeObject final : public Served<IOlapCube, IOlapCubeLogOn, ODBECube2> {
   }
 
   // ---- IOlapCubeLogOn
-  HRESULT GetLogOnTexts(BSTR* library, BSTR* server, BSTR* user, BSTR* database, BSTR* fifth, BSTR* sixth,
+  HRESULT GetLogOnTexts(BSTR* library, BSTR* server, BSTR* user, BSTR* database, BSTR* password, BSTR* sixth,
                         BSTR* seventh) override {
-    const std::string texts[] = {"XQSOLAP.DLL", database_->definition().path, user_, name_, "", "", ""};
-    BSTR* const outs[] = {library, server, user, database, fifth, sixth, seventh};
+    const std::string texts[] = {
+        "XQSOLAP.DLL", database_->definition().path, credentials_.user, name_, credentials_.password, "", ""};
+    BSTR* const outs[] = {library, server, user, database, password, sixth, seventh};
     for (BSTR* out : outs)
       if (!out) return E_POINTER;
     for (size_t i = 0; i < std::size(outs); ++i) *outs[i] = SysAllocString(texts[i]);
@@ -78,14 +79,15 @@ class CubeObject final : public Served<IOlapCube, IOlapCubeLogOn, ODBECube2> {
   }
 
   std::shared_ptr<const cube::Database> database_;
-  std::string name_, user_;
+  std::string name_;
+  cube::Credentials credentials_;
   std::shared_ptr<Cube> cube_;
 };
 
 class CubesObject final : public Served<IOlapCubes> {
  public:
-  CubesObject(std::shared_ptr<const cube::Database> database, std::string user)
-      : database_(std::move(database)), user_(std::move(user)) {}
+  CubesObject(std::shared_ptr<const cube::Database> database, cube::Credentials credentials)
+      : database_(std::move(database)), credentials_(std::move(credentials)) {}
 
   HRESULT GetCount(int16_t* out) override { return answer(int16_t(cubes().size()), out); }
   HRESULT GetItem(int32_t index, IUnknown** out) override {
@@ -94,7 +96,7 @@ class CubesObject final : public Served<IOlapCubes> {
     *out = nullptr;
     return guarded(iid, [&] {
       IOlapCube* cube = nullptr;
-      const HRESULT h = give<CubeObject>(&cube, database_, cubes()[size_t(index)].name, user_);
+      const HRESULT h = give<CubeObject>(&cube, database_, cubes()[size_t(index)].name, credentials_);
       *out = cube;
       return h;
     });
@@ -104,13 +106,16 @@ class CubesObject final : public Served<IOlapCubes> {
   const std::vector<cube::CubeDefinition>& cubes() const { return database_->definition().cubes; }
 
   std::shared_ptr<const cube::Database> database_;
-  std::string user_;
+  cube::Credentials credentials_;
 };
 
 }  // namespace
 
 HRESULT ConnectionObject::GetCubes(IOlapCubes** out) {
-  return guarded(iid, [&] { return give<CubesObject>(out, database_, user_); });
+  return guarded(iid, [&] {
+    database_ = cube::Database::asDefinedNow(database_);
+    return give<CubesObject>(out, database_, credentials_);
+  });
 }
 
 HRESULT ConnectionObject::GetName(BSTR* out) {
@@ -121,9 +126,10 @@ HRESULT ConnectionObject::OpenCube(const char16_t* name, IOlapCube** out) {
   if (!out) return E_POINTER;
   *out = nullptr;
   return guarded(iid, [&]() -> HRESULT {
+    database_ = cube::Database::asDefinedNow(database_);
     const std::string wanted = lowerText(textOf(name));
     for (const cube::CubeDefinition& cube : database_->definition().cubes)
-      if (lowerText(cube.name) == wanted) return give<CubeObject>(out, database_, cube.name, user_);
+      if (lowerText(cube.name) == wanted) return give<CubeObject>(out, database_, cube.name, credentials_);
     throw cells::Failure(DriverCode::Failed, cubeText::noCube, {textOf(name)});
   });
 }

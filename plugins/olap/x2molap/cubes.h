@@ -9,8 +9,8 @@ namespace vr::molap {
 
 class ConnectionObject final : public Served<IOlapConnection> {
  public:
-  ConnectionObject(std::shared_ptr<const cube::Database> database, std::string user)
-      : database_(std::move(database)), user_(std::move(user)) {}
+  ConnectionObject(std::shared_ptr<const cube::Database> database, cube::Credentials credentials)
+      : database_(std::move(database)), credentials_(std::move(credentials)) {}
 
   HRESULT GetCubes(IOlapCubes**) override;
   HRESULT GetName(BSTR*) override;
@@ -18,7 +18,7 @@ class ConnectionObject final : public Served<IOlapConnection> {
 
  private:
   std::shared_ptr<const cube::Database> database_;
-  std::string user_;
+  cube::Credentials credentials_;
 };
 
 }  // namespace vr::molap

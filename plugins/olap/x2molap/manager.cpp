@@ -87,10 +87,9 @@ class ManagerObject final : public Served<IOlapDatabaseManager, IOlapManagerSetu
       given.take(textOf(credentials));
       std::string path = findDefinition(textOf(databaseName), given.file);
       const auto database = std::make_shared<const cube::Database>(openOrAsk(path, given.credentials));
-      const std::string& user = given.credentials.user;
 
-      Bstr name(path), text(given.withUser(user));
-      const HRESULT h = give<ConnectionObject>(out, database, user);
+      Bstr name(path), text(given.withUser(given.credentials.user));
+      const HRESULT h = give<ConnectionObject>(out, database, given.credentials);
       *newDatabaseName = name.detach();
       *newConnectionString = text.detach();
       return h;

@@ -170,7 +170,7 @@ MemberIndex DimensionPlace::find(const std::string& name) const {
   if (exact != kNoMember) return exact;
   const auto named = cube->findMember(name);
   if (named && named->dimension == dimension) return named->member;
-  throw Failure(DriverCode::Failed, cubeText::noMember, {(*this)->name, name});
+  throw NoSuchMember(DriverCode::Failed, cubeText::noMember, {(*this)->name, name});
 }
 
 // ---- Members

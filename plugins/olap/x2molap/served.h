@@ -30,6 +30,10 @@ class Slots : public I {
 template <class... I>
 using Served = Parts<CCmdTarget, Slots<I>...>;
 
+struct NoSuchMember : cells::Failure {
+  using Failure::Failure;
+};
+
 // Runs the body of a method, which answers a status or throws. The reason of a failure becomes the thread's
 // error information.
 template <class Body>
@@ -37,9 +41,10 @@ HRESULT guarded(const GUID& iid, Body body) noexcept {
   try {
     return body();
   } catch (const cells::Failure& failure) {
-    const HRESULT status = failure.code == DriverCode::UserCancelled ? kOlapCancelled
-                           : failure.code == DriverCode::MemoryFull  ? E_OUTOFMEMORY
-                                                                     : E_FAIL;
+    const HRESULT status = failure.code == DriverCode::UserCancelled     ? kOlapCancelled
+                           : failure.code == DriverCode::MemoryFull      ? E_OUTOFMEMORY
+                           : dynamic_cast<const NoSuchMember*>(&failure) ? kOlapNoSuchMember
+                                                                         : E_FAIL;
     return raiseError(status, {.iid = iid, .description = failure.what()});
   } catch (const std::bad_alloc&) {
     return E_OUTOFMEMORY;

@@ -200,7 +200,7 @@ class CubeRows {
     }
   }
 
-  // With an alias table, the column shows aliases.
+  // A column with an alias table shows aliases.
   Cell cellOf(size_t i, const ShownMember& member) const {
     const auto& [name, dimension, generation] = columns_[i];
     const bool usesAliases = !fields_[i]->firstExtraText.empty();

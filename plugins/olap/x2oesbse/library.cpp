@@ -20,6 +20,10 @@ class OutlinesPart final : public sql::DriverPart {
     });
   }
 
+  void refresh(std::shared_ptr<sql::Session>& session) const override {
+    if (auto redefined = static_cast<const CubeSession&>(*session).openIfRedefined()) session = redefined;
+  }
+
   void describe(sql::Session& session, const sql::Table& table,
                 TableDescription& description) const override {
     describeCubeTable(static_cast<CubeSession&>(session).cubeOfTable(table.name), description);

@@ -42,9 +42,7 @@ void addDimension(const Outline& outline, uint32_t i, sql::MemoryDatabase& table
 
 class DimensionsPart final : public sql::DriverPart {
  public:
-  // Only a cube's own log-on texts lead here.
-  std::vector<std::string> serverTypes(const std::string& server) const override {
-    if (server.empty()) return {};
+  std::vector<std::string> serverTypes(const std::string&) const override {
     return {resourceText(cubeText::typeName)};
   }
 
@@ -54,6 +52,10 @@ class DimensionsPart final : public sql::DriverPart {
       lookForStrays(outline.cube());
       for (uint32_t i = 0; i < outline.cube().dimensions().size(); ++i) addDimension(outline, i, tables);
     });
+  }
+
+  void refresh(std::shared_ptr<sql::Session>& session) const override {
+    if (auto redefined = static_cast<const CubeSession&>(*session).openIfRedefined()) session = redefined;
   }
 
   // The dimensions may have got other members since the log-on.

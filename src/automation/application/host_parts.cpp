@@ -111,7 +111,7 @@ class StreamPart : public PersistPart<IPersistStreamInit> {
   std::optional<PrivateFolder> folder_;
 };
 
-// ---- Its place in a container, which needs no more than to have one
+// ---- The place in a container, which needs no more than to have one
 
 class SitePart : public Part<RDReportDocument, IOleObject> {
  public:

@@ -125,7 +125,7 @@ Status deleteCondition(RDStandardValueGridDefinition& grid, size_t n) {
   return {};
 }
 
-// From 0; none for what is no condition.
+// The number of a condition, from 0; none for a field that is no condition.
 std::optional<size_t> findCondition(const ServedBody& list, const std::vector<RDFieldDefinition*>& fields,
                                     const VARIANT& given) {
   if (IsVariantInteger(given)) return size_t(VariantToLong(given)) - 1;

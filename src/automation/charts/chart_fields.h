@@ -22,7 +22,7 @@ class CMFieldDefinitions : public Collection<CMFieldDefinitions, IFieldDefinitio
   RDChartObject& chart() const { return about<RDChartObject>(); }
 };
 
-// Its values. Only charts of records and of groups can change them.
+// The values of a chart. Only charts of records and of groups can change them.
 class CMObjectSummaryFieldDefinitions
     : public Collection<CMObjectSummaryFieldDefinitions, IObjectSummaryFieldDefinitions> {
  public:

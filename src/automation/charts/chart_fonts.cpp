@@ -2,6 +2,7 @@
 #include "automation/charts/chart_settings.h"
 #include "framework/draw/font_manager.h"
 #include "platform/base/units.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 
 namespace vr {

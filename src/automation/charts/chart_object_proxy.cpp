@@ -4,12 +4,11 @@
 #include "automation/structure/specified_groups.h"
 #include "charts/data/cross_tab_value_grid.h"
 #include "charts/data/detail_value_grid.h"
-#include "charts/interface/graph_look.h"
 #include "engine/grids/object/cross_tab_object.h"
 
 namespace vr {
 
-// ---- Its type, and where its legend stands
+// ---- The type, and where its legend stands
 
 VRGraphType RDChartObjectProxy::GraphType() const {
   const ChartSubtype subtype = settings().types.subtype;
@@ -20,7 +19,7 @@ Status RDChartObjectProxy::SetGraphType(Ready, VRGraphType type) {
   if (type == vrUnknownGraph) return E_NOTIMPL;
   const ChartSubtype subtype = engineNumber(kGraphTypeNumbers, type).value_or(ChartSubtype(type));
   const ChartTypes wanted{ChartType(int32_t(subtype) / 10), subtype};
-  if (!FindGraphType(wanted)) return E_INVALIDARG;
+  if (!findChartSubtype(wanted)) return E_INVALIDARG;
   ChartStyleSettings& look = settings();
   if (look.types.subtype == subtype) return {};
 

@@ -21,7 +21,7 @@ class RDChartObjectProxy : public Faces<RDChartObjectProxy, ChartStyleProxy, IGr
   VRGraphType GraphType() const;
   Status SetGraphType(Ready, VRGraphType);  // one that suits the number of conditions and summaries
 
-  // ---- Its titles
+  // ---- The titles
   static constexpr auto Title = title(ChartText::Title), SubTitle = title(ChartText::Subtitle),
                         FootNote = title(ChartText::Footnote), GroupsTitle = title(ChartText::GroupsTitle),
                         DataTitle = title(ChartText::DataTitle), SeriesTitle = title(ChartText::SeriesTitle),
@@ -38,7 +38,7 @@ class RDChartObjectProxy : public Faces<RDChartObjectProxy, ChartStyleProxy, IGr
                         IsZAxisTitleByDefault = IsSeriesTitleByDefault,
                         IsData2TitleByDefault = IsSeriesTitleByDefault;
 
-  // ---- Its fonts
+  // ---- The fonts
   static constexpr auto TitleFont = font(ChartText::Title), SubTitleFont = font(ChartText::Subtitle),
                         FootnoteFont = font(ChartText::Footnote),
                         GroupTitleFont = font(ChartText::GroupsTitle),
@@ -49,7 +49,7 @@ class RDChartObjectProxy : public Faces<RDChartObjectProxy, ChartStyleProxy, IGr
                         SeriesLabelFont = font(ChartText::SeriesLabels), Data2TitleFont = SeriesTitleFont,
                         Data2LabelFont = SeriesLabelFont;
 
-  // ---- Its axes. That of the series keeps only two flags and its grid lines.
+  // ---- The axes. That of the series keeps only two flags and its grid lines.
   static constexpr auto MaxDataAxisValue = setting<&Axis::maximum>(StyleAxis::Data),
                         MaxData2AxisValue = setting<&Axis::maximum>(StyleAxis::SecondData);
   static constexpr auto MinDataAxisValue = setting<&Axis::minimum>(StyleAxis::Data),
@@ -77,7 +77,7 @@ class RDChartObjectProxy : public Faces<RDChartObjectProxy, ChartStyleProxy, IGr
   static constexpr auto SeriesAxisDivisionMethod = NoChartSetting<VRDivisionMethod>{}.within(0, 1);
   static constexpr auto SeriesAxisDivisionNumber = NoChartSetting<int32_t>{}.within(1, 100);
 
-  // ---- Its legend
+  // ---- The legend
   static constexpr auto EnableShowLegend = setting<&Options::showLegend>();
   static constexpr auto LegendLayout = setting<&Options::pieLegendLayout>().within(0, 3);
   VRLegendPosition LegendPosition() const;

@@ -1,6 +1,7 @@
 #include "automation/charts/chart_settings.h"
 
 #include "charts/interface/chart_interface.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 

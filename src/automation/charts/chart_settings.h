@@ -18,7 +18,7 @@ enum class GraphPart : uint8_t {
   None,
 };
 
-void followData(RDChartObject&);  // Its graph and its default titles follow what it shows.
+void followData(RDChartObject&);  // The chart's graph and default titles follow what it shows.
 // After a client has changed what a chart shows.
 void chartDataChanged(const ServedBody& caller, RDChartObject&);
 
@@ -80,9 +80,10 @@ struct ChartSetting : ChartLine {
   auto get(const ChartStyleProxy& chart) const { return std::invoke(Getter, partOf(chart.settings())); }
   template <class Value>
   Status put(ChartStyleProxy& chart, const Value& value) const {
+    bool isOther = false;
     if constexpr (std::is_integral_v<Value> || std::is_enum_v<Value>)
-      if (!std::ranges::count(others, int32_t(value)))
-        if (auto s = range.check(value)) return s;
+      isOther = std::ranges::count(others, int32_t(value));
+    if (auto s = isOther ? Status() : range.check(value)) return s;
     if (get(chart) == value) return {};
     auto& part = partOf(chart.settings());
     if constexpr (std::is_null_pointer_v<decltype(Setter)>)

@@ -9,7 +9,9 @@
 #include "database/definition/log_on_services.h"
 #include "database/definition/stored_document.h"
 #include "platform/com/dispatch.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
+#include "report/definition/verification.h"
 #include "report/document/report_document.h"
 #include "report/fields/uncounted_columns.h"
 #include "report/sources/data_source_manager.h"
@@ -48,7 +50,7 @@ Status DBDatabaseDefinitionProxy::SetDataSource(Ready, const VARIANT& data, cons
 
 Status DBDatabaseDefinitionProxy::Verify(Ready) {
   RecordChange();  // With nothing to undo, no user is asked about what a program does.
-  if (auto e = document()->GetReportDefinition()->VerifyDatabase({.silently = true})) return e;
+  if (auto e = VerifyDatabase(*document()->GetReportDefinition(), {.silently = true})) return e;
   TellTablesChanged();
   return {};
 }
@@ -108,13 +110,13 @@ void DBDatabaseDefinitionProxy::TellTablesChanged() const {
 }
 
 void DBDatabaseDefinitionProxy::TellLinksChanged() const {
-  document()->GetDataSourceManager()->DiscardSavedData(false);
+  document()->GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/false);
   TellTablesChanged();
 }
 
 void DBDatabaseDefinitionProxy::TellTablesMoved() const {
   RecordChange();
-  document()->GetDataSourceManager()->DiscardSavedData(false);
+  document()->GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/false);
   document()->GetReportDefinition()->Changed(ChangeTableLocations);
 }
 

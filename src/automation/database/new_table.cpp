@@ -86,7 +86,8 @@ Status AddTable(DBDatabaseDefinitionProxy& proxy, NewTable table) {
     proxy.ReleaseRecordSets();
     return failure;
   }
-  if (auto e = proxy.document()->GetReportDefinition()->GetFieldManager().SyncDatabaseParameters(true))
+  if (auto e = proxy.document()->GetReportDefinition()->GetFieldManager().SyncDatabaseParameters(
+          /*resolveLinks=*/true))
     return e;
   proxy.TellTablesChanged();
   return {};

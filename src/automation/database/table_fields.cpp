@@ -27,7 +27,8 @@ Result<RDDatabaseFieldDefinition*> CMDatabaseFieldDefinitions::Item(int32_t inde
   if (auto e = document()->GetReportDefinition()->GetFieldManager().GetDatabaseField(
           column.name, column.tableAlias, field))
     return e;
-  // So the field finds its column by name when it is used, whatever the database has done until then.
+  // Once this hold has ended, the field finds its column by name when it is used, whatever the database has
+  // done until then.
   const FieldReference held(nullptr, field, CountedAs::Hold);
   return field;
 }

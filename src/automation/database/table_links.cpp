@@ -93,7 +93,7 @@ Result<Kept<CMTableLink>> CMTableLinks::Item(int32_t index) const {
   return makeKept<CMTableLink>(database(), std::move(link));
 }
 
-// By its name, which is that of one table only.
+// Finds the table by its name, which is that of one table only.
 uint16_t CMTableLinks::placeOf(IDatabaseTable* table) const {
   if (!table) throw COleException(E_INVALIDARG);
   Bstr wanted;

@@ -6,8 +6,10 @@
 #include "database/access/read/field_services.h"
 #include "database/access/registry/driver_names.h"
 #include "output/print/print_export_job.h"
+#include "report/definition/change.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/report_definition.h"
+#include "report/definition/table_edits.h"
 #include "report/document/report_document.h"
 #include "report/fields/bursting_field.h"
 #include "report/fields/database_field.h"
@@ -55,12 +57,13 @@ Status CMDatabaseTable::SetLocation(Ready ready, const RequiredText& location) {
 
 Status CMDatabaseTable::SetTableLocation(Ready, std::string location, std::string subLocation,
                                          std::string connection) {
+  if (location.empty()) return E_INVALIDARG;
   // A number that leads to no record set, such as one from a stored report.
   if (DBDriverInfo driver; !database().GetTableDllInfo(place_, driver) && DBIsRecordSetDriver(driver.file) &&
                            location.starts_with("0x") && !LiveObject::Find(location))
     return E_INVALIDARG;
-  if (auto e = document()->GetReportDefinition()->SetTableLocation(
-          place_, {std::move(location), std::move(subLocation), std::move(connection)}))
+  if (auto e = vr::SetTableLocation(*document()->GetReportDefinition(), place_,
+                                {std::move(location), std::move(subLocation), std::move(connection)}))
     return e;
   proxy().TellTablesMoved();
   return {};
@@ -101,14 +104,14 @@ Status CMDatabaseTable::SetLogOnInfo(Ready, std::string server, const MatchingTe
                                      const MatchingText& user, const MatchingText& password) {
   const TableLogOn logOn = {std::move(server), databaseName.orDefault(), user.orDefault(),
                             password.orDefault()};
-  if (auto e = document()->GetReportDefinition()->SetTableLogOnInfo(place_, logOn)) return e;
+  if (auto e = SetTableLogOnInfo(*document()->GetReportDefinition(), place_, logOn)) return e;
   RecordChange();
   return {};
 }
 
 Status CMDatabaseTable::SetSessionInfo(Ready, std::string user, std::string password) {
-  if (auto e = document()->GetReportDefinition()->SetTableSessionInfo(place_,
-                                                                      {std::move(user), std::move(password)}))
+  if (auto e = SetTableSessionInfo(*document()->GetReportDefinition(), place_,
+                                   {std::move(user), std::move(password)}))
     return e;
   RecordChange();
   return {};
@@ -187,7 +190,7 @@ static void dropData(RDReportDocument& report) {
     QMThrowError(run->GetPrintExportJob(job));
     job->ReleaseRecords();
   }
-  report.GetMainReport().GetDataSourceManager()->DiscardSavedData(true);
+  report.GetMainReport().GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/true);
 }
 
 Status CMDatabaseTables::Delete(Ready, int32_t index) {
@@ -203,7 +206,9 @@ Status CMDatabaseTables::Delete(Ready, int32_t index) {
     dropData(*document());
     if (database().RemoveTable(place)) return QMSetCurrentError(why);
   }
-  if (auto e = document()->GetReportDefinition()->GetFieldManager().SyncDatabaseParameters(true)) return e;
+  if (auto e =
+          document()->GetReportDefinition()->GetFieldManager().SyncDatabaseParameters(/*resolveLinks=*/true))
+    return e;
   proxy().ReleaseRecordSets();
   if (DBDefLacksTable(opened, linking))
     proxy().TellLinksChanged();

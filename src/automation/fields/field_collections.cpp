@@ -31,12 +31,12 @@ bool isListed(const RDFieldDefinition& field) {
     return name->GetGroupKind() == GroupOwner::Report;
   auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field);
   if (!summary) return true;
-  // One that has left the report may still be held, until the data engine totals anew.
+  // A summary that has left the report may still be held, until the data engine totals anew.
   const bool hasLeft = !summary->IsUsed() && summary->IsUsedOrHeld();
   return !summary->GetCrossTab() && !hasLeft;
 }
 
-// Those that runs add, so that the totals of outer groups can be added up from them, and how often.
+// The summaries that runs add, so that the totals of outer groups can be added up from them, and how often.
 std::map<RDFieldDefinition*, uint32_t> summariesOfRuns(const RDReportDocument& report) {
   std::set<const DSFieldManagerInterface*> runs;
   std::map<RDFieldDefinition*, uint32_t> summaries;
@@ -153,7 +153,8 @@ Result<RDFieldDefinition*> CMSummaryFieldDefinitions::Add(Ready, int32_t groupLe
     return E_INVALIDARG;
   std::optional<FieldArgument> secondField;
   if (kind.hasSecondField()) secondField.emplace(*this, second);
-  if (!canSummarize(operation, *field)) return QMSetError(error::invalidSummaryType);
+  if (!canSummarize(operation, *field) || (secondField && !(*secondField)->IsNumeric()))
+    return QMSetError(error::invalidSummaryType);
 
   const size_t before = fields.GetFields(FieldKind::Summary).size();
   RDAreaPair* const pair = report.GetAreaPairForLevel(uint16_t(groupLevel));

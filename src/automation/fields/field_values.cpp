@@ -1,11 +1,12 @@
 #include "automation/fields/field_values.h"
 
+#include "framework/base/decimal.h"
 #include "framework/base/variant.h"
 
 namespace vr {
 namespace {
 
-// Both count alike, in two runs.
+// Clients' value types and ours count alike, in two runs: up to the pictures, and from there on.
 constexpr int32_t kPlainOffset = int32_t(vrInt8sField) - int32_t(FieldType::Int8s);
 constexpr int32_t kPictureOffset = int32_t(vrBitmapField) - int32_t(FieldType::Bitmap);
 
@@ -53,7 +54,7 @@ Variant ValueToVariant(FieldType type, const void* bytes) {
     case FieldType::Int32s: return wholeNumberAt<int32_t>(bytes);
     case FieldType::Int32u: return wholeNumberAt<uint32_t>(bytes);
     case FieldType::Number:
-    case FieldType::Currency: return valueAs<double>(bytes) / kNumberScale;
+    case FieldType::Currency: return movePoint(valueAs<double>(bytes), -2);
     case FieldType::Boolean: return valueAs<uint16_t>(bytes) != 0;
     case FieldType::Date: return DateToVariant(valueAs<int32_t>(bytes));
     case FieldType::Time: return TimeToVariant(valueAs<int32_t>(bytes));

@@ -2,6 +2,7 @@
 
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/fields/field_names.h"
 
 namespace vr {
 
@@ -36,7 +37,7 @@ void RDFormulaFieldDefinitionProxy::Check(VARIANT_BOOL& ok, BSTR& message) {
 
 Status RDSQLExpressionFieldDefinitionProxy::SetText(Ready, std::string text) {
   RecordChange();
-  document()->GetReportDefinition()->SetSQLExpressionText(object(), std::move(text));
+  SetSQLExpressionText(*document()->GetReportDefinition(), object(), std::move(text));
   return {};
 }
 

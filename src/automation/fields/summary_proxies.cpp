@@ -49,7 +49,7 @@ Status RDSummaryFieldDefinitionBaseProxy::checkOperand(const FieldArgument& oper
 
 Status RDSummaryFieldDefinitionBaseProxy::change(
     const std::function<void(RDSummaryFieldDefinitionBase&)>& alter) {
-  // One that nothing uses yet stays, as nothing lets go of it.
+  // A summary that nothing uses yet stays, as nothing lets go of it.
   const FieldReference kept(nullptr, field().IsUsedOrHeld() ? &field() : nullptr, CountedAs::Hold);
   const SummaryOperands before = summary().GetOperands();
   const FieldType formatBefore = formatTypeOf(field());
@@ -78,6 +78,7 @@ Status RDSummaryFieldDefinitionBaseProxy::SetSummarizedField(Ready, const FieldA
 
 Status RDSummaryFieldDefinitionBaseProxy::SetSecondarySummarizedField(Ready, const FieldArgument& operand) {
   if (auto s = checkOperand(operand)) return s;
+  if (!operand->IsNumeric()) return E_INVALIDARG;  // Neither a weight nor a whole can be a text.
   return change([&](auto& summary) { summary.SetSecondarySummarizedField(operand.get()); });
 }
 

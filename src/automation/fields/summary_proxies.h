@@ -51,8 +51,8 @@ class RDSummaryFieldDefinitionProxy
   bool ForCrossTab() const { return object().GetLocationKind() == SummaryLocation::CrossTab; }
 };
 
-// Its two conditions are alike: which records count, and when the total starts anew. What another kind of
-// condition would have is error::runningTotalConditionMismatch.
+// A running total's two conditions are alike: which records count, and when the total starts anew. What
+// another kind of condition would have is error::runningTotalConditionMismatch.
 class RDRunningTotalFieldDefinitionProxy
     : public Faces<RDRunningTotalFieldDefinitionProxy,
                    ProxyOf<RDRunningTotalFieldDefinition, RDSummaryFieldDefinitionBaseProxy>,

@@ -3,6 +3,7 @@
 #include "automation/charts/chart_settings.h"
 #include "charts/chart/chart_object.h"
 #include "engine/grids/object/cross_tab_object.h"
+#include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/hints.h"
@@ -25,7 +26,7 @@ void crossTabChanged(RDCrossTabObject& crossTab, ChangeCode code) {
   RDReportDefinition& report = *crossTab.GetReportDefinition();
   RDSection& section = *crossTab.GetSection();
   crossTab.Layout();
-  report.SetSectionHeight(section, section.GetHeight());  // never lower than its objects reach
+  SetSectionHeight(report, section, section.GetHeight());  // never lower than its objects reach
   if (code == ChangeObjectContent) updateCharts(crossTab);
   ReportObjectNotice notice(crossTab);
   report.Changed(code, code == ChangeObjectContent ? &notice : nullptr);

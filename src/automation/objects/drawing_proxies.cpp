@@ -1,7 +1,9 @@
 #include "automation/objects/drawing_proxies.h"
 
 #include "report/bands/design_limits.h"
+#include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/formats/line_pen.h"
 
@@ -30,7 +32,7 @@ Status DrawingProxy::span(Point start, Point end) {
   last.GrowTo(end.y);
   drawing.RecomputeSpan(&first, drawing.GetPosition());
   const Rect rect{start.x, start.y, end.x, drawing.GetContentRect().bottom + end.y - drawing.endPoint.y};
-  if (auto e = first.GetReportDefinition()->MoveObject(drawing, rect)) return e;
+  if (auto e = MoveObject(*first.GetReportDefinition(), drawing, rect)) return e;
   if (drawing.GetContentRect() != rect) return E_INVALIDARG;  // A label has no room for it.
   drawing.SetEndSection(&last);
   drawing.endPoint = end;

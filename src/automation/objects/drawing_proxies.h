@@ -12,7 +12,7 @@ class DrawingProxy : public ObjectProxyOf<RDDrawingObject> {
  public:
   using ProxyOf::ProxyOf;
 
-  // ---- Its two ends, each in its section, without the thickness of the line. Twips.
+  // ---- The two ends, each in its section, without the thickness of the line. Twips.
   int32_t Left() const { return start().x; }
   int32_t Top() const { return start().y; }
   int32_t Right() const { return end().x; }

@@ -23,7 +23,7 @@ RDFontColour recoloured(const RDFontColour& look, Color colour) {
 
 }  // namespace
 
-// ---- Its field
+// ---- The field
 
 RDFieldDefinitionProxy* RDFieldObjectProxy::fieldProxy() const {
   RDFieldDefinition* field = object().GetFieldDefinition();
@@ -51,7 +51,7 @@ Status RDFieldObjectProxy::SetUnboundFieldSource(Ready, std::string text) {
   return {};
 }
 
-// ---- Its look
+// ---- The look
 
 Status RDFieldObjectProxy::SetTextColor(Color colour) {
   const RDFontColour& look = *object().GetFontColour();

@@ -18,7 +18,7 @@ class RDFieldObjectProxy : public Faces<RDFieldObjectProxy, ObjectProxyOf<RDFiel
  public:
   using Faces::Faces;
 
-  // ---- Its field. Values are there only while a client handles an event of formatting.
+  // ---- The field. Values are there only while a client handles an event of formatting.
   RDFieldDefinition* Field() const { return object().GetFieldDefinition(); }
   Result<Variant> Value() const;
   Result<Variant> PreviousValue() const;

@@ -1,8 +1,11 @@
 #include "automation/objects/report_object_proxy.h"
 
 #include "automation/served/rename.h"
+#include "platform/base/enum_size.h"
+#include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
 #include "report/commands/objects/object_fonts.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_definition.h"
 #include "report/formats/font_colour.h"
@@ -32,6 +35,7 @@ constexpr std::pair<ObjectTrait, VRObjectKind> kKinds[] = {
 };
 
 constexpr uint16_t kDegrees[] = {0, 90, 270};  // by VRRotationAngle
+static_assert(std::size(kDegrees) == enumSize<VRRotationAngle>());
 
 }  // namespace
 
@@ -64,11 +68,16 @@ RDSection* RDReportObjectProxy::Parent() const {
 
 // ---- Where it is
 
+// The object's place with its border, which a handler may have changed.
+static Rect fullRectOf(const RDReportObject& object) {
+  return (*object.GetAdornment())->GetOuterRect(object.GetContentRect());
+}
+
 int32_t RDReportObjectProxy::Left() const {
-  return object().GetFullRect().left;
+  return fullRectOf(object()).left;
 }
 int32_t RDReportObjectProxy::Top() const {
-  return object().GetFullRect().top;
+  return fullRectOf(object()).top;
 }
 int32_t RDReportObjectProxy::Width() const {
   return object().GetWidth();
@@ -80,7 +89,7 @@ int32_t RDReportObjectProxy::Height() const {
 Status RDReportObjectProxy::place(const Rect& content) {
   if (std::max(content.right, content.bottom) > kLongestDesignLength) return E_INVALIDARG;
   RecordChange();
-  return object().GetReportDefinition()->MoveObject(object(), content);
+  return MoveObject(*object().GetReportDefinition(), object(), content);
 }
 
 Status RDReportObjectProxy::SetLeft(Editable, int32_t left) {
@@ -115,7 +124,7 @@ Status RDReportObjectProxy::ApplyAdornment(const RDAdornmentType& border) {
   refuse(admits(Need::Editable));
   RDReportObject& object = this->object();
   RDReportDefinition& report = *object.GetReportDefinition();
-  const Rect before = object.GetFullRect();
+  const Rect before = fullRectOf(object);
   const bool mayChange = object.MayGrow() || object.HasConditionalFormulas();
   ObjectSectionNotice notice(object, object.GetSection(), before, mayChange, 1);
   if (auto e = object.SetAdornment(border)) return e;
@@ -124,7 +133,7 @@ Status RDReportObjectProxy::ApplyAdornment(const RDAdornmentType& border) {
   const Point inwards{std::max(std::min(before.left, 0) - outer.left, 0),
                       std::max(std::min(before.top, 0) - outer.top, 0)};
   if (inwards != Point{})
-    if (auto e = report.MoveObject(object, object.GetContentRect().moved(inwards))) return e;
+    if (auto e = MoveObject(report, object, object.GetContentRect().moved(inwards))) return e;
   if (!object.IsDrawingObject())
     object.GetSection()->GrowTo(border->GetOuterRect(object.GetContentRect()).bottom);
   if (!isInFormatEvent()) tellObjectMoved(notice);
@@ -134,14 +143,14 @@ Status RDReportObjectProxy::ApplyAdornment(const RDAdornmentType& border) {
 Status RDReportObjectProxy::ApplyObjectFormat(const RDReportObjectFormat& format) {
   refuse(admits(Need::Editable));
   RecordChange();
-  return object().GetReportDefinition()->SetObjectFormat(object(), format);
+  return SetObjectFormat(*object().GetReportDefinition(), object(), format);
 }
 
 Status RDReportObjectProxy::ApplyTextFormat(const RDFontColour& look) {
   refuse(admits(Need::Editable));
   RecordChange();
   const auto change = [&] {
-    return object().GetReportDefinition()->SetObjectProperty(object(), look);
+    return SetObjectProperty(*object().GetReportDefinition(), object(), look);
   };
   return isInFormatEvent() || !look.GetFont() ? change() : GrowWithFont(object(), *look.GetFont(), change);
 }
@@ -219,8 +228,8 @@ Status FieldFormatCopy::apply(After after) {
       copy_.date.edit().windowsDefaultType = vrNotUsingWindowsDefaults;
   }
   proxy_.RecordChange();
-  return proxy_.object().GetReportDefinition()->SetFieldObjectValue(
-      static_cast<RDFieldObject&>(proxy_.object()), copy_);
+  return SetFieldObjectValue(*proxy_.object().GetReportDefinition(),
+                             static_cast<RDFieldObject&>(proxy_.object()), copy_);
 }
 
 }  // namespace vr

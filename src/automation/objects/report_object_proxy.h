@@ -34,7 +34,7 @@ class RDReportObjectProxy : public Categorized<PropertyNotices<ServedProxy>> {
   Status SetWidth(Editable, int32_t);
   Status SetHeight(Editable, int32_t);
 
-  // ---- Its frame
+  // ---- The frame
   static constexpr auto LeftLineStyle =
       lineStyle<&BorderValues::leftLineStyle>(BorderAttribute::LeftLineStyle);
   static constexpr auto RightLineStyle =

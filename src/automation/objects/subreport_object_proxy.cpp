@@ -1,5 +1,6 @@
 #include "automation/objects/subreport_object_proxy.h"
 
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/reimport.h"
 #include "report/document/report_document.h"

@@ -55,7 +55,7 @@ Status RDTextObjectProxy::SetMaxNumberOfLines(Editable, int32_t most) {
   return {};
 }
 
-// ---- Its paragraphs
+// ---- The paragraphs
 
 Status RDTextObjectProxy::SetCharacterSpacing(Ready, int32_t twips) {
   if (twips != limitedLength(twips)) return E_INVALIDARG;

@@ -26,7 +26,7 @@ class RDTextObjectProxy : public Faces<RDTextObjectProxy, ObjectProxyOf<RDTextOb
   int32_t MaxNumberOfLines() const { return object().GetMaxNumberOfLines(); }  // 0: no limit
   Status SetMaxNumberOfLines(Editable, int32_t);
 
-  // ---- Its paragraphs. Twips.
+  // ---- The paragraphs. Twips.
   int32_t CharacterSpacing() const { return object().GetCharacterSpacing(); }
   Status SetCharacterSpacing(Ready, int32_t);
   double LineSpacing() const;

@@ -23,7 +23,7 @@ Status CheckRange(FieldType, const ValueBytes& start, const ValueBytes& end, con
 
 enum class LimitEnd { Minimum, Maximum };
 // Sets one of the limits of a parameter of this type. A client gives a text's length as a number, up to 255.
-// One that would leave the minimum above the maximum answers error::parameterMinimumAboveMaximum.
+// A limit that would leave the minimum above the maximum answers error::parameterMinimumAboveMaximum.
 Status SetLimit(ParameterLimits&, FieldType, LimitEnd, const VARIANT&);
 Variant LimitOf(const ParameterLimits&, FieldType, LimitEnd);
 

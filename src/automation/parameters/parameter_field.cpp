@@ -191,7 +191,8 @@ void RDPromptingVarFieldDefinitionProxy::SetEnableSortBasedOnDesc(Ready, bool en
 // The main report then supplies the values.
 bool RDPromptingVarFieldDefinitionProxy::isLinked() const {
   const RDReportDefinition* parent = document()->GetReportDefinition()->GetParentDefinition();
-  const RDSubreportPromptingVarLinkObject* links = parent ? parent->FindSubreportLinks(*document()) : nullptr;
+  const RDSubreportPromptingVarLinkObject* links =
+      parent ? FindSubreportLinks(*parent, *document()) : nullptr;
   return links && links->FindLink(object().GetSequenceNumber());
 }
 

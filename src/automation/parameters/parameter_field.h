@@ -41,7 +41,7 @@ class RDPromptingVarFieldDefinitionProxy
   void tellChange(ChangeCode);
 
   const std::string& ParameterFieldName() const { return object().GetName(); }
-  std::string ReportName() const;  // That of a subreport; empty for a main report.
+  std::string ReportName() const;  // The name of the subreport; empty for a main report.
   const std::string& Prompt() const { return object().settings().prompt; }
   Status SetPrompt(std::string);
   VRParameterFieldType ParameterType() const { return object().settings().parameterType; }

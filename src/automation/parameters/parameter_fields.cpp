@@ -3,6 +3,7 @@
 #include "automation/fields/field_values.h"
 #include "framework/base/text.h"
 #include "report/commands/fields/kept_field.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
@@ -45,7 +46,7 @@ Status CMParameterFieldDefinitions::Delete(Ready, const VARIANT& which) {
   if (field->IsUsed()) return QMSetError(error::fieldInUse);
   fields().RemoveField(*field);
   const RDReportDefinition* main = document()->GetReportDefinition()->GetParentDefinition();
-  RDSubreportPromptingVarLinkObject* links = main ? main->FindSubreportLinks(*document()) : nullptr;
+  RDSubreportPromptingVarLinkObject* links = main ? FindSubreportLinks(*main, *document()) : nullptr;
   if (links) links->PruneIncompleteLinks();  // The one that fed it goes too.
   RecordChange();
   document()->GetReportDefinition()->Changed(ChangeParameterDeleted);

@@ -2,8 +2,9 @@
 
 #include <cmath>
 
+#include "framework/base/ref.h"
 #include "report/bands/section.h"
-#include "report/definition/report_definition.h"
+#include "report/definition/change.h"
 
 namespace vr {
 namespace {
@@ -37,7 +38,7 @@ int32_t RDGraphicObjectProxy::Cropping::get(const RDGraphicObjectProxy& proxy) c
 Status RDGraphicObjectProxy::Cropping::put(RDGraphicObjectProxy& proxy, int32_t twips) const {
   if (twips < -kLongestDesignLength) return QMSetError(error::invalidCropping);
   PictureScale scale = proxy.object().GetCropScale();
-  const Size whole = scale.UnscaleSize(proxy.object().GetSize());
+  const Size whole = proxy.object().GetNaturalSize().value_or(scale.UnscaleSize(proxy.object().GetSize()));
   const int64_t extent = axis == Axis::Horizontal ? whole.cx : whole.cy;
   const int64_t cut = int64_t(std::max(twips, 0)) + std::max(scale.crop.*opposite, 0);
   if (cut > 0 && cut > extent - kLeastLeft) return QMSetError(error::invalidCropping);

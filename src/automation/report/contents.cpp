@@ -7,7 +7,9 @@
 #include "automation/structure/areas.h"
 #include "automation/structure/group_conditions.h"
 #include "automation/structure/sections.h"
+#include "database/definition/database_definition.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
 #include "report/commands/fields/formula_commands.h"
 #include "report/definition/format_styles.h"
 #include "report/definition/report_definition.h"
@@ -52,7 +54,7 @@ ErrorCode lineUpWithDetails(RDReportDefinition& report) {
       const Rect column = detail->GetContentRect(), rect = object.GetContentRect();
       const Rect below{column.left, rect.top, column.right, rect.bottom};
       if (wouldCoverAnother(object, below)) continue;
-      if (auto e = report.MoveObject(object, below, 1)) return e;
+      if (auto e = MoveObject(report, object, below, 1)) return e;
     }
   }
   return 0;
@@ -60,7 +62,7 @@ ErrorCode lineUpWithDetails(RDReportDefinition& report) {
 
 }  // namespace
 
-// ---- Its parts
+// ---- The parts
 
 Kept<CCmdTarget> CMReport::Areas() const {
   return makeKept<CMAreas>(*document());

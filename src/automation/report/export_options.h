@@ -9,7 +9,7 @@ namespace vr {
 
 ExportOptions& exportOptionsOf(const ServedBody&);
 
-// A value that needs no check. An ExportPageRange is the second member's owner.
+// Any value of its type, but for what is no number. An ExportPageRange is the second member's owner.
 template <auto Member, auto Part = nullptr>
 struct ExportOption {
   static constexpr Need readNeed = Need::Object, need = Need::Object;
@@ -22,6 +22,7 @@ struct ExportOption {
   auto get(const ServedBody& body) const { return valueOf(body); }
   template <class T>
   Status put(const ServedBody& body, const T& value) const {
+    if (auto s = PropertyRange().check(value)) return s;
     valueOf(body) = value;
     return {};
   }

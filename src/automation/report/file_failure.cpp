@@ -17,7 +17,7 @@ std::string aboutFile(uint32_t text, const std::string& path, const std::string&
   return name.empty() ? reason : formatMessage(text, {name, reason}).value_or(reason);
 }
 
-// Those that befall a file as a whole. All others say what was expected of its content.
+// Failures that befall a file as a whole. All others say what was expected of its content.
 constexpr ErrorCode kTellingErrors[] = {
     error::fileNotFound, error::invalidDirectory,  error::tooManyOpenFiles, error::accessDenied,
     error::fileInUse,    error::fileLocked,        error::diskFull,         error::hardwareError,

@@ -1,5 +1,7 @@
 #include "automation/report/options.h"
 
+#include "database/definition/database_definition.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/sources/data_source_manager.h"
@@ -18,7 +20,7 @@ Status databaseOptionsChanged(const ServedBody& body, OptionChange change) {
   else
     report.GetReportDefinition()->Changed(ChangeDatabaseOptions);
   DSDataSourceManager* sources = change == TellsHosts ? nullptr : report.GetDataSourceManager();
-  if (sources) sources->DiscardSavedData(true);
+  if (sources) sources->DiscardSavedData(/*withSubreports=*/true);
   return {};
 }
 

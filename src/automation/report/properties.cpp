@@ -1,8 +1,11 @@
 // The report's options, and what it tells about itself.
 #include "automation/report/report.h"
+#include "database/definition/database_definition.h"
 #include "formula/host.h"
 #include "framework/base/error.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
+#include "report/definition/verification.h"
 #include "report/document/report_document.h"
 
 namespace vr {
@@ -27,7 +30,7 @@ Status CMReport::SetConvertDateTimeType(Ready, VRConvertDateTimeType type) {
   if (type < vrConvertDateTimeToString || type > vrKeepDateTimeType) return E_INVALIDARG;
   if (std::exchange(options().convertDateTimeType, type) == type) return {};
   changed(ChangeDatabaseOptions);
-  return definition().VerifyDatabase({.silently = true});
+  return VerifyDatabase(definition(), {.silently = true});
 }
 
 void CMReport::SetCaseInsensitiveSQLData(Ready, bool on) {
@@ -70,7 +73,7 @@ Status CMReport::SetPerformGroupingOnServer(Ready, bool on) {
   RecordChange();
   const bool convertedNulls = options().convertNullFieldToDefault;
   definition().SetPerformGroupingOnServer(on);
-  // It keeps nulls, which the records that were read may lack.
+  // Grouping on the server keeps nulls, which the records that were read may lack.
   return options().convertNullFieldToDefault == convertedNulls ? Status()
                                                                : databaseOptionsChanged(*this, DiscardsData);
 }

@@ -5,6 +5,7 @@
 #include "automation/report/job.h"
 #include "automation/report/printing_status.h"
 #include "automation/report/report.h"
+#include "database/definition/database_definition.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"

@@ -1,6 +1,7 @@
 #include "automation/report/sort_fields.h"
 
 #include "report/bands/areas.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/summary_field.h"

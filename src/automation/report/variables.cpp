@@ -1,11 +1,14 @@
 // What clients share with the formulas of a report: its global variables, and the sources of unbound fields.
 #include "automation/report/report.h"
+#include "database/access/table_info.h"
+#include "database/definition/database_definition.h"
 #include "formula/values/run_value.h"
 #include "formula/variables/value_set.h"
 #include "formula/variables/variable.h"
 #include "framework/base/decimal.h"
 #include "framework/base/text.h"
 #include "framework/base/variant.h"
+#include "platform/base/enum_size.h"
 #include "platform/base/text.h"
 #include "platform/system/locale.h"
 #include "report/definition/formula_interface.h"
@@ -20,6 +23,7 @@ namespace {
 constexpr FLValueType kVariableTypes[] = {FLValueType::Number, FLValueType::Currency, FLValueType::Boolean,
                                           FLValueType::Date,   FLValueType::Time,     FLValueType::DateTime,
                                           FLValueType::String};  // by VRReportVariableValueType
+static_assert(std::size(kVariableTypes) == enumSize<VRReportVariableValueType>());
 
 FLFormulaVariableManager& variablesOf(const ServedBody& body) {
   RDReportFormulaInterface* formulas = body.document()->GetFormulaInterface();
@@ -27,7 +31,7 @@ FLFormulaVariableManager& variablesOf(const ServedBody& body) {
   return formulas->GetVariableManager();
 }
 
-// Its value while a client handles an event; error::reportVariableNotFound ends the call without the
+// A variable's value while a client handles an event; error::reportVariableNotFound ends the call without the
 // variable.
 FLRunValue& valueOf(const ServedBody& body, FLFormulaVariable*& variable, const std::string& name) {
   variable = variablesOf(body).FindVariable(name, FLScope::Global, nullptr);

@@ -70,7 +70,7 @@ class MemberUse {
   std::optional<WithoutMessages> silent_;
 };
 
-// Of an object that stands in a section; null for others.
+// The section of an object that stands in one; null for others.
 const RDSection* sectionOf(const QMObjectWithProxy& object) {
   if (auto* section = dynamic_cast<const RDSection*>(&object)) return section;
   auto* shown = dynamic_cast<const RDReportObject*>(&object);

@@ -41,6 +41,7 @@ Result<ComPtr<IFontDisp>> ConnectedFont::Get(const LogicalFont* inForce) {
     const ComPtr<IFont> made = inForce ? inForce->CreateOleFont() : nullptr;
     if (!made) return E_OUTOFMEMORY;
     if (auto s = connect(made.as<IFontDisp>())) return s;
+    isOwn_ = true;
   }
   return font_;
 }
@@ -55,7 +56,9 @@ Status ConnectedFont::Put(IFontDisp* font) {
 }
 
 void ConnectedFont::Refresh(const LogicalFont* inForce) {
-  if (font_ && !isFontObjectOf(inForce)) Drop();
+  if (!font_ || isFontObjectOf(inForce)) return;
+  const ComPtr<IFont> held = font_.as<IFont>(), now = inForce ? inForce->CreateOleFont() : nullptr;
+  if (!isOwn_ || !held || !now || !describeAnew(*held, describe(*now))) Drop();
 }
 
 // What counts is the font that the report has made of it: in whole twips, while its client may ask for less.
@@ -79,6 +82,7 @@ LogicalFont* ConnectedFont::reportFont(IFont& font) const {
 void ConnectedFont::Drop() {
   if (font_) static_cast<void>(UnadvisePropertyNotifySink(font_.get(), cookie_));
   font_ = nullptr;
+  isOwn_ = false;
 }
 
 Status ConnectedFont::connect(ComPtr<IFontDisp> font) {

@@ -20,9 +20,11 @@ class ConnectedFont {
   Result<ComPtr<IFontDisp>> Get(const LogicalFont* inForce);
   // Takes a client's font object in its place, and gives the object its font.
   Status Put(IFontDisp*);
-  Status Hold(IFontDisp*);                   // The same for an object that has the font already.
-  void Refresh(const LogicalFont* inForce);  // Drops the font object unless it still is this font.
-  void Drop();                               // The next Get makes a new one.
+  Status Hold(IFontDisp*);  // The same for an object that has the font already.
+  // The object has this font now. One that Get has made follows, and stays connected: a handler that keeps it
+  // can change the font for each record. A client's own is dropped.
+  void Refresh(const LogicalFont* inForce);
+  void Drop();  // The next Get makes a new one.
 
  private:
   class Sink;
@@ -35,6 +37,7 @@ class ConnectedFont {
   std::function<Status(LogicalFont&)> apply_;
   Need need_;
   ComPtr<IFontDisp> font_;
+  bool isOwn_ = false;  // Get has made it.
   Kept<Sink> sink_;
   uint32_t cookie_ = 0;
 };

@@ -6,6 +6,8 @@
 //
 // The frame asks a line for `readNeed`, `need`, get(body) and put(body, value). Lines stand in constant data.
 #pragma once
+#include <cmath>
+
 #include "automation/served/served.h"
 
 namespace vr {
@@ -30,6 +32,8 @@ struct PropertyRange {
     if constexpr (std::is_integral_v<T> || std::is_enum_v<T>)
       if (int64_t(value) < lowest || int64_t(value) > highest)
         return otherwise ? Status(QMSetError(otherwise)) : Status(E_INVALIDARG);
+    if constexpr (std::is_floating_point_v<T>)
+      if (!std::isfinite(value)) return E_INVALIDARG;
     return {};
   }
 };

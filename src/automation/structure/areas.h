@@ -73,7 +73,7 @@ class RDAreaProxy : public Faces<RDAreaProxy, ProxyOf<RDArea>, IArea>, public Co
   bool DiscardOtherGroups() const { return ranking().discardsOthers; }
   Status SetDiscardOtherGroups(Ready, bool);
   QMObjectWithProxy* TopOrBottomNSortField() const;
-  Status SetTopOrBottomNSortField(Ready, ISummaryFieldDefinition*);  // One that stands in the group's areas.
+  Status SetTopOrBottomNSortField(Ready, ISummaryFieldDefinition*);  // A summary in the group's areas.
 
   // ---- A group as a tree: each record names itself and its parent.
   bool EnableHierarchicalGroupSorting() const { return groupOptions().hierarchical; }

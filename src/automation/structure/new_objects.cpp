@@ -5,12 +5,16 @@
 #include "automation/served/places.h"
 #include "automation/structure/section_proxy.h"
 #include "engine/grids/object/cross_tab_object.h"
+#include "formula/error.h"
 #include "framework/app/message.h"
 #include "framework/base/path.h"
 #include "framework/document/summary_info.h"
 #include "framework/draw/font_manager.h"
+#include "framework/objects/automation_error.h"
 #include "framework/options/designer_options.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
+#include "report/bands/placed_objects.h"
 #include "report/commands/formats/insert_new_field.h"
 #include "report/commands/formats/new_field_object.h"
 #include "report/commands/formats/unbound_fields.h"
@@ -50,6 +54,16 @@ Point placeInSection(int32_t left, int32_t top) {
   return {std::max(at.x, 0), std::max(at.y, 0)};
 }
 
+// A report that opens by itself may still have a faulty formula, which a subreport must not have.
+Status failureToImport(ErrorCode failure) {
+  const QMErrorInfoPtr chain = QMMakeCurrentError(failure);
+  if (!FLFormulaErrorInfo::FindInChain(chain)) return QMSetError(error::reportNotLoaded);
+  std::string reason;
+  static_cast<void>(chain.GetDescribedMessage(reason));
+  return SetAutomationError(ISection::iid, error::reportNotLoaded,
+                            resourceText(error::reportNotLoaded.value) + " " + reason);
+}
+
 // ---- How large a field's values are
 
 Size sampleSize(const RDReportObject& object, const ValueSample& sample) {
@@ -86,7 +100,7 @@ void keepSumsApart(RDReportObject& added) {
   const auto endAt = [&](RDReportObject& sum, int32_t right) {
     Rect rect = sum.GetContentRect();
     rect.right = right;
-    refuse(report.MoveObject(sum, rect));
+    refuse(MoveObject(report, sum, rect));
   };
   for (RDReportObject* other : sums) {
     const Rect own = added.GetContentRect(), rect = other->GetContentRect();
@@ -127,7 +141,7 @@ struct NewSubreport {
   RDReportDocument& parent;
   RDReportDocument& subreport;
   ~NewSubreport() {
-    if (!parent.GetReportDefinition()->FindSubreportObjectForDocument(subreport))
+    if (!FindSubreportObjectForDocument(*parent.GetReportDefinition(), subreport))
       parent.DestroySubdocument(subreport);
   }
 };
@@ -143,8 +157,8 @@ std::string nameOfImport(RDReportDocument& subreport, const std::string& path) {
 }  // namespace
 
 RDReportObject& RDSectionProxy::place(std::unique_ptr<RDReportObject> made, const Rect& rect) {
-  RDReportObject& placed = report().InsertObject(std::move(made), object(), rect);
-  report().SetSectionHeight(object(), object().GetHeight());  // never lower than its objects reach
+  RDReportObject& placed = InsertObject(report(), std::move(made), object(), rect);
+  SetSectionHeight(report(), object(), object().GetHeight());  // never lower than its objects reach
   RecordChange();
   return placed;
 }
@@ -243,9 +257,9 @@ RDSectionProxy::Added RDSectionProxy::addDrawing(std::unique_ptr<RDReportObject>
   const Point start = placeInSection(rect.left, rect.top), last = placeInSection(rect.right, rect.bottom);
   RDSection& endSection = end ? **end : object();
   if (report().GetSectionIndex(&endSection) < report().GetSectionIndex(&object())) return E_INVALIDARG;
-  // Both sections must reach as far, or the ends would move.
-  report().SetSectionHeight(object(), std::max(object().GetHeight(), start.y));
-  report().SetSectionHeight(endSection, std::max(endSection.GetHeight(), last.y));
+  // Both sections must reach as far as the drawing's ends, or these would move.
+  SetSectionHeight(report(), object(), std::max(object().GetHeight(), start.y));
+  SetSectionHeight(report(), endSection, std::max(endSection.GetHeight(), last.y));
   std::unique_ptr<RDReportObject> made = make({&object(), start, &endSection, last});
   auto& drawing = static_cast<RDDrawingObject&>(*made);
   if (auto e = drawing.UpdateAfterChange()) return e;
@@ -320,7 +334,7 @@ RDSectionProxy::Added RDSectionProxy::addSubreport(RDReportDocument& subreport, 
   // At the section's edge, the frame would be cut off.
   const Rect frame = border->GetOuterRect({});
   at = {std::max(at.x, -frame.left), std::max(at.y, -frame.top)};
-  const int32_t width = report().GetContentWidth() - frame.width();  // It may reach the page's right edge.
+  const int32_t width = GetContentWidth(report()) - frame.width();  // It may reach the page's right edge.
   return &place(std::move(made), rectAt(at, {width > 0 ? width : kWidthOfEmptyReport, kSubreportHeight}));
 }
 
@@ -342,7 +356,7 @@ RDSectionProxy::Added RDSectionProxy::ImportSubreport(Ready, const std::string& 
   if (report().GetParentDefinition()) return QMSetError(error::invalidSection);
   const Point at = placeInSection(left, top);
   RDReportDocument* subreport = nullptr;
-  if (OpenAsSubreport(*document(), path, subreport)) return QMSetError(error::reportNotLoaded);
+  if (auto e = OpenAsSubreport(*document(), path, subreport)) return failureToImport(e);
   const NewSubreport untilShown{*document(), *subreport};
   subreport->importInfo = {};  // It does not follow its file.
   if (subreport->GetReportName().empty()) subreport->SetReportName(nameOfImport(*subreport, path));

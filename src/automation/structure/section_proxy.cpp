@@ -6,6 +6,8 @@
 #include "framework/base/text.h"
 #include "platform/com/variant.h"
 #include "report/bands/design_limits.h"
+#include "report/bands/layout_edits.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_definition.h"
@@ -58,7 +60,7 @@ int16_t RDSectionProxy::Number() const {
 Status RDSectionProxy::SetHeight(Editable, int32_t height) {
   if (height > kLongestDesignLength) return E_INVALIDARG;
   RecordChange();
-  report().SetSectionHeight(object(), height);
+  SetSectionHeight(report(), object(), height);
   return {};
 }
 
@@ -77,9 +79,9 @@ Status RDSectionProxy::ApplyOptions(const RDSectionOptions& options, SectionOpti
 Status RDSectionProxy::DeleteObject(Ready, const VARIANT& which) {
   RDReportObject& object = objectOfSection(this->object(), *this, which);
   if (RDTextObject* heading = headingOf(object))
-    if (auto e = report().RemoveObject(*heading)) return e;
+    if (auto e = RemoveObject(report(), *heading)) return e;
   RecordChange();
-  return report().RemoveObject(object);
+  return RemoveObject(report(), object);
 }
 
 bool hasFormatEvent(const RDSection& section) {

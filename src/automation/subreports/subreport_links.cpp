@@ -102,7 +102,7 @@ Result<Kept<CMSubreportLink>> CMSubreportLinks::Add(Ready, const FieldArgument& 
   for (auto& link : linksOf(object()))
     if (link->GetMainReportField() == mainReportField.get() || link->GetParameterField() == compared.get())
       return kAlreadyExists;
-  // Its use compiles a formula. One that is still to be corrected has no type yet.
+  // Using a formula compiles it. One that is still to be corrected has no type yet.
   const FLFormula* formula = mainReportField->AsFormula();
   const FieldReference use(nullptr, formula ? mainReportField.get() : nullptr);
   const FieldType fed = typeOfLinkParameter(*compared);
@@ -125,8 +125,9 @@ Result<Kept<CMSubreportLink>> CMSubreportLinks::Add(Ready, const FieldArgument& 
       return e;
     }
   }
-  document()->GetReportDefinition()->SetSubreportLink(
-      {parameter, mainReportField.get(), feedsParameter ? nullptr : compared.get()}, true, object());
+  SetSubreportLink(*document()->GetReportDefinition(),
+                   {parameter, mainReportField.get(), feedsParameter ? nullptr : compared.get()}, true,
+                   object());
   return Item(Count());
 }
 
@@ -135,7 +136,7 @@ Status CMSubreportLinks::Delete(Ready, int32_t position) {
   if (found.status) return found.status;
   RecordChange();
   const RDPromptingVarLinkItem& link = *found.value;
-  // Its last use may be the condition.
+  // The parameter's last use may be the condition.
   FieldReferenceTo<RDPromptingVarFieldDefinition> parameter(nullptr, link.GetParameterField(),
                                                             CountedAs::Hold);
   const bool madeForLink = parameter && IsMadeForLink(*parameter);

@@ -52,7 +52,7 @@ void RDChartObject::UpdateStyleFromData() {
   if (GetDefinition()) GetChartDefinition()->UpdateStyleFromData();
 }
 
-// One that expects a second condition shows a single row, but of missing values nothing can be drawn.
+// A type that expects a second condition shows a single row, but of missing values nothing can be drawn.
 bool RDChartObject::CanShowDataAs(const ChartStyleSettings& look) const {
   const RDValueGridDefinitionBase* data = GetValueGridDefinition();
   if (!data) return true;
@@ -61,6 +61,14 @@ bool RDChartObject::CanShowDataAs(const ChartStyleSettings& look) const {
   ChartStyleSettings::DataNeeds needed;
   return look.CheckDataFit(conditions, values, needed) ||
          (needed.values == values && needed.conditions >= conditions);
+}
+
+bool RDChartObject::RemoveField(const RDFieldDefinition* field) {
+  const auto fitsData = [this] {
+    return GetChartStyle() && CanShowDataAs(GetChartStyle()->settings);
+  };
+  const bool fitted = fitsData();  // Some leave out data from the start.
+  return RDAnalysisObject::RemoveField(field) && (!fitted || fitsData());
 }
 
 // With the titles, so that undo brings back those that the chart had.

@@ -30,6 +30,7 @@ class RDChartObject : public RDAnalysisObject {
   void UpdateStyleFromData() override;
   // False if a chart of that type would lack values, or leave some out.
   bool CanShowDataAs(const ChartStyleSettings&) const;
+  bool RemoveField(const RDFieldDefinition*) override;  // False also if its type then lacks values.
   ErrorCode StoreData(QMArchive&) const override;
   ErrorCode LoadData(QMArchive&) override;
   ErrorCode UpdateAfterChange() override;  // A chart does not stay in a page header or footer.

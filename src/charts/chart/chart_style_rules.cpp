@@ -1,84 +1,33 @@
 // What follows from the type of a chart: the options that it begins with, and the data that it can show.
 #include <algorithm>
-#include <optional>
 #include <span>
 
 #include "charts/chart/chart_style_settings.h"
+#include "platform/base/enum_size.h"
 
 namespace vr {
 namespace {
 
-constexpr int32_t kBarPercentages[] = {11, 36, 51, 81, 99};       // by VRBarSize
+constexpr int32_t kBarPercentages[] = {11, 36, 51, 81, 99};  // by VRBarSize
+static_assert(std::size(kBarPercentages) == enumSize<VRBarSize>());
 constexpr int32_t kMarkerWidths[] = {250, 500, 750, 1000, 1250};  // by VRMarkerSize
+static_assert(std::size(kMarkerWidths) == enumSize<VRMarkerSize>());
 
 int32_t atSize(std::span<const int32_t> sizes, int32_t size) {
   return size_t(size) < sizes.size() ? sizes[size_t(size)] : sizes[2];
 }
 
-// How a chart of each type begins. What is not set stays as it is.
-struct TypeDefaults {
-  ChartType type;
-  std::optional<bool> showLegend;
-  std::optional<VRGridlineType> groupGridlines, dataGridlines, seriesGridlines;
-  std::optional<VRGraphDataPoint> dataPoint;
-  ChartSubtype withoutLegend[2] = {ChartSubtype::Unlisted, ChartSubtype::Unlisted};
-};
-constexpr std::nullopt_t kKeep = std::nullopt;
-constexpr TypeDefaults kTypeDefaults[] = {
-    {ChartType::Bar, true, vrNoGridlines, vrMajorGridlines, kKeep, vrNoDataPoint},
-    {ChartType::Line,
-     true,
-     vrNoGridlines,
-     vrMajorGridlines,
-     kKeep,
-     vrNoDataPoint,
-     {ChartSubtype::Lines, ChartSubtype::MarkedLines}},
-    {ChartType::Area, true, vrNoGridlines, vrMajorGridlines, kKeep, vrNoDataPoint},
-    {ChartType::Pie, true, vrNoGridlines, vrNoGridlines, kKeep, vrShowLabel},
-    {ChartType::Doughnut, true, vrNoGridlines, vrNoGridlines, kKeep, vrShowLabel},
-    {ChartType::Riser, false, vrNoGridlines, vrMajorGridlines, vrNoGridlines, vrNoDataPoint},
-    {ChartType::Surface, false, vrNoGridlines, vrMajorGridlines, vrNoGridlines, vrNoDataPoint},
-    {ChartType::Scatter, true, vrNoGridlines, vrMajorGridlines, kKeep, vrNoDataPoint},
-    {ChartType::Radar,
-     true,
-     kKeep,
-     vrMajorGridlines,
-     kKeep,
-     vrNoDataPoint,
-     {ChartSubtype::Radar, ChartSubtype::Radar}},
-    {ChartType::Bubble, true, vrNoGridlines, vrMajorGridlines, kKeep, vrNoDataPoint},
-    {ChartType::Stock, false, vrNoGridlines, vrMajorGridlines, kKeep, vrNoDataPoint},
-    {ChartType::Unlisted, kKeep, kKeep, kKeep, kKeep, kKeep},
-};
+constexpr ChartTypes kBars{ChartType::Bar, ChartSubtype::Bars};
 
-// Types that place each point by several values.
-struct PointChart {
-  ChartTypes types;
-  size_t values;
-};
-constexpr PointChart kPointCharts[] = {
-    {{ChartType::Scatter, ChartSubtype::Scatter}, 2},
-    {{ChartType::Bubble, ChartSubtype::Bubbles}, 3},
-    {{ChartType::Stock, ChartSubtype::HighLow}, 2},
-    {{ChartType::Stock, ChartSubtype::HighLowOpenClose}, 4},
-};
-
-const PointChart* pointChart(ChartTypes types) {
-  const auto found = std::ranges::find_if(kPointCharts, [&](const PointChart& row) {
-    return row.types.type == types.type && (types.type != ChartType::Stock || row.types == types);
-  });
-  return found == std::end(kPointCharts) ? nullptr : found;
-}
-
-// A stock chart becomes another stock chart, and a scatter chart a bubble chart.
-bool areExchanged(ChartType a, ChartType b) {
-  return (a == ChartType::Stock) == (b == ChartType::Stock);
+// How many values place a point; 0 if each is one. A type with a single subtype needs no listed one.
+size_t pointValuesOf(ChartTypes types) {
+  const auto rows = subtypesOf(types.type);
+  const ChartSubtypeRow* row = rows.size() == 1 ? &rows[0] : findChartSubtype(types);
+  return row ? row->pointValues : 0;
 }
 
 bool isOnePie(ChartTypes types) {
-  return types == ChartTypes{ChartType::Pie, ChartSubtype::Pie} ||
-         types == ChartTypes{ChartType::Pie, ChartSubtype::DeepPie} ||
-         types == ChartTypes{ChartType::Doughnut, ChartSubtype::Doughnut};
+  return types.IsSinglePie() && findChartSubtype(types);
 }
 
 }  // namespace
@@ -107,40 +56,32 @@ void ChartStyleSettings::ResetAxisOptions() {
       axis.autoRange = true;
       axis.divisionMethod = vrAutomaticDivision;
     }
-  const auto row = std::ranges::find(kTypeDefaults, types.type, &TypeDefaults::type);
-  if (row == std::end(kTypeDefaults)) {
-    showLegend = false;
-    return;
-  }
-  if (row->showLegend) {
-    const bool without =
-        types.subtype != ChartSubtype::Unlisted && std::ranges::count(row->withoutLegend, types.subtype);
-    showLegend = *row->showLegend && !without;
-  }
+  if (types.type == ChartType::Unlisted) return;
+  const ChartTypeRow* row = findChartType(types.type);
+  const ChartSubtypeRow* subtype = findChartSubtype(types);
+  showLegend = row && row->showLegend && !(subtype && subtype->has(LegendOfSeveralTrait));
+  if (!row) return;
   groupGridlines = row->groupGridlines.value_or(groupGridlines);
-  dataPoint = row->dataPoint.value_or(dataPoint);
-  ChartValueAxis &data = axis(StyleAxis::Data), &series = axis(StyleAxis::Series);
-  data.gridlines = row->dataGridlines.value_or(data.gridlines);
+  dataPoint = row->dataPoint;
+  axis(StyleAxis::Data).gridlines = row->dataGridlines;
+  ChartValueAxis& series = axis(StyleAxis::Series);
   series.gridlines = row->seriesGridlines.value_or(series.gridlines);
 }
 
 bool ChartStyleSettings::CheckDataFit(size_t conditions, size_t values, DataNeeds& needed) const {
-  if (types.type == ChartType::Unlisted || types.type == ChartType::None) return true;
+  const ChartTypeRow* row = findChartType(types.type);
+  if (!row) return true;
   const bool fits = conditions < 2 || values < 2;
   needed = {conditions, fits ? values : 1, false};
-  if (const PointChart* points = pointChart(types)) {
-    if (conditions < 2 && values == points->values) return true;
-    needed = {1, points->values, false};
+  if (const size_t pointValues = pointValuesOf(types)) {
+    if (conditions < 2 && values == pointValues) return true;
+    needed = {1, pointValues, false};
     return false;
   }
   const bool oneByOne = conditions == 1 && values == 1;
-  switch (types.type) {
-    case ChartType::Bar:
-    case ChartType::Line:
-    case ChartType::Area:
-    case ChartType::Radar: needed.orOneConditionAndManyValues = true; return fits;
-    case ChartType::Pie:
-    case ChartType::Doughnut:
+  switch (row->body) {
+    case ChartBody::Flat: needed.orOneConditionAndManyValues = row->points == ChartPoints::None; return fits;
+    case ChartBody::Pie:
       if (types.IsMultiplePie()) {
         if (conditions && !oneByOne) return fits;
         needed = {2, 1, true};
@@ -149,34 +90,32 @@ bool ChartStyleSettings::CheckDataFit(size_t conditions, size_t values, DataNeed
       if (!isOnePie(types) || !conditions || (conditions == 1 && values < 2)) return fits;
       needed = {1, 1, false};
       return false;
-    case ChartType::Riser:
-    case ChartType::Surface:
+    case ChartBody::ThreeD:
       if (!oneByOne) return fits;
       needed.conditions = 2;
       needed.orOneConditionAndManyValues = true;
       return false;
-    default: return fits;
   }
+  return fits;
 }
 
 void ChartStyleSettings::AdaptTypeToData(size_t conditions, size_t& values) {
   if (conditions > 1 && values > 1) values = 1;
   const bool several = conditions > 1 || values > 1, oneByOne = conditions == 1 && values == 1;
-  constexpr ChartTypes kBars{ChartType::Bar, ChartSubtype::Bars};
-
-  if (const PointChart* points = pointChart(types)) {
-    if (conditions < 2 && values == points->values) return;
-    const ChartType before = types.type;
+  if (const size_t pointValues = pointValuesOf(types)) {
+    if (conditions < 2 && values == pointValues) return;
+    // A stock chart becomes another stock chart, and a scatter chart a bubble chart.
+    const ChartPoints points = findChartType(types.type)->points;
     types = kBars;
-    for (const PointChart& other : kPointCharts)
-      if (conditions == 1 && values == other.values && areExchanged(before, other.types.type))
-        types = other.types;
+    for (const ChartSubtypeRow& other : chartSubtypes())
+      if (conditions == 1 && values == other.pointValues && findChartType(other.type)->points == points)
+        types = {other.type, other.subtype};
   } else if (types.IsPie()) {
-    const bool doughnut = types.type == ChartType::Doughnut;
+    const ChartTypeRow& row = *findChartType(types.type);
     if (types.IsMultiplePie() && oneByOne)
-      types.subtype = doughnut ? ChartSubtype::Doughnut : ChartSubtype::Pie;
+      types.subtype = row.onePie;
     else if (isOnePie(types) && several)
-      types.subtype = doughnut ? ChartSubtype::Doughnuts : ChartSubtype::Pies;
+      types.subtype = row.severalPies;
   } else if (types.IsThreeD() && oneByOne) {
     types = kBars;
   }

@@ -211,7 +211,7 @@ ErrorCode RDChartStyle::load(QMArchive& archive) {
       }))
     return e;
   take(stored);
-  // One that comes back keeps its number. A copy of a chart that is still there gets its own.
+  // A chart that comes back keeps its number. A copy of a chart that is still there gets its own.
   if (isStyleIdTaken(report_, id_)) TakeNewId();
   if (!GetGraph()) {
     graphFile_ = std::move(graph);

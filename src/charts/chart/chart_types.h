@@ -1,89 +1,58 @@
-// The types of charts, with the numbers by which reports store them.
+// What differs between the types of charts: a row for each type and each subtype, in chart_types.cpp.
 #pragma once
-#include <cstdint>
+#include <optional>
+
+#include "charts/chart/chart_types_api.h"
+#include "model/enums.h"
 
 namespace vr {
-
-enum class ChartType : int32_t {
-  Bar,
-  Line,
-  Area,
-  Pie,
-  Doughnut,
-  Riser,  // This and Surface are three-dimensional.
-  Surface,
-  Scatter,
-  Radar,
-  Bubble,
-  Stock,
-  Unlisted = 50,  // The graph is one that no type stands for.
-  None = 100,     // not chosen yet
-};
-
-// "Deep" ones are flat charts with a depth effect.
-enum class ChartSubtype : int32_t {
-  Bars = 0,
-  StackedBars,
-  PercentBars,
-  DeepBars,
-  DeepStackedBars,
-  DeepPercentBars,
-  Lines = 10,
-  StackedLines,
-  PercentLines,
-  MarkedLines,
-  MarkedStackedLines,
-  MarkedPercentLines,
-  StackedAreas = 20,
-  PercentAreas,
-  DeepStackedAreas,
-  DeepPercentAreas,
-  Pie = 30,
-  DeepPie,
-  Pies,              // one for each series
-  ProportionalPies,  // each as large as its sum
-  Doughnut = 40,
-  Doughnuts,
-  ProportionalDoughnuts,
-  Risers = 50,
-  Pyramids,
-  Octagons,
-  CutCorners,
-  Surface = 60,
-  SurfaceWithSides,
-  HoneycombSurface,
-  Scatter = 70,
-  Radar = 80,
-  StackedRadar,
-  Bubbles = 90,
-  HighLow = 100,
-  HighLowOpenClose,
-  Unlisted = 1000,  // The chart is of its type, but of no subtype above.
-};
 
 struct ChartTypes {
   ChartType type = ChartType::None;
   ChartSubtype subtype = ChartSubtype::Unlisted;
   bool operator==(const ChartTypes&) const = default;
 
-  bool HasAxes() const {
-    return (type >= ChartType::Bar && type <= ChartType::Area) ||
-           (type >= ChartType::Scatter && type <= ChartType::Stock);
-  }
-  bool IsThreeD() const { return type == ChartType::Riser || type == ChartType::Surface; }
-  bool IsPie() const { return type == ChartType::Pie || type == ChartType::Doughnut; }  // also a doughnut
-  bool IsMultiplePie() const {
-    return IsPie() && (subtype == ChartSubtype::Pies || subtype == ChartSubtype::ProportionalPies ||
-                       subtype == ChartSubtype::Doughnuts || subtype == ChartSubtype::ProportionalDoughnuts);
-  }
+  bool HasAxes() const;
+  bool IsThreeD() const;
+  bool IsPie() const;  // also a doughnut
+  bool IsMultiplePie() const;
   bool IsSinglePie() const { return IsPie() && !IsMultiplePie(); }
-  bool IsUnlistedBarOrLine() const {
-    return subtype == ChartSubtype::Unlisted && (type == ChartType::Bar || type == ChartType::Line);
-  }
+  bool IsUnlistedBarOrLine() const;
   bool IsThreeDLike() const { return IsThreeD() || IsUnlistedBarOrLine(); }
-  bool UsesRiserColors() const {
-    return type == ChartType::Bar || (type == ChartType::Riser && subtype != ChartSubtype::Unlisted);
-  }
+  bool UsesRiserColors() const;
 };
+
+enum class ChartBody : uint8_t { Flat, Pie, ThreeD };
+// What places a point of the chart by several values.
+enum class ChartPoints : uint8_t { None, Measures, Prices };
+
+struct ChartTypeRow {
+  ChartBody body = ChartBody::Flat;
+  ChartPoints points = ChartPoints::None;
+
+  // The graphs that charts begin with (res/charts).
+  const char *inColour, *blackAndWhite;
+
+  // The options that they begin with. What is not set stays as it is.
+  bool showLegend = true;
+  std::optional<VRGridlineType> groupGridlines = vrNoGridlines;
+  VRGridlineType dataGridlines = vrMajorGridlines;
+  std::optional<VRGridlineType> seriesGridlines = {};
+  VRGraphDataPoint dataPoint = vrNoDataPoint;
+
+  bool hasRisers = false;          // bars, flat or not
+  bool hasDirection = false;       // The user chooses whether it stands or lies.
+  bool canShowValues = true;       // as labels
+  bool coloursGroups = true;       // if there is one series, and it is no pie
+  bool isSolidIfUnlisted = false;  // What is none of its subtypes has an axis of series.
+  ChartSubtype onePie = ChartSubtype::Unlisted, severalPies = ChartSubtype::Unlisted;
+
+  uint32_t hints;         // the text that describes its first subtype
+  uint32_t title = 0;     // of a chart of records; 0: its data give it
+  uint32_t footnote = 0;  // names the third value of a point
+};
+const ChartTypeRow* findChartType(ChartType);         // Null for Unlisted and None.
+const ChartSubtypeRow* findChartSubtype(ChartTypes);  // Null for Unlisted.
+std::span<const ChartSubtypeRow> subtypesOf(ChartType);
 
 }  // namespace vr

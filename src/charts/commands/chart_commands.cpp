@@ -5,7 +5,7 @@
 #include "report/bands/section.h"
 #include "report/commands/objects/followers.h"
 #include "report/commands/objects/guided_move.h"
-#include "report/definition/report_definition.h"
+#include "report/definition/change.h"
 #include "text_ids.h"
 
 namespace vr {

@@ -13,12 +13,12 @@ class RDAnalysisObjectDefinition : public QMObject, public RefCounted {
  public:
   RDReportDefinition* GetReportDefinition() const { return report_; }
 
-  // ---- Its data; null if they could not be read
+  // ---- The data; null if they could not be read
   RDValueGridDefinitionBase* GetValueGridDefinition() const { return valueGrid_.get(); }
   void SetValueGridDefinition(std::unique_ptr<RDValueGridDefinitionBase>);
   std::optional<ValueGridKind> GetDataKind() const;
   bool HasData(ValueGridKind kind) const { return GetDataKind() == kind; }
-  // Its conditions are numbered after this.
+  // The definition's conditions are numbered after this.
   uint16_t GetSerialId() const { return serialId_; }
   // For one that comes back. A copy of one that is still in the report keeps the number that it has.
   void SetSerialId(uint16_t);

@@ -30,6 +30,11 @@ DSDataSourceManager* sourcesOf(const RDReportObject& object) {
   return report && report->GetDocument() ? report->GetDocument()->GetDataSourceManager() : nullptr;
 }
 
+ErrorCode refuseForeign() {
+  QMMessageBoxIds(textId::plainErrorCaption, textId::chartFromOtherReport, MB_OK | MB_ICONEXCLAMATION);
+  return QMSetError(error::userCancelled);
+}
+
 template <class F>
 void forEachStore(const RDReportObject& object, F&& visit) {
   if (DSDataSourceManager* sources = sourcesOf(object))
@@ -178,7 +183,12 @@ ErrorCode RDAnalysisObject::WriteBounds(QMTSLVStream& stream) {
   });
 }
 
-// ---- Its drawings
+// ---- The drawings
+
+bool RDAnalysisObject::RemoveField(const RDFieldDefinition* field) {
+  RDValueGridDefinitionBase* grid = GetValueGridDefinition();
+  return grid && grid->RemoveField(field) && !DiscardValues();
+}
 
 ErrorCode RDAnalysisObject::DiscardValues() {
   forEachStore(*this, [&](DrawingStore& store) { store.Refresh(*this); });
@@ -251,7 +261,10 @@ ErrorCode RDAnalysisObject::StoreToArchive(QMArchive& archive) {
   return archive.WriteWord(definition_->GetSerialId());
 }
 
+// The groups and grids that it shows are only in its home report. Data that tell where they come from need not
+// be read elsewhere, where some of it would be missing.
 ErrorCode RDAnalysisObject::LoadFromArchive(QMArchive& archive, const DataObject* data, RDSection* section) {
+  if (data && section && comeFromOther(*data, *section->GetReportDefinition())) return refuseForeign();
   if (auto e = RDGraphicObject::LoadFromArchive(archive, data, section)) return e;
   RDReportDefinition* report = GetReportDefinition();
   const Ref<RDAnalysisObjectDefinition> read = makeDefinition(report);
@@ -261,15 +274,12 @@ ErrorCode RDAnalysisObject::LoadFromArchive(QMArchive& archive, const DataObject
   if (auto e = archive.ReadSize(naturalSize_)) return e;
   if (auto e = LoadInstances(archive)) return e;
 
-  // Its groups and grids are only there.
   HomeReport home;
   if (auto e = home.Transfer(archive)) return e;
   uint16_t serialId;
   if (auto e = archive.ReadWord(serialId)) return e;
   read->SetSerialId(serialId);
-  if (home.IsSameAs(HomeReport(report->GetDocument()))) return 0;
-  QMMessageBoxIds(textId::plainErrorCaption, textId::chartFromOtherReport, MB_OK | MB_ICONEXCLAMATION);
-  return QMSetError(error::userCancelled);
+  return home.IsSameAs(HomeReport(report->GetDocument())) ? 0 : refuseForeign();
 }
 
 }  // namespace vr

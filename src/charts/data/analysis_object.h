@@ -37,6 +37,7 @@ class RDAnalysisObject : public RDGraphicObject, public AnalysisContents {
   int16_t GetPercentageLevel() const override;
   void SetPercentageLevel(int16_t) override;
   int32_t GetDataKind() const override;
+  bool RemoveField(const RDFieldDefinition*) override;
   ErrorCode DiscardValues() override;
   ErrorCode DiscardLayout() override;
 

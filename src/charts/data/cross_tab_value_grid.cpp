@@ -3,6 +3,7 @@
 #include "charts/data/grid_records.h"
 #include "engine/grids/object/cross_tab_object.h"
 #include "report/bands/areas.h"
+#include "report/bands/placed_objects.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_definition.h"
 #include "report/hints.h"
@@ -18,7 +19,7 @@ size_t groupsOn(const RDCrossTabObject& crossTab, Axis axis) {
 
 }  // namespace
 
-// As it is stored. An archive always has all of it.
+// The definition as it is stored. An archive always has all of it.
 struct RDCrossTabValueGridDefinition::Stored {
   uint8_t number = 0;
   GridLayout layout = GridLayout::Columns;
@@ -64,7 +65,8 @@ void RDCrossTabValueGridDefinition::SetCrossTabObject(RDCrossTabObject* crossTab
 void RDCrossTabValueGridDefinition::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
   if (source != crossTab_) return;
   if (hint == HintDeleted) SetCrossTabObject(nullptr);
-  // It stays with the summary that it shows now: its first one may have come, or its own have gone.
+  // The chart stays with the summary that it shows now: the cross-tab may have got its first one, or have
+  // lost some.
   if (hint == HintStale) SetSummaryIndex(GetSummaryIndex());
 }
 
@@ -140,7 +142,7 @@ ErrorCode RDCrossTabValueGridDefinition::ResolveAfterLoad() {
   if (!crossTab_ && bound_) {
     const auto& crossTabs = report_.GetCrossTabs();
     if (crossTabs.empty()) return QMSetError(error::notSupported);
-    RDReportObject* found = report_.FindCrossTab(gridNumber_);
+    RDReportObject* found = FindCrossTab(report_, gridNumber_);
     SetCrossTabObject(dynamic_cast<RDCrossTabObject*>(found ? found : crossTabs.back()));
   }
   SetSummaryIndex(shown_.isKnown ? GetSummaryIndex() : summary_);

@@ -36,7 +36,7 @@ std::string titleOf(const RDStandardValueGridDefinition& grid, size_t summary, b
 }
 
 ChartWords wordsOf(const RDStandardValueGridDefinition& grid, bool plain) {
-  if (!grid.GetSummaryCount()) return {};  // Its groups have gone.
+  if (!grid.GetSummaryCount()) return {};  // The grid's groups have gone.
   ChartWords words{titleOf(grid, 0, plain), nameOf(grid.GetConditionField(0))};
   if (grid.GetConditionCount() > 1) words.second = nameOf(grid.GetConditionField(1));
   return words;
@@ -92,7 +92,7 @@ ChartWords wordsOfDetails(const RDDetailValueGridDefinition& grid) {
 class DefaultTitles {
  public:
   DefaultTitles(ChartStyleSettings& style, const RDValueGridDefinitionBase& grid)
-      : style_(style), types_(style.types), grid_(grid) {}
+      : style_(style), types_(style.types), type_(findChartType(types_.type)), grid_(grid) {}
 
   void Make() {
     const auto* details = dynamic_cast<const RDDetailValueGridDefinition*>(&grid_);
@@ -121,7 +121,8 @@ class DefaultTitles {
   }
 
  private:
-  bool showsPoints() const { return types_.type == ChartType::Scatter || types_.type == ChartType::Bubble; }
+  ChartPoints points() const { return type_ ? type_->points : ChartPoints::None; }
+  bool showsPoints() const { return points() == ChartPoints::Measures; }
 
   void set(ChartText which, std::string text) {
     if (style_.title(which).isDefault) style_.SetTitle(which, std::move(text));
@@ -133,9 +134,7 @@ class DefaultTitles {
       if (static_cast<const RDDetailValueGridDefinition&>(grid_).IsForAllRecords())
         return resourceText(grid_.GetPlacementLevel() ? textId::showingSubtotals
                                                       : textId::showingGrandTotals);
-      if (types_.type == ChartType::Scatter) return resourceText(textId::scatterChartTitle);
-      if (types_.type == ChartType::Bubble) return resourceText(textId::bubbleChartTitle);
-      if (types_.type == ChartType::Stock) return resourceText(textId::stockChartTitle);
+      if (type_ && type_->title) return resourceText(type_->title);
     }
     if (!words.value) return {};
     return words.valueAlone
@@ -156,8 +155,8 @@ class DefaultTitles {
   }
 
   std::string footnote(const RDDetailValueGridDefinition& grid) const {
-    if (!grid.IsOnChange() || grid.GetSummaryCount() < 3 || types_.type != ChartType::Bubble) return {};
-    return resourceText(textId::bubbleSizeBasedOn) + titleOf(grid, 2, !grid.IsSummarized(2));
+    if (!grid.IsOnChange() || grid.GetSummaryCount() < 3 || !type_ || !type_->footnote) return {};
+    return resourceText(type_->footnote) + titleOf(grid, 2, !grid.IsSummarized(2));
   }
 
   std::string groups(const ChartWords& words) const {
@@ -172,7 +171,7 @@ class DefaultTitles {
     return types_.HasAxes() || types_.IsThreeD() ? words.value.value_or("") : "";
   }
   std::string dataOfDetails(const RDDetailValueGridDefinition& grid, const ChartWords& words) const {
-    if (!showsPoints() && types_.type != ChartType::Stock) return data(words);
+    if (points() == ChartPoints::None) return data(words);
     return showsPoints() && grid.IsOnChange() && grid.GetSummaryCount() > 1
                ? titleOf(grid, 1, !grid.IsSummarized(1))
                : "";
@@ -180,6 +179,7 @@ class DefaultTitles {
 
   ChartStyleSettings& style_;
   const ChartTypes types_;
+  const ChartTypeRow* const type_;  // null for an unlisted type
   const RDValueGridDefinitionBase& grid_;
 };
 

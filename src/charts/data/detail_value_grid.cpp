@@ -122,6 +122,12 @@ void RDDetailValueGridDefinition::CollectOrderFormulas(FieldCollector& fields, b
       fields.Add(order);
 }
 
+bool RDDetailValueGridDefinition::RemoveField(const RDFieldDefinition* field) {
+  for (size_t i = conditions_.size(); i--;)
+    if (GetConditionField(i) == field) DeleteConditionOptions(i);
+  return RDStandardValueGridDefinition::RemoveField(field) && (!IsOnChange() || !conditions_.empty());
+}
+
 // ---- Values
 
 void RDDetailValueGridDefinition::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {

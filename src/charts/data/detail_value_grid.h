@@ -36,13 +36,14 @@ class RDDetailValueGridDefinition : public RDStandardValueGridDefinition {
   void PutConditionsAside();
   void TakeConditionsBack();
   void SetForAllRecords(bool forAllRecords) { forAllRecords_ = forAllRecords; }
-  bool IsOldForm() const { return oldForm_; }  // Its record ended before the flag for all records.
+  bool IsOldForm() const { return oldForm_; }  // The stored record ended before the flag for all records.
 
   void AddConditionOptions(const RDGroupOptions&) override;              // Does nothing when there are three.
   void ReplaceConditionOptions(size_t, const RDGroupOptions&) override;  // Does nothing for the third.
   void DeleteConditionOptions(size_t) override;
   void RemoveSummaryFieldAt(size_t) override;
   void ClearSummaryFields() override;
+  bool RemoveField(const RDFieldDefinition*) override;
 
   // How the groups of the first and of the second condition are ordered, and which of them a top N keeps.
   // Each key is one of its summaries.

@@ -11,7 +11,7 @@ constexpr uint16_t kOlapGridEnd = 293;
 
 }  // namespace
 
-// As it is stored. An archive always has all of it.
+// The definition as it is stored. An archive always has all of it.
 struct RDOlapValueGridDefinition::Stored {
   uint8_t number = 0;
   GridLayout layout = GridLayout::Rows;
@@ -177,8 +177,8 @@ bool RDOlapValueGridDefinition::isGridAsNoted() const {
   return true;
 }
 
-// Other slices change no condition, and are no reason to ask the cube. A chosen member stays while the grid has
-// the same members of its dimension.
+// Other slices change no condition, and are no reason to ask the cube. A chosen member stays while the grid
+// has the same members of its dimension.
 void RDOlapValueGridDefinition::followGrid() {
   if (!isGridAsNoted()) {
     const PerAxis<RDOlapSelectionList> before = std::exchange(notedDimensions_, {});

@@ -52,6 +52,15 @@ RDFieldDefinition* RDStandardValueGridDefinition::GetConditionField(size_t i) co
   return options ? options->GetConditionField() : nullptr;
 }
 
+bool RDStandardValueGridDefinition::RemoveField(const RDFieldDefinition* field) {
+  for (size_t i = summaries_.size(); i--;)
+    if (const RDSummaryFieldDefinition* summary = GetSummaryField(i);
+        summary &&
+        (summary->GetSummarizedField() == field || summary->GetSecondarySummarizedField() == field))
+      RemoveSummaryFieldAt(i);
+  return !summaries_.empty();
+}
+
 bool RDStandardValueGridDefinition::IsComplete() const {
   return std::ranges::all_of(summaries_, [](auto& summary) { return bool(summary.field); }) &&
          std::ranges::all_of(conditions_, [](auto& options) { return options->GetConditionField(); });

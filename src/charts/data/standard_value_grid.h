@@ -32,6 +32,7 @@ class RDStandardValueGridDefinition : public RDValueGridDefinitionBase {
   virtual void DeleteConditionOptions(size_t) = 0;
   virtual void DeleteAllConditionOptions() { conditions_.clear(); }
 
+  bool RemoveField(const RDFieldDefinition*) override;
   bool IsComplete() const override;
   void GetUsedFields(FieldCollector&, FieldWalk) const override;
   bool CanGatherDataWhileReading() const override { return true; }

@@ -39,6 +39,7 @@ class RDValueGridDefinitionBase : public QMObject {
   RDReportDefinition& GetReportDefinition() const { return report_; }
   virtual ValueGridKind GetKind() const = 0;
   virtual size_t GetConditionCount() const = 0;
+  virtual bool RemoveField(const RDFieldDefinition*) { return false; }  // as an AnalysisContents does
   virtual bool IsComplete() const { return true; }  // false if a field is gone
   virtual bool UsesPrintTimeFields() const { return false; }
   virtual bool HasPercentageSummary() const { return false; }

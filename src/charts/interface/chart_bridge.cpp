@@ -20,7 +20,7 @@ constexpr const char* kEntryNames[] = {
 };
 constexpr size_t kFirstDialogEntry = size_t(Entry::InitPelmetDialog);
 
-// Those that were found since their library was loaded.
+// The entries that were found since their library was loaded.
 std::array<void*, std::size(kEntryNames)> foundEntries{};
 
 std::string chartSetting(const char* name) {

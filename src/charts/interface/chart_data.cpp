@@ -45,6 +45,18 @@ DataSize limitThreeD(DataSize size) {
   return {std::min(size.series, kMostOfMany), std::min(size.groups, kMostOfMany)};
 }
 
+// A sample has a single group where data are split once. These have a single series, and of one group a pie
+// shows no slices and a line no line.
+Ref<const DSAnalysisGrid> asOneSeries(const DSAnalysisGrid& sample) {
+  auto turned = makeRef<DSAnalysisGrid>(sample.GetObject());
+  turned->AddSeries(sample.GetGroupName(0));
+  for (size_t group = 0; group < sample.GetSeriesCount(); ++group) {
+    turned->AddGroup(sample.GetSeriesName(group));
+    turned->AddNumber(group, 0, sample.GetValue(0, group).value_or(0));
+  }
+  return turned;
+}
+
 }  // namespace
 
 bool DSChartInterface::IsSingleBreakdown(const RDValueGridDefinitionBase& data) {
@@ -78,7 +90,8 @@ ErrorCode DSChartInterface::SetDataFromChartObject(const RDChartObject& chart) {
   const DSAnalysisGrid* grid = chart.GetSampleValues();
   const RDChartStyle* style = chart.GetChartStyle();
   if (!grid || !style) return QMSetError(error::notSupported);
-  load(*grid, style->settings, true);
+  const bool isSplitOnce = IsSingleBreakdown(*chart.GetValueGridDefinition());
+  load(isSplitOnce ? *asOneSeries(*grid) : *grid, style->settings, true);
   return 0;
 }
 

@@ -3,6 +3,7 @@
 #include "charts/interface/chart_graph.h"
 #include "charts/interface/chart_interface.h"
 #include "charts/interface/graph_look.h"
+#include "platform/base/enum_size.h"
 #include "platform/draw/dc.h"
 #include "platform/window/application.h"
 #include "platform/window/window.h"
@@ -46,6 +47,7 @@ constexpr Prompt kPrompts[] = {
     [](DialogCall& c) { return Prompt3DViewAnglePresetDialog(c.parent, c.parent, c.graph, &c.unused, 0); },
     [](DialogCall& c) { return PromptTitleDialog(c.parent, c.parent, c.graph, c.ownDrawing, &c.unused, 0); },
 };
+static_assert(std::size(kPrompts) == enumSize<ChartDialog>());
 
 // A drawing on the whole screen, which a dialog measures by.
 class ScreenDrawing {
@@ -69,7 +71,8 @@ class ScreenDrawing {
 };
 
 bool hasExtraValues(ChartType type) {
-  return type == ChartType::Scatter || type == ChartType::Bubble || type == ChartType::Stock;
+  const ChartTypeRow* row = findChartType(type);
+  return row && row->points != ChartPoints::None;
 }
 
 }  // namespace chartDialogs

@@ -155,7 +155,7 @@ ChartElement DSChartInterface::HitTestElement(Point pixels) {
   return element;
 }
 
-// From the series and group that the chart shows to those of the value grid.
+// Leads from the series and group that the chart shows to those of the value grid.
 ChartElement DSChartInterface::cellOf(ChartElement shown) const {
   const GraphLook graph(graph_);
   int16_t series = 0, groups = 0;

@@ -47,31 +47,12 @@ class RamFile {
   bool isOpen_;
 };
 
-struct TemplateNames {
-  ChartType type;
-  const char *inColour, *blackAndWhite;
-};
-constexpr TemplateNames kTemplates[] = {
-    {ChartType::Bar, "DefaultBarChart", "BlackAndWhiteBarChart"},
-    {ChartType::Area, "DefaultBarChart", "BlackAndWhiteBarChart"},
-    {ChartType::Line, "DefaultBarChart", "BlackAndWhiteLineChart"},
-    {ChartType::Pie, "DefaultPieChart", "BlackAndWhitePieChart"},
-    {ChartType::Doughnut, "DefaultPieChart", "BlackAndWhitePieChart"},
-    {ChartType::Riser, "DefaultThreeDChart", "BlackAndWhiteThreeDChart"},
-    {ChartType::Surface, "DefaultThreeDChart", "BlackAndWhiteThreeDChart"},
-    {ChartType::Scatter, "DefaultScatterChart", "BlackAndWhiteScatterChart"},
-    {ChartType::Bubble, "DefaultScatterChart", "BlackAndWhiteScatterChart"},
-    {ChartType::Radar, "DefaultRadarChart", "BlackAndWhiteRadarChart"},
-    {ChartType::Stock, "DefaultStockChart", "BlackAndWhiteStockChart"},
-};
 constexpr char kOtherTemplate[] = "DefaultChart";
 
 std::string_view templateNameOf(ChartType type, VRGraphColor colour) {
-  for (const TemplateNames& row : kTemplates) {
-    if (row.type != type) continue;
-    if (colour == vrColorGraph) return row.inColour;
-    if (colour == vrBlackAndWhiteGraph) return row.blackAndWhite;
-  }
+  const ChartTypeRow* row = findChartType(type);
+  if (row && colour == vrColorGraph) return row->inColour;
+  if (row && colour == vrBlackAndWhiteGraph) return row->blackAndWhite;
   return kOtherTemplate;
 }
 
@@ -155,9 +136,11 @@ bool DSChartInterface::LoadTemplate(ChartTypes types, VRGraphColor colour) {
     const std::string* file = resources().file(FileKind::Data, name);
     return file && ReadGraph(*file);
   };
+  const auto currency = graph_ ? FindCurrencyFormat(GraphLook(graph_)) : std::nullopt;
   if (!loadFile(templateNameOf(types.type, colour)) && !loadFile(kOtherTemplate)) return false;
   SetChartType(types);
   const GraphLook graph(graph_);
+  if (currency) graph.set(attribute::ValueFormat, *currency);  // The style that is applied next keeps it.
   graph.set(attribute::TemplateValue, 0);
   ChartNumberFormat format = graph.get(attribute::DataFormat);
   format.kind = ChartNumberKind::Automatic;
@@ -173,7 +156,7 @@ bool DSChartInterface::LoadTemplate(ChartTypes types, VRGraphColor colour) {
   } else if (types.subtype == ChartSubtype::Pie) {
     graph.set(attribute::PieTilt, 0);
     graph.set(attribute::PieThickness, 0);
-  } else if (types.subtype >= ChartSubtype::Lines && types.subtype <= ChartSubtype::PercentLines) {
+  } else if (const ChartSubtypeRow* row = findChartSubtype(types); row && row->hidesMarkers()) {
     graph.set(attribute::MarkersShown, {.value = kMarkersHidden});
   }
   return true;

@@ -4,6 +4,7 @@
 
 #include "charts/interface/chart_interface.h"
 #include "charts/interface/graph_look.h"
+#include "platform/base/enum_size.h"
 
 namespace vr {
 namespace {
@@ -42,7 +43,21 @@ bool hasOwnFormat(const ChartValueAxis& axis) {
   return !axis.autoRange && axis.format != vrCustomNumberFormat;
 }
 
-void applyFlatAxes(const GraphLook& graph, const ChartStyleSettings& style) {
+// Amounts keep their currency, or take that of the chart: who changes it in another region must not turn
+// dollars into euros.
+using KeptCurrency = std::optional<ChartNumberFormat>;
+ChartNumberFormat formatFor(const GraphLook& graph, const ChartAttribute<ChartNumberFormat>& values,
+                            const KeptCurrency& ofChart, VRNumberFormat format) {
+  ChartNumberFormat built = BuildNumberFormat(format);
+  const ChartNumberFormat present = graph.get(values);
+  const ChartNumberFormat* known = present.kind == ChartNumberKind::Currency ? &present
+                                   : ofChart                                 ? &*ofChart
+                                                                             : nullptr;
+  if (known) std::ranges::copy(known->currencyText, built.currencyText);
+  return built;
+}
+
+void applyFlatAxes(const GraphLook& graph, const ChartStyleSettings& style, const KeptCurrency& currency) {
   graph.set(attribute::GroupLines, int16_t(style.groupGridlines));
   for (const FlatAxisAttributes& row : kFlatAxes) {
     const ChartValueAxis& axis = style.axis(row.axis);
@@ -54,7 +69,7 @@ void applyFlatAxes(const GraphLook& graph, const ChartStyleSettings& style) {
     graph.set(row.lines, lines);
     graph.set(row.needsNoZero, axis.autoScale);
     graph.set(row.range, rangeOf(axis));
-    if (hasOwnFormat(axis)) graph.set(row.format, BuildNumberFormat(axis.format));
+    if (hasOwnFormat(axis)) graph.set(row.format, formatFor(graph, row.format, currency, axis.format));
   }
 }
 
@@ -86,7 +101,7 @@ auto& gridlinesOf(Style& style, ChartAxis axis) {
 }
 constexpr ChartAxis kThreeDAxes[] = {ChartAxis::Groups, ChartAxis::Data, ChartAxis::Series};
 
-void applyThreeDAxes(const GraphLook& graph, const ChartStyleSettings& style) {
+void applyThreeDAxes(const GraphLook& graph, const ChartStyleSettings& style, const KeptCurrency& currency) {
   for (const ChartAxis axis : kThreeDAxes)
     for (const auto& lines : kWallLines)
       graph.set(lines, {int16_t(axis), int16_t(gridlinesOf(style, axis) ? -1 : 0)});
@@ -95,7 +110,7 @@ void applyThreeDAxes(const GraphLook& graph, const ChartStyleSettings& style) {
   graph.set(attribute::DataRange3D, rangeOf(data));
   if (hasOwnFormat(data))
     for (const auto& format : {attribute::DataFormat, attribute::SecondDataFormat})
-      graph.set(format, BuildNumberFormat(data.format));
+      graph.set(format, formatFor(graph, format, currency, data.format));
   graph.set(attribute::DataDivision3D, {int16_t(data.divisionMethod), int16_t(data.divisions)});
 }
 
@@ -122,7 +137,7 @@ void readThreeDAxes(const GraphLook& graph, ChartStyleSettings& style) {
 constexpr VRGraphDataPoint kOwnDataPoint = VRGraphDataPoint(3);  // as the graph has them
 constexpr ChartElement kSliceLabels{ChartObject::SliceLabel};
 
-// Also for series that have a setting of their own.
+// Sets the label for all series, also for those that have a setting of their own.
 void labelAllSeries(const GraphLook& graph, int16_t label, int16_t isShown) {
   graph.set(attribute::ValueLabel, label);
   graph.set(attribute::ShowValueLabels, {.value = isShown});
@@ -135,14 +150,15 @@ void labelAllSeries(const GraphLook& graph, int16_t label, int16_t isShown) {
   }
 }
 
-void applyDataPoints(const GraphLook& graph, const ChartStyleSettings& style) {
+void applyDataPoints(const GraphLook& graph, const ChartStyleSettings& style, const KeptCurrency& currency) {
   if (style.dataPoint == kOwnDataPoint) return;
   const ChartTypeCode type = graph.type();
   int16_t label = style.dataPoint == vrShowLabel ? kLabelName : kLabelNone;
   if (style.dataPoint == vrShowValue) {
-    const ChartNumberFormat format = style.dataValueFormat == vrCustomNumberFormat
-                                         ? graph.get(attribute::ValueFormat)
-                                         : BuildNumberFormat(style.dataValueFormat);
+    const ChartNumberFormat format =
+        style.dataValueFormat == vrCustomNumberFormat
+            ? graph.get(attribute::ValueFormat)
+            : formatFor(graph, attribute::ValueFormat, currency, style.dataValueFormat);
     graph.set(attribute::ValueFormat, format);
     label = kLabelValue;
     if (IsPie(type)) graph.set(attribute::SliceValueFormat, format);
@@ -191,9 +207,11 @@ VRGraphDataPoint readValueLabels(const GraphLook& graph) {
 
 // By ChartLegendPosition.
 constexpr ChartLegendPlace kLegendPlaces[] = {kLegendRight, kLegendLeft, kLegendBottom};
+static_assert(std::size(kLegendPlaces) == size_t(ChartLegendPosition::Custom));
 // By VRPieLegendLayout.
 constexpr ChartPieLegend kPieLegends[] = {kPieNamesAndPercents, kPieNamesAndAmounts, kPieNamesAndBoth,
                                           kPieNames};
+static_assert(std::size(kPieLegends) == enumSize<VRPieLegendLayout>());
 
 // The number of what was found, or of what stands for all others.
 template <class Row, size_t n>
@@ -202,16 +220,12 @@ int32_t numberIn(const Row (&rows)[n], int16_t value, int32_t other) {
   return found == std::end(rows) ? other : int32_t(found - rows);
 }
 
-constexpr ChartSubtype kDeepSubtypes[] = {ChartSubtype::DeepBars,         ChartSubtype::DeepStackedBars,
-                                          ChartSubtype::DeepPercentBars,  ChartSubtype::DeepStackedAreas,
-                                          ChartSubtype::DeepPercentAreas, ChartSubtype::DeepPie};
-
 constexpr ChartElement kPage{ChartObject::Page};
 
 // A single pie stays one, whatever else the graph is.
 ChartTypes keepSinglePie(ChartTypes types, const GraphLook& graph) {
-  if (types.subtype == ChartSubtype::Pies) types.subtype = ChartSubtype::Pie;
-  if (types.subtype == ChartSubtype::Doughnuts) types.subtype = ChartSubtype::Doughnut;
+  const ChartTypeRow& row = *findChartType(types.type);
+  if (types.subtype == row.severalPies) types.subtype = row.onePie;
   if (types.subtype == ChartSubtype::Pie && graph.get(attribute::PieTilt) > 0)
     types.subtype = ChartSubtype::DeepPie;
   return types;
@@ -224,16 +238,12 @@ ChartTypes keepSinglePie(ChartTypes types, const GraphLook& graph) {
 bool DSChartInterface::SetChartType(ChartTypes types) {
   if (!graph_) return false;
   if (types.type == ChartType::Unlisted) return true;
-  const GraphType* row = FindGraphType(types);
+  const ChartSubtypeRow* row = findChartSubtype(types);
   if (!row) return false;
   const GraphLook graph(graph_);
   if (graph.type() != row->code) graph.set(attribute::Type, row->code);
-  const int16_t extraValues = types.type == ChartType::Bubble                                      ? 2
-                              : types.subtype == ChartSubtype::HighLowOpenClose                    ? 3
-                              : types.type == ChartType::Scatter || types.type == ChartType::Stock ? 1
-                                                                                                   : 0;
-  graph.set(attribute::ExtraValues, extraValues);
-  graph.set(attribute::HasExtraValues, extraValues > 0);
+  graph.set(attribute::ExtraValues, row->extraValues());
+  graph.set(attribute::HasExtraValues, row->extraValues() > 0);
   return true;
 }
 
@@ -249,9 +259,8 @@ void DSChartInterface::ApplyChartStyle(const ChartStyleSettings& style) {
   SetChartType(style.types);
   const GraphLook graph(graph_);
   const ChartTypeCode type = graph.type();
-  if (HasAxes(type) && style.types.type != ChartType::Unlisted &&
-      style.types.subtype != ChartSubtype::Unlisted)
-    graph.set(attribute::DepthEffect, std::ranges::count(kDeepSubtypes, style.types.subtype) > 0);
+  if (const ChartSubtypeRow* row = findChartSubtype(style.types); row && HasAxes(type))
+    graph.set(attribute::DepthEffect, row->has(DeepTrait));
   if (graph.get(attribute::StyleValue, kPage) != int16_t(style.styleValue))
     graph.set(attribute::StyleValue, int16_t(style.styleValue), kPage);
   ApplyElementFonts(style);
@@ -267,9 +276,10 @@ void DSChartInterface::ApplyChartStyle(const ChartStyleSettings& style) {
       graph.set(attribute::PieLegend, kPieLegends[size_t(style.pieLegendLayout)]);
   }
   if (IsThreeD(type) && style.viewingAngle) graph.set(attribute::ViewingAngle, int16_t(style.viewingAngle));
-  applyDataPoints(graph, style);
-  if (HasAxes(type)) applyFlatAxes(graph, style);
-  if (IsThreeD(type)) applyThreeDAxes(graph, style);
+  const KeptCurrency currency = FindCurrencyFormat(graph);
+  applyDataPoints(graph, style, currency);
+  if (HasAxes(type)) applyFlatAxes(graph, style, currency);
+  if (IsThreeD(type)) applyThreeDAxes(graph, style, currency);
 }
 
 void DSChartInterface::ReadChartStyle(ChartStyleSettings& style) {
@@ -316,14 +326,14 @@ void DSChartInterface::ApplyLegendSettings() {
 }
 
 void DSChartInterface::ApplyDataLayout(bool singleBreakdown) {
-  const ChartType type = GetChartType().type;
-  if (!graph_ || type == ChartType::Unlisted) return;
+  const ChartTypeRow* row = findChartType(GetChartType().type);
+  if (!graph_ || !row) return;
   const GraphLook graph(graph_);
   const bool isPie = IsPie(graph.type());
   graph.set(attribute::SwapSeriesAndGroups,
             HasPoints(graph.type()) ? !singleBreakdown : isPie && singleBreakdown);
   graph.set(attribute::TemplateValue, 0);
-  const bool byGroup = singleBreakdown && !isPie && type != ChartType::Line;
+  const bool byGroup = singleBreakdown && !isPie && row->coloursGroups;
   graph.set(attribute::Colouring, byGroup ? kColourByGroup : kColourBySeries);
   graph.set(attribute::LegendOfSeries, !byGroup);
 }

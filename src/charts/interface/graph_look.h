@@ -5,13 +5,6 @@
 
 namespace vr {
 
-// What a type and subtype are to the engine. Null if no graph stands for them.
-struct GraphType {
-  ChartTypes types;
-  ChartTypeCode code;
-  int16_t variant;
-};
-const GraphType* FindGraphType(ChartTypes);
 ChartTypes ReadChartTypes(const GraphLook&);
 
 }  // namespace vr

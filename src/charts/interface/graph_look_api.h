@@ -57,6 +57,8 @@ class GraphLook {
 // vrCustomNumberFormat leaves the record as the engine begins it, and stands for all that has no other
 // number.
 ChartNumberFormat BuildNumberFormat(VRNumberFormat);
+// The first format of the graph's values that has a currency.
+std::optional<ChartNumberFormat> FindCurrencyFormat(const GraphLook&);
 VRNumberFormat ReadNumberFormat(const ChartNumberFormat&);
 
 // The font of an element's texts, with its height in pixels of a screen that has 96 in an inch. The drawing

@@ -56,6 +56,14 @@ ChartNumberFormat BuildNumberFormat(VRNumberFormat format) {
   return record;
 }
 
+std::optional<ChartNumberFormat> FindCurrencyFormat(const GraphLook& graph) {
+  for (const auto& values : {chartAttribute::ValueFormat, chartAttribute::SliceValueFormat,
+                             chartAttribute::DataFormat, chartAttribute::SecondDataFormat})
+    if (const ChartNumberFormat format = graph.get(values); format.kind == ChartNumberKind::Currency)
+      return format;
+  return {};
+}
+
 VRNumberFormat ReadNumberFormat(const ChartNumberFormat& record) {
   const bool isPlain = record.kind == ChartNumberKind::Automatic || record.kind == ChartNumberKind::General;
   const bool isCurrency = record.kind == ChartNumberKind::Currency;

@@ -58,7 +58,7 @@ std::optional<size_t> DSMapInstance::FindGroupOf(const std::string& region) cons
 
 double DSMapInstance::GetMapShare() const {
   const RDMapStyle* style = GetMapStyle();
-  // One that a file got wrong leaves room for both.
+  // A share that a file got wrong leaves room for both.
   const double legend = legendShare >= 0.05 && legendShare <= 0.95 ? legendShare : 0.25;
   return style && style->settings.showLegend ? 1 - legend : 1;
 }

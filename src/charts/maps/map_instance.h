@@ -23,9 +23,9 @@ class DSMapInstance : public DSObjectInstance {
   void SetOwnStyle(Ref<RDMapStyle>);
   bool HasOwnStyle() const { return bool(ownStyle_); }
   void ApplyToOwnStyle(const RDMapStyle&);          // Does nothing if it has none.
-  void SetValueGrid(Ref<DSAnalysisGrid>) override;  // Another one drops the pictures.
+  void SetValueGrid(Ref<DSAnalysisGrid>) override;  // Another grid drops the pictures.
 
-  // ---- Its pictures, none until they are drawn
+  // ---- The pictures, none until they are drawn
   std::optional<Metafile> mapPicture, legendPicture;
   Size drawnFor;                      // twips
   bool IsDrawnFor(Size twips) const;  // Also for smaller ones of the same shape.

@@ -3,17 +3,20 @@
 
 #include "charts/maps/map_calls.h"
 #include "charts/maps/map_renderer.h"
+#include "platform/system/locale.h"
 
 namespace vr::mapDrawing {
 namespace {
 
-// At most six digits, and no zeros at their end.
+// A number with as many decimals as it needs, at most six. In some regions "12.345" is twelve thousand.
 std::string shownNumber(double v) {
   char digits[400];
   const auto end = std::to_chars(digits, std::end(digits), v, std::chars_format::fixed, 6).ptr;
   std::string text(digits, end);
   text.erase(text.find_last_not_of('0') + 1);
   if (text.ends_with('.')) text.pop_back();
+  if (const size_t point = text.find('.'); point != text.npos)
+    text.replace(point, 1, GetLocaleInfo(LOCALE_USER_DEFAULT, LOCALE_SDECIMAL).value_or("."));
   return text;
 }
 
@@ -43,7 +46,7 @@ MapObject<Feature> DSMapControlBase::featureAt(Point point, const Rect& place) {
   return found.empty() ? MapObject<Feature>() : found.front();
 }
 
-// As the values call it, else as the map does.
+// The region's name is the one that the values give it, else the map's.
 bool DSMapControlBase::HitTestRegion(Point point, const Rect& place, std::string& name) {
   name.clear();
   if (!instance_ || !instance_->drawable || !themeLayer_) return false;

@@ -10,6 +10,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "formula/variables/value_set.h"
 #include "framework/base/ref.h"
 #include "values/field_type.h"
 
@@ -42,6 +43,10 @@ class DSAnalysisGrid : public QMRefObject {
   void AddNumber(size_t group, size_t series, double);
   // The same with a field's value. Null adds nothing; what is no number adds 0.
   void AddTyped(size_t group, size_t series, const void* bytes, FieldType);
+
+  // For values that are evaluated while printing: the variables with which pages have begun the group. Null
+  // where they have not told, and in what was loaded.
+  Ref<FLVariableValueSet> variablesAtStart;
 
   // ---- Stored forms, without the key
   bool IsStorable() const;  // The counts of larger ones don't fit.

@@ -61,6 +61,25 @@ ErrorCode describeGroups(DSRecordReader& reader, DSObjectInstanceKey& key) {
   return 0;
 }
 
+// The variables as they were when the group around the reader's record began. Null if pages have not noted
+// them.
+ErrorCode findVariablesAtStart(DSRecordReader& reader, uint16_t level, Ref<FLVariableValueSet>& variables) {
+  GroupPlace group;
+  const uint32_t record = reader.GetRecordNumber();
+  if (auto e = reader.GetDataSource()->LocateGroupOfRecord(level, level ? record : 0, group)) return e;
+  const GroupStart* start = reader.FindGroupStart(level, group.firstRecord);
+  if (!start && record == group.firstRecord) {
+    if (auto e = reader.NoteGroupStart(level)) return e;
+    start = reader.FindGroupStart(level, group.firstRecord);
+  }
+  variables = start ? start->variables : nullptr;
+  return 0;
+}
+
+bool startsWith(const DSAnalysisGrid& grid, const FLVariableValueSet& variables) {
+  return grid.variablesAtStart && grid.variablesAtStart->HasSameValues(variables);
+}
+
 size_t combined(size_t hash, size_t more) {
   return hashOfBytes({reinterpret_cast<const char*>(&more), sizeof more}, hash);
 }
@@ -224,15 +243,23 @@ ErrorCode DSGridManager::GetGrid(DSRecordReader& reader, const RDAnalysisObject&
     if (auto e = shown->GetGroupOfRecord(*level, *level ? reader.GetRecordNumber() : 0, group); e || !group)
       return e;
     key.position = group->GetFirstReadingPosition();
-  } else if (!object.HasData(ValueGridKind::Olap)) {  // Those of a cube need no records.
+  } else if (!object.HasData(ValueGridKind::Olap)) {  // Values of a cube need no records.
     return 0;
   }
 
-  // A drill-down shows groups of the data source that has the records.
-  DSDataSourceBase& source = *shown->GetSelf();
+  // A drill-down shows groups of the data source that has the records. Only what is evaluated while printing
+  // begins anew with it, and follows what other sections have counted.
+  const RDValueGridDefinitionBase* data = object.GetValueGridDefinition();
+  const bool isPrinted = data && !data->GathersDataWhileReading();
+  Ref<FLVariableValueSet> variables;
+  if (isPrinted && !reader.HasNoRecords())
+    if (auto e = findVariablesAtStart(reader, *level, variables)) return e;
+  DSDataSourceBase& source = isPrinted ? *shown : *shown->GetSelf();
   grid = findDrawing(source, key);
-  if (grid) return 0;
+  if (grid && (!variables || startsWith(*grid, *variables))) return 0;
+  grid = nullptr;
   const auto filled = makeRef<DSAnalysisGrid>(object);
+  filled->variablesAtStart = std::move(variables);
   if (auto e = FillValueGrid(reader, *filled)) {
     if (!QMIsUserCancelled(e)) return e;
     shown->OnValuesRefused();
@@ -253,14 +280,19 @@ void DSGridManager::DiscardOfGrid(const RDReportObject& shown) {
     });
 }
 
+// Drops the drawings of a data source, also those of its drill-downs.
 void DSGridManager::Refresh(const DSDataSourceBase& source) {
-  if (OfSource* of = find(source)) of->drawings.clear();
+  for (auto& [shown, of] : sources_)
+    if (shown == &source || of.source.GetSelf() == &source) of.drawings.clear();
 }
 
 ErrorCode FeedFooterAnalysisObjects(DSRecordReader& reader, const RDAreaPair& pair) {
+  bool isNoted = false;
   for (const auto& section : pair.GetFooterArea().GetSections())
     for (const auto& object : section->GetObjects()) {
       if ((!object->IsChartObject() && !object->IsMapObject()) || object->CanFormatInSection()) continue;
+      if (!std::exchange(isNoted, true))
+        if (auto e = reader.NoteGroupStart(uint16_t(pair.GetGroupNumber()))) return e;
       DSDataSourceBase* source = reader.GetDataSource();
       DSDataSourceManager* sources = source ? source->GetDataSourceManager() : nullptr;
       Ref<DSAnalysisGrid> grid;

@@ -4,6 +4,9 @@
 // Each drawing belongs to the data source whose records it shows. When that reads or totals them anew, all
 // that follows from them goes. When the data source itself ends, only instances stay that somebody has
 // changed, and the next data source with equal parameters has them again.
+//
+// Numbers that are evaluated while printing belong to the drill-down that shows them: there, running totals
+// begin anew.
 #pragma once
 #include <atomic>
 #include <unordered_map>

@@ -8,6 +8,7 @@
 //   key of an instance   69 { section, place, numbers, values, data source, place within a grid }
 //   key of a grid        99 { location, data source, position, level }
 #include "charts/values/drawings.h"
+#include "report/bands/placed_objects.h"
 #include "report/definition/report_definition.h"
 #include "report/document/document_streams.h"
 #include "report/document/report_document.h"
@@ -76,7 +77,8 @@ ErrorCode transferArchivedKey(FieldSink& sink, DSObjectInstanceKey& key) {
 // The data source may be missing: then the drawing is left out.
 ErrorCode findKeyParts(RDReportDocument& document, const StoredDrawingKey& key, RDAnalysisObject*& object,
                        DSDataSourceBase*& source) {
-  object = dynamic_cast<RDAnalysisObject*>(document.GetReportDefinition()->GetObjectAtLocation(key.location));
+  object =
+      dynamic_cast<RDAnalysisObject*>(GetObjectAtLocation(*document.GetReportDefinition(), key.location));
   source = document.GetDataSourceManager()->GetDataSourceAt(key.source);
   return object ? ErrorCode() : QMSetError(error::notSupported);
 }
@@ -124,7 +126,7 @@ ErrorCode DSObjectInstanceManager::SaveTSLV(QMTSLVStream& contents) {
       if (auto e = Transfer(records, count, kInstanceListForm)) return e;
       for (const auto& [entry, source] : chosen) {
         const auto& [key, drawing] = *entry;
-        StoredDrawingKey stored{document_.GetReportDefinition()->GetObjectLocation(*key.object), source,
+        StoredDrawingKey stored{GetObjectLocation(*document_.GetReportDefinition(), *key.object), source,
                                 key.groupNumbers, key.groupValues};
         if (auto e = drawing->Save(records)) return e;
         if (auto e = Transfer(records, stored, kInstanceKeyForm)) return e;
@@ -240,7 +242,7 @@ ErrorCode DSGridManager::SaveTSLV(QMTSLVStream& contents) {
     if (auto e = Transfer(records, count, kGridListForm)) return e;
     for (const auto& [entry, source] : chosen) {
       const auto& [key, drawing] = *entry;
-      StoredDrawingKey stored{.location = document_.GetReportDefinition()->GetObjectLocation(*key.object),
+      StoredDrawingKey stored{.location = GetObjectLocation(*document_.GetReportDefinition(), *key.object),
                               .source = source,
                               .position = key.position,
                               .level = key.level};

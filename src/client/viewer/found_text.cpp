@@ -34,9 +34,9 @@ class PageSearch {
  private:
   // A text of a line, and where it begins among all characters of its object.
   struct Piece {
-    const PageLine& line;
-    const PageText& text;
-    int32_t from, to;
+    const PageLine* line;
+    const PageText* text;
+    int32_t from = 0, to = 0;
   };
 
   void search(const PageObject& object) {
@@ -49,11 +49,14 @@ class PageSearch {
         whole += ' ';
         ++length;
       }
-      for (const PageText& text : line.texts) {
-        const int32_t from = length;
-        length += QMString::GetLength(text.text);
-        whole += text.text;
-        pieces.push_back({line, text, from, length});
+      const size_t first = pieces.size();
+      for (const PageText& text : line.texts) pieces.push_back({&line, &text});
+      std::ranges::stable_sort(std::span(pieces).subspan(first), {},
+                               [](const Piece& piece) { return piece.text->place; });
+      for (Piece& piece : std::span(pieces).subspan(first)) {
+        piece.from = length;
+        whole += piece.text->text;
+        piece.to = length += QMString::GetLength(piece.text->text);
       }
     }
     const int32_t wanted = QMString::GetLength(text_);
@@ -69,7 +72,7 @@ class PageSearch {
 
   // Shaped letters are not cut, and a turned line is not followed.
   Rect placeIn(const PageObject& object, const Piece& piece, int32_t from, int32_t to) const {
-    const PageText& text = piece.text;
+    const PageText& text = *piece.text;
     const LogicalFont* font = fonts_[text.font];
     if (object.rotation || !font) return object.rect;
     int32_t left = text.x, right = text.x + text.width;
@@ -77,7 +80,7 @@ class PageSearch {
       right = left + fonts_.GetWidth(text.font, QMString::Mid(text.text, 0, to));
       left += fonts_.GetWidth(text.font, QMString::Mid(text.text, 0, from));
     }
-    const int32_t top = piece.line.baseline - font->GetMetrics().ascent;
+    const int32_t top = piece.line->baseline - font->GetMetrics().ascent;
     const Rect place{left, top, right, top + font->GetMetrics().height};
     const Rect shown = place.intersected(object.textBox);
     return shown.empty() ? object.rect : shown;

@@ -42,7 +42,7 @@ int nearestZoom(int percent) {
   return std::clamp(percent, PagePane::kSmallestZoom, PagePane::kLargestZoom);
 }
 
-// With its margins, in twips.
+// The size of the page with its margins, in twips.
 Size sheetOf(const PageContent& page) {
   return {page.leftMargin + std::max(page.width, page.printable.cx) + page.rightMargin,
           page.topMargin + page.printable.cy + page.bottomMargin};

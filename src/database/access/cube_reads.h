@@ -14,7 +14,7 @@ class DBCubeRead {
   ~DBCubeRead();
   DBCubeRead(const DBCubeRead&) = delete;
 
-  // Those of the calling thread, the latest first. They are good until it ends one of the reads.
+  // The databases that this thread reads, the latest first. Good until it ends one of the reads.
   static std::vector<DBOpenedDatabase*> OfThread();
 
  private:

@@ -27,7 +27,7 @@ struct DBFileFilter {
   bool operator==(const DBFileFilter&) const = default;
 };
 
-// Those of the dialog for a new database; the first has the user's own pattern.
+// The filters of the dialog for a new database; the first has the user's own pattern.
 std::vector<DBFileFilter> DBDatabaseFileFilters();
 
 // A line of the list of server types.
@@ -71,7 +71,7 @@ struct DatabaseLocationRequest {
 struct DBFieldMapItem {
   std::string name, description;
   FieldType type = FieldType::String;
-  std::optional<uint16_t> mappedTo;  // Its position in the table as that is now.
+  std::optional<uint16_t> mappedTo;  // The field's position in the table as that is now.
 };
 
 class DatabaseDialogs {

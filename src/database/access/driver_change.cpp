@@ -1,6 +1,7 @@
 #include "database/access/driver_change.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "database/access/registry/driver_registry.h"
 #include "database/dictionary/document.h"
@@ -19,9 +20,15 @@ std::string fileDriverOfFamily(const std::string& name) {
   return "XQB" + name.substr(kPrefixLength);
 }
 
+// "Orders" of the file "/srv/Orders.dbf". The tables of a database file have no extension.
+std::string nameOnServer(const DBTableRecord& table) {
+  return table.databaseFile ? table.fileName : std::filesystem::path(table.fileName).stem().string();
+}
+
 bool takeDriver(DBTableRecord& table, const std::string& name) {
   if (DBDriverNamesMatch(table.driverName, name)) return false;
-  const std::string path = table.GetFullPath();
+  const bool comesToServer = !table.isServerTable && DBDriverFamilyOf(name) == DBDriverFamily::Server;
+  const std::string path = comesToServer ? nameOnServer(table) : table.GetFullPath();
   table.driverName = name;
   table.isServerTable = DBDriverFamilyOf(name) == DBDriverFamily::Server;
   table.SetFullPath(path);

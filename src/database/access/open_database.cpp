@@ -126,7 +126,7 @@ ErrorCode offerToAllFamilies(const std::string& path, const DBOpenOptions& optio
   result = DBOpenDictionaryPath(path, anyDriver, opened);
   if (isOpened(opened)) return limitDictionary(opened);
   if (result == error::tableNotOpened) return result;
-  // Its driver has recognised a damaged one, although no other does.
+  // The driver of a damaged dictionary has recognised it, although no other does.
   const QMErrorInfoPtr damage =
       result == error::fileIntegrityError ? QMMakeCurrentError(result) : QMErrorInfoPtr();
 

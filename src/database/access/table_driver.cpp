@@ -176,7 +176,7 @@ ErrorCode DBReadyTableSession(DBConnectionRecord& connection, DBTableRecord& tab
   if (!table.isServerTable) return QMSetError(error::notSupported);
   session = ownSessionOf(table);
   if (session) return 0;
-  std::shared_ptr<PhysSQLDriver> driver;  // One that is missing is no failure to log on.
+  std::shared_ptr<PhysSQLDriver> driver;  // A missing driver is no failure to log on.
   if (auto e = DBGetTableServerDriver(table, driver)) return e;
   if (auto e = DBOpenTableSession(connection, table)) return e;
   session = DBRegistry().LookupSession(table.session);

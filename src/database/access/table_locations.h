@@ -36,7 +36,7 @@ void DBMarkTablesAtLocations(DBConnectionRecord&, std::span<const DBFileLocation
 
 // ---- The database file that holds it
 
-// Its path; one without a folder lies in `defaultFolder`. Empty for a table without a database file.
+// The file's path; one without a folder lies in `defaultFolder`. Empty for a table without a database file.
 std::string DBGetDatabaseFilePath(const DBTableRecord&, std::string_view defaultFolder);
 // The tables with this table's database file, itself included; 0 when it has none.
 size_t DBCountTablesWithDatabaseFile(const DBConnectionRecord&, const DBTableRecord&);

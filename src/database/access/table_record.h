@@ -71,7 +71,7 @@ struct DBTableRecord : DBLocationRecord {
   uint16_t generatedIndexCount = 0;  // So many of the last indexes were made by the engine.
 
   bool markedForRelocation = false;  // see DBMarkTablesAtLocations
-  bool creationFlag = false;         // Its description for a driver has 0xFFFF in both key words.
+  bool creationFlag = false;         // The description for a driver has 0xFFFF in both key words.
   bool driverFlag = false;           // The driver's extended information carried its flag.
 
   mutable NamePositions fieldPositions;  // It serves DBFindField.

@@ -8,6 +8,7 @@
 #include "database/definition/work.h"
 #include "database/dictionary/document.h"
 #include "database/documents/document_fields.h"
+#include "platform/base/text.h"
 
 namespace vr {
 namespace {
@@ -18,6 +19,13 @@ ErrorCode listDictionaryColumns(DictTable& table, std::vector<DBColumnInfo>& col
     columns.push_back(DBDescribeDocumentField(table.GetField(place)));
   table.Close();
   return 0;
+}
+
+// {Orders.Amount} has as many characters as formulas read.
+bool leavesRoomForColumns(std::string_view alias, const DBTableRecord& table) {
+  const size_t room = kMostReferenceCharacters - std::min(characterCount(alias), kMostReferenceCharacters);
+  return std::ranges::all_of(table.fields,
+                             [&](const DBFieldRecord& column) { return characterCount(column.name) < room; });
 }
 
 }  // namespace
@@ -89,7 +97,7 @@ ErrorCode DBDatabaseDefinition::SetTableAlias(uint16_t place, std::string_view a
   DBTableRecord* table = nullptr;
   if (auto e = DBDefTableAt(*database_, place, table)) return e;
   if (alias.empty()) return QMSetError(error::notSupported);
-  if (!DBCanNameTable(alias)) return QMSetError(error::invalidName);
+  if (!DBCanNameTable(alias) || !leavesRoomForColumns(alias, *table)) return QMSetError(error::invalidName);
   for (const auto& other : database_->Connection().Tables())
     if (other.get() != table && DBCompareNames(other->name, alias, DBNameMatch::Loose))
       return QMSetError(error::aliasExists);

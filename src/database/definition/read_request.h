@@ -42,7 +42,7 @@ struct ReadRequest {
   std::vector<Sort> sorts;
 
   std::vector<NamedFieldRanges> ranges;
-  std::optional<SQLSelection> selection;  // Its leaves are places in `ranges`. Without it, all must hold.
+  std::optional<SQLSelection> selection;  // Leaves are places in `ranges`. No selection: all must hold.
   bool isWholeSelection = true;  // If false, the report selects among the records, and can use no groups.
 };
 

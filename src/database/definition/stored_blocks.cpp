@@ -12,7 +12,7 @@ namespace {
 
 constexpr uint32_t kRecordSetData = 3;
 
-// Such data are the address of an object, which lives only as long as the session.
+// A record set's table keeps the address of an object, which lives only as long as the session.
 bool isHostsObject(const DBTableRecord& table, const DBTablePrivateData& data) {
   return data.kind == kRecordSetData && DBIsRecordSetDriver(table.driverName);
 }

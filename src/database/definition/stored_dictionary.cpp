@@ -85,7 +85,7 @@ void writeDocumentLogOns(Stream& stream, DBStoredDocument& document) {
   }
 }
 
-// They are passed over, so that the records behind them are met.
+// Passes over the log-ons of the document's tables, so that the records behind them are met.
 void skipDocumentLogOns(Stream& stream) {
   std::string unread;
   stream.OptionalText(kInfoViewWord, unread);

@@ -11,7 +11,7 @@ struct DBStoredDocument {
   std::string path;       // Where it was opened: its tables are sought from there.
   size_t fieldCount = 0;  // It counts the fields of all its tables.
   std::vector<DBInfoFieldRef> usedFields;
-  std::vector<std::string> embeddedQuery;  // Its file, in imploded pieces.
+  std::vector<std::string> embeddedQuery;  // The query document's file, in imploded pieces.
   bool isInfoView = false;
   std::vector<DBLogOnTexts> tableLogOns;  // There is one for each table that has its own.
 };

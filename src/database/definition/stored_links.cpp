@@ -50,7 +50,8 @@ NamedLink namedLinkOf(const DBLinkRecord& record) {
 
 DBTableRecord* findLinkedTable(const DBConnectionRecord& connection, std::string_view name, char letter) {
   if (letter >= kLinksByAliasSince) return DBFindTableRecord(connection, name);
-  // The first text of such a table has been split since, if it was a whole path.
+  // Older links name a table by its location as it was stored then. Where that was a whole path, it has been
+  // split since.
   for (const auto& table : connection.Tables())
     if (DBCompareNames(table->GetFullPath(), name, DBNameMatch::Loose)) return table.get();
   for (const auto& table : connection.Tables())

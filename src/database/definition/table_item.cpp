@@ -106,7 +106,7 @@ DBFieldItem* DBTableItem::GetField(uint16_t number) {
 }
 
 void DBTableItem::Refresh() {
-  // Those that are left in here go at the end, when the list is right again.
+  // Fields that are left in here go at the end, when the list is right again.
   std::unordered_multimap<std::string, std::unique_ptr<DBFieldItem>> former;
   for (auto& field : fields_) former.emplace(field->name_, std::move(field));
   fields_.clear();

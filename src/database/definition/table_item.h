@@ -90,7 +90,7 @@ class DBFieldItem final : public DBFieldItemBase {
   uint16_t GetLength() const override { return GetRecord().length; }
 
   DBTableRecord& GetTable() const { return table_; }
-  uint16_t GetNumber() const { return number_; }  // Its position among the table's fields.
+  uint16_t GetNumber() const { return number_; }  // The field's position in the table.
   // While its dependents hear that it goes, this may be an empty record.
   const DBFieldRecord& GetRecord() const;
 

@@ -37,7 +37,7 @@ struct DBTableList {
 
   // Null when there is none.
   Node* Find(uint16_t index);
-  // That of the index, which is appended when there is none.
+  // The node of this index; it is appended when there is none.
   Node& NodeOf(uint16_t index);
   // Makes each current entry the stored one, so that the list tells of the changes from now on.
   void KeepCurrentAsStored();

@@ -203,7 +203,7 @@ ErrorCode DictStoredCatalog::loadViews(size_t count) {
   uint32_t id = GetMasterView().AsDocument().GetID();
   for (; count > 0; --count) {
     if (auto e = rows.Read(DictSearch::Next)) return QMSetError(error::dictionaryIntegrityError, e);
-    // They lie in the order of their ids. Only a forged dictionary repeats one.
+    // The views lie in the order of their ids. Only a forged dictionary repeats one.
     const uint32_t before = std::exchange(id, rows.GetRow().Number("ViewID"));
     if (id == before) continue;
     auto view = std::make_unique<DictDictionaryView>(*this, 1);
@@ -281,7 +281,7 @@ void DictStoredCatalog::UpdateRelativeLocations() {
   for (const auto& view : contents_->views) view->UpdateRelativeLocations(GetBaseFolder());
 }
 
-// ---- Its views
+// ---- The views
 
 DictView* DictStoredCatalog::FindViewByName(std::string_view name) const {
   for (const auto& view : contents_->views)
@@ -332,7 +332,7 @@ bool DictStoredCatalog::RemoveDictionaryTable(DictTable& table) {
   return true;
 }
 
-// ---- Its files
+// ---- The files
 
 // Sources ask for the files before they know whether they lack anything. So these open when one is read.
 bool DictStoredCatalog::OpenFieldFiles() {

@@ -63,7 +63,7 @@ class DictStoredCatalog final : public QMObject, public DictCatalog {
   bool IsModified() const { return isModified_; }
   void ClearModified() { isModified_ = false; }
 
-  // ---- Its views. The master view has everything, and is not among them.
+  // ---- The views. The master view has everything, and is not among them.
 
   DictView& GetMasterView() const { return *contents_->masterView; }
   bool IsMasterView(const DictDocument& view) const { return &view == contents_->masterView.get(); }
@@ -137,7 +137,7 @@ class DictStoredCatalog final : public QMObject, public DictCatalog {
   static ErrorCode make(std::shared_ptr<DictCatalog>&, DictSharing, Load);
   // Lets `load` fill new contents. After a failure the old ones are back.
   ErrorCode replaceContents(const std::string& path, const std::function<ErrorCode()>& load);
-  ErrorCode start(const DictVersion&);  // One that cannot be read answers error::dictionaryIntegrityError.
+  ErrorCode start(const DictVersion&);  // An unreadable version answers error::dictionaryIntegrityError.
 
   ErrorCode loadFromFiles(const std::string& path);
   ErrorCode readHeader(DictUnpackedTable&, size_t& viewCount);

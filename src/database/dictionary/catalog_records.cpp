@@ -7,10 +7,10 @@ namespace {
 
 constexpr uint16_t kStoredMark = 0x5042, kCatalogHead = 0x5000, kCatalogName = 0x5001, kCatalogHelp = 0x5002,
                    kView = 0x5020, kRequiresColumns = 0x5043, kKeepsUnlinked = 0x5044, kUnreadable = 0x402C;
-// These stand between the views and what a query adds.
+// Records of extensions stand between the views and what a query adds.
 constexpr ExtensionRecords kCatalogExtensions{0x401E, 2}, kQueryExtensions{0x402A};
 
-// One that is missing leaves the number as it is.
+// A missing record leaves the number as it is.
 ErrorCode readOptionalNumber(QMTLVFile& file, uint16_t tag, uint16_t& number) {
   uint16_t next = 0;
   if (auto e = peekTag(file, next)) return e;

@@ -98,7 +98,7 @@ class DictCatalog {
   virtual std::string GetBaseFolder() const = 0;
 
   virtual DBTableSourceList& GetPhysicalTables() = 0;
-  // Its query document, or else its first view; null when it has neither.
+  // The catalog's query document, or else its first view; null when it has neither.
   virtual DictDocument* GetDocument() = 0;
 
   // Fields, indexes and parameters can be read between these two calls.
@@ -128,7 +128,7 @@ class DictField : public DBFieldItemBase {
 
   virtual bool IsDatabaseField() const = 0;
   virtual bool IsFormulaField() const = 0;
-  virtual bool IsWhileReadingRecords() const = 0;  // Its value depends on the record.
+  virtual bool IsWhileReadingRecords() const = 0;  // The field's value depends on the record.
 
   virtual void SetName(std::string_view) = 0;
   virtual std::string GetHelpText() const = 0;
@@ -279,10 +279,10 @@ class DictDocument : public QMObjectWithID, public DBLinkOwner {
   // These answer null when there is no such field. A table id of 0 means any table.
   virtual DictField* FindFieldById(uint32_t fieldId, uint32_t tableId) = 0;
   virtual DictField* FindFieldByQualifiedName(std::string_view) = 0;
-  // Its own field for one of another document, which the user knows by its name: that with the name, or else
-  // one that shows the same column or formula.
+  // This document's field for one of another document, which the user knows by its name: the one with the
+  // name, or else one that shows the same column or formula.
   virtual DictField* FindMatchingField(const DictField&) = 0;
-  // Its own field for one of an earlier version of itself, whose names may have changed: that with the same
+  // This document's field for one of an earlier version, whose names may have changed: the one with the same
   // id and name, or else one that shows the same column or formula, or else that with the name.
   virtual DictField* FindFieldOfFormerVersion(const DictField&) = 0;
 
@@ -296,7 +296,7 @@ class DictDocument : public QMObjectWithID, public DBLinkOwner {
 
 // Where a query without tables is run.
 struct DictConnectInfo {
-  // Its companion runs queries. A stored log-on names none.
+  // The companion of this driver runs queries. A stored log-on names none.
   static constexpr char kQueryDriver[] = "XQSODBC.DLL";
   std::string driverName;
   DBServerLogOn logOn;

@@ -57,7 +57,7 @@ void DictStoredField::ReleaseUse() {
   if (uses_ > 0) --uses_;
 }
 
-// ---- Its value
+// ---- The value
 
 ErrorCode DictStoredField::ReadNextRecord(std::span<std::byte>, bool&, bool&) {
   return QMSetError(error::notSupported);

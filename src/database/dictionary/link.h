@@ -1,5 +1,5 @@
 // A link of a dictionary: fields of one table are looked up through indexes of another one's physical table.
-// Its record 0x502B has room for ten of each, and what it lacks is 0:
+// The record 0x502B has room for ten of each, and what it lacks is 0:
 //
 //    0   id
 //    4   the physical from-table's id, or 2 when there is none;   8   the same for the to-table

@@ -153,7 +153,7 @@ RDFormulaFieldDefinition* DictFormulaField::GetFormula() const {
   return formula_.get();
 }
 
-// It compiles with the others (DictStoredTable::CompileFormulas).
+// The formula compiles with the table's other formulas (DictStoredTable::CompileFormulas).
 ErrorCode DictFormulaField::show(std::string_view formulaName) {
   RDFormulaFieldDefinition* formula =
       catalog_.GetFieldManager().FindFormula(formulaName.substr(formulaName.starts_with('@')));
@@ -199,7 +199,7 @@ std::string DictFormulaField::GetReferenceName() const {
 // What the formula rests on, directly or through others. A formula that does not compile has no fields.
 struct DictFormulaField::Rests {
   std::vector<RDFormulaFieldDefinition*> formulas;  // It is the first.
-  std::vector<DictField*> fields;                   // Those with values of their own.
+  std::vector<DictField*> fields;                   // Fields with values of their own.
   ErrorCode failure = 0;
 };
 
@@ -267,7 +267,7 @@ bool DictFormulaField::CollectSourceTables(std::vector<DBTableSource*>& tables) 
   });
 }
 
-// It takes even its keys from the flat record, so they can come from one table only.
+// A formula takes even its keys from the flat record, so they can come from one table only.
 bool DictFormulaField::CollectSourceFields(std::vector<DBTableSource*>& tables) {
   return CollectSourceTables(tables) && tables.size() == 1;
 }

@@ -52,7 +52,7 @@ std::string DictStoredTable::GetHelpText() const {
   return helpText_.empty() && physical_ ? physical_->GetRelativeLocation() : helpText_;
 }
 
-// ---- Its fields
+// ---- The table's fields
 
 std::optional<size_t> DictStoredTable::FindPosition(const DictField& field) const {
   for (size_t i = 0; i < fields_.size(); ++i)
@@ -125,7 +125,7 @@ bool DictStoredTable::IsMarked() const {
          std::ranges::any_of(fields_, [](const auto& field) { return field->GetFieldMode() != 0; });
 }
 
-// An index whose key is not shown whole serves as far as it is.
+// Where the table shows only the first fields of an index's key, the index serves for these.
 std::vector<DBTableItemIndex> DictStoredTable::BuildIndexList() {
   std::vector<DBTableItemIndex> list(physical_ ? physical_->GetIndexCount() : 0);
   for (size_t i = 0; i < list.size(); ++i)
@@ -140,7 +140,7 @@ std::vector<DBTableItemIndex> DictStoredTable::BuildIndexList() {
 // ---- Opening
 
 bool DictStoredTable::Open() {
-  if (openCount_++ > 0) return true;  // Also while its own formulas compile.
+  if (openCount_++ > 0) return true;  // The table is also open while its own formulas compile.
   const size_t oldCount = fields_.size();
   const bool hasPhysical = physical_ != nullptr;
   if (hasPhysical && physical_->LoadFieldsAndIndexes()) {
@@ -178,7 +178,7 @@ ErrorCode DictStoredTable::loadFields() {
   return 0;
 }
 
-// A formula may name a field that goes here, and is faulty without it.
+// Faulty formulas go, and then others that named them.
 void DictStoredTable::leaveOutFaultyFormulas() {
   const auto findFaulty = [&] {
     return std::ranges::find_if(fields_, [](const auto& field) {
@@ -242,7 +242,7 @@ ErrorCode DictStoredTable::loadFieldsFromHost() {
   HostProperties host(*description_);
   for (const auto& item : host.Items("fields")) {
     HostProperties field(*item);
-    // The description of a physical table lists the fields of others too.
+    // A host's description of a physical table lists other tables' fields too.
     if (physical_ && !equalInAnyCase(field.RequiredText("table"), physical_->GetTableName())) continue;
     const bool isFormula = !physical_ && field.Number("isFormula") != 0;
     if (auto e = field.Result()) return e;

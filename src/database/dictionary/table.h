@@ -27,7 +27,7 @@ class DictStoredTable final : public DictTable {
   void SetHelpText(std::string_view);
   std::string GetHelpText() const;  // Without its own, that of the physical table.
 
-  // ---- Its fields. These are the table's concrete ones; look-ups answer null when they find nothing.
+  // ---- The fields. These are the table's concrete ones; look-ups answer null when they find nothing.
 
   DictStoredField& GetStoredField(size_t position) const { return *fields_[position]; }
   std::optional<size_t> FindPosition(const DictField&) const;
@@ -98,7 +98,7 @@ class DictStoredTable final : public DictTable {
   size_t declaredFieldCount_ = 0;  // How many it is known to have, before they are loaded.
   uint32_t openCount_ = 0;
   std::string faultyFormulas_;  // What the user has not been told yet, a line for each.
-  std::shared_ptr<const DictHostObject> description_;  // Its fields are loaded from there.
+  std::shared_ptr<const DictHostObject> description_;  // The fields are loaded from there.
 };
 
 }  // namespace vr

@@ -40,7 +40,8 @@ class DictView {
   // Drops the fields and links that rest on a physical table, before that goes.
   void ForgetSource(const DBTableSource&);
 
-  // ---- Its own tables and links, whatever the document shows. Look-ups answer null when they find nothing.
+  // ---- The view's own tables and links, whatever the document shows. Look-ups answer null when they find
+  // nothing.
 
   size_t GetOwnTableCount() const { return tables_.size(); }
   DictStoredTable& GetOwnTable(size_t position) const { return *tables_[position]; }
@@ -83,7 +84,7 @@ class DictView {
   // From the description of a dictionary or of one of its views.
   enum class HostKind { Dictionary, View };
   ErrorCode LoadFromHost(const DictHostObject&, HostKind);
-  ErrorCode CompileFormulas() const;  // Those of all its tables.
+  ErrorCode CompileFormulas() const;  // The formulas of all tables.
 
  protected:
   explicit DictView(DictStoredCatalog& catalog) : catalog_(catalog) {}
@@ -93,7 +94,7 @@ class DictView {
   std::vector<DictStoredTable*> tablesToSave() const;
   std::vector<DictStoredLink*> linksToSave() const;
   ErrorCode loadTables(QMTLVFile&, size_t count);
-  ErrorCode loadLinks(QMTLVFile&, size_t count);  // Those that do not resolve are left out.
+  ErrorCode loadLinks(QMTLVFile&, size_t count);  // Links that do not resolve are left out.
 
   DictStoredCatalog& catalog_;
   std::string name_, helpText_;

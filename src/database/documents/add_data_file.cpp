@@ -54,7 +54,7 @@ class SourceAdder {
       case DBOpenedKind::DataFile:
         return addFile(std::make_unique<DBFileTableSource>(list_, settingsOf(opened)), opened);
       case DBOpenedKind::ServerTable:
-        // Its description tells whether it is a stored procedure.
+        // The table's description tells whether it is a stored procedure.
         return addDescribed(
             std::make_unique<DBServerTableSource>(list_, opened.path, TableKind::Recurring, *opened.session),
             opened);

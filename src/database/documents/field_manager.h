@@ -24,7 +24,7 @@ struct DictPromptValueGroup {
   std::vector<std::unique_ptr<DSPromptingVarValue>> values;
 };
 
-// Its look-ups answer null when they find nothing, and report no error.
+// Look-ups answer null when they find nothing, and report no error.
 class DictFieldManagerBase : public RDFieldManagerBase {
  public:
   // The document's fields outlive the manager, or are removed from it first.
@@ -51,7 +51,7 @@ class DictFieldManagerBase : public RDFieldManagerBase {
   // By the document's name for it, or without `useAliasNames` by the physical one. Letter case counts.
   DictFieldDefinition* FindField(std::string_view name, DictCreate);
   DictFieldDefinition* FindFieldForDictField(DictField&, DictCreate);
-  // Its own definition for a field of another document, by that name.
+  // This document's definition for a field of another one, by the field's name.
   DictFieldDefinition* FindFieldLike(const DictFieldDefinition&);
   DictFieldDefinition& CreateField(DictField&);  // Also: AddField.
   void RemoveFieldForDictField(const DictField&);
@@ -68,7 +68,7 @@ class DictFieldManagerBase : public RDFieldManagerBase {
   RDPromptingVarFieldDefinition* GetParameterField(size_t index, Parameters = Parameters::All) const;
   // The name is without its "?", in any letter case.
   RDPromptingVarFieldDefinition* FindParameterField(std::string_view name) const;
-  // One that is there takes the type and the settings.
+  // A parameter that is there takes the type and the settings.
   RDPromptingVarFieldDefinition& GetOrCreateParameterField(std::string_view name, FieldType,
                                                            const ParameterSettings&);
 

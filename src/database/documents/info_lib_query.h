@@ -41,7 +41,7 @@ class InfoLibQuery : public QMObject {
   // The reads that take its rows. Releasing the last one closes the query.
   void AddReader() { ++readers_; }
   ErrorCode ReleaseReader();
-  // Its result is that of former values: the next read runs the query anew. Reads that go on keep it.
+  // The result is that of former values: the next read runs the query anew. Reads that go on keep it.
   ErrorCode ForgetResult();
 
   // ---- The rows

@@ -116,7 +116,7 @@ void DBJoinPlan::dropTablesAbove() {
     };
   };
   for (;;) {
-    const auto top = std::ranges::find(nodes_, 1, [](const auto& node) { return node->level; });
+    const auto top = std::ranges::find(nodes_, kDrivingLevel, [](const auto& node) { return node->level; });
     if (top == nodes_.end() || (*top)->IsRangeNode() ||
         std::ranges::count_if(nodes_, isChildOf(top->get())) != 1)
       return;
@@ -144,7 +144,7 @@ size_t DBJoinPlan::planJoin(size_t wantedCount) {
 
 size_t DBJoinPlan::assignLevelsFrom(DBReadNode& root) {
   for (const auto& node : nodes_) node->ResetLink();
-  root.level = 1;
+  root.level = kDrivingLevel;
   return assignJoinLevel(root);
 }
 
@@ -155,8 +155,8 @@ size_t DBJoinPlan::assignJoinLevel(DBReadNode& node) {
     DictLink& link = *links_[position];
     if (link.GetFromPhysicalTable() != &node.table || link.GetFromFieldArray().empty()) continue;
     DBReadNode* target = FindReadNode(*link.GetToPhysicalTable());
-    if (!target || (target->level != 0 && target->parent != &node)) continue;
-    if (target->level == 0) children.push_back(target);
+    if (!target || (target->level != kUnjoinedLevel && target->parent != &node)) continue;
+    if (target->level == kUnjoinedLevel) children.push_back(target);
     target->level = int16_t(node.level + 1);
     target->SetLink(node, link, position);
   }
@@ -173,7 +173,7 @@ bool DBJoinPlan::isGoodRoot(const DBReadNode& root) const {
 
 void DBJoinPlan::orderReadNodes() {
   std::ranges::stable_sort(nodes_, {}, [](const auto& node) {
-    return std::tuple(node->level == 0, node->level, node->linkPosition);
+    return std::tuple(node->level == kUnjoinedLevel, node->level, node->linkPosition);
   });
 }
 
@@ -188,7 +188,7 @@ void DBJoinPlan::collectServerGroup() {
         !oneQueryJoins(root.table, node->table))
       continue;
     node->inDrivingQuery = true;
-    node->level = 1;
+    node->level = kDrivingLevel;
     driving_.push_back(node.get());
   }
 }

@@ -33,7 +33,7 @@ std::vector<SQLQueryField> physicalWantedFields(const DBOpenedDatabase& database
 ErrorCode openFileNode(const DBOpenedDatabase& database, DBReadNode& node) {
   DBTableSource& table = node.table;
   std::vector<RangeDescription> ranges;
-  if (node.level == 1) {
+  if (node.level == kDrivingLevel) {
     const DBIndexedTable indexed = node.AsIndexedTable(database);
     ranges = DBChooseIndexForRead(database, indexed, node.indexes, DBSourceReadsRanges(table));
     if (ranges.empty() && table.AcceptsSQLText()) ranges = DBBuildRangesForTable(database, indexed);
@@ -123,15 +123,15 @@ ErrorCode DBJoinRead::openTables(DBOpenedDatabase& database, const DBReadArgumen
   if (arguments.textOnly) return 0;
 
   for (const auto& node : plan_.Nodes()) {
-    if (node->level == 1) continue;
+    if (node->level == kDrivingLevel) continue;
     if (auto e = openGroup(database, std::array{node.get()}, {})) return e;
-    if (node->level == 0)
+    if (node->level == kUnjoinedLevel)
       if (auto e = readUnlinkedSource(node->table)) return e;
   }
   return 0;
 }
 
-// What has been executed is the statement before the user's changes.
+// The executed statement is the one before the user's changes.
 ErrorCode DBJoinRead::showQuery(DBOpenedDatabase& database, const DBReadArguments& arguments) {
   if (auto e = DBShowDrivingQuery(database, read_.query)) return e;
   if (arguments.textOnly || !read_.query.fullText.empty()) return 0;
@@ -155,7 +155,7 @@ ErrorCode DBJoinRead::openGroup(DBOpenedDatabase& database, NodeGroup group,
 ErrorCode DBJoinRead::openServerQuery(DBOpenedDatabase& database, NodeGroup group,
                                       const DBReadArguments& arguments) {
   SQLQueryArguments query = {.drivesRead = false};
-  if (group[0]->level == 1) {
+  if (group[0]->level == kDrivingLevel) {
     std::vector<SQLQueryRange> indexRanges;
     for (const DBReadNode* node : group)
       for (RangeDescription& range : DBBuildRangesForIndex(database, node->AsIndexedTable(database)).ranges)

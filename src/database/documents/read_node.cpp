@@ -13,7 +13,7 @@ void appendAll(List& list, const More& more) {
 }
 
 DBValueShape keyShapeOfField(const DBTableField& field) {
-  return {field.GetPhysFieldInfo().type, field.GetPhysFieldInfo().keyLength};
+  return {field.GetPhysFieldInfo().type, field.GetKeyLength()};
 }
 
 DBValueShape keyShapeOfField(const DictField& field) {
@@ -30,10 +30,10 @@ DBReadNode::~DBReadNode() {
   table.ReleaseFieldsAndIndexes();
 }
 
-// ---- Its place in the join
+// ---- The place in the join
 
 void DBReadNode::ResetLink() {
-  level = 0;
+  level = kUnjoinedLevel;
   parent = nullptr;
   linkPosition = 0;
   fromFields_.clear();
@@ -105,7 +105,6 @@ ErrorCode DBReadNode::prepareKey() {
       return QMSetError(error::fieldsNotLinked, 0, table.GetTableName());
   }
   if (key_.Length() > UINT16_MAX) return QMSetError(error::notSupported);
-  uniqueLookup = !partialMatch_ && DBIsWholeUniqueKey(indexes, toFields_.size(), key_.Length());
   return 0;
 }
 

@@ -23,11 +23,11 @@ class DBReadNode final : public DBJoinNode {
   DBTableSource& table;
   bool IsRangeNode() const { return purpose_ == Purpose::Fields; }
 
-  // ---- Its place in the join
+  // ---- The place in the join
 
   DBReadNode* parent = nullptr;
   size_t linkPosition = 0;      // of its first link among the document's
-  bool inDrivingQuery = false;  // Its server joins it, so nobody looks it up.
+  bool inDrivingQuery = false;  // The server joins the table, so nobody looks it up.
   bool IsLinked() const { return parent != nullptr; }
   bool IsLookedUp() const { return parent && !inDrivingQuery; }
 

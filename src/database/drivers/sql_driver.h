@@ -91,6 +91,8 @@ class PhysSQLDriver : public DriverDLL {
   bool IsRangeOfValuesReadable();
   int GetDataFileInfoLevel() const;  // 1 to 4: which entries describe tables and their parameters.
   bool OffersResetRecurringRecord() const { return bool(reset_); }
+  // Only such a driver is told when letter case counts for nothing.
+  bool OffersOpenTableEx() const { return bool(openEx_); }
   bool HasTableLinkPathInfo() const { return getLinkPaths_ && freeLinkPaths_; }
 
   ErrorCode SQLServerCompatible(SQLCompatibility& answer);

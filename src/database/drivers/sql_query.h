@@ -16,7 +16,7 @@ struct DBParamList;
 // One open table of a query. What it points to stays the caller's.
 struct SQLQueryTable {
   SQLDataFile file = 0;
-  const TableDescription* table = nullptr;  // Its name is the table's alias.
+  const TableDescription* table = nullptr;  // The name in it is the table's alias.
   const TableIndexes* indexes = nullptr;    // May be null.
   const DBParamList* params = nullptr;      // Only a stored procedure has them.
   std::optional<LookupOptions> lookup;      // Only a table that is looked up has them.

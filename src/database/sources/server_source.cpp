@@ -44,7 +44,7 @@ void DBServerTableSource::storeOwnPart(StoredSource& stored) const {
   stored.logOn = logOn_;
   if (!givenServerPath_.empty() && findServerFile(givenServerPath_) == logOn_.serverName)
     stored.logOn.serverName = givenServerPath_;
-  // Some drivers take these two for connect texts.
+  // Some drivers take a connect text, which may hold a password, as the server's or the database's name.
   stored.logOn.serverName = DBWithoutPassword(stored.logOn.serverName);
   stored.logOn.database = DBWithoutPassword(stored.logOn.database);
 }

@@ -38,7 +38,8 @@ ErrorCode layOut(const DBTableSource& table, const SourceRecordForm& form, size_
   for (size_t i = 0; i < table.GetFieldCount(); ++i) {
     DBReadPlace& place = table.GetField(i).*form.place;
     if (!place.selected) continue;
-    const PhysFieldInfo& info = table.GetField(i).GetPhysFieldInfo();
+    FieldDescription info = table.GetField(i).GetPhysFieldInfo();
+    info.keyLength = table.GetField(i).GetKeyLength();
     if (!DBSlotFitsType(info.type, info.*form.valueLength)) return QMSetError(error::fileIntegrityError);
     place.length = std::max(info.*form.valueLength, info.length);
     places.push_back(&place);

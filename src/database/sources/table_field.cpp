@@ -5,6 +5,8 @@
 //   0x5013   name
 //   0x5014   name of the table
 //   0x5015   file location
+//
+// A dictionary has the same in a row of its fields' file (DictFile::Fields), in another order.
 #include "database/sources/table_field.h"
 
 #include "database/access/read/read_buffers.h"
@@ -74,8 +76,13 @@ FieldDescription DBTableField::Describe() const {
   description.recordOffset = flat.offset;
   if (flat.length) description.length = flat.length;
   description.inKeys = second.selected;
+  description.keyLength = GetKeyLength();
   description.keyOffset = second.offset;
   return description;
+}
+
+uint16_t DBTableField::GetKeyLength() const {
+  return DBRoomForKey(info_, owner_->IsServerSource());
 }
 
 uint32_t DBTableField::ReleaseUse() {
@@ -92,9 +99,10 @@ ErrorCode DBTableField::GetValue(std::span<std::byte> buffer, uint16_t& length) 
 
 ErrorCode DBTableField::GetSecondValue(std::span<std::byte> buffer, uint16_t& length) const {
   length = 0;
-  if (buffer.size() < info_.keyLength) return QMSetError(error::notSupported);
+  const uint16_t keyLength = GetKeyLength();
+  if (buffer.size() < keyLength) return QMSetError(error::notSupported);
   if (!second.selected) return 0;
-  return owner_->CopySecondValue(buffer.first(info_.keyLength), second.index, second.offset, length);
+  return owner_->CopySecondValue(buffer.first(keyLength), second.index, second.offset, length);
 }
 
 ErrorCode DBTableField::GetValuePointer(const std::byte*& value) const {
@@ -142,6 +150,7 @@ ErrorCode DBTableField::ReadTagged(QMTLVFile& file) {
   return result;
 }
 
+// Each value lies at a fixed offset of the row, a text with the room that it has there.
 ErrorCode DBTableField::LoadFromDictionaryRow(std::string_view bytes) {
   CatalogRow row(bytes);
   SetID(row.Long(0));

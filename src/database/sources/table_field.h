@@ -45,6 +45,8 @@ class DBTableField : public QMObjectWithID {
   void AddUse() { ++useCount_; }
   uint32_t ReleaseUse();  // Answers how many uses are left.
 
+  uint16_t GetKeyLength() const;  // of its second form in a record; stored descriptions may have less
+
   DBReadPlace flat, second;  // The table sets them when it lays its records out.
   std::string fileLocation;  // A file that belongs to the field. Dictionaries keep its help text here.
   uint16_t extraWord = 0;    // It is not 0 while the field is marked as in use, and is not stored.

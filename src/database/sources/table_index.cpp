@@ -5,6 +5,8 @@
 //   0x501B   file name
 //   0x501A   tag name
 //   0x5019   expression
+//
+// A dictionary has the same in a row of its indexes' file (DictFile::Indexes), in another order.
 #include "database/sources/table_index.h"
 
 #include "database/sources/host_description.h"
@@ -86,11 +88,14 @@ DBTableField* DBTableIndex::GetKeyField(size_t position) const {
 }
 
 ErrorCode DBTableIndex::WriteTagged(QMTLVFile& file) const {
-  if (info_.keyFields.size() > kMostStoredKeyFields) return QMSetError(error::notSupported);
   StoredKeys keys;
-  for (const DBTableField* field : info_.keyFields) keys.ids[keys.count++] = field->GetID();
   uint32_t id = GetID();
   PhysIndexInfo info = info_;
+  for (const DBTableField* field : info_.keyFields)
+    if (keys.count < keys.ids.size())
+      keys.ids[keys.count++] = field->GetID();
+    else
+      info.unique = false;  // The fields that fit may have the same values in several records.
   return transferIndex({file, RecordRun::Write}, id, keys, info);
 }
 
@@ -104,6 +109,7 @@ ErrorCode DBTableIndex::ReadTagged(QMTLVFile& file) {
   return 0;
 }
 
+// Each value lies at a fixed offset of the row, a text with the room that it has there.
 ErrorCode DBTableIndex::LoadFromDictionaryRows(std::string_view bytes, DictTableFile& keys) {
   CatalogRow row(bytes);
   SetID(row.Long(0));

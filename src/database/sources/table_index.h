@@ -49,7 +49,7 @@ class DBTableIndex : public QMObjectWithID {
 
   // ---- Stored forms. They fail as those of DBTableSource do. A key field that the table lacks is left out.
 
-  // More than kMostStoredKeyFields key fields answer error::notSupported.
+  // Of more key fields, the first kMostStoredKeyFields are stored.
   ErrorCode WriteTagged(QMTLVFile&) const;
   ErrorCode ReadTagged(QMTLVFile&);
   ErrorCode LoadFromDictionaryRows(std::string_view row, DictTableFile& keys);

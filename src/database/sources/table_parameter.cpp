@@ -2,6 +2,8 @@
 //
 //   0x501C   id (32 bits), type, length of the value (16 each), column size (32), decimal digits (16),
 //            name (64 bytes), value (256 bytes)
+//
+// A dictionary has the same in a row of its parameters' file (DictFile::Parameters), in another order.
 #include "database/sources/table_parameter.h"
 
 #include "database/access/stored_text.h"
@@ -69,6 +71,7 @@ ErrorCode DBTableParameter::ReadTagged(QMTLVFile& file) {
   return 0;
 }
 
+// Each value lies at a fixed offset of the row, a text with the room that it has there.
 ErrorCode DBTableParameter::LoadFromDictionaryRow(std::string_view bytes) {
   CatalogRow row(bytes);
   SetID(row.Long(0));

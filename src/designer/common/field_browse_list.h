@@ -22,7 +22,7 @@ class VFieldBrowseList {
  public:
   explicit VFieldBrowseList(bool withParameters = false) : withParameters_(withParameters) {}
 
-  // Its values are read when they are first asked for. Null: there are none.
+  // The owner's values are read when they are first asked for. Null: there are none.
   void SetOwner(RDFieldDefinition*);
   RDFieldDefinition* GetField() const { return field_.get(); }
   bool SetKind(FieldBrowseKind);  // Answers whether that was a change, which takes the values away.
@@ -47,7 +47,7 @@ class VFieldBrowseList {
   FieldBrowseKind kind_ = FieldBrowseKind::SingleValues;
 };
 
-// Its list is read and filled when it is opened while it is empty. The user is told what failed.
+// The list is read and filled when it is opened while it is empty. The user is told what failed.
 class VFieldBrowseListBox : public VFieldComboBox {
  public:
   VFieldBrowseListBox(CWnd* owner, uint16_t id, VFieldBrowseList* values, int textSize = 0,

@@ -13,6 +13,7 @@
 #include "framework/base/text.h"
 #include "framework/options/options_store.h"
 #include "olap/outline/outline_reader.h"
+#include "platform/base/block.h"
 #include "platform/system/locale.h"
 #include "platform/window/user_break.h"
 #include "report/definition/report_definition.h"
@@ -144,7 +145,7 @@ ErrorCode addUserAttributes(const RDDatabaseFieldDefinition& dimension, BrowsedV
 
 // ---- Values of the database
 
-// Those that a dictionary keeps as examples. Answers whether there was time for all.
+// Values that a dictionary keeps as examples. Answers whether there was time for all.
 bool addStoredValues(const RDDatabaseFieldDefinition& field, DistinctValues& found) {
   ReadingLimit limit;
   const DBOpenedDatabase& database = field.GetDatabaseDefinition()->GetOpenedDatabase();

@@ -26,7 +26,7 @@ using BrowsedValues = std::vector<BrowsedValue>;
 struct BrowseRequest {
   FLLiteralStyle style = FLLiteralStyle::Entry;  // of the texts
   bool parameters = false;                       // The parameters of the field's type come first.
-  bool severalValues = false;                    // Those that take several values or ranges too.
+  bool severalValues = false;                    // Parameters that take several values or ranges too.
   bool userAttributes = false;  // Of a cube's dimension the attributes, in place of the selected members.
 };
 

@@ -1,6 +1,7 @@
 #include "designer/common/list_choice.h"
 
 #include "designer/controls/dialog_with_help.h"
+#include "dialogs/list-choice.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/dialog_items.h"
 
@@ -16,7 +17,7 @@ class VListChoiceDialog : public DialogWithHelp {
   }
 
  private:
-  enum : uint16_t { kPrompt = 1400, kList = 1410 };
+  using enum listChoice::Id;
 
   void SetupDialog() override {
     DialogWithHelp::SetupDialog();

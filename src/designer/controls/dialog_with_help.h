@@ -5,7 +5,7 @@
 
 namespace vr {
 
-// Its values are saved only if CanClose agrees. Without a parent it opens in the middle of the screen.
+// Values are saved only if CanClose agrees. Without a parent it opens in the middle of the screen.
 class DialogWithHelp : public TDialog {
  public:
   using TDialog::TDialog;

@@ -109,7 +109,7 @@ void VTabButton::PaintNormal(CDC& dc) {
   paintLabel(dc);
 }
 
-// Its edges go down to the page below, and no line parts it from that.
+// A selected tab's edges go down to the page below, and no line parts it from that.
 void VTabButton::PaintSelected(CDC& dc) {
   paintEdges(dc);
   paintLabel(dc);

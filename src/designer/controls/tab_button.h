@@ -40,7 +40,7 @@ class VTabButton : public CButton {
   void SetTabRect(Rect tab) { measures_.tab = tab; }
   void SetTextRect(Rect text) { measures_.text = text; }
   int GetWidth() const { return measures_.tab.width(); }
-  // Its window, for this top left corner. Selected, it is one pixel larger to the left, top and right.
+  // The tab's window, for this top left corner. Selected, it is one pixel larger to the left, top and right.
   Rect GetRectAt(Point) const;
   Rect GetDrawRect() const { return GetRectAt(cornerInWindow()); }  // in its own coordinates, uncut
   Rect GetTextDrawRect() const;

@@ -39,7 +39,7 @@ class VTabButtonStrip {
   void ActivateTab(int index);  // as SelectAndNotify
   void DeselectOthers(const VTabButton&);
   int GetSelectedIndex() const;                   // 0 when none is selected
-  bool IsAfterSelected(const VTabButton&) const;  // Its left neighbour is selected, and in sight.
+  bool IsAfterSelected(const VTabButton&) const;  // The tab's left neighbour is selected, and in sight.
   void NotifySelected(const VTabButton&);
   void NotifyActivated(const VTabButton&);
 

@@ -12,7 +12,7 @@ namespace vr {
 inline VFieldListItem* fieldItemOf(const QMTreeCtrl& tree, HTREEITEM node) {
   return node ? reinterpret_cast<VFieldListItem*>(tree.GetItemData(node)) : nullptr;
 }
-// Those of the selected nodes for which `wanted` holds.
+// The items of the selected nodes for which `wanted` holds.
 template <class Wanted>
 QMPtrArray<VFieldListItem> selectedFieldItems(const QMTreeCtrl& tree, Wanted wanted) {
   QMPtrArray<VFieldListItem> items;

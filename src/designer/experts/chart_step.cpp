@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "designer/experts/chart/chart_sheet.h"
+#include "dialogs/olap-grid-expert.h"
 #include "platform/window/tab.h"
 
 namespace vr {
@@ -11,7 +12,7 @@ namespace {
 class VExpertChartPage : public VWizardPageDialog {
  public:
   VExpertChartPage(CWnd* expert, ReportExpertInfo& settings, ChartSource source)
-      : VWizardPageDialog(kPage, expert),
+      : VWizardPageDialog(kTemplate, expert),
         settings_(settings),
         subject_(settings.GetReportDefinition(), std::move(source)) {
     if (!settings.chart.IsWanted()) return;
@@ -22,7 +23,7 @@ class VExpertChartPage : public VWizardPageDialog {
   ~VExpertChartPage() override { settings_.chart.choice = std::move(subject_.choice); }
 
  private:
-  enum : uint16_t { kPage = 16801, kPlace = 17121 };
+  using enum expertChartPage::Id;
 
   struct Sheet : VChartExpertSheet {
     using VChartExpertSheet::VChartExpertSheet;
@@ -48,7 +49,7 @@ class VExpertChartPage : public VWizardPageDialog {
     return answer;
   }
 
-  // It has margins itself, and its tabs do not follow by themselves.
+  // The sheet has margins itself, and its tabs do not follow its size by themselves.
   void fitSheet() {
     const Rect room = GetClientRect();
     sheet_->MoveWindow(room);

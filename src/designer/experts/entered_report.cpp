@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "database/access/opened_database.h"
+#include "database/definition/database_definition.h"
 #include "database/definition/table_item.h"
 #include "framework/document/summary_info.h"
 #include "report/definition/report_definition.h"

@@ -4,6 +4,7 @@
 #include "charts/chart/chart_object.h"
 #include "charts/chart/chart_style.h"
 #include "charts/data/group_value_grid.h"
+#include "database/definition/database_definition.h"
 #include "designer/experts/report_expert_info.h"
 #include "designer/format/text/paragraph_page.h"
 #include "designer/olap/members/top_n.h"

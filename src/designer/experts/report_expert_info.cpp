@@ -2,12 +2,14 @@
 
 #include "charts/chart/chart_style.h"
 #include "charts/data/analysis_object.h"
+#include "database/definition/database_definition.h"
 #include "designer/experts/entered_report.h"
 #include "framework/document/history.h"
 #include "olap/cubes/cube_info.h"
 #include "olap/cubes/slice_condition.h"
 #include "olap/grid/olap_grid_object.h"
 #include "report/bands/areas.h"
+#include "report/bands/placed_objects.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/selection_editor.h"
@@ -214,7 +216,7 @@ void ReportExpertInfo::forgetObjects(const std::function<bool(const RDReportObje
     if (isGone(object)) object = nullptr;
   };
   const auto findSubreport = [&](const RDReportDocument* shown) {
-    return shown ? GetReportDefinition().FindSubreportObjectForDocument(*shown) : nullptr;
+    return shown ? FindSubreportObjectForDocument(GetReportDefinition(), *shown) : nullptr;
   };
   if (subreport && isGone(findSubreport(subreport->GetSubreportDocument()))) subreport = nullptr;
   forget(chart.chartObject);

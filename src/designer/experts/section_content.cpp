@@ -25,13 +25,21 @@ bool ExpertSectionContent::HasContent() const {
   return picture || HasText();
 }
 
+static std::string storedTextOf(const RDTextObject& text) {
+  QMMemFile file;
+  QMArchive written(file, CArchive::store, text.GetDocument(), true);
+  QMThrowError(text.WriteParagraphs(written));
+  QMThrowError(written.Close());
+  return file.Detach();
+}
+
+bool HaveSameText(const RDTextObject& one, const RDTextObject& other) {
+  return storedTextOf(one) == storedTextOf(other);
+}
+
 ErrorCode CopyText(const RDTextObject& from, RDTextObject& to) {
   return guarded([&]() -> ErrorCode {
-    QMMemFile file;
-    QMArchive written(file, CArchive::store, from.GetDocument(), true);
-    if (auto e = from.WriteParagraphs(written)) return e;
-    if (auto e = written.Close()) return e;
-    QMMemFile bytes(file.Detach());
+    QMMemFile bytes(storedTextOf(from));
     QMArchive read(bytes, CArchive::load, to.GetDocument(), true);
     const std::unique_ptr<RDTextObject> copy = RDTextObject::makeTemporary(to.GetSection());
     if (auto e = copy->ReadParagraphs(read)) return e;

@@ -35,5 +35,6 @@ struct ExpertSectionContent {
 // Replaces the text of an object by that of another one, with its fields and its look. Both belong to the
 // same report, in any of its sections. After a failure the old text stays.
 ErrorCode CopyText(const RDTextObject& from, RDTextObject& to);
+bool HaveSameText(const RDTextObject&, const RDTextObject&);  // with the same look
 
 }  // namespace vr

@@ -18,7 +18,7 @@ class VBitmapListBox : public VFieldDragListBox {
   VBitmapListBox() { canDrag = false; }
   bool expandOnDoubleClick = true;
 
-  // ---- Its items, which are not its rows yet. What `append` answers is the answer.
+  // ---- The items, which are not its rows yet. What `append` answers is the answer.
   FieldItems& GetItems() { return items_; }
   ErrorCode LoadFromProvider(const std::function<ErrorCode(FieldItems&)>& append);
   ErrorCode LoadFromFieldManager(RDFieldManager&, const FieldListOptions&);

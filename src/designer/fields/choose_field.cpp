@@ -2,6 +2,7 @@
 
 #include "designer/common/browse_field.h"
 #include "designer/common/field_values.h"
+#include "dialogs/choose-field.h"
 #include "framework/dialogs/dialog.h"
 #include "framework/dialogs/private_messages.h"
 
@@ -18,7 +19,7 @@ class ChooseFieldDialog : public QMDialog {
   FieldReference TakeChosen() { return std::move(chosen_); }
 
  private:
-  enum : uint16_t { kTemplate = 16724, kBrowse = 16889, kFields = 17033 };
+  using enum chooseFieldDialog::Id;
 
   bool OnInitDialog() override;
   void UpdateControls() override;

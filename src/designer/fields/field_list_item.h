@@ -73,7 +73,7 @@ class VFieldListItem : public VDialogListItem {
 
   bool isChecked = false;  // in a tree with check marks (member_tree.h)
 
-  // ---- Its field. A column of the database has one once the report knows it; `create` has it made. Null: it
+  // ---- The field. A column of the database has one once the report knows it; `create` has it made. Null: it
   // has none, or the field has gone.
   virtual RDFieldDefinition* GetField(bool create = true) { return nullptr; }
   // Whether it is the row of this field, also while it has not looked its field up yet.
@@ -81,7 +81,7 @@ class VFieldListItem : public VDialogListItem {
   virtual FieldType GetValueType() { return FieldType::Unknown; }
   virtual DBFieldItemBase* GetSourceObject() { return nullptr; }
 
-  // ---- Its texts, besides that of the row
+  // ---- The texts, besides that of the row
   virtual std::string GetDisplayText(bool fullName);  // its field's name, else the row's text
   virtual std::string GetCaption() const;             // the row's text without indentation and rules
 

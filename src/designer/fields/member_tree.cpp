@@ -41,7 +41,7 @@ std::vector<HTREEITEM> tablesOf(const QMTreeCtrl& tree) {
   return tables;
 }
 
-// Those before the groups that collect all others.
+// The members before the groups that collect all others.
 std::vector<HTREEITEM> membersOf(const QMTreeCtrl& tree, HTREEITEM table) {
   std::vector<HTREEITEM> members = itemsFrom(tree, tree.GetChildItem(table));
   const std::string others = resourceText(textId::otherGroups), all = resourceText(textId::allOtherGroups);

@@ -1,5 +1,7 @@
 #include "designer/fields/name_dialog.h"
 
+#include "dialogs/enter-field-name.h"
+#include "formula/field_names.h"
 #include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "framework/dialogs/dialog.h"
@@ -10,8 +12,6 @@
 
 namespace vr {
 namespace {
-
-constexpr uint16_t kTemplate = 16733, kName = 17385;
 
 struct NameTexts {
   FieldKind kind;
@@ -34,6 +34,8 @@ class VEnterFieldNameDialog : public QMDialog {
       : QMDialog(kTemplate, parent), fields_(fields), texts_(texts), name_(name), currentName_(name) {}
 
  private:
+  using enum fieldNameDialog::Id;
+
   bool OnInitDialog() override {
     const bool moveFocus = QMDialog::OnInitDialog();
     SetWindowText(resourceText(!currentName_.empty() ? texts_.renaming : texts_.naming));

@@ -9,8 +9,6 @@ class CWnd;
 class RDFieldManager;
 enum class FieldKind : int16_t;
 
-inline constexpr int kLongestFieldName = 255;  // characters
-
 // The new name of a field, or with a current name its next one; nothing when the user has cancelled. No other
 // field of this kind has the name yet, whatever its letter case. It neither begins nor ends with a blank. The
 // caller makes or renames the field.

@@ -5,7 +5,8 @@
 namespace vr {
 namespace {
 
-// The other kinds stay in the report without a use, until the user deletes them.
+// A list counts as a use of the fields that would leave the report without one. The other kinds stay until
+// the user deletes them.
 CountedAs countedInList(const RDFieldDefinition* field) {
   const bool staysWithoutUse = !field || field->IsFormulaField() || field->IsPromptingVarField() ||
                                field->IsSpecialVarField() || field->IsSQLExpressionField() ||

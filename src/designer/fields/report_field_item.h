@@ -21,7 +21,7 @@ class VReportFieldListItem : public VFieldListItem {
   FieldReference field_;
 };
 
-// Its row in a list of chosen fields. That names the table too, since several may have such a column.
+// A field's row in a list of chosen fields. It names the table too, since several may have such a column.
 class VChosenFieldItem : public VReportFieldListItem {
  public:
   explicit VChosenFieldItem(RDFieldDefinition& field, Place place = Place::Report)

@@ -12,7 +12,7 @@ namespace vr {
 // Whether a field of one type can give its values to one of the other: both are the same, or plain numbers.
 bool AreLinkCompatibleTypes(FieldType, FieldType);
 
-// Its first row is empty.
+// The fields of a table, behind an empty row.
 class VTableFieldComboBox : public ControlObject<QMComboBox> {
  public:
   // With a type, only the fields that can be linked with it are shown. It applies to the next Fill.
@@ -32,7 +32,7 @@ class VTableFieldComboBox : public ControlObject<QMComboBox> {
   FieldItems fields_;
 };
 
-// Its first row is empty.
+// The report's tables, behind an empty row.
 class VTableComboBox : public ControlObject<QMComboBox> {
  public:
   VTableComboBox(CWnd* owner, uint16_t id, VTableFieldComboBox& fields)

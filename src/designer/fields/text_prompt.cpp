@@ -1,6 +1,7 @@
 #include "designer/fields/text_prompt.h"
 
 #include "designer/controls/dialog_with_help.h"
+#include "dialogs/input.h"
 #include "framework/app/message.h"
 
 namespace vr {
@@ -10,12 +11,12 @@ class VInputDialog : public DialogWithHelp {
  public:
   VInputDialog(CWnd* parent, std::string_view caption, std::string_view prompt, std::string& text,
                int mostLength)
-      : DialogWithHelp(parent, kDialog), prompt_(prompt), text_(text), mostLength_(mostLength) {
+      : DialogWithHelp(parent, kTemplate), prompt_(prompt), text_(text), mostLength_(mostLength) {
     SetCaption(std::string(caption));
   }
 
  private:
-  enum : uint16_t { kDialog = 16647, kPrompt = 10001, kText = 10002 };
+  using enum textPrompt::Id;
 
   void SetupDialog() override {
     DialogWithHelp::SetupDialog();

@@ -7,20 +7,24 @@ using namespace format_rows;
 using enum BorderAttribute;
 using V = RDAdornmentTypeInstance;
 
-constexpr uint16_t kTightHorizontal = 16803, kTightHorizontalFormula = 16714;
+using enum borderPage::Id;
 constexpr ChoiceTexts kLines{21248, 5};
 constexpr int32_t kLineStyle = 5, kColour = 1, kBackground = 2;  // what a formula answers
 
 constexpr FormatRow<V> kRows[] = {
-    choice<&V::leftLineStyle>(16798, kLines).formula(16711, LeftLineStyle, kLineStyle),
-    choice<&V::topLineStyle>(16799, kLines).formula(16811, TopLineStyle, kLineStyle),
-    choice<&V::rightLineStyle>(16800, kLines).formula(16712, RightLineStyle, kLineStyle),
-    choice<&V::bottomLineStyle>(16801, kLines).formula(16713, BottomLineStyle, kLineStyle),
+    choice<&V::leftLineStyle>(kLeftLineStyle, kLines)
+        .formula(kLeftLineStyleFormula, LeftLineStyle, kLineStyle),
+    choice<&V::topLineStyle>(kTopLineStyle, kLines).formula(kTopLineStyleFormula, TopLineStyle, kLineStyle),
+    choice<&V::rightLineStyle>(kRightLineStyle, kLines)
+        .formula(kRightLineStyleFormula, RightLineStyle, kLineStyle),
+    choice<&V::bottomLineStyle>(kBottomLineStyle, kLines)
+        .formula(kBottomLineStyleFormula, BottomLineStyle, kLineStyle),
     check<&V::tightHorizontal>(kTightHorizontal)
         .formula(kTightHorizontalFormula, TightHorizontal, kFlagAttribute),
-    check<&V::dropShadow>(16802).formula(16715, DropShadow, kFlagAttribute),
-    colour<&V::borderColour>(16866).formula(16813, BorderColour, kColour),
-    optionalColour<&V::backColour>(16867, 16886).formula(16814, BackColour, kBackground),
+    check<&V::dropShadow>(kDropShadow).formula(kDropShadowFormula, DropShadow, kFlagAttribute),
+    colour<&V::borderColour>(kBorderColour).formula(kBorderColourFormula, BorderColour, kColour),
+    optionalColour<&V::backColour>(kHasBackground, 16886)
+        .formula(kBackColourFormula, BackColour, kBackground),
 };
 }  // namespace border_page
 

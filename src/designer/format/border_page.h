@@ -1,6 +1,7 @@
 // The lines around an object, its shadow, and the colours of lines and background.
 #pragma once
 #include "designer/format/format_page.h"
+#include "dialogs/border-format.h"
 
 namespace vr {
 
@@ -10,7 +11,7 @@ class VBorderFormatPage : public VFormatPage {
   void Init(FormatSample&, const FormulaOwner&) override;
 
  private:
-  static constexpr uint16_t kTemplate = 16431;
+  using enum borderPage::Id;
   void UpdateControls() override;
 };
 

@@ -7,13 +7,7 @@ using namespace format_rows;
 using enum ObjectAttribute;
 using V = RDReportObjectFormatInstance;
 
-constexpr uint16_t kAlignment = 16870, kAlignmentLabel = 17012, kAlignmentFormula = 16712,
-                   kKeepTogether = 16873, kKeepTogetherFormula = 16714, kCanGrow = 16875,
-                   kCanGrowFormula = 16813, kMostLines = 17211, kMostLinesLabel = 17213,
-                   kNoLimitLabel = 17214, kToolTipLabel = 17290, kToolTipFormula = 16814, kRotation = 17656,
-                   kRotationLabel = 17655, kDegreesLabel = 17657, kRotationFormula = 16716,
-                   kSeparator = 17011, kSuppressDuplicates = 16517, kSuppressDuplicatesFormula = 16711,
-                   kSuppressBlankLines = 17168;
+using enum commonPage::Id;
 constexpr ChoiceTexts kAlignments{21258, 5}, kAngles{20489, 3};
 constexpr uint16_t kDegrees[] = {0, 90, 270};
 
@@ -33,12 +27,13 @@ void setAngleRow(V& v, const RowValue& row) {
 }
 
 constexpr FormatRow<V> kRows[] = {
-    invertedCheck<&V::shown>(16868).formula(16811, Suppress, kFlagAttribute),
+    invertedCheck<&V::shown>(kSuppress).formula(kSuppressFormula, Suppress, kFlagAttribute),
     choice<&V::horAlignment>(kAlignment, kAlignments)
         .through(alignmentRow, setAlignmentRow)
         .formula(kAlignmentFormula, HorAlignment, 3),
     check<&V::keepTogether>(kKeepTogether).formula(kKeepTogetherFormula, KeepTogether, kFlagAttribute),
-    invertedCheck<&V::notClosedAtPageBreak>(16874).formula(16715, CloseAtPageBreak, kFlagAttribute),
+    invertedCheck<&V::notClosedAtPageBreak>(kCloseAtPageBreak)
+        .formula(kCloseAtPageBreakFormula, CloseAtPageBreak, kFlagAttribute),
     check<&V::canGrow>(kCanGrow).formula(kCanGrowFormula, CanGrow, kFlagAttribute),
     choice<&V::rotation>(kRotation, kAngles)
         .through(angleRow, setAngleRow)
@@ -74,7 +69,7 @@ bool VCommonFormatPage::mayGrow() const {
 }
 
 intptr_t VCommonFormatPage::OnMessage(const Msg& m) {
-  // Those of a text are no attributes of a format.
+  // A text keeps these two beside its format, whose rows would note what was chosen.
   if (m.key() == command(common_page::kMostLines, EN_CHANGE))
     sample().chosen.string |= 1u << int(StringAttribute::MaxNumberOfLines);
   if (m.key() == command(common_page::kSuppressDuplicates))

@@ -1,6 +1,7 @@
 // What all kinds of objects share: whether they print, their alignment, growth and rotation.
 #pragma once
 #include "designer/format/format_page.h"
+#include "dialogs/common-format.h"
 
 namespace vr {
 
@@ -11,7 +12,7 @@ class VCommonFormatPage : public VFormatPage {
 
  private:
   intptr_t OnMessage(const Msg&) override;
-  static constexpr uint16_t kTemplate = 16405;
+  using enum commonPage::Id;
   void OnRowChanged(uint16_t control) override;
   void UpdateControls() override;
   bool mayGrow() const;

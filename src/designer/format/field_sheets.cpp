@@ -120,7 +120,8 @@ void takeValueChanges(RDFieldFormat& format, const FormatSample& before, const F
   changed |= takeChanges(format.time, was.time, is.time, chosen.time);
   changed |= takeChanges(format.dateTime, was.dateTime, is.dateTime, chosen.dateTime);
   if (followsSystem || !format.common->useSystemDefaults) return;
-  // It would lose the changes when the system's formats are applied again.
+  // A format that still followed the system would lose the changes when the system's formats are applied
+  // again.
   RDFieldFormat system = format;
   RDDefaultFieldFormats::GetInstance().ApplySystemDefaults(system, type);
   if (was.common->useSystemDefaults || (changed && !isSameFormat(system, format)))

@@ -14,7 +14,7 @@
 
 namespace vr {
 
-// Those that have no such page open on their first one.
+// The page on which a sheet opens. One without such a page opens on its first.
 enum class FormatTab { Common, Value, Border, Font, Picture, Subreport, Hyperlink, Paragraph };
 
 FormulaOwner formulasOf(RDReportObject&);

@@ -57,8 +57,8 @@ std::optional<FormulaTextRange> EditedSQLExpression::FindError(const QMErrorInfo
   const SQLExpressionErrorInfo* record = FindSQLExpressionError(failure);
   const RDSQLExpressionFieldDefinition* about = findFailedSQLExpression(GetFieldManager(), failure);
   // With the whole text selected, the next key would replace it.
-  if (!record || record->firstValue == record->kNoPlace || (about && about != expression())) return {};
-  return FormulaTextRange{record->firstValue, record->secondValue};
+  if (!record || record->begin == record->kNoPlace || (about && about != expression())) return {};
+  return FormulaTextRange{record->begin, record->end};
 }
 
 std::string EditedSQLExpression::FindOtherName(const QMErrorInfoPtr& failure) const {

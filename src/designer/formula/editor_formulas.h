@@ -10,7 +10,7 @@ namespace vr {
 class EditedFormula : public FormulaEditorSubject {
  public:
   enum Manner { Alone, Named, NamedDraft };
-  // One that is edited alone is changed in place. `startsAnew`: it begins with the syntax that the user
+  // A formula that is edited alone is changed in place. `startsAnew`: it begins with the syntax that the user
   // prefers.
   EditedFormula(RDFormulaFieldDefinition&, Manner, bool startsAnew = false);
 

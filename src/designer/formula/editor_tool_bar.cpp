@@ -1,6 +1,6 @@
 #include "designer/formula/editor_tool_bar.h"
 
-#include "designer/fields/name_dialog.h"
+#include "formula/field_names.h"
 #include "framework/app/message.h"
 #include "framework/draw/shared_gdi.h"
 #include "platform/window/style.h"
@@ -13,7 +13,7 @@ constexpr uint16_t kToolBarId = 59392, kSeparator = 0;
 constexpr int kBoxWidth = 124;
 
 struct Tool {
-  uint16_t command;  // Its text has the same id.
+  uint16_t command;  // The text has the same id.
   enum Kind : uint8_t { Push, Check, Box } kind = Push;
   bool onlyForNamed = false;
 };

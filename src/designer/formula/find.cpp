@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "designer/formula/pane.h"
+#include "dialogs/find-in-formula.h"
 #include "framework/app/message.h"
 #include "framework/controls/tree_control.h"
 #include "framework/dialogs/dialog_base.h"
@@ -35,23 +36,7 @@ class FormulaFindDialog : public CFindReplaceDialog {
   bool marksAll() const { return marksAll_; }
 
  private:
-  enum : uint16_t {
-    kTemplate = 17413,
-    kFields = 17402,  // the first of four radio buttons, in the order of the scopes
-    kText = 17405,
-    kDirection = 17406,
-    kMarkAll = 17407,
-    kFindTexts = 17408,
-    kReplaceTexts = 17409,
-    // The base knows these. Those below that number are hidden behind ours.
-    kMatchCase = 1041,
-    kUp = 1056,
-    kDown = 1057,
-    kFindWhat = 1152,
-    kReplaceWith = 1153,
-    kReplace = 1024,
-    kReplaceAll = 1025,
-  };
+  using enum formulaFindDialog::Id;
 
   intptr_t OnMessage(const Msg&) override;
   bool OnInitDialog() override;

@@ -315,7 +315,7 @@ std::string placesFor(std::string_view list) {
   return places;
 }
 
-// Those of a heading are the groups up to its own; a cell has them all.
+// A heading's names are those of the groups up to its own; a cell has them all.
 std::vector<std::string> gridNamesFor(const RDReportObject* object) {
   const auto* grid = object ? dynamic_cast<const RDGridObject*>(object->GetOwningGridObject()) : nullptr;
   std::vector<std::string> all;

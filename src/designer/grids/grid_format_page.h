@@ -2,6 +2,7 @@
 #pragma once
 #include "designer/experts/wizard_page_dialog.h"
 #include "designer/grids/grid_styles.h"
+#include "dialogs/cross-tab.h"
 #include "framework/choosers/file_preview.h"
 
 namespace vr {
@@ -37,7 +38,7 @@ class VGridFmtPage : public VWizardPageDialog {
   bool StartsWithStyle() const { return expertMode_ && !choice_.applied; }
 
  private:
-  enum : uint16_t { kTemplate = 22007, kStyles = 17588, kFrame = 17643, kCustomText = 17698 };
+  using enum gridFormatPage::Id;
   void applySelectedStyle();
   void showPreview();
 

@@ -16,7 +16,7 @@ void DDX_GridOptions(CDataExchange&, const GridOptionControls&, GridOptions&, bo
 // Some of them mean nothing while another one isn't checked.
 void EnableGridOptions(const CDialog& page, const GridOptionControls&);
 
-// Whether they agree in what styles set too.
+// Whether both agree in the options that a style sets.
 bool lookAlike(const GridOptions&, const GridOptions&);
 
 }  // namespace vr

@@ -74,7 +74,7 @@ void ChartSortBlock::UpdateControls() {
 void CrossTabGroupBlock::Setup() {
   for (uint16_t name : {kFieldName, kChangingField})
     page_.setText(name, sheet_.options().GetConditionField()->GetFormulaName());
-  listOrders(std::size(kGroupOrders) - 1);  // Its groups never arrive in an order of their own.
+  listOrders(std::size(kGroupOrders) - 1);  // A cross-tab's groups never arrive in an order of their own.
   listConditions(periodTexts(sheet_.fieldType()));
   fillChoices(page_.control(kDate), {textId::groupDateValues, textId::groupDateValues + 1},
               sheet_.options().groupFlags[kLastDateFlag]);

@@ -7,7 +7,7 @@
 namespace vr {
 
 GroupNameBlock::GroupNameBlock(GroupingPage& page, RVGroupingFieldSheet& sheet)
-    : GroupingBlock(page, sheet), field_(&page, kField) {
+    : GroupingBlock(page, sheet), field_(&page, kNameField) {
   field_.onMove = [this](VFieldListItem*, VFieldListItem*) {
     takeChoice();
     page_.UpdateControls();
@@ -35,7 +35,7 @@ void GroupNameBlock::UpdateControls() {
   const bool customizes = page_.isChecked(kCustomize), fromFormula = page_.isChecked(kFromFormula);
   page_.enable(kCustomize, isPossible);
   page_.enable({kFromField, kFromFormula}, customizes);
-  page_.enable(kField, customizes && !fromFormula);
+  page_.enable(kNameField, customizes && !fromFormula);
   page_.enable(kFormula, customizes && fromFormula);
   const RDFormulaFieldDefinition* formula = sheet_.name().formula.get();
   auto& button = page_.control<QMImageButton>(kFormula);
@@ -49,7 +49,7 @@ bool GroupNameBlock::OnCommand(uint64_t key) {
     case command(kCustomize):
     case command(kFromField):
     case command(kFromFormula):
-    case command(kField, CBN_SELCHANGE): takeChoice(); return true;
+    case command(kNameField, CBN_SELCHANGE): takeChoice(); return true;
     case command(kFormula): editFormula(); return true;
   }
   return false;

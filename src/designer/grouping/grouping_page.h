@@ -2,6 +2,7 @@
 // of the group. Each block works on the sheet's draft.
 #pragma once
 #include "designer/fields/field_combo_box.h"
+#include "dialogs/grouping.h"
 #include "framework/dialogs/property_sheet.h"
 
 namespace vr {
@@ -56,7 +57,7 @@ class GroupingPage : public QMPropertyPage {
 class FormingBlock : public GroupingBlock {
  protected:
   using GroupingBlock::GroupingBlock;
-  enum : uint16_t { kOrder = 16928, kCondition = 17056 };
+  using enum groupPage::Id;
 
   bool OnCommand(uint64_t key) override;
   void listOrders(size_t count);                            // the first ones of kGroupOrders
@@ -74,10 +75,7 @@ class GroupBlock : public FormingBlock {
   GroupBlock(GroupingPage&, RVGroupingFieldSheet&);
 
  private:
-  // clang-format off
-  enum : uint16_t { kField = 16927, kFieldName = 16929, kAnyChange = 16932, kOf = 16933, kRepeatHeader = 17054,
-                    kPrinted = 17055, kKeepTogether = 17148 };
-  // clang-format on
+  using enum groupPage::Id;
 
   void Setup() override;
   void UpdateControls() override;
@@ -93,7 +91,7 @@ class ChartSortBlock : public FormingBlock {
   using FormingBlock::FormingBlock;
 
  private:
-  enum : uint16_t { kFieldName = 16931, kShown = 17055 };
+  using enum chartOrderPage::Id;
 
   void Setup() override;
   void UpdateControls() override;
@@ -105,10 +103,7 @@ class CrossTabGroupBlock : public FormingBlock {
   using FormingBlock::FormingBlock;
 
  private:
-  // clang-format off
-  enum : uint16_t { kChangingField = 16929, kFieldName = 16931, kAnyChange = 16932, kOf = 16933, kRowPrinted = 17337,
-                    kRowDate, kDate, kOutlineOrder, kColumnPrinted = 17342, kColumnDate };
-  // clang-format on
+  using enum crossTabGroupPage::Id;
 
   void Setup() override;
   void UpdateControls() override;
@@ -121,7 +116,7 @@ class GroupNameBlock : public GroupingBlock {
   GroupNameBlock(GroupingPage&, RVGroupingFieldSheet&);
 
  private:
-  enum : uint16_t { kFormula = 16711, kField = 17123, kCustomize = 17273, kFromField = 17666, kFromFormula };
+  using enum groupPage::Id;
 
   void Setup() override;
   void UpdateControls() override;

@@ -1,8 +1,10 @@
 #include "designer/grouping/grouping_sheet.h"
 
+#include "database/definition/database_definition.h"
 #include "designer/fields/database_items.h"
 #include "designer/grouping/summary_blocks.h"
 #include "framework/app/message.h"
+#include "platform/base/enum_size.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
@@ -36,6 +38,7 @@ constexpr SheetKind kSheetKinds[] = {  // by GroupingUse
     {textId::chartSortOrder,          22003, addBlocks<ChartSortBlock>},
 };
 // clang-format on
+static_assert(std::size(kSheetKinds) == enumSize<GroupingUse>());
 
 }  // namespace
 
@@ -116,7 +119,7 @@ void RVGroupingFieldSheet::SetOthers(OthersMode mode, std::string name) {
   SetNamedGroups(groups);
 }
 
-// ---- Its summary
+// ---- The summary
 
 void RVGroupingFieldSheet::ChooseGroup(const RDAreaPair* group) {
   if (group) ChooseField(nullptr);
@@ -128,7 +131,7 @@ RDAreaPair* RVGroupingFieldSheet::GetSummarizedGroup() const {
   return summarizedGroup(report_, options(), *summary_);
 }
 
-// ---- Its name
+// ---- The name
 
 // The draft has a formula of its own, since a copy of options shares theirs.
 ErrorCode RVGroupingFieldSheet::readName() {

@@ -52,7 +52,7 @@ class RVGroupingFieldSheet : public QMPropertySheet {
   bool hasCubes() const;
   SummaryDesign& summary() { return *summary_; }
 
-  void ChooseField(RDFieldDefinition*);  // Another one begins with the first order and condition.
+  void ChooseField(RDFieldDefinition*);  // Another field begins with the first order and condition.
   void ChooseGroup(const RDAreaPair*);   // The summary goes to a group that exists. Null: to a new one.
   // Where the summary is computed. Null: in a group that is yet to be made, or in a cross-tab.
   RDAreaPair* GetSummarizedGroup() const;

@@ -3,6 +3,7 @@
 #include "designer/controls/dialog_with_help.h"
 #include "designer/fields/field_list_item.h"
 #include "designer/selection/condition_controls.h"
+#include "dialogs/groups.h"
 #include "framework/app/message.h"
 #include "platform/window/tab.h"
 #include "report/definition/report_definition.h"
@@ -16,10 +17,10 @@ namespace {
 class DefineNamedGroupDialog : public DialogWithHelp {
  public:
   DefineNamedGroupDialog(CWnd* parent, SelectionEditor& editor, std::string& name)
-      : DialogWithHelp(parent, kDialog), editor_(editor), name_(name) {}
+      : DialogWithHelp(parent, kTemplate), editor_(editor), name_(name) {}
 
  private:
-  enum : uint16_t { kDialog = 16643, kTabs = 4450, kName = 4480 };
+  using enum namedGroupDialog::Id;
   static constexpr int kMostLength = 255;
 
   void SetupDialog() override {

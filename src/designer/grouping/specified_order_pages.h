@@ -3,6 +3,7 @@
 #pragma once
 #include "designer/controls/drop_down_picks.h"
 #include "designer/grouping/named_group_controls.h"
+#include "dialogs/grouping.h"
 #include "framework/dialogs/property_sheet.h"
 
 namespace vr {
@@ -11,14 +12,11 @@ class RVGroupingFieldSheet;
 
 class SpecifiedOrderPage : public QMPropertyPage {
  public:
-  explicit SpecifiedOrderPage(RVGroupingFieldSheet& sheet) : QMPropertyPage(16540), sheet_(sheet) {}
+  explicit SpecifiedOrderPage(RVGroupingFieldSheet& sheet) : QMPropertyPage(kTemplate), sheet_(sheet) {}
   bool PreTranslateMessage(const Msg&) override;
 
  private:
-  // clang-format off
-  enum : uint16_t { kEdit = 16991, kNew = 16992, kDelete = 16994, kValue = 17064, kGroups = 17065, kUp = 17069,
-                    kDown = 17070 };
-  // clang-format on
+  using enum specifiedOrderPage::Id;
 
   bool OnInitDialog() override;
   bool OnSetActive() override;
@@ -35,10 +33,10 @@ class SpecifiedOrderPage : public QMPropertyPage {
 
 class OthersPage : public QMPropertyPage {
  public:
-  explicit OthersPage(RVGroupingFieldSheet& sheet) : QMPropertyPage(16539), sheet_(sheet) {}
+  explicit OthersPage(RVGroupingFieldSheet& sheet) : QMPropertyPage(kTemplate), sheet_(sheet) {}
 
  private:
-  enum : uint16_t { kDiscard = 17059, kTogether = 17060, kName = 17061, kOwnGroups = 17062 };
+  using enum othersPage::Id;
 
   void DoDataExchange(CDataExchange&) override;
   void UpdateControls() override;

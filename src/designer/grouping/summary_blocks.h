@@ -1,6 +1,7 @@
 // What the first page of a grouping sheet asks for when it makes or changes a summary.
 #pragma once
 #include "designer/grouping/grouping_page.h"
+#include "dialogs/grouping.h"
 #include "report/bands/areas.h"
 
 namespace vr {
@@ -24,7 +25,7 @@ class SummarizedFieldBlock : public GroupingBlock {
   SummarizedFieldBlock(GroupingPage&, RVGroupingFieldSheet&);
 
  private:
-  enum : uint16_t { kField = 17036, kAcrossHierarchy = 17705 };
+  using enum summaryPageOfGroup::Id;
 
   void Setup() override;
   void UpdateControls() override;
@@ -41,10 +42,7 @@ class OperationBlock : public GroupingBlock {
   OperationBlock(GroupingPage&, RVGroupingFieldSheet&);
 
  private:
-  // clang-format off
-  enum : uint16_t { kOperation = 16930, kNumber = 17406, kSecond = 17407, kQuestion = 17408, kPercentageOf = 17409,
-                    kPercentage = 17410 };
-  // clang-format on
+  using enum summaryPageOfGroup::Id;
 
   void Setup() override;
   void UpdateControls() override;
@@ -68,7 +66,7 @@ class LevelsBlock : public GroupingBlock {
   using GroupingBlock::GroupingBlock;
 
  private:
-  enum : uint16_t { kAllGroups = 17273, kGrandTotal = 17643 };
+  using enum summaryPageOfGroup::Id;
 
   void Setup() override {}
   void UpdateControls() override;
@@ -81,7 +79,7 @@ class ChangedSummaryBlock : public GroupingBlock {
   using GroupingBlock::GroupingBlock;
 
  private:
-  enum : uint16_t { kFirstLine = 17145, kSecondLine = 17146 };
+  using enum grandTotalPage::Id;
 
   void Setup() override;
   void UpdateControls() override {}

@@ -17,7 +17,7 @@ struct GroupDesign {
 
 struct SummaryDesign {
   FieldReference field;  // what is summarized
-  SummaryChoice choice;  // Its second field is the one below.
+  SummaryChoice choice;  // The second field in it is the one below.
   FieldReference second;
   std::vector<uint16_t> levels;  // that show it: 0 is the report, 1 to n are its groups
   bool ofChart = false;          // It can be a percentage of the chart's total.

@@ -7,6 +7,7 @@
 #include "model/ICrossTabObject.h"
 #include "model/IFieldObject.h"
 #include "report/bands/section.h"
+#include "report/definition/verification.h"
 #include "report/objects/field_object.h"
 #include "report/objects/ole_object.h"
 #include "served/IDReport.h"
@@ -109,7 +110,7 @@ class ReportDesign : public Faces<ReportDesign, DesignOf<RDReportDocument>, IDRe
   Status reenterReportExpert(Ready, HostWindow, IDispatch* components, const VARIANT& designers);
   Status styleExpert(Ready, HostWindow);
 
-  // ---- Its tables (database/tables.cpp)
+  // ---- The tables (database/tables.cpp)
   Status addDatabase(Ready, HostWindow, IDispatch* data);
   Status removeDatabase(Ready, HostWindow);
   Status setDatabaseLocation(Ready, HostWindow, IDispatch* data);

@@ -23,7 +23,7 @@ ForeignKeyLookup::Server& ForeignKeyLookup::serverOf(const std::shared_ptr<DBSes
   Server& server = *servers_.emplace_back(std::make_unique<Server>());
   server.session = session;
   Keys all;
-  // That a driver does not know this question is nobody's concern.
+  // A driver that does not know this question answers an error, which no user needs to see.
   DBReportOptions withoutMessages;
   withoutMessages.morePrintEngineErrorMessages = false;
   const DBOptionsScope scope(withoutMessages);

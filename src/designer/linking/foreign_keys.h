@@ -13,16 +13,16 @@
 
 namespace vr {
 
-// Its answers hold as long as it lives. A driver that can tells all keys of its database at once; any other
-// one is asked once for each pair of tables.
+// Answers hold as long as the look-up lives. A driver that can tells all keys of its database at once; any
+// other one is asked once for each pair of tables.
 class ForeignKeyLookup {
  public:
   enum class LogOn { Silently, MayPrompt };
   ForeignKeyLookup(DBConnectionRecord& tables, LogOn logOn) : connection_(tables), logOn_(logOn) {}
 
   using Keys = std::vector<SQLForeignKey>;
-  // Those that lead from one table to the other. It logs on if it must. Between servers there are none, nor
-  // does a table have any to itself, or one whose driver cannot tell.
+  // The keys that lead from one table to the other. It logs on if it must. Between servers there are none,
+  // nor does a table have any to itself, or one whose driver cannot tell.
   ErrorCode Find(DBTableRecord& from, DBTableRecord& to, const Keys*& keys);
   // Whether their database has a key for one of them, be it to a table that the report lacks. Then keys say
   // how the two belong together, or that they don't. False if the driver tells only of pairs.

@@ -4,11 +4,14 @@
 #include <unordered_map>
 
 #include "database/access/opened_database.h"
+#include "database/definition/database_definition.h"
 #include "database/definition/table_item.h"
 #include "designer/experts/expert_pages.h"
 #include "designer/experts/report_expert_info.h"
 #include "designer/experts/wizard_page_dialog.h"
 #include "designer/linking/diagram/link_diagram.h"
+#include "dialogs/report-expert.h"
+#include "dialogs/visual-linking.h"
 #include "framework/app/message.h"
 #include "framework/options/options_store.h"
 #include "platform/window/accelerators.h"
@@ -21,32 +24,26 @@
 namespace vr {
 namespace {
 
-enum : uint16_t {
-  kDiagram = 2012,
-  kAddIndex = 2006,
-  kMethodFrame = 2009,
-  kByName,
-  kByKey,
-};
-
 enum class When : uint8_t { Always, HasBoxes, HasLinks, HasSelection };
+
+constexpr uint16_t kSmartLinkByKey = 2014;
 
 constexpr struct {
   uint16_t button;
   When enabled;
   void (VLinkDiagramWnd::*run)();
 } kButtons[] = {
-    {2000, When::Always, &VLinkDiagramWnd::ChooseTables},
-    {2001, When::HasBoxes, &VLinkDiagramWnd::LocateTable},
-    {2002, When::HasBoxes, &VLinkDiagramWnd::Rearrange},
-    {2003, When::HasSelection, &VLinkDiagramWnd::DeleteSelectedPair},
-    {2004, When::HasSelection, &VLinkDiagramWnd::EditLinkOptions},
-    {2005, When::HasBoxes, &VLinkDiagramWnd::SmartLinkAll},
-    {kAddIndex, When::HasSelection, &VLinkDiagramWnd::DescribeToTable},
-    {2008, When::HasLinks, &VLinkDiagramWnd::ClearAllLinks},
-    // These can only be reached by their keys.
-    {2013, When::HasBoxes, &VLinkDiagramWnd::SmartLinkAll},
-    {2014, When::HasBoxes, &VLinkDiagramWnd::SmartLinkAll},
+    {linkingExpert::kChooseTables, When::Always, &VLinkDiagramWnd::ChooseTables},
+    {linkingExpert::kLocateTable, When::HasBoxes, &VLinkDiagramWnd::LocateTable},
+    {linkingExpert::kRearrange, When::HasBoxes, &VLinkDiagramWnd::Rearrange},
+    {linkingExpert::kDeleteSelectedPair, When::HasSelection, &VLinkDiagramWnd::DeleteSelectedPair},
+    {linkingExpert::kEditLinkOptions, When::HasSelection, &VLinkDiagramWnd::EditLinkOptions},
+    {linkingExpert::kSmartLinkAll, When::HasBoxes, &VLinkDiagramWnd::SmartLinkAll},
+    {linkingExpert::kAddIndex, When::HasSelection, &VLinkDiagramWnd::DescribeToTable},
+    {linkingExpert::kClearAllLinks, When::HasLinks, &VLinkDiagramWnd::ClearAllLinks},
+    // Commands without a button: only keys run them.
+    {linkingExpert::kSmartLinkByName, When::HasBoxes, &VLinkDiagramWnd::SmartLinkAll},
+    {kSmartLinkByKey, When::HasBoxes, &VLinkDiagramWnd::SmartLinkAll},
 };
 
 // The diagram with its buttons. `Base` is a dialog of its own, or a page.
@@ -109,6 +106,8 @@ class LinkingDialog : public Base {
                            }};
 
  private:
+  using enum linkingExpert::Id;
+
   bool isTrue(When when) const {
     switch (when) {
       case When::HasBoxes: return diagram_.HasBoxes();
@@ -126,7 +125,7 @@ class VVisualLinkingExpertDialog final : public LinkingDialog<DialogWithHelp> {
       : LinkingDialog(report, parent, kTemplate) {}
 
  private:
-  static constexpr uint16_t kTemplate = 16649;
+  using enum linkingExpert::Id;
 
   bool TransferData(bool save) override {
     return LinkingDialog::TransferData(save) && (!save || saveLinks());
@@ -159,10 +158,10 @@ class VVisualLinkingExpertDialog final : public LinkingDialog<DialogWithHelp> {
 
 class LinksPage final : public LinkingDialog<VWizardPageDialog> {
  public:
-  LinksPage(CWnd* expert, RDReportDefinition& report) : LinkingDialog(report, kPage, expert) {}
+  LinksPage(CWnd* expert, RDReportDefinition& report) : LinkingDialog(report, kTemplate, expert) {}
 
  private:
-  static constexpr uint16_t kPage = 16672;
+  using enum expertLinksPage::Id;
 
   void DoDataExchange(CDataExchange& x) override {
     if (x.save && !saveLinks()) x.Fail();
@@ -179,7 +178,8 @@ ErrorCode RunVisualLinkingExpert(CWnd* parent, RDReportDefinition& report, bool*
 
   const bool isConfirmed = VVisualLinkingExpertDialog(parent, report).DoModal() == IDOK;
   if (linksChanged) *linksChanged = connection.links != links;
-  if (connection.links != links) report.GetDocument()->GetDataSourceManager()->DiscardSavedData(false);
+  if (connection.links != links)
+    report.GetDocument()->GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/false);
   if (isConfirmed) return 0;
   for (const auto& table : connection.Tables())
     if (const auto place = places.find(table.get()); place != places.end())

@@ -70,7 +70,7 @@ class SmartLinking {
         return found;
       });
     }
-    // Some may connect chains that were there.
+    // Some of the new tables may connect chains of tables that were there.
     for (LinkBox* from : unlinked)
       for (LinkBox* to : before) linkPair(*from, *to, &SmartLinking::linkByKey);
   }
@@ -92,7 +92,7 @@ class SmartLinking {
       link(*box);
     }
     retryMarked();
-    // One that no link was found for may still be the start of a chain: others can be linked from it.
+    // A table that no link was found for may still be the start of a chain: others can be linked from it.
     while (LinkBox* first = firstMarked()) {
       marked_.erase(first);
       retryMarked();

@@ -25,7 +25,7 @@ class TreeLayout {
   bool isPlaced(const LinkBox& box) const { return placed_.contains(&box); }
 
  private:
-  // That of the highest row, so that few lines cross.
+  // The child of the highest row, so that few lines cross.
   LinkBox* nextChild(const LinkBox& box) const {
     const BoxLink* best = nullptr;
     for (const BoxLink& link : set_.GetLinks()) {

@@ -2,6 +2,7 @@
 
 #include "designer/controls/dialog_with_help.h"
 #include "designer/olap/cube_log_on.h"
+#include "dialogs/olap-cube.h"
 
 namespace vr {
 namespace {
@@ -9,7 +10,7 @@ namespace {
 class VOLAPChangeCubeDialog : public DialogWithHelp {
  public:
   // Without a connection, the dialog shows the present cube alone.
-  VOLAPChangeCubeDialog(CWnd* parent, RDOlapCubeInfo* present) : DialogWithHelp(parent, kDialog) {
+  VOLAPChangeCubeDialog(CWnd* parent, RDOlapCubeInfo* present) : DialogWithHelp(parent, kTemplate) {
     if (!present) return;
     texts_ = present->GetTexts();
     static_cast<void>(present->Connect(connection_));
@@ -19,7 +20,7 @@ class VOLAPChangeCubeDialog : public DialogWithHelp {
   }
 
  private:
-  enum : uint16_t { kDialog = 16712, kLogOn = 17250, kType = 17274, kDatabase = 17275, kCube = 17277 };
+  using enum changeCubeDialog::Id;
 
   void SetupDialog() override {
     DialogWithHelp::SetupDialog();

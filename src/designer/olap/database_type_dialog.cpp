@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "designer/controls/dialog_with_help.h"
+#include "dialogs/olap-cube.h"
 #include "framework/controls/row_text.h"
 #include "framework/dialogs/control_object.h"
 #include "olap/cubes/component_error.h"
@@ -81,12 +82,12 @@ class VOLAPDatabaseTypeList : public CListBox {
 class VOLAPDatabaseTypeDialog : public DialogWithHelp {
  public:
   VOLAPDatabaseTypeDialog(CWnd* parent, IOlapDatabaseTypes& types)
-      : DialogWithHelp(parent, kDialog), types_(types) {}
+      : DialogWithHelp(parent, kTemplate), types_(types) {}
 
   OlapDatabaseType chosen;
 
  private:
-  enum : uint16_t { kDialog = 16700, kTypes = 17262 };
+  using enum cubeTypeDialog::Id;
 
   void SetupDialog() override {
     DialogWithHelp::SetupDialog();

@@ -3,19 +3,21 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "database/definition/database_definition.h"
 #include "designer/olap/change_cube_dialog.h"
 #include "engine/grids/commands/grid_layout.h"
 #include "framework/app/message.h"
 #include "olap/grid/olap_grid_object.h"
 #include "platform/window/message_box.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
-#include "report/document/report_document.h"
+#include "report/document/report_tree.h"
 #include "text_ids.h"
 
 namespace vr {
 namespace {
 
-// By what both a grid and a table name a cube.
+// What both a grid and a table name a cube by.
 struct CubeLocation {
   std::string databaseName, cubeName;
   bool operator==(const CubeLocation&) const = default;
@@ -25,8 +27,7 @@ CubeLocation locationOf(const RDOlapCubeInfo& cube) {
   return {cube.GetTexts().databaseName, cube.GetTexts().cubeName};
 }
 
-// Only a table on a server has one. Where dimensions are tables, the log-on names their cube. A cube that is
-// a table itself is called "file.cube", and so it may be in a log-on.
+// Only a table on a server has such a location. Where dimensions are tables, the log-on names their cube.
 std::optional<CubeLocation> locationOf(const DBTableEntry& table) {
   if (table.kind != DBTableEntry::Kind::Server) return {};
   const std::string& server = table.logOn.serverName;
@@ -51,15 +52,18 @@ ErrorCode moveGrid(RDOlapGridObject& grid, const RDOlapCubeInfo& cube, CWnd* par
   return result;
 }
 
-// The grids that show a cube of which `isWanted` is true.
+// The grids that show a cube of which `isWanted` is true. Those of subreports follow as their tables do.
 template <class F>
 std::vector<RDOlapGridObject*> gridsOf(const RDReportDefinition& report, F&& isWanted) {
   std::vector<RDOlapGridObject*> grids;
-  for (RDReportObject* object : report.GetOlapGrids()) {
-    auto& grid = static_cast<RDOlapGridObject&>(*object);
-    if (const RDOlapCubeInfo* cube = grid.GetDefinition().GetCubeInfo(); cube && isWanted(*cube))
-      grids.push_back(&grid);
-  }
+  forEachReport(*report.GetDocument(), [&](RDReportDocument& one) {
+    if (!one.GetReportDefinition()) return;
+    for (RDReportObject* object : one.GetReportDefinition()->GetOlapGrids()) {
+      auto& grid = static_cast<RDOlapGridObject&>(*object);
+      if (const RDOlapCubeInfo* cube = grid.GetDefinition().GetCubeInfo(); cube && isWanted(*cube))
+        grids.push_back(&grid);
+    }
+  });
   return grids;
 }
 
@@ -72,6 +76,10 @@ bool hasTableAt(const RDReportDefinition& report, const CubeLocation& location) 
 }
 
 }  // namespace
+
+bool hasTableIn(const RDReportDefinition& report, const RDOlapCubeInfo& cube) {
+  return hasTableAt(report, locationOf(cube));
+}
 
 // ---- One grid
 

@@ -8,7 +8,11 @@
 namespace vr {
 
 class CWnd;
+class RDOlapCubeInfo;
 class RDOlapGridObject;
+
+// Whether a table of the report lies in the cube. When that moves, the cube's grids may follow.
+bool hasTableIn(const RDReportDefinition&, const RDOlapCubeInfo&);
 
 // Asks for the cube of one grid, and then whether the others with the same cube get it too. Answers
 // error::userCancelled if none is chosen, or the same, and also when all is done but no table of the report

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "dialogs/editor-options.h"
 #include "framework/app/message.h"
 #include "framework/draw/font_key.h"
 #include "framework/draw/shared_gdi.h"
@@ -17,18 +18,7 @@ namespace vr {
 namespace editor_page {
 using Options = FormulaEditorOptions;
 
-enum : uint16_t {
-  kTemplate = 16725,
-  kFace = 16878,
-  kSize = 4129,
-  kTabSize = 17382,
-  kElements = 17378,
-  kText = 17379,
-  kBackground = 17380,
-  kSample = 16662,
-  kReset = 17381,
-  kUseSystemColours = 17423
-};
+using enum editorOptionsPage::Id;
 
 struct Element {  // in the order of their names
   Color Options::*text, Options::*background;

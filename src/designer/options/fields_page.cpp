@@ -2,22 +2,23 @@
 
 #include "designer/format/field_sheets.h"
 #include "designer/format/format_changes.h"
+#include "dialogs/options.h"
 #include "report/commands/formats/new_field_object.h"
 #include "report/formats/default_formats.h"
 
 namespace vr {
 
 namespace fields_page {
-constexpr uint16_t kTemplate = 16390;
+using enum fieldOptionsPage::Id;
 
 struct KindButton {
   uint16_t id;
   FieldType type;
 };
-constexpr KindButton kButtons[] = {{16483, FieldType::String},   {16484, FieldType::Number},
-                                   {16485, FieldType::Currency}, {16486, FieldType::Date},
-                                   {16786, FieldType::Time},     {16787, FieldType::DateTime},
-                                   {16487, FieldType::Boolean}};
+constexpr KindButton kButtons[] = {{kString, FieldType::String},     {kNumber, FieldType::Number},
+                                   {kCurrency, FieldType::Currency}, {kDate, FieldType::Date},
+                                   {kTime, FieldType::Time},         {kDateTime, FieldType::DateTime},
+                                   {kBoolean, FieldType::Boolean}};
 
 NewObjectFormat optionsOf(const RDReportObjectFormatInstance& object) {
   return {.Visible = object.shown,

@@ -1,21 +1,24 @@
 #include "designer/options/fonts_page.h"
 
+#include "dialogs/options.h"
 #include "framework/choosers/font_dialog.h"
 #include "platform/draw/dc.h"
 
 namespace vr {
 
 namespace fonts_page {
-constexpr uint16_t kTemplate = 16391;
+using enum fontOptionsPage::Id;
 
 struct SlotButton {
   uint16_t button;
   NewObjectFontSlot slot;
 };
 constexpr SlotButton kButtons[] = {
-    {17121, NewObjectFontSlot::Field},          {16672, NewObjectFontSlot::Text},
-    {17122, NewObjectFontSlot::SummaryField},   {17125, NewObjectFontSlot::FieldHeading},
-    {17123, NewObjectFontSlot::GroupNameField},
+    {kField, NewObjectFontSlot::Field},
+    {kText, NewObjectFontSlot::Text},
+    {kSummaryField, NewObjectFontSlot::SummaryField},
+    {kFieldHeading, NewObjectFontSlot::FieldHeading},
+    {kGroupNameField, NewObjectFontSlot::GroupNameField},
 };
 }  // namespace fonts_page
 

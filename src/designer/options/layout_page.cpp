@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "designer/common/measurement.h"
+#include "dialogs/layout-options.h"
 #include "framework/dialogs/number_fields.h"
 
 namespace vr {
@@ -12,8 +13,7 @@ namespace layout_page {
 using namespace format_rows;
 using View = NewReportOptions;
 
-constexpr uint16_t kTemplate = 16705, kGridSize = 16387, kGridUnit = 16406, kAddViewer = 17162,
-                   kViewerIsStartup = 17163, kPrompt = 17164;
+using enum layoutOptionsPage::Id;
 constexpr int32_t kSmallestGrid = 15;  // twips; with less, the options take the usual size
 
 enum Shown : int32_t { FieldNames, ObjectNames, FormatSymbols };
@@ -29,19 +29,19 @@ constexpr FormatRow<View> kViewRows[] = {
               v.ShowFields = shown != RowValue(FormatSymbols);
               v.ShowObjectsNames = shown == RowValue(ObjectNames);
             }),
-    check<&View::ShowRulerInEditWin>(16388),
-    check<&View::ShowFieldView>(17161),
-    check<&View::SnapToGrid>(16384),
-    check<&View::GridVisibleInEditWin>(16385),
+    check<&View::ShowRulerInEditWin>(kShowRulerInEditWin),
+    check<&View::ShowFieldView>(kShowFieldView),
+    check<&View::SnapToGrid>(kSnapToGrid),
+    check<&View::GridVisibleInEditWin>(kGridVisibleInEditWin),
     check<&View::AddViewer>(kAddViewer),
     check<&View::SetViewerStartupPage>(kViewerIsStartup),
     check<&View::PromptToAddViewer>(kPrompt),
-    check<&View::ShowHiddenSectionInEditWin>(17270),
-    check<&View::ShowPageBreaksInWidePages>(17273),
+    check<&View::ShowHiddenSectionInEditWin>(kShowHiddenSectionInEditWin),
+    check<&View::ShowPageBreaksInWidePages>(kShowPageBreaksInWidePages),
 };
 constexpr FormatRow<NewObjectOptions> kNewObjectRows[] = {
-    check<&NewObjectOptions::InsertHeadings>(16405),
-    check<&NewObjectOptions::InsertGroupName>(17171),
+    check<&NewObjectOptions::InsertHeadings>(kInsertHeadings),
+    check<&NewObjectOptions::InsertGroupName>(kInsertGroupName),
 };
 }  // namespace layout_page
 

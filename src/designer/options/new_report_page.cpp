@@ -1,5 +1,6 @@
 #include "designer/options/new_report_page.h"
 
+#include "dialogs/new-report-options.h"
 #include "framework/base/text.h"
 #include "output/export/library_manager.h"
 #include "platform/window/controls.h"
@@ -10,13 +11,13 @@ namespace vr {
 namespace new_report_page {
 using namespace format_rows;
 
-constexpr uint16_t kTemplate = 16386, kMailDestination = 16421, kReportDirectory = 16418, kBrowse = 16417;
+using enum newReportPage::Id;
 constexpr std::string_view kDiskLibrary = "k7tdisk";
 
 constexpr FormatRow<NewReportOptions> kNewReportRows[] = {
     text<&NewReportOptions::ReportDirectory>(kReportDirectory)};
 constexpr FormatRow<NewObjectOptions> kNewObjectRows[] = {
-    check<&NewObjectOptions::ReimportSubrptsOnFileOpen>(17273)};
+    check<&NewObjectOptions::ReimportSubrptsOnFileOpen>(kReimportSubrptsOnFileOpen)};
 
 std::string lowered(std::string name) {
   QMString::MakeLower(name);

@@ -1,6 +1,7 @@
 #include "designer/options/page_setup.h"
 
 #include "designer/common/measurement.h"
+#include "dialogs/page-setup.h"
 #include "framework/dialogs/dialog.h"
 #include "platform/window/controls.h"
 
@@ -26,14 +27,14 @@ constexpr MarginSide kMarginSides[] = {
 class VPageSetupDialog : public QMDialog {
  public:
   VPageSetupDialog(CWnd* parent, const PageMargins& own, const PageMargins& defaults, Size paper)
-      : QMDialog(kDialog, parent), own_(own), defaults_(defaults), paper_(paper) {
+      : QMDialog(kTemplate, parent), own_(own), defaults_(defaults), paper_(paper) {
     margins_ = shown_ = PageMargins(defaults).Merge(own);
   }
 
   PageMargins GetMargins() const;
 
  private:
-  enum : uint16_t { kDialog = 16571, kUseDefaults = 16516 };
+  using enum pageSetupDialog::Id;
 
   void DoDataExchange(CDataExchange&) override;
   intptr_t OnMessage(const Msg&) override;
@@ -81,7 +82,7 @@ intptr_t VPageSetupDialog::OnMessage(const Msg& m) {
 PageMargins VPageSetupDialog::GetMargins() const {
   if (useDefaults_) return {};
   if (own_ == PageMargins()) return margins_;
-  // One that was not set, and that nobody has changed, is still the default.
+  // A margin that was not set, and that nobody has changed, is still the default.
   PageMargins margins = margins_;
   for (const MarginSide& side : kMarginSides)
     if (margins.*side.margin == shown_.*side.margin) margins.*side.margin = own_.*side.margin;

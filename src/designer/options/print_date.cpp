@@ -1,6 +1,7 @@
 #include "designer/options/print_date.h"
 
 #include "designer/parameters/values/value_input.h"
+#include "dialogs/print-date.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/dialog.h"
 #include "platform/system/time.h"
@@ -17,7 +18,7 @@ constexpr int16_t kFirstYear = 1800, kLastYear = 2200;
 class VSetPrintDateDialog : public QMDialog {
  public:
   VSetPrintDateDialog(CWnd* parent, const ReportDate& chosen, DateTime clock)
-      : QMDialog(kDialog, parent), clock_(clock), isFixed_(chosen.fixed) {
+      : QMDialog(kTemplate, parent), clock_(clock), isFixed_(chosen.fixed) {
     if (!isFixed_) return;
     if (chosen.date != kNoDate) shown_.day = chosen.date;
     if (chosen.time != kNoTime) shown_.seconds = chosen.time;
@@ -29,12 +30,7 @@ class VSetPrintDateDialog : public QMDialog {
   DateTime GetMoment() const { return shown_; }
 
  private:
-  // clang-format off
-  enum : uint16_t { kDialog = 16573, kFollowClock = 17137, kOther = 17139,
-                    kYear = 16671, kMonth = 16667, kDay = 16669, kHour = 16672, kMinute = 17256, kSecond = 16670,
-                    kYearLabel = 17393, kMonthLabel = 17394, kDayLabel = 17395, kHourLabel = 17396,
-                    kMinuteLabel = 17397, kSecondLabel = 17398, kDate = 17399, kTime = 17400 };
-  // clang-format on
+  using enum printDateDialog::Id;
   static constexpr ChoiceOf<bool> kChoices[] = {{kFollowClock, false}, {kOther, true}};
 
   bool OnInitDialog() override;

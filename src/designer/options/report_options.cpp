@@ -3,6 +3,7 @@
 #include "database/access/opened_database.h"
 #include "database/definition/database_definition.h"
 #include "designer/controls/dialog_with_help.h"
+#include "dialogs/report-options.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "text_ids.h"
@@ -23,26 +24,23 @@ struct EditedReportOptions : DBReportOptions {
 };
 using Edited = EditedReportOptions;
 
-constexpr uint16_t kUseIndexes = 2860, kGroupOnServer = 2900, kConvertNulls = 2864, kMoreMessages = 2865,
-                   kSelectDistinct = 2903;
-
 struct ReportOptionCheck {
   uint16_t button;
   bool Edited::*option;
   bool inverted = false;
 };
 constexpr ReportOptionCheck kReportOptionChecks[] = {
-    {kUseIndexes, &Edited::useIndexForSpeed},
-    {kGroupOnServer, &Edited::groupOnServer},
-    {2906, &Edited::alwaysSortLocally},
-    {kSelectDistinct, &Edited::selectDistinct},
-    {2905, &Edited::browseDistinct},
-    {2870, &Edited::sqlDataCaseSensitive, true},
-    {kConvertNulls, &Edited::convertNullFieldToDefault},
-    {2861, &Edited::translateDosStrings},
-    {2862, &Edited::translateDosMemos},
-    {2904, &Edited::showAllHeaders},
-    {kMoreMessages, &Edited::morePrintEngineErrorMessages},
+    {reportOptionsDialog::kUseIndexes, &Edited::useIndexForSpeed},
+    {reportOptionsDialog::kGroupOnServer, &Edited::groupOnServer},
+    {reportOptionsDialog::kAlwaysSortLocally, &Edited::alwaysSortLocally},
+    {reportOptionsDialog::kSelectDistinct, &Edited::selectDistinct},
+    {reportOptionsDialog::kBrowseDistinct, &Edited::browseDistinct},
+    {reportOptionsDialog::kSqlDataCaseSensitive, &Edited::sqlDataCaseSensitive, true},
+    {reportOptionsDialog::kConvertNulls, &Edited::convertNullFieldToDefault},
+    {reportOptionsDialog::kTranslateDosStrings, &Edited::translateDosStrings},
+    {reportOptionsDialog::kTranslateDosMemos, &Edited::translateDosMemos},
+    {reportOptionsDialog::kShowAllHeaders, &Edited::showAllHeaders},
+    {reportOptionsDialog::kMoreMessages, &Edited::morePrintEngineErrorMessages},
 };
 constexpr ChoiceOf<VRConvertDateTimeType> kDateTimeConversions[] = {
     {textId::dateTimeConversions, vrConvertDateTimeToString},
@@ -70,7 +68,7 @@ bool maySelectDistinct(DBDatabaseDefinition& database) {
 class VReportOptionsDialog : public DialogWithHelp {
  public:
   VReportOptionsDialog(CWnd* parent, RDReportDefinition& report, Edited& options)
-      : DialogWithHelp(parent, kDialog),
+      : DialogWithHelp(parent, kTemplate),
         options_(options),
         isMainReport_(!report.GetDocument()->IsSubreport()),
         isConversionFixed_(report.GetDatabaseDefinition().GetOpenedDatabase().HasDocument()),
@@ -78,7 +76,7 @@ class VReportOptionsDialog : public DialogWithHelp {
         serverSelectsDistinct_(maySelectDistinct(report.GetDatabaseDefinition())) {}
 
  private:
-  enum : uint16_t { kDialog = 16693, kConvertDateTimes = 2898, kPreviewStart = 2899 };
+  using enum reportOptionsDialog::Id;
 
   void DoDataExchange(CDataExchange& x) override {
     DialogWithHelp::DoDataExchange(x);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dialogs/options.h"
 #include "framework/app/message.h"
 #include "platform/window/message_box.h"
 #include "text_ids.h"
@@ -13,28 +14,30 @@ using namespace format_rows;
 using Database = DatabaseOptionsGroup;
 using SavedData = SavedDataOptions;
 
-constexpr uint16_t kTemplate = 16389, kTextCompatibility = 17703;
+using enum reportingPage::Id;
 
 constexpr FormatRow<Database> kDatabaseRows[] = {
-    choice<&Database::ConvertDateTimeOption>(17704, {textId::dateTimeConversions, 3}).showsFirstForUnknown(),
-    check<&Database::ConvertNullToDefault>(16472),
-    check<&Database::CountNRecordsBeforeReading>(16467),
-    number<&Database::NRecordsThreshold>(16469).through(
-        [](const Database& v) -> RowValue { return std::max<int32_t>(v.NRecordsThreshold, 0); },
-        [](Database& v, const RowValue& records) {
-          v.NRecordsThreshold = int16_t(std::get<int32_t>(records));
-        }),
-    check<&Database::AlwaysSortLocally>(17273),
-    check<&Database::ShowAllHeadersOnDrillDown>(16475),
-    check<&Database::morePrintEngineErrorMessages>(16480),
+    choice<&Database::ConvertDateTimeOption>(kConvertDateTimeOption, {textId::dateTimeConversions, 3})
+        .showsFirstForUnknown(),
+    check<&Database::ConvertNullToDefault>(kConvertNullToDefault),
+    check<&Database::CountNRecordsBeforeReading>(kCountNRecordsBeforeReading),
+    number<&Database::NRecordsThreshold>(kNRecordsThreshold)
+        .through([](const Database& v) -> RowValue { return std::max<int32_t>(v.NRecordsThreshold, 0); },
+                 [](Database& v, const RowValue& records) {
+                   v.NRecordsThreshold = int16_t(std::get<int32_t>(records));
+                 }),
+    check<&Database::AlwaysSortLocally>(kAlwaysSortLocally),
+    check<&Database::ShowAllHeadersOnDrillDown>(kShowAllHeadersOnDrillDown),
+    check<&Database::morePrintEngineErrorMessages>(kMorePrintEngineErrorMessages),
 };
 constexpr FormatRow<SavedData> kSavedDataRows[] = {
-    check<&SavedData::discardSavedDataOnLoad>(17156),
+    check<&SavedData::discardSavedDataOnLoad>(kDiscardSavedDataOnLoad),
     check<&SavedData::Use70TextCompatability>(kTextCompatibility),
 };
-constexpr FormatRow<NewReportOptions> kNewReportRows[] = {check<&NewReportOptions::SaveThumbnail>(17736)};
+constexpr FormatRow<NewReportOptions> kNewReportRows[] = {
+    check<&NewReportOptions::SaveThumbnail>(kSaveThumbnail)};
 constexpr FormatRow<FormulaEditorOptions> kEditorRows[] = {
-    choice<&FormulaEditorOptions::FormulaLanguageSyntax>(17676, {textId::syntaxes, 2})
+    choice<&FormulaEditorOptions::FormulaLanguageSyntax>(kFormulaLanguageSyntax, {textId::syntaxes, 2})
         .showsFirstForUnknown()};
 }  // namespace reporting_page
 

@@ -9,6 +9,7 @@
 #include "designer/parameters/values/typed_value_controls.h"
 #include "designer/parameters/values/value_input.h"
 #include "designer/parameters/values/value_text.h"
+#include "dialogs/parameters.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/control_dialog.h"
 #include "framework/options/options_store.h"
@@ -84,43 +85,7 @@ class DefaultValuesDialog : public TDialog {
         sortMethods_(sortMethodsFor(type_)) {}
 
  private:
-  enum : uint16_t {
-    kTemplate = 16765,
-    kMask = 16991,
-    kMinimum = 16990,
-    kMaximum = 16992,
-    kBrowseField = 17148,
-    kBrowseTable = 17150,
-    kLimited = 17273,
-    kMinimumLabel = 17294,
-    kMaximumLabel = 17295,
-    kMaskLabel = 17296,
-    kDefaults = 17344,
-    kAdd = 17345,
-    kAddAll = 17346,
-    kRemove = 17347,
-    kRemoveAll = 17348,
-    kUp = 17351,
-    kDown = 17352,
-    kTableLabel = 17375,
-    kFieldLabel = 17377,
-    kValueDate = 17399,
-    kValueTime = 17400,
-    kMinimumDate = 17401,
-    kMinimumTime = 17402,
-    kMaximumDate = 17403,
-    kMaximumTime = 17404,
-    kSample = 17411,
-    kValue = 17509,
-    kAvailable = 17510,
-    kDescribe = 17564,
-    kDisplay = 17565,
-    kOrder = 17566,
-    kSortKey = 17567,
-    kImport = 17569,
-    kExport = 17570,
-    kSortKeyLabel = 17575,
-  };
+  using enum defaultValuesDialog::Id;
   static constexpr int kValueColumn = 100;  // as wide as the heading above it, in dialog units
   static constexpr int kMostCharacters = 254;
 

@@ -1,6 +1,7 @@
 #include "designer/parameters/description_dialog.h"
 
 #include "designer/parameters/values/value_text.h"
+#include "dialogs/parameters.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/dialog.h"
 #include "platform/window/message_box.h"
@@ -20,7 +21,7 @@ class DefineDescriptionDialog : public QMDialog {
         valueTexts_(valueTexts) {}
 
  private:
-  enum : uint16_t { kTemplate = 16766, kDescription = 17400, kValue = 17402 };
+  using enum descriptionDialog::Id;
 
   // The value is chosen already: what is typed first is its description.
   bool OnInitDialog() override {

@@ -4,9 +4,12 @@
 
 #include "designer/parameters/default_values_dialog.h"
 #include "designer/parameters/values/value_text.h"
+#include "dialogs/parameters.h"
+#include "formula/field_names.h"
 #include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "framework/dialogs/dialog.h"
+#include "platform/base/enum_size.h"
 #include "platform/window/message_box.h"
 #include "report/commands/fields/kept_field.h"
 #include "report/commands/fields/parameter_commands.h"
@@ -21,6 +24,7 @@ namespace {
 
 constexpr uint32_t kParameterTitles[] = {textId::createParameterField, textId::editParameterField,
                                          textId::editParameterFieldName};
+static_assert(std::size(kParameterTitles) == enumSize<ParameterDialogMode>());
 
 constexpr ChoiceOf<FieldType> kParameterTypes[] = {
     {textId::valueTypes, FieldType::Boolean},    {textId::valueTypes + 1, FieldType::Currency},
@@ -60,23 +64,7 @@ class CreateParameterDialog : public QMDialog {
         parameter_(parameter) {}
 
  private:
-  enum : uint16_t {
-    kTemplate = 16486,
-    kName = 16987,
-    kType = 16988,
-    kPrompt = 16989,
-    kMayEdit = 17354,
-    kMultiple = 17521,
-    kDiscrete = 17522,
-    kRange = 17523,
-    kPlaceInGroup = 17524,
-    kGroupLabel = 17525,
-    kGroupNumber = 17526,
-    kExclusive = 17527,
-    kDiscreteAndRange = 17565,
-    kSetDefaults = 17570,
-    kMayEditMore = 17571,
-  };
+  using enum parameterDialog::Id;
   static constexpr ChoiceOf<VRDiscreteOrRangeKind> kKinds[] = {
       {kDiscrete, vrDiscreteValue}, {kRange, vrRangeValue}, {kDiscreteAndRange, vrDiscreteAndRangeValue}};
   static constexpr int kMostLength = 255;
@@ -110,7 +98,7 @@ class CreateParameterDialog : public QMDialog {
 
   void exchangeName(CDataExchange& x) {
     if (x.save && mode_ == ParameterDialogMode::Edit) return;
-    DDX_Text(x, kName, parameter_.name, kMostLength);
+    DDX_Text(x, kName, parameter_.name, kLongestFieldName);
     if (!x.save) return;
     QMString::Trim(parameter_.name);
     if (parameter_.name == oldName_) return;

@@ -1,5 +1,6 @@
 #include "designer/search/find_dialog.h"
 
+#include "dialogs/find.h"
 #include "framework/dialogs/dialog.h"
 #include "framework/options/options_store.h"
 #include "platform/window/controls.h"
@@ -7,25 +8,15 @@
 namespace vr {
 namespace {
 
-enum : uint16_t {
-  kTemplate = 16596,
-  kText = 16672,
-  kMatchCase = 17273,
-  kFindNext = 17643,
-  kMarkAll = 17644,
-  kClose = 17645,
-  kUp = 17648,
-  kDown = 17649,
-  kWholeWord = 17650,
-};
-
-constexpr ChoiceOf<bool> kDirections[] = {{kUp, false}, {kDown, true}};
+constexpr ChoiceOf<bool> kDirections[] = {{findDialog::kUp, false}, {findDialog::kDown, true}};
 
 class VFindDialog : public QMDialog {
  public:
   VFindDialog(CWnd* parent, DesignerSearch& search) : QMDialog(kTemplate, parent), search_(search) {}
 
  private:
+  using enum findDialog::Id;
+
   void DoDataExchange(CDataExchange&) override;
   void UpdateControls() override;
   intptr_t OnMessage(const Msg&) override;

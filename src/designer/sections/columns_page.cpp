@@ -2,6 +2,7 @@
 
 #include "designer/common/measurement.h"
 #include "designer/controls/label_count.h"
+#include "dialogs/section-expert.h"
 #include "framework/base/number_text.h"
 #include "framework/dialogs/number_fields.h"
 #include "framework/print/page_margins.h"
@@ -15,9 +16,7 @@ namespace columns_page {
 using namespace format_rows;
 using V = SectionLayoutRecord;
 
-constexpr uint16_t kPage = 16455, kWidth = 16901, kHeight = 16902, kCountAcross = 16907, kCountDown = 16908,
-                   kCountLabel = 17161, kCountAcrossLabel = 17162, kCountDownLabel = 17163,
-                   kFormatGroups = 17169;
+using enum sectionColumnsPage::Id;
 
 struct Length {
   uint16_t edit, unit;
@@ -33,7 +32,7 @@ constexpr FormatRow<V> kRows[] = {radio<&V::printingDirection>({16905, 16906}),
 
 VSectionLayoutPage::VSectionLayoutPage(const RDReportDefinition& report, DetailColumns& columns,
                                        std::function<void()> whenSized)
-    : FormatRowsPage(columns_page::kPage),
+    : FormatRowsPage(columns_page::kTemplate),
       report_(report),
       columns_(columns),
       whenSized_(std::move(whenSized)) {

@@ -41,7 +41,7 @@ bool mayBeOn(const RDSectionOptions& options, SectionOption option) {
   return std::get<double>(value) != 0 || options.HasFormula(option);
 }
 
-// As an area does when one section is left in the report.
+// Moves the page breaks from the section to its area, as an area does when one section is left in the report.
 void takePageBreaks(RDSectionOptions& area, RDSectionOptions& section) {
   using enum SectionOption;
   for (SectionOption option : {NewPageBefore, NewPageAfter, ResetPageNumberAfter, PrintAtBottomOfPage}) {

@@ -1,6 +1,8 @@
 #include "designer/sections/section_pages.h"
 
 #include "designer/format/colour_combo.h"
+#include "dialogs/alerts.h"
+#include "dialogs/section-expert.h"
 
 namespace vr {
 
@@ -9,23 +11,25 @@ using namespace format_rows;
 using enum SectionOption;
 using V = RDSectionOptionsInstance;
 
-constexpr uint16_t kCommonPage = 16454, kColorPage = 16536, kMultipleColumns = 16899, kMinimumFooter = 17273,
-                   kHasColour = 16867, kColour = 16886;
+using enum sectionPage::Id;
+constexpr uint16_t kColorPage = sectionColourPage::kTemplate, kHasColour = 16867, kColour = 16886;
 constexpr int32_t kColourResult = 2;
 
 constexpr auto flag(FormatRow<V> row, uint16_t button, SectionOption option) {
   return row.formula(button, option, kFlagAttribute);
 }
 constexpr FormatRow<V> kCommonRows[] = {
-    check<&V::hideForDrillDown>(17127),
-    flag(check<&V::suppress>(16892), 16915, Suppress),
-    flag(check<&V::printAtBottomOfPage>(16893), 16916, PrintAtBottomOfPage),
-    flag(check<&V::newPageBefore>(16894), 16917, NewPageBefore),
-    flag(check<&V::newPageAfter>(16895), 16918, NewPageAfter),
-    flag(check<&V::resetPageNumberAfter>(16896), 16920, ResetPageNumberAfter),
-    flag(check<&V::keepTogether>(16897), 16919, KeepTogether),
-    flag(check<&V::suppressIfBlank>(16898), 16922, SuppressIfBlank),
-    flag(check<&V::underlaySection>(16988), 16989, UnderlaySection),
+    check<&V::hideForDrillDown>(kHideForDrillDown),
+    flag(check<&V::suppress>(kSuppress), kSuppressFormula, Suppress),
+    flag(check<&V::printAtBottomOfPage>(kPrintAtBottomOfPage), kPrintAtBottomOfPageFormula,
+         PrintAtBottomOfPage),
+    flag(check<&V::newPageBefore>(kNewPageBefore), kNewPageBeforeFormula, NewPageBefore),
+    flag(check<&V::newPageAfter>(kNewPageAfter), kNewPageAfterFormula, NewPageAfter),
+    flag(check<&V::resetPageNumberAfter>(kResetPageNumberAfter), kResetPageNumberAfterFormula,
+         ResetPageNumberAfter),
+    flag(check<&V::keepTogether>(kKeepTogether), kKeepTogetherFormula, KeepTogether),
+    flag(check<&V::suppressIfBlank>(kSuppressIfBlank), kSuppressIfBlankFormula, SuppressIfBlank),
+    flag(check<&V::underlaySection>(kUnderlaySection), kUnderlaySectionFormula, UnderlaySection),
     check<&V::reserveMinimumPageFooter>(kMinimumFooter),
 };
 constexpr FormatRow<DetailColumns> kColumnRows[] = {check<&DetailColumns::on>(kMultipleColumns)};
@@ -39,7 +43,7 @@ constexpr std::pair<uint16_t, SectionOption> kWithoutFormula[] = {{17127, HideFo
 
 VSectionCommonPage::VSectionCommonPage(const FormulaOwner& owner, DetailColumns& columns,
                                        std::function<void()> whenSwitched)
-    : FormatRowsPage(section_pages::kCommonPage), columns_(columns), whenSwitched_(std::move(whenSwitched)) {
+    : FormatRowsPage(section_pages::kTemplate), columns_(columns), whenSwitched_(std::move(whenSwitched)) {
   formulas_.SetOwner(owner);
 }
 

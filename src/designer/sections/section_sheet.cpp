@@ -8,7 +8,7 @@ namespace vr {
 // ---- The list
 
 SectionListPanel::SectionListPanel(std::function<void(uint16_t)> whenUsed)
-    : QMDialog(kPanel), whenUsed_(std::move(whenUsed)) {}
+    : QMDialog(kTemplate), whenUsed_(std::move(whenUsed)) {}
 
 bool SectionListPanel::OnInitDialog() {
   list_.SubclassDlgItem(kList, *this);

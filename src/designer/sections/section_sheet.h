@@ -6,6 +6,7 @@
 #pragma once
 #include "designer/sections/columns_page.h"
 #include "designer/sections/edited_sections.h"
+#include "dialogs/section-expert.h"
 #include "framework/controls/list_boxes.h"
 #include "framework/dialogs/dialog.h"
 
@@ -14,7 +15,7 @@ namespace vr {
 // The list and its buttons, beside the pages. It tells which one the user has used.
 class SectionListPanel : public QMDialog {
  public:
-  enum : uint16_t { kPanel = 17053, kDelete = 10, kInsert, kMerge, kMoveUp, kMoveDown, kList };
+  using enum sectionListPanel::Id;
 
   explicit SectionListPanel(std::function<void(uint16_t control)> whenUsed);
   void Show(const EditedSections&);  // with its current line

@@ -7,6 +7,7 @@
 //   if (condition_.SaveTo(editor)) EndDialog(IDOK);
 #pragma once
 #include "designer/common/field_browse_list.h"
+#include "dialogs/select-expert.h"
 #include "report/definition/selection_editor.h"
 #include "report/definition/selection_operators.h"
 
@@ -26,16 +27,13 @@ class ShownText {
   std::string text_, shown_;
 };
 
-// Those of a named group are never formula text, its list has only what was added, and a range of texts may
-// be open.
+// Conditions of a named group are never formula text, its list has only what was added, and a range of texts
+// may be open.
 enum class ConditionsOf { Selection, NamedGroup };
 
 class ConditionControls {
  public:
-  // clang-format off
-  enum : uint16_t { kOperator = 4402, kPeriod, kFirst, kSecond, kList, kBrowse, kAnd = 4410, kText, kAdd = 4413,
-                    kRemove, kComposite = 4430, kWildcards = 4432 };
-  // clang-format on
+  using enum selectExpert::Id;
 
   explicit ConditionControls(CWnd& dialog);
   void Setup();  // For a dialog that is no TDialog, when it opens.
@@ -81,7 +79,7 @@ class ConditionControls {
   VButtonEx add_, remove_;
   ShownText text_;
   std::vector<OfferedOperator> offered_;
-  ConditionEntry loaded_;                    // Its operator may be none of those that are offered.
+  ConditionEntry loaded_;                    // The operator may be none of those that are offered.
   Operands shownOperands_ = Operands::None;  // for which the controls are filled
   ConditionsOf owner_ = ConditionsOf::Selection;
   uint16_t target_ = 0;  // of a browsed value: the value control that had the focus last

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "designer/formula/editor.h"
+#include "dialogs/selection-formula.h"
 #include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "framework/dialogs/dialog.h"
@@ -32,10 +33,10 @@ constexpr OwnSelection kOwnSelections[] = {
 class ChooseSelectionFormulaDialog : public QMDialog {
  public:
   ChooseSelectionFormulaDialog(CWnd* parent, Selection& chosen)
-      : QMDialog(kDialog, parent), chosen_(chosen) {}
+      : QMDialog(kTemplate, parent), chosen_(chosen) {}
 
  private:
-  enum : uint16_t { kDialog = 16770, kRecord = 17642, kGroup = 17511 };
+  using enum selectionFormulaDialog::Id;
   static constexpr ChoiceOf<Selection> kChoices[] = {{kRecord, SelectionEditor::Records},
                                                      {kGroup, SelectionEditor::Groups}};
   void DoDataExchange(CDataExchange& x) override { DDX_Radio(x, chosen_, kChoices); }

@@ -4,6 +4,7 @@
 #include "designer/fields/choose_field.h"
 #include "designer/formula/editor.h"
 #include "designer/selection/condition_controls.h"
+#include "dialogs/select-expert.h"
 #include "framework/app/message.h"
 #include "platform/window/tab.h"
 #include "report/definition/report_definition.h"
@@ -19,17 +20,14 @@ class SelectExpertDialog : public DialogWithHelp {
  public:
   SelectExpertDialog(CWnd* parent, RDReportDefinition& report, SelectionEditor& editor,
                      const SelectExpertStart& start)
-      : DialogWithHelp(parent, kDialog),
+      : DialogWithHelp(parent, kTemplate),
         report_(report),
         editor_(editor),
         start_(start),
         selection_(start.groupsOnly ? SelectionEditor::Groups : SelectionEditor::Records) {}
 
  private:
-  // clang-format off
-  enum : uint16_t { kDialog = 16689, kFormula = 4427, kShowFormula, kHideFormula, kFormulaEditor = 4431,
-                    kFormulaFrame = 4433, kRecords, kGroups, kTabs = 4450, kNew, kDelete = 4470 };
-  // clang-format on
+  using enum selectExpert::Id;
 
   void SetupDialog() override {
     DialogWithHelp::SetupDialog();

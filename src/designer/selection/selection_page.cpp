@@ -9,7 +9,7 @@ namespace vr {
 
 SelectionFieldsExpertPage::SelectionFieldsExpertPage(CWnd* expert, RDReportDefinition& report,
                                                      SelectionEditor& editor)
-    : VWizardPageDialog(kPage, expert), editor_(editor) {
+    : VWizardPageDialog(kTemplate, expert), editor_(editor) {
   filler_.SetReport(&report.GetFieldManager());
 }
 

@@ -4,6 +4,7 @@
 #include "designer/experts/wizard_page_dialog.h"
 #include "designer/fields/field_tree_filler.h"
 #include "designer/selection/condition_controls.h"
+#include "dialogs/select-expert.h"
 
 namespace vr {
 
@@ -13,7 +14,7 @@ class SelectionFieldsExpertPage : public VWizardPageDialog {
   SelectionFieldsExpertPage(CWnd* expert, RDReportDefinition&, SelectionEditor&);
 
  private:
-  enum : uint16_t { kPage = 16669, kWhole = 4427, kFields = 4460, kConditions, kAdd, kRemove };
+  using enum expertSelectionPage::Id;
 
   bool OnInitDialog() override;
   void UpdateControls() override;

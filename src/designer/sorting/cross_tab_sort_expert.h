@@ -3,6 +3,7 @@
 #include <span>
 
 #include "designer/sorting/tabbed_sort_expert.h"
+#include "dialogs/sort-order.h"
 #include "framework/base/array.h"
 #include "report/fields/summary_field.h"
 
@@ -18,7 +19,7 @@ class CrossTabTopNExpert : public TabbedSortExpert {
       : TabbedSortExpert(parent, as, 0), groups_(groups), summaries_(summaries) {}
 
  private:
-  enum : uint16_t { kRankedBy = 1726 };
+  using enum crossTabSortExpert::Id;
 
   size_t getTabCount() const override { return size_t(groups_.GetSize()); }
   RDGroupOptions& getOptions(size_t tab) const override { return *groups_[int32_t(tab)]; }

@@ -2,6 +2,7 @@
 // change nothing: the caller submits the command.
 #pragma once
 #include "designer/sorting/group_list.h"
+#include "dialogs/groups.h"
 #include "framework/base/array.h"
 #include "framework/dialogs/dialog.h"
 
@@ -17,7 +18,7 @@ class GroupChoiceDialog : public QMDialog {
 
  protected:
   using QMDialog::QMDialog;
-  enum : uint16_t { kGroups = 16976 };
+  using enum changeGroupDialog::Id;
 
   bool OnInitDialog() override;
   RDGroupAreaPair* groupAt(int row) const;  // null: there is no such row
@@ -31,15 +32,13 @@ class GroupChoiceDialog : public QMDialog {
 // DoModal answers IDOK, IDCANCEL, or kOptions when the user wants to change the chosen group.
 class ChangeGroupDialog : public GroupChoiceDialog {
  public:
-  enum : uint16_t { kOptions = 16983 };
-  explicit ChangeGroupDialog(CWnd* parent) : GroupChoiceDialog(16483, parent) {}
+  using enum changeGroupDialog::Id;
+  explicit ChangeGroupDialog(CWnd* parent) : GroupChoiceDialog(kTemplate, parent) {}
 
   const std::vector<RDGroupAreaPair*>& GetOrder() const { return order_; }  // empty after Cancel
   RDGroupAreaPair* GetChosenGroup() const { return chosen_; }               // null without kOptions
 
  private:
-  enum : uint16_t { kUp = 16980, kDown = 16981 };
-
   bool OnInitDialog() override;
   void UpdateControls() override;
   intptr_t OnMessage(const Msg&) override;
@@ -54,7 +53,7 @@ class ChangeGroupDialog : public GroupChoiceDialog {
 
 class DeleteGroupDialog : public GroupChoiceDialog {
  public:
-  explicit DeleteGroupDialog(CWnd* parent) : GroupChoiceDialog(16579, parent) {}
+  explicit DeleteGroupDialog(CWnd* parent) : GroupChoiceDialog(deleteGroupDialog::kTemplate, parent) {}
 
   RDGroupAreaPair* GetChosenGroup() const { return chosen_; }  // null after Cancel
 

@@ -4,6 +4,7 @@
 #include "designer/controls/drop_down_picks.h"
 #include "designer/experts/group_wizard.h"
 #include "designer/sorting/tabbed_sort_expert.h"
+#include "dialogs/sort-order.h"
 
 namespace vr {
 
@@ -17,13 +18,7 @@ class GroupSortExpert : public TabbedSortExpert {
   bool PreTranslateMessage(const Msg&) override;
 
  private:
-  enum : uint16_t {
-    kSorted = 1714,
-    kRemove = 1715,
-    kDirection = 1716,
-    kAscending = 1717,
-    kDescending = 1718
-  };
+  using enum groupSortExpert::Id;
 
   size_t getTabCount() const override { return size_t(groups_.GetSize()); }
   RDGroupOptions& getOptions(size_t tab) const override { return groups_[int32_t(tab)]->options; }

@@ -2,6 +2,7 @@
 
 #include "designer/common/measurement.h"
 #include "designer/fields/field_combo_box.h"
+#include "dialogs/groups.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/dialog.h"
 #include "framework/draw/draw_context.h"
@@ -36,24 +37,13 @@ using HierarchicalGroups = QMOwnerArray<HierarchicalGroupOptions>;
 class HierarchicalGroupDialog : public QMDialog {
  public:
   HierarchicalGroupDialog(CWnd* parent, HierarchicalGroups& groups)
-      : QMDialog(kDialog, parent), groups_(groups) {}
+      : QMDialog(kTemplate, parent), groups_(groups) {}
 
   // Without them no parent can be chosen.
   ErrorCode ListFields(RDFieldManager&);
 
  private:
-  enum : uint16_t {
-    kDialog = 16780,
-    kGroups = 16976,
-    kHierarchical = 17669,
-    kInstanceIdLabel = 17672,
-    kInstanceId = 17668,
-    kParentIdLabel = 17673,
-    kParentId = 16928,
-    kIndentLabel = 17674,
-    kIndent = 17670,
-    kIndentUnit = 17671
-  };
+  using enum hierarchyDialog::Id;
 
   bool OnInitDialog() override;
   void DoDataExchange(CDataExchange&) override;

@@ -2,6 +2,7 @@
 
 #include "designer/formula/editor.h"
 #include "designer/sorting/summary_choices.h"
+#include "formula/field_names.h"
 #include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "framework/controls/image_button.h"
@@ -19,33 +20,31 @@ namespace vr {
 const RunningTotalExpert::ConditionIds RunningTotalExpert::kEvaluate = {
     .kinds =
         {
-            {22008, vrRTEvalNoCondition},
-            {22009, vrRTEvalOnChangeOfField},
-            {22011, vrRTEvalOnChangeOfGroup},
-            {22013, vrRTEvalOnFormula},
+            {runningTotalExpert::kEvaluateAlways, vrRTEvalNoCondition},
+            {runningTotalExpert::kEvaluateByField, vrRTEvalOnChangeOfField},
+            {runningTotalExpert::kEvaluateByGroup, vrRTEvalOnChangeOfGroup},
+            {runningTotalExpert::kEvaluateByFormula, vrRTEvalOnFormula},
         },
-    .takeField = 22004,
-    .field = 22010,
-    .groups = 22012,
-    .formula = 22014,
+    .takeField = runningTotalExpert::kTakeEvaluate,
+    .field = runningTotalExpert::kEvaluateField,
+    .groups = runningTotalExpert::kEvaluateGroup,
+    .formula = runningTotalExpert::kEvaluateFormula,
 };
 const RunningTotalExpert::ConditionIds RunningTotalExpert::kReset = {
     .kinds =
         {
-            {22015, vrRTEvalNoCondition},
-            {22016, vrRTEvalOnChangeOfField},
-            {22018, vrRTEvalOnChangeOfGroup},
-            {22020, vrRTEvalOnFormula},
+            {runningTotalExpert::kNeverReset, vrRTEvalNoCondition},
+            {runningTotalExpert::kResetByField, vrRTEvalOnChangeOfField},
+            {runningTotalExpert::kResetByGroup, vrRTEvalOnChangeOfGroup},
+            {runningTotalExpert::kResetByFormula, vrRTEvalOnFormula},
         },
-    .takeField = 22005,
-    .field = 22017,
-    .groups = 22019,
-    .formula = 22021,
+    .takeField = runningTotalExpert::kTakeReset,
+    .field = runningTotalExpert::kResetField,
+    .groups = runningTotalExpert::kResetGroup,
+    .formula = runningTotalExpert::kResetFormula,
 };
 
 namespace {
-
-constexpr int kMostName = 255;
 
 int askUser(CWnd* parent, uint32_t text, uint32_t style) {
   return QMMessageBox(parent, resourceText(text), resourceText(error::productName.value), style);
@@ -206,7 +205,7 @@ void RunningTotalExpert::DoDataExchange(CDataExchange& x) {
   for (Condition* condition : {&evaluate_, &reset_}) DDX_Radio(x, condition->kind, condition->ids.kinds);
   if (summaryKindOf(operation_).argument == SummaryArgument::Parameter)
     DDX_Number(x, kParameter, parameter_, GetSummaryQuestion(operation_).least, kMostParameter);
-  if (!x.save || isNew_) DDX_Text(x, kName, name_, kMostName);
+  if (!x.save || isNew_) DDX_Text(x, kName, name_, kLongestFieldName);
   if (!x.save || !isNew_) return;
   QMString::Trim(name_);
   if (!canStandInBraces(name_)) x.Fail(resourceText(error::invalidName.value));

@@ -8,6 +8,7 @@
 // The report stays as it is: formulas of conditions are edited as copies, which the command stores.
 #pragma once
 #include "designer/fields/field_tree_filler.h"
+#include "dialogs/running-total.h"
 #include "framework/controls/combo_boxes.h"
 #include "framework/dialogs/dialog.h"
 #include "report/commands/fields/running_total_commands.h"
@@ -25,18 +26,7 @@ class RunningTotalExpert : public QMDialog {
   RunningTotalRequest GetRequest() const;
 
  private:
-  enum : uint16_t {
-    kTemplate = 22000,
-    kFields = 16407,
-    kName = 22002,
-    kTakeSummarized = 22003,
-    kSummarized = 22006,
-    kOperation = 22007,
-    kQuestion = 22023,
-    kTakeSecond = 22026,
-    kSecond = 22024,
-    kParameter = 22025
-  };
+  using enum runningTotalExpert::Id;
   // The controls of a condition.
   struct ConditionIds {
     ChoiceOf<VRRunningTotalCondition> kinds[4];

@@ -2,6 +2,7 @@
 
 #include "designer/controls/dialog_with_help.h"
 #include "designer/fields/field_tree_filler.h"
+#include "dialogs/sort-order.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/private_messages.h"
 #include "report/bands/areas.h"
@@ -50,7 +51,7 @@ class SortFieldItem : public VFieldListItem {
 class SortOrderDialog : public DialogWithHelp {
  public:
   SortOrderDialog(CWnd* parent, RDReportDefinition& report, QMOwnerArray<RDSortField>& keys)
-      : DialogWithHelp(parent, kDialog), keys_(keys) {
+      : DialogWithHelp(parent, kTemplate), keys_(keys) {
     SetCaption(resourceText(textId::recordSortOrder));
     filler_.SetReport(&report.GetFieldManager());
     for (uint16_t n = 0; const RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n)
@@ -60,15 +61,7 @@ class SortOrderDialog : public DialogWithHelp {
   }
 
  private:
-  enum : uint16_t {
-    kDialog = 16646,
-    kFields = 16407,
-    kRows = 1610,
-    kAdd = 1620,
-    kRemove = 1630,
-    kAscending = 1650,
-    kDescending = 1660
-  };
+  using enum sortOrderDialog::Id;
 
   void SetupDialog() override;
   void UpdateControls() override;

@@ -1,6 +1,7 @@
 #include "designer/sorting/summary_choices.h"
 
 #include "framework/app/message.h"
+#include "platform/base/enum_size.h"
 #include "report/fields/summary_kinds.h"
 #include "text_ids.h"
 
@@ -24,8 +25,10 @@ std::string DescribeSummary(const SummaryOperands& summary) {
 
 std::vector<VRSummaryType> GetSummaryOperations(const RDFieldDefinition& field) {
   std::vector<VRSummaryType> operations;
-  for (int32_t operation = vrSTSum; operation < vrSTDPercentage; ++operation)
-    if (canSummarize(VRSummaryType(operation), field)) operations.push_back(VRSummaryType(operation));
+  for (size_t i = 0; i < enumSize<VRSummaryType>(); ++i)
+    if (const auto operation = VRSummaryType(i);
+        operation != vrSTDPercentage && canSummarize(operation, field))
+      operations.push_back(operation);
   return operations;
 }
 

@@ -3,6 +3,7 @@
 // (CreateChild), which calls UpdateData before it reads what they edit.
 #pragma once
 #include "designer/controls/dialog_with_help.h"
+#include "dialogs/sort-order.h"
 #include "report/objects/group_options.h"
 
 namespace vr {
@@ -11,15 +12,7 @@ enum class GroupSortType { TopN, BottomN, All };
 
 class TabbedSortExpert : public DialogWithHelp {
  protected:
-  enum : uint16_t {
-    kTabs = 1700,
-    kType = 1710,
-    kSummary = 1713,
-    kNumber = 1719,
-    kWithOthers = 1720,
-    kNumberLabel = 1723,
-    kOthersName = 1724
-  };
+  using enum groupSortExpert::Id;
 
   // There is at least one tab.
   TabbedSortExpert(CWnd* parent, uint16_t templateId, size_t firstTab)

@@ -45,8 +45,8 @@ std::vector<RDSummaryFieldDefinition*> DSReportAnalysis::summariesInUse() const 
 
 // ---- Columns
 
-// One that is not used any more keeps its place, and goes on being read. Only among groups there is none for
-// it.
+// A column that is not used any more keeps its place, and goes on being read. Only among groups there is none
+// for it.
 void DSReportAnalysis::compareColumns(Run& run) const {
   auto compare = [&](RDFieldDefinition* field, const auto& items, auto&& isChanged) {
     const bool early = field->IsEvaluatedBeforeReadingRecords();
@@ -88,13 +88,44 @@ void DSReportAnalysis::compareTables(Run& run) {
 
 // ---- Summaries and running totals
 
+// A summary that has come back, perhaps with its group, finds what the server has delivered for it. That of
+// an outer group is computed from the same one of each record.
+bool DSReportAnalysis::addDeliveredSummary(RDSummaryFieldDefinition& summary, const Run& run) {
+  const auto former = std::ranges::find_if(
+      delivered_, [&](const auto& item) { return !item->IsChanged(summary, run.formulas); });
+  if (former != delivered_.end()) {
+    (*former)->SetTarget(&summary);
+    summaries_.push_back(std::move(*former));
+    delivered_.erase(former);
+    return true;
+  }
+  const auto isSame = [&](const auto& item) {
+    return item->fromServer && item->GetOperands() == summary.GetOperands();
+  };
+  if (std::ranges::none_of(summaries_, isSame) && std::ranges::none_of(delivered_, isSame)) return false;
+  summaries_.push_back(std::make_unique<DSSummaryAssociationItem>(&summary));
+  return true;
+}
+
 ErrorCode DSReportAnalysis::compareSummaries(Run& run) {
   if (auto e = report_->AddMissingSummaries()) return QMSetError(error::summaryCheckFailed, e);
+  // A file may have been saved with a new group around those of the server. Then the view has the summaries
+  // of these only now.
+  if (!coversDetails_ && run_ == runBefore_ && addExtraSummaries(/*alsoUnplaced=*/false))
+    run.changes.Add(Change::Summaries);
   const std::vector<RDSummaryFieldDefinition*> summaries = summariesInUse();
   // Totals have places for all summaries with which they were made. Those in memory may be saved, and in a
   // file nothing tells which summaries these were.
-  if (std::erase_if(summaries_, [](auto& item) { return !item->GetField() || !item->GetField()->IsUsed(); }))
-    run.changes.Add(Change::Summaries);
+  const auto gone = std::ranges::stable_partition(
+      summaries_, [](const auto& item) { return item->GetField() && item->GetField()->IsUsed(); });
+  if (!gone.empty()) run.changes.Add(Change::Summaries);
+  for (auto& item : gone)
+    if (item->fromServer) delivered_.push_back(std::move(item));
+  summaries_.erase(gone.begin(), gone.end());
+  if (!coversDetails_)
+    for (RDSummaryFieldDefinition* summary : summaries)
+      if (!FindRefersTo(summaries_, summary) && addDeliveredSummary(*summary, run))
+        run.changes.Add(Change::Summaries);
   if (!suitAll(summaries_, summaries,
                [&](auto& item, auto& summary) { return item.IsChanged(summary, run.formulas); })) {
     run.changes.Add(Change::Summaries);

@@ -60,9 +60,9 @@ std::optional<EvaluationLevel> DSReportAnalysis::findOtherVariables() const {
   return {};
 }
 
-// The others keep their places, and the values of those that go stay where they are. One that is no longer
-// needed goes though something still counts it, as what the last run remembers of a chart does: records that
-// are read from now on may lack its values.
+// Drops the formulas that are no longer needed. The others keep their places in the records, and the values
+// of the dropped ones stay where they are. A formula goes though something still counts it, as what the last
+// run remembers of a chart does: records that are read from now on may lack its values.
 void DSReportAnalysis::dropFormulas(Run& run) {
   for (EvaluationLevel level : kFormulaLevels)
     std::erase_if(formulas_[size_t(level)], [&](auto& item) {
@@ -163,7 +163,8 @@ void DSReportAnalysis::measureFormulas(const std::vector<DSFormulaAssociationIte
   DBShareTextRoom(std::move(texts), UINT16_MAX - std::min<size_t>(used, UINT16_MAX));
 }
 
-// Only printing keeps no values.
+// Gives the formulas of a level their places in the records. Formulas that are evaluated while printing keep
+// no values there.
 ErrorCode DSReportAnalysis::layOutFormulas(EvaluationLevel level) {
   std::vector<RDFormulaFieldDefinition*> formulas;
   FieldCollector taken;

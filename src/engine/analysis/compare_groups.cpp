@@ -16,7 +16,7 @@ bool isText(const RDFieldDefinition* field) {
   return field && field->GetValueType() == FieldType::String;
 }
 
-// As a distinct count does, or a formula below a total.
+// Whether an object's values rest on how texts compare, as a distinct count does, or a formula below a total.
 bool comparesTexts(const RDReportObject& object) {
   FieldCollector fields;
   object.GetUsedFields(fields, {.throughSummaries = true});

@@ -36,7 +36,7 @@ bool evaluatesOutOfOrder(const std::unique_ptr<DSFormulaAssociationItem>& item) 
   return formula && formula->GetFormulaKind() == FLFormulaKind::Named && carriesVariableToPrinting(formula);
 }
 
-// Its groups stand in the order in which their records were read.
+// The groups of the cross-tab stand in the order in which their records were read.
 bool keepsOriginalOrder(RDReportObject* crossTab) {
   auto* contents = dynamic_cast<CrossTabContents*>(crossTab);
   for (size_t i = 0; contents && i < contents->GetGroupCount(); ++i)

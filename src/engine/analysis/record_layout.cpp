@@ -1,6 +1,7 @@
 // Where each value lies in the records. The database lays out its columns; the rest follows from their
 // lengths. So do the columns of an older report's own records, for its database may be out of reach.
 #include "database/access/read/read_buffers.h"
+#include "database/definition/database_definition.h"
 #include "engine/analysis/items/special_fields.h"
 #include "engine/analysis/record_columns.h"
 #include "engine/analysis/report_analysis.h"
@@ -10,6 +11,7 @@
 #include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
 #include "report/document/report_document.h"
+#include "report/fields/constant_fields.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
@@ -99,6 +101,7 @@ ErrorCode DSReportAnalysis::layOutRecord() {
     sqlExpressions_.push_back(std::move(item));
   }
 
+  delivered_.clear();
   for (auto& item : summaries_) item->fromServer = item->isPlaceUnknown = false;
   if (!work.groups) return 0;
   const std::vector<RDSummaryFieldDefinition*> summaries = GetServerSummaries(*this);
@@ -167,6 +170,7 @@ void DSReportAnalysis::measureColumns() {
   for (auto& item : sqlExpressions_) records[item->beforeReading].push_back(item.get());
   for (auto& item : summaries_)
     if (item->fromServer) records[false].push_back(item.get());
+  for (auto& item : delivered_) records[false].push_back(item.get());
   for (const bool early : {false, true}) {
     size_t end = early ? layout_.constantLength + kSpecialPresence
                        : std::max<size_t>(layout_.recordLength, sizeof(uint32_t)) - sizeof(uint32_t);

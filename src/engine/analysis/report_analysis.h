@@ -135,6 +135,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   void compareColumns(Run&) const;  // compare_fields.cpp
   void compareTables(Run&);
   ErrorCode compareSummaries(Run&);
+  bool addDeliveredSummary(RDSummaryFieldDefinition&, const Run&);
   void compareRunningTotals(Run&);
   void compareFilter(Run&);
   void compareGroupSelection(Run&);
@@ -168,7 +169,8 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   void numberValues();
   void findFormulasWithoutRoom();  // run.cpp
   ErrorCode finishLoading();
-  ErrorCode transferRecords(FieldSink&, uint16_t& firstExtraSummary);  // saved_form.cpp
+  ErrorCode transferRecords(FieldSink&);  // saved_form.cpp
+  bool addExtraSummaries(bool alsoUnplaced);
   void attachSelections();
 
   Ref<RDFormattedReport> report_;
@@ -194,6 +196,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   std::array<ItemList<DSFormulaAssociationItem>, 3> formulas_;  // by evaluation level
   ItemList<DSSectionAssociationItem> sections_;
   ItemList<DSSummaryAssociationItem> summaries_;
+  ItemList<DSSummaryAssociationItem> delivered_;  // By the server, for summaries that have gone since.
   ItemList<DSRunningTotalAssociationItem> runningTotals_;
   ItemList<DSSpecialFieldAssociationItem> specialFields_;
   std::vector<std::unique_ptr<DSGroupOptionsSnapshot>> groups_;

@@ -65,19 +65,21 @@ ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request)
   deferred_.clear();
   if (!request.direct) deferred_ = FindDeferredFormulas(*report_);
 
-  compareColumns(run);
   if (auto e = compareFormulas(run)) return QMSetError(error::formulaCheckFailed, e);
   unstoredFormulas_.clear();
   compareGroupSorts(run);
   if (auto e = compareSummaries(run)) return e;
   compareGroupSelection(run);
-  compareTables(run);
   compareGroups(run);
   compareCrossTabs(run);
   if (auto e = compareAnalysisObjects(run)) return e;
+  // What the last run remembers of groups and grids counts as a use of their columns.
+  compareColumns(run);
+  compareTables(run);
   compareFilter(run);
   compareAlerts(run);
-  // Then only the totals of a file are of use, as they are.
+  // A file may not say where its records have the values of a summary. Then they cannot be totalled again,
+  // and the tables are read.
   if (run.changes.HasAnyOf(kChangesOfTotals) &&
       std::ranges::any_of(summaries_, [](auto& item) { return item->isPlaceUnknown; }))
     run.changes.Add(Change::ReadFields);

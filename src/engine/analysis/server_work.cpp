@@ -72,7 +72,7 @@ class WorkDescriber {
     request_.isWholeSelection = saysAll || !source_;
     work_.narrows = !request_.ranges.empty();
     database_.GetOpenedDatabase().reader = source_ ? source_->GetSelf() : nullptr;
-    // They are asked of the cube's server, which nobody needs for records that are there.
+    // The selected members are asked of the cube's server, which nobody needs for records that are there.
     if (source_)
       if (auto e = HandOverSelections(database_, report_.GetUsedFields()->GetFields(FieldKind::Database)))
         return e;
@@ -107,7 +107,7 @@ class WorkDescriber {
       for (const auto& item : analysis_.GetDatabaseFields()) want(item->GetTarget());
       for (const auto& item : analysis_.GetSQLExpressions()) want(item->GetTarget());
       if (!request_.fields.empty()) return;
-      // Records have a place for each that is used, be it by a total that nothing shows.
+      // Records have a place for each SQL expression that is used, be it by a total that nothing shows.
       for (const RDFieldDefinition* field :
            report_.GetDefinition().GetFieldManager().GetFields(FieldKind::SQLExpression))
         if (field->IsUsed()) want(field);
@@ -120,7 +120,7 @@ class WorkDescriber {
       request_.summaries.push_back({*DBNameInRequest(*summary->GetSummarizedField(), request_),
                                     summary->GetSummaryOperation(), summary->GetValueType(),
                                     uint16_t(summary->GetLength())});
-    // So they have for one by which the report only selects.
+    // An SQL expression by which the report only selects must bring its text, too.
     for (const RDFieldDefinition* field : report_.GetUsedFields()->GetFields(FieldKind::SQLExpression))
       if (field->IsUsed()) DBNameInRequest(*field, request_);
   }

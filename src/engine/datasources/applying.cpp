@@ -33,11 +33,11 @@ bool needsDiscardedRecords(Changes changes, bool haveLeftOutSome) {
 
 ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const AnalysisRequest& request) {
   const DataSourceHold held(this);  // Pages that go with the totals may be its last users.
-  // It has let go of a data source that was set aside, like all others.
+  // All who use a data source let go of it when it is set aside, also this reader.
   if (!reader_->GetDataSource()) reader_ = readerOver(*current_);
   dropDamagedData();
   Changes changes = analysis.GetChangesSince(appliedRun_);
-  // All values go with the first variable that goes.
+  // Variables lose their values all together. Only the formulas can set them again.
   if (state_.hasVariables && finalVariables_ && finalVariables_->HasNoValues())
     changes.Add(Change::WhileReadingFormulas);
   if (request.savedDataAreStale || state_.isSelectionStale) changes.Add(Change::Filter);
@@ -54,8 +54,8 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
 
   ReleaseCaches();
   if (auto e = startJob()) return e;
-  if (request.direct) DropCutRecords();  // They would be copied for all.
-  // Half the totals are no use once the other half may come in another order.
+  if (request.direct) DropCutRecords();  // They would be copied as if they were all.
+  // Unfinished totals cannot go on: the other records may come in another order now.
   if (state_.holdsRecords && !state_.totalsComplete) discardTotals();
   layout_ = analysis.GetLayout();
   giveUpCopying();
@@ -118,13 +118,16 @@ void DSDataSource::keepRecords(Changes changes, bool direct) {
     saved_->SetUnsorted(false);
     state_.indexComplete = state_.keepsOrder = false;
   }
-  // Charts may show what pages evaluate, of the records that pages show.
-  if (changes.HasAnyOf({GroupSelection, SortKeys, RunningTotals, WhilePrintingFormulas}))
+  // Charts may show what pages evaluate, of the records that pages show. Those of a file may be there without
+  // any totals with which they would go.
+  if (changes.HasGroupingChange() ||
+      changes.HasAnyOf({Filter, KeptOthersGroups, GroupSelection, SortKeys, RunningTotals,
+                        WhileReadingFormulas, WhilePrintingFormulas}))
     GetDocument()->GetDataSourceManager()->GetGridManager().Refresh(*this);
   if (direct) beginCopying();
 }
 
-// They serve until another column is wanted.
+// Keeps the records that an older report was saved with, until another column is wanted.
 void DSDataSource::takeOlderRecords(DSReportAnalysis& analysis, Changes changes) {
   if (changes.HasAnyOf(kChangesOfColumns)) older_ = nullptr;
   auto* records = dynamic_cast<SROldFormatRecordReader*>(analysis.legacySavedData.get());
@@ -140,8 +143,8 @@ void DSDataSource::evaluateAgain() {
   if (numbersGroups()) discardTotals();
 }
 
-// Who gets the records without the view is to get those that are selected, in their order. The next reading
-// makes new ones that are so, unless these are.
+// Some users read the saved records directly, without the view, which knows the selection and the order. For
+// them the next reading copies the selected records in their order, unless the saved ones are so already.
 void DSDataSource::beginCopying() {
   const bool needTheView =
       view_.GetFilter() || view_.HasPageOrders() || !state_.viewComplete || !state_.indexComplete;
@@ -183,7 +186,7 @@ bool DSDataSource::comeSorted() const {
   return state_.keepsOrder && !reportAnalysis().GetSortKeys().empty() && !numbersGroups();
 }
 
-// Groups in original order need that of the database. Nobody knows it of records that the server has sorted.
+// Groups in original order need that of the database. Records that the server has sorted have lost it.
 bool DSDataSource::hasLostOrder() const {
   const SRSavedRecords* records = copied_ ? copied_.get() : saved_.get();
   return records && records->IsSortedByServer();

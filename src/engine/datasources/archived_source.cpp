@@ -95,7 +95,7 @@ ErrorCode DSDrillDownDataSource::SerializeEx(QMArchive& archive) {
 
 // ---- A data source with records
 
-// Its state comes in pieces, between which the analysis reads its own.
+// The state comes in pieces, between which the analysis reads its own.
 ErrorCode DSDataSource::readArchivedState(QMArchive& archive, SourceState& stored) {
   DSReportAnalysis& analysis = reportAnalysis();
   FieldSink sink(archive);

@@ -1,5 +1,6 @@
 // What is known before any record is read: the columns of tables with a single record, the special fields,
 // and the formulas that rest on nothing else. layout_numbers.h has the two records.
+#include "database/definition/database_definition.h"
 #include "engine/analysis/items/special_fields.h"
 #include "engine/analysis/report_analysis.h"
 #include "engine/datasources/data_source.h"

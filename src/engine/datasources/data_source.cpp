@@ -5,6 +5,7 @@
 #include "report/definition/formula_interface.h"
 #include "report/definition/report_alert.h"
 #include "report/document/report_document.h"
+#include "report/fields/constant_fields.h"
 #include "report/fields/field_data_value.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
@@ -211,7 +212,7 @@ ErrorCode DSDataSource::nameGroup(RDFieldDefinition& field, uint16_t level, cons
   return 0;
 }
 
-// They may read the page number, a running total, or a formula that has a new value.
+// Plain formulas may read the page number, a running total, or a formula that has a new value.
 void DSDataSource::forgetPlainFormulas(DSRecordStore& record) const {
   for (uint16_t index : plainFormulas_) record.ForgetValue(index);
 }
@@ -241,7 +242,7 @@ ErrorCode DSDataSource::CreateRunningTotals(std::shared_ptr<SharedValueArray>& t
                              totals);
 }
 
-// ---- Its saved records
+// ---- The saved records
 
 SRSavedRecords* DSDataSource::GetSavedRecords(bool load) {
   return !saved_ || (load && LoadSavedRecords(nullptr)) ? nullptr : saved_.get();

@@ -93,7 +93,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   uint32_t GetGroupCountAtLevel(uint16_t level) const override;
   std::optional<FieldPlace> GetGroupNumberPlace(uint16_t level) const override;
 
-  // ---- Its saved records
+  // ---- The saved records
   SRSavedRecords* GetSavedRecords(bool load) override;
   const RecordLayout& layout(RecordKind) const override;
   bool HasSavedData() const override { return HasUsableRecords() || (former_ && !feed_); }
@@ -249,7 +249,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   bool copiesSelected_ = false;
   std::unique_ptr<DSRecordFilter> copyFilter_;
   std::unique_ptr<FormerRecords> former_;           // until others have been read
-  std::shared_ptr<SROldFormatRecordReader> older_;  // Those of an older report, until they have been read.
+  std::shared_ptr<SROldFormatRecordReader> older_;  // The records of an older report, until they are read.
   DSDataView view_{*this};
   SourceFile file_{*this};
   std::optional<uint32_t> appliedRun_;  // of the analysis

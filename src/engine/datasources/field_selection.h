@@ -18,12 +18,11 @@ class DSFieldSelection : public QMObject {
   }
 
   std::string fieldName, tableAlias;
-  uint32_t attribute;  // This and `flags` mean what its creator wants them to.
-  uint16_t flags;
+  uint32_t attribute;  // DBMakeFieldSelection puts the field's value type here,
+  uint16_t flags;      // and its length here.
 };
 
 class DBFieldItemBase;
-// Its attribute is the field's value type, and its flags are the length.
 std::unique_ptr<DSFieldSelection> DBMakeFieldSelection(const DBFieldItemBase&);
 
 }  // namespace vr

@@ -4,10 +4,10 @@
 
 namespace vr {
 
-// Those of another data source do not stay, nor groups of a server that lack a column.
+// Records of another data source do not stay, nor groups of a server that lack a column.
 void DSDataSource::setRecordsAside() {
   if (!state_.holdsRecords || sharesRecords()) return;
-  if (state_.isCutShort && former_) return;  // Those may be all.
+  if (state_.isCutShort && former_) return;  // The former ones may be all.
   if (!reportAnalysis().CoversDetails() && columns_ != reportAnalysis().GetColumns()) return;
   former_.reset(new FormerRecords{std::exchange(saved_, nullptr), std::exchange(columns_, nullptr),
                                   std::exchange(selection_, {}), beforeReading_->record,
@@ -39,11 +39,17 @@ void DSDataSource::takeFormerRecords(const AnalysisRequest& request) {
   keepRecords(Changes::All(), request.direct);
 }
 
-// They are loaded, unless they are damaged.
+// The former records are loaded before their streams go, and forgotten if they are damaged.
 void DSDataSource::ForgetFormerStreams() {
-  if (!former_ || !former_->records->ReleaseStreams(true)) return;
-  QMClearError();
-  former_ = nullptr;
+  if (former_ && former_->records->ReleaseStreams(true)) {
+    QMClearError();
+    former_ = nullptr;
+  }
+  if (copied_ && copied_->ReleaseStreams(true)) {
+    QMClearError();
+    copied_ = nullptr;
+    selection_ = reportAnalysis().GetSelection(GetParameters());  // The copy has no others.
+  }
 }
 
 }  // namespace vr

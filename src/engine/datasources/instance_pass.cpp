@@ -16,6 +16,7 @@
 #include "report/definition/formatted_report.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/fields/constant_fields.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/print_state.h"
 #include "report/objects/object_format.h"
@@ -76,7 +77,7 @@ ErrorCode readOlapGrid(RDReportObject& object, const InstanceRun& run, DSRecordR
 struct InstanceKind {
   bool (RDReportObject::*isOne)() const;
   FieldList (*fieldsOf)(const RDReportObject&);               // Their values tell its instances apart.
-  void (*keepAll)(const RDReportObject&, DSDataSourceBase&);  // Its instances belong to this run too.
+  void (*keepAll)(const RDReportObject&, DSDataSourceBase&);  // The instances belong to this run too.
   ErrorCode (*read)(RDReportObject&, const InstanceRun&, DSRecordReader&, bool& ready);
 };
 constexpr InstanceKind kInstanceKinds[] = {

@@ -16,7 +16,7 @@ class DSReportAnalysis;
 // The columns whose slots in a record only refer to their values.
 class MemoColumns {
  public:
-  // Those that are known before reading, or those of each record.
+  // The columns that are known before reading, or those of each record.
   MemoColumns(DBDatabaseDefinition&, const DSReportAnalysis&, bool beforeReading);
 
   // Fills the record's list.

@@ -63,7 +63,7 @@ ErrorCode DSDataSource::ReadAllRecords(DSReadProgressListener* listener) {
 
 ErrorCode DSDataSource::ReadAtMost(std::optional<uint32_t> limit, DSReadProgressListener* listener) {
   if (readNesting_) return 0;
-  static_cast<void>(loadTotals(listener));  // Those that cannot be had are computed again.
+  static_cast<void>(loadTotals(listener));  // Totals that cannot be loaded are computed again.
   if (state_.IsComplete()) return 0;
   const ReadingScope reading(*this, kPumpWhileReading);
   state_.limit = limit;
@@ -133,7 +133,7 @@ ErrorCode DSDataSource::readRecords(const Goal& goal) {
                            *finalVariables_);
     if (state_.holdsRecords)
       if (auto e = walkSavedRecords(goal)) return e;
-    // They need the groups' totals, and the order that tells their first records.
+    // Alerts on groups need the groups' totals, and the order that tells their first records.
     return alive && state_.IsReadingComplete() ? raiseGroupAlerts() : 0;
   });
   if (!alive) return failure ? failure : QMSetError(error::userCancelled);
@@ -282,7 +282,7 @@ ErrorCode DSDataSource::readFeed(const Goal& goal) {
     ended = stopRequested_;
     state_.isCutShort = ended && !stopsAtLimit_;
     if (!feed_ && !ended && !stopAfterChange_ && !cancelled_)
-      return readFeed(goal);  // Another one has taken the database.
+      return readFeed(goal);  // Another reading has taken the database.
     if (!ended && goal.cancel && goal.cancel->Lock(0)) return 0;
   }
   if (stopAfterChange_ || cancelled_) {
@@ -319,7 +319,8 @@ ErrorCode DSDataSource::fetchRecord(bool& got) {
 ErrorCode DSDataSource::completeReading(DSReadProgressListener* listener) {
   const bool fromDatabase = !feed_ || dynamic_cast<QueryFeed*>(feed_.get());  // whose query may be closed
   feed_ = nullptr;
-  if (!state_.isCutShort) {  // Then all of them are still those from before.
+  // A reading that was cut short does not replace the former records, which are complete.
+  if (!state_.isCutShort) {
     former_ = nullptr;
     older_ = nullptr;
   }

@@ -16,7 +16,7 @@ struct ReadingState {
   bool isCutShort = false;        // The user has cancelled the reading, and is shown what there was by then.
   bool hasDamagedRecords = false, hasDamagedTotals = false;  // as the last run has found
   bool hasVariables = false;                                 // Reading has left values in variables.
-  bool leavesOut = false;       // Its selection, or the server's, may have left out records.
+  bool leavesOut = false;       // The report's selection, or the server's, may have left out records.
   bool discardsOthers = false;  // It has left out records whose group discards them.
 
   // ---- How it reads

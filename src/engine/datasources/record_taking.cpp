@@ -53,7 +53,8 @@ RecordTaking DSDataSource::planTaking(const RecordWork& work) const {
     auto select = [&](RDFormulaFieldDefinition* selection) {
       if (selection && selection->HasText()) taking.selections.push_back(selection);
     };
-    // Time alone takes away none of those that the report has.
+    // An alert takes over what its report has selected: a selection by the current time could now leave out
+    // records that the report shows.
     const DSDataView* const ofReport = feed_ ? nullptr : viewOfReport();
     if (ofReport && ofReport->GetFilter()) taking.ofReport = *ofReport->GetFilter();
     if (!ofReport && !(feed_ && serverWork_.groupHoldsSelections)) {

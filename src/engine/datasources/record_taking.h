@@ -20,7 +20,7 @@ struct RecordTaking {
 
   std::vector<Formula> formulas;                      // Each stands behind those that it uses.
   std::vector<RDFormulaFieldDefinition*> selections;  // All must hold.
-  std::optional<DSRecordFilter> ofReport;             // An alert shows none that its report has left out.
+  std::optional<DSRecordFilter> ofReport;             // For an alert's records: those that its report shows.
   std::vector<RecordField> groupOrders;               // A record that they discard does not pass.
   std::vector<Ref<RDReportAlert>> alerts;             // They are raised by single records.
   bool totals = true;

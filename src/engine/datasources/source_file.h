@@ -1,4 +1,4 @@
-// What a data source keeps in the report's file.
+// What a data source keeps in the report's file. The number behind a name is its size in bytes.
 //
 //   54   43 { base part 66, layout 11 x 2, records that passed 4, 0 2, date and time of the data 4 each,
 //             has records 2, all are read 2, has totals 2, stream of the constants 4,

@@ -38,7 +38,7 @@ void widenForSummary(const RDGridObjectDefinition& definition, size_t i) {
   }
 }
 
-// By what a group of the description is known among those that are there.
+// What tells which of the present groups a described one is.
 struct GroupIdentity {
   const RDFieldDefinition* field = nullptr;
   int32_t condition = 0;

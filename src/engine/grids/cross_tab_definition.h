@@ -56,7 +56,7 @@ class RDCrossTabDefinition : public RDGridObjectDefinition {
   std::unique_ptr<RDGridGroup> CreateGroup(Axis) override;
   ErrorCode applyGroups(Axis, const std::vector<CrossTabGroupDescription>&,
                         std::vector<std::pair<RDGridGroup*, std::string>>& aliases);
-  // One that no cell takes does not stay in the report beyond the reference.
+  // A summary that no cell takes does not stay in the report beyond the reference.
   ErrorCode findOrMakeSummary(const VCrossTabSummarizedField&, FieldReference&) const;
   ErrorCode applySummaries(const std::vector<CrossTabSummarizedField>&);
   ErrorCode readSummaries(QMArchive&, RDSection&);

@@ -28,7 +28,7 @@ class RDGridCell : public QMObject {
   ErrorCode CreateFieldObject(RDFieldDefinition&, const ObjectInGridFmtOptions*,
                               std::unique_ptr<RDFieldObjectInCrossTab>&) const;
 
-  // ---- Its objects, row by row; null past the end
+  // ---- The objects, row by row; null past the end
   virtual size_t GetObjectCount() const = 0;
   virtual RDFieldObjectInCrossTab* GetObjectAt(size_t index) const = 0;
   virtual Place GetObjectMatrix() const = 0;  // how many rows and columns of objects there are

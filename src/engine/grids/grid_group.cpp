@@ -99,7 +99,7 @@ RDGridCell* RDGridGroup::GetLargestCell() const {
   return allAlike ? nullptr : largest;
 }
 
-// ---- Its objects
+// ---- The objects
 
 ErrorCode RDGridGroup::CreateLabelObject(const ObjectInGridFmtOptions* style) {
   RDFieldDefinition* field = condition_->GetGroupNameField();
@@ -206,9 +206,9 @@ bool RDGridGroup::ResizeObject(const RDReportObject& object, const Rect& rect) {
   return false;
 }
 
-// ---- Its heading
+// ---- The heading
 
-// Its first cell. A group without cells is measured by the next one that has any.
+// The group's first cell. One without cells is measured by the next one that has any.
 const RDGridCell* RDGridGroup::measuringCell() const {
   if (!cells_.empty()) return cells_.front();
   if (!definition_) return nullptr;

@@ -49,19 +49,19 @@ class RDGridGroup : public QMObject {
   Color GetFillColour() const;   // Looks up the system colour that clients may choose.
   bool takesPartInCells = true;  // There are cells only where two such groups meet.
 
-  // ---- Its cells, in the order of the other side. The definition owns them.
+  // ---- The cells, in the order of the other side. The definition owns them.
   size_t GetCellCount() const { return cells_.size(); }
   RDGridCell* GetCellAt(size_t i) const { return i < cells_.size() ? cells_[i] : nullptr; }
   // The highest of a row, the widest of a column; null if all are alike.
   RDGridCell* GetLargestCell() const;
 
-  // ---- Its objects. The label shows the group's name, the total reads "Total".
+  // ---- The objects. The label shows the group's name, the total reads "Total".
   RDFieldObjectInCrossTab* GetLabel() const { return label_.get(); }
   RDTextObjectInCrossTab* GetTotal() const { return total_.get(); }
   // These replace the object. Without a group-name field there is no label.
   ErrorCode CreateLabelObject(const ObjectInGridFmtOptions*);
   ErrorCode CreateTotalObject(const ObjectInGridFmtOptions*);
-  void RemoveLabel() { label_ = nullptr; }  // Its field is gone.
+  void RemoveLabel() { label_ = nullptr; }  // The label's field is gone.
   void RebindLabel();
   void ResetObjectSizes();
   bool OwnsObject(const RDReportObject&) const;
@@ -76,7 +76,7 @@ class RDGridGroup : public QMObject {
   // Gives all its cells the rectangle's height in that row of objects, or its width. False if none holds it.
   bool ResizeObject(const RDReportObject&, const Rect&);
 
-  // ---- Its heading. All sizes but `header` count in the margin and the spacing of the first cell.
+  // ---- The heading. All sizes but `header` count in the margin and the spacing of the first cell.
   Size header;  // what is reserved for the total
   Size GetCellMargins() const;
   Size GetObjectSpacing() const;

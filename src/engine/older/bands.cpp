@@ -215,7 +215,7 @@ ErrorCode RDLegacyReportConverter::fillArea(QMTLVFile& file, const SectionRecord
   RDSection* last = first;
   if (auto e = layLines(file, record, !besideCrossTab, *first, last)) return e;
   if (last != first && record.attachedObjects) {
-    // They lie behind all of the sections.
+    // The attached objects lie behind all of the sections.
     first = &addSection(area, first->GetIdentifier().index);
     RDSectionOptionsInstance& options = first->GetDesignOptions().edit();
     options.underlaySection = true;

@@ -238,7 +238,7 @@ std::unique_ptr<Printer> RDLegacyReportConverter::readPrinter(QMTLVFile& file) {
     settings = DEVMODE::fromBytes(data);
   const DEVMODE* paper = settings ? &*settings : nullptr;
   if (!names) return paper ? CreateDefaultPrinterWithDevMode(paper) : nullptr;
-  // One that is not installed here leaves its name and its paper.
+  // A printer that is not installed here leaves its name and its paper.
   if (auto printer = CreatePrinterForReport(names->driver, names->device, names->port, paper, true))
     return printer;
   return CreatePrinterForReport(names->driver, names->device, {}, paper, false);

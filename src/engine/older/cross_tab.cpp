@@ -85,7 +85,7 @@ std::vector<RDGridGroup*> groupsWithNames(const RDCrossTabDefinition& grid) {
     for (size_t i = 0; i < grid.GetGroupCount(axis); ++i) groups.push_back(grid.GetGroup(axis, i));
   return groups;
 }
-// From the innermost one to the grand totals, row by row.
+// The cells from the innermost one to the grand totals, row by row.
 std::vector<RDGridCell*> cellsOutwards(const RDCrossTabDefinition& grid) {
   std::vector<RDGridCell*> cells;
   for (size_t row = grid.GetCount(Axis::Rows); row-- > 0;)

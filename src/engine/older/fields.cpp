@@ -10,11 +10,13 @@
 //   plain name        a text that stands where there is no field
 #include "database/access/read/field_services.h"
 #include "database/access/stored_text.h"
+#include "database/definition/database_definition.h"
 #include "engine/older/converter.h"
 #include "engine/older/next_record.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/sort_field.h"
+#include "report/fields/constant_fields.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
@@ -271,8 +273,8 @@ ErrorCode RDLegacyReportConverter::ReadFormulas(QMTLVFile& file) {
   return 0;
 }
 
-// One may name another that comes behind it, and a formula keeps the kind with which it is made. So all are
-// made first. What is damaged here is found when they are read.
+// A formula may name another that comes behind it, and keeps the kind with which it is made. So all are made
+// first. What is damaged here is found when they are read.
 ErrorCode RDLegacyReportConverter::makeFormulas(QMTLVFile& file, uint16_t count) {
   RDFieldManager& fields = report_.GetFieldManager();
   uint64_t start = 0, unused = 0;

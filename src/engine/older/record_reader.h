@@ -80,7 +80,7 @@ class SROldFormatRecordReader final : public QMObject {  // Also: LegacySavedDat
 
   older::ReportHeader header_;
   std::vector<Column> columns_;
-  std::unordered_map<const RDFieldDefinition*, size_t> columnOfField_;  // Its field may have gone since.
+  std::unordered_map<const RDFieldDefinition*, size_t> columnOfField_;  // The field may have gone since.
   std::vector<EarlyFormula> earlyFormulas_;
   std::unique_ptr<QMFileBase> records_, memos_, order_;
 

@@ -35,7 +35,7 @@ ErrorCode RDLegacyReportConverter::attachSavedData() {
   if (!savedData_ || GetSavedDataOptions().discardSavedDataOnLoad || savedData_->Load(report_)) return 0;
   DSDataSourceManager& sources = *document_.GetDataSourceManager();
   if (auto e = sources.AttachLegacySavedData(std::move(savedData_))) return e;
-  if (document_.IsSubreport()) return 0;  // Its links will tell for which values it has its data.
+  if (document_.IsSubreport()) return 0;  // The subreport's links will tell for which values it has its data.
 
   Ref<DSReportParameters> parameters;
   if (auto e = DSReportParameters::Create(document_, parameters, false)) return e;

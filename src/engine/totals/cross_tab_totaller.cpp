@@ -369,7 +369,7 @@ void DSCrossTabTotaller::addCells(DSCrossTabGrid& grid, const PerAxis<std::vecto
   }
 }
 
-// ---- Those of one level
+// ---- The totals of one level
 
 CrossTabTotallers::CrossTabTotallers(DSTotaller& totaller, const DSSubtotalInfo& level) {
   for (const auto& info : level.GetCrossTabs()) plans_.emplace_back(totaller, *info);

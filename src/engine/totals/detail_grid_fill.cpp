@@ -38,7 +38,10 @@ bool usesPrintedFields(const RDDetailValueGridDefinition& definition) {
 class PrintedRecords {
  public:
   PrintedRecords(DSRecordReader& page, uint16_t level)
-      : page_(page), source_(*page.GetDataSource()), reader_(makeRef<DSRecordReader>(source_)) {
+      : page_(page),
+        source_(*page.GetDataSource()),
+        reader_(makeRef<DSRecordReader>(source_)),
+        level_(level) {
     failure_ = source_.LocateGroupOfRecord(level, level ? page.GetRecordNumber() : 0, group_);
   }
 
@@ -46,28 +49,24 @@ class PrintedRecords {
     Ref<FLVariableValueSet> before;
     if (failure_) return failure_;
     if (auto e = page_.EvaluateVariables(before, FLValueSetKind::Printing)) return e;
-    ErrorCode failure = open(before.get());
+    ErrorCode failure = open();
     if (!failure) failure = walk(visit);
     const ErrorCode restored = page_.RestoreVariables(before.get());
     return failure ? failure : restored;
   }
 
  private:
-  // Running totals and variables must have seen all records before the group. At its first record the page
-  // has them; else they begin with the report.
-  ErrorCode open(const FLVariableValueSet* variables) {
-    const bool isAtStart = page_.GetRecordNumber() == group_.firstRecord;
+  // Running totals and variables must have seen all records before the group. Pages note how it began; where
+  // nobody has, they begin with the report.
+  ErrorCode open() {
+    const GroupStart* start = page_.FindGroupStart(level_, group_.firstRecord);
     std::shared_ptr<SharedValueArray> totals;
-    if (isAtStart && page_.GetSharedValues())
-      totals = page_.GetSharedValues()->Clone();
+    if (start && start->runningTotals)
+      totals = start->runningTotals->Clone();
     else if (auto e = source_.CreateRunningTotals(totals))
       return e;
     reader_->SetSharedValues(std::move(totals));
-    if (isAtStart) {
-      RecordPosition position;
-      page_.GetPositionInfo(position);
-      return reader_->Open(position, variables);
-    }
+    if (start) return reader_->Open(start->position, start->variables.get());
     if (auto e = reader_->Open({})) return e;
     if (const FLVariableValueSet* ofPage1 = source_.GetDocument()->GetVariableValues())
       if (auto e = reader_->SetVariableValues(ofPage1)) return e;
@@ -94,6 +93,7 @@ class PrintedRecords {
   DSRecordReader& page_;
   DSDataSourceBase& source_;
   Ref<DSRecordReader> reader_;
+  const uint16_t level_;
   GroupPlace group_;
   ErrorCode failure_;
 };
@@ -125,7 +125,7 @@ class RecordFill {
   std::vector<RecordField> values_;
 };
 
-// Others that the conditions discard count nowhere.
+// Tells whether a condition discards a record as one of the "others". Such records count nowhere.
 class DiscardedRecords {
  public:
   DiscardedRecords(const DSTotallerInfo& info, DSDataSourceBase* source) {

@@ -7,7 +7,7 @@ namespace vr {
 
 class RDDetailValueGridDefinition;
 
-// Its description is DSTotallerInfo::CreateForDetails.
+// DSTotallerInfo::CreateForDetails makes its description.
 class DSDetailValueGridTotaller final : public DSTotaller {
  public:
   using DSTotaller::DSTotaller;

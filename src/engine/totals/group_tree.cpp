@@ -81,7 +81,7 @@ class GroupTreeWriter {
     return writeMark(EndOfLevel);
   }
 
-  // As many groups as are allowed, with the one of the path in their middle.
+  // The first of as many groups as are allowed, with the one of the path in their middle.
   static uint32_t firstAround(uint32_t middle, uint32_t allowance, uint32_t count) {
     const uint32_t half = allowance / 2;
     if (count - middle >= half) return middle > half ? middle - half : 0;

@@ -20,7 +20,7 @@ uint32_t DSSubtotalHandle::GetFirstSortedIndex(bool absolute) const {
   return firstSortedIndex() - (absolute ? 0 : positionOffset);
 }
 
-// ---- Its name
+// ---- The name
 
 // What the ordering formula says of the group, where that decides on its name.
 std::optional<double> DSSubtotalHandle::orderKey(const GroupKey& key) const {
@@ -60,7 +60,7 @@ ErrorCode DSSubtotalHandle::GetGroupName(std::string& name) const {
   return FormatGroupValue(formula->GetValueType(), value.bytes, {}, name);
 }
 
-// ---- Its summaries
+// ---- The summaries
 
 ErrorCode DSSubtotalHandle::CopySummaries(std::unique_ptr<OwnedSummaries>& copy) const {
   const DSSummaryArray* summaries;

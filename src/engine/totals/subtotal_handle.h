@@ -46,7 +46,7 @@ class DSSubtotalHandle {
   // Whether its name changes with the order of its records.
   virtual bool IsNamedByFirstRecord() const { return false; }
 
-  // ---- Its name, which is empty for the report
+  // ---- The name, which is empty for the report
   virtual ErrorCode GetGroupName(std::string&) const;
   // Gives the value even where a formula names the group.
   ErrorCode GetFormattedGroupValue(std::string&) const;
@@ -56,7 +56,7 @@ class DSSubtotalHandle {
   // By what the totaller orders and finds it, for as long as the handle. The report and others have none.
   ErrorCode GetKey(GroupKey&) const;
 
-  // ---- Its records
+  // ---- The records
   // Unless `absolute`, positionOffset is subtracted.
   uint32_t GetFirstSortedIndex(bool absolute = true) const;
   virtual uint32_t GetRecordCount() const = 0;
@@ -64,7 +64,7 @@ class DSSubtotalHandle {
   virtual uint32_t GetRangeCount() const = 0;
   virtual RecordRange GetRange(uint32_t index) const = 0;  // Includes groups that were cut off.
 
-  // ---- Its summaries. Values are copies; none for no result.
+  // ---- The summaries. Values are copies; none for no result.
   virtual ErrorCode GetSummaries(const DSSummaryArray*&) const = 0;  // They are good as long as the handle.
   ErrorCode CopySummaries(std::unique_ptr<OwnedSummaries>&) const;
   ErrorCode GetSummaryValue(uint16_t index, Ref<DSDataValue>&) const;

@@ -21,7 +21,7 @@ DSSubtotaller* DSSubtotaller::GetParent() const {
   return node ? &node->GetOwner() : nullptr;
 }
 
-// ---- Its records
+// ---- The records
 
 bool DSSubtotaller::Holds(uint32_t index, IndexKind kind) const {
   if (kind == IndexKind::Sorted)

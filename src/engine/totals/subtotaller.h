@@ -46,7 +46,7 @@ class DSSubtotaller {
   // In the order of their descriptions.
   std::span<const std::unique_ptr<DSCrossTabTotaller>> GetCrossTabs() const;
 
-  // ---- Its records
+  // ---- The records
   uint32_t GetRecordCount() const { return recordCount_; }
   uint32_t GetFirstReadingPosition() const { return asRead_.start; }
   uint32_t GetFirstSortedIndex() const { return firstSortedIndex_; }

@@ -120,7 +120,8 @@ DSSummary* create(DSTotallerArena& arena, const DSSummaryInfo&) {
 }  // namespace
 
 // clang-format off
-const std::array<SummaryMethod, 20> kSummaryMethods = {{
+constinit const std::array<SummaryMethod, enumSize<VRSummaryType>()> kSummaryMethods =
+    std::to_array<SummaryMethod>({
     {nullptr},                        // sum
     {nullptr},                        // average
     {create<DSVarianceSummary>},      // sample variance
@@ -141,7 +142,7 @@ const std::array<SummaryMethod, 20> kSummaryMethods = {{
     {createNthMostFrequent, true},    // mode
     {createNthMostFrequent, true},    // nth most frequent
     {nullptr},                        // percentage: from finished results
-}};
+});
 // clang-format on
 
 }  // namespace vr

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "engine/totals/arena.h"
+#include "platform/base/enum_size.h"
 #include "report/fields/summary_kinds.h"
 
 namespace vr {
@@ -55,6 +56,6 @@ struct SummaryMethod {
                        const DSSummaryInfo&);  // Null for summaries that live in their slot.
   bool sharesList = false;                     // Summaries over the same values can read one list of them.
 };
-extern const std::array<SummaryMethod, 20> kSummaryMethods;  // by VRSummaryType
+extern const std::array<SummaryMethod, enumSize<VRSummaryType>()> kSummaryMethods;  // by VRSummaryType
 
 }  // namespace vr

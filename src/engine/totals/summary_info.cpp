@@ -52,7 +52,8 @@ bool DSSummaryInfo::CanBeMergedFrom(const DSSummaryInfo& deeper) const {
          (!keepsOnlyN || deeper.parameter_ >= parameter_);
 }
 
-// Both must get the same values at the same time. Running totals have conditions of their own.
+// Two summaries share the list of their values if they get the same ones at the same time. Running totals
+// never do, since they have conditions of their own.
 bool DSSummaryInfo::CanShareListWith(const DSSummaryInfo& other) const {
   auto shares = [](const DSSummaryInfo& info) {
     return info.GetMethod().sharesList && info.summary_ && !info.summary_->IsRunningTotalField();

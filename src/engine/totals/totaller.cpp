@@ -171,7 +171,7 @@ uint32_t DSTotallerBase::GetSubtotalCount() const {
   return count;
 }
 
-// ---- Its life
+// ---- The life
 
 ErrorCode DSTotaller::Create(Slot& slot, DSTotallerInfo& info, bool spill, DSDataSourceBase& source,
                              SuppliedTotals supplied) {

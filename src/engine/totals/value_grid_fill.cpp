@@ -16,7 +16,7 @@
 namespace vr {
 namespace {
 
-// Passes over others that no page shows. The visitor may take the handle.
+// Leaves out the group of all others where it is discarded, as pages do. The visitor may take the handle.
 template <class Visit>
 ErrorCode forEachGroupBelow(const DSTotallerBase& totaller, const DSSubtotalHandle& parent, Visit&& visit) {
   const uint32_t count = std::min(parent.GetChildCount(), kMostGridGroups);

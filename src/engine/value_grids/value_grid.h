@@ -38,8 +38,10 @@ class DSGridNode {
   }  // the total of its group; null below a cross-tab's grand total
   DSGridNode* GetAncestorAtLevel(uint16_t) const;  // null if there is none
 
-  std::array<Ref<DSDataValue>, 3> values;  // none for totals
-  bool isOthers = false;                   // gathers the groups that a top N leaves out
+  // Of a cross-tab's group what the group field, the second field and the naming formula say (see
+  // DSGroupSubtotalInfo), of a cube's member its name. Totals have none.
+  std::array<Ref<DSDataValue>, 3> values;
+  bool isOthers = false;    // gathers the groups that a top N leaves out
   bool isSpanning = false;  // belongs to a dimension that is not the innermost, and is not counted as a leaf
   bool hidden = false;      // never shown
   // How many levels right above it have no total of its group: 1 for a quarter that is shown without its

@@ -38,6 +38,17 @@ class FLFormulaCompiler;
 
 inline constexpr FLValueType kFLTypeOfFirstArgument = FLValueType::Untyped;
 
+// The field that may take the place of a call (compile/summaries.h). Summaries come last.
+enum class FLFieldCall : uint8_t {
+  None,
+  GroupName,
+  SpecialVar,
+  Summary,
+  SummaryOfTwo,
+  RankedSummary,
+  Percentage
+};
+
 struct FLBuiltin {
   FLFunctionId id;
   const char* arguments = "";
@@ -46,10 +57,13 @@ struct FLBuiltin {
   bool (*check)(FLFormulaCompiler&, const FLBuiltin&, FLNodePtr& call) = nullptr;
   bool FLProperties::*sets = nullptr;  // in every formula that calls it; never refused
   int64_t number = 0;                  // for its check: a summary operation, a special field, a constant
-  bool folds = false;                  // with arguments that are known while compiling it is run at once
-  bool (*run)(FLCall&) = nullptr;      // Null if its check always replaces the call.
+  FLFieldCall field = FLFieldCall::None;
+  bool folds = false;              // with arguments that are known while compiling it is run at once
+  bool (*run)(FLCall&) = nullptr;  // Null if its check always replaces the call.
   // For a function that can give a String or StringArray: see compile/text_length.h.
   uint32_t (*textLength)(const FLParseNode& call) = nullptr;
+
+  bool isSummary() const { return field >= FLFieldCall::Summary; }
 };
 
 // The usual row, for a function whose result depends on its arguments alone.

@@ -7,6 +7,7 @@
 #include "formula/compile/calls.h"
 #include "formula/compile/text_length.h"
 #include "formula/values/compare.h"
+#include "model/enums.h"
 
 namespace vr {
 namespace {
@@ -163,10 +164,12 @@ constexpr FLBuiltin choice(FLFunctionId id, check::Call* check, bool (*run)(FLCa
 }
 
 // The operation is that of the summary field which stands for the function when it is given a field.
-constexpr FLBuiltin summary(FLFunctionId id, int operation, check::Call* check, bool (*run)(FLCall&)) {
+constexpr FLBuiltin summary(FLFunctionId id, VRSummaryType operation, check::Call* check,
+                            bool (*run)(FLCall&)) {
   return {.id = id,
           .check = check,
           .number = operation,
+          .field = FLFieldCall::Summary,
           .folds = true,
           .run = run,
           .textLength = textLength::any};
@@ -179,16 +182,18 @@ constexpr FLBuiltin kChoiceFunctions[] = {
     choice(Id::MakeArray, check::makeArray, makeArray),
     FLPureFunction(Id::Round, "NC [Ni]", kFLTypeOfFirstArgument, toPlaces<FLRoundScaled>),
     FLPureFunction(Id::Truncate, "NC [Ni]", kFLTypeOfFirstArgument, toPlaces<FLTruncScaled>),
-    summary(Id::Sum, 0, check::sum, amountOfArray<sumOf>),
-    summary(Id::Average, 1, check::sum, amountOfArray<averageOf>),
-    summary(Id::StdDev, 3, check::sum, amountOfArray<deviationOf<OfSample>>),
-    summary(Id::PopulationStdDev, 8, check::sum, amountOfArray<deviationOf<OfPopulation>>),
-    summary(Id::Variance, 2, check::variance, numberOfArray<varianceOf<OfSample>>),
-    summary(Id::PopulationVariance, 7, check::variance, numberOfArray<varianceOf<OfPopulation>>),
-    summary(Id::Maximum, 4, check::extreme, extreme<FLComparison::Greater>),
-    summary(Id::Minimum, 5, check::extreme, extreme<FLComparison::Less>),
-    summary(Id::Count, 6, check::count, count),
-    summary(Id::DistinctCount, 9, check::count, distinctCount),
+    summary(Id::Sum, vrSTSum, check::sum, amountOfArray<sumOf>),
+    summary(Id::Average, vrSTAverage, check::sum, amountOfArray<averageOf>),
+    summary(Id::StdDev, vrSTSampleStandardDeviation, check::sum, amountOfArray<deviationOf<OfSample>>),
+    summary(Id::PopulationStdDev, vrSTPopStandardDeviation, check::sum,
+            amountOfArray<deviationOf<OfPopulation>>),
+    summary(Id::Variance, vrSTSampleVariance, check::variance, numberOfArray<varianceOf<OfSample>>),
+    summary(Id::PopulationVariance, vrSTPopVariance, check::variance,
+            numberOfArray<varianceOf<OfPopulation>>),
+    summary(Id::Maximum, vrSTMaximum, check::extreme, extreme<FLComparison::Greater>),
+    summary(Id::Minimum, vrSTMinimum, check::extreme, extreme<FLComparison::Less>),
+    summary(Id::Count, vrSTCount, check::count, count),
+    summary(Id::DistinctCount, vrSTDistinctCount, check::count, distinctCount),
 };
 
 }  // namespace

@@ -16,11 +16,22 @@
 namespace vr {
 namespace {
 
+// Null: that of the reader's region.
+const RDNumericFieldFormatInstance* currencyOfReport(FLFormulaInterface& host) {
+  auto* report = dynamic_cast<FLCurrencyHost*>(&host);
+  return report ? report->GetCurrencyFormat() : nullptr;
+}
+
 const RDNumericFieldFormatInstance& defaultFormatOf(const FLRunValue& amount, FLFormulaInterface& host) {
   const bool isCurrency = amount.is(FLRunKind::Currency);
-  auto* report = isCurrency ? dynamic_cast<FLCurrencyHost*>(&host) : nullptr;
-  const RDNumericFieldFormatInstance* ofReport = report ? report->GetCurrencyFormat() : nullptr;
+  const RDNumericFieldFormatInstance* ofReport = isCurrency ? currencyOfReport(host) : nullptr;
   return ofReport ? *ofReport : defaultAmountFormat(isCurrency);
+}
+
+// Reads what ToText writes, in the report's own currency too.
+std::optional<double> amountIn(FLCall& call) {
+  const RDNumericFieldFormatInstance* ofReport = currencyOfReport(call.evaluation.host);
+  return FLParseAmount(call[0].text(), ofReport ? std::string_view(ofReport->currencySymbol) : "");
 }
 
 std::optional<int> decimalsOf(const FLRunValue& argument) {
@@ -110,13 +121,13 @@ bool toAmount(FLCall& call) {
   if (value.isNumeric()) return call.Return(FLRunValue::Amount(value.scaled(), kKind));
   if (value.is(FLRunKind::Boolean) && kKind == FLRunKind::Number) return call.ReturnNumber(value.boolean());
   if (!value.is(FLRunKind::String)) return call.Fail(error::badFormulaInstruction);
-  const auto amount = FLParseAmount(value.text());
+  const auto amount = amountIn(call);
   return amount ? call.Return(FLRunValue::Amount(toHundredths(*amount), kKind))
                 : call.Fail(error::stringNotNumeric);
 }
 
 bool isNumeric(FLCall& call) {
-  return call.ReturnBoolean(FLParseAmount(call[0].text()).has_value());
+  return call.ReturnBoolean(amountIn(call).has_value());
 }
 
 bool toBoolean(FLCall& call) {

@@ -20,6 +20,7 @@ struct Moment {
   CalendarDate date;
   TimeOfDay time;
   std::string_view designator;
+  bool showsDay;  // "8 czerwca", where the month alone is "czerwiec"
 };
 
 struct Token {
@@ -35,7 +36,8 @@ constexpr Token kDateTokens[] = {
     {"M",     2, [](const Moment& m) { return FLDatePart(m.date.month); }},
     {"MM",    2, [](const Moment& m) { return FLDatePart(m.date.month, '0'); }},
     {"MMM",  11, [](const Moment& m) { return std::string(FLMonthName(m.date.month, true)); }},
-    {"MMMM", 25, [](const Moment& m) { return std::string(FLMonthName(m.date.month, false)); }},
+    {"MMMM", 25, [](const Moment& m) { return std::string(m.showsDay ? FLMonthNameOfDay(m.date.month)
+                                                                     : FLMonthName(m.date.month, false)); }},
     {"d",     2, [](const Moment& m) { return FLDatePart(m.date.day, ' '); }},
     {"dd",    2, [](const Moment& m) { return FLDatePart(m.date.day, '0'); }},
     {"ddd",  18, [](const Moment& m) { return std::string(FLWeekdayName(m.day, true)); }},
@@ -98,13 +100,23 @@ bool parsePicture(std::string_view picture, bool dates, bool times, auto takeTok
   return true;
 }
 
+bool showsDay(std::string_view picture, PictureLetters letters) {
+  bool found = false;
+  parsePicture(
+      picture, letters.dates, letters.times,
+      [&](const Token& token) { found |= token.letters == "d" || token.letters == "dd"; },
+      [](std::string_view) {});
+  return found;
+}
+
 // In a date-time with one null half, a null date is left out, and a null time is midnight.
 bool formatPicture(DateTime when, std::string_view picture, PictureLetters letters, FLDesignators designators,
                    std::string& text) {
   const bool hasDate = when.day != kNoDate, isNull = when == DateTime{};
   const TimeOfDay time = when.seconds == kNoTime ? TimeOfDay{} : FLTimeOfDay(when.seconds);
   const Moment moment{when.day, hasDate ? QMDayNumberToDate(when.day) : CalendarDate{}, time,
-                      time.hour < 12 ? designators.morning : designators.afternoon};
+                      time.hour < 12 ? designators.morning : designators.afternoon,
+                      showsDay(picture, letters)};
   return parsePicture(
       picture, letters.dates, letters.times,
       [&](const Token& token) {

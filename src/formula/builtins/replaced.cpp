@@ -129,7 +129,7 @@ bool namesField(FLFormulaCompiler& compiler, const FLBuiltin&, FLNodePtr& call) 
   return Arguments(compiler, *call).count(least, most) && FLReplaceCallByField(compiler, call);
 }
 
-// So many fields, and at most `more` arguments that name groups.
+// A call with this number of fields, and at most `more` arguments that name groups.
 template <const check::Requirement& field, size_t fields = 1, size_t more = 2>
 bool summary(FLFormulaCompiler& compiler, const FLBuiltin&, FLNodePtr& call) {
   const Arguments arguments(compiler, *call);
@@ -146,19 +146,31 @@ bool rankedSummary(FLFormulaCompiler& compiler, const FLBuiltin& function, FLNod
          check::RequireField(compiler, arguments[1], field) && FLReplaceCallByField(compiler, call);
 }
 
-constexpr auto ofNumericField = summary<check::kNumericField>, ofAnyField = summary<check::kScalarField>;
-constexpr auto ofTwoFields = summary<check::kNumericField, 2>;
-constexpr auto shareOfNumericField = summary<check::kNumericField, 1, 4>;
-constexpr auto shareOfAnyField = summary<check::kScalarField, 1, 4>;
-constexpr auto specialField = namesField<0, 0>;
-
 // ---- The rows
 
 using Check = decltype(FLBuiltin::check);
 
+struct FieldCheck {
+  Check check;
+  FLFieldCall field;
+};
+constexpr FieldCheck groupName{namesField<1, 2>, FLFieldCall::GroupName};
+constexpr FieldCheck specialField{namesField<0, 0>, FLFieldCall::SpecialVar};
+constexpr FieldCheck ofNumericField{summary<check::kNumericField>, FLFieldCall::Summary};
+constexpr FieldCheck ofAnyField{summary<check::kScalarField>, FLFieldCall::Summary};
+constexpr FieldCheck ofTwoFields{summary<check::kNumericField, 2>, FLFieldCall::SummaryOfTwo};
+constexpr FieldCheck rankedNumber{rankedSummary<check::kNumericField>, FLFieldCall::RankedSummary};
+constexpr FieldCheck rankedValue{rankedSummary<check::kScalarField>, FLFieldCall::RankedSummary};
+constexpr FieldCheck shareOfNumericField{summary<check::kNumericField, 1, 4>, FLFieldCall::Percentage};
+constexpr FieldCheck shareOfAnyField{summary<check::kScalarField, 1, 4>, FLFieldCall::Percentage};
+
 constexpr FLBuiltin row(Id id, Check check, auto number, Type result = Type::None,
                         bool FLProperties::*sets = nullptr) {
   return {.id = id, .result = result, .check = check, .sets = sets, .number = int64_t(number)};
+}
+
+constexpr FLBuiltin row(Id id, const FieldCheck& field, auto number) {
+  return {.id = id, .check = field.check, .number = int64_t(number), .field = field.field};
 }
 
 constexpr auto kNeighbours = &FLProperties::UsesPreviousOrNext, kClock = &FLProperties::UsesCurrentDateTime;
@@ -185,23 +197,23 @@ constexpr FLBuiltin kReplacedFunctions[] = {
     row(Id::Today,                  printMoment, 0, Type::Date,     kClock),
     row(Id::CurrentDateTime,        printMoment, 0, Type::DateTime, kClock),
 
-    row(Id::Correlation,            ofTwoFields,                         vrSTDCorrelation),
-    row(Id::Covariance,             ofTwoFields,                         vrSTDCovariance),
-    row(Id::WeightedAverage,        ofTwoFields,                         vrSTDWeightedAvg),
-    row(Id::Median,                 ofNumericField,                      vrSTDMedian),
-    row(Id::Mode,                   ofAnyField,                          vrSTDMode),
-    row(Id::PthPercentile,          rankedSummary<check::kNumericField>, vrSTDPercentile),
-    row(Id::NthLargest,             rankedSummary<check::kScalarField>,  vrSTDNthLargest),
-    row(Id::NthSmallest,            rankedSummary<check::kScalarField>,  vrSTDNthSmallest),
-    row(Id::NthMostFrequent,        rankedSummary<check::kScalarField>,  vrSTDNthMostFrequent),
-    row(Id::PercentOfSum,           shareOfNumericField,                 vrSTSum),
-    row(Id::PercentOfAverage,       shareOfNumericField,                 vrSTAverage),
-    row(Id::PercentOfMaximum,       shareOfNumericField,                 vrSTMaximum),
-    row(Id::PercentOfMinimum,       shareOfNumericField,                 vrSTMinimum),
-    row(Id::PercentOfCount,         shareOfAnyField,                     vrSTCount),
-    row(Id::PercentOfDistinctCount, shareOfAnyField,                     vrSTDistinctCount),
+    row(Id::Correlation,            ofTwoFields,         vrSTDCorrelation),
+    row(Id::Covariance,             ofTwoFields,         vrSTDCovariance),
+    row(Id::WeightedAverage,        ofTwoFields,         vrSTDWeightedAvg),
+    row(Id::Median,                 ofNumericField,      vrSTDMedian),
+    row(Id::Mode,                   ofAnyField,          vrSTDMode),
+    row(Id::PthPercentile,          rankedNumber,        vrSTDPercentile),
+    row(Id::NthLargest,             rankedValue,         vrSTDNthLargest),
+    row(Id::NthSmallest,            rankedValue,         vrSTDNthSmallest),
+    row(Id::NthMostFrequent,        rankedValue,         vrSTDNthMostFrequent),
+    row(Id::PercentOfSum,           shareOfNumericField, vrSTSum),
+    row(Id::PercentOfAverage,       shareOfNumericField, vrSTAverage),
+    row(Id::PercentOfMaximum,       shareOfNumericField, vrSTMaximum),
+    row(Id::PercentOfMinimum,       shareOfNumericField, vrSTMinimum),
+    row(Id::PercentOfCount,         shareOfAnyField,     vrSTCount),
+    row(Id::PercentOfDistinctCount, shareOfAnyField,     vrSTDistinctCount),
 
-    row(Id::GroupName,              namesField<1, 2>, 0),
+    row(Id::GroupName,              groupName,    0),
     row(Id::PrintDate,              specialField, vrSVTPrintDate),
     row(Id::PrintTime,              specialField, vrSVTPrintTime),
     row(Id::ModificationDate,       specialField, vrSVTModificationDate),

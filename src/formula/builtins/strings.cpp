@@ -234,7 +234,7 @@ bool val(FLCall& call) {
     if (!isAsciiDigit(c) && (c != '.' || std::exchange(hasPoint, true))) break;
     digits += c;
   }
-  const double scaled = toHundredths(QMParseNumber(digits).value_or(INFINITY));
+  const double scaled = parseHundredths(digits).value_or(INFINITY);
   if (!std::isfinite(scaled)) return call.Fail(error::numericOverflow);
   return call.Return(FLRunValue::Number(negative ? 0 - scaled : scaled));
 }

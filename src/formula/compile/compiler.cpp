@@ -186,8 +186,8 @@ bool FLFormulaCompiler::leadsToCircle(FLFormula& first) {
   return false;
 }
 
-// One that failed while this one was parsed is not tried again: a chain of formulas that ends in an error
-// would take twice the time for each link.
+// A formula that failed while this one was parsed is not tried again: a chain of formulas that ends in an
+// error would take twice the time for each link.
 ErrorCode FLFormulaCompiler::compileReferenced(FLFormula& named) {
   const auto failed = failedMeanwhile_.find(&named);
   if (failed != failedMeanwhile_.end()) return QMSetCurrentError(failed->second);

@@ -1,6 +1,7 @@
 #include "formula/compile/summaries.h"
 
 #include "model/enums.h"
+#include "platform/base/enum_size.h"
 
 namespace vr {
 namespace {
@@ -8,15 +9,8 @@ namespace {
 using Id = FLFunctionId;
 
 constexpr int32_t kHighestRank = 100;
+constexpr ErrorCode kTotalGroupInside = 50111;  // a text
 constexpr int32_t kGroupOfReport = 0;  // the owner of a group name; grids have groups too
-
-bool isAmong(Id id, Id first, Id last) {
-  return id >= first && id <= last;
-}
-
-bool startsWithRank(Id id) {
-  return isAmong(id, Id::PthPercentile, Id::NthSmallest) || id == Id::NthMostFrequent;
-}
 
 bool isText(const FLParseNode* node) {
   return node && node->is(FLNodeKind::StringLiteral);
@@ -29,9 +23,8 @@ class Resolver {
       : host_(host), function_(function), name_(call.left.get()), arguments_(FLListItems(call.right.get())) {}
 
   bool ResolveSummary(FLFieldRef& result) {
-    if (function_.id >= Id::PercentOfSum) return ResolvePercentOf(result);
-    const bool ranked = startsWithRank(function_.id);
-    const bool paired = isAmong(function_.id, Id::Correlation, Id::WeightedAverage);
+    const bool ranked = function_.field == FLFieldCall::RankedSummary;
+    const bool paired = function_.field == FLFieldCall::SummaryOfTwo;
     const size_t leading = ranked || paired ? 2 : 1;
     if (!count(leading, leading + 2)) return false;
     const FLParseNode *field = argument(ranked), *second = paired ? argument(1) : nullptr;
@@ -41,6 +34,25 @@ class Resolver {
            ResolveGroup(argument(leading), argument(leading + 1), group) &&
            findSummary(group, field->field(), operation(), result, second ? &second->field() : nullptr,
                        ranked ? *FLGetInteger(argument(0)->value()) : 0);
+  }
+
+  bool ResolvePercentage(FLFieldRef& result) {
+    if (!count(1, 5) || !checkSummarized(argument(0)) || !checkGroupField(argument(1))) return false;
+    const bool hasCondition = arguments_.size() == 5 || isText(argument(2));
+    const size_t total = hasCondition ? 3 : 2;
+    if (!checkGroupField(argument(total))) return false;
+
+    FLField& field = argument(0)->field();
+    FLAreaPair *group = nullptr, *totalGroup = nullptr;
+    FLFieldRef part, whole;
+    if (!ResolveGroup(argument(1), hasCondition ? argument(2) : nullptr, group) ||
+        !findSummary(group, field, operation(), part) ||
+        !ResolveGroup(argument(total), argument(total + 1), totalGroup))
+      return false;
+    if (group && totalGroup && group->GetGroupLevel() < totalGroup->GetGroupLevel())
+      return refuse(kTotalGroupInside, name_);
+    return findSummary(totalGroup, field, operation(), whole) &&
+           findSummary(group, *part.get(), vrSTDPercentage, result, whole.get());
   }
 
   bool ResolveGroupName(FLFieldRef& result) {
@@ -63,25 +75,6 @@ class Resolver {
   const FLParseNode* place = nullptr;
 
  private:
-  bool ResolvePercentOf(FLFieldRef& result) {
-    if (!count(1, 5) || !checkSummarized(argument(0)) || !checkGroupField(argument(1))) return false;
-    const bool hasCondition = arguments_.size() == 5 || isText(argument(2));
-    const size_t total = hasCondition ? 3 : 2;
-    if (!checkGroupField(argument(total))) return false;
-
-    FLField& field = argument(0)->field();
-    FLAreaPair *group = nullptr, *totalGroup = nullptr;
-    FLFieldRef part, whole;
-    if (!ResolveGroup(argument(1), hasCondition ? argument(2) : nullptr, group) ||
-        !findSummary(group, field, operation(), part) ||
-        !ResolveGroup(argument(total), argument(total + 1), totalGroup))
-      return false;
-    if (group && totalGroup && group->GetGroupLevel() < totalGroup->GetGroupLevel())
-      return refuse(error::summaryNotResolved, name_);
-    return findSummary(totalGroup, field, operation(), whole) &&
-           findSummary(group, *part.get(), vrSTDPercentage, result, whole.get());
-  }
-
   // Without a field it is the whole report.
   bool ResolveGroup(const FLParseNode* field, const FLParseNode* condition, FLAreaPair*& group) {
     if (!field) {
@@ -158,33 +151,36 @@ class Resolver {
 };
 
 struct Family {
-  Id first, last;
   bool (Resolver::*resolve)(FLFieldRef&);
   ErrorCode failure;
 };
 constexpr Family kFamilies[] = {
-    {Id::Sum, Id::PercentOfDistinctCount, &Resolver::ResolveSummary, error::summaryNotResolved},
-    {Id::GroupName, Id::GroupName, &Resolver::ResolveGroupName, error::groupNameNotResolved},
-    {Id::PrintDate, Id::PageNofM, &Resolver::ResolveSpecialVariable, error::specialVariableNotResolved},
+    // by FLFieldCall
+    {nullptr, error::badParseTree},
+    {&Resolver::ResolveGroupName, error::groupNameNotResolved},
+    {&Resolver::ResolveSpecialVariable, error::specialVariableNotResolved},
+    {&Resolver::ResolveSummary, error::summaryNotResolved},
+    {&Resolver::ResolveSummary, error::summaryNotResolved},
+    {&Resolver::ResolveSummary, error::summaryNotResolved},
+    {&Resolver::ResolvePercentage, error::summaryNotResolved},
 };
+static_assert(std::size(kFamilies) == enumSize<FLFieldCall>());
 
 }  // namespace
 
 bool FLReplaceCallByField(FLFormulaCompiler& compiler, FLNodePtr& call) {
-  const Id id = call->function().id;
-  if (startsWithRank(id) && call->right &&
-      !check::RequireRank(compiler, *FLListItems(call->right.get())[0], id))
+  const FLBuiltin* function = FLFindBuiltin(call->function().id);
+  const Family& family = kFamilies[size_t(function ? function->field : FLFieldCall::None)];
+  if (!family.resolve) return compiler.Fail(family.failure, call.get());
+  if (function->field == FLFieldCall::RankedSummary && call->right &&
+      !check::RequireRank(compiler, *FLListItems(call->right.get())[0], function->id))
     return false;
-  for (const Family& family : kFamilies) {
-    if (!isAmong(id, family.first, family.last)) continue;
-    Resolver resolver(compiler.host(), *call, *FLFindBuiltin(id));
-    FLFieldRef field;
-    if (!(resolver.*family.resolve)(field))
-      return compiler.Fail(family.failure, resolver.place, resolver.reason);
-    call = FLParseNode::CreateField(*field.get(), call->start, call->end);
-    return compiler.CheckFieldReference(*call);
-  }
-  return compiler.Fail(error::badParseTree, call.get());
+  Resolver resolver(compiler.host(), *call, *function);
+  FLFieldRef field;
+  if (!(resolver.*family.resolve)(field))
+    return compiler.Fail(family.failure, resolver.place, resolver.reason);
+  call = FLParseNode::CreateField(*field.get(), call->start, call->end);
+  return compiler.CheckFieldReference(*call);
 }
 
 bool check::RequireField(FLFormulaCompiler& compiler, const FLParseNode& node, const Requirement& types) {

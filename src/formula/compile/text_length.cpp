@@ -140,7 +140,7 @@ class Arguments {
   uint32_t characters(size_t i, uint32_t assumed) const { return text(i) ? text(i)->length() : assumed; }
   // A picture, which may hold any text.
   bool isTextOfRecord(size_t i) const { return i < size() && holdsText(*items_[i]) && !text(i); }
-  // As many as any text there can have.
+  // The most characters that a text in this argument can have.
   uint32_t mostCharacters(size_t i, uint32_t unlessGiven) const {
     return i < size() && holdsText(*items_[i]) ? items_[i]->length - 1 : unlessGiven;
   }

@@ -68,7 +68,7 @@ FLNodePtr FLBasicSyntaxParser::ParseStatement() {
       SkipLine();
       NextToken();
       return nullptr;
-    // These are left to the form around the statement.
+    // What ends a statement is left to the form around it.
     case N::Loop:
     case N::Else:
     case N::ElseIf:

@@ -83,6 +83,12 @@ FLNodePtr FLLexer::take() {
   return node;
 }
 
+bool FLLexer::isFollowedBy(char32_t c) const {
+  FLSourceReader ahead = reader_;
+  while (isBlank(ahead.current())) ahead.ReadChar();
+  return ahead.current() == c;
+}
+
 void FLLexer::failAt(uint32_t position, ErrorCode code, std::string_view text) {
   if (error_.Report(code, formula_, position, text)) token_.kind = N::Invalid;
 }
@@ -158,7 +164,7 @@ void FLLexer::readNumber() {
     text += '.';
     for (; isAsciiDigit(reader_.ReadChar());) text += char(reader_.current());
   }
-  const double scaled = toHundredths(QMParseNumber(text).value_or(HUGE_VAL));
+  const double scaled = parseHundredths(text).value_or(HUGE_VAL);
   if (!std::isfinite(scaled)) return ReportError(error::tooManyDigits);
   token_.SetLiteral(FLRunValue::Number(scaled));
 }

@@ -79,7 +79,7 @@ std::optional<DateTime> momentOf(const FLParseNode& literal) {
   switch (literal.kind) {
     case N::NumberLiteral: return FLDateTimeOfDays(literal.value().amount());
     case N::StringLiteral:
-      return FLParseDateTime(literal.value().text(), FLDateTextMode::DateAndTime, LOCALE_ENGLISH_US);
+      return FLParseDateTime(literal.value().text(), FLDateTextMode::DateAndTime, LOCALE_USER_DEFAULT);
     case N::DateTimeLiteral: return literal.value().when();
     default: return {};
   }

@@ -19,7 +19,7 @@
 
 namespace vr {
 
-// Those up to Uda are also the kinds of tokens; many of them never stand in a tree.
+// The kinds up to Uda are also those of tokens; many of them never stand in a tree.
 // clang-format off
 enum class FLNodeKind : int32_t {
   Invalid = 0, EndOfText = 1,

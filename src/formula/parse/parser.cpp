@@ -48,7 +48,8 @@ constexpr Prefix kAfterIs[] = {
 };
 // clang-format on
 
-// The others group to the left.
+// Whether an operator takes no other one of its level beside it: a comparison or a range. The others group to
+// the left.
 constexpr bool standsAlone(Level level) {
   return level == kEquality || level == kOrder || level == kRange;
 }
@@ -192,6 +193,8 @@ FLNodePtr FLParser::ParseSubscripts(FLNodePtr tree, FLNodeKind open, FLNodeKind 
 
 FLNodePtr FLParser::parseLiteralOrCall() {
   if (token().kind >= N::NumberLiteral && token().kind <= N::Field) return take();
+  // A misspelt function, or one of a library that this machine lacks.
+  if (at(N::Identifier) && isFollowedBy('(')) ReportError(error::functionNameExpected);
   if (!at(N::FunctionName)) return nullptr;
   const uint32_t start = token().start;
   FLNodePtr name = take(), arguments;

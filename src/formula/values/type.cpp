@@ -1,5 +1,7 @@
 #include "formula/values/type.h"
 
+#include "platform/base/enum_size.h"
+
 namespace vr {
 namespace {
 
@@ -9,7 +11,7 @@ namespace e = error;
 constexpr F kNoField = F::Unknown;
 
 // clang-format off
-constexpr FLTypeRow kTypes[kFLValueTypes] = {
+constexpr FLTypeRow kTypes[] = {
   // element      range               array               its element
   // as a field   length, stored      required                   library codes
   {None,         None,               None,               None,
@@ -78,6 +80,7 @@ constexpr FLTypeRow kTypes[kFLValueTypes] = {
    kNoField,     0,   0,             e::scalarRequired,         0, 0},
 };
 // clang-format on
+static_assert(std::size(kTypes) == enumSize<FLValueType>() && std::size(kTypes) == kFLValueTypes);
 
 }  // namespace
 

@@ -110,7 +110,7 @@ ErrorCode FLFormulaVariable::takeStored(int32_t type, int32_t scope) {
   return 0;
 }
 
-// ---- Their manager
+// ---- The manager of variables
 
 FLFormulaVariableManager::~FLFormulaVariableManager() {
   for (const auto& variable : variables_) {
@@ -145,7 +145,7 @@ FLFormulaVariable& FLFormulaVariableManager::adopt(std::shared_ptr<FLFormulaVari
   return *variables_.emplace_back(std::move(variable));
 }
 
-// Its values go now, though compiled code may keep the variable itself for longer.
+// The variable's values go now, though compiled code may keep the variable itself for longer.
 void FLFormulaVariableManager::RemoveVariable(FLFormulaVariable& variable) {
   FLFormulaVariableManager* keeper = std::exchange(variable.manager_, nullptr);
   if (!keeper) return;

@@ -5,7 +5,7 @@
 
 namespace vr {
 
-// Its manager keeps it while formulas count on it. Compiled code shares it, and may keep it for longer.
+// The manager keeps a variable while formulas count on it. Compiled code shares it, and may keep it longer.
 class FLFormulaVariable : public QMObjectWithDependencies,
                           public std::enable_shared_from_this<FLFormulaVariable> {
  public:

@@ -62,7 +62,7 @@ class QMErrorInfo {
   // Answers an empty pointer for code 0. When the memory is full, the cause stands in for the record, or else
   // the record for a full memory.
   static QMErrorInfoPtr Create(ErrorCode, QMErrorInfoPtr cause = {}, std::string text = {}) noexcept;
-  static QMErrorInfoPtr CreateOle(HRESULT) noexcept;  // Its code is error::oleError.
+  static QMErrorInfoPtr CreateOle(HRESULT) noexcept;  // The code is error::oleError.
 
   ErrorCode code() const { return code_; }
   const QMErrorInfoPtr& cause() const { return cause_; }

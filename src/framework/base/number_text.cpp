@@ -5,6 +5,7 @@
 #include <cmath>
 #include <limits>
 
+#include "framework/base/decimal.h"
 #include "framework/base/text.h"
 #include "platform/base/ascii.h"
 #include "platform/base/text.h"
@@ -134,6 +135,12 @@ std::optional<double> QMParseNumber(std::string_view text) {
 
 std::optional<double> QMParseNumberLocale(std::string_view text) {
   return parseNumber(text, usersSeparator());
+}
+
+std::optional<double> parseHundredths(std::string_view text) {
+  const std::optional<double> number = QMParseNumber(text);
+  if (!number) return {};
+  return movePointInText(text.substr(text.find_first_not_of(' ')), 2).value_or(toHundredths(*number));
 }
 
 int32_t QMAtoi(std::string_view text) {

@@ -153,7 +153,7 @@ class BlockStore {
  private:
   static constexpr size_t kRunPages = 64;
   static constexpr size_t kMostInSmallPages = 512 << 10;
-  // Those with blocks of one size. Larger blocks have a run each, which has room only for a moment.
+  // The runs with blocks of one size. Larger blocks have a run each, which has room only for a moment.
   struct Runs {
     List<Run, &Run::withRoom> withRoom;
     size_t bytes = 0;

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "dialogs/document-properties.h"
 #include "framework/dialogs/property_sheet.h"
 #include "framework/document/document.h"
 #include "framework/document/summary_info.h"
@@ -14,7 +15,7 @@ namespace {
 class SummaryPage : public QMPropertyPage {
  public:
   SummaryPage(QMDoc& document, PropertiesAccess access)
-      : QMPropertyPage(kDialog),
+      : QMPropertyPage(kTemplate),
         access_(access),
         application_(document.GetSummaryInfo()->GetAppName()),
         savePreview_(document.savePreview) {
@@ -27,19 +28,19 @@ class SummaryPage : public QMPropertyPage {
   }
 
  private:
-  enum : uint16_t { kDialog = 4096, kApplication = 4101, kSavePreview = 4114 };
+  using enum summaryPage::Id;
   struct Field {
     uint16_t edit;
     std::string (SummaryInfo::*get)() const;
     void (SummaryInfo::*set)(std::string_view);
   };
   static constexpr Field kFields[] = {
-      {4097, &SummaryInfo::GetAuthor, &SummaryInfo::SetAuthor},
-      {4098, &SummaryInfo::GetKeywords, &SummaryInfo::SetKeywords},
-      {4099, &SummaryInfo::GetSubject, &SummaryInfo::SetSubject},
-      {4112, &SummaryInfo::GetComments, &SummaryInfo::SetComments},
-      {4100, &SummaryInfo::GetTemplate, &SummaryInfo::SetTemplate},
-      {4113, &SummaryInfo::GetTitle, &SummaryInfo::SetTitle},
+      {kAuthor, &SummaryInfo::GetAuthor, &SummaryInfo::SetAuthor},
+      {kKeywords, &SummaryInfo::GetKeywords, &SummaryInfo::SetKeywords},
+      {kSubject, &SummaryInfo::GetSubject, &SummaryInfo::SetSubject},
+      {kComments, &SummaryInfo::GetComments, &SummaryInfo::SetComments},
+      {kTemplateName, &SummaryInfo::GetTemplate, &SummaryInfo::SetTemplate},
+      {kTitle, &SummaryInfo::GetTitle, &SummaryInfo::SetTitle},
   };
 
   void DoDataExchange(CDataExchange& x) override {
@@ -62,18 +63,10 @@ class SummaryPage : public QMPropertyPage {
 
 class StatisticsPage : public QMPropertyPage {
  public:
-  explicit StatisticsPage(const SummaryInfo& summary) : QMPropertyPage(kDialog), summary_(summary) {}
+  explicit StatisticsPage(const SummaryInfo& summary) : QMPropertyPage(kTemplate), summary_(summary) {}
 
  private:
-  enum : uint16_t {
-    kDialog = 4097,
-    kCreated = 4102,
-    kEditingTime = 4103,
-    kLastPrinted = 4104,
-    kLastSaved = 4105,
-    kRevision = 4109,
-    kLastSavedBy = 4110
-  };
+  using enum statisticsPage::Id;
 
   void DoDataExchange(CDataExchange& x) override {
     if (x.save) return;

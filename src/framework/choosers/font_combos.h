@@ -26,7 +26,7 @@ class QMFormatBarCombo : public QMToolTipComboBox {
   int textLimit_ = 0;
 };
 
-// Its template says `ownerdraw sorted`. A face that is listed for several scripts reads "Face (Script)".
+// The template says `ownerdraw sorted`. A face that is listed for several scripts reads "Face (Script)".
 class QMFontNameCombo : public QMFormatBarCombo {
  public:
   bool fixedPitchOnly = false, oneEntryPerName = false;  // Set them before filling.

@@ -1,5 +1,6 @@
 #include "framework/choosers/font_dialog.h"
 
+#include "dialogs/font.h"
 #include "framework/app/message.h"
 #include "framework/choosers/font_combos.h"
 #include "framework/choosers/font_style_combo.h"
@@ -14,19 +15,10 @@ namespace {
 class QMFontDialog : public QMDialog {
  public:
   QMFontDialog(CWnd* parent, LOGFONT& font, CDC& device)
-      : QMDialog(kDialog, parent), font_(font), device_(device) {}
+      : QMDialog(kTemplate, parent), font_(font), device_(device) {}
 
  private:
-  enum : uint16_t {
-    kDialog = 4103,
-    kFace = 4128,
-    kSize = 4129,
-    kStyle = 4131,
-    kStrikeout = 4132,
-    kUnderline = 4133,
-    kDescription = 4134,
-    kSample = 4135
-  };
+  using enum fontDialog::Id;
 
   bool OnInitDialog() override {
     faces_.SubclassDlgItem(kFace, *this);

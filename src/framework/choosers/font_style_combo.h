@@ -5,7 +5,7 @@
 
 namespace vr {
 
-// Its rows go from light to heavy, and the upright style of a weight stands before the italic one.
+// A face's styles go from light to heavy, and the upright style of a weight stands before the italic one.
 class QMFontStyleCombo : public CComboBox {
  public:
   struct Style {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dialogs/files.h"
 #include "framework/app/message.h"
 #include "framework/base/path.h"
 #include "platform/draw/dc.h"
@@ -15,7 +16,7 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kPlacesTemplate = 4102, kWebFoldersCommand = 10006;
+constexpr uint16_t kWebFoldersCommand = 10006;
 constexpr Size kPlaceIcon{32, 32}, kLeastPlaceButton{83, 52};
 constexpr int kAroundPlaceLabel = 8;  // pixels
 
@@ -64,7 +65,7 @@ QMPreviewFileDialog::QMPreviewFileDialog(bool open, std::string_view extension, 
 int QMPreviewFileDialog::DoModal() {
   const bool hasPlaces =
       std::ranges::any_of(kFilePlaces, [&](auto& place) { return place.isOffered(places_); });
-  templateOfOwn = hasPlaces ? kPlacesTemplate : 0;
+  templateOfOwn = hasPlaces ? filePlaces::kTemplate : 0;
   currentPlace_ = 0;
   previewOn_ = false;
   webViewOn_ = false;
@@ -179,7 +180,7 @@ void QMPreviewFileDialog::markPlaceOfFolder() {
 
 // ---- The preview
 
-// With those for list and details they are one choice.
+// The buttons for previews are one choice with those for list and details.
 void QMPreviewFileDialog::addPreviewButtons() {
   CImageList images = bar(kTools).GetImageList();
   for (const PreviewButton& button : kPreviewButtons) {

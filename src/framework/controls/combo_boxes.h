@@ -13,7 +13,7 @@ class QMToolTipComboBox : public CComboBox {
   QMToolTipListBox list_;
 };
 
-// Its list can scroll sideways as far as the widest row needs.
+// A combo box whose list can scroll sideways as far as the widest row needs.
 class QMComboBox : public QMToolTipComboBox {
  public:
   // The list gets its extent whenever it drops down. Off at first.

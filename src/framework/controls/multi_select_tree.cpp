@@ -97,7 +97,7 @@ bool CTreeCtrlEx::OnChildNotify(const Msg& m, intptr_t& answer) {
   if (notice.code == TVN_SELCHANGING || notice.code == TVN_SELCHANGED) {
     if (!passNotices_) return true;
     auto& change = static_cast<const NMTREEVIEW&>(notice);
-    if (notice.code == TVN_SELCHANGED && change.action == TVC_BYKEYBOARD && plainArrow_)
+    if (notice.code == TVN_SELCHANGED && change.action == TVC_BYKEYBOARD && plainKey_)
       markRange(change.newItem.item, change.newItem.item);
   }
   return OnTreeNotify(notice, answer);
@@ -155,7 +155,12 @@ void CTreeCtrlEx::OnMouseMove(uintptr_t keys, Point at) {
 
 // A context menu is about the item under the mouse, or about a larger selection.
 void CTreeCtrlEx::OnRButtonDown(Point at) {
-  if (HTREEITEM item = itemAt(at); item && GetSelectedCount() < 2) SelectItem(item);
+  HTREEITEM item = itemAt(at);
+  if (!item || GetSelectedCount() > 1) return;
+  const HWND window = handle();
+  HTREEITEM only = GetFirstSelectedItem();  // After a click with Ctrl the caret may be elsewhere.
+  if (only != item) mark(only, false);
+  if (!SelectItem(item) && windowFrom(window)) mark(only, true);
 }
 
 void CTreeCtrlEx::SelectMultiple(HTREEITEM item, uintptr_t keys) {
@@ -191,15 +196,12 @@ void CTreeCtrlEx::toggle(HTREEITEM item) {
 // ---- The keys
 
 bool CTreeCtrlEx::OnKeyDown(uint16_t key) {
-  bool isArrow = (key == VK_UP || key == VK_DOWN) && GetKeyState(VK_CONTROL) >= 0;
-  plainArrow_ = isArrow && GetKeyState(VK_SHIFT) >= 0;
-  if (!isArrow) return false;
+  const bool hasControl = GetKeyState(VK_CONTROL) < 0, isArrow = key == VK_UP || key == VK_DOWN;
+  plainKey_ = !hasControl && GetKeyState(VK_SHIFT) >= 0;
   HTREEITEM caret = GetSelectedItem();
-  HTREEITEM next = key == VK_UP ? GetPrevVisibleItem(caret) : GetNextVisibleItem(caret);
-  if (plainArrow_) {
-    if (!next) markRange(caret, caret);
-    return false;
-  }
+  HTREEITEM next = key == VK_UP || key == VK_HOME ? GetPrevVisibleItem(caret) : GetNextVisibleItem(caret);
+  if (plainKey_ && !next && (isArrow || key == VK_HOME || key == VK_END)) markRange(caret, caret);
+  if (plainKey_ || hasControl || !isArrow) return false;
   const HWND window = handle();
   if (next) extendTo(next);
   NMTVKEYDOWN notice{{}, key};

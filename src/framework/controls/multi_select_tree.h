@@ -50,7 +50,7 @@ class CTreeCtrlEx : public CTreeCtrl {
   bool multiSelect_ = false;
   bool selectionPending_ = false;  // The pressed item was selected already.
   bool passNotices_ = true;
-  bool plainArrow_ = false;  // The last key was Up or Down alone: the item that it leads to is the only one.
+  bool plainKey_ = false;  // The last key had no Ctrl or Shift: the item that it leads to is the only one.
   Point pressPoint_;
   HTREEITEM pressed_ = 0;
   HTREEITEM anchor_ = 0;  // where the range of a Shift click begins

@@ -7,7 +7,7 @@ namespace vr {
 class RowWidths {
  public:
   void add(int width) { ++rows_[width]; }
-  void remove(int width) {  // One that was never added changes nothing.
+  void remove(int width) {  // A width that was never added changes nothing.
     if (auto found = rows_.find(width); found != rows_.end() && --found->second == 0) rows_.erase(found);
   }
   void clear() { rows_.clear(); }

@@ -87,7 +87,7 @@ QMDoc* QMDoc::FindSubdocument(uint32_t number) const {
 bool QMDoc::CloseSubdocument(QMDoc& subdocument) {
   Kept<QMDoc> closing = takeSubdocument(subdocument);
   if (!closing) return false;
-  // Its commands go with it: nobody could undo them.
+  // The subdocument's commands go with it: nobody could undo them.
   QMDoc& root = GetRootDocument();
   for (size_t i = root.commands_.size(); i--;) {
     if (&root.commands_[i]->document != &subdocument) continue;

@@ -127,7 +127,7 @@ class QMDoc : public QMDocBase {
   ErrorCode OnFileSaveAs() { return GetRootDocument().DoSave({}, true); }
   void OnFileClose();
 
-  // ---- Its own data. Those without a result throw.
+  // ---- The document's own data. Those without a result throw.
   virtual void LoadContents(bool withoutData) {}
   virtual void WriteContents(intptr_t argument);  // The base writes "Contents" as an archive.
   void LoadFromStorage();                         // Reads what the base's WriteContents wrote.

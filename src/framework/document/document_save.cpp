@@ -45,7 +45,8 @@ ErrorCode QMDoc::beginSave() {
   return 0;
 }
 
-// Without a storage: into its own. The document stays where it is until the save ends.
+// Writes the document into the storage, or without one into its own. The document stays where it is until the
+// save ends.
 ErrorCode QMDoc::writeInto(ComPtr<IStorage> storage, intptr_t argument) {
   if (!storage && !rootStorage) return QMSetOleError(E_UNEXPECTED);
   const bool elsewhere = bool(storage);
@@ -63,7 +64,7 @@ ErrorCode QMDoc::writeInto(ComPtr<IStorage> storage, intptr_t argument) {
 
 ErrorCode QMDoc::saveSubdocument(intptr_t argument) {
   const QMDoc& parent = *GetParentDocument();
-  // One that was opened from a file must not be written into that.
+  // A subdocument that was opened from a file must not be written into that.
   bool stays = parent.sameAsLoad && isNamed(rootStorage.get(), GetSubdocumentStorageName());
   ComPtr<IStorage> storage;
   if (auto e = QMSetOleError(stays ? S_OK : createInParent(storage))) return e;
@@ -195,7 +196,8 @@ ErrorCode QMDoc::SaveEmbedding(IStorage& storage, bool same) {
   return 0;
 }
 
-// Without a new storage. Some hosts never complete a save: then it ends with whatever comes next.
+// Ends a save by the host that has brought no new storage. Some hosts never complete a save: then it ends
+// with whatever comes next.
 void QMDoc::endHostsSave() {
   if (save_ == Save::InHostsStorage || save_ == Save::ElsewhereForHost)
     endSave(save_ == Save::InHostsStorage);

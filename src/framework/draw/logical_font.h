@@ -51,7 +51,7 @@ class LogicalFont : public QMObject {
   const std::string& GetActualFaceName() const;
   const LOGFONT* GetPrinterFont() const { return printerFont_ ? &*printerFont_ : nullptr; }
   std::optional<FontCharFormat> GetRealisedCharFormat() const;
-  // Its height is that of the cell in twips, which is more than the size: to ask for a like font, use GetKey.
+  // The height is that of the cell in twips, which is more than the size: to ask for a like font, use GetKey.
   LOGFONT GetLogFont(bool useActualFace = false) const;
 
   ErrorCode SerializeEx(QMArchive&) override;

@@ -22,7 +22,7 @@ bool QMDocBase::MakeStreamName(std::string& name, std::string_view baseName, uin
 
 std::unique_ptr<QMOleStreamFile> QMDocBase::OpenStreamFile(uint32_t id, uint32_t openFlags,
                                                            std::string_view baseName, IStorage* storage) {
-  nextStreamId = std::max(nextStreamId, id + 1);  // no id follows the highest one
+  nextStreamId = std::max(nextStreamId, id + 1);  // id + 1 is 0 for the highest id
   if (!storage) storage = rootStorage.get();
   std::string name;
   if (!MakeStreamName(name, baseName, id) || !storage) return nullptr;

@@ -30,7 +30,7 @@ QMNamedObjectWithProxy& NameTable::Add(QMNamedObjectWithProxy& object) {
 bool NameTable::Remove(const QMNamedObjectWithProxy& object) {
   if (Find(object.GetStoredName()) != &object) return false;
   size_t free = placeOf(object.GetStoredName(), hashOfName(object.GetStoredName()));
-  // Those that follow without a gap move up, unless they would then stand before the place of their hash.
+  // Objects that follow without a gap move up, unless they would then stand before the place of their hash.
   const size_t mask = cells_.size() - 1;
   for (size_t place = next(free); cells_[place].object; place = next(place)) {
     const size_t home = cells_[place].hash & mask;

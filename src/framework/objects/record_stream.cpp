@@ -229,6 +229,7 @@ ErrorCode QMTSLVStream::BeginRecord(uint16_t tag, uint16_t version, int lengthSi
   const bool hasVersion = ForceVersion || version != DefaultVersion, tagFollows = tag > kShortTag;
   if (writeEnd_ - next_ < kLongestHeader)
     if (auto e = makeRoom()) return e;
+  const uint64_t header = GetPosition();
   putUnchecked(uint16_t(std::min(lengthSize, 3) << kLengthCodeShift | (hasVersion ? kHasVersion : 0) |
                         (PrefixStrings ? kCountedTexts : 0) | (MaskRecords ? kMasked : 0) |
                         (tagFollows ? kTagFollows : tag)));
@@ -237,9 +238,30 @@ ErrorCode QMTSLVStream::BeginRecord(uint16_t tag, uint16_t version, int lengthSi
   memset(next_, 0, sizeof(uint32_t));  // the length is known at the end
   next_ += lengthSize;
   const uint8_t mask = MaskRecords ? uint8_t(tag) : 0;
-  writing_.push(GetPosition(), 0, uint8_t(lengthSize), mask, PrefixStrings);
+  // Until the value has its end, that holds the header's place.
+  writing_.push(GetPosition(), header, uint8_t(lengthSize), mask, PrefixStrings);
   mask_ ^= mask * kEveryByte;
   return 0;
+}
+
+// Gives a record four bytes for its length, and moves its value on. A long name of a field can outgrow one
+// byte.
+static ErrorCode lengthen(QMFileBase& file, uint64_t header, uint64_t start, uint8_t lengthSize,
+                          uint32_t length, uint32_t stored) {
+  constexpr int kCodeInFirstByte = kLengthCodeShift - 8, kFourBytes = 3;
+  uint8_t first;
+  std::string value(length, 0);
+  if (auto e = file.Seek(int64_t(header))) return e;
+  if (auto e = file.ReadAll(&first, 1)) return e;
+  first ^= uint8_t((lengthSize ^ kFourBytes) << kCodeInFirstByte);  // It may be masked.
+  if (auto e = file.Seek(int64_t(start))) return e;
+  if (auto e = file.ReadAll(value.data(), length)) return e;
+
+  if (auto e = file.Seek(int64_t(header))) return e;
+  if (auto e = file.Write(&first, 1)) return e;
+  if (auto e = file.Seek(int64_t(start - lengthSize))) return e;
+  if (auto e = file.Write(&stored, sizeof stored)) return e;
+  return file.Write(value.data(), length);
 }
 
 ErrorCode QMTSLVStream::EndRecord() {
@@ -249,12 +271,19 @@ ErrorCode QMTSLVStream::EndRecord() {
   mask_ ^= frame.mask * kEveryByte;
   PrefixStrings = frame.prefixStrings;
   const uint64_t length = GetPosition() - frame.start;
-  if (length >> 8 * frame.lengthSize) return QMSetError(error::notSupported);
+  if (length >> 8 * (frame.lengthSize ? sizeof(uint32_t) : 0)) return QMSetError(error::notSupported);
   return frame.lengthSize ? patchLength(frame, uint32_t(length)) : 0;
 }
 
 // A header is written out whole, so the length lies either in the buffer or in the file.
 ErrorCode QMTSLVStream::patchLength(const Frame& frame, uint32_t length) {
+  if (uint64_t(length) >> 8 * frame.lengthSize) {
+    if (auto e = Flush()) return e;
+    if (auto e = lengthen(*file_, frame.end, frame.start, frame.lengthSize, length, converted(length)))
+      return e;
+    emptyBuffer(frame.start - frame.lengthSize + sizeof length + length);
+    return 0;
+  }
   const uint32_t stored = converted(length << 8 * (sizeof length - frame.lengthSize));  // in its first bytes
   const uint64_t at = frame.start - frame.lengthSize;
   if (at < base_ || !isWriting()) {
@@ -408,7 +437,7 @@ uint32_t QMTSLVStream::BytesLeftInRecord() const {
   return uint32_t(end - std::min(GetPosition(), end));
 }
 
-// Only those count that the buffer holds whole.
+// Passes over records that were read before, if the buffer holds all of them.
 std::shared_ptr<const void> QMTSLVStream::skipKnownRecords(const RecentRecords::Reading& reading) {
   if (filled_ <= next_) return nullptr;
   const auto* known = recent_.Find(reading, {reinterpret_cast<const char*>(next_), size_t(filled_ - next_)});

@@ -6,6 +6,7 @@
 
 #include "framework/app/system.h"
 #include "framework/base/text.h"
+#include "platform/base/enum_size.h"
 #include "platform/base/error.h"
 #include "platform/base/text.h"
 #include "platform/system/registry.h"
@@ -223,6 +224,7 @@ constexpr Encoding kEncodings[] = {
     encoding<int16_t, readWord, writeWord>,
     encoding<OptionHistory, readHistory, writeHistory>,
 };
+static_assert(std::size(kEncodings) == enumSize<OptionKind>());
 
 const Encoding& encodingOf(const OptionRow& row) {
   return kEncodings[size_t(row.kind)];

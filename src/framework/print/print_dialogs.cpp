@@ -1,5 +1,6 @@
 #include "framework/print/print_dialogs.h"
 
+#include "dialogs/print.h"
 #include "platform/window/controls.h"
 
 namespace vr {
@@ -7,16 +8,16 @@ namespace vr {
 // ---- The printer
 
 namespace {
-constexpr uint16_t kSetupDialog = 4099;
-constexpr uint16_t kNoPrinter = 4145, kDefaultProperties = 4144, kPrinterName = 1136, kProperties = 1025,
-                   kPaperSize = 1137, kPaperSource = 1138, kPortrait = 1056, kLandscape = 1057;
-constexpr uint16_t kPrinterControls[] = {kPrinterName, kProperties, kDefaultProperties, kPaperSize,
-                                         kPaperSource, kPortrait,   kLandscape};
+
+constexpr uint16_t kPrinterControls[] = {printSetupDialog::kPrinterName,       printSetupDialog::kProperties,
+                                         printSetupDialog::kDefaultProperties, printSetupDialog::kPaperSize,
+                                         printSetupDialog::kPaperSource,       printSetupDialog::kPortrait,
+                                         printSetupDialog::kLandscape};
 }  // namespace
 
 QMPrintSetupDialog::QMPrintSetupDialog(CWnd* parent, std::optional<DEVNAMES> names,
                                        std::optional<DEVMODE> settings, bool customProperties, bool noPrinter)
-    : CPrintDialog(true, kSetupDialog, parent),
+    : CPrintDialog(true, printSetupDialog::kTemplate, parent),
       customProperties_(customProperties && !noPrinter),
       noPrinter_(noPrinter) {
   if (noPrinter) return;
@@ -27,25 +28,25 @@ QMPrintSetupDialog::QMPrintSetupDialog(CWnd* parent, std::optional<DEVNAMES> nam
 bool QMPrintSetupDialog::OnInitDialog() {
   const bool setFocus = CPrintDialog::OnInitDialog();
   setCustomProperties(customProperties_);
-  item<CButton>(kNoPrinter)->SetCheck(noPrinter_);
+  item<CButton>(printSetupDialog::kNoPrinter)->SetCheck(noPrinter_);
   enablePrinterControls();
   return setFocus;
 }
 
 intptr_t QMPrintSetupDialog::OnMessage(const Msg& m) {
   switch (m.key()) {
-    case command(kNoPrinter):
-      noPrinter_ = item<CButton>(kNoPrinter)->GetCheck();
+    case command(printSetupDialog::kNoPrinter):
+      noPrinter_ = item<CButton>(printSetupDialog::kNoPrinter)->GetCheck();
       enablePrinterControls();
       return 0;
-    case command(kDefaultProperties):
-      customProperties_ = !item<CButton>(kDefaultProperties)->GetCheck();
+    case command(printSetupDialog::kDefaultProperties):
+      customProperties_ = !item<CButton>(printSetupDialog::kDefaultProperties)->GetCheck();
       return 0;
-    case command(kPortrait):
-    case command(kLandscape):
-    case command(kPaperSize, CBN_SELCHANGE):
-    case command(kPaperSource, CBN_SELCHANGE):
-    case command(kProperties): setCustomProperties(true); break;
+    case command(printSetupDialog::kPortrait):
+    case command(printSetupDialog::kLandscape):
+    case command(printSetupDialog::kPaperSize, CBN_SELCHANGE):
+    case command(printSetupDialog::kPaperSource, CBN_SELCHANGE):
+    case command(printSetupDialog::kProperties): setCustomProperties(true); break;
   }
   return CPrintDialog::OnMessage(m);
 }
@@ -56,20 +57,20 @@ void QMPrintSetupDialog::enablePrinterControls() {
 
 void QMPrintSetupDialog::setCustomProperties(bool custom) {
   customProperties_ = custom;
-  item<CButton>(kDefaultProperties)->SetCheck(!custom);
+  item<CButton>(printSetupDialog::kDefaultProperties)->SetCheck(!custom);
 }
 
 // ---- Pages and copies
 
 namespace {
-constexpr uint16_t kPrintDialog = 4098, kCollate = 4096;
+
 constexpr uint16_t kUnusedControls[] = {1057, 1091, 1136, 1040,
                                         1041, 1024, 1038};  // The usual print dialog has these controls.
 }  // namespace
 
 QMPrintDialog::QMPrintDialog(CWnd* parent, std::optional<DEVMODE> settings, std::optional<DEVNAMES> names,
                              const PrintJobSettings& job, int lowestPage, int highestPage)
-    : CPrintDialog(false, kPrintDialog, parent), job_(job) {
+    : CPrintDialog(false, printDialog::kTemplate, parent), job_(job) {
   const bool allPages = job.firstPage == 1 && job.lastPage == PrintJobSettings::kToTheEnd;
   flags = PD_NOSELECTION | PD_HIDEPRINTTOFILE | (allPages ? PD_ALLPAGES : PD_PAGENUMS);
   devMode = std::move(settings);
@@ -101,13 +102,13 @@ bool QMPrintDialog::OnInitDialog() {
   const bool setFocus = CPrintDialog::OnInitDialog();
   for (uint16_t id : kUnusedControls)
     if (CWnd* control = GetDlgItem(id)) control->ShowWindow(false);
-  item<CButton>(kCollate)->SetCheck(job_.collate);
+  item<CButton>(printDialog::kCollate)->SetCheck(job_.collate);
   return setFocus;
 }
 
 intptr_t QMPrintDialog::OnMessage(const Msg& m) {
-  if (m.key() != command(kCollate)) return CPrintDialog::OnMessage(m);
-  job_.collate = item<CButton>(kCollate)->GetCheck();
+  if (m.key() != command(printDialog::kCollate)) return CPrintDialog::OnMessage(m);
+  job_.collate = item<CButton>(printDialog::kCollate)->GetCheck();
   return 0;
 }
 

@@ -55,7 +55,7 @@ ErrorCode SpecificPrinter::transferNames(FieldSink& sink) {
 
 // ---- Records
 
-// From within the head record.
+// Begins within the head record, and ends it.
 ErrorCode Printer::transferHeadAndSettings(FieldSink& sink) {
   bool hasSettings = devMode_.has_value();
   if (auto e = TransferValue(sink, hasSettings, As::Short)) return e;

@@ -31,6 +31,7 @@ class SLog {
   static int GetVerbosity();
   static uint32_t GetThreshold();
   // Takes the verbosity from the switch "logLevel" and starts the logger for the program argv[0].
+  // `initFlag` means nothing to us: it is for the logging libraries, whose Init gets it.
   static void InitFromParameterLine(int argc, const char* const* argv, bool initFlag);
 
   // The text of a message on one line. Without a template the arguments are the text. If that is empty too,

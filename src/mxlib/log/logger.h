@@ -20,7 +20,7 @@ class SLogImp {
 
   // Binds the libraries. An empty path is that of the running program, and the threshold counts unless one
   // was set. Only the first call does this and answers true. Other threads wait for it; what it logs itself
-  // is dropped.
+  // is dropped. `initFlag` is only handed on to the libraries' own Init.
   bool Init(const SString& modulePath, uint32_t threshold, bool initFlag);
   void Term();  // Ends and unloads the libraries. Later events are dropped.
 

@@ -35,7 +35,7 @@ ErrorCode RDOlapGridEditCommand::MakeGrid(RDSection& section, std::unique_ptr<RD
   return 0;
 }
 
-// ---- One that is there
+// ---- A grid that is there
 
 RDOlapGridChangeCommand::RDOlapGridChangeCommand(RDReportDocument& report, const RDOlapGridObject& grid,
                                                  const OlapGridChoice& choice, OlapGridSides sides)

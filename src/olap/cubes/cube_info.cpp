@@ -3,15 +3,18 @@
 #include <algorithm>
 #include <map>
 
-#include "database/access/registry/driver_names.h"
+#include "database/access/registry/driver_registry.h"
 #include "database/access/registry/log_on.h"
+#include "database/definition/database_definition.h"
 #include "framework/base/text.h"
 #include "framework/dialogs/quoted_string.h"
 #include "olap/cubes/component_error.h"
 #include "olap/cubes/database_manager.h"
 #include "platform/com/bstr.h"
 #include "platform/system/names.h"
+#include "platform/window/application.h"
 #include "platform/window/wait_cursor.h"
+#include "report/definition/report_definition.h"
 
 namespace vr {
 namespace {
@@ -38,6 +41,25 @@ bool isPasswordPair(const ConnectionPairs::value_type& pair) {
 
 // ---- Connecting
 
+// Where the report's tables read the same cubes, their password opens this one too. Whoever shows it as
+// another user is asked for that one's password, unless there is nobody to ask.
+std::optional<TableLogOn> RDOlapCubeInfo::logOnOfTables() const {
+  if (!report_) return {};
+  const ConnectionPairs pairs = readConnectionPairs(texts_.connectionString);
+  const auto named = std::ranges::find_if(pairs, isUserPair);
+  const std::string user = named == pairs.end() ? lowerText(texts_.userName) : named->second;
+  const DBDatabaseDefinition& tables = report_->GetDatabaseDefinition();
+  std::optional<TableLogOn> ofOther;
+  for (uint16_t i = 0; i < tables.GetTableCount(); ++i) {
+    TableLogOn logOn;
+    if (tables.GetTableLogOnInfo(i, logOn) || logOn.password.empty() || logOn.server != texts_.databaseName)
+      continue;
+    if (user.empty() || lowerText(logOn.user) == user) return logOn;
+    ofOther = std::move(logOn);
+  }
+  return hasDisplay() ? std::nullopt : ofOther;
+}
+
 std::string RDOlapCubeInfo::credentials() const {
   std::string pairs;
   const auto append = [&](std::string_view key, const std::string& value) {
@@ -45,8 +67,9 @@ std::string RDOlapCubeInfo::credentials() const {
     if (!pairs.empty()) pairs += ';';
     (pairs += key) += QuotedStringCodec().QuoteString(value);
   };
-  append("USR=", texts_.userName);
-  append("PWD=", password_);
+  const std::optional<TableLogOn> known = password_.empty() ? logOnOfTables() : std::nullopt;
+  append("USR=", known ? known->user : texts_.userName);
+  append("PWD=", known ? known->password : password_);
   return pairs;
 }
 
@@ -128,7 +151,8 @@ ErrorCode RDOlapCubeInfo::GetLogOnInfo(OlapLogOnTexts& texts) {
            .server = found[1].text(),
            .user = found[2].text(),
            .database = found[3].text(),
-           .others = {found[4].text(), found[5].text(), found[6].text()}};
+           .password = found[4].text(),
+           .others = {found[5].text(), found[6].text()}};
   return 0;
 }
 
@@ -142,7 +166,8 @@ ErrorCode RDOlapCubeInfo::LogOnToServer(std::string_view driver, DBSessionHandle
   client.logOn.serverName = texts.server;
   client.logOn.database = texts.database;
   client.logOn.userId = texts.user;
-  client.logOn.password = password_;
+  if (!DBRegistry().FindSessionByLogOn(client.driverName, client.logOn))
+    client.logOn.password = password_.empty() ? texts.password : password_;
   const ErrorCode e = DBLogOnServerByName(client, session);
   return e ? QMSetError(error::olapDllNotOpened, e, client.driverName) : 0;
 }

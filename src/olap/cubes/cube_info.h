@@ -12,6 +12,7 @@
 #include <string_view>
 
 #include "database/access/registry/session_handle.h"
+#include "database/access/table_info.h"
 #include "framework/base/object.h"
 #include "framework/base/ref.h"
 #include "olap/component_api.h"
@@ -31,8 +32,8 @@ struct OlapCubeTexts {
 
 // The log-on of the server driver that shows a cube as tables.
 struct OlapLogOnTexts {
-  std::string library, server, user, database;
-  std::array<std::string, 3> others;  // The log-on of a driver has no place for these.
+  std::string library, server, user, database, password;
+  std::array<std::string, 2> others;  // The log-on of a driver has no place for these.
 };
 
 class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube {
@@ -41,6 +42,8 @@ class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube
   explicit RDOlapCubeInfo(OlapCubeTexts texts, ComPtr<IOlapConnection> connection = {})
       : texts_(std::move(texts)), connection_(std::move(connection)) {}
 
+  // The report whose tables may know the password. Null when it goes.
+  void SetReport(const RDReportDefinition* report) { report_ = report; }
   const OlapCubeTexts& GetTexts() const { return texts_; }
   // How it is reached from now on. What is open stays open until it is closed.
   void SetTexts(OlapCubeTexts texts) { texts_ = std::move(texts); }
@@ -82,10 +85,12 @@ class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube
 
  private:
   std::string credentials() const;
+  std::optional<TableLogOn> logOnOfTables() const;
   void dropPasswordFromText();
 
   OlapCubeTexts texts_;
   std::string password_;  // never stored
+  const RDReportDefinition* report_ = nullptr;
   ComPtr<IOlapConnection> connection_;
   ComPtr<IOlapCube> cube_;
 };

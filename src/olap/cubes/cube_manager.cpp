@@ -6,8 +6,15 @@
 namespace vr {
 
 RDOLAPCubeManager::RDOLAPCubeManager() = default;
-RDOLAPCubeManager::RDOLAPCubeManager(RDReportDefinition&) {}
-RDOLAPCubeManager::~RDOLAPCubeManager() = default;
+RDOLAPCubeManager::RDOLAPCubeManager(RDReportDefinition& report) : report_(&report) {}
+RDOLAPCubeManager::~RDOLAPCubeManager() {
+  for (const Ref<RDOlapCubeInfo>& cube : cubes_) cube->SetReport(nullptr);
+}
+
+RDOlapCubeInfo& RDOLAPCubeManager::enter(Ref<RDOlapCubeInfo> cube) {
+  cube->SetReport(report_);
+  return *cubes_.emplace_back(std::move(cube));
+}
 
 std::vector<OlapCube*> RDOLAPCubeManager::GetCubes() const {
   std::vector<OlapCube*> cubes;
@@ -28,7 +35,7 @@ RDOlapCubeInfo& RDOLAPCubeManager::AddCube(const RDOlapCubeInfo& described) {
   }
   auto added = makeRef<RDOlapCubeInfo>();
   added->InitFrom(described);
-  return *cubes_.emplace_back(std::move(added));
+  return enter(std::move(added));
 }
 
 void RDOLAPCubeManager::RemoveUnused() {

@@ -110,7 +110,7 @@ ErrorCode RDOLAPCubeManager::ReadTSLV(QMTSLVStream& stream) {
     auto cube = makeRef<RDOlapCubeInfo>();
     if (auto e = cube->LoadTSLV(stream)) return e;
     findMovedDatabase(*cube, stream.document);
-    cubes_.push_back(std::move(cube));
+    enter(std::move(cube));
   }
   return readEndMark(stream, kListEndTag);
 }
@@ -124,7 +124,7 @@ ErrorCode RDOLAPCubeManager::CopyCubeInfo(QMArchive& archive, OlapCube*& cube) {
   return 0;
 }
 
-// Its cubes refer to it while they are read, so that it stands in its place already.
+// The cubes refer to their manager while they are read, so that it stands in its place already.
 ErrorCode RDOLAPCubeManager::LoadFromArchive(QMArchive& archive) {
   static constexpr ArchivedClass kClasses[] = {
       archived<RDOLAPCubeManager>("RDOLAPCubeManager"),
@@ -146,7 +146,7 @@ ErrorCode RDOLAPCubeManager::SerializeEx(QMArchive& archive) {
   const ErrorCode e = SerializeObjects(archive, stored);
   while (!stored.IsEmpty())
     if (std::unique_ptr<RDOlapCubeInfo> cube = stored.RemoveAt(0))
-      cubes_.push_back(Ref<RDOlapCubeInfo>::adopt(cube.release()));
+      enter(Ref<RDOlapCubeInfo>::adopt(cube.release()));
   return e;
 }
 

@@ -28,6 +28,7 @@ struct SliceSpecBuilder {
   ODBECube2& queryCube;
   FieldValueSource& values;
   ComPtr<IOlapSliceSpec> wanted;
+  bool hasFacts = true;
 
   ErrorCode BuildSliceSpec(const PerAxis<RDOlapSelectionList>& dimensions,
                            const RDOlapGridQualifyDimConditionList& slices) {
@@ -62,7 +63,8 @@ struct SliceSpecBuilder {
     return failed(h) ? setComponentError(error::sliceDimNotAdded, h) : 0;
   }
 
-  // Without a name, the cube takes the dimension's default member.
+  // Without a name, the cube takes the dimension's default member. A record may name one that has no facts
+  // yet, such as the country of a new customer.
   ErrorCode AddSliceDimension(const RDOlapGridQualifyDimCondition& slice) {
     const std::string dimensionName = slice.GetDimensionName();
     std::string member = slice.GetMemberName();
@@ -73,17 +75,23 @@ struct SliceSpecBuilder {
       if (auto e = cube.FindDimension(dimensionName, dimension)) return e;
       if (auto e = getMemberName(*dimension, slice.GetMemberName(), member)) return e;
     }
-    return AddMemberNames(dimensionName, OlapAxis::Slice, std::vector<std::string>(!member.empty(), member));
+    return AddMemberNames(dimensionName, OlapAxis::Slice, std::vector<std::string>(!member.empty(), member),
+                          /*mayBeUnknown=*/slice.IsFieldDriven());
   }
 
   ErrorCode AddMemberNames(const std::string& dimension, OlapAxis axis,
-                           const std::vector<std::string>& members) {
+                           const std::vector<std::string>& members, bool mayBeUnknown = false) {
     ComPtr<IOlapStrings> names;
     HRESULT h = queryCube.CreateNewStringCollectionObject(names.out());
     if (failed(h)) return setComponentError(error::stringCollectionNotCreated, h);
     for (const std::string& member : members)
       if (h = names->AddString(Bstr(member).get()); failed(h)) return setComponentError(error::memoryFull, h);
     h = wanted->AddSliceDim(Bstr(dimension).get(), int32_t(axis), names.get());
+    if (h == kOlapNoSuchMember && mayBeUnknown) {
+      clearErrorInfo();
+      hasFacts = false;
+      return AddMemberNames(dimension, axis, {});
+    }
     return failed(h) ? setComponentError(error::sliceDimNotAdded, h) : 0;
   }
 };
@@ -131,7 +139,8 @@ ErrorCode OLAPQuery::Execute(RDOlapCubeInfo& cube, const PerAxis<RDOlapSelection
     return QMSetError(error::userCancelled);
   }
   if (failed(h)) return setComponentError(error::cellValuesFailed, h);
-  cellValues_ = std::move(cellValues);
+  // Without facts the values are read but not kept: by the reading the cube knows which members to show.
+  if (builder.hasFacts) cellValues_ = std::move(cellValues);
   return 0;
 }
 

@@ -23,7 +23,8 @@ class OLAPQuery {
                     const RDOlapGridQualifyDimConditionList& slices, FieldValueSource& values,
                     const std::function<bool()>& shouldStop);
 
-  const ComPtr<IOlapCellValues>& GetCellValues() const { return cellValues_; }  // null after a failure
+  // Null after a failure, and when a field names a member that the cube lacks: then all cells are empty.
+  const ComPtr<IOlapCellValues>& GetCellValues() const { return cellValues_; }
 
  private:
   ComPtr<IOlapCellValues> cellValues_;

@@ -120,7 +120,7 @@ ErrorCode RDOlapGridDefinition::planGroups(const RDOlapSelectionList& selections
   return wanted.empty() ? QMSetError(error::notSupported) : 0;
 }
 
-// Those that are no longer wanted move behind the others.
+// Groups that are no longer wanted move behind the others.
 ErrorCode RDOlapGridDefinition::arrangeGroups(Axis axis, const std::vector<WantedGroup>& wanted) {
   for (size_t place = 0; place < wanted.size(); ++place) {
     RDOlapGenerationFieldDefinition* generation = wanted[place].generation.get();
@@ -285,6 +285,7 @@ ErrorCode RDOlapGridDefinition::ReconcileDimensions(const std::vector<RDFieldDef
       else if (auto e = refreshGenerations(axis, first))
         return e;
     }
+  if (auto e = dropLostGenerations()) return e;
   dropped = std::erase_if(slices_, [&](const auto& slice) { return !isPresent(slice->GetDimensionField()); });
   if (dropped) {
     GetGridObject().NotifyDependents(HintValuesOutdated);
@@ -314,7 +315,8 @@ ErrorCode RDOlapGridDefinition::sliceNewDimensions(const std::vector<RDFieldDefi
   return 0;
 }
 
-// The same members may lie in other generations now. The dimension keeps its count of rows or columns.
+// The same members may lie in other generations now. The dimension keeps its count of rows or columns, unless
+// the cube has fewer generations.
 ErrorCode RDOlapGridDefinition::refreshGenerations(Axis axis, size_t first) {
   const size_t count = runFrom(axis, first);
   RDOlapDimensionFieldDefinition& dimension = *GetAt(axis, first)->GetDimensionField();
@@ -322,15 +324,31 @@ ErrorCode RDOlapGridDefinition::refreshGenerations(Axis axis, size_t first) {
   const Ref<RDOlapDimensionSelection> asked = CopySelection(selection);
   asked->ForgetGenerations();
   if (auto e = asked->UpdateGenerations(dimension)) return e;
-  if (asked->firstGeneration == selection.firstGeneration) return 0;
-  for (size_t i = 0; i < count; ++i) {
+  RDOlapDimensionSelection all(selection.dimension);
+  if (auto e = all.UpdateGenerations(dimension)) return e;
+  const size_t kept = std::min(count, size_t(all.lastGeneration - asked->firstGeneration + 1));
+  if (asked->firstGeneration == selection.firstGeneration && kept == count) return 0;
+  for (size_t i = 0; i < kept; ++i) {
     RDOlapGenerationFieldDefinition* generation = nullptr;
     if (auto e = findGeneration(dimension, int16_t(asked->firstGeneration + i), generation)) return e;
     GetAt(axis, first + i)->ShowGeneration(*generation);
   }
   selection.firstGeneration = asked->firstGeneration;
-  selection.lastGeneration = int16_t(asked->firstGeneration + count - 1);
+  selection.lastGeneration = int16_t(asked->firstGeneration + kept - 1);
   return 0;
+}
+
+ErrorCode RDOlapGridDefinition::dropLostGenerations() {
+  const bool hasLost = std::ranges::any_of(kAxes, [this](Axis axis) {
+    for (size_t first = 0; first < GetCount(axis); first += runFrom(axis, first))
+      if (GetAt(axis, first)->GetSelection()->GetGenerationCount() < runFrom(axis, first)) return true;
+    return false;
+  });
+  if (!hasLost) return 0;
+  PerAxis<RDOlapSelectionList> selections;
+  RDOlapGridQualifyDimConditionList slices;
+  GetRowsAndColumns(selections, slices);
+  return SetRowsAndColumns(selections, slices);
 }
 
 // ---- Looks

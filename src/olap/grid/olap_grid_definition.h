@@ -38,7 +38,7 @@ class RDOlapGridDefinition : public RDGridObjectDefinition {
   // answer error::gridDimensionsNotFound or error::sliceDimensionsNotFound.
   ErrorCode ChangeCube(const RDOlapCubeInfo&);
   // Adapts to the dimensions that the cube has now. Missing ones stay on rows and columns, so that the user
-  // can replace them; `dropped` are slices.
+  // can replace them; `dropped` are slices. Levels that a dimension has lost go from the grid.
   ErrorCode ReconcileDimensions(const std::vector<RDFieldDefinition*>&, bool& missing, bool& dropped);
 
   // ---- Dimensions on rows and columns, outermost first
@@ -92,6 +92,7 @@ class RDOlapGridDefinition : public RDGridObjectDefinition {
   ErrorCode moveToCube();
   ErrorCode sliceNewDimensions(const std::vector<RDFieldDefinition*>& present);
   ErrorCode refreshGenerations(Axis, size_t first);
+  ErrorCode dropLostGenerations();
   ErrorCode findGeneration(RDOlapDimensionFieldDefinition&, int16_t, RDOlapGenerationFieldDefinition*&) const;
   RDFieldManager* fields() const;
 

@@ -38,7 +38,7 @@ class RDOlapGridObject : public RDGridObjectOf<OlapGridContents> {
   RDOlapGridDefinition& GetDefinition() const { return static_cast<RDOlapGridDefinition&>(*definition_); }
   RDOlapGridStyle& GetStyle() const { return GetDefinition().GetStyle(); }
 
-  // ---- Its heading: null only while it is being read
+  // ---- The heading: null only while it is being read
   RDOlapGridSectionHeadingObject* GetHeading() const { return heading_.get(); }
   void SetHeading(std::unique_ptr<RDOlapGridSectionHeadingObject>);
   void GetHeadingSettings(OLAPItemEntry&) const;

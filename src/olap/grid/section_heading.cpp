@@ -50,7 +50,7 @@ void registerHeadingClasses() {
   registerArchivedClasses(kHeadingClasses);
 }
 
-// ---- Its texts
+// ---- The texts
 
 RDSectHeadText::RDSectHeadText(RDOlapGridSectionHeadingObject& heading, std::string_view text)
     : RDTextObject(heading.GetSection()) {

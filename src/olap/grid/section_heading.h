@@ -40,7 +40,7 @@ class RDSectHeadText final : public RDTextObject {
 struct RDSectHeadElement {
   std::unique_ptr<RDOlapGridQualifyDimCondition> slice;  // a copy of the grid's
   std::vector<FieldReference> fields;
-  std::unique_ptr<RDSectHeadText> text;  // Its own text is the member's name.
+  std::unique_ptr<RDSectHeadText> text;  // The text in it is the member's name.
 };
 
 // The texts of the elements from `first` on.
@@ -90,7 +90,7 @@ class RDOlapGridSectionHeadingObject final : public RDReportObject {
   // The text object at the point; the heading itself beside them; null outside.
   RDReportObject* HitTest(Point inSection);
   HeadingSizes GetSizes() const;
-  void SetSizes(const HeadingSizes&);  // Its lines follow with the next LayoutLines.
+  void SetSizes(const HeadingSizes&);  // The lines follow with the next LayoutLines.
   // Answers the full rectangle that it would have if it, or one of its texts, grew by so much. The growth
   // becomes what there is room for.
   Rect AdjustElementSize(const RDReportObject&, Size& growth);
@@ -103,7 +103,7 @@ class RDOlapGridSectionHeadingObject final : public RDReportObject {
   bool CanMoveVertically() const override { return false; }
   bool CanResizeVertically() const override { return false; }
   ErrorCode SetSection(RDSection*) override;
-  void SetSize(Size) override;  // Its texts wrap at that width.
+  void SetSize(Size) override;  // The texts wrap at that width.
   void GetUsedFields(FieldCollector&, FieldWalk) const override;
   // These know the heading itself too.
   bool ContainsObject(const RDReportObject&) const override;

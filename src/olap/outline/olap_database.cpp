@@ -59,7 +59,7 @@ class SelectedRecords {
   std::unordered_multimap<std::string, size_t> places_;  // by small letters
 };
 
-// Those that are only selected by a name go; a member's record stays, for what it tells.
+// Members that are only selected by a name go; a member's record stays, for what it tells.
 void deselect(DBOpenedDatabase& database, DBFieldRecord& field, bool named) {
   if (named) {
     std::erase_if(field.subFields, isNamed);

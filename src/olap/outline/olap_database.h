@@ -15,7 +15,7 @@ using Members = std::vector<OlapMember>;  // Their levels mean nothing here.
 ErrorCode AddMembers(DBOpenedDatabase&, DBFieldHandle, const Members&);
 // Selects these instead of all others, without an outline. Also: CollectNamedMembers.
 ErrorCode SetMembersFromList(DBOpenedDatabase&, DBFieldHandle, const Members&);
-ErrorCode ListSelectedMembers(DBOpenedDatabase&, DBFieldHandle, Members&);  // Those that are single members.
+ErrorCode ListSelectedMembers(DBOpenedDatabase&, DBFieldHandle, Members&);  // Only single members.
 ErrorCode ListNamedMembers(DBOpenedDatabase&, DBFieldHandle, Members&);  // Generations, levels and the like.
 ErrorCode ClearSelection(DBOpenedDatabase&, DBFieldHandle);
 ErrorCode ClearNamedMembers(DBOpenedDatabase&, DBFieldHandle);

@@ -19,7 +19,7 @@ constexpr size_t kMostMembers = UINT16_MAX;
 
 std::vector<OlapColumn> OlapColumnsOf(DBTableRecord& table) {
   std::vector<OlapColumn> columns;
-  DBFieldRecord* dimension = nullptr;  // Its generations follow it.
+  DBFieldRecord* dimension = nullptr;  // The dimension's generations follow it.
   for (DBFieldRecord& field : table.fields) {
     const bool isGeneration =
         field.trailingWords[0] != 0 && dimension &&

@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "database/access/registry/driver_registry.h"
+#include "database/definition/database_definition.h"
 #include "engine/grids/object/cross_tab_object.h"
 #include "engine/value_grids/cross_tab_grid.h"
 #include "olap/outline/olap_database.h"

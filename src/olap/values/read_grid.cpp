@@ -61,8 +61,9 @@ class OlapGridReader {
     if (auto e = query_.Execute(cube_, selections, definition_.GetSlices(), values,
                                 [this] { return reader_.CheckCancel(); }))
       return e;
-    const HRESULT h = query_.GetCellValues()->NewCellSpec(cell_.out());
-    if (failed(h)) return setComponentError(error::cellSpecNotRead, h);
+    if (const auto& values = query_.GetCellValues())
+      if (const HRESULT h = values->NewCellSpec(cell_.out()); failed(h))
+        return setComponentError(error::cellSpecNotRead, h);
 
     PerAxis<std::vector<ShownDimension>> shown;
     for (Axis axis : kAxes)
@@ -183,6 +184,7 @@ class OlapGridReader {
 
   ErrorCode readCells(const Leaf& row, const std::vector<Leaf>& columns) {
     if (reader_.CheckCancel()) return QMSetError(error::userCancelled);
+    if (!cell_) return 0;
     if (auto e = choose(row.members)) return e;
     DSGridNode& node = grid_.GetNode(Axis::Rows, row.index);
     for (const Leaf& column : columns) {

@@ -1,5 +1,6 @@
 #include "output/content/page_content_stream.h"
 
+#include "database/access/report_options.h"
 #include "framework/print/printer.h"
 #include "output/content/page_picture.h"
 #include "output/content/page_reader_api.h"

@@ -15,6 +15,10 @@ constexpr size_t kLargestText = 64 << 20;  // bytes; a damaged page could repeat
 constexpr int32_t kNoPicture = 32767;
 constexpr size_t kUsualObjects = 8;  // of a section; moving them is dear
 
+// Tags that a function below tells apart; RecordKind lists all that are read.
+constexpr uint16_t kPageStart = 1, kSubreportPageEnd = 12, kPlainText = 51, kValueInCell = 58,
+                   kPlainTextInCell = 61, kSubreportInPlace = 66, kBox = 68;
+
 // What the records of all objects begin with.
 struct Common {
   bool resumed = false, continued = false;
@@ -38,7 +42,7 @@ class PageReader {
     uint16_t tag, version;
     uint32_t length;
     if (auto e = in_.ReadRecordHeader(tag, version, length)) return e;
-    if (tag != 1) return QMSetError(error::notSupported);
+    if (tag != kPageStart) return QMSetError(error::notSupported);
     do {
       if (auto e = readRecord(tag)) return e;
       if (auto e = in_.EndReadRecord()) return e;
@@ -114,10 +118,9 @@ class PageReader {
       for (const LineOnPage& line : paragraph.lines) {
         if (const uint32_t index = number++; index < shown.first || index >= shown.limit) continue;
         const bool first = &line == &paragraph.lines.front(), last = &line == &paragraph.lines.back();
-        const bool cutAbove = common_.resumed && &text == &ownText_ && &paragraph == &text.front();
         const bool cutBelow = common_.continued && &text == &ownText_ && &paragraph == &text.back();
         PageLine placed = placeLine(paragraph, size_t(&line - paragraph.lines.data()),
-                                    {first && !cutAbove, last && !cutBelow}, frame_, tables_.fonts);
+                                    {first, last && !cutBelow}, frame_, tables_.fonts);
         placed.baseline = placeOnPage(int64_t(placed.baseline) - heightBefore);
         textSize_ += sizeof placed;
         for (const PageText& one : placed.texts) textSize_ += one.text.size() + sizeof one;
@@ -146,13 +149,14 @@ class PageReader {
 
   ErrorCode readShape(uint16_t tag) {
     enum : uint8_t { TopEdge = 1, BottomEdge = 2 };
+    const bool isBox = tag == kBox;
     Point start, end;
     uint16_t design = 0, format = 0, border = 0;
     uint8_t edges = TopEdge | BottomEdge;
     if (auto e = in_.Read(start, end, design, format, border)) return e;
-    if (tag == 68)
+    if (isBox)
       if (auto e = in_.Read(edges)) return e;
-    (tag == 68 ? sheet_->boxes : sheet_->lines)
+    (isBox ? sheet_->boxes : sheet_->lines)
         .push_back({movedOnPage({start.x, start.y, end.x, end.y}, origin_), indexIn(page_.borders, border),
                     !(edges & TopEdge), !(edges & BottomEdge)});
     return 0;
@@ -180,7 +184,7 @@ class PageReader {
     object_ = nullptr;
     return 0;
   }
-  // ---- Its objects
+  // ---- The objects
 
   // Makes the object that the record describes. Null if no section was begun.
   ErrorCode beginObject(PageObject::Kind kind) {
@@ -230,7 +234,7 @@ class PageReader {
   }
 
   // In a cell of a grid its row and its column follow.
-  static constexpr bool isInCell(uint16_t tag) { return tag >= 58; }
+  static constexpr bool isInCell(uint16_t tag) { return tag >= kValueInCell; }
   ErrorCode skipCellPlace(uint16_t tag) {
     uint16_t row = 0, column = 0;
     return isInCell(tag) ? in_.Read(row, column) : ErrorCode{};
@@ -284,7 +288,7 @@ class PageReader {
     if (auto e = in_.Read(object_->toolTip, object_->link, heightBefore)) return e;
     if (common_.design && common_.design->kind == DesignOnPage::Field)
       object_->kind = PageObject::Kind::Field;
-    const bool isPlain = tag == 51 || tag == 61;
+    const bool isPlain = tag == kPlainText || tag == kPlainTextInCell;
     if (isPlain && common_.design)
       if (auto e = placeLines(common_.design->text,
                               {first ? first - 1u : 0u, limit ? uint32_t(limit) : UINT32_MAX}, heightBefore))
@@ -391,7 +395,7 @@ class PageReader {
   // ---- Subreports. Their pages come in the order in which the objects on the main page count them.
 
   ErrorCode readSubreportObject(uint16_t tag) {
-    const bool inPlace = tag == 66;
+    const bool inPlace = tag == kSubreportInPlace;
     if (auto e = beginObject(inPlace ? PageObject::Kind::Subreport : PageObject::Kind::LinkToSubreport))
       return e;
     ValueOnPage caption{.alignment = common_.format.alignment ? common_.format.alignment : vrHorCenterAlign,
@@ -422,7 +426,7 @@ class PageReader {
     object_ = nullptr;
     sheet_ = &page_;
     origin_ = {};
-    if (tag == 12) return 0;
+    if (tag == kSubreportPageEnd) return 0;
     const auto holder = holders_.find(pagesOfSubreports_++);
     if (holder == holders_.end()) {
       unused_ = {};

@@ -50,6 +50,15 @@ struct PageText {
   std::string text;
   bool rightToLeft = false;
   std::string number;  // that does not fit; the text is "####" then
+  // Texts that run from right to left stand in another order than one reads them, which is that of these
+  // numbers. Equal ones are read from left to right.
+  uint32_t place = 0;
+  int32_t cellWidth =
+      0;  // of the cell in whose middle a spaced letter stands, and whose end is that of the text
+
+  // Where the text or its cell begins.
+  int64_t left() const { return cellWidth ? end() - cellWidth : x; }
+  int64_t end() const { return int64_t(x) + width; }
 };
 
 struct PageLine {

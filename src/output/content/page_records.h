@@ -9,7 +9,8 @@ namespace vr {
 
 class PageRecords : public QMTSLVStream {
  public:
-  explicit PageRecords(QMFileBase* file) : QMTSLVStream(file, 0x550) {}
+  static constexpr uint16_t kVersion = 0x550;
+  explicit PageRecords(QMFileBase* file) : QMTSLVStream(file, kVersion) {}
 
   // Reads fields until one fails. What a field is stored as follows from its type: words and lengths are
   // compact.

@@ -192,7 +192,10 @@ ErrorCode PageTables::readRun(uint16_t tag) {
   if (auto e = in_.Read(run.font)) return e;
   if (tag == Text)
     if (auto e = in_.Read(run.text, run.cellWidth)) return e;
-  if (!text->back().direction) text->back().direction = directionOf(run.text);
+  if (!text->back().direction) {
+    text->back().direction = directionOf(run.text);
+    DropDirectionMark(run.text);
+  }
   if (!run.text.empty() || tag == Tab) text->back().lines.back().runs.push_back(std::move(run));
   return 0;
 }

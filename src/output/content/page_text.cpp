@@ -66,8 +66,9 @@ class ValuePlacer {
       putUpTo(start, value_.leading.shown);
     else
       put(start - leading, value_.leading.shown);
-    if (value_.neverClipped && (atRight ? start < x0 : end > x1))
-      placeHashes(atRight, atRight ? x0 : std::max(start, x0), atRight ? end : x1, text);
+    const int64_t from = std::max(start, x0), to = std::min(end, x1);
+    if (value_.neverClipped && to - from < digits)
+      placeHashes(atRight, from, to, text);
     else
       put(start, text);
     if (atRight)
@@ -81,7 +82,7 @@ class ValuePlacer {
       put(x1, value_.trailingFixed.shown);
   }
 
-  // Also without room for one: exports may want the number.
+  // Adds the hashes even where there is no room for one: exports may want the number.
   void placeHashes(bool atRight, int64_t from, int64_t to, const std::string& number) {
     const std::string hashes = HashesFor(to - from, width("#"));
     const int64_t x = atRight ? to - width(hashes) : from;
@@ -113,15 +114,15 @@ class LinePlacer {
       else if (run.cellWidth)
         putInCells(run);
       else
-        put(run.font, run.text, run.rightToLeft);
+        put(run.font, run.text, run.rightToLeft, run.place);
     }
-    settleTab();
+    settleTab(GetRightEdge());
     if (justified) widenGaps();
   }
-  void put(uint16_t font, std::string_view text, bool rightToLeft = false) {
+  void put(uint16_t font, std::string_view text, bool rightToLeft = false, uint32_t place = 0) {
     if (text.empty()) return;
     const int64_t wide = width(font, text);
-    texts_.push_back({placeOnPage(x_), placeOnPage(wide), font, std::string(text), rightToLeft});
+    texts_.push_back({placeOnPage(x_), placeOnPage(wide), font, std::string(text), rightToLeft, "", place});
     x_ += wide;
   }
 
@@ -163,6 +164,7 @@ class LinePlacer {
       return line.runs;
     const std::string_view mark = directionMark(ofLine);
     std::vector<RunOnPage> ordered;
+    size_t before = 0;  // bytes up to the last tab
     for (auto from = line.runs.begin(); from != line.runs.end();) {
       const auto to =
           std::find_if(from, line.runs.end(), [](const RunOnPage& run) { return run.text.empty(); });
@@ -179,12 +181,13 @@ class LinePlacer {
           size_t end = std::min(part.to, ends[size_t(index)]);
           if (rightToLeft)  // words and gaps change places too
             end = std::min(end, all[begin] == ' ' ? all.find_first_not_of(' ', begin) : all.find(' ', begin));
-          ordered.push_back(
-              {from[index].font, all.substr(begin, end - begin), from[index].cellWidth, rightToLeft});
+          ordered.push_back({from[index].font, all.substr(begin, end - begin), from[index].cellWidth,
+                             rightToLeft, uint32_t(before + begin)});
           begin = end;
         }
         if (rightToLeft) std::reverse(ordered.begin() + ptrdiff_t(firstOfPart), ordered.end());
       }
+      before += all.size();
       from = to;
       if (from != line.runs.end()) ordered.push_back(*from++);
     }
@@ -198,9 +201,10 @@ class LinePlacer {
       const int64_t cell = x_;
       const std::string_view cluster = std::string_view(run.text).substr(start, ends[i] - start);
       x_ += (run.cellWidth - width(run.font, cluster)) / 2;
-      put(run.font, cluster, run.rightToLeft);
+      put(run.font, cluster, run.rightToLeft, run.place + (run.rightToLeft ? uint32_t(start) : 0));
       x_ = cell + run.cellWidth;
       texts_.back().width = placeOnPage(x_ - texts_.back().x);
+      texts_.back().cellWidth = run.cellWidth;
     }
   }
 
@@ -217,7 +221,7 @@ class LinePlacer {
   }
 
   void passTab() {
-    settleTab();
+    settleTab(x_);
     const TabStopOnPage stop = nextStop();
     behindTab_ = texts_.size();
     if (stop.alignment == 2 || stop.alignment == 3 || stop.alignment == 5)
@@ -226,22 +230,24 @@ class LinePlacer {
       x_ = stop.position;
   }
 
-  void settleTab() {
+  void settleTab(int64_t end) {
     if (!open_) return;
     const auto [stop, from] = *std::exchange(open_, std::nullopt);
-    const int64_t run = x_ - from;
-    const int64_t before = stop.alignment == 2 ? run / 2 : stop.alignment == 5 ? widthBeforePoint(from) : run;
+    const int64_t run = std::max(end - from, int64_t(0));
+    const int64_t before = stop.alignment == 2   ? run / 2
+                           : stop.alignment == 5 ? widthBeforePoint(from, run)
+                                                 : run;
     int64_t start = std::max(stop.position - before, from);
     if (stop.alignment == 2 && start + run > right_) start = from;
     for (size_t i = behindTab_; i < texts_.size(); ++i) texts_[i].x = placeOnPage(texts_[i].x + start - from);
     x_ = start + run;
   }
 
-  int64_t widthBeforePoint(int64_t from) const {
+  int64_t widthBeforePoint(int64_t from, int64_t run) const {
     for (size_t i = behindTab_; i < texts_.size(); ++i)
       if (const size_t point = texts_[i].text.find('.'); point != std::string::npos)
         return texts_[i].x - from + width(texts_[i].font, std::string_view(texts_[i].text).substr(0, point));
-    return x_ - from;
+    return run;
   }
 
   // ---- Justified lines. Gaps before a tab stay as they are.
@@ -263,15 +269,21 @@ class LinePlacer {
     int64_t shift = 0;
     for (const PageText& text : whole) {
       x_ = text.x + shift;
+      if (text.cellWidth) {
+        texts_.push_back(text);
+        texts_.back().x = placeOnPage(x_);
+        if (text.text == " ") shift += extra;
+        continue;
+      }
       for (std::string_view rest = text.text; !rest.empty();) {
         const size_t word = std::min(rest.find(' '), rest.size());
-        put(text.font, rest.substr(0, word), text.rightToLeft);
-        rest.remove_prefix(word);
-        if (rest.empty()) break;
-        const size_t blanks = std::min(rest.find_first_not_of(' '), rest.size());
-        x_ += width(text.font, rest.substr(0, blanks)) + extra;
+        const size_t end = std::min(rest.find_first_not_of(' ', word), rest.size());
+        const bool isLast = end == rest.size() && &text == &whole.back();
+        put(text.font, rest.substr(0, isLast ? word : end), text.rightToLeft, text.place);
+        rest.remove_prefix(end);
+        if (end == word) break;
+        x_ += extra;
         shift += extra;
-        rest.remove_prefix(blanks);
       }
     }
   }
@@ -301,15 +313,16 @@ LineOnPage lineOf(std::string_view text, uint16_t font) {
 }
 
 // Where a line ends, the text goes on behind a break, or was wrapped. A word is cut only where it fills the
-// line alone.
-enum class Seam { Break, BetweenSegments, WithinWord };
+// line alone, or where its decimals would pass the edge behind a tab.
+enum class Seam { Break, BetweenSegments, WithinWord, AtDecimalPoint };
 
 Seam seamOf(const LineOnPage& line, const LineOnPage& next) {
   if (line.runs.empty() || next.runs.empty()) return Seam::Break;
   std::string_view last;  // none behind a tab
-  bool isOneWord = true;
+  bool isOneWord = true, hasTab = false;
   for (const RunOnPage& run : line.runs) {
     if (run.text.empty()) last = {};
+    hasTab |= run.text.empty();
     const TextSegments segments(run.text);
     for (size_t at = 0; at < run.text.size();) {
       const TextSegment segment = segments.from(at);
@@ -321,24 +334,39 @@ Seam seamOf(const LineOnPage& line, const LineOnPage& next) {
   }
   const std::string& begin = next.runs.front().text;
   if (last.empty() || begin.empty() || !staysTogether(last, begin)) return Seam::BetweenSegments;
+  if (hasTab && begin.starts_with('.')) return Seam::AtDecimalPoint;
   return isOneWord ? Seam::WithinWord : Seam::Break;
+}
+
+// What would have come next on a line that ends within this word (see cutBehindHyphen).
+size_t nextPartOfWord(const LineOnPage& line, std::string_view rest) {
+  constexpr std::string_view kHyphens = "-/";
+  const std::string& before = line.runs.back().text;
+  if (before.empty() || kHyphens.find(before.back()) == kHyphens.npos) return clusterEnd(rest, 0);
+  return std::min(rest.find_first_of(kHyphens), TextSegments(rest).from(0).end - 1) + 1;
 }
 
 // The stream does not tell the breaks. Where a text may be wrapped, it was if the next piece had no room.
 bool isWrapped(const ParagraphOnPage& paragraph, size_t index, const LineOnPage& next, Seam seam,
                int32_t width, const PageFonts& fonts) {
-  if (seam == Seam::Break) return false;
+  if (seam == Seam::Break || seam == Seam::AtDecimalPoint) return false;
   LineOnPage line = paragraph.lines[index];
   for (const RunOnPage& run : next.runs) {
     line.runs.push_back(run);
     if (run.text.empty()) continue;  // A tab goes with its text.
-    line.runs.back().text.resize(seam == Seam::WithinWord ? clusterEnd(run.text, 0)
+    line.runs.back().text.resize(seam == Seam::WithinWord ? nextPartOfWord(paragraph.lines[index], run.text)
                                                           : TextSegments(run.text).from(0).end);
     break;
   }
   LinePlacer placer(paragraph, index == 0, width, fonts);
   placer.place(line, false);
   return placer.GetRoom() <= 0;
+}
+
+// Stands for the next line where that is on another page: the rest of a word, which is long.
+const LineOnPage& unseenLine() {
+  static const LineOnPage line{.runs = {{.text = std::string(99, 'x')}}};
+  return line;
 }
 
 // The format of the paragraph that begins with this line. It has no lines yet.
@@ -355,7 +383,9 @@ std::vector<ParagraphOnPage> paragraphsOf(const ValueOnPage& value, int32_t widt
   const LogicalFont& font = *fonts[value.font];
   std::vector<ParagraphOnPage> paragraphs;
   for (size_t i = 0; i < value.lines.size(); ++i) {
-    LineOnPage line = lineOf(value.lines[i] + (value.isTransientMemo ? " " : ""), value.font);
+    std::string text = value.lines[i] + (value.isTransientMemo ? " " : "");
+    if (i == 0) DropDirectionMark(text);
+    LineOnPage line = lineOf(text, value.font);
     line.baseline = placeOnPage(font.GetMetrics().ascent + int64_t(i) * lineHeightOf(font));
     const auto goesOn = [&](const ParagraphOnPage& before) {
       return isWrapped(before, before.lines.size() - 1, line, seamOf(before.lines.back(), line), width,
@@ -398,9 +428,12 @@ std::vector<PageLine> placeValue(const ValueOnPage& value, const Rect& box, cons
     for (size_t i = 0; i < paragraph.lines.size(); ++i) {
       if (int64_t(lines.size()) * lineHeightOf(*fonts[value.font]) >= int64_t(box.bottom) - box.top)
         return lines;
-      const bool isLast =
-          i + 1 == paragraph.lines.size() && !(value.goesOn && &paragraph == &paragraphs.back());
-      lines.push_back(placeLine(paragraph, i, {i == 0, isLast}, box, fonts));
+      // Blanks stay at the end of a line that was wrapped. So a word there is its paragraph's last, unless it
+      // fills the line alone.
+      const bool goesOn = value.goesOn && &paragraph == &paragraphs.back() &&
+                          seamOf(paragraph.lines[i], unseenLine()) != Seam::Break;
+      lines.push_back(
+          placeLine(paragraph, i, {i == 0, i + 1 == paragraph.lines.size() && !goesOn}, box, fonts));
     }
   return lines;
 }
@@ -424,13 +457,22 @@ std::vector<std::string> breakIntoLines(std::string_view text, uint16_t font, in
   return lines;
 }
 
+void DropDirectionMark(std::string& text) {
+  for (const auto direction : {TextDirection::LeftToRight, TextDirection::RightToLeft})
+    if (const std::string_view mark = directionMark(direction); text.starts_with(mark))
+      return void(text.erase(0, mark.size()));
+}
+
 PageLine placeLine(const ParagraphOnPage& paragraph, size_t index, LinePlace place, const Rect& box,
                    const PageFonts& fonts) {
   const std::vector<LineOnPage>& lines = paragraph.lines;
   const int32_t width = placeOnPage(int64_t(box.right) - box.left);
   const auto endsWithinWord = [&](size_t i) {
-    return i + 1 < lines.size() && seamOf(lines[i], lines[i + 1]) == Seam::WithinWord &&
-           isWrapped(paragraph, i, lines[i + 1], Seam::WithinWord, width, fonts);
+    if (i + 1 == lines.size() && place.last) return false;
+    const LineOnPage& next = i + 1 < lines.size() ? lines[i + 1] : unseenLine();
+    const Seam seam = seamOf(lines[i], next);
+    return seam == Seam::AtDecimalPoint ||
+           (seam == Seam::WithinWord && isWrapped(paragraph, i, next, seam, width, fonts));
   };
   const bool keepsLeft =
       paragraph.alignment <= vrLeftAlign || endsWithinWord(index) || (index && endsWithinWord(index - 1));

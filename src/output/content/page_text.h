@@ -46,6 +46,7 @@ struct RunOnPage {
   std::string text;          // empty for a tab
   int32_t cellWidth = 0;     // Each character has a cell of this width, if it is not 0.
   bool rightToLeft = false;  // Known once the line is in its order on the page: brackets go by it too.
+  uint32_t place = 0;        // As in PageText.
 };
 struct LineOnPage {
   int32_t baseline = 0;  // from the top of the box
@@ -62,6 +63,9 @@ struct ParagraphOnPage {
 struct LinePlace {
   bool first = false, last = false;  // in its paragraph
 };
+// A text that goes on from the page before may begin with an invisible mark, which tells the direction of its
+// paragraph. Takes it away.
+void DropDirectionMark(std::string&);
 // A line that begins or ends within a word, since that is wider than the box, keeps to the left.
 PageLine placeLine(const ParagraphOnPage&, size_t line, LinePlace, const Rect& box, const PageFonts&);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dialogs/export.h"
 #include "framework/base/thread_data.h"
 #include "framework/dialogs/dialog.h"
 #include "output/export/library_manager.h"
@@ -81,13 +82,13 @@ std::vector<ExportDestination> allDestinations() {
 class VExportDialog : public QMDialog {
  public:
   VExportDialog(CWnd* parent, ExportedPart part, ExportRequest& request)
-      : QMDialog(kDialog, parent),
+      : QMDialog(kTemplate, parent),
         request_(request),
         formats_(engineLocal<LastExport>().format, formatsFor(part)),
         destinations_(engineLocal<LastExport>().destination, allDestinations()) {}
 
  private:
-  enum : uint16_t { kDialog = 16402, kFormat = 16401, kDestination = 16934 };
+  using enum exportDialog::Id;
 
   bool OnInitDialog() override {
     destinations_.Fill(control<CComboBox>(kDestination), request_.destination);

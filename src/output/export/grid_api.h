@@ -11,8 +11,8 @@ struct ExportGridGroupInfo : ExportRecord {
 };
 
 struct ExportGridLineInfo : ExportRecord {
-  uint16_t kind;   // 0 to 19
-  int32_t width;   // 0 to 360
+  uint16_t kind;   // a GridLineKind (engine/grids/object/grid_line_kinds.h)
+  int32_t width;   // twips; 0 to 360
   uint16_t style;  // a VRLineStyle; 1 for every line that has a width
   uint32_t colour;
   int32_t drawn;

@@ -203,7 +203,7 @@ struct ExportStringFormat : ExportFieldValueFormat {
 
 struct ExportFieldFormatSet : ExportRecord {
   const ExportCommonFormat* common;
-  const ExportNumberFormat* number;  // Those of other types may be null. A date-time has all three.
+  const ExportNumberFormat* number;  // Formats of other types may be null. A date-time has all three.
   const ExportBooleanFormat* boolean;
   const ExportDateFormat* date;
   const ExportTimeFormat* time;

@@ -9,7 +9,7 @@
 namespace vr {
 
 HRESULT ExportOptions::SetFormatType(int32_t value) {
-  if (value < vrEFTNoFormat || value > vrEFTXML) return E_INVALIDARG;
+  if (value < vrEFTNoFormat || value > GetExportFormatTypes().back().type) return E_INVALIDARG;
   formatType = VRExportFormatType(value);
   if (const auto* row = FindExportFormatType(formatType)) formatDllName = row->library;
   return S_OK;

@@ -175,6 +175,7 @@ ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
   const EventChanges untilDone{section};
   const bool opensArea = section.GetIdentifier().index == 0;
   Place here{{&section, record_, {}, run.variablesBefore, run.copy}, page_->TakeMark(), lastConsumed_};
+  here.start.groups = reader_->groupStarts;
   if (auto e = takeVariables(here.start.variables)) return e;
   if (opensArea) here.start.beforeArea = run.variablesBefore = here.start.variables;
   if (!run.first) run.first = here;

@@ -63,7 +63,7 @@ class PFFormattedPage : public QMObject, public RefCounted {
   const DrawingObjects& GetLines() const { return lines_; }
   const DrawingObjects& GetBoxes() const { return boxes_; }
 
-  // ---- Its size and its picture (page_drawing.cpp, page_preview.cpp)
+  // ---- The size and its picture (page_drawing.cpp, page_preview.cpp)
   int32_t GetContentWidth(int32_t width = 0);  // the first call gives its sections that width, unless it is 0
   int32_t GetContentHeight() const;
   // Widens the sections that hold grids, and answers the width that the page then needs.

@@ -45,14 +45,14 @@ class PFFormattedSection : public QMObject, public RefCounted, public Pooled<PFF
   bool IsTransient() const { return transient_; }
   bool IsBody() const { return !transient_ && !repeating && GetAreaKind() != AreaKind::Page; }
 
-  // ---- Its record
+  // ---- The record
   DSDataSourceBase* GetDataSource() const { return source_; }
   const PFRecordState& GetRecordState() const { return *record_; }
   uint32_t GetRecordNumber() const { return record_->GetNumber(); }
   // The reader gets a copy of the running totals. The variables stay as they are.
   ErrorCode OpenRecordReader(Ref<DSRecordReader>&) const;
 
-  // ---- Its objects, in drawing order
+  // ---- The objects, in drawing order
   const std::vector<std::unique_ptr<PFFormattedObject>>& GetObjects() const { return objects_; }
   void AddObject(std::unique_ptr<PFFormattedObject>);
   void InsertObject(std::unique_ptr<PFFormattedObject>);  // at the front

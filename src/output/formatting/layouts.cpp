@@ -13,7 +13,7 @@ bool changesVariables(const RDReportObject& object) {
   constexpr FieldWalk kShown{.formatFormulas = true};
   FieldCollector fields;
   if (object.IsSubreportObject()) return false;
-  if (object.IsFieldObject()) {  // Its field is evaluated with the section.
+  if (object.IsFieldObject()) {  // The object's field is evaluated with the section.
     object.RDReportObject::GetUsedFields(fields, kShown);
     if (auto* look = object.GetFontColour()) look->GetUsedFields(fields, kShown);
     if (auto* format = object.GetFieldFormat()) format->GetUsedFields(fields, kShown);

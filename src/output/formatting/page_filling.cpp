@@ -34,7 +34,8 @@ ErrorCode PFPageBuilder::FormatPage(PFPageState& state, FormatMode mode) {
   formatter_.Compact();
   if (!formatter_.NeedsTotalPageCount()) return 0;
   formatter_.DropCachedPages();
-  // With the count this may not be the last page any more. Then all pages are settled first.
+  // Now that the count of pages is known, this may not be the last page any more. Then all pages are settled
+  // first.
   const bool isGood = formatter_.IsStateListFinal() && !formatter_.AreStatesProvisional();
   return mode == FormatMode::Output && isGood ? FormatPage(state, mode) : 0;
 }
@@ -192,6 +193,7 @@ ErrorCode PFPageBuilder::resumeAt(Ref<PFPageState> state) {
   const PFSectionStart& start = state->start;
   if (auto e = OpenRecordReader(start.record.get(), start.variables.get()))
     return QMSetError(error::recordReaderNotOpened, e);
+  reader_->groupStarts = start.groups;
   record_ = start.record;
   if (!record_) noteRecord();
   pending_ = start.section ? std::move(state) : nullptr;
@@ -231,7 +233,8 @@ ErrorCode PFPageBuilder::FormatHeaders() {
       keptGroup_ = group;
     RDAreaPair& pair = *report_.GetAreaPairForLevel(level);
     if (auto e = FormatArea(pair.GetHeaderArea())) return e;
-    if (auto e = FeedFooterAnalysisObjects(*reader_, pair)) return e;
+    const bool goesOn = next_ && next_->start.section->GetArea() == &pair.GetHeaderArea();
+    if (auto e = goesOn ? ErrorCode() : FeedFooterAnalysisObjects(*reader_, pair)) return e;
   }
   return 0;
 }
@@ -260,7 +263,8 @@ ErrorCode PFPageBuilder::FormatFooters() {
 
 // ---- The top and the bottom of the page
 
-// Both wait for the first section that is shown, so that they speak of its record.
+// The page header and the repeated group headers wait for the first section that is shown, so that they speak
+// of its record.
 ErrorCode PFPageBuilder::beginBody(const Place& body) {
   if (auto e = FormatPageHeader(body)) return e;
   return isFull() || state_->GetPageNumber() == 1 ? 0 : RepeatGroupHeaders(*body.start.section);

@@ -30,10 +30,10 @@ namespace {
 // One line or box of the report, on its way down the page.
 struct Span {
   RDDrawingObject* object;
-  // Its sections, by their places in print order. The page may lack them, as it does the details below groups
-  // that a server has formed.
+  // The object's sections, by their places in print order. The page may lack them, as it does the details
+  // below groups that a server has formed.
   int32_t first, last;
-  bool lostItsEnd;  // Its end section was removed, so it ends within its own.
+  bool lostItsEnd;  // The end section was removed, so it ends within its own.
 
   bool open = false, fromAbove = false;
   bool settled = false;    // it stands on this page once, whatever the columns do
@@ -124,7 +124,7 @@ class CrossSectionBuilder {
     const bool takesUp = !ofPage && (!bodyHasBegun_ || newColumn);
 
     for (Span& span : spans_) {
-      // Its last section was left out, or the column ends.
+      // The object's last section was left out, or the column ends.
       const bool inside = span.reachesInto(section, place) || (place == span.first && section.resumed);
       if (span.open && previous_ && !pageFooter && (!inside || newColumn))
         span.close(previous_->GetRect().bottom, inside);

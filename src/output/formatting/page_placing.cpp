@@ -248,7 +248,7 @@ void PFFormattedPage::NextColumn() {
   const SectionLayoutRecord& layout = settings.layout;
   const bool labels = settings.kind == ReportKind::Labels;
   const int64_t leastRoom = labels ? std::max(layout.height, 1) : 1;
-  const int64_t end = labels ? int64_t(labelTop_) + layout.height : y_;
+  const int64_t end = labels ? std::max<int64_t>(int64_t(labelTop_) + layout.height, y_) : y_;
   y_ = int32_t(std::clamp<int64_t>(end + layout.verticalGap, 0, size_.cy));
   lowestY_ = std::max(lowestY_, y_);
 

@@ -5,7 +5,7 @@
 
 #include "formula/variables/snapshot.h"
 #include "formula/variables/value_set.h"
-#include "values/record_position.h"
+#include "report/sources/record_reader.h"
 
 namespace vr {
 
@@ -28,6 +28,7 @@ struct PFSectionStart {
   Ref<FLVariableValueSet> variables;   // As they were before the section's formulas.
   Ref<FLVariableValueSet> beforeArea;  // The variables before the formulas of the area's first section.
   uint16_t copy = 0;                   // Which copy of the details it is, from 0.
+  Ref<const GroupStart> groups;        // how those around it began, where something needs that
   // Set for a section that goes on and whose subreports have changed variables since: its formulas start from
   // these again, and all else from `variables`.
   Ref<FLVariableValueSet> forFormulas;
@@ -43,7 +44,7 @@ inline PFMove FindMove(const std::vector<PFMove>& moves, const RDReportObject& o
   return found == moves.end() ? PFMove{&object} : *found;
 }
 
-// Its page's number restarts when pageInNumbering is 1, the next page's when restartNumbering is set.
+// The page's number restarts when pageInNumbering is 1, the next page's when restartNumbering is set.
 class PFPageState : public FLVariableSnapshot {
  public:
   PFPageState() : FLVariableSnapshot(1) {}  // Makes the state of the first page.

@@ -11,7 +11,7 @@ namespace {
 
 constexpr int32_t kUnseen = SectionPart::kUnseen;
 
-// An edge that moves by itself. Objects have only the upper one.
+// An edge that moves by itself: the upper one of an object, and both of a line or a box.
 struct Edge {
   SectionPart* part;
   bool lower;
@@ -19,6 +19,7 @@ struct Edge {
   size_t group = 0;  // Edges of one group move together.
 };
 
+// Whether the edge moves because that part has grown or moved: it lies below the part, and would be covered.
 bool isFrom(const Edge& edge, const SectionPart& above) {
   const Rect &own = edge.part->place, &others = above.place;
   const int32_t shared = std::min(own.right, others.right) - std::max(own.left, others.left);
@@ -27,6 +28,7 @@ bool isFrom(const Edge& edge, const SectionPart& above) {
          int64_t(others.bottom) + above.bottom > edge.y + kUnseen;
 }
 
+// Whether the edge lies within the box, which takes it along.
 bool frames(const SectionPart& box, const Edge& edge) {
   const Rect &inner = edge.part->place, &outer = box.place;
   return edge.part != &box && !edge.lower && inner.top >= outer.top &&
@@ -37,8 +39,8 @@ bool frames(const SectionPart& box, const Edge& edge) {
 // A part whose lower edge has moved.
 struct Lowered {
   const SectionPart* part;
-  int32_t reach;  // how far; where there is little room, where the edge is now
-  size_t order;
+  int32_t reach;  // by how much it has moved; with Moves::closesGaps_, where on the page it lies now
+  size_t order;   // in which the parts moved
 
   int32_t firstBelow() const { return part->place.bottom - SlackBelow(part->place); }
   bool operator<(const Lowered& other) const { return firstBelow() > other.firstBelow(); }
@@ -50,7 +52,8 @@ bool isFurther(const Lowered& a, const Lowered& b) {
 
 class Moves {
  public:
-  // Where there is little room, `closesGaps` moves things no further than they must.
+  // Usually parts move down by as much as what stands above them, and so keep their distance. Where there is
+  // little room, `closesGaps` moves them only so far that nothing is covered.
   Moves(std::span<SectionPart> parts, bool closesGaps) : closesGaps_(closesGaps) {
     for (SectionPart& part : parts) {
       part.top = part.bottom = 0;
@@ -187,11 +190,11 @@ class Moves {
 
   const bool closesGaps_;
   std::vector<Edge> edges_;               // from the top
-  std::priority_queue<Lowered> lowered_;  // those whose lower edge has moved, and lies below what moves now
-  // Those above it, by vertical strips of the section, and the furthest first.
+  std::priority_queue<Lowered> lowered_;  // parts that lie too low to move the present edge
+  // Lowered parts above the present edge, for each vertical strip of the section, and the furthest first.
   std::array<std::vector<Lowered>, 40> above_;
   size_t loweredCount_ = 0;
-  std::vector<const SectionPart*> movedBoxes_;  // and those whose upper edge has
+  std::vector<const SectionPart*> movedBoxes_;  // boxes whose upper edge has moved
 };
 
 }  // namespace

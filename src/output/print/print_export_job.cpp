@@ -9,6 +9,7 @@
 #include "output/print/printer_output_target.h"
 #include "platform/com/error_info.h"
 #include "platform/window/application.h"
+#include "report/definition/report_alert.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/document/report_tree.h"
@@ -45,13 +46,24 @@ bool readRange(PrintJobSettings& settings, int32_t copies, int32_t firstPage, in
   return true;
 }
 
+// "@Share". The formulas that a program gives to an alert have no names; people know that of the alert.
+std::string nameOf(const RDFormulaFieldDefinition& formula) {
+  const RDReportDefinition* report = formula.GetName().empty() ? formula.GetReportDefinition() : nullptr;
+  for (size_t i = 0; report && i < report->GetReportAlertCount(); ++i) {
+    const RDReportAlert& alert = *report->GetReportAlert(i);
+    if (alert.GetConditionFormula() == &formula || alert.GetMessageFormula() == &formula)
+      return alert.GetName();
+  }
+  return formula.GetFormulaName();
+}
+
 // "@Share", or "@Share, {Orders.Gone}" where the formula names a field that is not known.
 std::string placeOf(const RDFormulaFieldDefinition& formula, const QMErrorInfoPtr& failure) {
   const FLFormulaErrorInfo* record = FLFormulaErrorInfo::FindInChain(failure);
-  if (!record || record->code() != error::unknownFieldName) return formula.GetFormulaName();
+  if (!record || record->code() != error::unknownFieldName) return nameOf(formula);
   const std::string& text = formula.GetFormulaText();
   const size_t start = std::min<size_t>(record->position(), text.size());
-  return formula.GetFormulaName() + ", " + text.substr(start, text.find('}', start) + 1 - start);
+  return nameOf(formula) + ", " + text.substr(start, text.find('}', start) + 1 - start);
 }
 
 // After a cancel the values are again what they were before.
@@ -228,7 +240,7 @@ ErrorCode PrintExportJob::createParameters(DSReportParameters*& parameters, bool
   return 0;
 }
 
-// One that was made for this report as a whole, and not for one of its groups.
+// Parameters that were made for this report as a whole, and not for one of its groups.
 DSReportParameters* PrintExportJob::findFreeParameters() const {
   for (DSReportParameters* set : document_.GetMainReport().GetParameterSets()) {
     const DSDataSourceParameters* entry = set->GetReport() == &document_ ? set->Find(document_) : nullptr;

@@ -142,7 +142,7 @@ class PrintExportJob : public QMObject {
   void SetState(VRPrintingProgress);
   void SetOutput(std::unique_ptr<OutputTarget>);  // The counts of the previous target stay.
   ErrorCode GetReportParameters(DSReportParameters*&, bool prompt);
-  // Those with which the next run begins, as they are. Asks nobody.
+  // The parameters with which the next run begins, as they are. Asks nobody.
   ErrorCode GetCurrentParameters(DSReportParameters*&);
   ErrorCode PrepareDataSource(DSReportParameters*&, DSDataSourceBase*&);
   // Finds what a view runs on; without one, what the whole report does.
@@ -203,7 +203,9 @@ class PrintExportJob : public QMObject {
   DateTime refreshed_;          // the date of printing of the last refresh
   Ref<DSReportParameters> parameters_;
   DataSourceUse source_;
-  DataSourceUse whole_;   // of the whole report, which stays while the views of its parts come and go
+  DataSourceUse whole_;  // of the whole report, which stays while the views of its parts come and go
+  // Of the part that was shown last, and of that around it. Their pages stay for the next request.
+  DataSourceUse part_, around_;
   DataSourceUse former_;  // for the values of parameters before, until that one has its records
   std::unique_ptr<OutputTarget> output_;
   VRPrintingProgress state_ = vrPrintingNotStarted;

@@ -1,12 +1,11 @@
 #include "output/print/print_progress_dialog.h"
 
+#include "dialogs/print-progress.h"
 #include "output/print/output_target.h"
 #include "platform/window/application.h"
 
 namespace vr {
 namespace {
-
-constexpr uint16_t kPrintProgressDialog = 16497, kStatusText = 17057, kCopyText = 17154;
 
 struct ShownPrinting {
   ShownPrinting(CWnd* parent, OutputTarget& target) : dialog(parent, target) {}
@@ -18,14 +17,14 @@ struct ShownPrinting {
 }  // namespace
 
 PrintProgressDialog::PrintProgressDialog(CWnd* parent, OutputTarget& target)
-    : QMModelessDialog(kPrintProgressDialog, parent), target_(target) {}
+    : QMModelessDialog(printProgressDialog::kTemplate, parent), target_(target) {}
 
 void PrintProgressDialog::SetStatusText(const std::string& text) {
-  if (CWnd* item = GetDlgItem(kStatusText)) item->SetWindowText(text);
+  if (CWnd* item = GetDlgItem(printProgressDialog::kStatusText)) item->SetWindowText(text);
 }
 
 void PrintProgressDialog::SetCopyText(const std::string& text) {
-  if (CWnd* item = GetDlgItem(kCopyText)) item->SetWindowText(text);
+  if (CWnd* item = GetDlgItem(printProgressDialog::kCopyText)) item->SetWindowText(text);
 }
 
 void PrintProgressDialog::SetLine(Line line, const std::string& text) {

@@ -8,6 +8,7 @@
 #include "database/definition/read_request.h"
 #include "engine/analysis/report_analysis.h"
 #include "engine/analysis/server_work.h"
+#include "framework/base/decimal.h"
 #include "framework/base/variant.h"
 #include "framework/objects/automation_error.h"
 #include "output/print/output_target.h"
@@ -58,7 +59,7 @@ Variant valueToVariant(FieldType type, const void* bytes) {
     case FieldType::Int32s: return integerToVariant(type, valueAs<int32_t>(bytes));
     case FieldType::Int32u: return integerToVariant(type, valueAs<uint32_t>(bytes));
     case FieldType::Number:
-    case FieldType::Currency: return valueAs<double>(bytes) / kNumberScale;
+    case FieldType::Currency: return movePoint(valueAs<double>(bytes), -2);
     case FieldType::Boolean: return valueAs<int16_t>(bytes) != 0;
     case FieldType::Date: return DateToVariant(valueAs<int32_t>(bytes));
     case FieldType::Time: return TimeToVariant(valueAs<int32_t>(bytes));
@@ -99,8 +100,8 @@ ErrorCode passRow(DSRecordReader& reader, std::span<RDFieldDefinition* const> co
   return reader.ReadNext();
 }
 
-// Rows are counted as they are delivered, from 0. Where groups are selected or numbered, or totals or formulas
-// count, only a walk finds one, unless it is the next.
+// Rows are counted as they are delivered, from 0. Where groups are selected or numbered, or totals or
+// formulas count, only a walk finds one, unless it is the next.
 bool needsWalk(const RDReportDefinition& report) {
   const RDFormulaFieldDefinition* selection = report.GetGroupSelectionFormula();
   const RDSpecialVarFieldDefinition* number = report.GetFieldManager().FindSpecialVarField(vrSVTGroupNumber);
@@ -266,7 +267,7 @@ HRESULT PrintExportJob::Refresh(const GUID& iid, const std::function<void()>& ap
   std::vector<std::pair<Ref<RDReportAlert>, std::string>> messagesBefore;  // Another reading clears them.
   for (const Ref<RDReportAlert>& alert : document_.GetReportDefinition()->GetReportAlerts())
     messagesBefore.emplace_back(alert, alert->GetRaisedMessage());
-  // Those for a viewer's new selection give way to the complete ones before them.
+  // Records for a viewer's new selection give way to the complete ones before them.
   settleRecords();
   const std::optional<FormulaBefore> selectionBefore = std::exchange(selectionBefore_, {});
   if (!selectionBefore) forEachManager(document_, std::mem_fn(&DSDataSourceManager::BeginRefresh));
@@ -373,7 +374,7 @@ HRESULT PrintExportJob::GetSQLQueryString(const GUID& iid, std::string& text) {
       }
       appliedSelection_.clear();
     }
-    if (change.changed) document_.GetDataSourceManager()->DiscardSavedData(true);
+    if (change.changed) document_.GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/true);
     return 0;
   });
 }
@@ -382,13 +383,15 @@ void PrintExportJob::ReleaseRecords() {
   if (isBusy()) return;
   source_.Set(nullptr);
   whole_.Set(nullptr);
+  part_.Set(nullptr);
+  around_.Set(nullptr);
   dropFormerRecords();
 }
 
 void PrintExportJob::DiscardSavedData() {
   if (isBusy()) return;
   ReleaseRecords();
-  document_.GetDataSourceManager()->DiscardSavedData(true);
+  document_.GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/true);
   document_.DropParameterSetsWithoutValues();
   promptAgain_ = true;
   parameters_ = nullptr;

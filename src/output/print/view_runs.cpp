@@ -91,13 +91,14 @@ ErrorCode PrintExportJob::ApplySelectionFormula(const std::string& text) {
   return 0;
 }
 
-// They go when others have been read for the new selection, and come back with their own when that fails.
+// The present records go when others have been read for the new selection, and come back with their own
+// selection when that fails.
 void PrintExportJob::setRecordsAside(FormulaBefore before) {
   if (!selectionBefore_) {
     forEachManager(document_, std::mem_fn(&DSDataSourceManager::BeginRefresh));
     selectionBefore_ = std::move(before);
   }
-  document_.GetDataSourceManager()->DiscardSavedData(true);
+  document_.GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/true);
 }
 
 // After a run: who has all new records needs the former ones no more.
@@ -115,7 +116,7 @@ void PrintExportJob::takeRecordsBack() {
   if (!selectionBefore_) return;
   const std::optional<FormulaBefore> before = std::exchange(selectionBefore_, {});
   if (!isSelectedByOthers()) returnTo(*before);
-  document_.GetDataSourceManager()->DiscardSavedData(true);
+  document_.GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/true);
   forEachManager(document_, [](DSDataSourceManager& sources) { sources.EndRefresh(true); });
 }
 
@@ -148,7 +149,7 @@ ErrorCode PrintExportJob::prepare(DataSourceUse& use, DSReportParameters& parame
   if (!how.read) return 0;
   std::optional<WholeReading> wholeOrNothing;
   if (how.whole) wholeOrNothing.emplace(*source);
-  static_cast<void>(source->GetTotaller());  // Those of a file are checked now. Others take a reading.
+  static_cast<void>(source->GetTotaller());  // Totals of a file are checked now. Others take a reading.
   if (!use) return QMSetError(error::dataSourceNotCreated);
   if (source->IsReadingComplete()) return 0;
   source->SetCancelled(false, CancelScope::WithChildren);
@@ -188,6 +189,7 @@ ErrorCode PrintExportJob::ResolveDataSource(const ViewContext* view, Ref<DSRepor
   if (view && view->IsObjectOnPage()) {
     const ViewContext around{.groupPath = view->containingGroupPath, .groupName = view->containingGroupName};
     if (auto e = PrepareRun(&around, parameters, source, {})) return e;
+    around_.Set(source.get());
     PrintPageOutput output(*source->GetDocument(), *source, *parameters);
     output.Cancel(false);  // An earlier run may have ended so.
     PrintOutputContext measuring(document_);
@@ -221,6 +223,7 @@ ErrorCode PrintExportJob::PrepareRun(const ViewContext* view, Ref<DSReportParame
     return stopPromptingIfCancelled(failure);
   }
   source_.Set(source.get());
+  part_.Set(source.get());
   if (how.keep && !source->keep) source->keep = 1;
   return 0;
 }

@@ -21,7 +21,7 @@ constexpr Arg kArgs[] = {
     {0, VT_BYREF | VT_I2, 0, ArgOut | ArgResult},   {at("value"), VT_I2, 0, ArgIn},
 };
 constexpr Member kMembers[] = {
-    // in the order of IFont's functions
+    // name, id, its place among IFont's functions, the first of its arguments in kArgs, their number
     {at("Name"), DISPID_FONT_NAME, 0, 0, 1, MemberGet},
     {at("Name"), DISPID_FONT_NAME, 1, 1, 1, MemberPut},
     {at("Size"), DISPID_FONT_SIZE, 2, 2, 1, MemberGet},
@@ -78,6 +78,7 @@ constexpr TypeLibrary kLibrary{
 class StdFont : public Parts<CCmdTarget, IFont, DispatchOver<IFontDisp>, Connectable> {
  public:
   explicit StdFont(const FONTDESC& font) : font_(font) {}
+  void DescribeAnew(const FONTDESC& font) { font_ = font; }
 
   HRESULT get_Name(BSTR* out) override {
     if (!out) return E_POINTER;
@@ -155,6 +156,12 @@ const Type IFontDisp::type{.iid = IFontDisp::iid,
 
 ComPtr<IFont> OleCreateFontIndirect(const FONTDESC& font) {
   return ComPtr<IFont>(new StdFont(font));
+}
+
+bool describeAnew(IFont& font, const FONTDESC& description) {
+  auto* made = dynamic_cast<StdFont*>(&font);
+  if (made) made->DescribeAnew(description);
+  return made != nullptr;
 }
 
 FONTDESC describe(IFont& font) {

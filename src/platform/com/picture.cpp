@@ -18,6 +18,7 @@ consteval uint32_t at(std::string_view name) {
 constexpr Arg kArgs[] = {{0, VT_BYREF | VT_I4, 0, ArgOut | ArgResult},
                          {0, VT_BYREF | VT_I2, 0, ArgOut | ArgResult}};
 constexpr Member kMembers[] = {
+    // name, id, its case in `call`, the first of its arguments in kArgs, their number
     {at("Handle"), 0, 0, 0, 1, MemberGet},
     {at("Type"), 3, 1, 1, 1, MemberGet},
     {at("Width"), 4, 2, 0, 1, MemberGet},

@@ -349,7 +349,7 @@ bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_vi
     drawPlainText(s, run, width);
 
   const FontFace& face = *font.choice.face;
-  // Its upper edge above the baseline, in the font's units.
+  // `position` is the line's upper edge above the baseline, in the font's units.
   auto line = [&](int position, int thickness) {
     double thick = std::max(1.0, s.onUnit({0, thickness * font.em / face.unitsPerEm}).y);
     double top = s.onUnit({0, -position * font.em / face.unitsPerEm}).y;

@@ -288,7 +288,7 @@ class EmfPlayer : EmfShapes {
     dc_.DrawBitmap(*bitmap, area(r, 24, 32), area(r, 44, 100));
   }
   void stretchDIBits(const Bytes& r) { drawDib(r, area(r, 24, 72), area(r, 32, 40), r.u32(68)); }
-  // As large as its pixels are on the device that the metafile was made for.
+  // The picture is as large as its pixels are on the device that the metafile was made for.
   void setDIBitsToDevice(const Bytes& r) {
     double x = double(s_.v.windowExt.cx) / s_.v.viewportExt.cx,
            y = double(s_.v.windowExt.cy) / s_.v.viewportExt.cy;

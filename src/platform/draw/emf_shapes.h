@@ -45,6 +45,9 @@ class EmfShapes : protected MetafileStage {
     dc_.MoveTo(end);
   }
 
+  // A record of a line, polygon or curve has the number of its points at 24, and the points from 28 on. One
+  // of several has their number at 24, that of all points at 28, each one's from 32 on, and then the points.
+  // Coordinates take 4 bytes each, in "small" records 2.
   std::vector<Point> pointsAt(const Bytes& r, size_t at, size_t count, bool small) const {
     size_t size = small ? 4 : 8;
     if (at > r.size() || count > (r.size() - at) / size) return {};

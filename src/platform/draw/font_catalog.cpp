@@ -262,7 +262,8 @@ class Catalog {
     // Letters that join must come from one font, which has them all.
     if (needsShaping(c))
       if (auto* face = withLetter(system().family(familyOfScript(c)), c, like)) return face;
-    // So must those of a Japanese word, of which some bold fonts have no more than the kana.
+    // The letters of a Japanese word must come from one font, too. Some bold fonts have no more than the
+    // kana.
     if (breaksAnywhere(c))
       for (auto& face : system().all()) {
         if (!face->letter(c).glyph) continue;

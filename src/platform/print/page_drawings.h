@@ -27,7 +27,7 @@ class PageDrawings {
 
   size_t size() const { return size_; }  // bytes, roughly
   void drawOn(PdfTarget&) const;
-  void clear();  // Its memory stays for the next drawings.
+  void clear();  // The memory stays for the next drawings.
 
  private:
   enum Step : uint8_t { BeginPage, EndPage, SetClip, FillArea, StrokeLine, DrawText, DrawPicture };

@@ -313,7 +313,7 @@ class DialogReader {
         continue;
       }
       if (next.kind == Token::End) return given;
-      if (readNumber(next.chars, id)) {
+      if (readId(next.chars, id)) {
         if (control.id != 0xFFFF)
           fail(line.place, "the control has an id already, and now " + std::to_string(id));
         control.id = uint16_t(id);

@@ -47,11 +47,6 @@ struct File {
   fail(place, what + " stands in " + nameOf(first) + " already");
 }
 
-bool isName(std::string_view word) {
-  return !word.empty() && isAsciiLetter(word[0]) &&
-         std::all_of(word.begin(), word.end(), [](char c) { return isAsciiLetter(c) || isAsciiDigit(c); });
-}
-
 std::string fileKey(FileKind kind, std::string_view idOrName) {
   std::string key(1, char('0' + int(kind)));
   for (char c : idOrName) key += upperLetter(c);

@@ -1,7 +1,9 @@
 #include "platform/res/script.h"
 
+#include <algorithm>
 #include <charconv>
 
+#include "platform/base/ascii.h"
 #include "platform/base/error.h"
 
 namespace vr {
@@ -71,6 +73,19 @@ bool readNumber(std::string_view word, uint32_t& number, uint32_t limit) {
   return !word.empty() && error == std::errc() && end == word.data() + word.size() && number <= limit;
 }
 
+bool isLetterOrDigit(char c) {
+  return isAsciiLetter(c) || isAsciiDigit(c);
+}
+bool isName(std::string_view word) {
+  return !word.empty() && isAsciiLetter(word[0]) && std::ranges::all_of(word, isLetterOrDigit);
+}
+bool readId(std::string_view word, uint32_t& id) {
+  const size_t sign = word.find('=');
+  return sign == word.npos ? readNumber(word, id)
+                           : sign && std::ranges::all_of(word.substr(0, sign), isLetterOrDigit) &&
+                                 readNumber(word.substr(sign + 1), id);
+}
+
 Token Line::peek() const {
   std::string_view copy = rest;
   return readToken(copy, place);
@@ -87,7 +102,7 @@ bool Line::takeWord(std::string_view word) {
 uint16_t Line::takeId() {
   Token token = take();
   uint32_t id = 0;
-  if (token.kind != Token::Word || !readNumber(token.chars, id))
+  if (token.kind != Token::Word || !readId(token.chars, id))
     fail(place, "an id from 0 to 65535 is missing here");
   return uint16_t(id);
 }

@@ -27,6 +27,9 @@ struct Token {
 };
 std::string textOf(const Token&, const Place&);
 bool readNumber(std::string_view, uint32_t& number, uint32_t limit = 0xFFFF);
+bool isLetterOrDigit(char);
+bool isName(std::string_view);                // letters, and digits behind them
+bool readId(std::string_view, uint32_t& id);  // "17706", or "name=17706": the name is for programs
 
 struct Line {
   Place place;

@@ -217,7 +217,7 @@ HRESULT StorageObject::commitAs(const std::string& path, StorageObject* holder) 
       target_ = std::move(target);
     }
     volume_->scratch->setOtherFolder(target_->folder());
-    // Others may write into the file, so the streams stay where they are.
+    // Other programs may write into the file, so the streams stay where they are.
     if (mayStayInScratch(target_->file()->size())) written.clear();
     takeAsCommitted(std::move(written));
     return S_OK;

@@ -87,11 +87,12 @@ const Region::Ranks& Region::plainRanks() const {
 
 namespace {
 
-// Kana and full or half width forms begin with these bytes or later ones. Their kinds and widths are told
-// apart only where case is too, so texts that hold them are compared once more with all differences after
-// letter case is gone.
+// Kana, and full or half width forms, begin with these bytes. Their kinds and widths are told apart only
+// where case is too, so texts that hold them are compared once more with all differences after letter case is
+// gone.
 bool mayHaveForms(std::string_view text) {
-  return std::any_of(text.begin(), text.end(), [](char c) { return uint8_t(c) >= 0xE3; });
+  return std::any_of(text.begin(), text.end(),
+                     [](char c) { return uint8_t(c) == 0xE3 || uint8_t(c) == 0xEF; });
 }
 
 std::string withoutWidths(std::string_view text) {

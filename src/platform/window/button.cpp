@@ -93,8 +93,8 @@ struct ButtonPeer : Peer {
   }
 };
 
-// Its access key leads to the field behind it: the controls that it frames are its neighbours, not its
-// children.
+// A group box, whose access key leads to the field behind it: the controls that it frames are its neighbours,
+// not its children.
 class Frame : public QGroupBox {
  public:
   using QGroupBox::QGroupBox;

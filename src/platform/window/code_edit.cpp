@@ -8,6 +8,7 @@
 #include <QTextBlock>
 #include <QTextLayout>
 
+#include "platform/base/enum_size.h"
 #include "platform/window/edit_peer.h"
 
 namespace vr {
@@ -204,6 +205,7 @@ constexpr MoveRow kMoves[] = {
     {QTextCursor::StartOfLine}, {QTextCursor::EndOfLine},    {QTextCursor::Up, true},
     {QTextCursor::Down, true},  {QTextCursor::Start},        {QTextCursor::End},
 };
+static_assert(std::size(kMoves) == enumSize<CaretMove>());
 
 }  // namespace
 

@@ -275,7 +275,7 @@ std::vector<std::u16string> DateEntry::texts() const {
     const QString picture = QString::fromStdU16String(part.picture);
     QString text = picture;
     if (part.kind == 'd')
-      text = locale.toString(QDate(2000, 1, t.wDay), picture);  // Its month may lack it.
+      text = locale.toString(QDate(2000, 1, t.wDay), picture);  // The month may lack it.
     else if (part.kind == 'h' && isOfTwelve(part))
       text = locale.toString(QTime((t.wHour + 11) % 12 + 1, 0), picture);
     else if (part.kind != kText)

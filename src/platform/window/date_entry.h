@@ -53,7 +53,7 @@ class DateEntry {
     std::u16string picture;  // of this part alone, for the toolkit's locales; or the text between two parts
   };
   struct Reading {
-    SYSTEMTIME time{};  // Its month may lack the day.
+    SYSTEMTIME time{};  // The month may lack the day.
     int part = -1;      // where the next character goes
     size_t begin = 0;   // of that part in what was typed
   };

@@ -131,7 +131,7 @@ class Field : public QDateTimeEdit {
   }
   void mousePressEvent(QMouseEvent* event) override {
     endPart();  // The calendar opens with the date that was typed.
-    // It lost the keys while this field was disabled. A time alone has none.
+    // The calendar lost the keys while this field was disabled. A field for a time alone has none.
     if (QCalendarWidget* const calendar = calendarWidget()) calendar->setFocus();
     QDateTimeEdit::mousePressEvent(event);
   }

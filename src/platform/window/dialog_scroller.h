@@ -1,6 +1,6 @@
 // A dialog that is larger than its screen, as many are at a scale of 2: it shows what has room, and scrolls.
 //
-// Its controls move then, as in every window that scrolls. The one with the focus comes into sight.
+// The controls move then, as in every window that scrolls. The one with the focus comes into sight.
 #pragma once
 #include <memory>
 #include <optional>

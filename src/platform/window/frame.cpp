@@ -8,6 +8,7 @@
 #include <QStatusBar>
 #include <QToolBar>
 
+#include "platform/base/enum_size.h"
 #include "platform/window/accelerators.h"
 #include "platform/window/command_ui.h"
 #include "platform/window/event_filter.h"
@@ -43,6 +44,7 @@ QMainWindow* frameOf(const CWnd* w) {
 
 constexpr Qt::DockWidgetArea kAreas[] = {Qt::LeftDockWidgetArea, Qt::RightDockWidgetArea,
                                          Qt::TopDockWidgetArea, Qt::BottomDockWidgetArea};
+static_assert(std::size(kAreas) == enumSize<DockSide>());
 
 // What the toolkit docks: the widget around the bar.
 QWidget* dockOf(const CWnd& bar) {

@@ -41,11 +41,11 @@
 #include "platform/window/application.h"
 #include "platform/window/window.h"
 
-class QPixmap;
 class QColor;
 class QEvent;
 class QEventLoop;
 class QFocusEvent;
+class QIcon;
 class QImage;
 class QInputMethodEvent;
 class QPixmap;
@@ -283,7 +283,7 @@ class HostedWidget<W, false> : public W, public Host {
   bool event(QEvent* e) override { return peer ? peer->deliver(e) : W::event(e); }
   bool handle(QEvent* e) override { return W::event(e); }
 };
-// Its content is a widget within, the viewport. Mouse and painting come from there, the rest from the widget.
+// Widgets that scroll: mouse and painting come from a widget within, the viewport, the rest from themselves.
 template <class W>
 class HostedWidget<W, true> : public HostedWidget<W, false> {
  public:
@@ -360,6 +360,8 @@ Color fromQt(const QColor&);
 QColor qt(Color);
 QImage qt(const Bitmap&);       // shares the pixels
 QPixmap pixmap(const Bitmap&);  // for widgets, which outlive the program's bitmap
+// For a picture that is made anew for each painting. Of each of the toolkit's own icons a copy is kept.
+QIcon iconForOnce(QPixmap);
 Bitmap fromQt(const QImage&);
 
 }  // namespace vr

@@ -94,9 +94,8 @@ class ItemDelegate : public QStyledItemDelegate {
     ItemLook look = peer_.look(i);
     if (QPixmap p = peer_.picture(look); !p.isNull()) {
       o->features |= QStyleOptionViewItem::HasDecoration;
-      o->icon = QIcon(p);
-      o->icon.addPixmap(p, QIcon::Selected);
       o->decorationSize = p.deviceIndependentSize().toSize();
+      o->icon = iconForOnce(std::move(p));
     }
     o->showDecorationSelected = look.whole;
     if (look.bold) {

@@ -8,6 +8,7 @@
 #include "platform/window/message_watch.h"
 #include "platform/window/qt.h"
 #include "platform/window/screen_follower.h"
+#include "platform/window/script.h"
 #include "platform/window/script_run.h"
 #include "platform/window/window_thread.h"
 
@@ -84,9 +85,9 @@ int MessageBox(CWnd* owner, std::string_view text, std::string_view caption, uin
   int answer = scripted ? *scripted : Box(owner, text, caption, style).DoModal();
   MessageWatch::Note(text);
   auto& buttons = buttonsOf(style);
-  for (auto& b : buttons)
-    if (b.id == answer) return answer;
-  if (scripted && answer != IDCANCEL)
+  for (size_t i = 0; i < buttons.size(); ++i)
+    if (buttons[i].id == answer || DialogScript::buttonAt(int(i)) == answer) return buttons[i].id;
+  if (scripted && answer > DialogScript::buttonAt(0) && answer != IDCANCEL)
     throw CResourceException("the message box has no button " + std::to_string(answer));
   return buttons.back().id;
 }

@@ -1,8 +1,10 @@
 #include "platform/window/screen_follower.h"
 
+#include <QGuiApplication>
 #include <QScreen>
 #include <QTimer>
 #include <QWidget>
+#include <algorithm>
 
 #include "platform/window/event_filter.h"
 
@@ -23,6 +25,16 @@ void moveOntoScreen(QWidget& window) {
   if (corner != frame.topLeft()) window.move(corner);
 }
 
+// Nobody could take hold of a window that was left on a screen that is no longer there.
+bool canBeTaken(const QWidget& window) {
+  constexpr QSize kLeast(80, 20);
+  const QRect frame = window.frameGeometry(), title(frame.topLeft(), QSize(frame.width(), kLeast.height()));
+  return std::ranges::any_of(QGuiApplication::screens(), [&](const QScreen* screen) {
+    const QSize seen = title.intersected(screen->availableGeometry()).size();
+    return seen.width() >= kLeast.width() && seen.height() >= kLeast.height() / 2;
+  });
+}
+
 // Somebody who drags a window would lose it if it changed under the mouse, or went back to the former screen.
 class ScreenFollower : public QTimer {
  public:
@@ -41,6 +53,8 @@ class ScreenFollower : public QTimer {
   QSizeF pixels() const { return QSizeF(window_.size()) * window_.devicePixelRatioF(); }
 
   void follow(QEvent::Type event) {
+    if (event == QEvent::Show && window_.testAttribute(Qt::WA_Moved) && !canBeTaken(window_))
+      moveOntoScreen(window_);
     const bool isResized = event == QEvent::Resize || event == QEvent::Show;
     if (event == QEvent::ScreenChangeInternal && window_.isVisible()) {
       if (!isActive()) units_ = window_.size();

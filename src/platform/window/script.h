@@ -42,6 +42,8 @@ class DialogScript {
 
   // Message boxes: the button that the user chooses in the next one whose text holds this part.
   static void answer(std::string partOfText, int button);
+  // The button at this place, whatever the box calls it. The last one stands for those that it lacks.
+  static constexpr int buttonAt(int place) { return -1 - place; }
   // Looks at each dialog that has no script, before that is cancelled. It is no failure then.
   static void whenUnexpected(std::function<void(CDialog&)>);
   // One line for each thing that went wrong and each script that was never used; begins anew afterwards.

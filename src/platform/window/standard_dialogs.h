@@ -8,7 +8,7 @@ namespace vr {
 inline constexpr uint16_t kSheetDialog = 1536, kFileDialog = 1537, kFolderDialog = 1538, kColorDialog = 1539,
                           kFontDialog = 1540, kPrinterDialog = 1542;
 
-// Those in force; what they lack comes from the resource folder.
+// The loaded resources' own template, or else that of the resource folder.
 const DialogTemplate& standardDialog(uint16_t id);
 // Adds controls of a program's own to a standard dialog. The standard ones take the place of its control
 // `place`, or stand above them when there is none.

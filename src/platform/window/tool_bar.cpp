@@ -183,7 +183,7 @@ struct ToolBarPeer : Peer {
       o.state &= ~QStyle::State_Enabled;
       o.palette.setCurrentColorGroup(QPalette::Disabled);
     }
-    if (const Bitmap* picture = images.GetImage(b.image)) o.icon = pixmap(*picture);
+    if (const Bitmap* picture = images.GetImage(b.image)) o.icon = iconForOnce(pixmap(*picture));
     o.iconSize = {images.GetImageSize().cx, images.GetImageSize().cy};
     o.text = qt(b.text);
     o.toolButtonStyle = o.text.isEmpty()       ? Qt::ToolButtonIconOnly

@@ -1,10 +1,14 @@
 // Values as the toolkit has them.
 #include <QApplication>
 #include <QColor>
+#include <QIconEngine>
 #include <QImage>
+#include <QPainter>
 #include <QPixmap>
 #include <QRect>
 #include <QString>
+#include <QStyle>
+#include <QStyleOption>
 
 #include "platform/draw/bitmap.h"
 #include "platform/draw/target.h"
@@ -39,6 +43,38 @@ QPixmap pixmap(const Bitmap& b) {
   QPixmap fine = QPixmap::fromImage(qt(enlarged(b, finest)).copy());
   fine.setDevicePixelRatio(finest);
   return fine;
+}
+
+namespace {
+class PaintedOnce : public QIconEngine {
+ public:
+  explicit PaintedOnce(QPixmap picture) : picture_(std::move(picture)) {}
+  QIconEngine* clone() const override { return new PaintedOnce(*this); }
+  QSize actualSize(const QSize&, QIcon::Mode, QIcon::State) override {
+    return picture_.deviceIndependentSize().toSize();
+  }
+  QPixmap pixmap(const QSize& most, QIcon::Mode mode, QIcon::State) override {
+    const QPixmap picture = shown(mode);
+    const bool fits = picture.width() <= most.width() && picture.height() <= most.height();
+    return fits ? picture : picture.scaled(most, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+  }
+  void paint(QPainter* painter, const QRect& place, QIcon::Mode mode, QIcon::State) override {
+    painter->drawPixmap(place, shown(mode));
+  }
+
+ private:
+  QPixmap shown(QIcon::Mode mode) const {
+    if (mode != QIcon::Disabled) return picture_;
+    QStyleOption option;
+    option.palette = QApplication::palette();
+    return QApplication::style()->generatedIconPixmap(mode, picture_, &option);
+  }
+  QPixmap picture_;
+};
+}  // namespace
+
+QIcon iconForOnce(QPixmap picture) {
+  return QIcon(new PaintedOnce(std::move(picture)));
 }
 Bitmap fromQt(const QImage& i) {
   QImage picture = i.convertToFormat(QImage::Format_ARGB32);

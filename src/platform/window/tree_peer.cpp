@@ -146,7 +146,7 @@ struct TreePeer : ItemViewPeer {
       if (i.stateMask & TVIS_EXPANDED) setOpen(n, i.state & TVIS_EXPANDED && !n.children.empty());
       if (i.stateMask & TVIS_DROPHILITED) setDropTarget(i.state & TVIS_DROPHILITED ? n.handle : 0);
     }
-    if (i.mask != TVIF_STATE || i.stateMask != TVIS_SELECTED) items->changed(n);  // Its size may be another.
+    if (i.mask != TVIF_STATE || i.stateMask != TVIS_SELECTED) items->changed(n);  // Items may change size.
   }
   bool give(TVITEM& i) const {
     TreeNode* n = items->find(i.item);

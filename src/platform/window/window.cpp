@@ -9,6 +9,7 @@
 #include <QTimer>
 #include <QWidget>
 
+#include "platform/base/enum_size.h"
 #include "platform/draw/bitmap.h"
 #include "platform/window/controls.h"
 #include "platform/window/internal.h"
@@ -181,6 +182,7 @@ void CWnd::SetCursor(CursorKind kind) {
       Qt::ArrowCursor,     Qt::CrossCursor,        Qt::BusyCursor,      Qt::IBeamCursor,
       Qt::SizeAllCursor,   Qt::SizeHorCursor,      Qt::SizeVerCursor,   Qt::SizeFDiagCursor,
       Qt::SizeBDiagCursor, Qt::PointingHandCursor, Qt::ForbiddenCursor, Qt::WhatsThisCursor};
+  static_assert(std::size(kShapes) == enumSize<CursorKind>());
   if (peer_ && peer_->client->cursor().shape() != kShapes[int(kind)])
     peer_->client->setCursor(kShapes[int(kind)]);
 }
@@ -296,7 +298,7 @@ void CWnd::CenterWindow(CWnd* over) {
     theirs = over->GetTopLevelParent()->GetWindowRect();
     if (const QScreen* its = QGuiApplication::screenAt(qt(theirs).center())) screen = its;
   }
-  // It stays on the screen; one that is larger than that shows its title.
+  // The window stays on the screen; one that is larger than that shows its title.
   const Rect mine = GetWindowRect(), room = rectOf(screen->availableGeometry());
   const int left = std::min(theirs.left + (theirs.width() - mine.width()) / 2, room.right - mine.width());
   const int top = std::min(theirs.top + (theirs.height() - mine.height()) / 2, room.bottom - mine.height());

@@ -32,7 +32,7 @@ bool hasMarkedObject(const RDArea& area) {
   return std::ranges::any_of(area.GetSections(), [](auto& section) { return section->HasMarkedObject(); });
 }
 
-// From a list of texts with one for each kind.
+// The pair's name, from a list of texts with one for each kind.
 std::string nameOfPair(const RDAreaPair& pair, uint32_t list) {
   const uint32_t id = list + uint32_t(pair.GetKind()) - uint32_t(AreaKind::Page);
   return pair.IsGroupPair() ? QMFormatMessage(id, pair.GetGroupNumber()).value_or("") : resourceText(id);
@@ -172,7 +172,7 @@ RDGroupAreaPair::RDGroupAreaPair(uint16_t groupNumber, RDReportDefinition* repor
   if (report) attachOptions();
 }
 
-// Its dependents hear of its end while it still is a group.
+// The group's dependents hear of its end while it still is a group.
 RDGroupAreaPair::~RDGroupAreaPair() {
   NotifyDependents(HintDeleted);
 }

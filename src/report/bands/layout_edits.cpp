@@ -1,12 +1,16 @@
-// Edits of sections, objects and the report's own guidelines, each with its notice.
+#include "report/bands/layout_edits.h"
+
 #include "framework/options/options_store.h"
+#include "report/bands/areas.h"
 #include "report/bands/rulers.h"
 #include "report/bands/section.h"
-#include "report/definition/column_arranger.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_definition.h"
 #include "report/formats/border.h"
 #include "report/formats/font_colour.h"
+#include "report/needs/charts.h"
+#include "report/needs/grids.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/field_object.h"
 #include "report/objects/picture_object.h"
@@ -61,15 +65,30 @@ ErrorCode setFontColour(RDReportObject& object, const RDFontColour& look) {
   return 0;
 }
 
-// Each guideline enters its position for the first of the edges that lies on it.
-void noteGuidelines(
-    const RDRulerDefinition* ruler, GuidelinePositions& positions,
-    std::initializer_list<std::pair<GuidelinePositions::Edge, std::optional<int32_t>>> edges) {
-  if (!ruler) return;
-  for (auto& guideline : ruler->GetGuidelines()) {
-    const int32_t at = guideline->GetPosition();
-    const auto edge = std::ranges::find_if(edges, [&](auto& one) { return one.second == at; });
-    if (edge != edges.end()) positions.at[edge->first] = at;
+// No object is lost for a condition of its format: whoever designs is told, and can mend that.
+bool usesField(const RDReportObject& object, const RDFieldDefinition* field) {
+  FieldCollector used;
+  object.GetUsedFields(used, {.throughSummaries = true, .formatFormulas = false});
+  return used.Contains(field);
+}
+
+bool canStayWithout(RDReportObject& object, const RDFieldDefinition* field) {
+  auto* crossTab = dynamic_cast<CrossTabContents*>(&object);
+  auto* chart = dynamic_cast<AnalysisContents*>(&object);
+  return ((crossTab && crossTab->RemoveField(field)) || (chart && chart->RemoveField(field))) &&
+         !usesField(object, field);
+}
+
+// The field may end with the first object that goes, and other objects with it: it is only compared, and the
+// list is asked anew each time.
+template <class Count, class Get>
+void removeUsers(RDReportDefinition& report, const RDFieldDefinition* field, Count count, Get objectAt) {
+  for (int32_t i = count(); i--;) {
+    if (i >= count()) continue;
+    RDReportObject& object = *objectAt(i);
+    // Texts and subreports hold more than the field, and lose by themselves what they have of it.
+    if (object.IsTextObject() || object.IsSubreportObject() || !usesField(object, field)) continue;
+    if (!canStayWithout(object, field)) static_cast<void>(RemoveObject(report, object));
   }
 }
 
@@ -90,79 +109,87 @@ void tellObjectMoved(ObjectSectionNotice& notice) {
       subreport->Changed(ChangeSubreportMoved);
 }
 
-void RDReportDefinition::SetSectionHeight(RDSection& section, int32_t height, bool force,
-                                          uint16_t noticeValue) {
+void SetSectionHeight(RDReportDefinition& report, RDSection& section, int32_t height, bool force,
+                      uint16_t noticeValue) {
   if (!force) height = std::max(height, section.GetMinimumHeight());
   if (height == section.GetHeight()) return;
   if (section.IsInFormatEvent()) return section.SetHeight(height);  // The design stays as it is.
   SectionChangeNotice notice(section, section.GetHeight(), noticeValue);
   section.SetHeight(height);
-  Changed(ChangeSectionHeight, &notice);
+  report.Changed(ChangeSectionHeight, &notice);
 }
 
 // ---- Where objects stand
 
-RDReportObject& RDReportDefinition::InsertObject(std::unique_ptr<RDReportObject> inserted, RDSection& section,
-                                                 const Rect& rect, int32_t index) {
+RDReportObject& InsertObject(RDReportDefinition& report, std::unique_ptr<RDReportObject> inserted,
+                             RDSection& section, const Rect& rect, int32_t index) {
   RDReportObject& object = section.InsertObject(std::move(inserted), index);
   object.SetRect(rect);
   ObjectRectNotice notice(object, &section, rect);
-  Changed(ChangeObjectInserted, &notice);
+  report.Changed(ChangeObjectInserted, &notice);
   return object;
 }
 
-int32_t RDReportDefinition::ChangeObjectOrder(RDReportObject& object, ObjectOrder order) {
+int32_t ChangeObjectOrder(RDReportDefinition& report, RDReportObject& object, ObjectOrder order) {
   RDSection* section = object.GetSection();
   const int32_t before = section ? section->IndexOfObject(&object) : kNotFound;
   if (before == kNotFound) return kNotFound;
-  const int32_t last = section->GetObjects().GetSize() - 1;
+  const auto& objects = section->GetObjects();
+  const int32_t last = objects.GetSize() - 1;
+  // One step is seen: it goes past the next object that is drawn in the same layer.
+  const auto next = [&](int32_t step) {
+    for (int32_t i = before + step; i >= 0 && i <= last; i += step)
+      if (AreInOneLayer(*objects[i], object)) return i;
+    return before;
+  };
   int32_t index = before;
   switch (order) {
-    case ObjectOrder::Forward: index = std::min(before + 1, last); break;
+    case ObjectOrder::Forward: index = next(1); break;
     case ObjectOrder::ToFront: index = last; break;
-    case ObjectOrder::Backward: index = std::max(before - 1, 0); break;
+    case ObjectOrder::Backward: index = next(-1); break;
     case ObjectOrder::ToBack: index = 0; break;
   }
   if (index == before) return kNotFound;
   section->SetObjectIndex(object, index);
   ObjectRectNotice notice(object, section, object.GetContentRect());
-  Changed(ChangeObjectInserted, &notice);
+  report.Changed(ChangeObjectInserted, &notice);
   return index;
 }
 
-ErrorCode RDReportDefinition::RemoveObject(RDReportObject& object, bool deleted) {
+ErrorCode RemoveObject(RDReportDefinition& report, RDReportObject& object, bool deleted) {
   RDSection* section = object.GetSection();
   if (!section || section->IndexOfObject(&object) == kNotFound) return QMSetError(error::notSupported);
   object.DetachHorizontalGuidelines();
   object.DetachVerticalGuidelines();
   ObjectChangeEvent notice(object, deleted);
-  Changed(ChangeObjectRemoved, &notice);
+  report.Changed(ChangeObjectRemoved, &notice);
   return section->DeleteObject(object);
 }
 
-ErrorCode RDReportDefinition::MoveObject(RDReportObject& object, const Rect& rect, uint16_t flags,
-                                         uint16_t tag) {
+ErrorCode MoveObject(RDReportDefinition& report, RDReportObject& object, const Rect& rect, uint16_t flags,
+                     uint16_t tag) {
   RDSection* section = object.GetSection();
-  return section ? MoveObjectToSection(object, *section, rect, flags, tag) : QMSetError(error::notSupported);
+  return section ? MoveObjectToSection(report, object, *section, rect, flags, tag)
+                 : QMSetError(error::notSupported);
 }
 
 // A move that is refused, or that does not fit, changes nothing.
-ErrorCode RDReportDefinition::MoveObjectToSection(RDReportObject& object, RDSection& target,
-                                                  const Rect& wanted, uint16_t flags, uint16_t tag) {
+ErrorCode MoveObjectToSection(RDReportDefinition& report, RDReportObject& object, RDSection& target,
+                              const Rect& wanted, uint16_t flags, uint16_t tag) {
   RDSection* source = object.GetSection();
   const bool staysInSection = source == &target;
   if (staysInSection && wanted == object.GetContentRect()) return 0;
   if (!staysInSection &&
-      (!source || source->IndexOfObject(&object) == kNotFound || target.GetReportDefinition() != this))
+      (!source || source->IndexOfObject(&object) == kNotFound || target.GetReportDefinition() != &report))
     return QMSetError(error::notSupported);
   const std::optional<Rect> rect =
-      settings.kind == ReportKind::Columnar ? wanted : keptWithin(target.GetWidth(), object, wanted);
+      report.settings.kind == ReportKind::Columnar ? wanted : keptWithin(target.GetWidth(), object, wanted);
   if (!rect) return 0;
 
   auto* drawing = object.SpansSections() ? static_cast<RDDrawingObject*>(&object) : nullptr;
   ObjectSectionNotice notice(object, flags, tag);
   const int32_t bottom = (*object.GetAdornment())->GetOuterRect(*rect).bottom;
-  if (!drawing && bottom > target.GetHeight()) SetSectionHeight(target, bottom, false, tag);
+  if (!drawing && bottom > target.GetHeight()) SetSectionHeight(report, target, bottom, false, tag);
   if (!staysInSection) {
     object.DetachHorizontalGuidelines();  // they stay behind
     target.AddObject(source->RemoveObject(object));
@@ -170,61 +197,64 @@ ErrorCode RDReportDefinition::MoveObjectToSection(RDReportObject& object, RDSect
   object.SetRect(*rect);
   if (target.IsInFormatEvent()) return 0;
   if (drawing)
-    followWithEnd(*this, *drawing, {rect->right, rect->bottom}, drawing->GetEndSection() != source);
+    followWithEnd(report, *drawing, {rect->right, rect->bottom}, drawing->GetEndSection() != source);
 
   tellObjectMoved(notice);
   return 0;
 }
 
-ErrorCode RDReportDefinition::PlaceObject(RDReportObject& object, RDSection& section, Point position,
-                                          int32_t index, uint16_t flags) {
+ErrorCode PlaceObject(RDReportDefinition& report, RDReportObject& object, RDSection& section, Point position,
+                      int32_t index, uint16_t flags) {
   if (object.SpansSections())  // its height follows from the sections that it crosses
     static_cast<RDDrawingObject&>(object).RecomputeSpan(object.GetSection(), object.GetPosition());
   const Rect rect = object.GetContentRect().moved(position - object.GetPosition());
-  if (auto e = MoveObjectToSection(object, section, rect, flags)) return e;
+  if (auto e = MoveObjectToSection(report, object, section, rect, flags)) return e;
   if (index >= 0) section.SetObjectIndex(object, index);
   static_cast<void>(object.UpdateAfterChange());  // it stands there in any case
   ObjectRectNotice notice(object, object.GetSection(), object.GetContentRect());
-  Changed(ChangeObjectInserted, &notice);
+  report.Changed(ChangeObjectInserted, &notice);
   return 0;
 }
 
 // ---- How they look
 
-ErrorCode RDReportDefinition::SetFieldObjectValue(RDFieldObject& object, const RDFieldFormat& format) {
+ErrorCode SetFieldObjectValue(RDReportDefinition& report, RDFieldObject& object,
+                              const RDFieldFormat& format) {
   if (auto e = object.SetFieldFormat(format)) return e;
   if (!inFormatEvent(object)) TellObjectChanged(object, ChangeFieldFormat);
   return 0;
 }
 
-void RDReportDefinition::SetValueOfGroupNameObjects(RDFieldObject& model, const RDFieldFormat& format) {
+void SetValueOfGroupNameObjects(RDReportDefinition& report, RDFieldObject& model,
+                                const RDFieldFormat& format) {
   const RDFieldDefinition* name = model.GetFieldDefinition();
   if (!name || !name->IsGroupNameField()) return;
-  for (const RDSection* section : sections_)
+  for (const RDSection* section : report.GetSections())
     for (auto& object : section->GetObjects())
       if (object->IsFieldObject() && object->GetFieldDefinition() == name)
         static_cast<void>(static_cast<RDFieldObject&>(*object).SetFieldFormat(format));
 }
 
-ErrorCode RDReportDefinition::SetObjectProperty(RDReportObject& object, const RDFontColour& look) {
+ErrorCode SetObjectProperty(RDReportDefinition& report, RDReportObject& object, const RDFontColour& look) {
   if (auto e = setFontColour(object, look)) return e;
   if (!inFormatEvent(object)) TellObjectChanged(object, ChangeObjectFont);
   return 0;
 }
 
-ErrorCode RDReportDefinition::SetObjectFormat(RDReportObject& object, const RDReportObjectFormat& format) {
+ErrorCode SetObjectFormat(RDReportDefinition& report, RDReportObject& object,
+                          const RDReportObjectFormat& format) {
   ObjectFormatNotice notice(object, object.HasConditionalFormulas());
   if (auto e = object.SetObjectFormat(format)) return e;
-  if (!inFormatEvent(object)) Changed(ChangeObjectFormat, &notice);
+  if (!inFormatEvent(object)) report.Changed(ChangeObjectFormat, &notice);
   return 0;
 }
 
-void RDReportDefinition::SetTextAlignment(RDTextObject& text, VRAlignment alignment) {
+void SetTextAlignment(RDReportDefinition& report, RDTextObject& text, VRAlignment alignment) {
   text.SetHorAlignment(alignment);
   TellObjectChanged(text, ChangeTextAlignment);
 }
 
-ErrorCode RDReportDefinition::RecropPicture(RDGraphicObject& picture, const PictureScale& scale) {
+ErrorCode RecropPicture(RDReportDefinition& report, RDGraphicObject& picture, const PictureScale& scale) {
   if (auto e = guarded([&] { picture.ComputeCropScale(scale); })) return e;
   TellObjectChanged(picture, ChangeObjectContent);
   return 0;
@@ -232,114 +262,51 @@ ErrorCode RDReportDefinition::RecropPicture(RDGraphicObject& picture, const Pict
 
 // ---- Over all sections
 
-ErrorCode RDReportDefinition::DeleteChartObjects() {
-  for (RDSection* section : sections_)
+ErrorCode DeleteChartObjects(RDReportDefinition& report) {
+  for (RDSection* section : report.GetSections())
     if (auto e = section->DeleteChartObjects()) return e;
   return 0;
 }
 
-void RDReportDefinition::CollectBoxes(std::vector<RDDrawingObject*>& boxes) const {
-  for (const RDSection* section : sections_) section->CollectBoxes(boxes);
-}
-
-void RDReportDefinition::CollectLines(std::vector<RDDrawingObject*>& lines) const {
-  for (const RDSection* section : sections_) section->CollectLines(lines);
-}
-
-std::vector<RDDrawingObject*> RDReportDefinition::CollectObjectsSpanning(const RDSection& section,
-                                                                         int32_t position) const {
-  std::vector<RDDrawingObject*> crossing;
-  const int32_t here = GetSectionIndex(&section), lastStart = position > 0 ? here : here - 1;
-  for (int32_t start = 0; start <= lastStart; ++start)
-    for (auto& object : sections_[start]->GetObjects()) {
-      if (!object->SpansSections() || (start == here && object->GetPosition().y > position)) continue;
-      auto& drawing = static_cast<RDDrawingObject&>(*object);
-      const int32_t end = GetSectionIndex(drawing.GetEndSection());
-      if (end > here || (end == here && drawing.endPoint.y >= position)) crossing.push_back(&drawing);
-    }
-  return crossing;
-}
-
-int32_t RDReportDefinition::GetContentWidth() const {
-  int32_t width = 0;
-  for (const RDSection* section : sections_) width = std::max(width, section->GetContentWidth());
-  return width;
-}
-
-bool RDReportDefinition::HasSectionObjectWithFlag() const {
-  return std::ranges::any_of(sections_, [](const RDSection* s) { return s->HasMarkedObject(true); });
-}
-
-ObjectLocation RDReportDefinition::GetObjectLocation(const RDReportObject& object) const {
-  ObjectLocation location;
-  const int32_t index = GetSectionIndex(object.GetSection());
-  if (index != kNotFound && sections_[index]->FindElement(object, location))
-    location.section = uint16_t(index);
-  return location;
-}
-
-RDReportObject* RDReportDefinition::GetObjectAtLocation(const ObjectLocation& location) const {
-  return location.section < sections_.size() ? sections_[location.section]->GetElement(location) : nullptr;
-}
-
-// ---- Guidelines
-
-RDGuideline& RDReportDefinition::AddGuideline(int32_t position, int32_t index) {
-  if (!ruler_) ruler_ = std::make_unique<RDHorizontalRulerDefinition>(this);
-  RDGuideline& guideline = ruler_->CreateGuideline(index);
-  guideline.SetPosition(position);
-  Changed(ChangeGuidelines);
-  return guideline;
-}
-
-void RDReportDefinition::DeleteGuideline(RDGuideline& guideline) {
-  if (!ruler_ || !ruler_->DeleteGuideline(&guideline)) return;
-  if (ruler_->GetGuidelines().IsEmpty()) ruler_.reset();
-  Changed(ChangeGuidelines);
-}
-
-int32_t RDReportDefinition::GetGuidelineIndex(const RDGuideline* guideline) const {
-  return ruler_ ? ruler_->GetGuidelines().Find(guideline) : kNotFound;
-}
-
-RDGuideline* RDReportDefinition::GetGuideline(int32_t index) const {
-  return ruler_ ? ruler_->GetGuideline(index) : nullptr;
-}
-
-GuidelinePositions RDReportDefinition::GetGuidelineSnapPositions(const Rect& rect,
-                                                                 std::optional<int32_t> baseline,
-                                                                 const RDReportObject& object) const {
-  using enum GuidelinePositions::Edge;
-  if (baseline) *baseline += rect.top;
-  GuidelinePositions positions;
-  noteGuidelines(ruler_.get(), positions,
-                 {{Left, rect.left}, {Right, rect.right}, {HorizontalCentre, (rect.left + rect.right) / 2}});
-  noteGuidelines(object.GetSection() ? object.GetSection()->GetRuler() : nullptr, positions,
-                 {{Baseline, baseline},
-                  {Top, rect.top},
-                  {Bottom, rect.bottom},
-                  {VerticalCentre, (rect.top + rect.bottom) / 2}});
-  return positions;
-}
-
 // ---- Arranging
 
-ErrorCode RDReportDefinition::AutoArrange(ArrangeOptions options) {
-  if (settings.kind != ReportKind::Columnar) return 0;
-  if (auto e = ArrangeObjects(options)) return e;
-  for (RDSection* section : sections_) section->RemoveUnusedGuidelines(false);
-  Changed(ChangeSections);
-  return 0;
+void ToggleSectionSuppress(RDReportDefinition& report, RDSection& section) {
+  RDSectionOptions options;
+  options.Assign(section.GetSectionOptions());
+  options.edit().suppress = !section.GetSectionOptions()->suppress;
+  section.SetSectionOptions(options);
+  SectionIndexNotice notice(section, 1);
+  report.Notify(ChangeSectionVisibility, &notice);
+  report.Changed(ChangeSections);
 }
 
-ErrorCode RDReportDefinition::ArrangeObjects(ArrangeOptions options) {
-  ruler_.reset();
-  Notify(ChangeGuidelines);
-  for (RDSection* section : sections_) section->AttachObjectsToGuidelines({.fill = true, .refit = true});
-  ColumnArranger(*document_).Run(options);
-  for (RDSection* section : sections_)
-    if (section->IsHeader() || section->GetAreaKind() != AreaKind::Page) section->FitToContents(false);
-  return 0;
+void ToggleAreaHideForDrillDown(RDReportDefinition& report, RDArea& area) {
+  AreaChangeNotice notice(area);
+  report.Notify(ChangeAreaOptions, &notice);
+  if (!area.GetOptions().Applies(SectionOption::HideForDrillDown)) return;
+  bool& hidden = area.GetOptions().edit().hideForDrillDown;
+  hidden = !hidden;
+  report.Changed(ChangeGroups);
+}
+
+void RemoveAllSubreportObjects(RDReportDefinition& report) {
+  for (size_t left = report.GetSubreportObjects().size(); left-- && !report.GetSubreportObjects().empty();)
+    if (RemoveObject(report, *report.GetSubreportObjects().front())) return;
+}
+
+void DeleteCrossTabsUsingField(RDReportDefinition& report, const RDFieldDefinition& field) {
+  removeUsers(
+      report, &field, [&] { return int32_t(report.GetCrossTabs().size()); },
+      [&](int32_t i) { return report.GetCrossTabs()[i]; });
+}
+
+void DeleteObjectsUsingField(RDReportDefinition& report, const RDFieldDefinition& field) {
+  const RDFieldDefinition* const used = &field;
+  for (const RDSection* section : report.GetSections()) {
+    const QMOwnerArray<RDReportObject>& objects = section->GetObjects();
+    removeUsers(
+        report, used, [&] { return objects.GetSize(); }, [&](int32_t i) { return objects[i]; });
+  }
 }
 
 }  // namespace vr

@@ -1,7 +1,9 @@
-// What the report must know across its sections: subreports, grids, and alerts.
+#include "report/bands/placed_objects.h"
+
 #include <bitset>
 #include <random>
 
+#include "report/bands/rulers.h"
 #include "report/bands/section.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/report_definition.h"
@@ -9,6 +11,7 @@
 #include "report/fields/field_manager.h"
 #include "report/needs/grids.h"
 #include "report/needs/olap.h"
+#include "report/objects/drawing_object.h"
 #include "report/objects/subreport_links.h"
 #include "report/objects/subreport_object.h"
 
@@ -40,18 +43,15 @@ RDReportObject* findGrid(const std::vector<RDReportObject*>& grids, uint8_t iden
   return nullptr;
 }
 
-// The field may end with the first object that goes, and other objects with it: it is only compared, and the
-// list is asked anew each time.
-template <class Count, class Get>
-void removeUsers(RDReportDefinition& report, const RDFieldDefinition* field, Count count, Get objectAt) {
-  for (int32_t i = count(); i--;) {
-    if (i >= count()) continue;
-    // They hold more than the field, and lose by themselves what they have of it.
-    if (objectAt(i)->IsTextObject() || objectAt(i)->IsSubreportObject()) continue;
-    // Nor is an object lost for a condition of its format: whoever designs is told, and can mend that.
-    FieldCollector used;
-    objectAt(i)->GetUsedFields(used, {.throughSummaries = true, .formatFormulas = false});
-    if (used.Contains(field)) static_cast<void>(report.RemoveObject(*objectAt(i)));
+// Each guideline enters its position for the first of the edges that lies on it.
+void noteGuidelines(
+    const RDRulerDefinition* ruler, GuidelinePositions& positions,
+    std::initializer_list<std::pair<GuidelinePositions::Edge, std::optional<int32_t>>> edges) {
+  if (!ruler) return;
+  for (auto& guideline : ruler->GetGuidelines()) {
+    const int32_t at = guideline->GetPosition();
+    const auto edge = std::ranges::find_if(edges, [&](auto& one) { return one.second == at; });
+    if (edge != edges.end()) positions.at[edge->first] = at;
   }
 }
 
@@ -69,71 +69,25 @@ int32_t RDReportDefinition::RemoveSubreportObject(RDSubreportObject& object) {
   return index;
 }
 
-RDSubreportObject* RDReportDefinition::FindSubreportObjectForDocument(
-    const RDReportDocument& document) const {
+RDSubreportObject* FindSubreportObjectForDocument(const RDReportDefinition& report,
+                                                  const RDReportDocument& document) {
   // An object searches all subreports for its own, so only the one with the number does.
   const uint32_t number = document.GetSubdocumentNumber();
-  for (RDSubreportObject* object : subreports_)
+  for (RDSubreportObject* object : report.GetSubreportObjects())
     if (object->GetSubreportNumber() == number && object->GetSubreportDocument() == &document) return object;
   return nullptr;
 }
 
-bool RDReportDefinition::ContainsSubreport(const RDReportDocument& document) const {
-  return FindSubreportObjectForDocument(document) != nullptr;
+bool ContainsSubreport(const RDReportDefinition& report, const RDReportDocument& document) {
+  return FindSubreportObjectForDocument(report, document) != nullptr;
 }
 
-RDSubreportPromptingVarLinkObject* RDReportDefinition::FindSubreportLinks(
-    const RDReportDocument& document) const {
-  const RDSubreportObject* object = FindSubreportObjectForDocument(document);
-  return object ? object->GetPromptingVarLinks() : nullptr;
-}
-
-void RDReportDefinition::SetSubreportLink(const RDPromptingVarLinkItem& item, bool add,
-                                          RDSubreportObject& object) {
-  const std::string before = DescribeSubreportLinks(object);
-  if (!object.GetPromptingVarLinks())
-    object.SetPromptingVarLinks(std::make_unique<RDSubreportPromptingVarLinkObject>());
-  RDPromptingVarLinkObject& links = *object.GetPromptingVarLinks();
-  RDPromptingVarLinkItem* existing = links.FindLink(item.GetParameterNumber());
-  if (add && existing)
-    existing->SetSubreportField(item.GetSubreportField());
-  else if (add)
-    links.AddLink(item.GetParameterField(), item.GetMainReportField(), item.GetSubreportField());
-  else if (existing)
-    links.RemoveLinkAt(existing);
-  OnSubreportLinksChanged(object, before);
-}
-
-bool RDReportDefinition::AreSubreportLinksValid() const {
-  return std::ranges::all_of(subreports_, [](const RDSubreportObject* object) {
-    return !object->GetPromptingVarLinks() || object->GetPromptingVarLinks()->IsValid();
-  });
-}
-
-ErrorCode RDReportDefinition::CheckSubreportLinks() {
-  return guarded([&] {
-    for (const RDSubreportObject* object : subreports_)
-      if (RDPromptingVarLinkObject* links = object->GetPromptingVarLinks()) links->PruneIncompleteLinks();
-  });
-}
-
-void RDReportDefinition::UpdateSubreportLinks() {
-  for (const RDSubreportObject* object : subreports_)
-    if (RDReportDocument* subreport = object->GetSubreportDocument();
-        subreport && object->GetPromptingVarLinks())
-      object->GetPromptingVarLinks()->ResolveLinks(*subreport);
-}
-
-void RDReportDefinition::RemoveAllSubreportObjects() {
-  for (size_t left = subreports_.size(); left-- && !subreports_.empty();)
-    if (RemoveObject(*subreports_.front())) return;
-}
-
-bool RDReportDefinition::NeedsRunningTotalsOrAlerts() const {
+bool NeedsRunningTotalsOrAlerts(const RDReportDefinition& report) {
   using std::ranges::any_of;
-  return any_of(fields_->GetFields(FieldKind::RunningTotal), &RDFieldDefinition::IsUsed) ||
-         (!isMainReport() && any_of(alerts_, [](auto& alert) { return alert->IsEnabled(); })) ||
-         any_of(subreportsOf(*this), &RDReportDefinition::NeedsRunningTotalsOrAlerts);
+  return any_of(report.GetFieldManager().GetFields(FieldKind::RunningTotal), &RDFieldDefinition::IsUsed) ||
+         (report.GetDocument() && report.GetDocument()->IsSubreport() &&
+          any_of(report.GetReportAlerts(), [](auto& alert) { return alert->IsEnabled(); })) ||
+         any_of(subreportsOf(report), [](auto* each) { return NeedsRunningTotalsOrAlerts(*each); });
 }
 
 // ---- Grids
@@ -142,11 +96,11 @@ int32_t RDReportDefinition::RegisterGridObject(RDReportObject& grid) {
   return grid.IsGridObject() ? enterOnce(grid.IsCrossTabObject() ? crossTabs_ : olapGrids_, grid) : 0;
 }
 
-std::optional<uint8_t> RDReportDefinition::NewGridIdentifier(const RDReportObject& grid,
-                                                             uint32_t seed) const {
+std::optional<uint8_t> NewGridIdentifier(const RDReportDefinition& report, const RDReportObject& grid,
+                                         uint32_t seed) {
   std::bitset<UINT8_MAX + 1> taken;
   taken[0] = grid.IsOlapGridObject();  // No new one gets 0.
-  for (const RDReportObject* other : grid.IsCrossTabObject() ? crossTabs_ : olapGrids_)
+  for (const RDReportObject* other : grid.IsCrossTabObject() ? report.GetCrossTabs() : report.GetOlapGrids())
     taken.set(identifierOf(*other));
   if (!grid.IsGridObject() || taken.all()) return {};
   auto identifier = uint8_t(std::minstd_rand(seed)());
@@ -162,49 +116,35 @@ void RDReportDefinition::RemoveOlapGrid(RDReportObject& grid) {
   std::erase(olapGrids_, &grid);
 }
 
-RDReportObject* RDReportDefinition::FindCrossTab(uint8_t identifier) const {
-  return findGrid(crossTabs_, identifier);
+RDReportObject* FindCrossTab(const RDReportDefinition& report, uint8_t identifier) {
+  return findGrid(report.GetCrossTabs(), identifier);
 }
 
-RDReportObject* RDReportDefinition::FindOlapGrid(uint8_t identifier) const {
-  return findGrid(olapGrids_, identifier);
+RDReportObject* FindOlapGrid(const RDReportDefinition& report, uint8_t identifier) {
+  return findGrid(report.GetOlapGrids(), identifier);
 }
 
-bool RDReportDefinition::HasCrossTabWithData() const {
-  return std::ranges::any_of(crossTabs_, [](RDReportObject* grid) {
+bool HasCrossTabWithData(const RDReportDefinition& report) {
+  return std::ranges::any_of(report.GetCrossTabs(), [](RDReportObject* grid) {
     return dynamic_cast<GridContents&>(*grid).GetDataKindCount() > 0;
   });
 }
 
-void RDReportDefinition::DeleteCrossTabsUsingField(const RDFieldDefinition& field) {
-  removeUsers(
-      *this, &field, [&] { return int32_t(crossTabs_.size()); }, [&](int32_t i) { return crossTabs_[i]; });
+void RefreshCrossTabs(RDReportDefinition& report) {
+  for (RDReportObject* grid : report.GetCrossTabs()) dynamic_cast<CrossTabContents&>(*grid).Refresh();
 }
 
-void RDReportDefinition::DeleteObjectsUsingField(const RDFieldDefinition& field) {
-  const RDFieldDefinition* const used = &field;
-  for (const RDSection* section : sections_) {
-    const QMOwnerArray<RDReportObject>& objects = section->GetObjects();
-    removeUsers(
-        *this, used, [&] { return objects.GetSize(); }, [&](int32_t i) { return objects[i]; });
-  }
-}
-
-void RDReportDefinition::RefreshCrossTabs() {
-  for (RDReportObject* grid : crossTabs_) dynamic_cast<CrossTabContents&>(*grid).Refresh();
-}
-
-void RDReportDefinition::RefreshOlapGridHeadings() {
-  for (RDReportObject* grid : olapGrids_) dynamic_cast<OlapGridContents&>(*grid).UpdateHeadings();
+void RefreshOlapGridHeadings(RDReportDefinition& report) {
+  for (RDReportObject* grid : report.GetOlapGrids()) dynamic_cast<OlapGridContents&>(*grid).UpdateHeadings();
 }
 
 // Dimensions that are gone are only warned of, when all grids have been seen.
-ErrorCode RDReportDefinition::RefreshOlapGrids() {
+ErrorCode RefreshOlapGrids(RDReportDefinition& report) {
   bool anyMissing = false, anyDropped = false;
-  for (OlapCube* cube : cubes_->GetCubes()) {
+  for (OlapCube* cube : report.GetCubeManager().GetCubes()) {
     std::vector<RDFieldDefinition*> dimensions;
-    if (auto e = fields_->BuildDimensionFields(*cube, dimensions)) return e;
-    for (RDReportObject* object : olapGrids_) {
+    if (auto e = report.GetFieldManager().BuildDimensionFields(*cube, dimensions)) return e;
+    for (RDReportObject* object : report.GetOlapGrids()) {
       auto& grid = dynamic_cast<OlapGridContents&>(*object);
       if (grid.GetCubeInfo() != cube) continue;
       bool missing = false, dropped = false;
@@ -269,6 +209,70 @@ RDReportAlert* RDReportDefinition::GetReportAlert(size_t index, bool withSubrepo
 void RDReportDefinition::SortReportAlerts() {
   std::ranges::stable_sort(alerts_, std::greater(), [](auto& alert) { return alert->GetEvaluationLevel(); });
   for (RDReportDefinition* subreport : subreportsOf(*this)) subreport->SortReportAlerts();
+}
+
+// ---- All objects
+
+void CollectBoxes(const RDReportDefinition& report, std::vector<RDDrawingObject*>& boxes) {
+  for (const RDSection* section : report.GetSections()) section->CollectBoxes(boxes);
+}
+
+void CollectLines(const RDReportDefinition& report, std::vector<RDDrawingObject*>& lines) {
+  for (const RDSection* section : report.GetSections()) section->CollectLines(lines);
+}
+
+std::vector<RDDrawingObject*> CollectObjectsSpanning(const RDReportDefinition& report,
+                                                     const RDSection& section, int32_t position) {
+  std::vector<RDDrawingObject*> crossing;
+  const int32_t here = report.GetSectionIndex(&section), lastStart = position > 0 ? here : here - 1;
+  for (int32_t start = 0; start <= lastStart; ++start)
+    for (auto& object : report.GetSections()[start]->GetObjects()) {
+      if (!object->SpansSections() || (start == here && object->GetPosition().y > position)) continue;
+      auto& drawing = static_cast<RDDrawingObject&>(*object);
+      const int32_t end = report.GetSectionIndex(drawing.GetEndSection());
+      if (end > here || (end == here && drawing.endPoint.y >= position)) crossing.push_back(&drawing);
+    }
+  return crossing;
+}
+
+int32_t GetContentWidth(const RDReportDefinition& report) {
+  int32_t width = 0;
+  for (const RDSection* section : report.GetSections()) width = std::max(width, section->GetContentWidth());
+  return width;
+}
+
+bool HasSectionObjectWithFlag(const RDReportDefinition& report) {
+  return std::ranges::any_of(report.GetSections(),
+                             [](const RDSection* s) { return s->HasMarkedObject(true); });
+}
+
+ObjectLocation GetObjectLocation(const RDReportDefinition& report, const RDReportObject& object) {
+  ObjectLocation location;
+  const int32_t index = report.GetSectionIndex(object.GetSection());
+  if (index != kNotFound && report.GetSections()[index]->FindElement(object, location))
+    location.section = uint16_t(index);
+  return location;
+}
+
+RDReportObject* GetObjectAtLocation(const RDReportDefinition& report, const ObjectLocation& location) {
+  return location.section < report.GetSections().size()
+             ? report.GetSections()[location.section]->GetElement(location)
+             : nullptr;
+}
+
+GuidelinePositions GetGuidelineSnapPositions(const RDReportDefinition& report, const Rect& rect,
+                                             std::optional<int32_t> baseline, const RDReportObject& object) {
+  using enum GuidelinePositions::Edge;
+  if (baseline) *baseline += rect.top;
+  GuidelinePositions positions;
+  noteGuidelines(report.GetRuler(), positions,
+                 {{Left, rect.left}, {Right, rect.right}, {HorizontalCentre, (rect.left + rect.right) / 2}});
+  noteGuidelines(object.GetSection() ? object.GetSection()->GetRuler() : nullptr, positions,
+                 {{Baseline, baseline},
+                  {Top, rect.top},
+                  {Bottom, rect.bottom},
+                  {VerticalCentre, (rect.top + rect.bottom) / 2}});
+  return positions;
 }
 
 }  // namespace vr

@@ -8,6 +8,7 @@
 #include "platform/com/type.h"
 #include "report/bands/areas.h"
 #include "report/bands/design_limits.h"
+#include "report/bands/layout_edits.h"
 #include "report/bands/rulers.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -207,7 +208,7 @@ const std::string& RDSection::GetXmlTagName() {
 // ---- Height and options
 
 void RDSection::GrowTo(int32_t height) {
-  if (height > GetHeight()) GetReportDefinition()->SetSectionHeight(*this, height);
+  if (height > GetHeight()) SetSectionHeight(*GetReportDefinition(), *this, height);
 }
 
 void RDSection::SetHeight(int32_t height) {

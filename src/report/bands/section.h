@@ -71,7 +71,7 @@ class RDSection : public RDNamedObjectWithProxy {
 
   // ---- Height and options: those in force
   int32_t GetHeight() const { return height_.get(); }
-  void SetHeight(int32_t);      // tells nobody: see RDReportDefinition::SetSectionHeight
+  void SetHeight(int32_t);      // tells nobody: SetSectionHeight does
   void GrowTo(int32_t height);  // through the report; a higher section stays as it is
   const RDSectionOptions& GetSectionOptions() const { return eventOptions_ ? *eventOptions_ : options_; }
   void SetSectionOptions(const RDSectionOptions&);

@@ -1,6 +1,8 @@
 // A section's guidelines, and making room between them. "Below" is a greater position.
+#include "report/bands/layout_edits.h"
 #include "report/bands/rulers.h"
 #include "report/bands/section.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/objects/drawing_object.h"
 
@@ -82,7 +84,7 @@ void RDSection::tellGuidelinesChanged() {
 }
 
 void RDSection::requestHeight(int32_t height) {
-  if (RDReportDefinition* report = GetReportDefinition()) report->SetSectionHeight(*this, height);
+  if (RDReportDefinition* report = GetReportDefinition()) SetSectionHeight(*report, *this, height);
 }
 
 RDHorizontalGuideline& RDSection::InsertGuideline(int32_t order) {

@@ -3,6 +3,9 @@
 
 #include "report/bands/areas.h"
 #include "report/bands/bands.h"
+#include "report/bands/layout_edits.h"
+#include "report/bands/rulers.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/special_fields.h"
@@ -41,12 +44,12 @@ void handOverContents(RDReportDefinition& report, RDSection& from, RDSection& to
     ObjectRectNotice placed(object, &to, object.GetContentRect());
     report.Changed(ChangeObjectInserted, &placed);
   }
-  report.SetSectionHeight(to, from.GetHeight());
+  SetSectionHeight(report, to, from.GetHeight());
   to.SetSectionOptions(from.GetSectionOptions());
   to.GetDesignOptions().edit().kind = to.GetAreaKind();
 }
 
-// Their dependents hear of it once all have their numbers.
+// Numbers the groups by their places. Their dependents hear of it once all have their numbers.
 void renumberGroups(const RDReportDefinition& report) {
   std::vector<std::pair<RDGroupAreaPair*, uint16_t>> moved;  // with the old number
   for (uint16_t n = 0; RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n) {
@@ -153,7 +156,7 @@ std::unique_ptr<RDSection> RDReportDefinition::RemoveSection(RDSection& section,
   if (GetSectionIndex(&section) == kNotFound) return nullptr;
   const QMOwnerArray<RDReportObject>& objects = section.GetObjects();
   while (deleteIt && !objects.IsEmpty())
-    if (RemoveObject(*objects[objects.GetSize() - 1])) break;
+    if (RemoveObject(*this, *objects[objects.GetSize() - 1])) break;
   SectionIndexNotice notice(section, deleteIt);
   Notify(ChangeSectionRemoved, &notice);
   std::unique_ptr<RDSection> removed = section.GetAreaPair()->RemoveSection(section);
@@ -161,25 +164,6 @@ std::unique_ptr<RDSection> RDReportDefinition::RemoveSection(RDSection& section,
   if (deleteIt) removed.reset();
   MarkModified();
   return removed;
-}
-
-void RDReportDefinition::ToggleSectionSuppress(RDSection& section) {
-  RDSectionOptions options;
-  options.Assign(section.GetSectionOptions());
-  options.edit().suppress = !section.GetSectionOptions()->suppress;
-  section.SetSectionOptions(options);
-  SectionIndexNotice notice(section, 1);
-  Notify(ChangeSectionVisibility, &notice);
-  Changed(ChangeSections);
-}
-
-void RDReportDefinition::ToggleAreaHideForDrillDown(RDArea& area) {
-  AreaChangeNotice notice(area);
-  Notify(ChangeAreaOptions, &notice);
-  if (!area.GetOptions().Applies(SectionOption::HideForDrillDown)) return;
-  bool& hidden = area.GetOptions().edit().hideForDrillDown;
-  hidden = !hidden;
-  Changed(ChangeGroups);
 }
 
 ErrorCode RDReportDefinition::ConvertPageAreasToReportAreas() {
@@ -220,7 +204,7 @@ std::unique_ptr<RDGroupAreaPair> RDReportDefinition::DeleteGroupAreaPair(RDGroup
   std::unique_ptr<RDGroupAreaPair> removed(static_cast<RDGroupAreaPair*>(pairs_.Remove(&group).release()));
   BuildSectionList();
   if (deleteIt) {
-    // Its name goes wherever that is shown. Until then it must not take the number of the next group.
+    // The group's name goes wherever it is shown. Until then it must not take the number of the next group.
     const FieldReferenceTo name(nullptr, removed->GetGroupOptions().GetGroupNameField(), CountedAs::Hold);
     removed.reset();
     if (name) name->SetGroup(GroupOwner::Report, kNoIndex);
@@ -253,6 +237,34 @@ void RDReportDefinition::ReorderGroups(std::span<RDGroupAreaPair* const> order) 
   BindRepeatedGroups(*this);
   RecomputeAlertLevels();
   Changed(ChangeGroups);
+}
+
+// ---- Guidelines
+
+RDGuideline& RDReportDefinition::AddGuideline(int32_t position, int32_t index) {
+  if (!ruler_) ruler_ = std::make_unique<RDHorizontalRulerDefinition>(this);
+  RDGuideline& guideline = ruler_->CreateGuideline(index);
+  guideline.SetPosition(position);
+  Changed(ChangeGuidelines);
+  return guideline;
+}
+
+void RDReportDefinition::DeleteGuideline(RDGuideline& guideline) {
+  if (!ruler_ || !ruler_->DeleteGuideline(&guideline)) return;
+  if (ruler_->GetGuidelines().IsEmpty()) ruler_.reset();
+  Changed(ChangeGuidelines);
+}
+
+int32_t RDReportDefinition::GetGuidelineIndex(const RDGuideline* guideline) const {
+  return ruler_ ? ruler_->GetGuidelines().Find(guideline) : kNotFound;
+}
+
+RDGuideline* RDReportDefinition::GetGuideline(int32_t index) const {
+  return ruler_ ? ruler_->GetGuideline(index) : nullptr;
+}
+
+void RDReportDefinition::DeleteRuler() {
+  ruler_.reset();
 }
 
 }  // namespace vr

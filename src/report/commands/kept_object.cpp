@@ -1,8 +1,11 @@
 #include "report/commands/kept_object.h"
 
 #include "platform/ole/ole.h"
+#include "report/bands/layout_edits.h"
+#include "report/bands/placed_objects.h"
 #include "report/bands/section.h"
 #include "report/commands/command_steps.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_walk.h"
@@ -17,7 +20,7 @@ ErrorCode KeptObject::keep(RDReportObject& object) {
   const RDReportDefinition* report = object.GetReportDefinition();
   if (!report || !object.CanCopy() || object.IsSubreportObject()) return QMSetError(error::notSupported);
   KeptObject kept;
-  if (auto e = kept.place_.keep(object, report->GetObjectLocation(object))) return e;
+  if (auto e = kept.place_.keep(object, GetObjectLocation(*report, object))) return e;
   if (kept.location().isInGrid()) return QMSetError(error::notSupported);
 
   auto data = std::make_shared<COleDataSource>();
@@ -56,7 +59,7 @@ ErrorCode KeptObject::keepFaultyFormulas(const RDReportObject& object) {
 
 ErrorCode KeptObject::takeOut(RDReportObject& object) {
   if (auto e = keep(object)) return e;
-  return object.GetReportDefinition()->RemoveObject(object);
+  return RemoveObject(*object.GetReportDefinition(), object);
 }
 
 ErrorCode KeptObject::putBack(RDReportDefinition& report) const {
@@ -69,7 +72,7 @@ ErrorCode KeptObject::putBack(RDReportDefinition& report) const {
   ObjectRectNotice notice(object, &section, object.GetContentRect());
   report.Changed(ChangeObjectInserted, &notice);
   const ErrorCode failure = restoreOthers(report);
-  return failure ? recoverFrom(failure, *report.GetDocument(), [&] { return report.RemoveObject(object); })
+  return failure ? recoverFrom(failure, *report.GetDocument(), [&] { return RemoveObject(report, object); })
                  : 0;
 }
 

@@ -1,6 +1,7 @@
 #include "report/commands/object_place.h"
 
 #include "report/bands/section.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_definition.h"
 #include "report/objects/drawing_object.h"
@@ -12,8 +13,14 @@
 namespace vr {
 namespace {
 
-// Answers the field of a field object, or the fields of a text in their order. Some may be null.
-std::vector<RDFieldDefinition*> shownFields(const RDReportObject& object) {
+// Answers null for an object that stands in no grid.
+GridContents* gridOf(const RDReportObject& object) {
+  return dynamic_cast<GridContents*>(object.GetOwningGridObject());
+}
+
+}  // namespace
+
+std::vector<RDFieldDefinition*> ShownFieldsOf(const RDReportObject& object) {
   if (object.IsFieldObject()) return {object.GetFieldDefinition()};
   std::vector<RDFieldDefinition*> fields;
   if (const auto* text = dynamic_cast<const RDTextObject*>(&object))
@@ -22,7 +29,7 @@ std::vector<RDFieldDefinition*> shownFields(const RDReportObject& object) {
   return fields;
 }
 
-ErrorCode replaceShownField(RDReportObject& object, int32_t index, RDFieldDefinition* field) {
+ErrorCode ReplaceShownField(RDReportObject& object, int32_t index, RDFieldDefinition* field) {
   if (auto* fieldObject = dynamic_cast<RDFieldObject*>(&object)) {
     if (field) showField(*fieldObject, *field);
     return 0;
@@ -34,13 +41,6 @@ ErrorCode replaceShownField(RDReportObject& object, int32_t index, RDFieldDefini
   return 0;
 }
 
-// Answers null for an object that stands in no grid.
-GridContents* gridOf(const RDReportObject& object) {
-  return dynamic_cast<GridContents*>(object.GetOwningGridObject());
-}
-
-}  // namespace
-
 void showField(RDFieldObject& object, RDFieldDefinition& field) {
   if (GridContents* grid = field.IsSummaryField() ? gridOf(object) : nullptr)
     grid->ReplaceSummary(field, object);
@@ -50,7 +50,7 @@ void showField(RDFieldObject& object, RDFieldDefinition& field) {
 
 ErrorCode ShownSummaries::keep(const RDReportObject& object) {
   std::vector<Shown> kept;
-  const std::vector<RDFieldDefinition*> fields = shownFields(object);
+  const std::vector<RDFieldDefinition*> fields = ShownFieldsOf(object);
   for (int32_t i = 0; i < std::ssize(fields); ++i) {
     if (!fields[i] || !fields[i]->IsSummaryField()) continue;
     if (auto e = SnapshotField(*object.GetReportDefinition(), *fields[i], kept.emplace_back(Shown{i}).field))
@@ -64,7 +64,7 @@ ErrorCode ShownSummaries::restore(RDReportObject& object) const {
   for (const Shown& shown : summaries_) {
     FieldReference field;
     if (auto e = RestoreField(*object.GetReportDefinition(), shown.field, field)) return e;
-    if (auto e = replaceShownField(object, shown.index, field.get())) return e;
+    if (auto e = ReplaceShownField(object, shown.index, field.get())) return e;
   }
   return 0;
 }

@@ -15,6 +15,10 @@ namespace vr {
 
 class RDFieldObject;
 
+// The field of a field object, or the fields of a text in their order. Some may be null.
+std::vector<RDFieldDefinition*> ShownFieldsOf(const RDReportObject&);
+ErrorCode ReplaceShownField(RDReportObject&, int32_t index, RDFieldDefinition*);
+
 // The summaries that an object shows, with their groups. An object that is pasted, or moved to another
 // section, shows those of the group that it finds there.
 class ShownSummaries {

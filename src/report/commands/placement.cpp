@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "report/bands/areas.h"
+#include "report/bands/placed_objects.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/formats/border.h"
@@ -148,8 +149,9 @@ void followGuidelines(RDReportObject& object, const GuidelineFollowing& followin
   if (object.GetOwningGridObject()) return;  // The grid alone decides where it stands.
   GuidelinePositions held;
   object.GetGuidelineSnapPositions(held);
-  const GuidelinePositions reached = object.GetReportDefinition()->GetGuidelineSnapPositions(
-      object.GetContentRect(), following.baseline ? following.baseline : object.GetBaseline(), object);
+  const GuidelinePositions reached =
+      GetGuidelineSnapPositions(*object.GetReportDefinition(), object.GetContentRect(),
+                                following.baseline ? following.baseline : object.GetBaseline(), object);
   object.UpdateGuidelineConnections(RDReportObject::DiffGuidelinePositions(held, reached, false));
   if (following.attach) object.UpdateGuidelinesOfSection(reached);
 }

@@ -1,5 +1,6 @@
 #include "report/commands/report_command.h"
 
+#include "report/bands/placed_objects.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 
@@ -25,11 +26,11 @@ RDSection* ReportCommand::GetSectionAt(int32_t index) const {
 }
 
 ObjectLocation ReportCommand::FindObjectSection(const RDReportObject& object) const {
-  return GetReportDefinition().GetObjectLocation(object);
+  return GetObjectLocation(GetReportDefinition(), object);
 }
 
 RDReportObject* ReportCommand::GetObjectById(const ObjectLocation& location) const {
-  return GetReportDefinition().GetObjectAtLocation(location);
+  return GetObjectAtLocation(GetReportDefinition(), location);
 }
 
 ObjectCommand::ObjectCommand(RDReportDocument& report, int32_t nameId, const RDReportObject& object)
@@ -49,7 +50,7 @@ void AwaitedObject::OnDependencyChanged(QMObject*, int32_t hint, intptr_t) {
 
 ErrorCode AwaitedObject::locate(ObjectLocation& location) const {
   if (!object_ || !object_->GetReportDefinition()) return QMSetError(error::notSupported);
-  location = object_->GetReportDefinition()->GetObjectLocation(*object_);
+  location = GetObjectLocation(*object_->GetReportDefinition(), *object_);
   return 0;
 }
 

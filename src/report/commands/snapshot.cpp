@@ -8,6 +8,7 @@
 #include "framework/files/memory_file.h"
 #include "framework/objects/archive.h"
 #include "report/bands/areas.h"
+#include "report/bands/placed_objects.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_descriptions.h"
@@ -34,7 +35,7 @@ int32_t placeOf(const RDReportDefinition& report, const RDFieldDefinition& field
 ErrorCode readSummaryOfCrossTab(const RDReportDefinition& report, QMArchive& archive, int32_t place,
                                 RDFieldDefinition*& field) {
   RDFieldManager& fields = report.GetFieldManager();
-  RDReportObject* crossTab = report.FindCrossTab(uint8_t(kFirstCrossTab - place));
+  RDReportObject* crossTab = FindCrossTab(report, uint8_t(kFirstCrossTab - place));
   if (!crossTab) return QMSetError(error::notSupported);
   if (auto e = fields.ReadEmbeddedField(archive, field)) return e;
   const FieldReference untilFound(nullptr, field, CountedAs::Hold);

@@ -6,7 +6,9 @@
 
 #include "framework/draw/logical_font.h"
 #include "report/bands/areas.h"
+#include "report/bands/placed_objects.h"
 #include "report/commands/formats/new_field_object.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_definition.h"
@@ -101,7 +103,7 @@ bool beginsAtTheLeft(const RDReportObject& object) {
          (alignment == vrDefaultAlign || alignment == vrLeftAlign || alignment == vrJustified);
 }
 
-// As the heading of numbers, which stands above their last digits.
+// Whether a text ends at the right, as the heading of numbers does, which stands above their last digits.
 bool endsAtTheRight(const RDReportObject& object) {
   const auto* text = dynamic_cast<const RDTextObject*>(&object);
   return text && text->GetHorAlignment() == vrRightAlign;
@@ -133,8 +135,8 @@ bool ColumnArranger::findColumns() {
   collectObjects();
   if (!densest_ || details.IsEmpty()) return false;
   std::vector<RDDrawingObject*> drawings;
-  report_.CollectLines(drawings);
-  report_.CollectBoxes(drawings);
+  CollectLines(report_, drawings);
+  CollectBoxes(report_, drawings);
   collectEnds(drawings);
   assignToColumns();
   return true;
@@ -458,7 +460,7 @@ void ColumnArranger::moveObjects() const {
     const auto finish = std::ranges::find_if(
         items_, [&](const Item& other) { return other.object == &object && other.end == End::Finish; });
     const bool upright = finish->left == item.left;
-    // Both ends of a short one may come to lie at the same side of a column. It stays, or it would be gone.
+    // Both ends of a short line may come to lie at the same side of a column. It stays, or it would be gone.
     if (!upright && finish->newLeft <= item.newLeft) continue;
     object.SetLeft(item.newLeft);
     object.SetWidth(finish->newLeft - item.newLeft);
@@ -472,6 +474,25 @@ void ColumnArranger::addGuidelines() const {
     for (const Item* item : column.items)
       if (item->end != End::Finish) item->object->AttachToGuidelines(guideline);
   }
+}
+
+ErrorCode AutoArrange(RDReportDefinition& report, ArrangeOptions options) {
+  if (report.settings.kind != ReportKind::Columnar) return 0;
+  if (auto e = ArrangeObjects(report, options)) return e;
+  for (RDSection* section : report.GetSections()) section->RemoveUnusedGuidelines(false);
+  report.Changed(ChangeSections);
+  return 0;
+}
+
+ErrorCode ArrangeObjects(RDReportDefinition& report, ArrangeOptions options) {
+  report.DeleteRuler();
+  report.Notify(ChangeGuidelines);
+  for (RDSection* section : report.GetSections())
+    section->AttachObjectsToGuidelines({.fill = true, .refit = true});
+  ColumnArranger(*report.GetDocument()).Run(options);
+  for (RDSection* section : report.GetSections())
+    if (section->IsHeader() || section->GetAreaKind() != AreaKind::Page) section->FitToContents(false);
+  return 0;
 }
 
 }  // namespace vr

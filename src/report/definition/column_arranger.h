@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "platform/base/error.h"
+
 namespace vr {
 
 class RDDrawingObject;
@@ -85,5 +87,9 @@ class ColumnArranger {
   std::vector<Column> columns_;
   const RDGuideline* densest_ = nullptr;
 };
+
+// Arranges a report's objects in columns. AutoArrange leaves labels and columns alone.
+ErrorCode AutoArrange(RDReportDefinition&, ArrangeOptions);
+ErrorCode ArrangeObjects(RDReportDefinition&, ArrangeOptions);
 
 }  // namespace vr

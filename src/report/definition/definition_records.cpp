@@ -352,15 +352,21 @@ ErrorCode DefinitionRecords::readLists(QMTSLVStream& stream, const Head& head) {
 }
 
 ErrorCode DefinitionRecords::Read(QMTSLVStream& stream) {
+  constexpr int32_t kNotStored = INT32_MIN;
   Head head;
+  head.fontSizePercent = kNotStored;
   FieldSink sink(stream, false);
   if (auto e = Transfer(sink, head, kHeadForm)) return e;
+  const bool tellsTextLayout = head.fontSizePercent != kNotStored;
+  if (!tellsTextLayout) head.fontSizePercent = ReportSettings().fontSizePercent;
   report_.settings = head;
   report_.margins_ = head.margins;
   report_.suppressIfNoRecords_ = head.suppressIfNoRecords;
   report_.showAllHeaders_ = head.showAllHeaders;
   report_.xmlTag_ = std::move(head.xmlTag);
-  if (report_.document_->fileVersion.major < kCurrentFileVersion.major) takeOlderTextLayout();
+  // What was saved in the older format by a later version tells how its texts are.
+  if (report_.document_->fileVersion.major < kCurrentFileVersion.major && !tellsTextLayout)
+    takeOlderTextLayout();
 
   if (auto e = loadDatabase()) return e;
   // The file also tells whether nulls are converted, which may have been asked for later.

@@ -1,11 +1,14 @@
 #include "report/definition/format_styles.h"
 
+#include "database/definition/database_definition.h"
 #include "framework/app/message.h"
 #include "framework/document/summary_info.h"
 #include "framework/draw/brightness.h"
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
+#include "report/bands/placed_objects.h"
 #include "report/commands/formats/new_field_object.h"
 #include "report/commands/objects/object_fonts.h"
 #include "report/definition/column_arranger.h"
@@ -19,6 +22,7 @@
 #include "report/formats/border.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/field_object.h"
+#include "report/objects/formatted_fields.h"
 #include "report/objects/object_format.h"
 #include "report/text/line_width.h"
 #include "report/text/text_object.h"
@@ -28,7 +32,8 @@ namespace vr {
 namespace {
 
 constexpr int32_t kTitleSize = 320;  // twips
-constexpr int32_t kNameGap = 120;    // between a group's name and what stands beside it
+// Between a group's name and what stands beside it, and where it is whole only if it comes closer.
+constexpr int32_t kNameGap = 120, kLeastNameGap = 30;
 constexpr int32_t kThickRule = 40, kThinRule = 20;
 
 FontCharFormat boldFont(bool underlined = false) {
@@ -78,7 +83,7 @@ int64_t countTexts(const RDGuideline& row) {
   return std::ranges::count_if(row.GetObjects(), &RDReportObject::IsTextObject);
 }
 
-// Of equals the lower one. Null if there is no text.
+// The row with the most texts, and of equal ones the lower. Null if there is no text.
 RDGuideline* rowOfHeadings(const RDSection& section) {
   RDGuideline* best = nullptr;
   for (RDGuideline* row = section.GetFirstGuideline(); row; row = row->GetNext())
@@ -90,7 +95,7 @@ void putOnRow(RDReportObject& object, RDGuideline& row) {
   object.DetachHorizontalGuidelines();
   static_cast<RDHorizontalGuideline&>(row).AlignObject(object, true);
   RDSection& section = *object.GetSection();
-  section.GetReportDefinition()->SetSectionHeight(section, section.GetHeight());  // as low as it reaches
+  SetSectionHeight(*section.GetReportDefinition(), section, section.GetHeight());  // as low as it reaches
 }
 
 // Also moves what hangs on the rows.
@@ -113,7 +118,7 @@ RDFieldObject* findSpecialField(const RDSection& section, VRSpecialVarType type)
 
 void showIfFilled(RDSection& section) {
   if (section.GetSectionOptions()->suppress != section.GetObjects().IsEmpty())
-    section.GetReportDefinition()->ToggleSectionSuppress(section);
+    ToggleSectionSuppress(*section.GetReportDefinition(), section);
 }
 
 int32_t topOf(const RDGuideline& row) {
@@ -157,12 +162,12 @@ void drawRule(RDSection& section, int32_t y, int32_t thickness, Color colour,
               Towards direction = Towards::Bottom) {
   y = std::max(heightWithoutObjects(section, y, direction), 0);
   RDReportDefinition& report = *section.GetReportDefinition();
-  report.SetSectionHeight(section, std::max(section.GetHeight(), y));
+  SetSectionHeight(report, section, std::max(section.GetHeight(), y));
   auto line = std::make_unique<RDLineObject>(
       DrawingSpan{&section, {0, y}, &section, {section.GetWidth(), y}, followsTexts(section, y)},
       DrawingPen{.style = vrLSSingleLine, .thickness = thickness, .colour = colour});
   const Rect rect = line->GetContentRect();
-  report.InsertObject(std::move(line), section, rect);
+  InsertObject(report, std::move(line), section, rect);
 }
 
 // Where there is room, a rule of a table keeps clear of the letters above it.
@@ -264,7 +269,7 @@ class StyledReport {
     const SummaryInfo* summary = report_.GetDocument()->GetSummaryInfo();
     const std::string text = summary ? summary->GetTitle() : "";
     if (text.empty() && title) {
-      static_cast<void>(report_.RemoveObject(*title));
+      static_cast<void>(RemoveObject(report_, *title));
     } else if (!text.empty()) {
       if (!title) title = addSpecialField(section, vrSVTReportTitle, *section.GetFirstGuideline());
       if (title) styleTitle(*title, text);
@@ -306,7 +311,7 @@ class StyledReport {
     RDTextObject* label = section.FindTextObjectByText(text);
     RDGuideline* row = firstRowWithTotal(section);
     if (!style_.label || !row) {
-      if (label) static_cast<void>(report_.RemoveObject(*label));
+      if (label) static_cast<void>(RemoveObject(report_, *label));
       return;
     }
     if (!label && std::ranges::none_of(row->GetObjects(), isOwnLabel)) label = addText(section, text);
@@ -328,7 +333,7 @@ class StyledReport {
   void alignItem(RDReportObject& object) {
     RDReportObjectFormat format = *object.GetObjectFormat();
     format.edit().horAlignment = style_.isTable() ? vrHorCenterAlign : vrDefaultAlign;
-    static_cast<void>(report_.SetObjectFormat(object, format));
+    static_cast<void>(SetObjectFormat(report_, object, format));
   }
 
   // ---- New objects
@@ -347,7 +352,7 @@ class StyledReport {
     Size size = made->GetNaturalSize().value_or(Size{});
     // What is known before the first record may turn out longer than other values: a date, a title.
     if (field.IsEvaluatedBeforeReadingRecords()) size.cx = size.cx * 135 / 100;
-    RDReportObject& object = report_.InsertObject(std::move(made), section, {x, 0, x + size.cx, size.cy});
+    RDReportObject& object = InsertObject(report_, std::move(made), section, {x, 0, x + size.cx, size.cy});
     putOnRow(object, row);
     return dynamic_cast<RDFieldObject*>(&object);
   }
@@ -356,24 +361,30 @@ class StyledReport {
     LogicalFont* font = GetNewObjectFont(*report_.GetFontManager(), NewObjectFontSlot::Text);
     if (!font) return nullptr;
     const Size size{widthOfLine(text, *font), font->GetMetrics().height};
-    return dynamic_cast<RDTextObject*>(&report_.InsertObject(
-        RDTextObject::CreateWithText(&section, text, font), section, {0, 0, size.cx, size.cy}));
+    return dynamic_cast<RDTextObject*>(&InsertObject(
+        report_, RDTextObject::CreateWithText(&section, text, font), section, {0, 0, size.cx, size.cy}));
   }
 
   // ---- Groups and totals
 
-  // But for one that shows more than names, such as a chart or a subreport of the group.
+  // But for one that shows more than the group's name, such as a total, a chart or a subreport.
   void hideGroupHeaders() {
-    const auto isName = [](auto& object) {
-      return object->IsFieldObject() || object->IsTextObject() || object->IsDrawingObject();
-    };
-    const auto hasOnlyNames = [&](auto& section) {
-      return std::ranges::all_of(section->GetObjects(), isName);
-    };
     for (uint16_t n = 0; n < report_.GetNumberOfGroups(); ++n) {
-      RDArea& header = report_.GetGroupAreaPair(n)->GetHeaderArea();
+      const RDGroupAreaPair& group = *report_.GetGroupAreaPair(n);
+      const auto isName = [&](const FormattedField& shown) {
+        return !shown.field || shown.field->IsGroupNameField() ||
+               shown.field == group.GetGroupOptions().GetConditionField();
+      };
+      const auto isOfName = [&](auto& object) {
+        return object->IsDrawingObject() || ((object->IsFieldObject() || object->IsTextObject()) &&
+                                             std::ranges::all_of(formattedFields(*object), isName));
+      };
+      const auto hasOnlyNames = [&](auto& section) {
+        return std::ranges::all_of(section->GetObjects(), isOfName);
+      };
+      RDArea& header = group.GetHeaderArea();
       if (header.IsDrillDownVisible() && std::ranges::all_of(header.GetSections(), hasOnlyNames))
-        report_.ToggleAreaHideForDrillDown(header);
+        ToggleAreaHideForDrillDown(report_, header);
     }
   }
 
@@ -400,7 +411,7 @@ class StyledReport {
     return group.GetHeaderArea().GetLastSection();
   }
 
-  // It stands in the column of its field, or else at the left.
+  // The group's name stands in the column of its field, or else at the left.
   void placeGroupName(RDSection& section, const RDGroupAreaPair& group) {
     RDGuideline& row = rowOfName(section);
     RDReportObject* object = findGroupName(section, group.GetGroupOptions());
@@ -435,20 +446,24 @@ class StyledReport {
     return nullptr;
   }
 
-  // In a column that is too narrow for its texts, a name goes on over those beside it.
+  // In a column that is too narrow for its texts, or for bold ones, a name goes on over those beside it.
   void spreadGroupName(const RDSection& section, const RDGroupOptions& group) {
     RDReportObject* name = findGroupName(section, group);
     const RDFieldDefinition* field = group.GetConditionField();
     const RDReportObject* column = field ? report_.GetDetailArea()->FindFieldObject(*field) : nullptr;
-    const int32_t needed = column ? column->GetNaturalSize().value_or(Size{}).cx : 0;
-    if (!name || !column || !showsText(*column) || needed <= column->GetWidth()) return;
+    int32_t needed = 0;
+    for (const RDReportObject* object : {column, static_cast<const RDReportObject*>(name)})
+      if (object) needed = std::max(needed, object->GetNaturalSize().value_or(Size{}).cx);
+    if (!name || needed <= name->GetWidth()) return;
     const Rect rect = name->GetContentRect();
     int32_t end = section.GetWidth();
     for (auto& object : section.GetObjects())
       if (const Rect other = object->GetContentRect(); !object->IsDrawingObject() &&
                                                        other.left >= rect.right && other.top < rect.bottom &&
-                                                       other.bottom > rect.top)
-        end = std::min(end, other.left - kNameGap);
+                                                       other.bottom > rect.top) {
+        const bool isWhole = rect.left + needed <= other.left - kLeastNameGap;
+        end = std::min(end, other.left - (isWhole ? kLeastNameGap : kNameGap));
+      }
     name->SetWidth(std::max(rect.width(), std::min(needed, end - rect.left)));
   }
 
@@ -471,7 +486,7 @@ class StyledReport {
     return first;
   }
 
-  // That of the totals. But for tables, the row above them stays blank, and they take their labels along.
+  // The row of the totals. But for tables, the row above them stays blank, and they take their labels along.
   RDGuideline& rowOfName(RDSection& section) {
     RDGuideline* totals = firstRowWithTotal(section);
     if (style_.isTable()) return totals ? *totals : *section.GetFirstGuideline();
@@ -507,13 +522,13 @@ class StyledReport {
     const ArrangeOptions columns{.pageHeaderAlignment = style_.isTable() ? 2 : 1,
                                  .pageFooterAlignment = 3,
                                  .columnPlacement = report_.GetParentDefinition() ? 1 : 0};
-    static_cast<void>(report_.ArrangeObjects(columns));
+    static_cast<void>(ArrangeObjects(report_, columns));
     // In a narrow column a text takes several lines, and the rule belongs below the last.
     if (totalLabel_) totalLabel_->SetHeight(totalLabel_->MeasureText());
     if (const RDAreaPair* page = report_.GetPageAreaPair())
       if (const RDSection* header = page->GetHeaderArea().GetLastSection()) fitHeadings(*header);
     drawRules();
-    static_cast<void>(report_.AutoArrange(columns));
+    static_cast<void>(AutoArrange(report_, columns));
     for (uint16_t n = 0; n < report_.GetNumberOfGroups(); ++n) {
       const RDGroupAreaPair& group = *report_.GetGroupAreaPair(n);
       for (const bool header : {true, false})
@@ -591,10 +606,11 @@ class StyledReport {
   RDTextObject* totalLabel_ = nullptr;  // null if the style has none
 };
 
-// These kinds have a layout of their own.
+// Labels, reports in several columns, form letters and forms have a layout of their own.
 bool keepsLayout(const RDReportDefinition& report) {
+  constexpr int32_t kFormLetter = 12, kForm = 13;  // as the report expert numbers them
   const int32_t data = report.settings.dataKind;
-  return report.settings.kind != ReportKind::Columnar || data == 12 || data == 13;
+  return report.settings.kind != ReportKind::Columnar || data == kFormLetter || data == kForm;
 }
 
 void placeFreely(const RDReportDefinition& report) {
@@ -607,7 +623,7 @@ void placeFreely(const RDReportDefinition& report) {
 void suppressPageHeaders(RDReportDefinition& report) {
   if (const RDAreaPair* page = report.GetPageAreaPair())
     for (auto& header : page->GetHeaderArea().GetSections())
-      if (!header->GetSectionOptions()->suppress) report.ToggleSectionSuppress(*header);
+      if (!header->GetSectionOptions()->suppress) ToggleSectionSuppress(report, *header);
 }
 
 }  // namespace
@@ -638,11 +654,11 @@ RDFieldObject* FindTitleInReportHeader(const RDReportDefinition& report) {
 void RemoveStyleLinesAndBoxes(RDReportDefinition& report) {
   if (keepsLayout(report)) return;
   std::vector<RDDrawingObject*> lines, boxes;
-  report.CollectLines(lines);
-  report.CollectBoxes(boxes);
+  CollectLines(report, lines);
+  CollectBoxes(report, boxes);
   for (auto* drawings : {&lines, &boxes})
     for (; !drawings->empty(); drawings->pop_back())
-      static_cast<void>(report.RemoveObject(*drawings->back()));
+      static_cast<void>(RemoveObject(report, *drawings->back()));
 }
 
 void FitReportAreas(RDReportDefinition& report) {

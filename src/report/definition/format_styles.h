@@ -1,5 +1,7 @@
 // The ten looks that a whole report can take: VRReportFormatStyle.
 #pragma once
+#include "model/enums.h"
+#include "platform/base/enum_size.h"
 #include "report/definition/change.h"
 
 namespace vr {
@@ -7,7 +9,7 @@ namespace vr {
 class RDFieldObject;
 class RDReportDefinition;
 
-inline constexpr int32_t kFormatStyleCount = 10;
+inline constexpr int32_t kFormatStyleCount = enumSize<VRReportFormatStyle>();
 inline constexpr auto ChangeFormatStyle = ChangeCode(1040);  // the whole report has taken a style
 
 // Gives the report the style of its settings, past the history. Its lines and boxes go, and its objects are

@@ -1,9 +1,11 @@
 #include "report/definition/formatted_report.h"
 
 #include "report/bands/areas.h"
+#include "report/bands/placed_objects.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/sort_field.h"
 #include "report/document/report_document.h"
+#include "report/fields/constant_fields.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/summary_field.h"
@@ -121,8 +123,8 @@ std::vector<RDSummaryFieldDefinition*> RDFormattedReport::summaries() const {
   return all;
 }
 
-// Those that were added for totals which have gone since, or at a level that is no longer the innermost. Saved
-// totals would have places for them, of which the file says nothing.
+// Summaries that were added for totals which have gone since, or at a level that is no longer the innermost.
+// Saved totals would have places for them, of which the file says nothing.
 void RDFormattedReport::releaseIdleSummaries(uint16_t innermost) {
   const std::vector<RDFieldDefinition*>& own = usedFields_->GetFields(FieldKind::Summary);
   usedFields_->ReleaseExtraSummaries([&](const RDSummaryFieldDefinition& extra) {
@@ -173,7 +175,7 @@ bool RDFormattedReport::NeedsRunningTotalsOrAlerts() const {
     return true;
   return std::ranges::any_of(subreports_, [](const RDSubreportObject* object) {
     const RDReportDefinition* subreport = object->GetSubreportDefinition();
-    return subreport && subreport->NeedsRunningTotalsOrAlerts();
+    return subreport && vr::NeedsRunningTotalsOrAlerts(*subreport);
   });
 }
 

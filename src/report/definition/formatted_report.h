@@ -6,6 +6,7 @@ namespace vr {
 
 class DSFieldManagerInterface;
 class NamedStreamRegistry;
+class RDDrawingObject;
 class RDSummaryFieldDefinition;
 class TempStorageCache;
 

@@ -5,6 +5,7 @@
 #include "report/definition/report_alert.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/fields/constant_fields.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
@@ -128,11 +129,11 @@ bool RDReportFormulaInterface::IsFieldConstantOverGroup(FLField& field, FLFormul
                                                         std::span<FLField* const> used) {
   std::vector<RDFieldDefinition*> fields;
   for (FLField* one : used) fields.push_back(&own(*one));
-  return report_->CanEvaluateWithFields(own(field), fields);
+  return CanEvaluateWithFields(*report_, own(field), fields);
 }
 
 bool RDReportFormulaInterface::IsFieldConstantForLevel(FLField& field, FLFormula& formula) {
-  return report_->CanEvaluateLinkedFormula(own(field), static_cast<RDFormulaFieldDefinition&>(formula));
+  return CanEvaluateLinkedFormula(*report_, own(field), static_cast<RDFormulaFieldDefinition&>(formula));
 }
 
 std::optional<int32_t> RDReportFormulaInterface::LookupDateGroupCondition(std::string_view name) {

@@ -1,5 +1,6 @@
 #include "report/definition/free_objects.h"
 
+#include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/objects/report_object.h"
@@ -42,7 +43,7 @@ void FreeObjects::follow() {
     const int32_t top = pair.text->GetFullRect().bottom + pair.gap;
     if (top <= pair.below->GetPosition().y) continue;
     pair.below->SetTop(top);
-    pair.section->GetReportDefinition()->SetSectionHeight(*pair.section, pair.section->GetHeight());
+    SetSectionHeight(*pair.section->GetReportDefinition(), *pair.section, pair.section->GetHeight());
   }
 }
 

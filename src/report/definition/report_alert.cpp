@@ -1,8 +1,10 @@
 #include "report/definition/report_alert.h"
 
 #include "framework/objects/record_form.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/fields/constant_fields.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/needs/automation.h"

@@ -1,5 +1,6 @@
 #include "report/definition/report_definition.h"
 
+#include "database/definition/database_definition.h"
 #include "framework/base/text.h"
 #include "framework/draw/font_manager.h"
 #include "framework/objects/record_form.h"
@@ -8,14 +9,17 @@
 #include "platform/ole/client_item.h"
 #include "report/bands/areas.h"
 #include "report/bands/design_limits.h"
+#include "report/bands/placed_objects.h"
 #include "report/bands/rulers.h"
 #include "report/commands/objects/followers.h"
+#include "report/definition/change.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/sort_field.h"
 #include "report/document/report_tree.h"
 #include "report/fields/bursting_field.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
+#include "report/fields/running_total.h"
 #include "report/fields/special_fields.h"
 #include "report/fields/sql_expression.h"
 #include "report/fields/used_fields.h"
@@ -37,7 +41,7 @@ std::unique_ptr<Printer> reopen(const Printer& printer) {
   DEVNAMES names;
   std::optional<DEVMODE> settings;
   if (!printer.GetDeviceNames(names, settings)) settings = printer.GetDevModeHandle();
-  // One that was missing may have come back.
+  // A printer that was missing may have come back.
   if (names.port.empty() && !names.device.empty())
     if (const std::optional<PrinterInfo> installed = FindInstalledPrinter(names.device))
       names = {installed->driver, installed->name, installed->port};
@@ -66,6 +70,19 @@ void emptyCopiesOfSelection(const RDReportDefinition& report) {
   });
 }
 
+// A running total goes with what it sums, unless somebody uses it. It could not while the columns were
+// changed.
+void removeLostTotals(RDFieldManager& fields) {
+  const std::vector<RDFieldDefinition*>& totals = fields.GetFields(FieldKind::RunningTotal);
+  const auto isLost = [](const RDFieldDefinition* total) {
+    return !total->IsUsed() && static_cast<const RDRunningTotalFieldDefinition*>(total)->HasLostField();
+  };
+  const auto next = [&] {
+    return std::ranges::find_if(totals, isLost);
+  };
+  for (auto total = next(); total != totals.end(); total = next()) fields.RemoveField(**total);
+}
+
 }  // namespace
 
 RDReportDefinition* definitionOf(QMTSLVStream& stream) {
@@ -76,7 +93,7 @@ RDReportDefinition* definitionOf(QMArchive& archive) {
   return definitionOfDocument(archive.GetDocument());
 }
 
-// ---- Its life
+// ---- The life
 
 RDReportDefinition::RDReportDefinition(RDReportDocument* document)
     : document_(document),
@@ -108,6 +125,10 @@ RDReportDefinition::~RDReportDefinition() {
   ruler_.reset();
   fields_.reset();
   database_->SetListener(nullptr);
+}
+
+ErrorCode RDReportDefinition::Initialize() {
+  return Initialize(nullptr);
 }
 
 ErrorCode RDReportDefinition::Initialize(std::unique_ptr<DBDatabaseDefinition> database) {
@@ -178,11 +199,13 @@ void RDReportDefinition::SuspendNotifications() {
 }
 
 ErrorCode RDReportDefinition::FinishLoading(bool compileOnly) {
-  phase_ = Phase::Ready;
-  ErrorCode result = CompileSelectionFormulas();
+  if (std::exchange(phase_, Phase::Ready) == Phase::Suspended) removeLostTotals(*fields_);
   // Opening a report logs on nowhere. What only a server can check is checked before the first run.
   GetSQLExpressionTextBuilder().asksServer = compileOnly;
-  if (!result) result = guarded([&] { return CheckSQLExpressions(); });
+  const ErrorCode result = guarded([&]() -> ErrorCode {
+    if (auto e = CompileSelectionFormulas()) return e;
+    return CheckSQLExpressions();
+  });
   GetSQLExpressionTextBuilder().asksServer = true;
   if (compileOnly) return result;
 
@@ -195,7 +218,7 @@ ErrorCode RDReportDefinition::FinishLoading(bool compileOnly) {
   replacingPrinter_ = false;
   static_cast<void>(RealignGuidelineObjects());
   dissolveGuidelines();
-  RefreshOlapGridHeadings();
+  RefreshOlapGridHeadings(*this);
   return result ? QMSetCurrentError(failure) : 0;
 }
 
@@ -380,6 +403,10 @@ void RDReportDefinition::setOption(bool& option, bool value, ChangeCode code, bo
   if (marksModified) MarkModified();
 }
 
+const DBReportOptions& RDReportDefinition::GetDatabaseOptions() const {
+  return database_->options();
+}
+
 // The database selects and sorts as the report compares.
 void RDReportDefinition::SetCaseInsensitiveCompare(bool on) {
   if (database_) database_->options().sqlDataCaseSensitive = !on;
@@ -423,7 +450,7 @@ void RDReportDefinition::SetOleItem(COleClientItem* item, bool deleteOld) {
 
 void RDReportDefinition::PurgeUnusedSummaries() {
   fields_->PurgeUnusedSummaries();
-  RefreshCrossTabs();
+  RefreshCrossTabs(*this);
 }
 
 bool RDReportDefinition::PurgeUnusedFields() {

@@ -1,19 +1,26 @@
 // One report as a model. Its document owns it, and all else hangs from it. A subreport has a definition of
 // its own, but shares the main report's printer, fonts and measuring context.
 //
-// Edits that people can see go through here, since they must reach the document: see change.h. The bodies lie
-// in the files that the headings name.
+// It has the parts and tells the document of changes (change.h). What is done with them is written as free
+// functions, in the folder of its topic:
+//
+//   bands/layout_edits.h, placed_objects.h       objects and sections: editing and finding them
+//   fields/field_names.h, constant_fields.h      new names; which fields can be evaluated together
+//   objects/subreport_links.h                    what subreports are given
+//   definition/run_checks.h, verification.h      before a run; after a change of the database
+//   definition/xml_names.h, column_arranger.h    names for XML; columns
+//
+// The bodies of the members lie in the files that the headings name.
 #pragma once
 #include <span>
 
+#include "database/access/report_options.h"
 #include "database/definition/database_definition.h"
 #include "framework/base/ref.h"
 #include "framework/objects/proxy.h"
 #include "framework/print/page_margins.h"
-#include "platform/base/block.h"
 #include "report/bands/band_place.h"
-#include "report/bands/section_layout.h"
-#include "report/definition/change.h"
+#include "report/definition/report_settings.h"
 #include "report/fields/field_reference.h"
 #include "report/fields/group_owner.h"
 #include "report/objects/xml_tag.h"
@@ -22,80 +29,44 @@
 namespace vr {
 
 class COleClientItem;
+class DBDatabaseDefinition;
 class FontManager;
 class Printer;
-class RDAdornmentType;
+class QMChangeData;
+class RDArea;
+class RDAreaPair;
 class RDBurstingField;
 class RDDetailArea;
-class RDDrawingObject;
-class RDFieldFormat;
+class RDFieldDefinition;
 class RDFieldManager;
 class RDFieldObject;
-class RDFontColour;
-class RDGraphicObject;
 class RDGroupAreaPair;
 class RDGroupOptions;
 class RDGuideline;
 class RDHorizontalRulerDefinition;
 class RDOLAPCubeManager;
 class RDPaigeManager;
-class RDPromptingVarFieldDefinition;
-class RDPromptingVarLinkItem;
 class RDReportAlert;
-class RDReportObjectFormat;
-class RDRunningTotalFieldDefinition;
+class RDReportDocument;
+class RDReportObject;
+class RDSection;
 class RDSortField;
-class RDSQLExpressionFieldDefinition;
 class RDSubreportObject;
-class RDSubreportPromptingVarLinkObject;
-class RDTextObject;
 class SQLExpressionTextBuilder;
-struct ArrangeOptions;
-struct GuidelinePositions;
-struct ObjectLocation;
-struct PictureScale;
-enum class FieldKind : int16_t;
-enum class FileFormat : uint16_t;
+struct DBReportOptions;
+enum ChangeCode : int32_t;
 enum class FLFormulaKind : int32_t;
 enum class FLSyntax : int32_t;
 
-enum class ReportKind : int32_t { Columnar, Labels, MultipleColumns };
-enum class ObjectOrder { Forward, ToFront, Backward, ToBack };
-
-struct ReportContentKinds {
-  bool multiLineObjects = false, charts = false, maps = false;
-};
-
-// Options whose change concerns nobody at once.
-struct ReportSettings {
-  ReportKind kind = ReportKind::Columnar;
-  SectionLayoutRecord layout;
-  int32_t dataKind = 0;
-  int32_t formatStyle = 0;  // VRReportFormatStyle
-  bool alwaysSortLocally = false, displayAlertsOnRefresh = true;
-  int16_t storedOption = 1;
-  bool olderTextLayout = false;      // texts are laid out as in reports of version 7,
-  int32_t fontSizePercent = 100;     // with their fonts at this size
-  bool xmlNamesFromObjects = false;  // "Report", "Details" in place of "FormattedReport", "FormattedSection"
-  int16_t xmlOption = 0;
-  int32_t xmlValue = 0;
-  std::string xmlText;
-  bool operator==(const ReportSettings&) const = default;
-};
-
-struct DatabaseVerification {
-  bool silently = false;
-  bool withoutAsking = false;
-};
-
 class RDReportDefinition : public QMObject {
  public:
-  // ---- Its life (report_definition.cpp). It is busy from its construction until FinishLoading.
+  // ---- The life (report_definition.cpp). It is busy from its construction until FinishLoading.
   explicit RDReportDefinition(RDReportDocument* = nullptr);
   ~RDReportDefinition() override;
   // Sets up a new report, once the document has it. Makes a database definition if none is given. With a
   // printer, FinishLoading is left to the caller.
-  ErrorCode Initialize(std::unique_ptr<DBDatabaseDefinition> = nullptr);
+  ErrorCode Initialize();
+  ErrorCode Initialize(std::unique_ptr<DBDatabaseDefinition>);
   ErrorCode Initialize(std::unique_ptr<DBDatabaseDefinition>, std::unique_ptr<Printer>, bool withPagePair);
   ErrorCode FinishLoading(bool compileOnly = false);
   ErrorCode CompileSelectionFormulas();  // Also compiles all other stale formulas that are used.
@@ -147,7 +118,7 @@ class RDReportDefinition : public QMObject {
 
   // ---- Options
   ReportSettings settings;
-  const DBReportOptions& GetDatabaseOptions() const { return database_->options(); }
+  const DBReportOptions& GetDatabaseOptions() const;
   bool IsCaseInsensitiveCompare() const { return caseInsensitive_; }
   void SetCaseInsensitiveCompare(bool);
   StringCompare GetStringCompare() const;
@@ -203,52 +174,21 @@ class RDReportDefinition : public QMObject {
   RDSection& InsertSection(std::unique_ptr<RDSection>);
   // Answers null if the section is deleted.
   std::unique_ptr<RDSection> RemoveSection(RDSection&, bool deleteIt);
-  void ToggleSectionSuppress(RDSection&);
-  void ToggleAreaHideForDrillDown(RDArea&);
   // The group becomes the innermost.
   RDGroupAreaPair& InsertGroupAreaPair(std::unique_ptr<RDGroupAreaPair>, bool notify = true);
   std::unique_ptr<RDGroupAreaPair> DeleteGroupAreaPair(RDGroupAreaPair&, bool deleteIt);
   void ReorderGroups(std::span<RDGroupAreaPair* const>);  // Takes all groups, the outermost first.
   ErrorCode ConvertPageAreasToReportAreas();
 
-  // ---- Layout (layout_edits.cpp)
-  void SetSectionHeight(RDSection&, int32_t height, bool force = false, uint16_t noticeValue = 0);
-  RDReportObject& InsertObject(std::unique_ptr<RDReportObject>, RDSection&, const Rect&, int32_t index = -1);
-  // Answers its new index; -1 if it lies as far as it can, and then tells nobody.
-  int32_t ChangeObjectOrder(RDReportObject&, ObjectOrder);
-  ErrorCode RemoveObject(RDReportObject&, bool deleted = true);
-  // Flags and tag go into the notice.
-  ErrorCode MoveObject(RDReportObject&, const Rect&, uint16_t flags = 0, uint16_t tag = 0);
-  ErrorCode MoveObjectToSection(RDReportObject&, RDSection&, const Rect&, uint16_t flags = 0,
-                                uint16_t tag = 0);
-  ErrorCode PlaceObject(RDReportObject&, RDSection&, Point, int32_t index = -1, uint16_t flags = 0);
-  ErrorCode SetFieldObjectValue(RDFieldObject&, const RDFieldFormat&);
-  void SetValueOfGroupNameObjects(RDFieldObject&, const RDFieldFormat&);
-  ErrorCode SetObjectProperty(RDReportObject&, const RDFontColour&);
-  ErrorCode SetObjectFormat(RDReportObject&, const RDReportObjectFormat&);
-  void SetTextAlignment(RDTextObject&, VRAlignment);
-  ErrorCode RecropPicture(RDGraphicObject&, const PictureScale&);
-  ErrorCode DeleteChartObjects();
-  void CollectBoxes(std::vector<RDDrawingObject*>&) const;
-  void CollectLines(std::vector<RDDrawingObject*>&) const;
-  std::vector<RDDrawingObject*> CollectObjectsSpanning(const RDSection&, int32_t position) const;
-  int32_t GetContentWidth() const;
-  // Whether any section has an object whose content can only be completed later.
-  bool HasSectionObjectWithFlag() const;
-  ObjectLocation GetObjectLocation(const RDReportObject&) const;
-  RDReportObject* GetObjectAtLocation(const ObjectLocation&) const;
-
+  // ---- Guidelines (section_list.cpp)
   RDHorizontalRulerDefinition* GetRuler() const { return ruler_.get(); }  // null without guidelines
   RDGuideline& AddGuideline(int32_t position, int32_t index = -1);
   void DeleteGuideline(RDGuideline&);
   int32_t GetGuidelineIndex(const RDGuideline*) const;
   RDGuideline* GetGuideline(int32_t index) const;
-  GuidelinePositions GetGuidelineSnapPositions(const Rect&, std::optional<int32_t> baseline,
-                                               const RDReportObject&) const;
-  ErrorCode AutoArrange(ArrangeOptions);
-  ErrorCode ArrangeObjects(ArrangeOptions);
+  void DeleteRuler();
 
-  // ---- Sorts, selections and names (selections.cpp). False and null: there is none of that index.
+  // ---- Sorts and selections (selections.cpp). False and null: there is none of that index.
   const QMOwnerArray<RDSortField>& GetRecordSortFields() const { return recordSorts_; }
   const QMOwnerArray<RDSortField>& GetGroupSortFields() const { return groupSorts_; }
   RDSortField* GetRecordSortField(int32_t index) const;
@@ -283,48 +223,17 @@ class RDReportDefinition : public QMObject {
     bool temporary_ = false;
   };
 
-  void RenameFormulaField(RDFormulaFieldDefinition&, std::string name);
-  void RenameRunningTotalField(RDRunningTotalFieldDefinition&, std::string name);
-  void RenameParameterField(RDPromptingVarFieldDefinition&, std::string name);
-  void RenameSQLExpressionField(RDSQLExpressionFieldDefinition&, std::string name);
-  void SetSQLExpressionText(RDSQLExpressionFieldDefinition&, std::string);
-  void RenameFieldInGroupOrders(std::string_view oldName, std::string_view newName, FieldKind);
-  void RenameInGroupOrders(std::string_view table, std::string_view oldColumn, std::string_view newColumn);
-
-  bool IsGroupedOn(const RDFieldDefinition& total, const RDFieldDefinition& field) const;
-  bool CanEvaluateWithFields(const RDFieldDefinition&, std::span<RDFieldDefinition* const>) const;
-  bool CanEvaluateLinkedFormula(const RDFieldDefinition&, const RDFormulaFieldDefinition&) const;
-
   // ---- Subreports, grids and alerts (placed_objects.cpp). Objects enter and leave these lists by
   // themselves.
   const std::vector<RDSubreportObject*>& GetSubreportObjects() const { return subreports_; }
   int32_t AddSubreportObject(RDSubreportObject&);
   int32_t RemoveSubreportObject(RDSubreportObject&);  // Answers the index that it had, or -1.
-  RDSubreportObject* FindSubreportObjectForDocument(const RDReportDocument&) const;
-  bool ContainsSubreport(const RDReportDocument&) const;
-  RDSubreportPromptingVarLinkObject* FindSubreportLinks(const RDReportDocument&) const;
-  void SetSubreportLink(const RDPromptingVarLinkItem&, bool add, RDSubreportObject&);
-  bool AreSubreportLinksValid() const;
-  ErrorCode CheckSubreportLinks();
-  void UpdateSubreportLinks();
-  void RemoveAllSubreportObjects();
-  bool NeedsRunningTotalsOrAlerts() const;
 
   const std::vector<RDReportObject*>& GetCrossTabs() const { return crossTabs_; }  // each a CrossTabContents
   const std::vector<RDReportObject*>& GetOlapGrids() const { return olapGrids_; }  // each an OlapGridContents
   int32_t RegisterGridObject(RDReportObject&);
-  // Answers nothing if all are taken.
-  std::optional<uint8_t> NewGridIdentifier(const RDReportObject&, uint32_t seed) const;
   void RemoveCrossTab(RDReportObject&);
   void RemoveOlapGrid(RDReportObject&);
-  RDReportObject* FindCrossTab(uint8_t identifier) const;
-  RDReportObject* FindOlapGrid(uint8_t identifier) const;
-  bool HasCrossTabWithData() const;
-  void DeleteCrossTabsUsingField(const RDFieldDefinition&);
-  void DeleteObjectsUsingField(const RDFieldDefinition&);
-  void RefreshCrossTabs();
-  void RefreshOlapGridHeadings();
-  ErrorCode RefreshOlapGrids();
 
   const std::vector<Ref<RDReportAlert>>& GetReportAlerts() const { return alerts_; }
   bool AddReportAlert(Ref<RDReportAlert>);  // Answers false if its name is taken.
@@ -335,32 +244,10 @@ class RDReportDefinition : public QMObject {
   void SortReportAlerts();
   void RecomputeAlertLevels();  // Call it after groups have come, gone or moved. It also sorts the alerts.
 
-  // ---- Names for XML (xml_names.cpp)
+  // ---- For single topics
   RDXmlTag& GetXmlTag() { return xmlTag_; }
-  void AssignXmlNames();
-  void ClearXmlNames();
-  void BindXmlTags();  // Also called ResolveXmlAttributes.
-  void RegisterXmlNames();
-  bool IsXmlNameFree(std::string_view) const;
-  bool AddXmlName(std::string);  // Answers false if the name is there already. Also called RegisterXmlName.
-  std::string MakeUniqueXmlName(std::string_view, bool clean) const;  // Also called MakeXmlName.
-
-  // ---- The database (verification.cpp)
-  ErrorCode VerifyDatabase(DatabaseVerification = {});
-  bool NeedsDatabaseVerification(bool& needed);  // Answers false if that cannot be told.
-  ErrorCode CheckOnOpen();
-  bool HasFieldsWithoutLevelNames() const;
-  ErrorCode CheckBeforeRun();
-  bool CanSaveInFormat(FileFormat, std::string& message) const;
-  ReportContentKinds CollectObjectKinds() const;
-  // Answers null if none of the field's first values is a picture.
-  Block GetSamplePicture(RDFieldDefinition& blob);
-  bool ParameterCountDiffers(bool onlyUnlinked) const;
-  ErrorCode SetTableSessionInfo(uint16_t table, const DBSessionInfo&, bool allTables = false);
-  ErrorCode SetTableLogOnInfo(uint16_t table, const TableLogOn&, bool allTables = false);
-  ErrorCode SetTableLocation(uint16_t table, const DBTableLocation&);
-  // Also called SetDatabaseString3.
-  void BindDatabaseParameter(std::string_view name, const RDPromptingVarFieldDefinition&);
+  std::vector<std::string> xmlNames;  // sorted: see xml_names.h
+  bool checkedOnOpen = false;         // see verification.h
 
  private:
   friend class DefinitionRecords;
@@ -378,19 +265,16 @@ class RDReportDefinition : public QMObject {
   bool setSortField(QMOwnerArray<RDSortField>&, int32_t index, std::unique_ptr<RDSortField>);
   std::unique_ptr<RDSortField> takeSortField(QMOwnerArray<RDSortField>&, int32_t index);
   void setSortFields(QMOwnerArray<RDSortField>&, std::span<const RDSortField* const>);
-  void renameField(RDFieldDefinition&, std::string name, ChangeCode);
-  ErrorCode verifyWithSubreports(DatabaseVerification, bool& anyChanged);
 
   RDReportDocument* document_;
   Phase phase_ = Phase::Loading;
   int32_t busyScopes_ = 0;
-  bool replacingPrinter_ = false, checkedOnOpen_ = false;
+  bool replacingPrinter_ = false;
   bool caseInsensitive_ = false, groupOnServer_ = false, suppressIfNoRecords_ = false,
        showAllHeaders_ = false;
   PageMargins margins_;
   COleClientItem* oleItem_ = nullptr;
   RDXmlTag xmlTag_;
-  std::vector<std::string> xmlNames_;  // sorted
 
   std::unique_ptr<Printer> printer_;  // Only a main report has these three.
   std::unique_ptr<FontManager> fonts_;
@@ -412,10 +296,6 @@ class RDReportDefinition : public QMObject {
   QMOwnerArray<RDBurstingField> burstingFields_;
   std::vector<Ref<RDReportAlert>> alerts_;
 };
-
-// The level of a summary or a group name: 0 for the report, 1 to n for its groups. Answers -1 for other
-// fields.
-int32_t groupLevelOf(const RDFieldDefinition&);
 
 // The definition of the document that is being read or written; null without one.
 RDReportDefinition* definitionOf(QMTSLVStream&);

@@ -104,7 +104,8 @@ SelectionEditor::SelectionEditor(RDReportDefinition& report, bool groupsOnly)
   collectFields();
 }
 
-// They are not written in Basic. Where nothing is, a blank formula may become one of conditions.
+// Conditions are not written in Basic. Where there is no selection, a blank formula may become one of
+// conditions.
 void SelectionEditor::allowConditions() {
   const bool usesBasic = std::ranges::any_of(formulas_, [](auto& copy) {
     return copy->get().GetSyntax() == FLSyntax::Basic && !isBlank(copy->get());
@@ -171,7 +172,7 @@ bool SelectionEditor::HasConditions(Selection selection) const {
 }
 
 struct SelectionEditor::Terms {
-  std::vector<const FLParseNode*> own, before, behind;  // Those of other conditions stand on either side.
+  std::vector<const FLParseNode*> own, before, behind;  // Terms of other conditions stand on either side.
   bool independent = true;
 };
 

@@ -57,18 +57,13 @@ void takePlace(FLNodePtr& slot, FLNodePtr inner) {
   slot = std::move(inner);
 }
 
-bool isAmong(FLFunctionId id, FLFunctionId first, FLFunctionId last) {
-  return id >= first && id <= last;
-}
-
 // The compiler's own steps would also change what stands around a call.
 void simplifyCall(FLNodePtr& slot, FLFormulaInterface& host, RDFormulaFieldDefinition& formula) {
-  using enum FLFunctionId;
   const FLFunctionId id = slot->function().id;
-  if (isAmong(id, Sum, PercentOfDistinctCount)) {
+  if (const FLBuiltin* function = FLFindBuiltin(id); function && function->isSummary()) {
     FLFormulaCompiler compiler(host, &formula);
     static_cast<void>(FLReplaceCallByField(compiler, slot));
-  } else if (isAmong(id, DateSerial, TimeSerial)) {
+  } else if (id == FLFunctionId::DateSerial || id == FLFunctionId::TimeSerial) {
     const auto arguments = FLListItems(slot->right.get());
     if (!std::ranges::all_of(arguments, [](auto* one) { return one->is(N::NumberLiteral); })) return;
     FLFormulaCompiler compiler(host, &formula);

@@ -101,7 +101,7 @@ class TermReader {
     set_.kind = kind;
     auto value = valueFor(field_, operand, accepted);
     if (!value) return false;
-    value->inclusive = true;  // That of a parameter says nothing yet.
+    value->inclusive = true;  // `inclusive` of a parameter says nothing yet.
     set_.values.push_back(std::move(*value));
     return true;
   }

@@ -1,22 +1,16 @@
-// By what a report definition sorts and selects, and new names for its fields.
-#include <unordered_set>
-
-#include "platform/system/stack.h"
+// By what a report sorts and selects.
 #include "report/bands/areas.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/selection_text.h"
 #include "report/definition/sort_field.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
-#include "report/fields/parameter_field.h"
-#include "report/fields/running_total.h"
 #include "report/fields/special_fields.h"
-#include "report/needs/grids.h"
-#include "report/objects/report_object.h"
+#include "report/fields/summary_field.h"
 
 namespace vr {
-
 namespace {
 
 bool has(const QMOwnerArray<RDSortField>& list, int32_t index) {
@@ -27,51 +21,6 @@ RDGroupAreaPair* groupOf(const RDSortField& sort) {
   auto* summary = dynamic_cast<RDSummaryFieldDefinition*>(sort.GetField());
   return summary ? dynamic_cast<RDGroupAreaPair*>(summary->GetAreaPair()) : nullptr;
 }
-
-template <class F>
-void forEachGroupOptions(const RDReportDefinition& report, F&& visit) {
-  for (uint16_t n = 0; RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n)
-    visit(group->GetGroupOptions());
-  for (RDReportObject* object : report.GetCrossTabs()) {
-    auto& crossTab = dynamic_cast<CrossTabContents&>(*object);
-    for (size_t i = 0; i < crossTab.GetGroupCount(); ++i) visit(*crossTab.GetGroup(i));
-  }
-}
-
-bool belongsToGroup(const RDFieldDefinition& field) {
-  return field.IsSummaryField() || field.IsGroupNameField();
-}
-
-// Whether a field has one value wherever the others are evaluated.
-struct ConstancyCheck {
-  const RDReportDefinition& report;
-  std::span<RDFieldDefinition* const> others;
-  std::unordered_set<const RDFieldDefinition*> formulasMet;
-
-  bool holdsFor(const RDFieldDefinition& field) {
-    if (field.IsSpecialVarField()) return false;
-    if (field.IsEvaluatedBeforeReadingRecords()) return true;
-    if (auto* formula = dynamic_cast<const RDFormulaFieldDefinition*>(&field))
-      return holdsForFormula(*formula);
-    if (field.IsEvaluatedWhileReadingRecords())
-      return std::ranges::all_of(others, [&](RDFieldDefinition* other) {
-        return other->IsEvaluatedWhileReadingRecords() || report.IsGroupedOn(*other, field);
-      });
-    return belongsToGroup(field) && std::ranges::all_of(others, [&](RDFieldDefinition* other) {
-             return belongsToGroup(*other) || report.IsGroupedOn(field, *other);
-           });
-  }
-
-  bool holdsForFormula(const RDFormulaFieldDefinition& formula) {
-    if (!formulasMet.insert(&formula).second) return true;
-    if (isStackNearlyFull()) return false;
-    const FLProperties& properties = formula.GetProperties();
-    if (formula.IsEvaluatedWhilePrintingRecords() || properties.AssignsGlobalOrShared ||
-        properties.AssignsShared)
-      return false;
-    return std::ranges::all_of(formula.GetReferencedFields(), [&](auto* named) { return holdsFor(*named); });
-  }
-};
 
 }  // namespace
 
@@ -235,82 +184,6 @@ RDFormulaFieldDefinition* RDReportDefinition::WholeSelection::get() const {
 
 // ---- Names
 
-// Nothing compiles while some texts have the new name and the field still has the old one.
-void RDReportDefinition::renameField(RDFieldDefinition& field, std::string name, ChangeCode code) {
-  FieldTextNotice notice(field, field.GetName());
-  {
-    const BusyScope busy(*this);
-    fields_->RenameInAllFormulas(notice.before, name, field.GetStorageKind());
-    field.SetName(std::move(name));
-    // The formulas by which groups are ordered name the field as it is called now.
-    forEachGroupOptions(*this, [](RDGroupOptions& group) { group.Refresh(); });
-  }
-  static_cast<void>(CompileSelectionFormulas());  // those that were faulty before stay so
-  Changed(code, &notice);
-}
-
-void RDReportDefinition::RenameFormulaField(RDFormulaFieldDefinition& field, std::string name) {
-  renameField(field, std::move(name), ChangeFormulaName);
-}
-
-void RDReportDefinition::RenameRunningTotalField(RDRunningTotalFieldDefinition& field, std::string name) {
-  renameField(field, std::move(name), ChangeRunningTotalName);
-}
-
-void RDReportDefinition::RenameParameterField(RDPromptingVarFieldDefinition& field, std::string name) {
-  renameField(field, std::move(name), ChangeParameterName);
-}
-
-void RDReportDefinition::RenameSQLExpressionField(RDSQLExpressionFieldDefinition& field, std::string name) {
-  renameField(field, std::move(name), ChangeSQLExpressionName);
-}
-
-void RDReportDefinition::SetSQLExpressionText(RDSQLExpressionFieldDefinition& field, std::string text) {
-  FieldTextNotice notice(field, field.GetExpressionText());
-  field.SetExpressionText(std::move(text));
-  static_cast<void>(field.Check());  // It may still be faulty.
-  Changed(ChangeSQLExpressionText, &notice);
-}
-
-void RDReportDefinition::RenameFieldInGroupOrders(std::string_view oldName, std::string_view newName,
-                                                  FieldKind kind) {
-  forEachGroupOptions(*this,
-                      [&](RDGroupOptions& group) { group.RenameInConditions(oldName, newName, kind); });
-}
-
-void RDReportDefinition::RenameInGroupOrders(std::string_view table, std::string_view oldColumn,
-                                             std::string_view newColumn) {
-  forEachGroupOptions(
-      *this, [&](RDGroupOptions& group) { group.RenameColumnInConditions(table, oldColumn, newColumn); });
-}
-
 // ---- Which fields can be evaluated together
-
-int32_t groupLevelOf(const RDFieldDefinition& field) {
-  if (auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field))
-    return std::max<int32_t>(summary->GetGroupNumber(), 0);
-  auto* name = dynamic_cast<const RDGroupNameFieldDefinition*>(&field);
-  if (!name) return -1;
-  return name->GetGroupKind() == GroupOwner::Report ? name->GetGroupNumber() + 1 : 0;
-}
-
-bool RDReportDefinition::IsGroupedOn(const RDFieldDefinition& total, const RDFieldDefinition& field) const {
-  if (total.IsEvaluatedBeforeReadingRecords() || field.IsEvaluatedBeforeReadingRecords()) return true;
-  if (!field.IsEvaluatedWhileReadingRecords()) return false;
-  for (int32_t level = std::min<int32_t>(groupLevelOf(total), GetNumberOfGroups()); level > 0; --level)
-    if (GetGroupAreaPair(uint16_t(level - 1))->GetGroupOptions().GetConditionField() == &field) return true;
-  return false;
-}
-
-bool RDReportDefinition::CanEvaluateWithFields(const RDFieldDefinition& field,
-                                               std::span<RDFieldDefinition* const> others) const {
-  return ConstancyCheck{*this, others}.holdsFor(field);
-}
-
-bool RDReportDefinition::CanEvaluateLinkedFormula(const RDFieldDefinition& field,
-                                                  const RDFormulaFieldDefinition& formula) const {
-  const RDFormulaFieldDefinition* linked = formula.GetLinkedFormula();
-  return !linked || CanEvaluateWithFields(field, linked->GetReferencedFields());
-}
 
 }  // namespace vr

@@ -1,9 +1,13 @@
 #include "report/definition/stored_design.h"
 
+#include "database/definition/database_definition.h"
 #include "report/bands/areas.h"
 #include "report/bands/design_limits.h"
 #include "report/bands/rulers.h"
 #include "report/definition/report_definition.h"
+#include "report/document/formats.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/formula_field.h"
 #include "report/objects/container_ref.h"
 #include "report/objects/drawing_object.h"
 
@@ -77,6 +81,19 @@ ErrorCode checkStoredRuler(const RDRulerDefinition* ruler) {
   for (auto& guideline : ruler->GetGuidelines())
     if (auto e = checkLengths({guideline->GetPosition()})) return e;
   return 0;
+}
+
+bool CanSaveInFormat(const RDReportDefinition& report, FileFormat format, std::string& message) {
+  if (format != FileFormat::Older) return true;
+  if (!report.GetFieldManager().CanSaveInOlderFormat(message)) return false;
+  for (const RDFormulaFieldDefinition* formula :
+       {report.GetRecordSelectionFormula(), report.GetGroupSelectionFormula(),
+        report.GetRecordSearchFormula(), report.GetGroupSearchFormula(),
+        report.GetSupplementarySelectionFormula()})
+    if (formula && !formula->CheckOlderFormat(message)) return false;
+  return std::ranges::all_of(report.GetAreaPairs(),
+                             [&](auto& pair) { return pair->CheckSaveInOldFormat(message); }) &&
+         report.GetDatabaseDefinition().CanSaveInOlderFormat(message);
 }
 
 }  // namespace vr

@@ -76,7 +76,7 @@ BorderValues tealBox(const StyledPlace& at) {
 
 }  // namespace
 
-constexpr FormatStyle kFormatStyles[kFormatStyleCount] = {
+constexpr FormatStyle kFormatStyles[] = {
     // vrRFStandardStyle
     {.border = underTotals,
      .headingsUnderlined = true,

@@ -1,5 +1,7 @@
 // The names under which the XML export writes a report's parts. The report keeps those that are given out,
 // sorted by their bytes.
+#include "report/definition/xml_names.h"
+
 #include "framework/app/message.h"
 #include "platform/base/text.h"
 #include "report/bands/areas.h"
@@ -53,64 +55,66 @@ const std::string& nameXmlTag(RDXmlTag& tag, RDReportDefinition* report, std::st
   if (!report) return tag.name;
   if (tag.name.empty()) {
     tag.name =
-        report->settings.xmlNamesFromObjects ? report->MakeUniqueXmlName(description, true) : fixedName;
+        report->settings.xmlNamesFromObjects ? MakeUniqueXmlName(*report, description, true) : fixedName;
     tag.suppressed |= suppressed;
   }
-  report->AddXmlName(tag.name);
+  AddXmlName(*report, tag.name);
   return tag.name;
 }
 
-void RDReportDefinition::AssignXmlNames() {
-  if (xmlTag_.name.empty())
-    xmlTag_.name = settings.xmlNamesFromObjects ? resourceText(textId::reportElement) : "FormattedReport";
+void AssignXmlNames(RDReportDefinition& report) {
+  if (report.GetXmlTag().name.empty())
+    report.GetXmlTag().name =
+        report.settings.xmlNamesFromObjects ? resourceText(textId::reportElement) : "FormattedReport";
   forEachPart(
-      *this, [](auto& band) { band.GetXmlTagName(); },
+      report, [](auto& band) { band.GetXmlTagName(); },
       [&](RDReportObject& object) {
         RDXmlTag& tag = *object.GetXmlTag();
         if (tag.name.empty())
           object.AssignDefaultXmlName();
         else
-          AddXmlName(tag.name);
+          AddXmlName(report, tag.name);
         tag.suppressed |= hasNoText(object);
       });
 }
 
-void RDReportDefinition::ClearXmlNames() {
-  xmlNames_.clear();
-  xmlTag_.Clear();
-  forEachTag(*this, [](RDXmlTag& tag) { tag.Clear(); });
+void ClearXmlNames(RDReportDefinition& report) {
+  report.xmlNames.clear();
+  report.GetXmlTag().Clear();
+  forEachTag(report, [](RDXmlTag& tag) { tag.Clear(); });
 }
 
-void RDReportDefinition::BindXmlTags() {
-  xmlTag_.ResolveAttributes(*this);
-  forEachTag(*this, [&](RDXmlTag& tag) { tag.ResolveAttributes(*this); });
+void BindXmlTags(RDReportDefinition& report) {
+  report.GetXmlTag().ResolveAttributes(report);
+  forEachTag(report, [&](RDXmlTag& tag) { tag.ResolveAttributes(report); });
 }
 
-void RDReportDefinition::RegisterXmlNames() {
-  xmlNames_.clear();
-  forEachTag(*this, [&](RDXmlTag& tag) { AddXmlName(tag.name); });
+void RegisterXmlNames(RDReportDefinition& report) {
+  report.xmlNames.clear();
+  forEachTag(report, [&](RDXmlTag& tag) { AddXmlName(report, tag.name); });
 }
 
-bool RDReportDefinition::IsXmlNameFree(std::string_view name) const {
-  return !std::binary_search(xmlNames_.begin(), xmlNames_.end(), name);
+bool IsXmlNameFree(const RDReportDefinition& report, std::string_view name) {
+  return !std::binary_search(report.xmlNames.begin(), report.xmlNames.end(), name);
 }
 
-bool RDReportDefinition::AddXmlName(std::string name) {
-  const auto place = std::ranges::lower_bound(xmlNames_, name);
-  if (place != xmlNames_.end() && *place == name) return false;
-  xmlNames_.insert(place, std::move(name));
+bool AddXmlName(RDReportDefinition& report, std::string name) {
+  const auto place = std::ranges::lower_bound(report.xmlNames, name);
+  if (place != report.xmlNames.end() && *place == name) return false;
+  report.xmlNames.insert(place, std::move(name));
   return true;
 }
 
 // The first number that is tried is that of the names which begin alike.
-std::string RDReportDefinition::MakeUniqueXmlName(std::string_view text, bool clean) const {
+std::string MakeUniqueXmlName(const RDReportDefinition& report, std::string_view text, bool clean) {
   const std::string name = clean ? cleaned(text) : std::string(text);
-  if (IsXmlNameFree(name)) return name;
-  const auto first = std::ranges::lower_bound(xmlNames_, name);
+  if (IsXmlNameFree(report, name)) return name;
+  const auto first = std::ranges::lower_bound(report.xmlNames, name);
   const auto last =
-      std::partition_point(first, xmlNames_.end(), [&](auto& used) { return used.starts_with(name); });
+      std::partition_point(first, report.xmlNames.end(), [&](auto& used) { return used.starts_with(name); });
   for (auto number = last - first;; ++number)
-    if (std::string numbered = name + "_" + std::to_string(number); IsXmlNameFree(numbered)) return numbered;
+    if (std::string numbered = name + "_" + std::to_string(number); IsXmlNameFree(report, numbered))
+      return numbered;
 }
 
 }  // namespace vr

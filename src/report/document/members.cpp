@@ -2,6 +2,7 @@
 // report knows whose it is by the name, so no pointer outlives its object.
 #include "model/IReport.h"
 #include "platform/base/text.h"
+#include "report/bands/placed_objects.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_tree.h"
@@ -20,11 +21,11 @@ bool isOfReport(int32_t id) {
                      [=](const Member& member) { return member.id == id; });
 }
 
-// As the main report knows its member.
+// The name by which the main report knows a member of itself or of a subreport.
 std::string nameOfMember(const RDReportDocument& main, QMNamedObjectWithProxy& member) {
   const auto* document = static_cast<const RDReportDocument*>(member.GetDocument());
   if (document == &main) return member.GetName();
-  RDSubreportObject* shown = main.GetReportDefinition()->FindSubreportObjectForDocument(*document);
+  RDSubreportObject* shown = FindSubreportObjectForDocument(*main.GetReportDefinition(), *document);
   return (shown ? shown->GetName() : "") + kWithin + member.GetName();
 }
 

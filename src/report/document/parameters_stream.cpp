@@ -59,8 +59,11 @@ void RDReportDocument::removeParameterSets(const std::function<bool(DSReportPara
     if (goes(*set)) RemoveParameterSet(*set);
 }
 
+// A subreport leaves those of others, who go on with them.
 void RDReportDocument::DropParameterSetsWithoutValues() {
-  removeParameterSets([](DSReportParameters& set) { return !set.optionWord; });
+  removeParameterSets([&](DSReportParameters& set) {
+    return !set.optionWord && (!IsSubreport() || set.GetReport() == this);
+  });
 }
 
 // A subreport drops its own sets, and its entries in those of the main report.

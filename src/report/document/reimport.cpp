@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "platform/system/file.h"
+#include "report/bands/placed_objects.h"
 #include "report/definition/change.h"
 #include "report/definition/link_condition.h"
 #include "report/definition/report_definition.h"
@@ -228,7 +229,7 @@ void CheckSubreportsForReimport(std::span<RDReportDocument* const> subreports, R
   for (RDReportDocument* subreport : subreports) {
     const RDReportDocument* main = subreport->GetParentDocument();
     RDSubreportObject* object = main && main->GetReportDefinition()
-                                    ? main->GetReportDefinition()->FindSubreportObjectForDocument(*subreport)
+                                    ? FindSubreportObjectForDocument(*main->GetReportDefinition(), *subreport)
                                     : nullptr;
     ReimportResult result;
     if (object && NeedsReimport(subreport->importInfo, mode))

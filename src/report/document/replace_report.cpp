@@ -1,5 +1,6 @@
 #include "report/document/replace_report.h"
 
+#include "database/definition/database_definition.h"
 #include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/reimport.h"
@@ -74,7 +75,7 @@ ErrorCode ReplaceReport(RDReportDocument& report, const std::string& path) {
   report.ClearHistory();
   report.DeleteContents();
   if (auto e = report.OpenDocumentFile({}, RDReportDocument::OpenToEdit)) return e;
-  // Its tables lie where they did for the file, until the report is saved elsewhere.
+  // The report's tables lie where they did for the file, until the report is saved elsewhere.
   forEachReport(report, [&](RDReportDocument& each) {
     each.GetReportDefinition()->GetDatabaseDefinition().SetReportPath(path);
   });

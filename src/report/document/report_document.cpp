@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "database/access/report_options.h"
+#include "database/definition/database_definition.h"
 #include "formula/variables/value_set.h"
 #include "framework/app/module_app.h"
 #include "framework/document/summary_info.h"
@@ -9,8 +11,10 @@
 #include "model/IReportChangeSink.h"
 #include "model/IReportEvent.h"
 #include "report/bands/areas.h"
+#include "report/bands/placed_objects.h"
 #include "report/definition/formula_interface.h"
 #include "report/definition/report_definition.h"
+#include "report/definition/xml_names.h"
 #include "report/document/read_limits.h"
 #include "report/document/report_template.h"
 #include "report/document/report_tree.h"
@@ -20,6 +24,7 @@
 #include "report/needs/charts.h"
 #include "report/needs/output.h"
 #include "report/objects/report_object.h"
+#include "report/objects/subreport_links.h"
 #include "report/saved/spill_storage.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/parameters.h"
@@ -38,7 +43,7 @@ void registerReportClasses() {
 
 }  // namespace
 
-// ---- Its life
+// ---- The life
 
 RDReportDocument::RDReportDocument()
     : events_(*this, IReportEvent::iid),
@@ -186,16 +191,16 @@ bool RDReportDocument::FindSubreportByName(std::string_view name, const RDReport
 }
 
 bool RDReportDocument::AreSubreportLinksCurrent() const {
-  return !definition_ || definition_->AreSubreportLinksValid();
+  return !definition_ || AreSubreportLinksValid(*definition_);
 }
 
 ErrorCode RDReportDocument::RefreshSubreportLinks() {
-  return definition_ ? definition_->CheckSubreportLinks() : 0;
+  return definition_ ? CheckSubreportLinks(*definition_) : 0;
 }
 
 void RDReportDocument::DropUnreferencedSubreports() {
   for (int32_t i = GetSubreportCount(); definition_ && i--;)
-    if (!definition_->ContainsSubreport(*GetSubreport(i))) DestroySubdocument(*GetSubreport(i));
+    if (!ContainsSubreport(*definition_, *GetSubreport(i))) DestroySubdocument(*GetSubreport(i));
 }
 
 // ---- What it holds
@@ -223,12 +228,12 @@ ErrorCode RDReportDocument::PrepareObjectNames() {
       if (!definition) return;
       ReportSettings& own = definition->settings;
       if (own.xmlNamesFromObjects != wanted.xmlNamesFromObjects || own.xmlOption != wanted.xmlOption) {
-        definition->ClearXmlNames();
+        ClearXmlNames(*definition);
         own.xmlNamesFromObjects = wanted.xmlNamesFromObjects;
         own.xmlOption = wanted.xmlOption;
       }
-      definition->AssignXmlNames();
-      definition->BindXmlTags();
+      AssignXmlNames(*definition);
+      BindXmlTags(*definition);
     });
   });
 }

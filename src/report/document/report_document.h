@@ -247,7 +247,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   std::string temporaryFile;  // deleted when the report is saved or closed
   void DeleteTemporaryFile();
 
-  // ---- Its records (report_records.cpp, report_archive.cpp, parameters_stream.cpp)
+  // ---- The records (report_records.cpp, report_archive.cpp, parameters_stream.cpp)
   static constexpr uint16_t kDocumentTag = 100;
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&, bool withoutData);

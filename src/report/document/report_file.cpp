@@ -2,13 +2,16 @@
 // in report_records.cpp, the order of a save in framework/document/document.h.
 #include <semaphore>
 
+#include "database/definition/database_definition.h"
 #include "framework/app/message.h"
 #include "framework/base/path.h"
 #include "framework/objects/archive.h"
 #include "framework/options/options_store.h"
 #include "framework/print/printer.h"
 #include "platform/window/message_box.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
+#include "report/definition/stored_design.h"
 #include "report/document/document_streams.h"
 #include "report/document/reimport.h"
 #include "report/document/report_template.h"
@@ -229,13 +232,13 @@ ErrorCode RDReportDocument::checkOlderFormat() {
   if (!IsModified() && fileVersion.withoutLetter() <= kOlderFileVersion) return 0;
   return forEachReport(*this, [](RDReportDocument& report) -> ErrorCode {
     std::string reasons;
-    if (!report.definition_ || report.definition_->CanSaveInFormat(FileFormat::Older, reasons)) return 0;
+    if (!report.definition_ || CanSaveInFormat(*report.definition_, FileFormat::Older, reasons)) return 0;
     return QMGetCurrentError().code();  // Who refuses says why in both ways.
   });
 }
 
 void RDReportDocument::tellDatabaseThePath(const std::string& path) {
-  if (IsSubreport()) return;  // Its tables count from the main report's file.
+  if (IsSubreport()) return;  // A subreport's tables count from the main report's file.
   forEachReport(*this, [&](RDReportDocument& report) {
     if (report.definition_) report.definition_->GetDatabaseDefinition().SetReportPath(path);
   });

@@ -8,12 +8,15 @@
 //                67 ... 68   97 ... 98   of the drawings of charts and maps: how they look, and their numbers
 //
 // Saved data, parameters and extra streams lie in streams beside it.
+#include "database/access/report_options.h"
+#include "database/definition/database_definition.h"
 #include "framework/app/message.h"
 #include "framework/document/summary_info.h"
 #include "framework/draw/shared_gdi.h"
 #include "framework/options/options_store.h"
 #include "platform/window/message_box.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
 #include "report/definition/formula_interface.h"
 #include "report/definition/report_definition.h"
 #include "report/document/document_streams.h"
@@ -23,6 +26,7 @@
 #include "report/needs/designer.h"
 #include "report/needs/olap.h"
 #include "report/objects/report_info.h"
+#include "report/objects/subreport_links.h"
 #include "report/saved/spill_storage.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/source_records.h"
@@ -226,7 +230,7 @@ ErrorCode RDReportDocument::finishLoading(bool withData, uint16_t savedDataFlags
     if (ReportView* view = firstView(); view && !view->AcceptsLoadedData())
       return QMSetError(error::savedDataRefused);
     if (GetSavedDataOptions().discardSavedDataOnLoad) {
-      sources_->DiscardSavedData(true);
+      sources_->DiscardSavedData(/*withSubreports=*/true);
       dropParameterSets();
     }
   }
@@ -239,9 +243,9 @@ ErrorCode RDReportDocument::finishLoading(bool withData, uint16_t savedDataFlags
   for (RDGroupAreaPair* group : groups)
     if (!group->GetGroupOptions().GetConditionField()) definition_->DeleteGroupAreaPair(*group, true);
   if (IsSubreport()) {
-    definition_->RemoveAllSubreportObjects();
+    RemoveAllSubreportObjects(*definition_);
   } else {
-    definition_->UpdateSubreportLinks();
+    UpdateSubreportLinks(*definition_);
     FreeSharedGdiResources();
   }
   if (!printDateFixed_) printDateTime_ = {kNoDate, kNoTime};

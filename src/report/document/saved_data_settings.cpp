@@ -6,6 +6,7 @@
 #include "platform/window/message_box.h"
 #include "platform/window/message_watch.h"
 #include "platform/window/wait_cursor.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_tree.h"
 #include "report/document/report_use.h"
@@ -100,7 +101,7 @@ ErrorCode RDReportDocument::DiscardAllSavedData() {
   return guarded([&] {
     UpdateAllViews(nullptr, ChangeDataDiscarding);
     UpdateSubdocumentViews(nullptr, ChangeDataDiscarding);
-    if (sources_) sources_->DiscardSavedData(true);
+    if (sources_) sources_->DiscardSavedData(/*withSubreports=*/true);
     forEachReport(*this, [](RDReportDocument& report) {
       if (report.definition_) report.definition_->GetFieldManager().PurgeUnusedFields();
     });
@@ -121,6 +122,11 @@ ErrorCode RDReportDocument::CheckSavedDataComplete(bool& complete, bool& usable,
   const std::vector<Ref<DSReportParameters>> sets(parameterSets_.begin(), parameterSets_.end());
   for (const Ref<DSReportParameters>& set : sets) {
     DSDataSourceManager& sources = *set->GetReport()->GetDataSourceManager();
+    // The report may use a parameter by now that its last run did not.
+    if (!check.onlyLook && !set->AreValuesComplete(false)) {
+      if (auto e = set->Fill(false)) return e;
+      if (auto e = sources.MergeParameters(set.get())) return e;
+    }
     if (auto e = sources.ReadRecordsFor(*set, complete, usable, check.read, check.olderFormat);
         e || !complete)
       return e;
@@ -204,7 +210,7 @@ static ErrorCode keepWhatWasRead(RDReportDocument& report, bool& good) {
       }))
     return e;
   forEachManager(report, std::mem_fn(&DSDataSourceManager::DropSourcesWithoutSavedData));
-  // They have no users until the next run.
+  // Former data sources have no users until the next run.
   if (auto e = forEachManager(report, [&](DSDataSourceManager& sources) {
         return sources.HasOnlyFormerSources() ? sources.TakeFormerRecords(areFormer) : ErrorCode();
       }))

@@ -2,6 +2,8 @@
 #include "database/access/opened_database.h"
 #include "database/access/server/clause_text.h"
 #include "database/definition/database_definition.h"
+#include "report/bands/layout_edits.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"
@@ -48,8 +50,8 @@ void RDFieldManager::dropDatabaseField(RDDatabaseFieldDefinition& field) {
   {
     // A use of a field without a handle would ask the database for the column that it has just lost.
     const FieldReference use(nullptr, field.GetFieldHandle() == kNoFieldHandle ? nullptr : &field);
-    report_->DeleteCrossTabsUsingField(field);
-    report_->DeleteObjectsUsingField(field);
+    DeleteCrossTabsUsingField(*report_, field);
+    DeleteObjectsUsingField(*report_, field);
     field.NotifyDependents(HintDeleted);
   }
   RemoveField(field);
@@ -232,7 +234,7 @@ ErrorCode RDFieldManager::FinishLoadingParameters() {
   if (auto e = SyncDatabaseParameterFields()) return e;
   ForEach<RDPromptingVarFieldDefinition>([&](RDPromptingVarFieldDefinition& parameter) {
     if (report_ && parameter.IsFromDatabase())
-      report_->BindDatabaseParameter(parameter.GetDatabaseParameterName(), parameter);
+      report_->GetDatabaseDefinition().BindParameter(parameter.GetDatabaseParameterName(), parameter);
     return true;
   });
   return 0;

@@ -77,7 +77,7 @@ RDDatabaseFieldDefinition::~RDDatabaseFieldDefinition() {
   releaseColumn(CountedAs::Hold);
 }
 
-// ---- Its column
+// ---- The column
 
 ErrorCode RDDatabaseFieldDefinition::findColumn(DBFieldHandle& handle) const {
   if (!database_) return QMSetError(error::notSupported);

@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "framework/app/message.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
@@ -60,7 +61,7 @@ void RDFieldDefinition::reportError(ErrorCode code) const {
   if (RDReportDefinition* report = GetReportDefinition()) report->ReportError(code);
 }
 
-// ---- Its values
+// ---- The values
 
 void RDFieldDefinition::NotifyTypeChange(FieldType oldType, uint32_t oldLength) {
   if (type_ != oldType)

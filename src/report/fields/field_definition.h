@@ -58,7 +58,7 @@ class RDFieldDefinition : public QMObjectWithProxy, public FLField {
   RDReportDefinition* GetReportDefinition() const;
   QMDocBase* GetDocument() const override;
 
-  // ---- Its kind
+  // ---- The kind
   virtual FieldKind GetStorageKind() const { return FieldKind::None; }
   bool IsDatabaseField() const { return is(FieldKind::Database); }
   bool IsFormulaField() const { return is(FieldKind::Formula); }
@@ -74,7 +74,7 @@ class RDFieldDefinition : public QMObjectWithProxy, public FLField {
   virtual bool IsOlapField() const { return false; }  // True for an RDOLAPDatabaseFieldDefinition.
   virtual bool IsDictionaryField() const { return false; }
 
-  // ---- Its values
+  // ---- The values
   FieldType GetValueType() const override { return type_; }
   // A string's length counts its characters, and one for its end.
   uint32_t GetLength() const final { return length_; }

@@ -78,7 +78,7 @@ class DescriptionReader {
   ErrorCode ReadCondition(Ref<RDRunningTotalCondition>&);
 
  private:
-  // Its fields are held: reading on may compile formulas, whose end would take an unused summary along.
+  // The fields in it are held: reading on may compile formulas, whose end would take an unused summary along.
   struct Operands : SummaryOperands {
     FieldReference holdField{nullptr, CountedAs::Hold}, holdSecond{nullptr, CountedAs::Hold};
   };
@@ -122,7 +122,7 @@ class DescriptionReader {
 
 ErrorCode DescriptionReader::Read(RDFieldDefinition*& field) {
   using Self = DescriptionReader;
-  static constexpr ErrorCode (Self::*kReaders[kFieldKindCount])(RDFieldDefinition*&) = {
+  static constexpr ErrorCode (Self::*kReaders[])(RDFieldDefinition*&) = {
       // by kind
       &Self::readAs<RDDatabaseFieldDefinition, &Self::readDatabaseField>,
       &Self::readAs<RDFormulaFieldDefinition, &Self::readFormula>,
@@ -136,6 +136,7 @@ ErrorCode DescriptionReader::Read(RDFieldDefinition*& field) {
       &Self::readAs<RDRunningTotalFieldDefinition, &Self::readRunningTotal>,
       &Self::readAs<RDSQLExpressionFieldDefinition, &Self::readSQLExpression>,
   };
+  static_assert(std::size(kReaders) == kFieldKindCount);
   field = nullptr;
   if (archive_.IsStoring() || !fields_.GetReportDefinition() || depth_ > kDeepestNesting)
     return QMSetError(error::notSupported);
@@ -248,8 +249,7 @@ RDAreaPair* DescriptionReader::percentageBase(uint16_t level) const {
 ErrorCode DescriptionReader::readOperands(Operands& operands) {
   bool lacksField = false, hasSecond = false;
   if (auto e = take(operands.operation, lacksField)) return e;
-  if (operands.operation < vrSTSum || operands.operation > vrSTDPercentage)
-    return QMSetError(error::notSupported);
+  if (!isSummaryOperation(operands.operation)) return QMSetError(error::notSupported);
   const bool percentage = operands.operation == vrSTDPercentage;
 
   auto readOperand = [&](RDAreaPair* pair, RDFieldDefinition*& field, FieldReference& hold) -> ErrorCode {
@@ -320,7 +320,7 @@ ErrorCode DescriptionReader::readRunningTotal(RDRunningTotalFieldDefinition*& to
   });
   if (!total)
     if (auto e = fields_.GetRunningTotalField(operands, std::move(name), evaluate, reset, total)) return e;
-  // One that was there keeps its conditions. No purge would ever take the formulas of these.
+  // A running total that was there keeps its conditions. No purge would ever take the formulas of these.
   evaluate = reset = nullptr;
   for (const FormulaReference& formula : formulas)
     if (formula && !formula->IsUsedOrHeld() && isAnonymousFormulaKind(formula->GetFormulaKind()))

@@ -2,6 +2,7 @@
 
 #include "framework/base/text.h"
 #include "platform/base/ascii.h"
+#include "platform/base/enum_size.h"
 #include "report/fields/bursting_field.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
@@ -22,7 +23,7 @@ ErrorCode loadOlap(QMTSLVStream& stream, RDFieldManager& owner, DeferredFieldRef
 }  // namespace
 
 // clang-format off
-constinit const std::array<FieldKindRow, kFieldKindCount> kFieldKinds{{
+constinit const std::array<FieldKindRow, kFieldKindCount> kFieldKinds = std::to_array<FieldKindRow>({
     {FieldKind::Database,        0,   115, 600, error::databaseFieldNotCreated,
      RDDatabaseFieldDefinition::CreateFromTSLV},
     {FieldKind::Formula,         '@', 119, 603, error::formulaFieldNotCreated,
@@ -45,8 +46,9 @@ constinit const std::array<FieldKindRow, kFieldKindCount> kFieldKinds{{
      loadOlap<FieldKind::OlapGeneration>},
     {FieldKind::OlapGridSummary, 0,   125, 0,   error::olapFieldNotCreated,
      loadOlap<FieldKind::OlapGridSummary>},
-}};
+});
 // clang-format on
+static_assert(kFieldKindCount == enumSize<FieldKind>());
 
 const FieldKindRow* fieldKindRow(FieldKind kind) {
   const auto row = std::ranges::find(kFieldKinds, kind, &FieldKindRow::kind);

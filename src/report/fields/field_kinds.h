@@ -12,7 +12,7 @@ using FieldLoader = ErrorCode (*)(QMTSLVStream&, RDFieldManager&, DeferredFieldR
 
 struct FieldKindRow {
   FieldKind kind;
-  char prefix;                  // Its names begin with this; 0 if they have no prefix.
+  char prefix;                  // Names begin with this; 0 if they have no prefix.
   uint16_t record, descriptor;  // tags; 0: none
   ErrorCode failed;             // The error when such a field cannot be made.
   FieldLoader load;

@@ -1,5 +1,6 @@
 #include "report/fields/field_lists.h"
 
+#include "database/definition/database_definition.h"
 #include "formula/variables/variable.h"
 #include "report/bands/areas.h"
 #include "report/definition/formula_interface.h"
@@ -131,7 +132,7 @@ int32_t RDFieldManagerInterface::IndexOfDatabaseField(const RDFieldDefinition* f
   return found == list.end() ? kNotFound : int32_t(found - list.begin());
 }
 
-// The usage flags are those of the variables' scopes, and the first scope is that of shared ones.
+// A formula's usage flags tell the scopes of its variables. The first one stands for shared variables.
 bool RDFieldManagerInterface::AnyUsedFormulaHasFirstUsageFlag() const {
   return nthWhere<RDFormulaFieldDefinition>(0, [](auto& formula) {
     return formula.GetFormulaKind() == FLFormulaKind::Named && formula.IsUsed() &&
@@ -142,7 +143,8 @@ bool RDFieldManagerInterface::AnyUsedFormulaHasFirstUsageFlag() const {
 
 // ---- Looking up
 
-// Thousands of conditional formulas have the same few names, and no formula can name one of them.
+// The name by which a field is found. Conditional formulas have none: thousands share the same few names, and
+// no formula can name one of them.
 std::optional<std::string> RDFieldManagerInterface::lookupName(const RDFieldDefinition& field) {
   const FieldKind kind = field.GetStorageKind();
   if (kind == FieldKind::Database) return field.GetFormulaName();

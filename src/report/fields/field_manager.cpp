@@ -1,6 +1,7 @@
 // How the field manager's fields come and go.
 #include "report/fields/field_manager.h"
 
+#include "database/definition/database_definition.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/database_field.h"
@@ -100,7 +101,7 @@ bool hasNoCrossTab(const RDSummaryFieldDefinition& summary) {
 
 }  // namespace
 
-// ---- Its life
+// ---- The life
 
 RDFieldManager::RDFieldManager(RDReportDefinition* report) : RDFieldManagerInterface(report) {}
 

@@ -5,6 +5,7 @@
 #include "report/definition/report_definition.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
+#include "report/fields/field_names.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/parameter_field.h"
 
@@ -100,7 +101,7 @@ void RDFieldManager::RenameInAllFormulas(std::string_view oldName, std::string_v
     if (kind == FieldKind::Database)
       for (size_t i = 0; auto* field = GetFieldAt<RDDatabaseFieldDefinition>(i); ++i)
         if (field->GetTableAlias() == before) field->SetTableAlias(now);
-    report_->RenameFieldInGroupOrders(before, now, kind);
+    RenameFieldInGroupOrders(*report_, before, now, kind);
   }
   compileStaleFormulas();
 }
@@ -111,7 +112,7 @@ void RDFieldManager::RenameFieldInFormulaTexts(std::string_view table, std::stri
   {
     const RDReportDefinition::BusyScope busy(*report_);
     rewriteTexts([&](std::string& text) { return RenameColumnInFormulaText(text, table, oldName, newName); });
-    report_->RenameInGroupOrders(table, oldName, newName);
+    RenameInGroupOrders(*report_, table, oldName, newName);
   }
   compileStaleFormulas();
 }

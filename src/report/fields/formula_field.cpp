@@ -6,6 +6,7 @@
 #include "formula/ufl/libraries.h"
 #include "formula/variables/variable.h"
 #include "framework/app/message.h"
+#include "platform/base/enum_size.h"
 #include "platform/system/stack.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/report_definition.h"
@@ -48,6 +49,7 @@ constexpr FormulaKindRow kFormulaKinds[] = {  // by FLFormulaKind
     {FieldType::String,  OwnType,   EndsWithUse,        false},
 };
 // clang-format on
+static_assert(std::size(kFormulaKinds) == enumSize<FLFormulaKind>());
 
 const FormulaKindRow& rowOf(FLFormulaKind kind) {
   const bool known = size_t(kind) < std::size(kFormulaKinds);
@@ -55,7 +57,9 @@ const FormulaKindRow& rowOf(FLFormulaKind kind) {
 }
 
 FieldType typeOfAttribute(int32_t attribute) {
-  if (attribute == kFlagAttribute || attribute == 32 || attribute == 33) return FieldType::Boolean;
+  constexpr int32_t kStrikeoutAttribute = 32, kUnderlineAttribute = 33;  // of fonts
+  if (attribute == kFlagAttribute || attribute == kStrikeoutAttribute || attribute == kUnderlineAttribute)
+    return FieldType::Boolean;
   const bool number = attribute >= 1 && attribute <= kNumberAttribute && attribute != kTextAttribute;
   return number ? FieldType::Number : FieldType::String;
 }
@@ -163,7 +167,7 @@ bool RDFormulaFieldDefinition::SendsUseNotices() const {
   return rowOf(kind_).sendsUseNotices;
 }
 
-// ---- Its text and its surroundings
+// ---- The text and its surroundings
 
 // It is stale before its dependents compile again, or they would take over what the old text gave.
 void RDFormulaFieldDefinition::SetFormulaTextAndSyntax(std::string text, FLSyntax syntax) {
@@ -267,11 +271,12 @@ void RDFormulaFieldDefinition::count(const FLCompiled& what, bool add) {
   if (what.properties.UsesToWords) add ? libraries.AddUser() : libraries.RemoveUser();
 }
 
-// Its properties stay: they are stored, and tell its level. So do the fields that it names, which no longer
-// count: each compiler that meets the formula uses it for a moment, and must not change how it is stored.
+// The compiled formula's properties stay: they are stored, and tell its level. So do the fields that it
+// names, which no longer count: each compiler that meets the formula uses it for a moment, and must not
+// change how it is stored.
 void RDFormulaFieldDefinition::dropCompiled() {
   const FormulaReference linked = std::move(linked_);
-  const std::vector<RDFieldDefinition*> named = named_.Get();  // Those of a stored formula stand only there.
+  const std::vector<RDFieldDefinition*> named = named_.Get();  // A stored formula's fields stand only there.
   isCompiled_ = codeIsValid_ = false;
   SetResult({});
   FLCompiled nothing{.type = compiled_.type,

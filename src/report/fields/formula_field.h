@@ -35,7 +35,7 @@ class RDFormulaFieldDefinition : public RDFieldDefinition, public FLFormula {
   int32_t GetFormatAttribute() const { return formatAttribute_; }
   bool IsBuiltIn() const;  // True for the definition's own five formulas.
 
-  // ---- Its text. A change sends HintTextChanged and makes it stale.
+  // ---- The text. A change sends HintTextChanged and makes it stale.
   const std::string& GetFormulaText() const final { return text_; }
   bool HasText() const { return !text_.empty(); }
   FLSyntax GetSyntax() const final { return syntax_; }

@@ -1,6 +1,7 @@
 #include "report/fields/formula_names.h"
 
 #include "framework/app/message.h"
+#include "platform/base/enum_size.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -40,7 +41,7 @@ constexpr std::string_view kNames[] = {
     "Font_Size", "Font_Strikeout", "Font_Underline", "Font_Style", "Font_Name", "Subreport_Tab_Text",
 };
 // clang-format on
-static_assert(std::size(kNames) == size_t(FormulaName::SubreportTabText) + 1);
+static_assert(std::size(kNames) == enumSize<FormulaName>());
 
 }  // namespace
 

@@ -5,6 +5,7 @@
 //         [uses alerts], [assigns shared] }
 //   archive       base, version, text, kind, format attribute, fewer properties, fields, version
 //   description   name, text, syntax, kind, format attribute, uses alerts, assigns shared
+#include "platform/base/enum_size.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/field_record_sink.h"
 #include "report/fields/formula_field.h"
@@ -36,6 +37,7 @@ constexpr Step<FLProperties> kArchivedProperties[] = {
 };
 
 constexpr uint8_t kDescribedLevels[] = {0x08, 0x02, 0x04};  // by EvaluationLevel
+static_assert(std::size(kDescribedLevels) == enumSize<EvaluationLevel>());
 
 }  // namespace
 

@@ -72,7 +72,7 @@ std::string RDPromptingVarFieldDefinition::GetFormulaName() const {
   return GetName().starts_with('&') ? GetName() : RDFieldDefinition::GetFormulaName();
 }
 
-// ---- Its type and its options
+// ---- The type and its options
 
 void RDPromptingVarFieldDefinition::takeValueType(FieldType type) {
   SetTypeAndLength(type, type == FieldType::String ? kFLAnyTextLength : FixedSizeOf(type));

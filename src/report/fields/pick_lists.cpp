@@ -1,5 +1,7 @@
 #include "report/fields/pick_lists.h"
 
+#include "database/access/report_options.h"
+#include "database/definition/database_definition.h"
 #include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "framework/options/options_store.h"

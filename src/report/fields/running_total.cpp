@@ -135,6 +135,7 @@ ErrorCode RDRunningTotalFieldDefinition::AttachConditions() {
 
 void RDRunningTotalFieldDefinition::SetSummarizedField(RDFieldDefinition* field) {
   RDSummaryFieldDefinitionBase::SetSummarizedField(field);
+  hasLostField_ = false;
   UpdateValueTypeAndNotify();
   NotifyDependents(HintNameChanged);
 }
@@ -178,6 +179,7 @@ bool RDRunningTotalFieldDefinition::DependsOnFormula(FLFormula& formula) const {
 void RDRunningTotalFieldDefinition::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) {
   const bool losesOperand =
       hint == HintDeleted && (source == GetSummarizedField() || source == GetSecondarySummarizedField());
+  hasLostField_ |= losesOperand;
   const FieldReference self(nullptr, this, CountedAs::Nothing);
   RDSummaryFieldDefinitionBase::OnDependencyChanged(source, hint, value);
   if (losesOperand && self && !IsUsed()) removeFromOwner();

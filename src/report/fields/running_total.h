@@ -59,6 +59,7 @@ class RDRunningTotalFieldDefinition : public RDSummaryFieldDefinitionBase, publi
   ErrorCode AttachConditions();  // Call it once the areas are loaded.
 
   void SetSummarizedField(RDFieldDefinition*) override;
+  bool HasLostField() const { return hasLostField_; }  // What it summed has gone, and nothing took its place.
   void SetSummaryOperation(VRSummaryType, bool update) override;
   FieldType GetNameAndValueType(std::string& name) const final;
   bool IsStringSensitive() const final;
@@ -74,6 +75,7 @@ class RDRunningTotalFieldDefinition : public RDSummaryFieldDefinitionBase, publi
   std::array<RDRunningTotalCondition*, 2> conditions() const { return {evaluate_.get(), reset_.get()}; }
 
   Ref<RDRunningTotalCondition> evaluate_, reset_;  // never null
+  bool hasLostField_ = false;
 };
 
 }  // namespace vr

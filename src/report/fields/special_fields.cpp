@@ -1,7 +1,9 @@
 #include "report/fields/special_fields.h"
 
 #include "framework/app/message.h"
+#include "platform/base/enum_size.h"
 #include "report/bands/areas.h"
+#include "report/bands/placed_objects.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
@@ -24,7 +26,7 @@ struct SpecialVarRow {
 
 using enum EvaluationLevel;
 // clang-format off
-constexpr SpecialVarRow kSpecialVars[kSpecialVarTypes] = {  // by VRSpecialVarType
+constexpr SpecialVarRow kSpecialVars[] = {  // by VRSpecialVarType
     {FieldType::Date,   BeforeReading, "PrintDate"},
     {FieldType::Time,   BeforeReading, "PrintTime"},
     {FieldType::Date,   BeforeReading, "ModificationDate"},
@@ -45,6 +47,7 @@ constexpr SpecialVarRow kSpecialVars[kSpecialVarTypes] = {  // by VRSpecialVarTy
     {FieldType::String, WhilePrinting, "PageNofM"},
 };
 // clang-format on
+static_assert(std::size(kSpecialVars) == enumSize<VRSpecialVarType>());
 constexpr SpecialVarRow kUnknownSpecialVar{FieldType::String, None, ""};
 
 bool isKnown(VRSpecialVarType type) {
@@ -171,7 +174,7 @@ const RDGroupOptions* RDGroupNameFieldDefinition::FindGroup() const {
     return pair ? &pair->GetGroupOptions() : nullptr;
   }
   if (groupKind_ != GroupOwner::Column && groupKind_ != GroupOwner::Row) return nullptr;
-  auto* crossTab = dynamic_cast<CrossTabContents*>(report->FindCrossTab(uint8_t(groupNumber_ >> 8)));
+  auto* crossTab = dynamic_cast<CrossTabContents*>(FindCrossTab(*report, uint8_t(groupNumber_ >> 8)));
   return crossTab ? crossTab->FindGroup(groupKind_, uint8_t(groupNumber_)) : nullptr;
 }
 
@@ -349,7 +352,8 @@ bool RDSQLExpressionFieldDefinition::DropReferencedFields() {
 
 void RDSQLExpressionFieldDefinition::AddUse() {
   RDFieldDefinition::AddUse();
-  if (GetUseCount() == 1) static_cast<void>(Check());
+  // An expression that was stored as valid keeps its type, which the saved records have.
+  if (GetUseCount() == 1 && !valid_) static_cast<void>(Check());
 }
 
 void RDSQLExpressionFieldDefinition::ReleaseUse() {

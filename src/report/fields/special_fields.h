@@ -5,6 +5,7 @@
 //   129 { 113, expression, valid, count, references }
 #pragma once
 #include "model/enums.h"
+#include "platform/base/enum_size.h"
 #include "report/fields/field_definition.h"
 #include "report/fields/group_owner.h"
 #include "report/fields/named_fields.h"
@@ -13,7 +14,7 @@ namespace vr {
 
 class RDGroupOptions;
 
-inline constexpr int32_t kSpecialVarTypes = vrSVTPageNofM + 1;
+inline constexpr int32_t kSpecialVarTypes = enumSize<VRSpecialVarType>();
 
 class RDSpecialVarFieldDefinition : public RDFieldDefinition {
  public:

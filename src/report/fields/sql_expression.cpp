@@ -30,7 +30,7 @@ ErrorCode SQLExpressionTextBuilder::Build(std::string_view text, SQLExpressionRe
   QMClearError();
   if (!database.CheckSQLExpression(text, type, length)) {
     const ErrorCode reason = QMGetCurrentError().GetDescribedMessage(result.refusal);
-    if (reason != error::driverMessage) result.refusal.clear();  // Those are no words of the server.
+    if (reason != error::driverMessage) result.refusal.clear();  // Other messages are no words of the server.
   } else if (!IsMemoType(type) && type != FieldType::Blob) {
     result = {true, type, length};
   }
@@ -66,11 +66,11 @@ std::vector<FieldReference> useColumnsOfSQLExpressions(RDReportDefinition& repor
   return uses;
 }
 
-ErrorCode RaiseSQLExpressionError(ErrorCode code, uint32_t expression, uint32_t firstValue,
-                                  uint32_t secondValue, QMErrorInfoPtr cause, std::string text) {
+ErrorCode RaiseSQLExpressionError(ErrorCode code, uint32_t expression, uint32_t begin, uint32_t end,
+                                  QMErrorInfoPtr cause, std::string text) {
   if (!code) return 0;
-  QMErrorInfoPtr record(new (std::nothrow) SQLExpressionErrorInfo(code, expression, firstValue, secondValue,
-                                                                  cause, std::move(text)));
+  QMErrorInfoPtr record(new (std::nothrow)
+                            SQLExpressionErrorInfo(code, expression, begin, end, cause, std::move(text)));
   if (!record) record = cause ? cause : QMErrorInfo::Create(error::memoryFull);
   static_cast<void>(QMSetCurrentError(std::move(record)));
   return code;

@@ -48,22 +48,22 @@ class SQLExpressionErrorInfo : public QMErrorInfo {
  public:
   static constexpr uint32_t kNoPlace = UINT32_MAX;
 
-  const uint32_t expression;               // its RDSQLExpressionFieldDefinition::GetSerial
-  const uint32_t firstValue, secondValue;  // The part of the text, in bytes, or kNoPlace.
+  const uint32_t expression;  // its RDSQLExpressionFieldDefinition::GetSerial
+  const uint32_t begin, end;  // The part of the text that is wrong, in bytes, or kNoPlace.
 
  private:
   friend ErrorCode RaiseSQLExpressionError(ErrorCode, uint32_t, uint32_t, uint32_t, QMErrorInfoPtr,
                                            std::string);
-  SQLExpressionErrorInfo(ErrorCode code, uint32_t expression, uint32_t first, uint32_t second,
+  SQLExpressionErrorInfo(ErrorCode code, uint32_t expression, uint32_t begin, uint32_t end,
                          QMErrorInfoPtr cause, std::string text)
       : QMErrorInfo(code, std::move(cause), std::move(text)),
         expression(expression),
-        firstValue(first),
-        secondValue(second) {}
+        begin(begin),
+        end(end) {}
 };
 
 // Makes it the thread's current error, and answers the code.
-ErrorCode RaiseSQLExpressionError(ErrorCode, uint32_t expression, uint32_t firstValue, uint32_t secondValue,
+ErrorCode RaiseSQLExpressionError(ErrorCode, uint32_t expression, uint32_t begin, uint32_t end,
                                   QMErrorInfoPtr cause = {}, std::string text = {});
 // Shows the records for the expression, and clears the current error.
 void ShowSQLExpressionErrors(QMErrorInfoPtr chain, CWnd* parent, uint32_t expression);

@@ -46,6 +46,12 @@ Parsed calculated(Typed a, Typed b) {
   return Typed{money ? FieldType::Currency : FieldType::Number};
 }
 
+// What a function gives that answers either of them.
+Parsed either(Typed a, Typed b) {
+  if (a.type == b.type) return Typed{a.type, std::max(a.length, b.length)};
+  return calculated(a, b);
+}
+
 Parsed joined(Typed a, Typed b) {
   if (a.type != FieldType::String || b.type != FieldType::String) return {};
   return Typed{FieldType::String, std::min(std::max(a.length + b.length, 2u) - 1, kLongestText)};
@@ -245,12 +251,23 @@ class Parser {
     for (const DBScalarFunction* f : named) {
       if (!std::ranges::equal(arguments, f->arguments, suits)) continue;
       if (f->result != FieldType::Unknown)
-        return isOffered(f->result) ? Parsed(Typed{f->result, kTextOfUnknownLength}) : std::nullopt;
+        return isOffered(f->result) ? Parsed(Typed{f->result, lengthOfResult(arguments)}) : std::nullopt;
       // What a conversion gives depends on the server's names for its types.
-      const bool plain = !arguments.empty() && f->namedValues.empty();
-      return plain ? Parsed(arguments[0]) : std::nullopt;
+      if (arguments.empty() || !f->namedValues.empty()) return {};
+      Parsed result = arguments[0];
+      for (size_t i = 1; i < arguments.size() && result; ++i)
+        if (f->arguments[i] == FieldType::Unknown) result = either(*result, arguments[i]);
+      return result;
     }
     return wrongFrom(start);
+  }
+
+  // There is room for all texts that the function gets.
+  static uint32_t lengthOfResult(const std::vector<Typed>& arguments) {
+    uint32_t length = 1;
+    for (const Typed& argument : arguments)
+      if (argument.type == FieldType::String && argument.length) length += argument.length - 1;
+    return std::clamp(length, kTextOfUnknownLength, kLongestText);
   }
 
   bool takeNamedValue(const std::vector<const DBScalarFunction*>& functions) {

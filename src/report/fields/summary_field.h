@@ -1,6 +1,7 @@
 // What the totallers compute: a field, summarized over a group, the report, a cross-tab or a chart.
 #pragma once
 #include "model/enums.h"
+#include "platform/base/enum_size.h"
 #include "report/bands/band_place.h"
 #include "report/fields/field_definition.h"
 
@@ -9,7 +10,7 @@ namespace vr {
 class RDAreaPair;
 
 constexpr bool isSummaryOperation(int32_t number) {
-  return number >= vrSTSum && number <= vrSTDPercentage;
+  return number >= 0 && size_t(number) < enumSize<VRSummaryType>();
 }
 
 // What is summarized, and how. A percentage summarizes one summary, and has that of its base as the second.

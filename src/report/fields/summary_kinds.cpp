@@ -1,5 +1,6 @@
 #include "report/fields/summary_kinds.h"
 
+#include "platform/base/enum_size.h"
 #include "report/fields/summary_field.h"
 
 namespace vr {
@@ -29,6 +30,7 @@ constexpr SummaryKind kSummaryKinds[] = {  // by VRSummaryType
     {SummaryResult::Number, SummaryArgument::OnlyField,   ""},  // a percentage
 };
 // clang-format on
+static_assert(std::size(kSummaryKinds) == enumSize<VRSummaryType>());
 
 }  // namespace
 
@@ -41,7 +43,7 @@ bool canSummarize(VRSummaryType operation, const RDFieldDefinition& field) {
   if (operation == vrSTCount) return true;
   if (operation == vrSTDPercentage) {
     auto* part = dynamic_cast<const RDSummaryFieldDefinition*>(&field);
-    return part && summaryKindOf(part->GetSummaryOperation()).hasPercentage;
+    return part && part->IsNumeric() && summaryKindOf(part->GetSummaryOperation()).hasPercentage;
   }
   return summaryKindOf(operation).needsNumbers() ? field.IsNumeric() : !field.IsMemo() && !field.IsBinary();
 }

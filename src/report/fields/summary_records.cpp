@@ -9,6 +9,7 @@
 #include <algorithm>
 
 #include "report/bands/areas.h"
+#include "report/bands/placed_objects.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/field_record_sink.h"
@@ -170,7 +171,7 @@ ErrorCode RDSummaryFieldDefinition::ResolveLocation() {
   if (!report || (location_ != SummaryLocation::AreaPair && location_ != SummaryLocation::CrossTab))
     return QMSetError(error::notSupported);
   if (location_ == SummaryLocation::CrossTab) {
-    if (locationNumber_ <= UINT8_MAX) object_ = report->FindCrossTab(uint8_t(locationNumber_));
+    if (locationNumber_ <= UINT8_MAX) object_ = FindCrossTab(*report, uint8_t(locationNumber_));
     if (!crossTabExists()) object_ = nullptr;
     return 0;
   }
@@ -200,7 +201,10 @@ ErrorCode RDSummaryFieldDefinition::rebuildPercentage() {
   };
   RDSummaryFieldDefinition *part = nullptr, *whole = nullptr;
   if (auto e = summaryAt(pair_, part)) return e;
-  if (auto e = summaryAt(pair_ ? pairOfGroup(percentageBaseGroup_) : nullptr, whole)) return e;
+  // Groups that have changed places since may have left the base no wider. The next wider one takes its
+  // place.
+  const int32_t base = std::min<int32_t>(percentageBaseGroup_, std::max(GetGroupNumber() - 1, 0));
+  if (auto e = summaryAt(pair_ ? pairOfGroup(base) : nullptr, whole)) return e;
   SetSummarizedField(part);
   SetSecondarySummarizedField(whole);
   return 0;

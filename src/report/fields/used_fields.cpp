@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "report/bands/areas.h"
+#include "report/bands/placed_objects.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"
@@ -85,7 +86,7 @@ void DSFieldManagerInterface::CopySpecialAndParameterFields() {
 }
 
 void DSFieldManagerInterface::RemoveGroupOrderAndGridFields() {
-  if (!report_ || report_->HasCrossTabWithData()) return;
+  if (!report_ || HasCrossTabWithData(*report_)) return;
   FieldCollector fields;
   for (uint16_t n = 0; const RDGroupAreaPair* group = report_->GetGroupAreaPair(n); ++n)
     group->VisitGroupFormula(fields, false);
@@ -134,7 +135,7 @@ void DSFieldManagerInterface::AddExtraSummary(RDSummaryFieldDefinition& summary)
   extraSummaries_.emplace_back(nullptr, &summary);
 }
 
-// They were the run's own: their end is no change of the report.
+// These summaries were the run's own: their end is no change of the report.
 void DSFieldManagerInterface::ReleaseExtraSummaries(
     const std::function<bool(const RDSummaryFieldDefinition&)>& isIdle) {
   const auto idle =

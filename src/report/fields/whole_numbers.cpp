@@ -27,7 +27,7 @@ bool isWholeColumn(const RDDatabaseFieldDefinition& field) {
   return physical && physical->GetPhysFieldInfo().driverWord2 == kColumnOfWholeNumbers;
 }
 
-// Others than sums and single values have decimals: the average of 1 and 2.
+// Sums and single values of whole numbers are whole. Other totals have decimals: the average of 1 and 2.
 bool keepsWholeNumbers(VRSummaryType operation) {
   return operation == vrSTSum || summaryKindOf(operation).result == SummaryResult::Value;
 }

@@ -1,5 +1,6 @@
 #include "report/formats/border.h"
 
+#include "platform/base/enum_size.h"
 #include "report/fields/formula_field.h"
 #include "report/formats/highlight_lines.h"
 
@@ -28,6 +29,7 @@ constexpr Attribute<V> kAttributes[] = {
      }},
     attribute<&V::fillStyle>(FormulaName::FillStyle, wholeResult(0, 8)),
 };
+static_assert(std::size(kAttributes) == enumSize<BorderAttribute>());
 
 // Archives end before the corners.
 constexpr std::array<Step<V>, 14> steps(StepOptions corners) {

@@ -25,7 +25,7 @@ constexpr ArchivedClass kArchivedClasses[] = {
 // Records and archives have the currency before the number, the other forms behind it.
 enum class Order { NumberFirst, CurrencyFirst };
 
-// Until `visit` answers an error.
+// Visits the parts of a format until `visit` answers an error.
 template <class Format, class Visit>
 ErrorCode forEachPart(Format& f, Order order, Visit visit) {
   const bool numberFirst = order == Order::NumberFirst;

@@ -1,6 +1,7 @@
 #include "report/formats/font_colour.h"
 
 #include "framework/draw/font_manager.h"
+#include "platform/base/enum_size.h"
 #include "platform/draw/font.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/formula_field.h"
@@ -38,13 +39,14 @@ constexpr Attribute<Look> kAttributes[] = {
     attribute<&Look::style>(FormulaName::FontStyle, kDWordResult),
     attribute<&Look::face>(FormulaName::FontName, kTextResult),
 };
+static_assert(std::size(kAttributes) == enumSize<FontAttribute>());
 
 constexpr FormulaOrder kFormulas{{FontAttribute::Colour, FontAttribute::Size, FontAttribute::Strikeout,
                                   FontAttribute::Underline, FontAttribute::Style, FontAttribute::Face},
                                  5};
 constexpr FormulaOrder kArchivedFormulas{{FontAttribute::Colour}};
 
-// The others came when formulas had long been given their names.
+// Only the colour's formula has a name. The others came when formulas had long been given theirs.
 std::string nameOf(uint8_t attribute, bool) {
   return FontAttribute(attribute) == FontAttribute::Colour ? formulaNameText(FormulaName::FontColor) : "";
 }

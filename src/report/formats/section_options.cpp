@@ -1,5 +1,7 @@
 #include "report/formats/section_options.h"
 
+#include "platform/base/enum_size.h"
+
 namespace vr {
 namespace {
 namespace sectionTable {
@@ -22,6 +24,8 @@ constexpr Attribute<V> kAttributes[] = {
     attribute<&V::backColor>(FormulaName::SectionBackColor, kDWordResult),
     attribute<&V::areaValue>(FormulaName::None, kLongResult),
 };
+constexpr bool V::*kWithoutFormula[] = {&V::freeFormPlacement, &V::reserveMinimumPageFooter};
+static_assert(std::size(kAttributes) + std::size(kWithoutFormula) == enumSize<SectionOption>());
 
 template <bool V::*Hidden>
 ErrorCode transferShown(FieldSink& sink, V& v) {
@@ -70,12 +74,14 @@ constexpr FormatTable<V> kTable{
     .settle = [](V& v) { v.backColor = cleanBackColour(v.backColor); },
     .resolved = [](V& v) { v.freeFormPlacement = true; },
 };
+static_assert(kTable.stored.count == std::size(kAttributes));
 
 // In an area with one section, these options are the section's; the others that have a formula are the
 // area's.
 constexpr SectionOption kOfSection[] = {Suppress, SuppressIfBlank, KeepTogether, UnderlaySection, BackColor};
 constexpr SectionOption kOfArea[] = {HideForDrillDown,     NewPageBefore,       NewPageAfter,
                                      ResetPageNumberAfter, PrintAtBottomOfPage, AreaValue};
+static_assert(std::size(kOfSection) + std::size(kOfArea) == std::size(kAttributes));
 
 }  // namespace sectionTable
 }  // namespace
@@ -121,16 +127,16 @@ void RDSectionOptions::Assign(const RDSectionOptions& other) {
 }
 
 void RDSectionOptions::CopyOption(SectionOption option, const RDSectionOptions& from) {
-  if (option == SectionOption::FreeFormPlacement) {
-    edit().freeFormPlacement = from->freeFormPlacement;
-  } else if (option == SectionOption::ReserveMinimumPageFooter) {
-    edit().reserveMinimumPageFooter = from->reserveMinimumPageFooter;
-  } else {
-    const Attribute<RDSectionOptionsInstance>& row = sectionTable::kAttributes[size_t(option)];
-    AttributeValue value = row.get(*from);
-    row.set(edit(), std::move(value));
-    CopyFormula(option, from);
+  using namespace sectionTable;
+  if (size_t(option) >= std::size(kAttributes)) {
+    const auto member = kWithoutFormula[size_t(option) - std::size(kAttributes)];
+    edit().*member = (*from).*member;
+    return;
   }
+  const Attribute<V>& row = kAttributes[size_t(option)];
+  AttributeValue value = row.get(*from);
+  row.set(edit(), std::move(value));
+  CopyFormula(option, from);
 }
 
 void RDSectionOptions::ClearOption(SectionOption option) {

@@ -30,7 +30,7 @@ struct GridIdentity {
 // The heading of an OLAP grid.
 struct HeadingSizes {
   Size heading;
-  int32_t wrapWidth = 0;  // Its texts wrap there.
+  int32_t wrapWidth = 0;  // The heading's texts wrap there.
   std::vector<Size> texts;
 };
 
@@ -74,6 +74,9 @@ class CrossTabContents : public GridContents {
   virtual size_t GetGroupCount() const = 0;
   virtual RDGroupOptions* GetGroup(size_t index) = 0;
   virtual RDGroupOptions* FindGroup(GroupOwner rowOrColumn, uint8_t index) = 0;
+  // Removes the groups and summaries of that field, which may end with them. False if nothing is left that a
+  // page could show.
+  virtual bool RemoveField(const RDFieldDefinition*) { return false; }
   virtual void Refresh() = 0;
 
  protected:

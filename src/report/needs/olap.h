@@ -76,6 +76,9 @@ class RDOLAPCubeManager : public QMObject {
   ErrorCode SerializeEx(QMArchive&) override;  // what such an object holds; it can only be read
 
  private:
+  RDOlapCubeInfo& enter(Ref<RDOlapCubeInfo>);
+
+  const RDReportDefinition* report_ = nullptr;
   std::vector<Ref<RDOlapCubeInfo>> cubes_;
 };
 

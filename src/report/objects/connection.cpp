@@ -1,4 +1,5 @@
 // The stored forms of what ties an object to a guideline.
+#include "report/bands/placed_objects.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/objects/guideline.h"
@@ -45,7 +46,7 @@ RDReportDefinition* RDConnection::GetReportDefinition() const {
 
 ErrorCode RDConnection::SaveTSLV(QMTSLVStream& stream) {
   RDReportDefinition* report = GetReportDefinition();
-  StoredConnection stored{report ? report->GetObjectLocation(*object) : ObjectLocation{}, firstValue,
+  StoredConnection stored{report ? GetObjectLocation(*report, *object) : ObjectLocation{}, firstValue,
                           secondValue, horizontalEdge, verticalEdge};
   FieldSink sink(stream, true);
   return Transfer(sink, stored, kForm);
@@ -64,7 +65,7 @@ ErrorCode RDConnection::LoadFromStream(QMTSLVStream& stream, RDSection* section)
   if (section)
     object = section->GetElement(stored);
   else if (RDReportDefinition* report = definitionOf(stream))
-    object = report->GetObjectAtLocation(stored);
+    object = GetObjectAtLocation(*report, stored);
   return object ? 0 : QMSetError(error::notSupported);
 }
 

@@ -95,4 +95,9 @@ class RDBoxObject : public RDDrawingObject, public Pooled<RDBoxObject, 8192> {
   void normalise() override;
 };
 
+// Lines, boxes and all others are drawn in three layers.
+inline bool AreInOneLayer(const RDReportObject& one, const RDReportObject& other) {
+  return one.IsLineObject() == other.IsLineObject() && one.IsBoxObject() == other.IsBoxObject();
+}
+
 }  // namespace vr

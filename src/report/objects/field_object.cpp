@@ -93,10 +93,10 @@ FieldType RDFieldObject::valueType() const {
   return field_ ? field_->GetValueType() : FieldType::Unknown;
 }
 
-// ---- Its field
+// ---- The field
 
 ErrorCode RDFieldObject::SetFieldDefinition(RDFieldDefinition* field) {
-  // Its formulas still rest on the old field.
+  // The object's formulas still rest on the old field.
   const FieldReference before(nullptr, field_.get(), CountedAs::Hold);
   field_.Set(field);
   if (before) FitFormat(formatTypeOf(*before));
@@ -191,7 +191,7 @@ ErrorCode RDFieldObject::SetFieldFormat(const RDFieldFormat& format) {
       return;
     }
     format_.own() = format;
-    // Its formulas may ask for the value. One that does not fit the field says so when it runs.
+    // The format's formulas may ask for the value. One that does not fit the field says so when it runs.
     static_cast<void>(format_.own().SetCurrentFieldValueSource(field_.get()));
   });
 }
@@ -265,7 +265,7 @@ void RDFieldObject::ClearFormattingState() {
   RDReportObject::ClearFormattingState();
 }
 
-// ---- Its place
+// ---- The place
 
 std::optional<Size> RDFieldObject::GetNaturalSize() const {
   LogicalFont* font = GetFont();

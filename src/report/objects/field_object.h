@@ -49,7 +49,7 @@ class RDFieldObject : public RDReportObject, public Pooled<RDFieldObject, 8192> 
   void OnDefaultFormatsChanged() override;
   std::string GetToolTipText() override;
 
-  // ---- Its place
+  // ---- The place
   bool CanMove() const override { return !IsInGridSectionHeading(); }
   bool CanMoveHorizontally() const override { return !IsInGridSectionHeading(); }
   bool CanMoveVertically() const override { return !IsInGridSectionHeading(); }

@@ -3,6 +3,7 @@
 #include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "report/bands/areas.h"
+#include "report/bands/placed_objects.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
@@ -195,7 +196,7 @@ void RDGroupOptions::Refresh() {
   std::string text = orderFormulaText();
   if (text == orderFormula_->GetFormulaText()) return;
   orderFormula_->SetFormulaTextAndSyntax(std::move(text), FLSyntax::Vantrel);
-  // One that fails stays stale, and says why when the report runs.
+  // A formula that fails stays stale, and says why when the report runs.
   if (orderFormula_->Compile()) followFaultyField(*orderFormula_, conditionField_.get());
   orderFormula_->NotifyDependents(HintStale);
 }
@@ -297,7 +298,7 @@ bool RDGroupOptions::IsSpecifiedOrderWithOthersGrouped() const {
 
 bool RDGroupOptions::HasCustomGroupOrder() const {
   return direction_ == vrSpecifiedOrder || (topOrBottomN_ && !discardOthers_) ||
-         (orderFormula_ && report_ && report_->HasCrossTabWithData());
+         (orderFormula_ && report_ && HasCrossTabWithData(*report_));
 }
 
 RDGroupOptions::DerivedFlags RDGroupOptions::GetDerivedFlags() const {
@@ -326,7 +327,7 @@ RDFormulaFieldDefinition* RDGroupOptions::CreateNamedGroupSelection() {
   return formula;
 }
 
-// ---- Its fields
+// ---- The fields
 
 RDFormulaFieldDefinition* RDGroupOptions::GetSpecifiedOrderFormula() const {
   return orderFormula_.get();

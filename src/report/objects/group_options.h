@@ -40,8 +40,8 @@ struct RDValueRangeList {
 // Conditions are numbered by the type of the field: see values/value_order.h.
 std::string GetGroupConditionName(FieldType, int32_t condition);  // "monthly"; empty for those without one
 std::optional<int32_t> LookupGroupConditionName(std::string_view, FieldType);
-// Those on true and false need the records as they come: a group in another order would lose its condition
-// with the next save.
+// Conditions on true and false need the records as they come: a group in another order would lose its
+// condition with the next save.
 constexpr bool ConditionNeedsOriginalOrder(FieldType type, int32_t condition) {
   return type == FieldType::Boolean && condition;
 }
@@ -101,7 +101,7 @@ class RDGroupOptions : public QMObjectWithDependencies {
   };
   DerivedFlags GetDerivedFlags() const;
 
-  // ---- Its name
+  // ---- The name
   RDGroupNameFieldDefinition* GetGroupNameField() const;
   RDFormulaFieldDefinition* GetGroupNameFormula() const;
   void SetGroupNameField(RDGroupNameFieldDefinition*);

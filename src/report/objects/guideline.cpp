@@ -3,6 +3,8 @@
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
 #include "report/bands/design_limits.h"
+#include "report/bands/layout_edits.h"
+#include "report/bands/placed_objects.h"
 #include "report/bands/rulers.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
@@ -141,7 +143,7 @@ bool RDGuideline::MoveTo(int32_t offset, const RDReportObject* object, int32_t b
                             baseline);
   const bool moved = section->MoveGuidelinesBelow(from, delta);
   if (RDReportDefinition* report = GetReportDefinition(); report && delta < 0)
-    report->SetSectionHeight(*section, height + delta);
+    SetSectionHeight(*report, *section, height + delta);
   return moved;
 }
 
@@ -179,7 +181,7 @@ ErrorCode RDHorizontalGuideline::AlignBaselineObjects() {
     const int32_t down = GetPosition() - object->GetBaselineOrHeight() - object->GetPosition().y;
     if (!down) continue;
     section->GrowTo(object->GetFullRect().bottom + down);
-    result = report->MoveObject(*object, object->GetContentRect().moved({0, down}));
+    result = MoveObject(*report, *object, object->GetContentRect().moved({0, down}));
     object->OnMoved();
   }
   return result;
@@ -253,7 +255,7 @@ ErrorCode RDGuideline::WriteToArchive(QMArchive& archive) {
     if (connection->object && GetSection())
       GetSection()->FindElement(*connection->object, location);
     else if (connection->object && report)
-      location = report->GetObjectLocation(*connection->object);
+      location = GetObjectLocation(*report, *connection->object);
     if (IsVertical())
       if (auto e = archive.WriteWord(location.section)) return e;
     if (auto e = archive.WriteWord(location.place)) return e;
@@ -280,7 +282,7 @@ ErrorCode RDGuideline::ReadFromArchive(QMArchive& archive) {
     if (RDSection* section = GetSection())
       connection->object = section->GetElement(location);
     else if (RDReportDefinition* report = GetReportDefinition())
-      connection->object = report->GetObjectAtLocation(location);
+      connection->object = GetObjectAtLocation(*report, location);
     if (connection->object) AddConnection(std::move(connection));
   }
   return 0;

@@ -51,16 +51,25 @@ ErrorCode offerHomeReport(COleDataSource& source, const RDReportDefinition* repo
   });
 }
 
-bool comeFrom(const DataObject& data, const RDReportDefinition& report) {
+static std::optional<bool> isFrom(const DataObject& data, const RDReportDefinition& report) {
   const std::optional<std::string> block = data.data(homeClipboardFormat());
-  if (!block) return false;
+  if (!block) return {};
   HomeReport home;
   const ErrorCode unread = guarded([&] {
     QMMemFile file(*block);
     QMArchive archive(file, CArchive::load, nullptr, true);
     return home.Transfer(archive);
   });
-  return !unread && home.IsSameAs(HomeReport(report.GetDocument()));
+  if (unread) return {};
+  return home.IsSameAs(HomeReport(report.GetDocument()));
+}
+
+bool comeFrom(const DataObject& data, const RDReportDefinition& report) {
+  return isFrom(data, report).value_or(false);
+}
+
+bool comeFromOther(const DataObject& data, const RDReportDefinition& report) {
+  return !isFrom(data, report).value_or(true);
 }
 
 }  // namespace vr

@@ -26,7 +26,8 @@ struct HomeReport {
 };
 
 ErrorCode offerHomeReport(COleDataSource&, const RDReportDefinition*);
-// False also for data that don't tell.
+// Both are false for data that don't tell.
 bool comeFrom(const DataObject&, const RDReportDefinition&);
+bool comeFromOther(const DataObject&, const RDReportDefinition&);
 
 }  // namespace vr

@@ -41,7 +41,7 @@ ErrorCode readArchive(const DataObject& data, ClipFormat format, RDSection* sect
   });
 }
 
-// Others than those that can be copied need an owner that a paste does not give them.
+// Refuses objects that cannot be copied: they need an owner, which a paste does not give them.
 ErrorCode readObject(QMArchive& archive, const DataObject* data, RDSection* section,
                      std::unique_ptr<RDReportObject>& result) {
   result = nullptr;

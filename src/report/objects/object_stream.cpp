@@ -74,7 +74,7 @@ int32_t magnitude(int32_t length) {
   return length == INT32_MIN ? INT32_MAX : std::abs(length);
 }
 
-// One that the archive does not hold leaves the default in place.
+// A format that the archive does not hold leaves the default in place.
 template <class Format>
 ErrorCode readArchivedFormat(QMArchive& archive, SharedFormat<Format>& format) {
   std::unique_ptr<Format> read;

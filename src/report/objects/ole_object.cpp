@@ -6,7 +6,9 @@
 #include "platform/base/units.h"
 #include "platform/draw/bitmap.h"
 #include "platform/window/message_box.h"
+#include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/formats/border.h"
@@ -115,7 +117,7 @@ void RDOleObject::OnItemChanged(uint32_t aspect) {
   if (size == GetSize()) return TellObjectChanged(*this, ChangeObjectContent);
   const Rect content = Rect{0, 0, size.cx, size.cy}.moved(GetPosition());
   GetSection()->GrowTo((*GetAdornment())->GetOuterRect(content).bottom);
-  if (auto e = report->MoveObject(*this, content)) report->ReportError(e);
+  if (auto e = MoveObject(*report, *this, content)) report->ReportError(e);
 }
 
 // ---- Drawing

@@ -2,6 +2,7 @@
 #include "report/objects/picture_object.h"
 
 #include "framework/draw/draw_context.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/objects/object_records.h"
 
@@ -35,13 +36,22 @@ void RDGraphicObject::RestorePictureGeometry(Size natural, const Rect& crop, con
 void RDGraphicObject::SetSize(Size size) {
   if (inFormatEvent() && !designScale_) designScale_ = scale_;
   if (auto natural = GetNaturalSize()) {
-    scale_.ClampCrop(*natural);
-    // A scale that gives its length already may be finer than what follows from that.
+    // What gives its length already stays: its scale may be finer than what follows from that, and its crops
+    // may leave less than who drags an edge can leave.
     const Size shown = scale_.Apply(*natural);
     PictureScale fitting = scale_;
+    fitting.ClampCrop(*natural);
     fitting.SetScale(*natural, size);
-    if (shown.cx != size.cx) scale_.scaleX = fitting.scaleX;
-    if (shown.cy != size.cy) scale_.scaleY = fitting.scaleY;
+    if (shown.cx != size.cx) {
+      scale_.scaleX = fitting.scaleX;
+      scale_.crop.left = fitting.crop.left;
+      scale_.crop.right = fitting.crop.right;
+    }
+    if (shown.cy != size.cy) {
+      scale_.scaleY = fitting.scaleY;
+      scale_.crop.top = fitting.crop.top;
+      scale_.crop.bottom = fitting.crop.bottom;
+    }
   }
   RDReportObject::SetSize(size);
 }

@@ -1,10 +1,13 @@
 #include "report/objects/report_info.h"
 
+#include "database/definition/database_definition.h"
 #include "formula/host.h"
 #include "formula/ufl/libraries.h"
 #include "framework/objects/record_form.h"
+#include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/document/document_streams.h"
+#include "report/objects/report_object.h"
 
 namespace vr {
 namespace {
@@ -25,9 +28,21 @@ ErrorCode noFields() {
 
 }  // namespace
 
+ReportContentKinds CollectObjectKinds(const RDReportDefinition& report) {
+  ReportContentKinds kinds;
+  for (const RDSection* section : report.GetSections()) {
+    for (auto& object : section->GetObjects()) {
+      kinds.charts |= object->IsChartObject();
+      kinds.maps |= object->IsMapObject();
+      kinds.multiLineObjects |= object->IsMultiLineCapable();
+    }
+  }
+  return kinds;
+}
+
 void ReportInfo::AddDefinition(const RDReportDefinition& definition) {
   AddTables(definition.GetDatabaseDefinition().DescribeTables());
-  const ReportContentKinds kinds = definition.CollectObjectKinds();
+  const ReportContentKinds kinds = CollectObjectKinds(definition);
   hasMultiLineObjects |= kinds.multiLineObjects;
   hasCharts |= kinds.charts;
   hasMaps |= kinds.maps;

@@ -17,6 +17,11 @@ class FLFormulaInterface;
 class RDReportDefinition;
 struct IStorage;
 
+struct ReportContentKinds {
+  bool multiLineObjects = false, charts = false, maps = false;
+};
+ReportContentKinds CollectObjectKinds(const RDReportDefinition&);
+
 class ReportInfo {
  public:
   void AddDefinition(const RDReportDefinition&);

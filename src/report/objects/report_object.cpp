@@ -4,8 +4,11 @@
 #include "platform/com/type.h"
 #include "report/bands/areas.h"
 #include "report/bands/design_limits.h"
+#include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
+#include "report/definition/xml_names.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_definition.h"
 #include "report/formats/border.h"
@@ -249,7 +252,7 @@ void RDReportObject::leaveWith(FieldReference& shown) {
   RDReportDefinition* report = GetReportDefinition();
   if (!report || GetSection()->IndexOfObject(this) < 0)
     return;  // a command keeps it, or the report is ending
-  if (auto e = report->RemoveObject(*this)) report->ReportError(e);
+  if (auto e = RemoveObject(*report, *this)) report->ReportError(e);
 }
 
 void RDReportObject::announceNewContent() {
@@ -326,9 +329,9 @@ void RDReportObject::AssignDefaultXmlName() {
   RDReportDefinition* report = GetReportDefinition();
   if (!report) return;
   RDXmlTag& tag = *GetXmlTag();
-  tag.name = report->settings.xmlNamesFromObjects ? report->MakeUniqueXmlName(xmlKindWord(), IsFieldObject())
+  tag.name = report->settings.xmlNamesFromObjects ? MakeUniqueXmlName(*report, xmlKindWord(), IsFieldObject())
                                                   : formattedXmlName();
-  report->AddXmlName(tag.name);
+  AddXmlName(*report, tag.name);
   if (GetSection()->suppressXmlTags || GetSection()->GetArea()->suppressXmlTags || IsDrawingObject() ||
       IsOleObject() || IsAnalysisObject())
     tag.suppressed = true;

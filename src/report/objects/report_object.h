@@ -51,7 +51,7 @@ class RDReportObject : public RDNamedObjectWithProxy {
  public:
   ~RDReportObject() override;
 
-  // ---- Its kind
+  // ---- The kind
   virtual const ObjectKind& kind() const = 0;
   uint16_t GetKind() const { return kind().kind; }
   uint16_t GetKindClass() const { return kind().kindClass; }

@@ -1,6 +1,8 @@
 #include "report/objects/subreport_links.h"
 
 #include "framework/base/text.h"
+#include "report/bands/placed_objects.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"
@@ -254,6 +256,62 @@ void OnSubreportLinksChanged(const RDSubreportObject& object, const std::string&
   object.GetReportDefinition()->Changed(ChangeSubreportLinks);
   if (const RDReportDocument* subreport = object.GetSubreportDocument())
     subreport->GetDataSourceManager()->OnLinksChanged(before, DescribeSubreportLinks(object));
+}
+
+// ---- Over a report's subreports
+
+RDSubreportPromptingVarLinkObject* FindSubreportLinks(const RDReportDefinition& report,
+                                                      const RDReportDocument& document) {
+  const RDSubreportObject* object = FindSubreportObjectForDocument(report, document);
+  return object ? object->GetPromptingVarLinks() : nullptr;
+}
+
+void SetSubreportLink(RDReportDefinition& report, const RDPromptingVarLinkItem& item, bool add,
+                      RDSubreportObject& object) {
+  const std::string before = DescribeSubreportLinks(object);
+  if (!object.GetPromptingVarLinks())
+    object.SetPromptingVarLinks(std::make_unique<RDSubreportPromptingVarLinkObject>());
+  RDPromptingVarLinkObject& links = *object.GetPromptingVarLinks();
+  RDPromptingVarLinkItem* existing = links.FindLink(item.GetParameterNumber());
+  if (add && existing)
+    existing->SetSubreportField(item.GetSubreportField());
+  else if (add)
+    links.AddLink(item.GetParameterField(), item.GetMainReportField(), item.GetSubreportField());
+  else if (existing)
+    links.RemoveLinkAt(existing);
+  OnSubreportLinksChanged(object, before);
+}
+
+bool AreSubreportLinksValid(const RDReportDefinition& report) {
+  return std::ranges::all_of(report.GetSubreportObjects(), [](const RDSubreportObject* object) {
+    return !object->GetPromptingVarLinks() || object->GetPromptingVarLinks()->IsValid();
+  });
+}
+
+ErrorCode CheckSubreportLinks(RDReportDefinition& report) {
+  return guarded([&] {
+    for (const RDSubreportObject* object : report.GetSubreportObjects())
+      if (RDPromptingVarLinkObject* links = object->GetPromptingVarLinks()) links->PruneIncompleteLinks();
+  });
+}
+
+void UpdateSubreportLinks(RDReportDefinition& report) {
+  for (const RDSubreportObject* object : report.GetSubreportObjects())
+    if (RDReportDocument* subreport = object->GetSubreportDocument();
+        subreport && object->GetPromptingVarLinks())
+      object->GetPromptingVarLinks()->ResolveLinks(*subreport);
+}
+
+bool ParameterCountDiffers(const RDReportDefinition& report, bool onlyUnlinked) {
+  int32_t used = 0;
+  for (size_t i = 0; auto* parameter = report.GetFieldManager().GetFieldAt<RDPromptingVarFieldDefinition>(i);
+       ++i)
+    used +=
+        parameter->IsUsed() && !(onlyUnlinked && IsMadeForLink(*parameter) && !parameter->IsFromDatabase());
+  const RDReportDefinition* parent = report.GetParentDefinition();
+  const RDSubreportPromptingVarLinkObject* links =
+      parent ? FindSubreportLinks(*parent, *report.GetDocument()) : nullptr;
+  return used != (links ? links->GetLinks().GetSize() : 0);
 }
 
 }  // namespace vr

@@ -16,6 +16,7 @@ class FieldSink;
 class RDFieldDefinition;
 class RDFieldManager;
 class RDPromptingVarFieldDefinition;
+class RDReportDefinition;
 class RDReportDocument;
 class RDSubreportObject;
 
@@ -92,5 +93,14 @@ std::string DescribeSubreportLinks(const RDSubreportObject&);
 // Tells the report around the object of other links. The records that the subreport has were selected by
 // those from `before`, so it reads anew.
 void OnSubreportLinksChanged(const RDSubreportObject&, const std::string& before);
+
+// ---- Over all subreports of a report
+RDSubreportPromptingVarLinkObject* FindSubreportLinks(const RDReportDefinition&,
+                                                      const RDReportDocument&);  // may be null
+void SetSubreportLink(RDReportDefinition&, const RDPromptingVarLinkItem&, bool add, RDSubreportObject&);
+bool AreSubreportLinksValid(const RDReportDefinition&);
+ErrorCode CheckSubreportLinks(RDReportDefinition&);
+void UpdateSubreportLinks(RDReportDefinition&);
+bool ParameterCountDiffers(const RDReportDefinition&, bool onlyUnlinked);
 
 }  // namespace vr

@@ -5,6 +5,7 @@
 #include "framework/draw/draw_context.h"
 #include "model/library.h"
 #include "report/bands/section.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
@@ -154,7 +155,7 @@ void RDSubreportObject::GetUsedFields(FieldCollector& fields, FieldWalk walk) co
   previewTabCaption_.EnumerateFields(fields, walk);
 }
 
-// ---- Its look
+// ---- The look
 
 void RDSubreportObject::SetOnDemand(bool onDemand) {
   onDemand_ = onDemand;

@@ -7,6 +7,7 @@
 #include "report/fields/field_definition.h"
 #include "report/objects/object_records.h"
 #include "report/objects/report_object.h"
+#include "report/objects/xml_source.h"
 
 namespace vr {
 namespace {
@@ -22,16 +23,17 @@ constexpr Step<RDXmlAttribute> kAttributeSteps[] = {
 };
 constexpr RecordForm<RDXmlAttribute> kAttributeForm{kAttributeTag, kRecordVersion, 1, kAttributeSteps};
 
-RDReportObject* findFieldObject(const RDReportDefinition& report, std::string_view fieldName) {
+}  // namespace
+
+RDReportObject* FindXmlSource(const RDReportDefinition& report, const RDXmlAttribute& attribute) {
+  if (attribute.literal) return nullptr;
   for (RDSection* section : report.GetSections())
     for (auto& object : section->GetObjects())
       if (object->IsFieldObject() && object->GetFieldDefinition() &&
-          object->GetFieldDefinition()->GetFormulaName() == fieldName)
+          object->GetFieldDefinition()->GetFormulaName() == attribute.sourceName)
         return object.get();
   return nullptr;
 }
-
-}  // namespace
 
 bool IsXmlNameChar(char32_t c) {
   return u_isalnum(UChar32(c)) || c == '_' || c == '-' || c == ':' || c == '.';
@@ -49,7 +51,7 @@ void RDXmlTag::AddAttribute(RDXmlAttribute attribute) {
 
 void RDXmlTag::ResolveAttributes(const RDReportDefinition& report) {
   for (RDXmlAttribute& attribute : attributes_) {
-    attribute.sourceObject = attribute.literal ? nullptr : findFieldObject(report, attribute.sourceName);
+    attribute.sourceObject = FindXmlSource(report, attribute);
     attribute.literal = !attribute.sourceObject;
   }
 }

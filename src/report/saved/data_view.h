@@ -22,7 +22,7 @@ class DSDataView : public QMObject {
   ErrorCode Exclude(uint32_t number) { return setIncluded(number, false); }
   bool IsIncluded(uint32_t number) const;
   const DSRecordFilter* GetFilter() const { return filter_.get(); }
-  // Its filter can outlive it, and serve again for the same records. Null includes all.
+  // The filter can outlive the view, and serve again for the same records. Null includes all.
   ErrorCode TakeFilter(std::unique_ptr<DSRecordFilter>&);
   ErrorCode UseFilter(std::unique_ptr<DSRecordFilter>);
   uint32_t GetRecordCount() const;

@@ -184,7 +184,8 @@ bool DSDataView::cursorsSuitTheSet() const {
   return true;
 }
 
-// It holds just the records that the cursors have passed, so that an unfinished merge can go on.
+// Whether the merged order holds just the records that the cursors have passed, so that an unfinished merge
+// can go on.
 bool DSDataView::mergedOrderSuitsCursors() const {
   uint64_t given = 0;
   for (const DSPageCursor& cursor : cursors_) {

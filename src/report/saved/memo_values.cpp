@@ -44,8 +44,7 @@ MemoValueSet::Data MemoValueSet::Data::part(uint64_t offset, uint64_t length) co
 }
 
 ErrorCode MemoValueSet::ensureStore() {
-  if (!store_) store_ = kinds_.FindStore(dataKind_);
-  return store_ ? ErrorCode() : QMSetError(error::noStoreForRecordKind);
+  return kinds_.EnsureStore(dataKind_, store_);
 }
 
 ErrorCode MemoValueSet::appendData(Data& data, std::span<const std::byte> bytes) {

@@ -47,7 +47,7 @@ class PageWriter {
   size_t pendingBytes_ = 0;
   bool stopping_ = false;
   std::atomic<bool> attention_ = false;  // there is something to finish
-  // Those that could not be written. Only the owner's thread touches them.
+  // Pages that could not be written. Only the owner's thread touches them.
   std::vector<Item> unwritten_;
 };
 

@@ -83,9 +83,7 @@ ErrorCode RecordArray::Commit() {
 
 ErrorCode RecordArray::EnsureStore() {
   if (store_) return 0;
-  if (!kinds_) return QMSetError(error::noRecordKindMap);
-  store_ = kinds_->FindStore(shape_.kind);
-  return store_ ? ErrorCode() : QMSetError(error::noStoreForRecordKind);
+  return kinds_ ? kinds_->EnsureStore(shape_.kind, store_) : QMSetError(error::noRecordKindMap);
 }
 
 ErrorCode RecordArray::writePage(RecordIndexPage& page) {
@@ -288,7 +286,7 @@ ErrorCode LoadWholePages(const StoredPiece& piece, std::initializer_list<RecordA
   return !failure && (toSkip || !image.empty()) ? damagedSavedData() : failure;
 }
 
-// ---- Its kinds
+// ---- The kinds
 
 bool IndexArray::ShouldSpill() {
   constexpr uint16_t kCallsBetweenLooks = 20;

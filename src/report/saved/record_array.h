@@ -56,8 +56,8 @@ class RecordArray {
   void ReleasePageTable() { table_.ReleaseAll(); }
 
   // ---- From a file
-  // Its pages become blocks of the piece, which are read when they are wanted. They follow the piece when it
-  // is kept in a save; before it is released, or written without them, call LoadAllPages.
+  // The array's pages become blocks of the piece, which are read when they are wanted. They follow the piece
+  // when it is kept in a save; before it is released, or written without them, call LoadAllPages.
   ErrorCode AttachBlocks(const StoredPiece&, size_t first, size_t count);
   ErrorCode LoadPages(const StoredPiece&);              // Reads a piece of either layout into an empty array.
   ErrorCode LoadAllPages();                             // Copies them into the store.

@@ -33,6 +33,13 @@ std::shared_ptr<DataStore> RecordKindMap::FindStore(RecordKind kind) {
   return store;
 }
 
+ErrorCode RecordKindMap::EnsureStore(RecordKind kind, std::shared_ptr<DataStore>& store) {
+  if (store) return 0;
+  QMClearError();  // The next one says why there is no file.
+  store = FindStore(kind);
+  return store ? ErrorCode() : QMSetErrorWithCause(error::noStoreForRecordKind, QMGetCurrentError());
+}
+
 void RecordKindMap::Remove(RecordKind kind) {
   if (auto entry = stores_.extract(kind)) provider_->Release(*entry.mapped(), true);
 }

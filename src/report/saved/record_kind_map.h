@@ -14,7 +14,9 @@ class RecordKindMap {
   ~RecordKindMap() { RemoveAll(); }
 
   std::shared_ptr<DataStore> FindStore(RecordKind);  // null when none can be had
-  void Remove(RecordKind);                           // Removes the store of exactly this kind.
+  // The same for who may have it already. Answers error::noStoreForRecordKind, and why.
+  ErrorCode EnsureStore(RecordKind, std::shared_ptr<DataStore>&);
+  void Remove(RecordKind);  // Removes the store of exactly this kind.
   void RemoveAll();
 
  private:

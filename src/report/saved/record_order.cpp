@@ -26,7 +26,7 @@ uint64_t numberKey(double number) {
   return bits & kSignBit ? ~bits : bits | kSignBit;
 }
 
-// 0, which says nothing, where values fall together in periods or the comparison is not known.
+// A number that sorts as the value does; 0, which says nothing, for periods and unknown comparisons.
 uint64_t ascendingKey(const SortField& by, const void* value) {
   const bool exact = by.condition == 0;
   switch (by.place.type) {

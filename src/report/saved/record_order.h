@@ -27,7 +27,7 @@ struct SortField {  // Also called DSSortKey.
   FieldPlace place;
   bool descending = false;
   uint16_t condition = 0;
-  // Its value is the number of a named group; the next field counts only among the others, which have 2.
+  // The value is the number of a named group; the next field counts only among the others, which have 2.
   bool namesGroup = false;
   FieldReference field{nullptr, CountedAs::Nothing};  // Null for the running number of a group.
   StringCompare text = nullptr;                       // If null, texts compare as the report says.

@@ -15,7 +15,7 @@ std::byte* put(std::byte* at, T value) {
   return at + sizeof value;
 }
 
-// With its 0. Above the field's length when one has none.
+// The longest text of a field, with its 0: one more than the field's length when some text has none.
 size_t longestText(const FieldPlace& field, std::span<const std::byte> records, uint32_t width) {
   size_t longest = 0;
   for (size_t at = field.offset; at < records.size(); at += width)

@@ -57,7 +57,7 @@ class DSRecordStore : public QMObject, public RefCounted, public Pooled<DSRecord
   void AttachDataSource(DSDataSourceBase*, bool takeUse);
   DSDataSourceBase* GetDataSource() const;
 
-  // ---- Its bytes. Whoever changes them calls BeginRecord.
+  // ---- The bytes. Whoever changes them calls BeginRecord.
   RecordBytes record, formulas;
   std::vector<DSMemoValueBuffer> memos;  // one for each memo or blob field
   uint32_t GetSequenceNumber() const { return sequenceNumberOf(record); }

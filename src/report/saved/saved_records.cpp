@@ -25,7 +25,7 @@ ErrorCode readInto(SavedRecordArray* array, PageSlot at, RecordBytes& bytes) {
 
 }  // namespace
 
-// ---- Its life
+// ---- The set's life
 
 SRSavedRecords::SRSavedRecords(DSDataSourceBase& source, const SavedRecordsShape& shape)
     : source_(source),
@@ -60,7 +60,7 @@ void SRSavedRecords::buildArrays() {
     memos_ = std::make_unique<MemoValueSet>(shape_.memoFields, RecordKind::MemoEntry, RecordKind::MemoData,
                                             kinds_, writer_);
   buildFormulaArrays();
-  // The stores of records start afresh; that of a view's order is still in its use.
+  // The record stores start afresh. A view still uses the store of its order.
   for (RecordKind kind : {RecordKind::Index, RecordKind::Record, RecordKind::MemoData, RecordKind::Formula})
     kinds_.Remove(kind);
   currentPageSorted_ = true;
@@ -123,7 +123,7 @@ void SRSavedRecords::SetSortFields(SortFieldList fields, bool propagate) {
 
 // ---- Filling
 
-// What can fail comes before the record is added anywhere, so that the arrays stay in step.
+// Whatever can fail comes before the record is added to any array, so that all stay in step.
 ErrorCode SRSavedRecords::AppendRecord(DSRecordStore& record) {
   if (auto e = writer_.FinishWrittenPages()) return QMSetError(error::savedDataRecordNotAppended, e);
   if (auto e = Load()) return QMSetError(error::savedDataRecordNotAppended, e);
@@ -168,7 +168,7 @@ ErrorCode SRSavedRecords::sortCurrentPage() {
   return 0;
 }
 
-// Both or neither.
+// Answers both filled, or neither.
 ErrorCode SRSavedRecords::closeCurrentPages() {
   if (!pagedArray() || !pagedArray()->GetCurrentCount()) return 0;
   if (auto e = sortCurrentPage()) return e;
@@ -198,7 +198,7 @@ ErrorCode SRSavedRecords::FinishReading() {
   return withCause(error::savedDataNotFinished, waitForWriter());
 }
 
-// Formula pages end where those of the records do, however wide they are.
+// A page of formula values ends where its page of records does, however wide the values are.
 ErrorCode SRSavedRecords::AppendFormulaRecord(const DSRecordStore& record) {
   if (!formulas_) return 0;
   auto closeWhenComplete = [&] {

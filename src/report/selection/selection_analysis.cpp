@@ -113,7 +113,7 @@ Item arrayOf(std::span<Item> elements) {
   return constantItem(FLRunValue::Array(values));
 }
 
-// Of the bounds that it has.
+// A range between its bounds, of which it may lack one.
 Item rangeOf(std::span<Item> bounds, uint8_t flags) {
   const auto isKnown = [](const Item& one) {
     return one.kind == Item::Constant;

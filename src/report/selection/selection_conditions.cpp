@@ -1,4 +1,5 @@
 // From a condition that the analysis found to the values of its field that meet it.
+#include "database/access/report_options.h"
 #include "formula/values/compare.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_definition.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "formula/values/compare.h"
+#include "platform/base/enum_size.h"
 #include "report/fields/field_definition.h"
 #include "report/selection/intervals.h"
 
@@ -55,6 +56,7 @@ constexpr KindRow kKinds[] = {
     {Formula, Shape::NullTest},                                     // IsNull
     {Formula, Shape::NullTest, false},                              // IsNotNull
 };
+static_assert(std::size(kKinds) == enumSize<RangeKind>());
 
 const KindRow& rowOf(RangeKind kind) {
   return kKinds[size_t(kind) < std::size(kKinds) ? size_t(kind) : size_t(Formula)];
@@ -326,7 +328,7 @@ bool SelectionRangeSet::Admits(const void* value) const {
   return row.positive != IntervalAlgebra(*field).Intersection(*intervals, {{point, point}}).empty();
 }
 
-// Both have values of the other one's field, which is there.
+// Only ranges of the same field are compared. Both must have one.
 bool SelectionRangeSet::Includes(const SelectionRangeSet& other) const {
   if (field != other.field) return false;
   if (kind == IsNotNull) return !other.Admits(nullptr);

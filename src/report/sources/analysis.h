@@ -19,7 +19,7 @@ struct AnalysisRequest {
   bool loadSavedData = false;
   bool savedDataAreStale = false;
   bool direct = false;
-  bool keepRecords = false;  // Those that are there stay, though the report needs other columns.
+  bool keepRecords = false;  // The records that are there stay, though the report needs other columns.
 };
 
 class DSDataSourceAnalysis : public QMObject, public RefCounted {

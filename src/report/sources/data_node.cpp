@@ -89,7 +89,7 @@ ErrorCode DSDataSourceNodeList::Analyse(const AnalysisRequest& request, DSDataSo
   analysedFor_ = definition_.GetDocument()->GetPrintDateTime();
   const uint32_t removedBefore = removed_;
   for (DSDataSourceBase* source : std::vector(sources_)) {
-    // Some may have gone with another one's old data.
+    // Some data sources may have gone with another one's old data.
     if (removed_ != removedBefore && std::ranges::count(sources_, source) == 0) continue;
     if (auto e = apply(*source)) return e;
   }

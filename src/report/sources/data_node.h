@@ -60,7 +60,7 @@ class DSDataSourceNodeList : public RefCounted {
   ErrorCode Analyse(const AnalysisRequest&, DSDataSourceBase* newSource = nullptr);
   ErrorCode GetAnalysisResult(bool& savedDataNeedRefresh, bool direct);
   void Invalidate();  // Call it when the report has changed.
-  // Its data sources know an older report, or its formulas as they were at another date of printing.
+  // The data sources know an older report, or its formulas as they were at another date of printing.
   bool IsOutdated() const { return needsAnalysis() && !sources_.empty(); }
   void Clear();  // Drops the analysis. Also called ReleaseAnalysis.
 

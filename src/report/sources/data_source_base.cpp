@@ -80,7 +80,7 @@ void DSDataSourceBase::SetCancelled(bool cancelled, CancelScope scope) {
 
 void DSDataSourceBase::Release() {
   if (!uses_ || --uses_ || keep) return;
-  // Its users could have no others.
+  // The users of these records could have no others.
   if (GetSourceKind() == SourceKind::Main && HasOnlyFormerRecords()) return;
   if (DSDataSourceManager* manager = GetDataSourceManager()) manager->RemoveDataSource(*this);
 }
@@ -124,6 +124,8 @@ void DSDataSourceBase::ReleaseChildren(bool ofEarlierRunsOnly, const RDReportDoc
     children_.erase(children_.begin() + i);
     unlink(child);
   }
+  // The whole report may still need what a group that was opened by itself does not.
+  if (ofEarlierRunsOnly && (IsDrillDownSource() || HasAlerts())) return;
   for (int32_t i = 0; i < document_->GetSubreportCount(); ++i)
     if (DSDataSourceManager* manager = document_->GetSubreport(i)->GetDataSourceManager()) {
       manager->DropSourcesWithoutUsers();

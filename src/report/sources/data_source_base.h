@@ -104,7 +104,7 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   bool AddTriggeredAlert(RDReportAlert&);  // false if it was there already
   bool RemoveTriggeredAlert(const RDReportAlert&, bool withChildren = false);  // false if it was not there
   bool IsAlertTriggered(const RDReportAlert&, bool withChildren = false) const;
-  // Those of the children stand behind its own. Null past the end.
+  // The children's alerts stand behind its own. Null past the end.
   RDReportAlert* GetTriggeredAlert(size_t index, bool withChildren = false) const;
 
   // ---- For its readers. These bodies lie in engine/datasources; here it has no records.

@@ -59,12 +59,22 @@ void DSDataSourceManager::unlistRoot(const Entry& entry) {
   roots_.erase(std::find_if(first, last, [&](auto& root) { return root.second == entry.node.get(); }));
 }
 
+// Null is an answer. Records lose theirs when the parameter takes other kinds of values, and serve none then.
+static bool haveSameAnswers(const DSDataSourceParameters& one, const DSDataSourceParameters& other) {
+  return std::ranges::all_of(one.GetValues(), [&](auto& value) {
+    const RDPromptingVarFieldDefinition* field = value->waitsForUse ? nullptr : value->GetField();
+    const DSPromptingVarValue* same = field ? other.FindPromptingValue(field->GetSequenceNumber()) : nullptr;
+    return !same || same->IsGiven() == value->IsGiven();
+  });
+}
+
 DSDataNode* DSDataSourceManager::findRoot(const DSDataSourceParameters& parameters, bool matchAlerts) const {
   const bool withAlerts = matchAlerts && parameters.HasAlerts() && !parameters.GetDrillDownParameters();
   const auto [first, last] = roots_.equal_range(parameters.GetHashOfValues());
   const auto found = std::find_if(first, last, [&](auto& root) {
-    return parameters.IsEqual(root.second->GetDataSource().GetParameters(),
-                              {.noDrillDownExpected = true, .noAlertsExpected = !withAlerts});
+    const DSDataSourceParameters& readWith = root.second->GetDataSource().GetParameters();
+    return parameters.IsEqual(readWith, {.noDrillDownExpected = true, .noAlertsExpected = !withAlerts}) &&
+           haveSameAnswers(parameters, readWith);
   });
   return found == last ? nullptr : found->second;
 }
@@ -190,14 +200,14 @@ ErrorCode DSDataSourceManager::createAtDepth(const DSDataSourceParameters& param
 
 ErrorCode DSDataSourceManager::readWhole(DSDataSourceBase*& source) {
   if (auto e = PrepareDataSources(source, {.loadSavedData = true})) return e;
-  static_cast<void>(source->GetTotaller());  // Those of a file are checked now. Others take a reading.
+  static_cast<void>(source->GetTotaller());  // Totals of a file are checked now. Others take a reading.
   if (source->IsReadingComplete()) return 0;
   const DataSourceHold held(source);
   if (auto e = source->ReadAllRecords(nullptr)) return e;
   return held ? 0 : QMSetError(error::notSupported);
 }
 
-// Of the whole report there is nothing to describe.
+// Describes the group for which records are wanted. For the whole report there is nothing to describe.
 static ErrorCode describeGroup(const GroupPath& path, DSDataSourceBase* above,
                                DSDataSourceParameters& parameters) {
   std::unique_ptr<DSDrillDownParameters> group;
@@ -327,7 +337,8 @@ void DSDataSourceManager::ResetAllSources() {
 
 void DSDataSourceManager::OnQueryOpened(DSDataSourceBase& source) {
   const bool formsGroups = !source.GetFormattedReport().GetRange().withSummaries;
-  queried_ = formsGroups ? Grouping{selectionText(), groupsText(), canUseSavedData()} : grouping_;
+  queried_ =
+      formsGroups ? Grouping{selectionText(), groupsText(), totalsInUse(), canUseSavedData()} : grouping_;
   reading_ = std::make_unique<DataSourceWatch>(&source);
 }
 

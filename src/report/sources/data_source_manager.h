@@ -144,13 +144,14 @@ class DSDataSourceManager : public QMObject {
   struct Entry {
     std::unique_ptr<DSDataSourceBase> source;
     std::unique_ptr<DSDataNode> node;
-    std::optional<size_t> rootHash;  // Its key, if it is a root.
+    std::optional<size_t> rootHash;  // The node's key, if it is a root.
   };
   using Lists = std::vector<Ref<DSDataSourceNodeList>>;
   // What the groups of a server were formed for.
   struct Grouping {
     std::string selection;
     std::string groups;               // in whatever order
+    std::vector<std::string> totals;  // in alphabetical order
     bool isSelectedByGroups = false;  // The selection uses no column that they lack.
   };
   struct FormerSources {
@@ -163,6 +164,7 @@ class DSDataSourceManager : public QMObject {
     LevelRanges ranges;
     Lists lists;
     std::vector<Kept> sources;
+    bool holdsDetails() const;
     bool othersRead = false;  // at least some of them, for the links as they are now
     bool databaseChecked = true, definitionCheckPending = false;
   };
@@ -192,6 +194,7 @@ class DSDataSourceManager : public QMObject {
   std::string selectionText() const;
   std::string linksText() const;
   std::string groupsText() const;
+  std::vector<std::string> totalsInUse() const;
   std::optional<std::string> selectionToStore() const;
   bool canTakeFormer() const;
   bool holdsGroups() const;
@@ -201,6 +204,7 @@ class DSDataSourceManager : public QMObject {
   ErrorCode checkServerGrouping(DSDataSourceBase&, bool direct);
 
   std::unique_ptr<FormerSources> setSourcesAside(const std::string& links);
+  std::unique_ptr<FormerSources> setGroupsAside();
   void bringBack(std::unique_ptr<FormerSources>);
 
   void requireDatabaseCheck();
@@ -217,6 +221,7 @@ class DSDataSourceManager : public QMObject {
   Lists lists_;                               // by their last level
   std::unique_ptr<DataSourceWatch> reading_;  // whose query was opened last
   LevelRanges ranges_, secondPassRanges_;
+  LevelRanges keptRanges_;  // With which groups serve that were read before.
   bool rangesStale_ = true;
   bool databaseChecked_ = true, definitionCheckPending_ = false;
   bool serverGroupingUnavailable_ = false;
@@ -227,6 +232,7 @@ class DSDataSourceManager : public QMObject {
   bool lackSelected_ = false;  // They were only kept for a file: the report selects others.
   struct Wanted {
     std::string selection, groups;
+    std::vector<std::string> totals;
     LevelRanges ranges;
     bool operator==(const Wanted&) const = default;
   } wanted_;  // by the last run, whether it could read or not

@@ -2,16 +2,21 @@
 // formed for another selection.
 #include "framework/files/memory_file.h"
 #include "report/bands/areas.h"
+#include "report/bands/placed_objects.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/report_definition.h"
 #include "report/document/document_streams.h"
 #include "report/document/report_document.h"
+#include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
+#include "report/fields/summary_field.h"
+#include "report/fields/used_fields.h"
 #include "report/needs/olap.h"
 #include "report/objects/subreport_links.h"
 #include "report/saved/saved_records.h"
 #include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
+#include "report/sources/prompting_value.h"
 #include "report/sources/source_records.h"
 #include "report/sources/source_work.h"
 
@@ -55,17 +60,26 @@ std::string describeGroups(const RDReportDefinition& report, uint16_t lastLevel)
   return all;
 }
 
+// Whether groups on other fields are described. Another period of a date can be found among the same ones.
+bool areOnOtherFields(const std::string& groups, const std::string& known) {
+  for (size_t at = 0, end; (end = groups.find('\n', at)) != std::string::npos; at = end + 1) {
+    const std::string field = groups.substr(at, groups.rfind(' ', end) + 1 - at);
+    if (("\n" + known).find("\n" + field) == std::string::npos) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 void DSDataSourceManager::OnLinksChanged(const std::string& before, const std::string& now) {
   std::unique_ptr<FormerSources> former = former_ ? std::move(former_) : setSourcesAside(before);
-  DiscardSavedData(false);
+  DiscardSavedData(/*withSubreports=*/false);
   if (former && former->links == now) return bringBack(std::move(former));
   former_ = std::move(former);
   if (former_) former_->othersRead = false;
 }
 
-// With the formulas on which it rests.
+// The text of the record selection, with those of the formulas on which it rests.
 std::string DSDataSourceManager::selectionText() const {
   RDFormulaFieldDefinition* const selection = definition().GetRecordSelectionFormula();
   if (!selection) return "";
@@ -83,7 +97,7 @@ std::string DSDataSourceManager::selectionText() const {
 
 std::string DSDataSourceManager::linksText() const {
   const RDReportDefinition* main = document_.GetMainReport().GetReportDefinition();
-  const RDSubreportObject* object = main ? main->FindSubreportObjectForDocument(document_) : nullptr;
+  const RDSubreportObject* object = main ? FindSubreportObjectForDocument(*main, document_) : nullptr;
   return object ? DescribeSubreportLinks(*object) : "";
 }
 
@@ -97,10 +111,43 @@ std::string DSDataSourceManager::groupsText() const {
   return describeGroups(definition(), ranges_.empty() ? detailLevel() : ranges_.front().last);
 }
 
+// At whatever level: those of outer groups are computed from those that a server delivers. Views add some of
+// their own, which may outlive those of the report.
+std::vector<std::string> DSDataSourceManager::totalsInUse() const {
+  std::map<const RDFieldDefinition*, uint32_t> addedByViews;
+  const auto countAdded = [&](const Lists& lists) {
+    for (const Ref<DSDataSourceNodeList>& list : lists) {
+      const RDFormattedReport* view = list->GetExistingFormattedReport();
+      const DSFieldManagerInterface* fields = view ? view->GetUsedFields() : nullptr;
+      for (size_t i = fields ? fields->GetAllSummaryFieldCount(true) : 0;
+           fields && i < fields->GetAllSummaryFieldCount(); ++i)
+        ++addedByViews[fields->GetAllSummaryFieldAt(i)];
+    }
+  };
+  countAdded(lists_);
+  for (const auto* former : {&former_, &refreshed_, &formerBeforeRefresh_})
+    if (*former) countAdded((*former)->lists);
+
+  std::vector<std::string> totals;
+  for (const RDFieldDefinition* field : definition().GetFieldManager().GetFields(FieldKind::Summary)) {
+    const SummaryOperands of = static_cast<const RDSummaryFieldDefinition*>(field)->GetOperands();
+    if (of.field && field->GetUseCount() > addedByViews[field])
+      totals.push_back(of.field->GetFormulaName() + " " + std::to_string(of.operation));
+  }
+  std::ranges::sort(totals);
+  totals.erase(std::unique(totals.begin(), totals.end()), totals.end());
+  return totals;
+}
+
 // A file names only those levels of which it has records. Deeper ones are not kept.
 bool DSDataSourceManager::canTakeFormer() const {
-  return former_ && former_->links == linksText() && former_->ranges.front() == ranges_.front() &&
-         former_->grouping.groups == groupsText();
+  if (!former_ || former_->links != linksText()) return false;
+  if (!former_->holdsDetails() && !std::ranges::includes(former_->grouping.totals, totalsInUse()))
+    return false;
+  return std::ranges::any_of(std::array{&ranges_, &keptRanges_}, [&](const LevelRanges* wanted) {
+    return former_->ranges.front() == wanted->front() &&
+           former_->grouping.groups == describeGroups(definition(), wanted->front().last);
+  });
 }
 
 // Groups that a server has formed have neither other columns, by which a selection could choose among them,
@@ -109,17 +156,20 @@ bool DSDataSourceManager::canTakeFormer() const {
 void DSDataSourceManager::followSelection() {
   if (!document_.GetReportDefinition()) return;
   if (RebuildLevelRanges()) return QMClearError();
-  Wanted now{selectionText(), groupsText(), ranges_};
+  Wanted now{selectionText(), groupsText(), {}, ranges_};
+  if (former_ || holdsGroups()) now.totals = totalsInUse();
   const bool isNew = now != wanted_ || (former_ && now.selection == former_->grouping.selection);
   if (isNew && canTakeFormer()) {
     bringBack(std::move(former_));
     // The selection in between may have had a parameter that this one lacks.
     if (MergeParameters(nullptr)) QMClearError();
   }
-  if (now.selection != grouping_.selection && holdsGroups() &&
-      !(grouping_.isSelectedByGroups && canUseSavedData())) {
-    std::unique_ptr<FormerSources> former = setSourcesAside(linksText());
-    DiscardSavedData(false);
+  const bool isSelectedOtherwise =
+      now.selection != grouping_.selection && !(grouping_.isSelectedByGroups && canUseSavedData());
+  if (holdsGroups() && (isSelectedOtherwise || areOnOtherFields(now.groups, grouping_.groups) ||
+                        !std::ranges::includes(grouping_.totals, now.totals))) {
+    std::unique_ptr<FormerSources> former = setGroupsAside();
+    DiscardSavedData(/*withSubreports=*/false);
     former_ = std::move(former);
   }
   wanted_ = std::move(now);
@@ -136,12 +186,16 @@ std::optional<std::string> DSDataSourceManager::selectionToStore() const {
   return read;
 }
 
+bool DSDataSourceManager::FormerSources::holdsDetails() const {
+  return sources.front().source->GetFormattedReport().GetRange().withSummaries;
+}
+
 bool DSDataSourceManager::HasOnlyFormerSources() const {
   if (!former_ || former_->links != linksText()) return false;
-  const bool areDetails = former_->sources.front().source->GetFormattedReport().GetRange().withSummaries;
   const bool fitGroups =
-      areDetails ? former_->ranges.back().last == detailLevel()
-                 : former_->grouping.groups == describeGroups(definition(), former_->ranges.front().last);
+      former_->holdsDetails()
+          ? former_->ranges.back().last == detailLevel()
+          : former_->ranges.front().last < detailLevel();  // Else the file would take them for records.
   return fitGroups &&
          std::ranges::none_of(entries_, [](const Entry& entry) { return entry.source->HasSavedData(); });
 }
@@ -172,6 +226,14 @@ std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setSour
   // There may be thousands, and their users find the latest first.
   for (size_t i = former->sources.size(); i--;) former->sources[i].source->NotifyDependents(HintDeleted);
   return former;
+}
+
+// The value of a parameter may wait for its use only since the selection has changed. Whoever brings them
+// back merges their parameters with those of the report.
+std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setGroupsAside() {
+  for (const Entry& entry : entries_)
+    for (auto& value : entry.source->GetParameters().GetValues()) value->waitsForUse = false;
+  return setSourcesAside(linksText());
 }
 
 void DSDataSourceManager::bringBack(std::unique_ptr<FormerSources> former) {

@@ -1,5 +1,6 @@
 #include "report/sources/grouping_levels.h"
 
+#include "database/definition/database_definition.h"
 #include "formula/run/code.h"
 #include "formula/ufl/definition.h"
 #include "formula/ufl/libraries.h"
@@ -8,10 +9,14 @@
 #include "report/definition/report_definition.h"
 #include "report/definition/sort_field.h"
 #include "report/document/report_document.h"
+#include "report/fields/constant_fields.h"
 #include "report/fields/database_field.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/running_total.h"
 #include "report/fields/special_fields.h"
+#include "report/needs/automation.h"
+#include "report/objects/report_object.h"
+#include "report/objects/xml_source.h"
 
 namespace vr {
 namespace {
@@ -50,6 +55,31 @@ bool breaksPagesByFormula(const RDArea& area) {
                              [&](auto& section) { return hasBreak(section->GetSectionOptions()); });
 }
 
+// The XML export writes fields into attributes of areas that don't show them.
+void collectXmlFields(const RDReportDefinition& report, const RDXmlTag& tag, FieldCollector& fields) {
+  for (const RDXmlAttribute& attribute : tag.GetAttributes())
+    if (const RDReportObject* source = FindXmlSource(report, attribute))
+      source->GetUsedFields(fields, kShownFields);
+}
+
+bool hasHandlers(const RDReportDefinition& report) {
+  return report.GetDocument()->HasEventSinks() ||
+         std::ranges::any_of(report.GetSections(),
+                             [](const RDSection* section) { return hasFormatEvent(*section); });
+}
+
+// Collects the fields that an area pair shows or exports.
+void collectFields(const RDReportDefinition& report, const RDAreaPair& pair, FieldCollector& fields) {
+  pair.VisitUsedFields(fields, kShownFields, true);
+  for (RDArea* area : {&pair.GetHeaderArea(), &pair.GetFooterArea()}) {
+    collectXmlFields(report, area->GetXmlTag(), fields);
+    for (auto& section : area->GetSections()) {
+      collectXmlFields(report, section->GetXmlTag(), fields);
+      for (auto& object : section->GetObjects()) collectXmlFields(report, *object->GetXmlTag(), fields);
+    }
+  }
+}
+
 template <class Map>
 uint16_t levelIn(const Map& levels, const typename Map::key_type& key) {
   auto found = levels.find(key);
@@ -77,6 +107,7 @@ class LevelSearch {
     for (uint16_t hidden = details_; hidden > level_; --hidden)
       if (usage_.breaksPagesByFormula[hidden]) raise(hidden, "A hidden area may begin a page");
     raise(usage_.sharedLevel, "Sets a shared variable");
+    if (forQueries_ && usage_.hasHandlers) raise(details_, "A client's handler may read any field");
     checkField(report_.GetGroupSelectionFormula(), true);
     checkFields(usage_.pageFields);
     for (const Ref<RDReportAlert>& alert : report_.GetReportAlerts()) {
@@ -150,11 +181,20 @@ class LevelSearch {
     if (auto* formula = asRecordFormula(*field)) checkFormula(*formula);
     if (auto* special = dynamic_cast<RDSpecialVarFieldDefinition*>(field)) checkSpecial(*special);
     if (auto* total = dynamic_cast<RDRunningTotalFieldDefinition*>(field)) checkRunningTotal(*total);
-    if (forQueries_) checkServerGives(*field);
+    if (forQueries_)
+      checkServerGives(*field);
+    else if (auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(field);
+             summary && !summary->GetAreaPair())
+      checkCharted(summary->GetSummarizedField());
     if (!withReferences) return;
     FieldCollector references;
     field->EnumerateFields(references, kShownFields);
     checkFields(references);
+  }
+
+  // A chart reads again what pages evaluate, and begins with what these have counted.
+  void checkCharted(RDFieldDefinition* value) {
+    if (value && value->IsEvaluatedWhilePrintingRecords()) checkField(value, true);
   }
 
   void checkFormula(const RDFormulaFieldDefinition& formula) {
@@ -228,15 +268,16 @@ GroupLevelUsage::GroupLevelUsage(RDReportDefinition& report)
     : report(report),
       detailLevel(report.GetNumberOfGroups() + 1),
       fieldsByLevel(detailLevel + 1),
-      breaksPagesByFormula(detailLevel + 1) {
-  if (const RDAreaPair* page = report.GetPageAreaPair())
-    page->VisitUsedFields(pageFields, kShownFields, true);
+      breaksPagesByFormula(detailLevel + 1),
+      hasHandlers(vr::hasHandlers(report)) {
+  if (const RDAreaPair* page = report.GetPageAreaPair()) collectFields(report, *page, pageFields);
+  collectXmlFields(report, report.GetXmlTag(), fieldsByLevel[0]);
   for (uint16_t n = 0; const RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n)
     conditionFields.push_back(group->GetGroupOptions().GetConditionField());
 
   for (uint16_t level = 0; level <= detailLevel; ++level) {
     if (const RDAreaPair* pair = report.GetAreaPairForLevel(level)) {
-      pair->VisitUsedFields(fieldsByLevel[level], kShownFields, true);
+      collectFields(report, *pair, fieldsByLevel[level]);
       breaksPagesByFormula[level] =
           vr::breaksPagesByFormula(pair->GetHeaderArea()) || vr::breaksPagesByFormula(pair->GetFooterArea());
     }

@@ -158,16 +158,20 @@ ErrorCode DSDataSourceManager::RebuildLevelRanges() {
       ApplyLevelRanges({{0, detailLevel()}});
     return QMSetError(error::reportCheckFailed, e);
   }
-  const GroupLevelUsage usage(definition());
+  GroupLevelUsage usage(definition());
   // All records serve any report. So those that are there stay, also where the server could group now.
   const bool hasDetails = std::ranges::any_of(entries_, [](const Entry& entry) {
     const DSDataSourceBase& source = *entry.source;
     return !source.GetDepth() && source.HasSavedData() &&
            source.GetFormattedReport().GetRange().withSummaries;
   });
-  ApplyLevelRanges(ComputeLevelRanges(usage, serverGroupingUnavailable_ || hasDetails
-                                                 ? LevelPass::QueriesWithoutServerGrouping
-                                                 : LevelPass::Queries));
+  const LevelPass pass = serverGroupingUnavailable_ || hasDetails ? LevelPass::QueriesWithoutServerGrouping
+                                                                  : LevelPass::Queries;
+  LevelRanges toRead = ComputeLevelRanges(usage, pass);
+  // Groups that are there stay too, though they lack fields for which a client's handler may ask.
+  LevelRanges kept = std::exchange(usage.hasHandlers, false) ? ComputeLevelRanges(usage, pass) : toRead;
+  ApplyLevelRanges(holdsGroups() ? kept : std::move(toRead));
+  keptRanges_ = std::move(kept);
   secondPassRanges_ = ComputeLevelRanges(usage, LevelPass::Formatting);
   rangesStale_ = false;
   return 0;
@@ -175,9 +179,10 @@ ErrorCode DSDataSourceManager::RebuildLevelRanges() {
 
 void DSDataSourceManager::ApplyLevelRanges(LevelRanges ranges) {
   const auto [before, now] = std::ranges::mismatch(ranges_, ranges);
-  // What a server has grouped serves again when the report wants the same groups and no other level.
-  if (before == ranges_.begin() && holdsGroups() && !ranges.empty())
-    if (auto former = setSourcesAside(linksText())) {
+  // What a server has grouped serves again when the report wants the same groups and no other level. Once one
+  // of them has gone, the report may have its details at the level of the innermost.
+  if (!ranges.empty() && (before == ranges_.begin() || ranges.front().last == detailLevel()) && holdsGroups())
+    if (auto former = setGroupsAside()) {
       former_ = std::move(former);
       requireDatabaseCheck();
     }
@@ -187,7 +192,7 @@ void DSDataSourceManager::ApplyLevelRanges(LevelRanges ranges) {
   } else if (before != ranges_.end()) {
     DropSourcesFromLevel(GetRangeStart(*before));
   }
-  ranges_ = std::move(ranges);
+  keptRanges_ = ranges_ = std::move(ranges);
   std::erase_if(lists_, [&](auto& list) { return std::ranges::count(ranges_, list->GetGroupRange()) == 0; });
 }
 

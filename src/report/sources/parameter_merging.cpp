@@ -101,7 +101,7 @@ std::vector<RDPromptingVarFieldDefinition*> DSDataSourceParameters::fieldsToFill
   const RDReportDefinition* definition = report_ ? report_->GetReportDefinition() : nullptr;
   if (!definition) return {};
   const RDReportDefinition* parent = useSubreportLinks ? definition->GetParentDefinition() : nullptr;
-  const RDSubreportPromptingVarLinkObject* links = parent ? parent->FindSubreportLinks(*report_) : nullptr;
+  const RDSubreportPromptingVarLinkObject* links = parent ? FindSubreportLinks(*parent, *report_) : nullptr;
   std::vector<RDPromptingVarFieldDefinition*> fields;
   for (size_t i = 0; auto* field = definition->GetFieldManager().GetParameterField(i, true); ++i)
     if (!links || !links->FindLink(field->GetSequenceNumber())) fields.push_back(field);
@@ -165,7 +165,7 @@ void DSDataSourceParameters::SetDefaultValues() {
   }
 }
 
-// ---- Those of a tree
+// ---- The parameters of a tree
 
 ErrorCode DSReportParameters::mergeEntries(ValueList& toPrompt) {
   const ErrorCode failure = guarded([&] {

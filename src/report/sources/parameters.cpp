@@ -146,7 +146,7 @@ size_t DSDataSourceParameters::GetHashOfValues() const {
   return hash;
 }
 
-// ---- Those of a tree
+// ---- The parameters of a tree
 
 // A page that is formatted again makes a new set of the same values.
 static bool haveSameValues(const FLVariableValueSet* one, const FLVariableValueSet* other) {

@@ -302,7 +302,7 @@ ErrorCode DSDataSourceParameters::ReadFromArchive(QMArchive& archive,
   return 0;
 }
 
-// ---- Those of a tree
+// ---- The parameters of a tree
 
 void DSReportParameters::takeSerial(uint16_t stored) {
   serial_ = stored;

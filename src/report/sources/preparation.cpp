@@ -3,7 +3,10 @@
 #include "database/definition/database_definition.h"
 #include "database/drivers/sql_api.h"
 #include "framework/base/progress_listener.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
+#include "report/definition/run_checks.h"
+#include "report/definition/verification.h"
 #include "report/document/report_tree.h"
 #include "report/saved/read_progress.h"
 #include "report/sources/data_source_base.h"
@@ -48,11 +51,11 @@ ErrorCode DSDataSourceManager::checkSavedData(bool& stale, bool direct) {
       if (auto e = list->GetAnalysisResult(needsRefresh, direct)) return e;
       if (!needsRefresh) continue;
       any |= std::ranges::any_of(list->GetDataSources(), &DSDataSourceBase::HasUsableRecords);
-      // One that has shown its first pages would go on with the former selection.
+      // A data source that has shown its first pages would go on with the former selection.
       for (DSDataSourceBase* source : list->GetDataSources()) source->MarkForRefresh();
       list->Invalidate();
     }
-    if (any && !manager.canUseSavedData()) manager.DiscardSavedData(false);
+    if (any && !manager.canUseSavedData()) manager.DiscardSavedData(/*withSubreports=*/false);
     if (!any || manager.entries_.empty()) return 0;
     isAnyStale = true;
     stale |= &manager == this;
@@ -67,7 +70,7 @@ ErrorCode DSDataSourceManager::checkSavedData(bool& stale, bool direct) {
 
 ErrorCode DSDataSourceManager::AnalyseAll(bool direct, bool force) {
   if (!document_.GetReportDefinition()) return QMSetError(error::notSupported);
-  if (auto e = definition().CheckBeforeRun()) return e;
+  if (auto e = CheckBeforeRun(definition())) return e;
   if (!document_.AreSubreportLinksCurrent()) {
     if (auto e = document_.RefreshSubreportLinks()) return e;
     if (auto e = MergeParameters(nullptr)) return e;
@@ -130,11 +133,12 @@ ErrorCode DSDataSourceManager::ReadRecordsFor(DSReportParameters& set, bool& com
     complete = false;
     return 0;
   }
-  const bool isNew = !source;
-  if (isNew)
+  // An option may have changed since it was made, without which the server forms no groups.
+  const DataSourceWatch known(source);
+  if (!source || !source->IsComplete())
     if (auto e = GetReadableDataSource(*parameters, source)) return e;
   if (!source->IsComplete())
-    if (auto e = ReadWithProgress(*source, isNew)) return e;
+    if (auto e = ReadWithProgress(*source, known.get() != source)) return e;
   if (!usable && !read) return 0;
   const DataSourceHold held(source);
   return source->BuildObjectInstances(set, usable, read, olderFormat);
@@ -152,12 +156,13 @@ ErrorCode DSDataSourceManager::verifyDatabaseAgain() {
   const DSDataSourceAnalysis* analysis = lists_.empty() ? nullptr : lists_.front()->GetAnalysis();
   if (databaseChecked_ || (analysis && analysis->legacySavedData)) return 0;
   bool needed = false;
-  if (!definition().NeedsDatabaseVerification(needed) || !needed) return 0;
+  if (!NeedsDatabaseVerification(definition(), needed) || !needed) return 0;
   forEachReport(document_, [](RDReportDocument& report) {
     if (RDReportDefinition* own = report.GetReportDefinition())
       own->GetDatabaseDefinition().SetState(DBChangeKind::ValuesKept);
   });
-  const ErrorCode e = unlessCancelled(definition().VerifyDatabase({.silently = true, .withoutAsking = true}));
+  const ErrorCode e =
+      unlessCancelled(VerifyDatabase(definition(), {.silently = true, .withoutAsking = true}));
   // A successful one discards the saved data, which asks for another one.
   databaseChecked_ = !e;
   return e;
@@ -212,7 +217,7 @@ ErrorCode DSDataSourceManager::PrepareDataSources(DSDataSourceBase*& source, con
   };
 
   const ErrorCode failure = guarded([&]() -> ErrorCode {
-    if (auto e = definition().CheckBeforeRun()) return e;
+    if (auto e = CheckBeforeRun(definition())) return e;
     if (how.parameters)
       if (auto e = completeParameters(*how.parameters, how.prompt)) return e;
     if (!held) return QMSetError(error::notSupported);
@@ -221,7 +226,7 @@ ErrorCode DSDataSourceManager::PrepareDataSources(DSDataSourceBase*& source, con
     if (auto e = forEachManager(document_, std::mem_fn(&DSDataSourceManager::RebuildLevelRanges))) return e;
     forEachManager(document_, std::mem_fn(&DSDataSourceManager::followSelection));
     if (auto e = verifyDatabaseAgain()) return e;  // Records that have come back need none.
-    if (std::exchange(definitionCheckPending_, false)) static_cast<void>(definition().CheckOnOpen());
+    if (std::exchange(definitionCheckPending_, false)) static_cast<void>(CheckOnOpen(definition()));
     if (auto e = findAgain()) return e;
 
     bool stale;

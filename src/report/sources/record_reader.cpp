@@ -260,6 +260,26 @@ ErrorCode DSRecordReader::FindRecordForValues(uint16_t level, uint32_t child, st
   return source ? source->FindRecordForValues(level, GetRecordNumber(), child, series, drillDown, path) : 0;
 }
 
+ErrorCode DSRecordReader::NoteGroupStart(uint16_t level) {
+  auto start = makeRef<GroupStart>();
+  start->level = level;
+  GetPositionInfo(start->position);
+  if (runningTotals_) start->runningTotals = runningTotals_->Clone();
+  if (auto e = EvaluateVariables(start->variables, FLValueSetKind::Printing)) return e;
+  start->around = groupStarts;
+  while (start->around && start->around->level >= level) start->around = start->around->around;
+  groupStarts = std::move(start);
+  return 0;
+}
+
+const GroupStart* DSRecordReader::FindGroupStart(uint16_t level, uint32_t firstRecord) const {
+  const GroupStart* start = groupStarts.get();
+  while (start && start->level > level) start = start->around.get();
+  const bool isIts =
+      start && start->level == level && start->position[RecordSlot::Current].number == firstRecord;
+  return isIts ? start : nullptr;
+}
+
 // ---- Of its data source
 
 FLVariableValueSet* DSRecordReader::GetVariableValues() {

@@ -29,6 +29,16 @@ class SharedValueArray;
 struct GroupPlace;
 struct ValueDescription;
 
+// How pages came to the first record of a group, behind its header: enough to read the group again as they
+// do.
+struct GroupStart : RefCounted {
+  uint16_t level = 0;
+  RecordPosition position;
+  std::shared_ptr<const SharedValueArray> runningTotals;  // They have counted this record.
+  Ref<FLVariableValueSet> variables;
+  Ref<const GroupStart> around;  // that of an outer group
+};
+
 // From the first record of a group of this level, or of an outer one, a reader jumps to the last record of
 // the group of this level. None: it reads every record.
 using SkipLevel = std::optional<uint16_t>;
@@ -122,6 +132,11 @@ class DSRecordReader : public QMObject, public RefCounted {
   // Asks the data source the same, for the current record's group of the level.
   ErrorCode FindRecordForValues(uint16_t level, uint32_t child, std::optional<size_t> series,
                                 std::unique_ptr<DSDrillDownParameters>&, GroupPath* = nullptr);
+
+  // For what is evaluated while printing, and yet shows all of a group: see GroupStart.
+  ErrorCode NoteGroupStart(uint16_t level);
+  const GroupStart* FindGroupStart(uint16_t level, uint32_t firstRecord) const;  // null if nobody noted it
+  Ref<const GroupStart> groupStarts;  // The innermost. Whoever opens a reader within groups hands them on.
 
   // ---- Of its data source
   virtual FLVariableValueSet* GetVariableValues();

@@ -1,12 +1,15 @@
 // The directory of a report's saved data, in the stream "DataSourceManager".
 //
-//   1 { count of ranges, [the selection for which the records were read, unless it is the report's] }
+//   1 { count of ranges, [the selection for which the records were read, unless it is the report's,
+//       [the groups that a server has formed, unless they are the outermost of the report,
+//       [the totals that it has delivered, unless they are the report's]]] }
 //   3 { count of data sources, first level, last level }   its analysis   its data sources   4   (each range)
 //   2
 //
 // An archived report has it within its archive: a count, then for each data source the id of its stream
 // "DataSource0", "DataSource1" and so on; from version 1281 on the word 1280 and the ids of all its streams.
 #include "framework/objects/archive.h"
+#include "report/definition/change.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/report_definition.h"
@@ -28,14 +31,24 @@ constexpr uint16_t kEntryVersion = 1280, kFirstArchiveWithEntries = 1281;
 
 struct Head {
   uint16_t ranges = 0;
-  std::optional<std::string> selection;
+  std::optional<std::string> selection, groups;
+  std::optional<std::vector<std::string>> totals;
 };
+template <std::optional<std::string> Head::*text>
+ErrorCode transferText(FieldSink& sink, Head& head) {
+  if (!sink.IsStoring()) (head.*text).emplace();
+  return head.*text ? sink.Text(*(head.*text)) : ErrorCode();
+}
+ErrorCode transferTotals(FieldSink& sink, Head& head) {
+  if (!sink.IsStoring()) head.totals.emplace();
+  if (!head.totals) return 0;
+  return TransferList(sink, *head.totals, As::Word, [&](std::string& total) { return sink.Text(total); });
+}
 constexpr Step<Head> kHeadSteps[] = {
     field<&Head::ranges>(As::Word),
-    call<[](FieldSink& sink, Head& head) {
-      if (!sink.IsStoring()) head.selection.emplace();
-      return head.selection ? sink.Text(*head.selection) : ErrorCode();
-    }>({.group = 1}),
+    call<transferText<&Head::selection>>({.group = 1}),
+    call<transferText<&Head::groups>>({.group = 2}),
+    call<transferTotals>({.group = 3}),
 };
 constexpr RecordForm<Head> kHeadForm{1, kSourceRecordVersion, 4, kHeadSteps};
 
@@ -112,7 +125,7 @@ void DSDataSourceManager::DiscardSavedData(bool withSubreports) {
   // The latest first, as some may go meanwhile.
   for (size_t i = entries_.size(); (i = std::min(i, entries_.size())) > 0;)
     entries_[--i].source->DiscardSavedData();
-  // They may come from data sources that have gone.
+  // The messages of raised alerts may come from data sources that have gone.
   if (const RDReportDefinition* report = document_.GetReportDefinition())
     for (const Ref<RDReportAlert>& alert : report->GetReportAlerts()) alert->ClearAlertMessage();
   if (olapGrids_) olapGrids_->Reset();
@@ -120,7 +133,7 @@ void DSDataSourceManager::DiscardSavedData(bool withSubreports) {
   document_.UpdateAllViews(nullptr, ChangeSavedDataDiscarded, &notice);
   document_.ResetFormatters(false);
   for (int32_t i = 0; withSubreports && i < document_.GetSubreportCount(); ++i)
-    document_.GetSubreport(i)->GetDataSourceManager()->DiscardSavedData(false);
+    document_.GetSubreport(i)->GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/false);
   for (const Ref<DSDataSourceNodeList>& list : lists_) list->Clear();
   InvalidateNodeLists();
 }
@@ -160,9 +173,13 @@ ErrorCode DSDataSourceManager::ReadTSLV(QMTSLVStream& stream) {
   for (; head.ranges > 0; --head.ranges)
     if (auto e = readList(stream)) return e;
   rangesStale_ = true;
-  wanted_ = {head.selection.value_or(selectionText()), groupsText(), ranges_};
-  grouping_ = {wanted_.selection, wanted_.groups, !head.selection && canUseSavedData()};
-  if (head.selection)
+  const std::string now = selectionText();
+  const bool isSelectedOtherwise = head.selection && *head.selection != now;
+  wanted_ = {head.selection.value_or(now), head.groups.value_or(groupsText()),
+             head.totals.value_or(totalsInUse()), ranges_};
+  grouping_ = {wanted_.selection, wanted_.groups, wanted_.totals,
+               isSelectedOtherwise ? wanted_.selection.empty() : canUseSavedData()};
+  if (isSelectedOtherwise)
     for (const Ref<DSDataSourceNodeList>& list : lists_) list->GetAnalysis()->ForgetSelection();
   return readMark(stream, kDirectoryEnd, kDirectoryEnd);
 }
@@ -304,6 +321,12 @@ ErrorCode DSDataSourceManager::SaveTSLV(QMTSLVStream& stream) {
   std::erase_if(stored, [](auto& list) { return list->GetDataSources().empty(); });
   Head head{uint16_t(stored.size()), {}};
   if (!stored.empty()) head.selection = selectionToStore();
+  const bool lackTotals = !std::ranges::includes(grouping_.totals, totalsInUse());
+  if (!stored.empty() && holdsGroups() && (lackTotals || grouping_.groups != groupsText())) {
+    if (!head.selection) head.selection = selectionText();
+    head.groups = grouping_.groups;
+    if (lackTotals) head.totals = grouping_.totals;
+  }
   if (auto e = writeRecord(stream, head, kHeadForm)) return e;
   for (const Ref<DSDataSourceNodeList>& list : stored)
     if (auto e = writeList(stream, *list)) return e;

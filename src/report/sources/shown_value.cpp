@@ -14,7 +14,7 @@
 namespace vr {
 namespace {
 
-// Its group, if the field is the name of one that is formed on something else than texts.
+// The field's group, if it is the name of one that is formed on something else than texts.
 const RDGroupAreaPair* groupNamedBy(const RDReportDefinition& report, const RDFieldDefinition& field) {
   if (!field.IsGroupNameField() || IsStringOrMemoType(field.GetValueType())) return nullptr;
   const auto& name = static_cast<const RDGroupNameFieldDefinition&>(field);

@@ -1,4 +1,5 @@
 // What a data source does for its saved records and its record objects.
+#include "database/access/report_options.h"
 #include "platform/storage/storage.h"
 #include "report/definition/formatted_report.h"
 #include "report/document/report_document.h"

@@ -4,6 +4,7 @@
 #include "framework/options/options_store.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
+#include "report/fields/constant_fields.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/sample_length.h"
 #include "report/fields/summary_field.h"

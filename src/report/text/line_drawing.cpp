@@ -8,7 +8,8 @@
 //   31
 //
 // A line break within a field's value ends the paragraph (31) and begins another, whose record 30 has the
-// first-line indent in place of the 0, without a sign, and nothing behind the spacing.
+// first-line indent in place of the 0, and nothing behind the spacing; a negative indent stands behind it. In
+// a paragraph with such an indent, or that is not aligned to the left, each line break does so.
 #include "framework/base/text.h"
 #include "framework/draw/draw_context.h"
 #include "report/objects/report_object.h"
@@ -215,15 +216,18 @@ class LineWriter {
         fonts_(fonts),
         alignment_(alignment == vrDefaultAlign ? vrLeftAlign : alignment) {}
 
-  ErrorCode beginParagraph(bool withinValue) {
+  // The rest of one that began on the page before has no first line.
+  ErrorCode beginParagraph(uint32_t line, bool withinText = false) {
     const ParagraphFormat& format = paragraph_.GetFormat();
+    const int32_t firstLine = !line || paragraph_.StartsAfterBreak(line) ? format.firstLineIndent : 0;
+    const bool isShort = withinText && firstLine >= 0;
     if (auto e = stream_.BeginRecord(ParagraphTag, kPageRecordVersion, 2)) return e;
-    if (auto e = stream_.WriteBool(alignment_)) return e;
-    for (int32_t indent : {withinValue ? format.firstLineIndent : 0, format.leftIndent, format.rightIndent})
+    if (auto e = stream_.WriteBool(isCutAtTop_ ? vrLeftAlign : alignment_)) return e;
+    for (int32_t indent : {isShort ? firstLine : 0, format.leftIndent, format.rightIndent})
       if (auto e = stream_.WriteCompactLong(indent)) return e;
     if (auto e = stream_.WriteBool(format.lineSpacingType)) return e;
     if (auto e = stream_.WriteLong(format.lineSpacing)) return e;
-    if (auto e = withinValue ? 0 : stream_.WriteLong(format.firstLineIndent)) return e;
+    if (auto e = isShort ? 0 : stream_.WriteLong(firstLine)) return e;
     if (auto e = stream_.EndRecord()) return e;
 
     for (const RDTabStop& stop : format.tabStops) {
@@ -237,15 +241,25 @@ class LineWriter {
 
   ErrorCode endParagraph() { return writeMark(ParagraphEndTag); }
 
-  ErrorCode writeLine(uint32_t line, int32_t yOffset) {
-    if (beginsParagraphOfValue(line)) {
+  // A word that fills its lines alone keeps to the left. Where it began on the page before, viewers see that
+  // only if its rest is a paragraph by itself.
+  void startAt(uint32_t line) {
+    isCutAtTop_ = line && alignment_ > vrLeftAlign && paragraph_.GetLineSplit(line);
+  }
+
+  ErrorCode writeLine(uint32_t line, int32_t yOffset, bool isFirst) {
+    const bool endsCut = isCutAtTop_ && !paragraph_.GetLineSplit(line);
+    if (endsCut) isCutAtTop_ = false;
+    const bool begins = endsCut || beginsParagraph(line);
+    if (begins) {
       if (auto e = endParagraph()) return e;
-      if (auto e = beginParagraph(true)) return e;
+      if (auto e = beginParagraph(line, true)) return e;
     }
     const int64_t baseline = int64_t(paragraph_.GetLineAscent(line)) + paragraph_.GetLineTop(line) + yOffset;
     if (auto e = stream_.BeginRecord(LineTag, kPageRecordVersion, 1)) return e;
     if (auto e = stream_.WriteCompactLong(toTwips(baseline))) return e;
     if (auto e = stream_.EndRecord()) return e;
+    if (isFirst || begins) mark_ = markOfFirstLine(paragraph_, line);
     ErrorCode failure = 0;
     forEachPieceOfLine(paragraph_, line, [&](const TextPiece& piece) {
       if (!failure) failure = writePiece(piece);
@@ -254,8 +268,11 @@ class LineWriter {
   }
 
  private:
-  bool beginsParagraphOfValue(uint32_t line) const {
+  // Viewers see from it which lines are first and last, and where the direction may be another one.
+  bool beginsParagraph(uint32_t line) const {
     if (!line || !paragraph_.StartsAfterBreak(line)) return false;
+    if (paragraph_.GetFormat().firstLineIndent || alignment_ > vrLeftAlign || needsShaping(paragraph_))
+      return true;
     const RDParagraphElement& element = paragraph_.GetElement(paragraph_.GetLineStart(line).start.element);
     const RDReportObject* owner = paragraph_.GetOwner();
     return (element.IsFieldValueText() || (owner && owner->IsFieldObject())) && element.GetText().size() >= 2;
@@ -273,7 +290,8 @@ class LineWriter {
   }
 
   ErrorCode writeRun(const TextPiece& run, int16_t font) {
-    std::string text(run.text());
+    std::string text(std::exchange(mark_, {}));
+    text += run.text();
     QMString::Replace(text, "\u00A0", " ");
     const LogicalFont* face = run.element.GetFontColour().GetFont();
     if (auto e = stream_.BeginRecord(RunTag, kPageRecordVersion, 4)) return e;
@@ -298,6 +316,8 @@ class LineWriter {
   QMTSLVStream& stream_;
   PageFontTable& fonts_;
   int32_t alignment_;
+  std::string_view mark_;  // for the next text
+  bool isCutAtTop_ = false;
 };
 
 }  // namespace
@@ -336,9 +356,10 @@ ErrorCode RDParagraph::SaveFormattedLines(QMTSLVStream& stream, bool& last, int3
   if (!fonts) return QMSetError(error::notSupported);
   LineWriter writer(*this, stream, *fonts, alignment.value_or(format_.alignment));
   const uint32_t end = endOfRange(*this, range);
-  if (auto e = writer.beginParagraph(false)) return e;
+  writer.startAt(range.first);
+  if (auto e = writer.beginParagraph(range.first)) return e;
   for (uint32_t line = range.first; line < end; ++line)
-    if (auto e = IsLineSuppressed(line) ? 0 : writer.writeLine(line, yOffset)) return e;
+    if (auto e = IsLineSuppressed(line) ? 0 : writer.writeLine(line, yOffset, line == range.first)) return e;
   last = lines_ && IsAtEnd(GetLineStart(end).start);
   return writer.endParagraph();
 }

@@ -24,6 +24,14 @@ TextDirection directionOfLine(const RDParagraph& paragraph, uint32_t line) {
   return TextDirection::LeftToRight;
 }
 
+std::string_view markOfFirstLine(const RDParagraph& paragraph, uint32_t line) {
+  if (!needsShaping(paragraph)) return {};
+  std::string text;
+  forEachPieceOfLine(paragraph, line, [&](const TextPiece& piece) { text += piece.text(); });
+  const TextDirection direction = directionOfLine(paragraph, line);
+  return directionOf(text) == direction ? "" : directionMark(direction);
+}
+
 std::vector<DirectedPiece> orderPieces(std::span<const TextPiece> pieces, TextDirection ofLine) {
   std::string line(directionMark(ofLine));
   std::vector<size_t> starts;

@@ -14,6 +14,10 @@ bool needsShaping(const RDParagraph&);
 // Answers the direction of the first letter behind the line break that comes before the line.
 TextDirection directionOfLine(const RDParagraph&, uint32_t line);
 
+// What a line needs before it where it is the first of its paragraph on a page, and its letters alone would
+// not give it the direction of that: an invisible mark, or nothing.
+std::string_view markOfFirstLine(const RDParagraph&, uint32_t line);
+
 // Bytes of one element that run in one direction.
 struct DirectedPiece {
   const RDParagraphElement* element;

@@ -100,15 +100,22 @@ void RDParagraphArray::DrawLines(QMDrawContext& context, const Rect& box, const 
 }
 
 ErrorCode RDParagraphArray::SaveFormattedLines(QMTSLVStream& stream, LineRange range,
-                                               std::optional<int32_t> alignment) const {
+                                               std::optional<int32_t> alignment, bool goesOn) const {
   ErrorCode failure = 0;
+  const RDParagraph* ended = nullptr;
+  uint32_t end = 0;
   forEachPart(range, [&](const RDParagraph& paragraph, LineRange own, int64_t top) {
     bool last = false;
     failure = paragraph.SaveFormattedLines(stream, last, toTwips(top - paragraph.GetLineTop(own.first)), own,
                                            alignment);
+    end = own.limit;
+    ended =
+        last || (end < paragraph.GetLineCount() && paragraph.StartsAfterBreak(end)) ? &paragraph : nullptr;
     return !failure;
   });
-  return failure;
+  if (failure || !ended || !goesOn) return failure;
+  bool last = false;
+  return ended->SaveFormattedLines(stream, last, 0, {end, end}, alignment);
 }
 
 }  // namespace vr

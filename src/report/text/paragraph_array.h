@@ -35,7 +35,10 @@ class RDParagraphArray : public QMOwnerArray<RDParagraph>, public RefCounted {
   // page.
   void DrawLines(QMDrawContext&, const Rect& box, const TextDrawing& = {}, uint16_t rotation = 0) const;
   // Heights count from the top of the range's first line.
-  ErrorCode SaveFormattedLines(QMTSLVStream&, LineRange = {}, std::optional<int32_t> alignment = {}) const;
+  // Who reads a page takes the last paragraph of what goes on at the next one for a part of a longer one. So
+  // an empty one follows if it ends with the page.
+  ErrorCode SaveFormattedLines(QMTSLVStream&, LineRange = {}, std::optional<int32_t> alignment = {},
+                               bool goesOn = false) const;
 
  private:
   template <class Visit>

@@ -1,7 +1,7 @@
 // A piece of a paragraph in one font and colour. Lengths are twips, by the font's own table of advances:
 // lines break alike for every device.
 //
-// Its text is cut into segments, between which a line may end. Boundary 0 is the start of the text, boundary
+// The text is cut into segments, between which a line may end. Boundary 0 is the start of the text, boundary
 // i the end of segment i:
 //
 //   "to be\t\r"    0 to 1 " " 2 be 3 \t 4 \r 5

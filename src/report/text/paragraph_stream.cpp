@@ -196,7 +196,7 @@ ErrorCode RDParagraph::CreateFromStream(QMTSLVStream& stream, RDReportObject* ow
   return 0;
 }
 
-// Its text object takes it over when all are read.
+// The text object takes the paragraph over when all are read.
 ErrorCode RDParagraph::SerializeEx(QMArchive& archive) {
   RDReportObject* owner = nullptr;
   QMOwnerArray<RDParagraphElement> elements;

@@ -35,7 +35,7 @@ void applyFormat(RDRichTextDocument& editor, const ParagraphFormat& format) {
   editor.ReplaceTabs(format.tabStops);
 }
 
-// As the design view measures it when it breaks lines.
+// The width of a shown text, as the design view measures it when it breaks lines.
 int32_t widthOnPage(const RDFieldElement& field, std::string shown) {
   const auto length = uint32_t(shown.size());
   RDTextElement text(std::move(shown), field.GetFontColour());

@@ -47,7 +47,7 @@ void RDTextObject::discardLines() {
   for (auto& paragraph : paragraphs_) paragraph->DiscardLines();
 }
 
-// ---- Its size
+// ---- The size
 
 void RDTextObject::SetRect(const Rect& rect) {
   if (rect.size() != GetSize()) discardLines();

@@ -53,7 +53,7 @@ RDTextObject::RDTextObject(const RDTextObject& source, RDParagraphArray&& format
   RebuildFieldIndex();
 }
 
-// Others may keep its fields, and letting go of one may end the next one's field: none may call back.
+// Others may keep this text's fields, and letting go of one field may end the next one: none may call back.
 RDTextObject::~RDTextObject() {
   for (RDFieldElement* field : GetFieldElements())
     if (field->GetOwner() == this) field->SetOwner(nullptr);
@@ -102,7 +102,7 @@ void RDTextObject::report(ErrorCode failure) const {
     definition->ReportError(failure);
 }
 
-// ---- Its text
+// ---- The text
 
 void RDTextObject::startWith(std::string_view text, LogicalFont* font, Color colour) {
   AddParagraph(std::make_unique<RDParagraph>())
@@ -187,7 +187,7 @@ void RDTextObject::ClearFormattingState() {
   RDReportObject::ClearFormattingState();
 }
 
-// ---- Its fields
+// ---- The fields
 
 std::vector<RDFieldElement*> RDTextObject::GetFieldElements() const {
   std::vector<RDFieldElement*> fields;

@@ -16,7 +16,7 @@ namespace vr {
 
 class RDTextObject : public RDReportObject, public Pooled<RDTextObject, 8192> {
  public:
-  // ---- Its text (text_object.cpp)
+  // ---- The text (text_object.cpp)
   RDTextObject();
   explicit RDTextObject(RDSection*);  // It has no paragraphs yet.
   // The resolved copy, for export: it takes over paragraphs that were formatted for a record.
@@ -53,7 +53,7 @@ class RDTextObject : public RDReportObject, public Pooled<RDTextObject, 8192> {
   std::optional<int32_t> GetAlignmentOverride() const { return eventAlignment_; }
   void ClearFormattingState() override;
 
-  // ---- Its fields, from 0 in the order of the text
+  // ---- The fields, from 0 in the order of the text
   std::vector<RDFieldElement*> GetFieldElements() const;
   int32_t GetFieldElementCount() const;
   RDFieldElement* GetFieldElement(int32_t index) const;  // Answers null if there is none.

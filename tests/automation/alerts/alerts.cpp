@@ -243,3 +243,17 @@ TEST_CASE_FIXTURE(WatchedReport, "A deleted alert is gone for its clients, also 
   CHECK(instances.Count() == 0);
   CHECK(test.fields().GetFormulaFieldCount() == 0);
 }
+
+TEST_CASE_FIXTURE(WatchedReport, "A run that fails over an alert's formula names the alert") {
+  const struct {
+    const char *condition, *told;
+  } cases[] = {
+      {"{O.Id}", "Large: The formula result must be a boolean."},
+      {"{O.Gone} = 1", "Large, {O.Gone}: This field name is not known."},
+  };
+  for (auto& c : cases) {
+    alerts.Add("Large", "", true, c.condition);
+    CHECK(failureOf([&] { report.ReadRecords(); }) == c.told);
+    alerts.Delete("Large");
+  }
+}

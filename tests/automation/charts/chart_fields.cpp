@@ -6,6 +6,7 @@
 #include "client/FieldDefinition.h"
 #include "client/FieldDefinitions.h"
 #include "client/ObjectSummaryFieldDefinitions.h"
+#include "client/ReportObjects.h"
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client/SummaryFieldDefinition.h"
@@ -92,6 +93,30 @@ TEST_CASE("A chart of records has conditions, orders and named groups of its own
     chart.setEnableSummarizeValues(false);
     CHECK_FALSE(chart.EnableSummarizeValues());
     CHECK(charts.values(chart).starts_with("River 4"));
+  }
+}
+
+TEST_CASE("A chart of records loses only what it shows of a column that has gone") {
+  const struct {
+    const char *column, *conditions;
+    int32_t values;
+    VRGraphType type = vrSideBySideBarGraph;
+  } cases[] = {{"O.Country", "{O.City}", 2},
+               {"O.Amount", "{O.Country}{O.City}", 1},
+               {"O.Amount", "", 0, vrXYScatterGraph}};  // It needs two values.
+  for (const auto& c : cases) {
+    CAPTURE(c.column);
+    ClientCharts charts;
+    const GraphObject chart = charts.add(vrDetailGraph, {"{O.Country}", "{O.City}"}, "{O.Amount}");
+    chart.SummaryFields().Add("{O.Id}");
+    if (c.type == vrXYScatterGraph) chart.ConditionFields().Delete(2);
+    chart.setGraphType(c.type);
+    charts.database().dropColumn(c.column);
+    const int32_t left = charts.report.Sections()["RH"].ReportObjects().Count();
+    CHECK(left == (c.values > 0));
+    if (!left) continue;
+    CHECK(conditionsOf(chart) == c.conditions);
+    CHECK(chart.SummaryFields().Count() == c.values);
   }
 }
 

@@ -1,6 +1,9 @@
 // What clients change of a chart's look.
+#include "automation/charts/chart_numbers.h"
 #include "client/FieldDefinitions.h"
 #include "client_charts.h"
+#include "model/library.h"
+#include "report/definition/change.h"
 
 using namespace vr;
 using client::Value;
@@ -68,6 +71,14 @@ TEST_CASE("Each setting changes the picture of a chart of a type that has it") {
       byName.put(look.changed.name, look.changed.value);
       CHECK(charts.picture() != before);
     }
+  }
+}
+
+TEST_CASE("Clients have a name for each type of chart") {
+  const std::span names(typeVRGraphType.values, typeVRGraphType.count);
+  for (const ChartSubtypeRow& row : chartSubtypes()) {
+    const int32_t number = clientNumber(kGraphTypeNumbers, row.subtype).value_or(int32_t(row.subtype));
+    CHECK_MESSAGE(std::ranges::count(names, number, &EnumMember::value) == 1, number);
   }
 }
 

@@ -6,6 +6,7 @@
 #include "client/Sections.h"
 #include "client_charts.h"
 #include "platform/com/safe_array.h"
+#include "report/definition/change.h"
 
 using namespace vr;
 using client::GraphObject;
@@ -35,6 +36,8 @@ const struct {
     {"MarkerShape", 2, "E_INVALIDARG"},
     {"DataAxisGridline", 4, "E_INVALIDARG"},
     {"DataAxisDivisionNumber", 0, "E_INVALIDARG"},
+    {"MaxDataAxisValue", std::numeric_limits<double>::quiet_NaN(), "E_INVALIDARG"},
+    {"MinData2AxisValue", std::numeric_limits<double>::infinity(), "E_INVALIDARG"},
     {"SeriesAxisDivisionNumber", 101, "E_INVALIDARG"},
     {"LegendPosition", 3, "E_INVALIDARG"},
 };

@@ -1,10 +1,13 @@
 #include "automation/database/database_proxy.h"
 #include "automation/fields/field_collections.h"
 #include "client_shop.h"
+#include "formula/field_names.h"
 #include "framework/objects/automation_error.h"
 #include "framework/options/options_store.h"
 #include "platform/com/live_objects.h"
 #include "platform/window/script.h"
+#include "report/bands/layout_edits.h"
+#include "report/definition/change.h"
 #include "report/fields/bursting_field.h"
 #include "support/saved_report.h"
 
@@ -60,8 +63,13 @@ TEST_CASE("A client names tables, and removes those that nothing needs") {
   CHECK(orders("DatabaseType").lVal == vrSQLDatabase);
   CHECK(orders("LogOnServerName").text() == chosen.file.server());
   CHECK(orders.put("Name", "Customers") == automationStatus(error::aliasExists));
-  for (const char* unreadable : {"a}b", "two\nlines", "@a", "#a", "?a", "%a"})  // in a formula
+  const std::string longest(kMostReferenceCharacters - strlen(".customer"), 'a');
+  const std::string tooLong = longest + "a";
+  for (const char* unreadable :
+       {"a}b", "two\nlines", "@a", "#a", "?a", "%a", tooLong.c_str()})  // in a formula
     CHECK(orders.put("Name", unreadable) == automationStatus(error::invalidName));
+  CHECK(orders.put("Name", longest) == S_OK);
+  CHECK(orders.put("Location", "") == E_INVALIDARG);
   CHECK(orders.put("Name", "sales") == S_OK);
   CHECK(chosen.report.sent(ChangeTableName));
   CHECK(namesOf(orders("Fields")) == "{sales.id} {sales.customer} {sales.amount}");
@@ -95,7 +103,7 @@ TEST_CASE("A table can go after a run that has read it, but not while the report
     chosen.file.execute("UPDATE customers SET name = 'Eva'");
     CHECK(chosen.shop.tables.call("Delete", {1}) == automationStatus(error::tableInUse));
     CHECK(chosen.shop.rows({"customers.name"}) == TextRows{{"Ana"}});  // The data are still there.
-    must(report.RemoveObject(shown));
+    must(RemoveObject(report, shown));
   }
   SUBCASE("for what only an older report has") {
     auto made = std::make_unique<RDBurstingField>();

@@ -6,9 +6,11 @@
 #include "client/FieldObject.h"
 #include "client/PrintingStatus.h"
 #include "client/Report.h"
+#include "client/SQLExpressionFieldDefinitions.h"
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client_shop.h"
+#include "dialogs/map-fields.h"
 #include "platform/com/error_info.h"
 #include "platform/system/file.h"
 #include "platform/window/application.h"
@@ -118,7 +120,6 @@ TEST_CASE("A client logs its report on as somebody else, whoever was logged on b
 }
 
 TEST_CASE("A program says what has become of the columns that a report shows") {
-  constexpr uint16_t kMapFields = 16717;
   enum class Answer { Maps, DropsIt, KnowsNothing };
   for (const bool inSubreport : {false, true})
     for (const Answer answer : {Answer::Maps, Answer::DropsIt, Answer::KnowsNothing}) {
@@ -144,7 +145,7 @@ TEST_CASE("A program says what has become of the columns that a report shows") {
             useDefault = answer == Answer::KnowsNothing;
             refused = failureOf([&] { client.Database().Tables().Delete(1); });
           });
-      if (answer == Answer::KnowsNothing) DialogScript(kMapFields).press(IDOK).queue();
+      if (answer == Answer::KnowsNothing) DialogScript(mapFieldsDialog::kTemplate).press(IDOK).queue();
       CHECK(failureOf([&] { client.Database().Verify(); }) == "");
       CHECK(DialogScript::failures() == "");
       CHECK(asked == "orders.amount ");
@@ -173,6 +174,21 @@ TEST_CASE("A report that verifies its tables begins with that when it has been o
       });
   CHECK(failureOf([&] { opened.ReadRecords(); }) == "");
   CHECK(opened.PrintingStatus().NumberOfRecordSelected() == 3);
+}
+
+TEST_CASE("Verifying the tables gives an SQL expression that only the server understands its new type") {
+  const SampleDatabase file(BackEnd::Sqlite, kShop);
+  const TestReport report;
+  const ClientTables shop(report.document());
+  REQUIRE(shop.add("orders", file) == S_OK);
+  const auto client = handleOf<client::Report>(report.document());
+  client.SQLExpressionFields().Add("Paid", "CASE WHEN id > 10 THEN amount END");
+  client.Sections()["D"].AddFieldObject("{%Paid}", 0, 0);
+  CHECK(shop.rows({"%Paid"}) == TextRows{{""}, {"0.25"}, {"99.95"}});
+
+  file.execute("ALTER TABLE orders DROP amount; ALTER TABLE orders ADD amount varchar(9) DEFAULT 'much'");
+  CHECK(failureOf([&] { client.Database().Verify(); }) == "");
+  CHECK(shop.rows({"%Paid"}) == TextRows{{""}, {"much"}, {"much"}});
 }
 
 // The report stays whole, and prints again as soon as its column is back.

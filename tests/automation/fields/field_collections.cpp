@@ -1,5 +1,6 @@
 #include "automation/fields/field_collections.h"
 
+#include "report/definition/change.h"
 #include "support/client.h"
 #include "support/test_report.h"
 
@@ -41,6 +42,7 @@ TEST_CASE("Clients add, find and delete fields by their names") {
   checkCalls(report, *formulas,
              {{"Add", {"Net", "{Orders.Amount} * 2"}, S_OK, 1},
               {"Add", {"net", "1"}, kInvalidName, 1},
+              {"Add", {std::string(254, 'a'), "1"}, kInvalidName, 1},  // A formula cannot name it.
               {"Add", {"", "1"}, E_INVALIDARG, 1},
               {"Add", {"Empty", ""}, E_INVALIDARG, 1},
               {"Add", {"Faulty", "1 +"}, S_OK, 2},
@@ -102,6 +104,7 @@ TEST_CASE("Clients add summaries that suit their fields") {
               {"Add", {1, amount, vrSTDWeightedAvg, 10}, E_INVALIDARG, 3},
               {"Add", {1, amount, vrSTDWeightedAvg, "{Orders.Id}"}, S_OK, 4},
               {"Add", {1, amount, vrSTDPercentage, 0}, kInvalidType, 4},
+              {"Add", {1, "Maximum ({Customers.Name})", vrSTDPercentage, 0}, kInvalidType, 4},
               {"Add", {1, sum, vrSTDPercentage, 1}, E_INVALIDARG, 4},
               {"Add", {1, sum, vrSTDPercentage, 0}, S_OK, 6},  // with the sum of the group
               {"Delete", {"Minimum ({Orders.Amount})"}, kInvalidName, 6},

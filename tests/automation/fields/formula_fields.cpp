@@ -1,3 +1,4 @@
+#include "report/definition/change.h"
 #include "report/fields/special_fields.h"
 #include "served/IFormulaFieldDefinition.h"
 #include "served/ISQLExpressionFieldDefinition.h"

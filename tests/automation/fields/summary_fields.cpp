@@ -1,5 +1,7 @@
 #include "automation/fields/summary_proxies.h"
 #include "database/drivers/whole_numbers_api.h"
+#include "report/bands/layout_edits.h"
+#include "report/definition/change.h"
 #include "report/needs/automation.h"
 #include "report/objects/field_object.h"
 #include "support/client.h"
@@ -110,8 +112,9 @@ TEST_CASE("Totals have the decimals that their values need after a client has ch
     CAPTURE(total->GetFormulaReference());
     const auto add = [&]() -> RDFieldObject& {
       RDSection& section = report.details();
-      return static_cast<RDFieldObject&>(report.definition().InsertObject(
-          std::make_unique<RDFieldObject>(&section, total, nullptr, Color{}), section, {0, 0, 1000, 200}));
+      return static_cast<RDFieldObject&>(InsertObject(
+          report.definition(), std::make_unique<RDFieldObject>(&section, total, nullptr, Color{}), section,
+          {0, 0, 1000, 200}));
     };
     RDFieldObject &shown = add(), &own = add();
     RDFieldFormat format = *own.GetFieldFormat();

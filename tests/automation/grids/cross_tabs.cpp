@@ -17,6 +17,7 @@
 #include "output/print/pdf_pages.h"
 #include "platform/com/safe_array.h"
 #include "platform/window/application.h"
+#include "report/definition/change.h"
 #include "support/handles.h"
 #include "support/kept_report.h"
 #include "support/sqlite_rows.h"
@@ -150,6 +151,29 @@ TEST_CASE_FIXTURE(ClientCrossTab, "Groups and summaries come and go by position"
   crossTab.SummaryFields().Delete(1);
   crossTab.RowGroups()[1].setField("{O.Country}");
   CHECK(shape() == "{O.Country} {O.Id} / {O.Id} : {O.City}");
+}
+
+TEST_CASE("A cross-tab loses only what it shows of a column that has gone") {
+  const struct {
+    const char *column, *left;  // Without groups, or without summaries, it shows nothing.
+  } cases[] = {{"O.Country", "{O.City} / {O.Id} : {O.Amount}"},
+               {"O.Id", "{O.Country} {O.City} / : {O.Amount} {O.Country}"},
+               {"O.Amount", "{O.Country} {O.City} / {O.Id} : {O.Country}"}};
+  for (const auto& c : cases) {
+    CAPTURE(c.column);
+    const ClientCrossTab made;
+    for (const char* row : {"{O.Country}", "{O.City}"}) made.crossTab.RowGroups().Add(row);
+    made.crossTab.ColumnGroups().Add("{O.Id}");
+    for (const char* summed : {"{O.Amount}", "{O.Country}"}) made.crossTab.SummaryFields().Add(summed);
+    made.test.database().dropColumn(c.column);
+    REQUIRE(made.footer.ReportObjects().Count() == 1);
+    CHECK(made.shape() == c.left);
+  }
+  const ClientCrossTab small;
+  small.crossTab.RowGroups().Add("{O.City}");
+  small.crossTab.SummaryFields().Add("{O.Amount}");
+  small.test.database().dropColumn("O.Amount");
+  CHECK(small.footer.ReportObjects().Count() == 0);
 }
 
 TEST_CASE_FIXTURE(ClientCrossTab, "Two summaries of one field have types of their own") {

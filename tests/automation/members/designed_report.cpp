@@ -1,8 +1,18 @@
 #include "designed_report.h"
 
+#include "automation/alerts/alert_instances.h"
+#include "automation/pages/pages.h"
+#include "automation/report/field_mapping_data.h"
+#include "automation/report/formatting_info.h"
+#include "client/ParameterValue.h"
+#include "client/ParameterValueInfo.h"
+#include "client/ParameterValueInfos.h"
+#include "client/ParameterValues.h"
+#include "client/ProjectFolder.h"
 #include "platform/draw/bitmap.h"
 #include "support/client.h"
 #include "support/full_report.h"
+#include "support/hosted_report.h"
 #include "support/olap_grid.h"
 #include "support/world_map.h"
 
@@ -42,6 +52,27 @@ void designEverything(TestReport& report, const TestFolder& folder) {
   REQUIRE(NamedClient(database("Links"))
               .call("Add", {tables("Item", {1}), tables("Item", {2}), 1, 1, int32_t(vrJTEqual),
                             int32_t(vrLTLookupParallel), false, int16_t(-1)}) == S_OK);
+}
+
+ModelWalk everythingOf(const client::Report& opened) {
+  RDReportDocument& document = documentOf(opened.get());
+  ModelWalk walk(opened.get(), "Report");
+  const Kept<CMPageEngine> engine = makeKept<CMPageEngine>(document);
+  const Kept<CMPageGenerator> generator = makeKept<CMPageGenerator>(*engine, ViewContext{});
+  walk.Visit("Generator", generator->GetIDispatch(false));
+  walk.Visit("Page", makeKept<CMPage>(*generator, 1)->GetIDispatch(false));
+  walk.Visit("FormattingInfo", makeKept<CMFormattingInfo>(document)->GetIDispatch(false));
+  walk.Visit("Mapping", makeKept<CMFieldMappingData>(document, vrStringField, "Orders", "Notes", int16_t(3))
+                            ->GetIDispatch(false));
+  walk.Visit("Alert instance",
+             makeKept<CMReportAlertInstance>(*document.GetReportDefinition()->GetReportAlert(0))
+                 ->GetIDispatch(false));
+  walk.Visit("Value", client::ParameterValue::create().get());
+  walk.Visit("Values", client::ParameterValues::create().get());
+  walk.Visit("Info", client::ParameterValueInfo::create().get());
+  walk.Visit("Infos", client::ParameterValueInfos::create().get());
+  walk.Visit("Project", client::ProjectFolder::create().get());
+  return walk;
 }
 
 }  // namespace vr

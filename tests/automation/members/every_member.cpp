@@ -1,14 +1,5 @@
 // Whatever the tables of the object model declare is there, and behaves.
-#include "automation/alerts/alert_instances.h"
-#include "automation/pages/pages.h"
-#include "automation/report/field_mapping_data.h"
-#include "automation/report/formatting_info.h"
 #include "client/Application.h"
-#include "client/ParameterValue.h"
-#include "client/ParameterValueInfo.h"
-#include "client/ParameterValueInfos.h"
-#include "client/ParameterValues.h"
-#include "client/ProjectFolder.h"
 #include "client/Report.h"
 #include "designed_report.h"
 #include "exceptions.h"
@@ -76,28 +67,6 @@ client::Report reopened(TestReport& report, const TestFolder& folder) {
   const std::string path = folder / "full.rpt";
   must(report.document().SaveToFile(path, true, FileFormat::Current));
   return client::Application::create().OpenReport(path);
-}
-
-// Also what clients only get while a report runs, or make themselves.
-ModelWalk everythingOf(const client::Report& opened) {
-  RDReportDocument& document = documentOf(opened.get());
-  ModelWalk walk(opened.get(), "Report");
-  const Kept<CMPageEngine> engine = makeKept<CMPageEngine>(document);
-  const Kept<CMPageGenerator> generator = makeKept<CMPageGenerator>(*engine, ViewContext{});
-  walk.Visit("Generator", generator->GetIDispatch(false));
-  walk.Visit("Page", makeKept<CMPage>(*generator, 1)->GetIDispatch(false));
-  walk.Visit("FormattingInfo", makeKept<CMFormattingInfo>(document)->GetIDispatch(false));
-  walk.Visit("Mapping", makeKept<CMFieldMappingData>(document, vrStringField, "Orders", "Notes", int16_t(3))
-                            ->GetIDispatch(false));
-  walk.Visit("Alert instance",
-             makeKept<CMReportAlertInstance>(*document.GetReportDefinition()->GetReportAlert(0))
-                 ->GetIDispatch(false));
-  walk.Visit("Value", client::ParameterValue::create().get());
-  walk.Visit("Values", client::ParameterValues::create().get());
-  walk.Visit("Info", client::ParameterValueInfo::create().get());
-  walk.Visit("Infos", client::ParameterValueInfos::create().get());
-  walk.Visit("Project", client::ProjectFolder::create().get());
-  return walk;
 }
 
 // A chart is saved with what its type has, and data labels that are plain or bold.

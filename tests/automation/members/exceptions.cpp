@@ -6,6 +6,10 @@ namespace vr {
 namespace {
 
 constexpr std::string_view kOfSession[] = {
+    " IPrintingStatus.",                             // How far the last reading came.
+    ".UseCount",                                     // Also what was read has uses.
+    " IParameterFieldDefinition.NeedsCurrentValue",  // So do formulas that became faulty.
+    " IDatabaseTable.DecriptiveName",                // The driver of the tests is known to them alone.
     " IExportOptions.", " IPageEngine.", " IReport.DisplayProgressDialog",
     " IReport.EnableGeneratingDataForHiddenObject", " IReport.EnableParameterPrompting",
     " IReport.FieldMappingType", " IReport.FormulaSyntax",
@@ -16,7 +20,8 @@ constexpr std::string_view kOfSession[] = {
     " IParameterFieldDefinition.EnableNullValue",  // Only those of stored procedures keep it.
     " ICrossTabObject.KeepTogether",               // A report that is opened never keeps its grids together.
     " IOlapGridObject.KeepTogether",
-    " IGraphObject.SliceDetachment",  // Only pies keep it.
+    " IGraphObject.SliceDetachment",  // Only pies keep it,
+    " IGraphObject.ViewingAngle",     // and only charts with depth this.
 };
 
 constexpr std::string_view kTakenOtherwise[] = {
@@ -30,6 +35,8 @@ constexpr std::string_view kTakenOtherwise[] = {
     " IGraphObject.SeriesAxisDivisionMethod", " IGraphObject.SeriesAxisDivisionNumber",
     " IGraphObject.SeriesAxisNumberFormat",
     " IGraphObject.LegendPosition",  // Only who moves the legend gives it a place of its own.
+    "Margin",                        // The lowest number stands for the printer's own margin.
+    " IDatabaseTable.Location",      // loses blanks at its ends
     // Values that are too large or too small become the nearest that is possible.
     " IFieldObject.DecimalPlaces", " IFieldObject.Width", " ITextObject.Width", " ISection.Height",
     ".SummaryOperationParameter",  // 16 bits without a sign

@@ -1,5 +1,8 @@
 #include "walk.h"
 
+#include <algorithm>
+#include <limits>
+
 #include "platform/base/text.h"
 #include "platform/com/dispatch.h"
 #include "platform/com/font.h"
@@ -12,10 +15,27 @@ std::string textOf(const Type& type, uint32_t text) {
   return type.library->texts + text;
 }
 
+constexpr double kNoNumber = std::numeric_limits<double>::quiet_NaN();
+
+// Some properties have a value for each of several fields; the walk asks for the first.
+bool hasIndex(const ReachedObject& object, const Member& member) {
+  const auto arguments = object.argumentsOf(member);
+  return arguments.size() == 2 && !(arguments[0].type & VT_BYREF);
+}
+
 Variant valueOf(const ReachedObject& object, const Member& member) {
   Variant value;
-  static_cast<void>(callMember(object.object.get(), member.id, DISPATCH_PROPERTYGET, {}, &value));
+  const HRESULT status = hasIndex(object, member)
+                             ? callMember(object.object.get(), member.id, DISPATCH_PROPERTYGET, {1}, &value)
+                             : callMember(object.object.get(), member.id, DISPATCH_PROPERTYGET, {}, &value);
+  static_cast<void>(status);  // Who may not ask now gets an empty value.
   return value;
+}
+
+HRESULT putInto(const ReachedObject& object, const Member& member, const Variant& value) {
+  const uint16_t how = member.kind == MemberPut ? DISPATCH_PROPERTYPUT : DISPATCH_PROPERTYPUTREF;
+  if (hasIndex(object, member)) return callMember(object.object.get(), member.id, how, {1, value});
+  return callMember(object.object.get(), member.id, how, {value});
 }
 
 std::string textOf(const Variant& value) {
@@ -29,7 +49,7 @@ std::string shown(const Variant& value) {
 }
 
 const Type* meaningOf(const ReachedObject& object, const Member& member) {
-  const uint16_t meaning = object.argumentsOf(member)[0].ref;
+  const uint16_t meaning = object.argumentsOf(member).back().ref;
   return meaning ? object.type->library->types[meaning - 1] : nullptr;
 }
 
@@ -59,7 +79,7 @@ std::vector<Variant> otherValues(const Variant& now, const Type* meaning) {
 }
 
 bool isPut(const Member& member) {
-  return (member.kind == MemberPut || member.kind == MemberPutRef) && member.args == 1;
+  return member.kind == MemberPut || member.kind == MemberPutRef;
 }
 
 // Values that its type can hold; few properties take all of them.
@@ -67,7 +87,7 @@ std::vector<Variant> valuesFor(const ReachedObject& object, const Member& member
   std::vector<Variant> values;
   if (const Type* meaning = meaningOf(object, member); meaning && meaning->kind == TypeEnum) {
     for (const EnumMember& one : std::span(meaning->values, meaning->count)) values.emplace_back(one.value);
-    values.emplace_back(99);  // none of them
+    for (const int32_t none : {-1, 99}) values.emplace_back(none);
     return values;
   }
   if (member.kind == MemberPutRef) {
@@ -77,17 +97,22 @@ std::vector<Variant> valuesFor(const ReachedObject& object, const Member& member
   }
   const std::string name = object.nameOf(member);
   if (name.ends_with("Color")) return {0, 0x804020, -1};
+  if (name == "IFontDisp.Name") return {"Courier New", "Größe"};
   if (name.ends_with("Weight")) return {400, 700};
   if (name.ends_with("Charset")) return {0, 2, 238};
-  switch (object.argumentsOf(member)[0].type) {
+  switch (object.argumentsOf(member).back().type) {
     case VT_BOOL: return {true, false};
-    case VT_BSTR: return {"", "Größe \"XL\"", "5 + 1", "{Orders.Id} > 2", "two\nlines"};
-    case VT_DATE: return {Variant::date(45'000)};
-    case VT_CY: return {CURRENCY{90'000}, CURRENCY{140'000}};
-    case VT_R8: return {0.0, 0.5, 12.0};
+    case VT_BSTR:
+      return {"",           "Größe \"XL\"", "5 + 1",      "{Orders.Id} > 2",
+              "two\nlines", " blanks ",     "Ω, 日本, 😀", std::string(300, 'w')};
+    case VT_DATE:
+      return {Variant::date(45'000), Variant::date(36'526), Variant::date(1e9), Variant::date(kNoNumber)};
+    case VT_CY: return {CURRENCY{90'000}, CURRENCY{140'000}, CURRENCY{-10'000}};
+    case VT_R8: return {0.0, 0.5, 12.0, -1.0, 1e300, kNoNumber};
     case VT_VARIANT:
     case VT_DISPATCH: return {"{Orders.Id}", "{Customers.Name}", "Größe", 5, true};
-    default: return {0, 1, 2, 20, 240, 1440, -1};
+    case VT_I4: return {0, 1, 2, 20, 240, 1440, -1, INT32_MAX, INT32_MIN};
+    default: return {0, 1, 2, 20, 240, 1440, -1, INT16_MAX};
   }
 }
 
@@ -155,12 +180,31 @@ void ModelWalk::forEachProperty(
       if (member.kind == MemberPut && member.args == 1) visitProperty(object, member);
 }
 
+std::map<std::string, std::string> ModelWalk::valuesOf(const ReachedObject& object) const {
+  std::map<std::string, std::string> values;
+  for (const Member& member : object.members()) {
+    const std::string name = textOf(*object.type, member.name);
+    if (member.kind != MemberGet || name == "_NewEnum" || name == "Item") continue;
+    if (name == "SQLQueryString") continue;  // It asks people for the values of parameters.
+    values[object.path + " " + object.nameOf(member)] = shown(valueOf(object, member));
+  }
+  return values;
+}
+
 std::map<std::string, std::string> ModelWalk::values() const {
   std::map<std::string, std::string> values;
-  forEachProperty([&](const ReachedObject& object, const Member& member) {
-    values[object.path + " " + object.nameOf(member)] = shown(valueOf(object, member));
-  });
+  for (const ReachedObject& object : objects_) values.merge(valuesOf(object));
   return values;
+}
+
+std::set<std::string> ModelWalk::missedTypes() const {
+  std::set<std::string> missed;
+  const TypeLibrary& library = *objects_.at(0).type->library;
+  for (const Type* type : std::span(library.types, library.count))
+    if (type->kind == TypeDual && std::ranges::any_of(std::span(type->members, type->count), isPut))
+      missed.insert(textOf(*type, type->name));
+  for (const ReachedObject& object : objects_) missed.erase(object.name());
+  return missed;
 }
 
 std::set<std::string> ModelWalk::changeAll() const {
@@ -180,29 +224,30 @@ std::set<std::string> ModelWalk::changeAll() const {
   return refused;
 }
 
-std::vector<PutValue> ModelWalk::PutRound(size_t round) const {
+std::vector<PutValue> ModelWalk::PutRound(size_t round, size_t rounds) const {
   std::vector<PutValue> done;
-  for (const ReachedObject& object : objects_) {
-    size_t left = round;
+  for (size_t i = 0; i < objects_.size(); ++i) {
+    const ReachedObject& object = objects_[i];
+    size_t number = 0;
     for (const Member& member : object.members()) {
       if (!isPut(member)) continue;
-      const std::vector<Variant> values = valuesFor(object, member);
-      if (left >= values.size()) {
-        left -= values.size();
-        continue;
+      for (const Variant& value : valuesFor(object, member)) {
+        if (number++ % rounds != round) continue;
+        PutValue put{.object = i, .member = &member, .given = value};
+        put.property = object.path + " " + object.nameOf(member);
+        put.value = textOf(value);
+        put.before = textOf(valueOf(object, member));
+        put.status = putInto(object, member, value);
+        put.after = textOf(valueOf(object, member));
+        done.push_back(std::move(put));
       }
-      const Variant& value = values[left];
-      PutValue put{object.path + " " + object.nameOf(member), S_OK, textOf(value),
-                   textOf(valueOf(object, member))};
-      put.status =
-          callMember(object.object.get(), member.id,
-                     member.kind == MemberPut ? DISPATCH_PROPERTYPUT : DISPATCH_PROPERTYPUTREF, {value});
-      put.after = textOf(valueOf(object, member));
-      done.push_back(std::move(put));
-      break;
     }
   }
   return done;
+}
+
+HRESULT ModelWalk::PutAgain(const PutValue& put) const {
+  return putInto(objects_.at(put.object), *put.member, put.given);
 }
 
 // ---- Calls with nothing

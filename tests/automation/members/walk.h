@@ -23,8 +23,11 @@ struct ReachedObject {
 };
 
 struct PutValue {
-  std::string property;  // "Report.Sections.Item(3) ISection.Height"
+  size_t object;  // its position in the walk
+  const Member* member;
+  Variant given;
   HRESULT status;
+  std::string property;              // "Report.Sections.Item(3) ISection.Height"
   std::string value, before, after;  // as texts, and objects as their names
 };
 
@@ -35,14 +38,19 @@ class ModelWalk {
   void Visit(std::string name, IDispatch* object) { visit(std::move(name), ComPtr<IDispatch>(object)); }
   const std::vector<ReachedObject>& objects() const { return objects_; }
 
-  // The values of all properties that can be put, by the object's path and the member's name.
+  // The values of all properties, by the object's path and the member's name.
   std::map<std::string, std::string> values() const;
+  std::map<std::string, std::string> valuesOf(const ReachedObject&) const;
   // Gives each property another value that it takes. Answers those that took none on any object.
   std::set<std::string> changeAll() const;
 
-  // Puts one value into one property of each object. The rounds, from 0, go through all properties, and for
-  // each through what its type can hold; after the last one there is nothing more to put.
-  std::vector<PutValue> PutRound(size_t round) const;
+  // Puts values into some properties of each object. So many rounds, from 0, go through all properties, and
+  // for each through what its type can hold.
+  std::vector<PutValue> PutRound(size_t round, size_t rounds) const;
+  // Puts what a walk through an equal report has put.
+  HRESULT PutAgain(const PutValue&) const;
+  // The types of the library that have properties, and of which no object was reached.
+  std::set<std::string> missedTypes() const;
 
   // Calls each member with zeros and null pointers, past all that checks the arguments of calls by name. What
   // is `left out` is not called.

@@ -22,6 +22,23 @@ TEST_CASE("What a client changes in the font that it got changes the object") {
   check(text);
 }
 
+TEST_CASE("A handler that keeps a font object changes the font of each record with it") {
+  ShownField field("5");
+  ShownText text("a");
+  auto check = [](auto& shown, auto fontInForce) {
+    const NamedClient font(shown.client("Font"));
+    for (int record = 0; record < 3; ++record) {
+      shown.print([&] { CHECK(font.put("Bold", true) == S_OK); },
+                  [&] { CHECK(fontInForce()->GetKey().weight > 400); });
+      CHECK(fontInForce()->GetKey().weight == 400);
+      CHECK(font("Bold").boolVal == VARIANT_FALSE);
+    }
+    CHECK(NamedClient(shown.client("Font")).get() == font.get());
+  };
+  check(field, [&] { return field.object.GetFont(); });
+  check(text, [&] { return text.object.GetFontAt(0); });
+}
+
 TEST_CASE("Sizes of a font have fractions of a point, and what a client changes after them counts too") {
   ShownField field("5");
   ShownText text("a");

@@ -1,5 +1,6 @@
 #include "platform/com/bstr.h"
 #include "platform/com/categories.h"
+#include "report/definition/change.h"
 #include "report/formats/border.h"
 #include "report/objects/object_format.h"
 #include "shown_objects.h"
@@ -18,7 +19,7 @@ TEST_CASE("Clients change what all objects share") {
                 {"Width", 60, S_OK, 60},
                 {"Width", 59, E_INVALIDARG, 60},
                 {"Height", 59, E_INVALIDARG, 200},
-                {"Top", (1 << 20) - 100, E_INVALIDARG, 40},  // Its bottom would lie beyond all lengths.
+                {"Top", (1 << 20) - 100, E_INVALIDARG, 40},  // The bottom would lie beyond all lengths.
                 {"Left", INT32_MAX, E_INVALIDARG, 300},
                 {"Top", INT32_MAX, E_INVALIDARG, 40},
                 {"Width", INT32_MAX, E_INVALIDARG, 60},
@@ -87,7 +88,7 @@ TEST_CASE("Names belong to one object, and only the design has them to give") {
   }
   shown.report.details().LeaveFormatting();
 
-  CHECK(!shown.report.definition().RemoveObject(shown.object));
+  CHECK(!RemoveObject(shown.report.definition(), shown.object));
   CHECK(shown.client.call("Name") == E_POINTER);
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 #include "framework/draw/font_manager.h"
 #include "framework/objects/automation_error.h"
+#include "report/bands/layout_edits.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/field_object.h"
 #include "report/text/text_object.h"
@@ -19,7 +20,7 @@ struct ShownObject {
   // `make` gets the report.
   explicit ShownObject(const std::function<std::unique_ptr<T>(TestReport&)>& make,
                        Rect rect = {0, 0, 1000, 200})
-      : object(static_cast<T&>(report.definition().InsertObject(make(report), report.details(), rect))) {}
+      : object(static_cast<T&>(InsertObject(report.definition(), make(report), report.details(), rect))) {}
 
   int32_t number(const char* property) const {
     Variant value = client(property);

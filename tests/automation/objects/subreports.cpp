@@ -1,3 +1,4 @@
+#include "report/definition/change.h"
 #include "report/objects/subreport_object.h"
 #include "shown_objects.h"
 

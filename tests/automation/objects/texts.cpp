@@ -1,3 +1,4 @@
+#include "report/definition/change.h"
 #include "shown_objects.h"
 
 using namespace vr;

@@ -6,6 +6,7 @@
 #include "client/ParameterValueInfo.h"
 #include "client/ParameterValueInfos.h"
 #include "client/ParameterValues.h"
+#include "dialogs/sql-log-on.h"
 #include "framework/document/summary_info.h"
 #include "model/IVantrelReportSource.h"
 #include "model/IVantrelReportSourceEx2.h"
@@ -228,7 +229,6 @@ TEST_CASE("A viewer shares the report's settings, and shows its title") {
 }
 
 TEST_CASE("Who cancels the log-on to a cube keeps what its grid shows") {
-  constexpr uint16_t kLogOnDialog = 50304;
   const Star star;
   Shown<Book> book;
   RDSection& header = *book.report.definition().GetSection(AreaKind::Report, 0);
@@ -247,7 +247,7 @@ TEST_CASE("Who cancels the log-on to a cube keeps what its grid shows") {
   cube.Clear();
   cube.SetTexts(texts);
   std::filesystem::remove(star.folder / "shop.db");
-  DialogScript(kLogOnDialog).press(IDCANCEL).queue();
+  DialogScript(logOnDialog::kTemplate).press(IDCANCEL).queue();
   CHECK(book.source->Refresh(int32_t(book.cookie), kNone) == S_OK);
   CHECK(book.sink.take().starts_with("started, 4: "));
   CHECK(firstPage() == shown);

@@ -2,6 +2,7 @@
 #include "dates.h"
 #include "framework/objects/automation_error.h"
 #include "output/print/print_export_job.h"
+#include "report/definition/change.h"
 #include "support/client.h"
 #include "support/test_report.h"
 
@@ -41,6 +42,7 @@ TEST_CASE("A parameter takes what fits its type and its limits") {
   } kCases[] = {
       {vrNumberField, none, none, 35, S_OK},
       {vrNumberField, none, none, 0.35, S_OK},
+      {vrNumberField, none, none, 0.056, S_OK},  // 5.6 / 100 is less
       {vrNumberField, none, none, "abc", DISP_E_TYPEMISMATCH},
       {vrNumberField, none, none, true, DISP_E_TYPEMISMATCH},
       {vrNumberField, 1, 10, 10, S_OK},
@@ -68,6 +70,7 @@ TEST_CASE("A parameter takes what fits its type and its limits") {
     CHECK(parameter.call("SetCurrentValue", {c.value}) == c.status);
     const Variant held = parameter("CurrentValue");
     CHECK(held.text() == (c.status == S_OK ? c.value.text() : ""));
+    if (c.status == S_OK && c.value.vt == VT_R8) CHECK(held.dblVal == c.value.dblVal);
   }
 }
 

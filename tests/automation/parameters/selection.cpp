@@ -122,3 +122,23 @@ TEST_CASE("A subreport that runs by itself takes its own parameter's value") {
   must(subreport.FinishLoading());
   check(kSelections[0], *subreport.GetDocument(), database);
 }
+
+TEST_CASE("A parameter that takes other kinds of values selects anew, also when it is answered with null") {
+  const SampleDatabase database(BackEnd::Sqlite, kRows);
+  for (const auto& [option, value] : {std::pair("EnableMultipleValues", Variant(true)),
+                                      {"DiscreteOrRangeKind", int32_t(vrDiscreteAndRangeValue)}}) {
+    CAPTURE(std::string(option));
+    const TestReport report;
+    const ClientTables tables(report.document());
+    REQUIRE(tables.add("t", database) == S_OK);
+    const Kept<CMParameterFieldDefinitions> list = makeKept<CMParameterFieldDefinitions>(report.document());
+    const NamedClient parameter(NamedClient(*list)("Add", {"P", int32_t(vrStringField)}));
+    must(report.definition().SetSelectionFormula(*report.definition().GetRecordSelectionFormula(),
+                                                 "IsNull ({?P}) or {t.name} = {?P}", FLSyntax::Vantrel));
+    CHECK(parameter.call("SetCurrentValue", {"Ana"}) == S_OK);
+    CHECK(tables.rows({"t.id"}) == TextRows{{"2"}});
+    CHECK(parameter.put(option, value) == S_OK);
+    CHECK(parameter.call("SetCurrentValue", {Variant()}) == S_OK);
+    CHECK(tables.rows({"t.id"}).size() == 5);
+  }
+}

@@ -5,6 +5,8 @@
 #include "client/VROleObject.h"
 #include "platform/com/picture.h"
 #include "platform/draw/bitmap.h"
+#include "report/bands/layout_edits.h"
+#include "report/definition/change.h"
 #include "support/folder.h"
 #include "support/handles.h"
 #include "support/orders_pages.h"
@@ -25,15 +27,16 @@ Bitmap plain(Size pixels, uint32_t colour) {
 
 struct Photo {
   TestReport report;
-  RDBlobFieldObject& object = static_cast<RDBlobFieldObject&>(report.definition().InsertObject(
-      std::make_unique<RDBlobFieldObject>(&report.details(), &report.field("Orders.Photo")), report.details(),
-      {0, 0, 1440, 1440}));
+  RDBlobFieldObject& object = static_cast<RDBlobFieldObject&>(
+      InsertObject(report.definition(),
+                   std::make_unique<RDBlobFieldObject>(&report.details(), &report.field("Orders.Photo")),
+                   report.details(), {0, 0, 1440, 1440}));
   client::BlobFieldObject client = handleOf<client::BlobFieldObject>(*object.GetProxy());
 
   Photo() {
     object.SetNaturalSize(kNatural);
     object.ComputeCropScale({});
-    report.definition().SetSectionHeight(report.details(), kNatural.cy, true);
+    SetSectionHeight(report.definition(), report.details(), kNatural.cy, true);
   }
 };
 
@@ -103,6 +106,21 @@ TEST_CASE("Another width leaves the scaling of the height") {
   CHECK(photo.client.XScaling() == 0.347);
 }
 
+TEST_CASE("Another width leaves a crop from the top, however little that leaves") {
+  Photo photo;
+  photo.client.setTopCropping(1400);
+  photo.client.setWidth(1000);
+  CHECK(photo.client.TopCropping() == 1400);
+  CHECK(photo.client.Height() == 40);
+}
+
+TEST_CASE("A picture that was made tiny can't be cropped away") {
+  Photo photo;
+  photo.client.setXScaling(0.01);
+  CHECK(failureOf([&] { photo.client.setLeftCropping(2885); }) == kCropping);
+  CHECK(photo.client.Width() == 29);
+}
+
 TEST_CASE("A stored scaling of nothing counts as full size") {
   Photo photo;
   photo.object.RestoreCropScale({{}, 0, 0});
@@ -115,7 +133,7 @@ TEST_CASE("A picture in a field tells its field until it is deleted") {
   CHECK(photo.client.Kind() == vrBlobFieldObject);
   CHECK(photo.client.Field().DatabaseFieldName() == "Photo");
   CHECK(photo.client.Field().get() == photo.client.Field().get());
-  REQUIRE(!photo.report.definition().RemoveObject(photo.object));
+  REQUIRE(!RemoveObject(photo.report.definition(), photo.object));
   CHECK(failureOf([&] { photo.client.Field(); }) == "E_POINTER");
 }
 

@@ -1,4 +1,5 @@
 #include "automation/report/report_body.h"
+#include "report/bands/layout_edits.h"
 #include "report/objects/drawing_object.h"
 #include "served/IPrintingStatus.h"
 #include "support/client.h"
@@ -30,7 +31,8 @@ class FewMembers : public Faces<FewMembers, ServedWrapper, IPrintingStatus> {
 
 TEST_CASE("Objects answer by name beside the declared members") {
   TestReport report;
-  RDReportObject& box = report.definition().InsertObject(
+  RDReportObject& box = InsertObject(
+      report.definition(),
       std::make_unique<RDBoxObject>(DrawingSpan{&report.details(), {}, &report.details(), {900, 90}},
                                     DrawingPen{}, Color{}),
       report.details(), {0, 0, 900, 90});

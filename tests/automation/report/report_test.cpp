@@ -11,10 +11,12 @@
 #include "client/Sections.h"
 #include "client/SortFields.h"
 #include "client/SummaryFieldDefinitions.h"
+#include "dialogs/print.h"
 #include "output/formatting/book.h"
 #include "platform/com/safe_array.h"
 #include "platform/window/application.h"
 #include "platform/window/script.h"
+#include "report/definition/change.h"
 #include "support/accidents.h"
 #include "support/exported_file.h"
 #include "support/folder.h"
@@ -236,7 +238,6 @@ TEST_CASE(
 }
 
 TEST_CASE("A report keeps the name of a printer that is missing here until another one is chosen") {
-  constexpr uint16_t kSetup = 4099, kLandscape = 1057;
   TestReport test;
   test.definition().SetPrinter(std::make_unique<SpecificPrinter>("spool", "Laser", "LPT1:", nullptr), false);
   auto opened = test.reread();
@@ -250,7 +251,7 @@ TEST_CASE("A report keeps the name of a printer that is missing here until anoth
   CHECK(printerAfter([](const Report& report) { report.setPaperOrientation(vrLandscape); }) == "Laser");
   CHECK(handleOf<Report>(opened->document()).PaperOrientation() == vrLandscape);
   if (hasDisplay()) {
-    DialogScript(kSetup).press(kLandscape).press(IDOK).queue();
+    DialogScript(printSetupDialog::kTemplate).press(printSetupDialog::kLandscape).press(IDOK).queue();
     CHECK(printerAfter([](const Report& report) { report.PrinterSetup(0); }) == "Laser");
     CHECK(DialogScript::failures() == "");
   }
@@ -259,13 +260,12 @@ TEST_CASE("A report keeps the name of a printer that is missing here until anoth
 }
 
 TEST_CASE("The user sets up the printer, or cancels") {
-  constexpr uint16_t kSetup = 4099, kLandscape = 1057;
   TestReport test;
   const Report report = handleOf<Report>(test.document());
   report.SelectPrinter("", "", "");
   report.setPaperOrientation(vrPortrait);
   for (const auto& [button, orientation] : {std::pair(IDCANCEL, vrPortrait), {IDOK, vrLandscape}}) {
-    DialogScript(kSetup).press(kLandscape).press(button).queue();
+    DialogScript(printSetupDialog::kTemplate).press(printSetupDialog::kLandscape).press(button).queue();
     report.PrinterSetup(0);
     CHECK(DialogScript::failures() == "");
     CHECK(report.PaperOrientation() == orientation);

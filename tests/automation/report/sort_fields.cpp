@@ -1,6 +1,7 @@
 #include "automation/report/sort_fields.h"
 
 #include "platform/com/dispatch.h"
+#include "report/definition/change.h"
 #include "support/test_report.h"
 
 using namespace vr;

@@ -6,6 +6,7 @@
 #include "client/TextObject.h"
 #include "output/formatting/book.h"
 #include "output/formatting/objects/formatted_field.h"
+#include "report/bands/layout_edits.h"
 #include "report/fields/special_fields.h"
 #include "report/text/text_object.h"
 #include "support/handles.h"
@@ -105,6 +106,32 @@ TEST_CASE("A field stays highlighted while a handler changes its looks, but for 
   CHECK(looks == "- - 00, red yellow 11, red green 11, blue yellow 11, red yellow 21, red yellow 11, ");
 }
 
+TEST_CASE("The place that a handler gives counts from the frame that it has set, as in the design") {
+  std::vector<int32_t> tops;
+  for (const bool inEvent : {false, true}) {
+    Book book;
+    const Section details = handleOf<Section>(book.details());
+    const client::FieldObject item = details.ReportObjects()[1].as<client::FieldObject>();
+    const auto place = [&](const client::Object&) {
+      item.setTopLineStyle(vrLSDoubleLine);
+      item.setTop(40);
+      CHECK(item.Top() == 40);
+    };
+    client::Listening listening;
+    if (inEvent)
+      listening = details.onFormat(place);
+    else
+      place({});
+    book.formatter();  // has read the records
+    const Printing printing(book.report.document());
+    for (auto& placed : book.page(1)->GetSections())
+      if (&placed->GetSection() == &book.details()) tops.push_back(placed->GetObjects()[0]->GetPosition().y);
+  }
+  REQUIRE(tops.size() > 2);
+  CHECK(tops.front() > 40);
+  CHECK(std::ranges::count(tops, tops.front()) == ptrdiff_t(tops.size()));
+}
+
 TEST_CASE("Pages break at the same records when they are counted first") {
   Book book;
   RDSpecialVarFieldDefinition* count = nullptr;
@@ -126,8 +153,9 @@ TEST_CASE("A text that a handler calls a duplicate is not printed again") {
     Book book;
     FontRef font = book.report.definition().GetFontManager()->GetFont({.face = "Courier New", .size = 200});
     auto made = RDTextObject::CreateWithText(&book.details(), "new", font.get());
-    RDTextObject& text = static_cast<RDTextObject&>(book.report.definition().InsertObject(
-        std::move(made), book.details(), {Book::kWidth, 0, 2 * Book::kWidth, Book::kLine}));
+    RDTextObject& text =
+        static_cast<RDTextObject&>(InsertObject(book.report.definition(), std::move(made), book.details(),
+                                                {Book::kWidth, 0, 2 * Book::kWidth, Book::kLine}));
     book.formatter();
     const Section details = handleOf<Section>(book.details());
     if (!inEvent) text.SetSuppressIfDuplicated(true);

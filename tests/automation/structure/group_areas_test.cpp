@@ -5,6 +5,7 @@
 #include "client/Report.h"
 #include "client/SummaryFieldDefinition.h"
 #include "report/commands/formats/new_field_object.h"
+#include "report/definition/change.h"
 #include "report/definition/sort_field.h"
 #include "support/formula_total.h"
 #include "support/handles.h"

@@ -2,20 +2,27 @@
 #include "client/Sections.h"
 
 #include "automation/structure/section_proxy.h"
+#include "client/Application.h"
 #include "client/Area.h"
 #include "client/Areas.h"
 #include "client/FieldObject.h"
+#include "client/FormulaFieldDefinition.h"
+#include "client/FormulaFieldDefinitions.h"
 #include "client/LineObject.h"
 #include "client/Report.h"
 #include "client/ReportObjects.h"
 #include "client/Section.h"
 #include "client/TextObject.h"
 #include "framework/draw/logical_font.h"
+#include "report/definition/change.h"
 #include "report/objects/drawing_object.h"
+#include "report/objects/field_object.h"
 #include "report/text/text_object.h"
 #include "support/folder.h"
 #include "support/handles.h"
 #include "support/test_report.h"
+#include "support/user_in.h"
+#include "values/format.h"
 
 using namespace vr;
 using client::Section;
@@ -171,6 +178,9 @@ TEST_CASE("Sections take the objects that suit them") {
       {"the second largest", [&] { gh.AddSummaryFieldObject(amount, vrSTDNthLargest, 0, 0, 2); }, ""},
       {"the largest but how many", [&] { gh.AddSummaryFieldObject(amount, vrSTDNthLargest, 0, 0); },
        "E_INVALIDARG"},
+      {"an average by weights", [&] { gh.AddSummaryFieldObject(amount, vrSTDWeightedAvg, 0, 0, amount); }, ""},
+      {"one by texts", [&] { gh.AddSummaryFieldObject(amount, vrSTDWeightedAvg, 0, 0, name); },
+       "Invalid summary type."},
       {"a share of the report",
        [&] { gh.AddSummaryFieldObject("Sum ({Orders.Amount})", vrSTDPercentage, 0, 0, 0); }, ""},
       {"the report's share",
@@ -196,6 +206,19 @@ TEST_CASE("Sections take the objects that suit them") {
   const RDSection& header = *client.amount.GetHeaderArea().GetSections()[0];
   const auto& objects = header.GetObjects();
   CHECK(objects[objects.GetSize() - 1]->GetHeight() == client.test.details().GetHeight() + 20);
+}
+
+TEST_CASE("Who imports a report with a faulty formula hears what is wrong with it") {
+  const TestFolder folder;
+  const auto application = client::Application::create();
+  const client::Report faulty = application.NewReport();
+  const client::FormulaFieldDefinition share = faulty.FormulaFields().Add("Share", "1");
+  faulty.Sections()["D"].AddFieldObject(share, 0, 0);
+  share.setText("1 / {Gone.Total}");
+  faulty.Save(folder / "faulty.rpt");
+  const Section details = application.NewReport().Sections()["D"];
+  CHECK(failureOf([&] { details.ImportSubreport(folder / "faulty.rpt", 0, 0); }) ==
+        "Unable to load report. This field name is not known.");
 }
 
 TEST_CASE("Each new sum ends where the next one begins, unless the program has given it a width") {
@@ -305,6 +328,26 @@ TEST_CASE("A new field has room for any date and time") {
     const RDReportObject& object =
         *client.test.details().GetObjects()[client.test.details().GetObjects().GetSize() - 1];
     CHECK(object.GetWidth() >= object.GetFont()->GetAdvances().width(longest));
+  }
+}
+
+TEST_CASE("A new date has room for the longest names of the user's language") {
+  for (const char* region : {"en_US", "de_DE", "pt_BR"}) {
+    const UserIn user(region);
+    RDDefaultFieldFormats& defaults = RDDefaultFieldFormats::GetInstance();
+    const RDFieldFormat before = *defaults.GetFormatForValueType(FieldType::Date);
+    defaults.StoreDefault(defaults.GetSystemLongDateFormat(), FieldType::Date);
+    ClientReport client;
+    client.details.AddFieldObject("{Orders.Date}", 0, 0);
+    const auto& shown = static_cast<const RDFieldObject&>(*client.test.details().GetObjects()[0]);
+    const int32_t newYear = QMDateToDayNumber(2024, 1, 1);
+    for (int32_t day = newYear; day < newYear + 366; ++day) {
+      FLValueFormat text;
+      must(FLValue::FormatPlain(text, FieldType::Date, &day, *shown.GetFieldFormat()->values()));
+      CAPTURE(text.GetKeyText());
+      CHECK(shown.GetWidth() >= shown.GetFont()->GetAdvances().width(text.GetKeyText()));
+    }
+    defaults.StoreDefault(before, FieldType::Date);
   }
 }
 

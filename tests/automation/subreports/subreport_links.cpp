@@ -4,6 +4,8 @@
 #include "client/ParameterFieldDefinitions.h"
 #include "client/Report.h"
 #include "client/SubreportLinks.h"
+#include "report/bands/layout_edits.h"
+#include "report/definition/change.h"
 #include "support/handles.h"
 #include "support/test_report.h"
 
@@ -18,10 +20,11 @@ struct Linked {
   TestReport report;
   RDReportDefinition& subreport = addSubreport(report.document());
   TestDatabase tables{subreport.GetDatabaseDefinition()};
-  RDSubreportObject& object = static_cast<RDSubreportObject&>(report.definition().InsertObject(
-      std::make_unique<RDSubreportObject>(&report.details(), nullptr, Color{},
-                                          subreport.GetDocument()->GetSubdocumentNumber()),
-      report.details(), {0, 0, 1000, 200}));
+  RDSubreportObject& object = static_cast<RDSubreportObject&>(
+      InsertObject(report.definition(),
+                   std::make_unique<RDSubreportObject>(&report.details(), nullptr, Color{},
+                                                       subreport.GetDocument()->GetSubdocumentNumber()),
+                   report.details(), {0, 0, 1000, 200}));
   client::SubreportLinks links = handleOf<client::SubreportObject>(*object.GetProxy()).Links();
   RDFormulaFieldDefinition& records = *subreport.GetRecordSelectionFormula();
 
@@ -185,7 +188,7 @@ TEST_CASE("Links are changed in the design only, and end with their subreport") 
   CHECK(linked.add("{Orders.Amount}", "{Orders.Amount}") == "E_ACCESSDENIED");
   CHECK(failureOf([&] { linked.links.Delete(1); }) == "E_ACCESSDENIED");
   linked.report.details().LeaveFormatting();
-  REQUIRE(!linked.report.definition().RemoveObject(linked.object));
+  REQUIRE(!RemoveObject(linked.report.definition(), linked.object));
   CHECK(failureOf([&] { link.MainReportField(); }) == "E_POINTER");
   CHECK(failureOf([&] { static_cast<void>(linked.links.Count()); }) == "E_POINTER");
 }

@@ -12,6 +12,7 @@
 #include "report/commands/objects/guided_move.h"
 #include "report/commands/objects/insert_commands.h"
 #include "report/commands/sections/section_order.h"
+#include "report/definition/verification.h"
 #include "support/charted_report.h"
 #include "support/cross_tab.h"
 
@@ -108,6 +109,26 @@ TEST_CASE("A chart that is pasted into a page footer stands in the report's") {
   CHECK(page.GetHeight() == pageHeight);
 }
 
+TEST_CASE("Who pastes a chart into another report hears why that is refused, whatever the chart shows") {
+  ChartedReport report;
+  RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
+  RDCrossTabObject& crossTab =
+      addCrossTab(report.section(AreaKind::Report, false), {.rows = {"O.Country"}, .summaries = {"O.Amount"}});
+  for (const bool showsCrossTab : {false, true}) {
+    CAPTURE(showsCrossTab);
+    if (showsCrossTab)
+      chart.GetDefinition()->SetValueGridDefinition(std::make_unique<RDCrossTabValueGridDefinition>(
+          report.definition(), crossTab, 0, GridLayout::Rows, false));
+    const auto copied = std::make_shared<COleDataSource>();
+    must(chart.CopyToClipboard(*copied, {}));
+    KeptReport other;
+    DialogScript::answer("can only be pasted into the report it was copied from", IDOK);
+    CHECK(other.document().SubmitCommand(std::make_unique<InsertObjectsCommand>(
+              other.document(), copied, other.details(), Rect{0, 0, 3000, 2000})) == error::userCancelled);
+    CHECK(DialogScript::failures() == "");
+  }
+}
+
 TEST_CASE("The chart expert changes data, look and place at once") {
   ChartedReport report;
   RDSection &header = report.section(AreaKind::Report), &footer = report.section(AreaKind::Report, false);
@@ -176,7 +197,7 @@ TEST_CASE("Charts show the same groups again when an order of groups is undone")
   };
   must(report.document().SubmitCommand(
       std::make_unique<ReorderGroupCommand>(report.document(), std::vector{group(1), group(0)})));
-  CHECK(conditionsOf(chart).empty());  // Its group is the innermost now.
+  CHECK(conditionsOf(chart).empty());  // The chart's group is the innermost now.
   must(report.document().Undo());
   CHECK(conditionsOf(chart) == std::vector<std::string>{"City"});
 }
@@ -364,7 +385,7 @@ TEST_CASE("Titles that are made from the data follow a column that is renamed in
   DialogScript::answer("has changed", IDOK);
   DialogScript::answer("not possible to undo", IDYES);
   DialogScript::answer("The database is now up to date.", IDOK);
-  must(report.definition().VerifyDatabase());
+  must(VerifyDatabase(report.definition()));
   CHECK(DialogScript::failures() == "");
   CHECK(chart.GetChartStyle()->settings.title(ChartText::Title).text == "Sum of Total / Land");
 }
@@ -404,7 +425,7 @@ TEST_CASE("A chart that comes back still knows of which group its percentage was
     grid().ReplaceSummaryField(0, *percentage);
 
     moveTo(header);
-    CHECK(wholeOf() == 0);  // Its group is the outermost now.
+    CHECK(wholeOf() == 0);  // The chart's group is the outermost now.
     if (cleared)
       must(report.document().SubmitCommand(
           std::make_unique<ClearObjectCommand>(report.document(), *report.charts()[0])));

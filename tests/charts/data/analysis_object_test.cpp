@@ -5,6 +5,7 @@
 #include "charts/data/grids_report.h"
 #include "framework/objects/archived_class.h"
 #include "platform/window/script.h"
+#include "report/definition/run_checks.h"
 #include "report/objects/object_records.h"
 
 using namespace vr;
@@ -176,8 +177,8 @@ TEST_CASE("A copied chart goes back into its own report, whatever that is called
 TEST_CASE("A chart needs numbers") {
   GridsReport report;
   PlainChart& chart = addChart(report, sectionOf(report, AreaKind::Report), 1);
-  CHECK_FALSE(report.definition().CheckBeforeRun());
+  CHECK_FALSE(CheckBeforeRun(report.definition()));
   auto& grid = static_cast<RDGroupValueGridDefinition&>(*chart.GetValueGridDefinition());
   grid.AddSummaryField(report.at(1, {&report.field("Customers.Name"), vrSTMaximum}));
-  CHECK(report.definition().CheckBeforeRun() == error::gridConditionNotNumeric);
+  CHECK(CheckBeforeRun(report.definition()) == error::gridConditionNotNumeric);
 }

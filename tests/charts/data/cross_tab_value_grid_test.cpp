@@ -2,6 +2,7 @@
 
 #include "charts/data/grids_report.h"
 #include "engine/grids/cross_tab_description.h"
+#include "report/bands/layout_edits.h"
 #include "support/cross_tab.h"
 
 using namespace vr;
@@ -62,7 +63,7 @@ TEST_CASE("A chart finds its cross-tab again by its number, else takes the last 
 
   // The cross-tab goes while the chart is stored away.
   const auto later = report.throughRecords(grid);
-  must(report.definition().RemoveObject(first));
+  must(RemoveObject(report.definition(), first));
   CHECK_FALSE(grid.GetCrossTabObject());
   CHECK_FALSE(grid.GetSummarizedField());
   must(later->ResolveAfterLoad());
@@ -72,7 +73,7 @@ TEST_CASE("A chart finds its cross-tab again by its number, else takes the last 
   must(unbound->ResolveAfterLoad());
   CHECK_FALSE(unbound->IsComplete());
   const auto orphan = report.throughRecords(*later);
-  must(report.definition().RemoveObject(second));
+  must(RemoveObject(report.definition(), second));
   CHECK(orphan->ResolveAfterLoad() == error::notSupported);
 }
 

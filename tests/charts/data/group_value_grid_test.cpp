@@ -1,4 +1,5 @@
 #include "charts/data/grids_report.h"
+#include "platform/base/block.h"
 
 using namespace vr;
 

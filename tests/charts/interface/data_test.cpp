@@ -86,6 +86,24 @@ TEST_CASE("a graph gets as much as its type can show") {
   CHECK(report.engine.SetData(nullptr) == 0);
 }
 
+TEST_CASE("while there are no data, a graph is laid out as they will be") {
+  struct {
+    ChartSubtype subtype;
+    bool subdivided;
+    const char* shown;
+  } const kCases[] = {
+      {ChartSubtype::Lines, false, "3 x 1"},  // a line, not three points above each other
+      {ChartSubtype::Pie, false, "3 x 1"},
+      {ChartSubtype::Pie, true, "1 x 3"},
+      {ChartSubtype::Bars, true, "4 x 3"},
+  };
+  for (const auto& row : kCases) {
+    ChartReport report(typesOf(row.subtype), row.subdivided);
+    must(report.engine.SetDataFromChartObject(*report.chart));
+    CHECK(sizeIn(report.style.GetGraph()) == row.shown);
+  }
+}
+
 TEST_CASE("the largest or the smallest slice of a pie is pulled out") {
   ChartReport report(typesOf(ChartSubtype::Pie));
   const GraphLook graph(report.style.GetGraph());

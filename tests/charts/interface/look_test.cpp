@@ -3,6 +3,7 @@
 
 #include "charts/interface/chart_report.h"
 #include "charts/interface/graph_look.h"
+#include "support/region.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -169,13 +170,11 @@ TEST_CASE("settings change the chart, and are read back from its file") {
 }
 
 TEST_CASE("a graph tells its type again") {
-  constexpr int kSubtypes[] = {0,  1,  2,  3,  4,  5,  10, 11, 12, 13, 14, 15, 20, 21, 22, 23, 30,  31,
-                               32, 33, 40, 41, 42, 50, 51, 52, 53, 60, 61, 62, 70, 80, 81, 90, 100, 101};
   ChartReport report;
-  for (const int subtype : kSubtypes) {
-    const ChartTypes types = typesOf(ChartSubtype(subtype));
+  for (const ChartSubtypeRow& row : chartSubtypes()) {
+    const ChartTypes types = typesOf(row.subtype);
     report.begin(types);
-    CAPTURE(subtype);
+    CAPTURE(int(row.subtype));
     CHECK(report.engine.GetChartType() == types);
   }
   CHECK_FALSE(report.engine.SetChartType({ChartType::Stock, ChartSubtype(102)}));
@@ -183,7 +182,7 @@ TEST_CASE("a graph tells its type again") {
 }
 
 TEST_CASE("what the report has no word for stays the graph's own") {
-  ChartReport report;
+  ChartReport report(typesOf(ChartSubtype::Bars), true);
   const GraphLook graph(report.style.GetGraph());
   for (const int format : {0, 1, 2, 3, 4, 5, 6, 7, 9, 10, 11, 12})
     CHECK(ReadNumberFormat(BuildNumberFormat(VRNumberFormat(format))) == format);
@@ -200,6 +199,38 @@ TEST_CASE("what the report has no word for stays the graph's own") {
   report.style.ApplyToGraph();  // The style has none, for all series.
   report.engine.ReadChartStyle(read);
   CHECK(read.dataPoint == vrNoDataPoint);
+}
+
+TEST_CASE("amounts keep their currency when the chart is changed in another region") {
+  for (const ChartSubtype subtype : {ChartSubtype::Bars, ChartSubtype::Risers, ChartSubtype::Pie}) {
+    ChartReport report(typesOf(subtype));
+    ChartStyleSettings style = report.style.settings;
+    style.dataPoint = vrShowValue;
+    style.dataValueFormat = vrCurrencyTwoDecimal;
+    style.axis(Data).autoRange = false;
+    style.axis(Data).format = vrCurrencyNoDecimal;
+    const UserRegion home("en_US");
+    report.engine.ApplyChartStyle(style);
+    const std::string before = report.stored();
+    const UserRegion abroad("de_DE");
+    report.engine.ApplyChartStyle(style);
+    CHECK(report.stored() == before);
+    style.types = typesOf(ChartSubtype::MarkedLines);
+    report.engine.LoadTemplate(style.types, vrColorGraph);
+    report.engine.ApplyChartStyle(style);
+    const GraphLook graph(report.style.GetGraph());
+    const auto currencyOf = [&](const auto& values) {
+      return std::string(graph.get(values).currencyText);
+    };
+    CHECK(currencyOf(chartAttribute::DataFormat) == "$");
+
+    ChartNumberFormat pounds = graph.get(chartAttribute::ValueFormat);  // A chart can have two currencies.
+    std::copy_n("GBP", 4, pounds.currencyText);
+    graph.set(chartAttribute::ValueFormat, pounds);
+    report.engine.ApplyChartStyle(style);
+    CHECK(currencyOf(chartAttribute::ValueFormat) == "GBP");
+    CHECK(currencyOf(chartAttribute::DataFormat) == "$");
+  }
 }
 
 TEST_CASE("only titles that were changed in the graph lose their default") {

@@ -4,6 +4,7 @@
 
 #include "charts/data/group_value_grid.h"
 #include "charts/maps/test_world_map.h"
+#include "support/region.h"
 
 using namespace vr;
 
@@ -43,9 +44,12 @@ TEST_CASE("A map shows countries in the colours of their ranges, and tells what 
     if (row.colour) CHECK(world.colourAt(*at) == *row.colour);
   }
   CHECK(world.tipAt({TestWorldMap::kPlace.right - 1, 300}) == "");  // in the legend
+  const UserRegion user("de_DE");
+  CHECK(world.tipAt(*world.find("France")) == "France : 5,5");
 }
 
-TEST_CASE("A map is drawn again when it has other values, and stays in its layer while that has any of them") {
+TEST_CASE(
+    "A map is drawn again when it has other values, and stays in its layer while that has any of them") {
   TestWorldMap world;
   colour(world);
   REQUIRE(world.draw() == 0);

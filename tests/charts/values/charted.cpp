@@ -1,5 +1,6 @@
 #include "charts/values/charted.h"
 
+#include "report/bands/layout_edits.h"
 #include "report/sources/data_source_manager.h"
 #include "support/cross_tab.h"
 
@@ -64,7 +65,7 @@ RDChartObject& insertChart(RDReportDefinition& report, uint16_t level, ChartData
   RDSection& section = *report.GetAreaPairForLevel(level)->GetArea(inHeader).GetSections()[0];
   auto chart = std::make_unique<RDChartObject>(
       section, makeRef<RDChartDefinition>(report, std::move(data), makeRef<RDChartStyle>(report)));
-  return static_cast<RDChartObject&>(report.InsertObject(std::move(chart), section, {0, 0, 1440, 1440}, -1));
+  return static_cast<RDChartObject&>(InsertObject(report, std::move(chart), section, {0, 0, 1440, 1440}, -1));
 }
 
 std::string valuesOf(DSRecordReader& reader) {

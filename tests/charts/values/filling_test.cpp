@@ -1,5 +1,6 @@
 #include "charts/values/charted.h"
 #include "engine/datasources/orders.h"
+#include "output/formatting/book.h"
 #include "output/formatting/subreport/customers.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/subreport_source.h"
@@ -342,4 +343,83 @@ TEST_CASE("In a drill-down, charts show the groups that it has") {
         "Arica|Sum of Amount|14.00\nTalca|Sum of Amount|10.00\n"
         "1|Amount|10.00\n2|Amount|4.00\n1|Amount|3.00\n2|Amount|7.00\n");
   CHECK(valuesOf(*report.open()).find(ofChile) != std::string::npos);
+}
+
+TEST_CASE("A running total begins anew in a drill-down, and so does a chart of it") {
+  const auto valuesIn = [](DSDataSourceBase& source) {
+    auto reader = makeRef<DSRecordReader>(source);
+    std::shared_ptr<SharedValueArray> totals;
+    must(source.CreateRunningTotals(totals));
+    reader->SetSharedValues(totals);
+    must(reader->Open({}));
+    must(reader->MatchSharedValues());
+    return valuesOf(*reader);
+  };
+  for (const bool isFirst : {false, true}) {
+    CAPTURE(isFirst);  // before anybody has seen the page of the whole report
+    Orders report;
+    report.addGroup(report.field("O.Country"));
+    RDRunningTotalFieldDefinition* total = nullptr;
+    must(report.fields().GetRunningTotalField({&report.field("O.Amount"), vrSTSum}, "Run",
+                                              makeRef<RDRunningTotalCondition>(),
+                                              makeRef<RDRunningTotalCondition>(), total));
+    report.show(*total);
+    auto data = ofDetails(report.definition(), *total);
+    data->SetForEachRecord(true);
+    insertChart(report.definition(), 1, std::move(data));
+    must(report.load());
+    DSDataSource::DrillDown group;
+    must(report.use->AskGroupNodeByPath({1, {1}}, group));  // Chile
+    const DSDataSourceParameters parameters(&report.document(), std::move(group));
+    DSDataSourceBase* drillDown = nullptr;
+    must(report.document().GetDataSourceManager()->GetDataSource(parameters, drillDown));
+    const DataSourceUse use(drillDown);
+    constexpr const char *kAlone = "1|#Run|10.00\n2|#Run|13.00\n3|#Run|17.00\n4|#Run|24.00\n",
+                         *kAmongAll = "1|#Run|60.00\n2|#Run|63.00\n3|#Run|67.00\n4|#Run|74.00\n";
+    if (isFirst) CHECK(valuesIn(*drillDown) == kAlone);
+    CHECK(valuesIn(*report.use).find(kAmongAll) != std::string::npos);
+    CHECK(valuesIn(*drillDown) == kAlone);
+  }
+}
+
+TEST_CASE("A chart of what pages count begins where its group began, also when it is filled again") {
+  for (const bool hidesDetails : {false, true}) {
+    CAPTURE(hidesDetails);
+    Book book({"a1", "a2", "a3", "b1", "b2", "b3", "b4", "c1", "c2"});
+    RDReportDefinition& definition = book.report.definition();
+    RDFormulaFieldDefinition& count =
+        book.report.addFormula("Count", "WhilePrintingRecords; Global NumberVar n; n := n + 1; n");
+    book.show(book.details(), count);
+    auto data = ofDetails(definition, count);
+    data->SetForEachRecord(true);
+    const RDChartObject& chart = insertChart(definition, 1, std::move(data), false);
+    book.footer().SetHeight(1500);
+    book.details().GetArea()->GetOptions().edit().hideForDrillDown = hidesDetails;
+    book.paper.cy = 1800;  // Groups go over several pages.
+
+    auto& grids =
+        static_cast<DSGridManager&>(book.report.document().GetDataSourceManager()->GetGridManager());
+    const auto values = [&] {
+      std::string all;
+      auto reader = makeRef<DSRecordReader>(*book.source);
+      for (must(reader->Open({})); !reader->IsEndOfData(); must(reader->ReadNextForPage())) {
+        Ref<DSAnalysisGrid> grid;
+        if (!reader->EndsGroup()) continue;
+        must(grids.GetGrid(*reader, chart, grid));
+        for (size_t i = 0; i < grid->GetGroupCount(); ++i)
+          all += std::to_string(int(*grid->GetValue(i, 0))) + " ";
+        all += "| ";
+      }
+      return all;
+    };
+    constexpr const char* kValues = "1 2 3 | 4 5 6 7 | 8 9 | ";
+    book.read();
+    CHECK(values() == kValues);
+    const uint32_t last = book.formatter().GetLastPageNumber();
+    CHECK(last > 1);
+    grids.Refresh(chart);
+    book.formatter().DropCachedPages();
+    for (uint32_t page = last; page; --page) book.page(page);
+    CHECK(values() == kValues);
+  }
 }

@@ -2,6 +2,7 @@
 #include "charts/values/charted.h"
 #include "engine/datasources/orders.h"
 #include "framework/objects/archive.h"
+#include "report/bands/layout_edits.h"
 #include "report/sources/data_source_manager.h"
 #include "support/kept_report.h"
 
@@ -185,7 +186,8 @@ TEST_CASE("A map's drawing keeps its look, its legend and the names that it foun
   RDReportDefinition& definition = report.definition();
   report.addGroup(report.field("O.Country"));
   RDSection& header = *definition.GetAreaPairForLevel(1)->GetHeaderArea().GetSections()[0];
-  definition.InsertObject(
+  InsertObject(
+      definition,
       std::make_unique<RDMapObject>(
           header, makeRef<RDMapDefinition>(definition, ofDetails(definition, report.field("O.Amount")),
                                            &report.field("O.Country"), makeRef<RDMapStyle>())),

@@ -46,6 +46,25 @@ TEST_CASE("Charts of a report that is saved with its data need no database") {
   });
 }
 
+TEST_CASE("Saved charts follow another selection, also where the file has no totals") {
+  constexpr const char* kFewer = "{O.Amount} < 10";
+  KeptReport fresh;
+  insertCharts(fresh);
+  fresh.select(kFewer);
+  DataSourceUse ofFresh;
+  const std::string expected = readValues(fresh, ofFresh);
+  for (const bool withTotals : {true, false}) {
+    CAPTURE(withTotals);
+    KeptReport report;
+    insertCharts(report);
+    DataSourceUse source, saved;
+    readValues(report, source);
+    KeptReport opened(report.save(FileFormat::Current, withTotals));
+    opened.select(kFewer);
+    CHECK(readValues(opened, saved) == expected);
+  }
+}
+
 TEST_CASE("A report opens and prints whatever has become of its saved drawings") {
   for (uint8_t stream : {0, 1})
     for (uint8_t at = 0; at < 250; at += 5)

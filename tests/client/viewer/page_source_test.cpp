@@ -2,6 +2,7 @@
 
 #include "client/viewer/found_text.h"
 #include "framework/document/summary_info.h"
+#include "output/formatting/objects/sheet.h"
 #include "output/formatting/subreport/customers.h"
 #include "output/print/viewed.h"
 #include "support/handles.h"
@@ -66,6 +67,35 @@ TEST_CASE("A page tells where a group and a text stand") {
   CHECK(all[4][0].left > all[0][0].left);  // behind the "/"
   CHECK(FindOnPage(first, "c1").empty());
   CHECK(FindOnPage(first, "").empty());
+}
+
+TEST_CASE("Words are found as one reads them, in spread lines and from right to left") {
+  const struct {
+    const char *text, *sought;
+    VRAlignment alignment = vrLeftAlign;
+    int32_t spacing = 0;
+  } kTexts[] = {
+      {"a quick fox and a lazy dog", "quick fox", vrJustified},
+      {"a quick fox and a lazy dog", "fox and a", vrJustified},  // over two lines
+      {"one \u05d0\u05d1 \u05d2\u05d3 two", "\u05d0\u05d1 \u05d2\u05d3 two"},
+      {"\u05d0\u05d1 12 \u05d2\u05d3 two", "\u05d0\u05d1 12 \u05d2\u05d3", vrRightAlign},
+      {"\u05d0\u05d1 \u05d2\u05d3", "\u05d1 \u05d2", vrLeftAlign, 200},
+  };
+  for (const auto& row : kTexts) {
+    CAPTURE(std::string(row.text));
+    Viewed<Book> book({"a1"});
+    RDFieldObject& field = book.Book::show(book.details(), "'" + std::string(row.text) + "'");
+    field.SetSize({2400, Book::kLine});
+    Sheet::editFormat(field, [&](auto& format) {
+      format.horAlignment = row.alignment;
+      format.canGrow = true;
+    });
+    Sheet::editFieldFormat(
+        field, [&](RDFieldFormat& format) { format.string.edit().characterSpacing = row.spacing; });
+    book.setUp(9);
+    PageSource source(unknownOf(book.report.document()).get());
+    CHECK(FindOnPage(source.GetPage({}, 1), row.sought).size() == 1);
+  }
 }
 
 TEST_CASE("A double click opens a group, but not the one that is shown") {

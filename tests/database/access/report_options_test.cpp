@@ -28,7 +28,7 @@ TEST_CASE_FIXTURE(DriverTest, "A report's options start as the user's, and are i
     }
     CHECK(current.ConvertDateTimeOption == 1);
     CHECK(current.cartesianProduct);
-    CHECK(current.IndexSpeed);  // Its users read it from the report.
+    CHECK(current.IndexSpeed);  // Whoever needs it reads it from the report.
   }
   CHECK(current == user);
 }

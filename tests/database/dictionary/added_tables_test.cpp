@@ -1,5 +1,6 @@
 #include "designer/fields/add_tables.h"
 #include "designer/fields/dictionary_tables.h"
+#include "dialogs/input.h"
 #include "framework/options/options_store.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
@@ -20,14 +21,18 @@ TEST_CASE("Tables of files come into a dictionary, under names that are free") {
   CHECK(tables.CanAdd());
   CHECK(!VAddTableController(*catalog, catalog->GetView(0)).CanAdd());
 
-  DialogScript(16647).setText(10002, "staff").step("look", looksRight()).press(IDOK).queue();
+  DialogScript(textPrompt::kTemplate)
+      .setText(textPrompt::kText, "staff")
+      .step("look", looksRight())
+      .press(IDOK)
+      .queue();
   CHECK(tables.OpenFile(path));
   CHECK(GetReportDirectory() == file.folder / "");
   REQUIRE(master.GetOwnTableCount() == 2);
   CHECK(master.GetOwnTable(1).GetName() == "staff");
   CHECK(master.GetOwnTable(1).GetPhysicalTable()->GetTableName() == "staff");
 
-  DialogScript(16647).press(IDCANCEL).queue();
+  DialogScript(textPrompt::kTemplate).press(IDCANCEL).queue();
   CHECK(tables.OpenFile(path));
   CHECK(master.GetOwnTableCount() == 2);
   CHECK(catalog->GetPhysicalTables().GetCount() == 2);
@@ -45,7 +50,7 @@ TEST_CASE("Links come with their tables") {
     REQUIRE(catalog->GetPhysicalTables().DBPromptAndOpenDataFile({.path = path}, added) == 0);
   }
   added.links = {{added.tables[0], added.tables[1], {1}, 0}, {added.tables[2], added.tables[1], {0}, 0}};
-  DialogScript(16647).press(IDCANCEL).queue();  // for the third, whose name is taken
+  DialogScript(textPrompt::kTemplate).press(IDCANCEL).queue();  // for the third, whose name is taken
   addSourcesToView(nullptr, *catalog, master, added);
   CHECK(DialogScript::failures() == "");
   CHECK(master.GetOwnTableCount() == 2);

@@ -20,7 +20,7 @@ struct ManagerTest : AccessTest {
     DBTableSource& source = addFileSource(catalog->GetPhysicalTables(), name, folder / (name + ".dbf"));
     return master.AddTable(DictStoredTable::CreateFromSource(*catalog, master.AsDocument(), source));
   }
-  // Its field in the formula table uses it before it has a text, so no later use makes it compile.
+  // The formula's field in the formula table uses it before it has a text, so no later use makes it compile.
   RDFormulaFieldDefinition& addFormula(const std::string& name, const std::string& text) {
     RDFormulaFieldDefinition& formula = *manager.GetOrCreateFormula(name, DictCreate::IfMissing);
     formula.SetFormulaText(text);

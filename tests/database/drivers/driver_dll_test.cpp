@@ -256,7 +256,7 @@ TEST_CASE_FIXTURE(ThreadSafeDriverTest,
   REQUIRE(driver.Open() == 0);
   std::jthread([&] {
     CHECK(driver.OpenSession() == 0);
-    CHECK(driver.OpenSession() == 0);  // Its sessions are not counted.
+    CHECK(driver.OpenSession() == 0);  // The driver's sessions are not counted.
   }).join();
   CHECK(driver.End() == 0);
   CHECK(puppet.calls() ==

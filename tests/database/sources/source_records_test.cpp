@@ -220,8 +220,21 @@ TEST_CASE_FIXTURE(SourceTest, "What its record has no room for is not written") 
   CHECK(source->WriteRecords(file) == error::notSupported);
   least.value.resize(256);
   CHECK(source->WriteRecords(file) == 0);
-  source->GetIndex(0).GetPhysIndexInfo().keyFields.resize(17, &source->GetField(0));
-  CHECK(source->WriteRecords(file) == error::notSupported);
+}
+
+// Else a report on a dictionary with such a table could not be saved.
+TEST_CASE_FIXTURE(SourceTest, "An index of very many columns is stored as one of the first sixteen") {
+  for (const size_t columns : {16, 17}) {
+    CAPTURE(columns);
+    std::unique_ptr<DBTableSource> source;
+    REQUIRE(readSource(handMadeSource(DBTableSourceKind::Server), source) == 0);
+    PhysIndexInfo& index = source->GetIndex(0).GetPhysIndexInfo();
+    index.unique = true;
+    index.keyFields.resize(columns, &source->GetField(0));
+    const auto stored = savedAndRead(*source);
+    CHECK(stored->GetIndex(0).GetKeyFieldCount() == 16);
+    CHECK(stored->GetIndex(0).GetPhysIndexInfo().unique == (columns == 16));
+  }
 }
 
 TEST_CASE_FIXTURE(CatalogSourceTest,

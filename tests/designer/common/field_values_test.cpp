@@ -2,6 +2,7 @@
 
 #include "designer/common/browse_field.h"
 #include "designer/common/field_browse_list.h"
+#include "dialogs/list-choice.h"
 #include "framework/options/options_store.h"
 #include "platform/window/script.h"
 #include "report/formats/default_formats.h"
@@ -13,8 +14,6 @@
 using namespace vr;
 
 namespace {
-
-constexpr uint16_t kPrompt = 1400, kList = 1410;
 
 std::string textsOf(const BrowsedValues& values) {
   std::string texts;
@@ -129,27 +128,28 @@ TEST_CASE("A read that fails is tried once more, and leaves the report as it was
 }
 
 TEST_CASE("The user looks at a field's values, and takes one over") {
+  using enum pasteDataList::Id;
   TestReport report;
   const auto shows = [](std::string prompt) {
     return [=](CDialog& dialog) {
       CHECK(dialog.GetWindowText() == "Customers.Name");
-      CHECK(dialog.GetDlgItem(kPrompt)->GetWindowText() == prompt);
+      CHECK(dialog.GetDlgItem(fieldDataList::kPrompt)->GetWindowText() == prompt);
       return true;
     };
   };
   const std::string prompt =
       "Type: String\nLength: " + std::to_string(report.field("Customers.Name").GetLength() - 1);
 
-  DialogScript(16690)
+  DialogScript(fieldDataList::kTemplate)
       .expect(shows(prompt))
-      .select(kList, "Björn")
+      .select(fieldDataList::kList, "Björn")
       .step("look", looksRight())
       .press(IDOK)
       .queue();
   CHECK_FALSE(BrowseFieldData(nullptr, report.field("Customers.Name")));
 
   ValueBytes chosen;
-  DialogScript(16691)
+  DialogScript(kTemplate)
       .expect([](CDialog& dialog) { return !dialog.GetDlgItem(IDOK)->IsWindowEnabled(); })
       .select(kList, "Björn")
       .step("look", looksRight())
@@ -160,7 +160,7 @@ TEST_CASE("The user looks at a field's values, and takes one over") {
 
   const KeptOptions kept;
   GetDatabaseOptions().MaxNBrowseValues = 1;
-  DialogScript(16691)
+  DialogScript(kTemplate)
       .expect(shows(prompt + "\nThere may be more values: not all records were read."))
       .step("look", looksRight())
       .select(kList, "Ana")
@@ -180,7 +180,7 @@ TEST_CASE("Each value that can be taken over has a text of its own, whatever new
   const int32_t fifth = QMDateToDayNumber(2001, 3, 5), last = QMDateToDayNumber(2001, 3, 31);
   report.database().add("Orders", "Due", FieldType::Date, {ValueBytes::Of(fifth), ValueBytes::Of(last), {}});
   ValueBytes chosen;
-  DialogScript(16691).select(kList, "3/31/2001").press(IDOK).queue();
+  DialogScript(pasteDataList::kTemplate).select(pasteDataList::kList, "3/31/2001").press(IDOK).queue();
   CHECK(BrowseFieldData(nullptr, report.field("Orders.Due"), &chosen));
   CHECK(chosen == ValueBytes::Of(last));
   CHECK(DialogScript::failures() == "");

@@ -1,5 +1,6 @@
 #include "designer/common/list_choice.h"
 
+#include "dialogs/list-choice.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
 #include "support/test_pch.h"
@@ -31,7 +32,7 @@ TEST_CASE("The user picks a row that can be chosen") {
   };
   for (const auto& c : cases) {
     CAPTURE(c.clicked);
-    DialogScript(16650)
+    DialogScript(listChoice::kTemplate)
         .expect(okIs(c.before == 0 || c.before == 2))
         .select(kRows, c.clicked)
         .expect(okIs(c.canAccept))
@@ -47,7 +48,7 @@ TEST_CASE("The user picks a row that can be chosen") {
 
 TEST_CASE("A double click takes a row, unless it cannot be chosen") {
   const ListChoiceRow rows[] = {{"Views:", false}, {"Orders"}};
-  DialogScript(16650).doubleClick(kRows, "Views:").doubleClick(kRows, "Orders").queue();
+  DialogScript(listChoice::kTemplate).doubleClick(kRows, "Views:").doubleClick(kRows, "Orders").queue();
   int index = -1;
   CHECK(RunListChoiceDialogText(nullptr, "Choose", "Pick one", rows, index));
   CHECK(index == 1);
@@ -56,7 +57,7 @@ TEST_CASE("A double click takes a row, unless it cannot be chosen") {
 
 TEST_CASE("Rows that are only looked at need no choice") {
   const ListChoiceRow rows[] = {{"Ana"}};
-  DialogScript(16690).press(IDOK).queue();
+  DialogScript(fieldDataList::kTemplate).press(IDOK).queue();
   int index = -1;
   CHECK_FALSE(RunListChoiceDialogText(nullptr, "Names", "", rows, index, ListChoiceTemplate::Done));
   CHECK(index == -1);

@@ -4,6 +4,7 @@
 #include "client/Report.h"
 #include "designer/common/field_values.h"
 #include "designer/formula/editor.h"
+#include "dialogs/sql-log-on.h"
 #include "framework/options/options_store.h"
 #include "platform/window/script.h"
 #include "report/definition/report_definition.h"
@@ -18,7 +19,7 @@ using namespace vr;
 
 namespace {
 
-constexpr uint16_t kLogOnDialog = 50304, kPassword = 105, kEditor = 16628;
+constexpr uint16_t kEditor = 16628;
 
 // A report that was saved and opened again, when nobody is logged on to its server any more.
 struct ReportOnServer {
@@ -50,8 +51,8 @@ TEST_CASE_FIXTURE(ReportOnServer, "The time for a field's values begins after th
   REQUIRE(fields().FindFieldByName("orders.id", id) == 0);
   int32_t& limit = GetDatabaseOptions().BrowseTimeout;
   const int32_t before = std::exchange(limit, 1);
-  DialogScript(kLogOnDialog)
-      .setText(kPassword, kPostgresPassword)
+  DialogScript(logOnDialog::kTemplate)
+      .setText(logOnDialog::kPassword, kPostgresPassword)
       .step("no more limit",
             [&](CDialog&) {
               limit = 0;
@@ -71,7 +72,7 @@ TEST_CASE_FIXTURE(ReportOnServer,
   RDSQLExpressionFieldDefinition* expression = nullptr;
   REQUIRE(fields().GetSQLExpressionField("Wrong", expression) == 0);
   expression->SetExpressionText("abs(\"orders\".\"total\")");
-  DialogScript(kLogOnDialog).setText(kPassword, kPostgresPassword).press(IDOK).queue();
+  DialogScript(logOnDialog::kTemplate).setText(logOnDialog::kPassword, kPostgresPassword).press(IDOK).queue();
   DialogScript(kEditor).keys("{Escape}").queue();
   CHECK_FALSE(EditSQLExpression(nullptr, *expression));
   CHECK(DialogScript::failures() == "");

@@ -20,7 +20,7 @@ struct Pair : Stage {
     for (const char* table : {"Orders", "Customers", "Products"}) from.AddString(table);
     for (const char* table : {"Employees", "Regions"}) to.AddString(table);
   }
-  // Those that are selected have a star.
+  // Rows that are selected have a star.
   static std::string rowsOf(const CListBox& list) {
     std::string rows;
     for (int row = 0; row < list.GetCount(); ++row)

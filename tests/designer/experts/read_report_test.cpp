@@ -1,5 +1,6 @@
 #include "designer/experts/entered_report.h"
 #include "designer/experts/report_expert_info.h"
+#include "report/bands/layout_edits.h"
 #include "report/commands/fields/formula_commands.h"
 #include "report/definition/sort_field.h"
 #include "support/format_pages.h"
@@ -41,7 +42,7 @@ TEST_CASE("An expert that is run again shows what the report holds") {
   report.show(report.details(), amount, 100);
   report.sortBy(vrDescendingOrder, sum, true);
   report.sortBy(vrDescendingOrder, report.field("Orders.Id"), false);
-  report.definition().ToggleAreaHideForDrillDown(report.definition().GetDetailArea()->GetHeaderArea());
+  ToggleAreaHideForDrillDown(report.definition(), report.definition().GetDetailArea()->GetHeaderArea());
   report.definition().settings.dataKind = int32_t(ExpertKind::Standard);
 
   ReportExpertInfo settings(&report.document());

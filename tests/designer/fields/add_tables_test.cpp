@@ -2,6 +2,7 @@
 
 #include "designer/database/choosers/database_file.h"
 #include "designer/database/explorer/session.h"
+#include "dialogs/sql-servers.h"
 #include "framework/options/options_store.h"
 #include "platform/window/application.h"
 #include "platform/window/standard_dialogs.h"
@@ -80,7 +81,7 @@ TEST_CASE("The explorer tells of each table that comes or goes") {
 }
 
 TEST_CASE("While the explorer serves another window, two dialogs take turns as the user goes on") {
-  constexpr uint16_t kServerTable = 16640, kTables = 4076, kDatabaseFile = 4072;
+  using enum serverTablesDialog::Id;
   const TestFolder folder;
   const SampleDatabase shop(BackEnd::Sqlite, "CREATE TABLE orders(id int); CREATE TABLE goods(id int)");
   for (const char* name : {"people.dbf", "stores.dbf", "years.dbf"}) writeTable(folder, name);
@@ -99,7 +100,7 @@ TEST_CASE("While the explorer serves another window, two dialogs take turns as t
         .press(button);
   };
   const auto tableThen = [](const char* name, uint16_t button) {
-    return DialogScript(kServerTable).select(kTables, name).press(IDOK).press(button);
+    return DialogScript(kTemplate).select(kTables, name).press(IDOK).press(button);
   };
 
   fileThen("people.dbf", DBFileOpenDlg::kServerTable).queue();

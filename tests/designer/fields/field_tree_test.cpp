@@ -7,6 +7,7 @@
 #include "designer/fields/member_tree.h"
 #include "designer/fields/report_field_item.h"
 #include "designer/fields/table_combo_boxes.h"
+#include "dialogs/choose-field.h"
 #include "platform/window/picture.h"
 #include "report/fields/parameter_field.h"
 #include "support/dialog_look.h"
@@ -302,23 +303,23 @@ TEST_CASE("A field is picked by its table and its type") {
 }
 
 TEST_CASE("The user chooses a field, which counts as used") {
+  using enum chooseFieldDialog::Id;
   Orders orders;
-  constexpr uint16_t kDialog = 16724, kTree = 17033, kBrowse = 16889;
   auto enabled = [](uint16_t button, bool on) {
     return [=](CDialog& dialog) {
       return dialog.GetDlgItem(button)->IsWindowEnabled() == on;
     };
   };
-  DialogScript(kDialog)
-      .select(kTree, "Orders")
+  DialogScript(kTemplate)
+      .select(kFields, "Orders")
       .step("refuse a table", enabled(IDOK, false))
-      .select(kTree, "Report Area:Sum of @Amount")
+      .select(kFields, "Report Area:Sum of @Amount")
       .step("take a sum", enabled(IDOK, true))
       .step("not browse it", enabled(kBrowse, false))
-      .select(kTree, "product")
+      .select(kFields, "product")
       .step("browse a column", enabled(kBrowse, true))
       .step("look", looksRight())
-      .doubleClick(kTree, "product")
+      .doubleClick(kFields, "product")
       .queue();
   const std::string uses = usesOf(orders.fields());
   {
@@ -327,7 +328,7 @@ TEST_CASE("The user chooses a field, which counts as used") {
     CHECK(chosen->GetFormulaName() == "Orders.product");
     CHECK(usesOf(orders.fields()) != uses);
   }
-  DialogScript(kDialog).select(kTree, "product").press(IDCANCEL).queue();
+  DialogScript(kTemplate).select(kFields, "product").press(IDCANCEL).queue();
   CHECK(!ChooseField(nullptr, orders.fields(), {}));
   CHECK(usesOf(orders.fields()) == uses);
   CHECK(DialogScript::failures() == "");

@@ -1,13 +1,12 @@
 #include "designer/fields/text_prompt.h"
 
+#include "dialogs/input.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
 #include "support/test_pch.h"
 #include "text_ids.h"
 
 namespace vr::text_prompt_test {
-
-enum : uint16_t { kDialog = 16647, kPrompt = 10001, kText = 10002 };
 
 TEST_CASE("a text is asked for, up to a number of characters") {
   const struct {
@@ -23,17 +22,17 @@ TEST_CASE("a text is asked for, up to a number of characters") {
   };
   for (const auto& one : cases) {
     INFO(one.typed);
-    DialogScript(kDialog).keys(one.typed).queue();
+    DialogScript(textPrompt::kTemplate).keys(one.typed).queue();
     CHECK(askForText(nullptr, "Fields", "Name:", "Net", one.most) == one.answer);
     CHECK(DialogScript::failures() == "");
   }
 }
 
 TEST_CASE("the dialog for a text has the caller's caption and prompt") {
-  DialogScript(kDialog)
+  DialogScript(textPrompt::kTemplate)
       .expect([](CDialog& dialog) {
         return dialog.GetWindowText() == "Rename Field" &&
-               dialog.GetDlgItem(kPrompt)->GetWindowText() == "New name:";
+               dialog.GetDlgItem(textPrompt::kPrompt)->GetWindowText() == "New name:";
       })
       .step("look", looksRight())
       .press(IDOK)

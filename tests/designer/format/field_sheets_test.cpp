@@ -1,6 +1,8 @@
 // The Format Editor for the value of a field: in an object, within a text, and as a default.
 #include "designer/format/field_sheets.h"
 
+#include "dialogs/boolean-format.h"
+#include "dialogs/common-format.h"
 #include "report/fields/special_fields.h"
 #include "support/field_uses.h"
 #include "support/format_pages.h"
@@ -10,8 +12,6 @@
 using namespace vr;
 
 namespace {
-
-enum : uint16_t { kCommonPage = 16405, kBooleanPage = 16392, kWords = 16672, kWordsFormula = 16711 };
 
 // Answers the templates of the pages, in the order of their tabs.
 template <class Sheet>
@@ -47,10 +47,10 @@ TEST_CASE("a boolean field prints in the words that were chosen") {
   FormatReport report;
   RDFieldObject& shipped = report.addField("Orders.Shipped");
   VFieldObjectPropertySheet sheet(nullptr, shipped, FormatTab::Value);
-  CHECK(
-      play(sheet, kBooleanPage,
-           DialogScript(kBooleanPage).select(kWords, "Yes or No").step("look", looksRight("boolean-page"))) ==
-      "16405 16431 16505 16392* 22745 ");
+  CHECK(play(sheet, booleanPage::kTemplate,
+             DialogScript(booleanPage::kTemplate)
+                 .select(booleanPage::kOutputType, "Yes or No")
+                 .step("look", looksRight("boolean-page"))) == "16405 16431 16505 16392* 22745 ");
   must(report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands()));
   CHECK(shipped.GetFieldFormat()->boolean->outputType == vrYesOrNo);
   CHECK(report.document().IsModified());
@@ -60,7 +60,8 @@ TEST_CASE("fields of several types have no page for the value") {
   FormatReport report;
   for (const char* field : {"Orders.Shipped", "Customers.Name"}) {
     VFieldObjectPropertySheet sheet(nullptr, report.addField(field), FormatTab::Value, SelectedValues::Mixed);
-    CHECK(play(sheet, kCommonPage, DialogScript(kCommonPage)) == "16405* 16431 16505 22745 ");
+    CHECK(play(sheet, commonPage::kTemplate, DialogScript(commonPage::kTemplate)) ==
+          "16405* 16431 16505 22745 ");
   }
 }
 
@@ -70,10 +71,10 @@ TEST_CASE("a formula of the editor is the object's own after OK, and gone after 
   const std::string uses = usesOf(report.fields());
   for (const int button : {IDCANCEL, IDOK}) {
     VFieldObjectPropertySheet sheet(nullptr, shipped);
-    const auto steps =
-        DialogScript(kBooleanPage)
-            .step("formula", writesFormula(kWordsFormula, "If CurrentFieldValue Then 2 Else 4"));
-    play(sheet, kBooleanPage, steps, button);
+    const auto steps = DialogScript(booleanPage::kTemplate)
+                           .step("formula", writesFormula(booleanPage::kOutputTypeFormula,
+                                                          "If CurrentFieldValue Then 2 Else 4"));
+    play(sheet, booleanPage::kTemplate, steps, button);
     if (button == IDOK) must(report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands()));
   }
   const RDFormulaFieldDefinition* words =
@@ -112,7 +113,8 @@ TEST_CASE("all objects with the same group's name take its format") {
   };
   RDFieldObject &one = add(), &other = add();
   VFieldObjectPropertySheet sheet(nullptr, one);
-  play(sheet, kCommonPage, DialogScript(kCommonPage).check(16517));
+  play(sheet, commonPage::kTemplate,
+       DialogScript(commonPage::kTemplate).check(commonPage::kSuppressDuplicates));
   must(report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands()));
   CHECK(other.GetFieldFormat()->common->suppressIfDuplicated);
 }
@@ -125,7 +127,9 @@ TEST_CASE("a field within a text gets another format, and its old one back") {
     return text.GetFieldElement(0)->GetFieldFormat().boolean->outputType;
   };
   VEmbeddedFieldPropertySheet sheet(nullptr, text, *text.GetFieldElement(0));
-  CHECK(play(sheet, kBooleanPage, DialogScript(kBooleanPage).select(kWords, "1 or 0")) == "16392* 16505 ");
+  CHECK(play(sheet, booleanPage::kTemplate,
+             DialogScript(booleanPage::kTemplate).select(booleanPage::kOutputType, "1 or 0")) ==
+        "16392* 16505 ");
   must(report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands()));
   CHECK(words() == vrOneOrZero);
   must(report.document().Undo());
@@ -140,7 +144,8 @@ TEST_CASE("a field that has left its text cannot be formatted there") {
   RDTextObject& text = report.text;
   VEmbeddedFieldPropertySheet sheet(nullptr, text, *text.GetFieldElement(0));
   must(text.GetEngineDocument()->ReplaceAllText("Shipped"));
-  play(sheet, kBooleanPage, DialogScript(kBooleanPage).select(kWords, "1 or 0"));
+  play(sheet, booleanPage::kTemplate,
+       DialogScript(booleanPage::kTemplate).select(booleanPage::kOutputType, "1 or 0"));
   DialogScript::answer("Not supported.", IDOK);
   CHECK(!sheet.AddChangeCommands());
   CHECK(DialogScript::failures() == "");
@@ -152,8 +157,9 @@ TEST_CASE("default formats are changed without a report, and only by OK") {
   RDFieldFormat field;
   for (const int button : {IDCANCEL, IDOK}) {
     VDefaultFieldFormatSheet sheet(nullptr, FieldType::Boolean, {object, border, field});
-    CHECK(play(sheet, kBooleanPage, DialogScript(kBooleanPage).select(kWords, "T or F"), button) ==
-          "16405* 16392 16431 22745 ");
+    CHECK(play(sheet, booleanPage::kTemplate,
+               DialogScript(booleanPage::kTemplate).select(booleanPage::kOutputType, "T or F"),
+               button) == "16405* 16392 16431 22745 ");
     CHECK(field.boolean->outputType == vrTrueOrFalse);
     if (button == IDOK) sheet.Apply();
   }

@@ -2,6 +2,8 @@
 #include "designer/format/object_sheet.h"
 
 #include "designer/format/format_changes.h"
+#include "dialogs/border-format.h"
+#include "dialogs/common-format.h"
 #include "report/commands/formats/look_commands.h"
 #include "report/objects/subreport_object.h"
 #include "support/cross_tab.h"
@@ -15,11 +17,6 @@ using namespace vr;
 namespace {
 
 // clang-format off
-enum : uint16_t { kCommon = 16405, kBorder = 16431, kSuppress = 16868, kAlignment = 16870, kKeepTogether = 16873,
-                  kCanGrow = 16875, kMostLines = 17211, kRotation = 17656, kSuppressDuplicates = 16517,
-                  kSuppressBlankLines = 17168, kSuppressFormula = 16811, kToolTipFormula = 16814,
-                  kLeft = 16798, kTop = 16799, kRight = 16800, kBottom = 16801, kTight = 16803, kShadow = 16802,
-                  kLineColour = 16866, kHasBackground = 16867, kBackground = 16886, kTightFormula = 16714 };
 // clang-format on
 
 RDCrossTabObject& addCrossTab(FormatReport& report) {
@@ -38,10 +35,10 @@ RDReportObject& addSubreportObject(FormatReport& report) {
 }
 
 DialogScript common() {
-  return DialogScript(kCommon);
+  return DialogScript(commonPage::kTemplate);
 }
 DialogScript border() {
-  return DialogScript(kBorder);
+  return DialogScript(borderPage::kTemplate);
 }
 
 void edit(const FormatReport& report, RDReportObject& object, std::vector<DialogScript> pages,
@@ -69,6 +66,7 @@ std::function<bool(CDialog&)> finds(std::string where, bool (CWnd::*state)() con
 }  // namespace
 
 TEST_CASE("the Common page changes what the user changes") {
+  using enum commonPage::Id;
   struct Expected {
     RDReportObjectFormatInstance object;
     uint16_t mostLines = 0;
@@ -124,6 +122,7 @@ TEST_CASE("the Common page changes what the user changes") {
 }
 
 TEST_CASE("the Common page is not left with a limit of lines that is none") {
+  using enum commonPage::Id;
   FormatReport report;
   RDReportObject& name = report.addField("Customers.Name");
   DialogScript::answer("65535", IDOK);
@@ -131,7 +130,7 @@ TEST_CASE("the Common page is not left with a limit of lines that is none") {
       .step("limit", onPage(common().check(kCanGrow).setText(kMostLines, "70000")))
       .select(AFX_IDC_TAB_CONTROL, "Border")
       .expect([](CDialog& sheet) {
-        CHECK(dynamic_cast<CPropertySheet&>(sheet).GetActivePage()->templateId() == kCommon);
+        CHECK(dynamic_cast<CPropertySheet&>(sheet).GetActivePage()->templateId() == kTemplate);
         CHECK(CWnd::GetFocus()->GetDlgCtrlID() == kMostLines);
         return true;
       })
@@ -146,6 +145,7 @@ TEST_CASE("the Common page is not left with a limit of lines that is none") {
 }
 
 TEST_CASE("pages show what an object of its kind has") {
+  using enum commonPage::Id;
   const struct {
     std::string name;
     std::function<RDReportObject&(FormatReport&)> add;
@@ -176,25 +176,27 @@ TEST_CASE("pages show what an object of its kind has") {
               .expect(finds(kind.name, &CWnd::IsWindowEnabled, kind.disabled, false))
               .step("look", looksRight("common-" + kind.name)),
           border()
-              .expect(finds(kind.name, &CWnd::IsWindowEnabled, {kTight}, kind.name != "text"))
-              .check(kHasBackground)
-              .select(kTop, "Double")
+              .expect(finds(kind.name, &CWnd::IsWindowEnabled, {borderPage::kTightHorizontal},
+                            kind.name != "text"))
+              .check(borderPage::kHasBackground)
+              .select(borderPage::kTopLineStyle, "Double")
               .step("look", looksRight("border-" + kind.name))});
   }
 }
 
 TEST_CASE("the Border page changes the border of the object, which keeps within its section") {
+  using enum borderPage::Id;
   FormatReport report;
   RDReportObject& amount = report.addField("Orders.Amount");
   amount.SetRect({0, 0, 1000, 240});
   edit(report, amount,
        {border()
-            .select(kLeft, "Single")
-            .select(kRight, "Dashed")
-            .check(kShadow)
+            .select(kLeftLineStyle, "Single")
+            .select(kRightLineStyle, "Dashed")
+            .check(kDropShadow)
             .check(kHasBackground)
-            .select(kBackground, "Yellow")
-            .select(kLineColour, "Red")});
+            .select(kBackgroundColour, "Yellow")
+            .select(kBorderColour, "Red")});
   const RDAdornmentTypeInstance& now = **amount.GetAdornment();
   CHECK(now.leftLineStyle == vrLSSingleLine);
   CHECK(now.rightLineStyle == vrLSDashLine);
@@ -210,6 +212,7 @@ TEST_CASE("the Border page changes the border of the object, which keeps within 
 }
 
 TEST_CASE("the Format Editor changes nothing that the user did not change") {
+  using enum commonPage::Id;
   FormatReport report;
   RDFieldObject& name = report.addField("Customers.Name");
   RDTextObject& text = report.addText();
@@ -238,7 +241,10 @@ TEST_CASE("the Format Editor changes nothing that the user did not change") {
                                     .select(kRotation, "90")
                                     .step("formula", writesFormula(kSuppressFormula, "True"))
                                     .step("formula", writesFormula(kToolTipFormula, "\"tip\"")),
-                                border().select(kLeft, "Single").check(kShadow).check(kHasBackground)};
+                                border()
+                                    .select(borderPage::kLeftLineStyle, "Single")
+                                    .check(borderPage::kDropShadow)
+                                    .check(borderPage::kHasBackground)};
     edit(report, *object, {all[0], all[1]}, IDCANCEL);
     CHECK(report.save() == before);
     CHECK(usesOf(report.fields()) == uses);

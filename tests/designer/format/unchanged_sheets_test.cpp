@@ -101,7 +101,7 @@ Edit editField(FormatReport& report, std::string_view name) {
   return editorOf<VFieldObjectPropertySheet>(object);
 }
 
-// Its runs have different fonts, and one shows a field.
+// A text whose runs have different fonts, and one shows a field.
 RDTextObject& addMixedText(FormatReport& report) {
   RDTextObject& text = report.addText("Total ");
   text.SetRect({0, 0, 5760, 240});

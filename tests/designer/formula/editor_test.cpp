@@ -1,5 +1,7 @@
 // The formula editor over the orders of a SQLite database.
 #include "designer/formula/editor_expressions.h"
+#include "dialogs/enter-field-name.h"
+#include "dialogs/list-choice.h"
 #include "edited_orders.h"
 #include "framework/app/module_app.h"
 #include "framework/controls/tree_walk.h"
@@ -85,7 +87,7 @@ TEST_CASE("the user goes from formula to formula, and a new one stays only if it
   EditedOrders orders;
   RDFormulaFieldDefinition& net = orders.formula("Net", "{Orders.price}");
   orders.formula("Tax", "formula = 0.2", FLSyntax::Basic);
-  constexpr uint16_t kNames = 45327, kSyntaxes = 24304, kNameDialog = 16733, kNewName = 17385;
+  constexpr uint16_t kNames = 45327, kSyntaxes = 24304;
   const auto saveCurrent = [](int answer) {
     DialogScript::answer("Do you want to save the current formula?", answer);
   };
@@ -107,7 +109,7 @@ TEST_CASE("the user goes from formula to formula, and a new one stays only if it
   script.titled("Formula Editor:@Sum").expect([&](CDialog&) { return !orders.find("Gross"); });
   script.writes("1 + 1").tool("Save").select(kNames, "Net").titled("Formula Editor:@Net").keys("{Escape}");
   script.queue();
-  DialogScript(kNameDialog).setText(kNewName, "Gross").press(IDOK).queue();
+  DialogScript(fieldNameDialog::kTemplate).setText(fieldNameDialog::kName, "Gross").press(IDOK).queue();
   CHECK(!EditNamedFormula(nullptr, net));
   CHECK(DialogScript::failures() == "");
   REQUIRE(orders.find("Sum"));
@@ -386,7 +388,6 @@ TEST_CASE("a value of the chosen field is written as the language has it") {
   RDFormulaFieldDefinition& formula = orders.formula("Who");
   RDSQLExpressionFieldDefinition* expression = nullptr;
   must(orders.fields().GetSQLExpressionField("Whom", expression));
-  constexpr uint16_t kPasteData = 16691, kValues = 1410;
   const auto script = [](const std::string& literal) {
     DialogScript::answer("Do you want to save your changes?", IDNO);
     EditorScript()
@@ -397,7 +398,7 @@ TEST_CASE("a value of the chosen field is written as the language has it") {
         .shows(literal + "|")
         .keys("{Escape}")
         .queue();
-    DialogScript(kPasteData).select(kValues, 0).press(IDOK).queue();
+    DialogScript(pasteDataList::kTemplate).select(pasteDataList::kList, 0).press(IDOK).queue();
   };
   script("\"O'Brien \"\"!\"\"\"");
   CHECK(!EditNamedFormula(nullptr, formula));

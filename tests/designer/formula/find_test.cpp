@@ -1,5 +1,6 @@
 #include "designer/formula/find.h"
 
+#include "dialogs/find-in-formula.h"
 #include "editor.h"
 #include "framework/controls/tree_control.h"
 #include "framework/dialogs/private_messages.h"
@@ -9,10 +10,6 @@
 using namespace vr;
 
 namespace {
-
-constexpr uint16_t kFindDialog = 17413, kFields = 17402, kFunctions = 17403, kEditText = 17405,
-                   kDirection = 17406, kMarkAll = 17407, kFindWhat = 17408, kReplaceWith = 17409,
-                   kReplace = 1024, kReplaceAll = 1025, kMatchCase = 1041;
 
 struct SearchedEditor : Editor {
   explicit SearchedEditor(std::string_view text) : Editor(text) {
@@ -35,15 +32,16 @@ struct SearchedEditor : Editor {
 }  // namespace
 
 TEST_CASE("The find dialog searches the text") {
+  using enum formulaFindDialog::Id;
   SearchedEditor editor("net + Net + internet");
   editor.options.SearchType = 3;
   editor.options.SearchDirection = true;
   editor.play(
-      DialogScript(kFindDialog).setText(kFindWhat, "net").press(IDOK).press(IDOK).step("look", looksRight()));
+      DialogScript(kTemplate).setText(kFindTexts, "net").press(IDOK).press(IDOK).step("look", looksRight()));
   CHECK(editor.shown() == "net + [Net] + internet");
-  editor.play(DialogScript(kFindDialog).select(kDirection, "Up").check(kMatchCase).press(IDOK));
+  editor.play(DialogScript(kTemplate).select(kDirection, "Up").check(kMatchCase).press(IDOK));
   CHECK(editor.shown() == "[net] + Net + internet");
-  editor.play(DialogScript(kFindDialog).setText(kReplaceWith, "tax").press(kReplace).press(IDCANCEL));
+  editor.play(DialogScript(kTemplate).setText(kReplaceTexts, "tax").press(kReplace).press(IDCANCEL));
   CHECK(editor.shown() == "tax + Net + inter[net]");
   CHECK(!editor.search.GetDialog());
 
@@ -51,9 +49,9 @@ TEST_CASE("The find dialog searches the text") {
   editor.search.FindAgain();
   CHECK(editor.shown() == "tax + Net + inter[net]");
   editor.play(
-      DialogScript(kFindDialog).setText(kReplaceWith, "gross").check(kMatchCase, false).press(kReplaceAll));
+      DialogScript(kTemplate).setText(kReplaceTexts, "gross").check(kMatchCase, false).press(kReplaceAll));
   CHECK(editor.pane.GetText() == "tax + gross + intergross");
-  editor.play(DialogScript(kFindDialog).setText(kFindWhat, "+").press(kMarkAll));
+  editor.play(DialogScript(kTemplate).setText(kFindTexts, "+").press(kMarkAll));
   CHECK(!editor.search.GetDialog());
   CHECK(editor.pane.GetBookmarkCount() == 1);
 
@@ -67,17 +65,18 @@ TEST_CASE("The find dialog searches the text") {
 }
 
 TEST_CASE("What only concerns the text is enabled for the text") {
+  using enum formulaFindDialog::Id;
   SearchedEditor editor("");
   const auto enabled = [](bool forText) {
     return [forText](CDialog& d) {
-      for (const uint16_t id : {kMatchCase, kReplaceWith, kReplace, kReplaceAll, kMarkAll, kDirection})
+      for (const uint16_t id : {kMatchCase, kReplaceTexts, kReplace, kReplaceAll, kMarkAll, kDirection})
         if (d.GetDlgItem(id)->IsWindowEnabled() != forText) return false;
       return d.GetDlgItem(IDOK)->IsWindowEnabled();
     };
   };
-  editor.play(DialogScript(kFindDialog)
+  editor.play(DialogScript(kTemplate)
                   .expect(enabled(false))
-                  .press(kEditText)
+                  .press(kText)
                   .expect(enabled(true))
                   .press(kFunctions)
                   .expect(enabled(false)));
@@ -87,20 +86,22 @@ TEST_CASE("What only concerns the text is enabled for the text") {
 }
 
 TEST_CASE("The last fifteen texts are offered, the newest first") {
+  using enum formulaFindDialog::Id;
   SearchedEditor editor("");
   editor.options.SearchType = 1;
   for (int i = 0; i < 16; ++i)
-    editor.play(DialogScript(kFindDialog).setText(kFindWhat, "text " + std::to_string(i)).press(IDOK));
-  editor.play(DialogScript(kFindDialog).setText(kFindWhat, "text 3").press(IDOK).press(IDCANCEL));
+    editor.play(DialogScript(kTemplate).setText(kFindTexts, "text " + std::to_string(i)).press(IDOK));
+  editor.play(DialogScript(kTemplate).setText(kFindTexts, "text 3").press(IDOK).press(IDCANCEL));
   CHECK(editor.options.Find.front() == "text 15");
   CHECK(editor.options.Find.back() == "text 1");
-  editor.play(DialogScript(kFindDialog).expect([](CDialog& d) {
-    const auto& texts = *d.item<CComboBox>(kFindWhat);
+  editor.play(DialogScript(kTemplate).expect([](CDialog& d) {
+    const auto& texts = *d.item<CComboBox>(kFindTexts);
     return texts.GetCount() == 15 && texts.GetWindowText() == "text 15";
   }));
 }
 
 TEST_CASE("The trees are searched from the selected item on") {
+  using enum formulaFindDialog::Id;
   SearchedEditor editor("");
   QMTreeCtrl tree;
   REQUIRE(tree.Create(WS_CHILD | WS_VISIBLE, {0, 0, 100, 100}, &editor.stage, 7));
@@ -117,7 +118,7 @@ TEST_CASE("The trees are searched from the selected item on") {
     return search(m);
   };
 
-  const auto find = DialogScript(kFindDialog).press(kFields).setText(kFindWhat, "NAME").press(IDOK);
+  const auto find = DialogScript(kTemplate).press(kFields).setText(kFindTexts, "NAME").press(IDOK);
   editor.play(find);  // The tree is not filled yet.
   CHECK(!tree.GetSelectedItem());
   editor.search.trees[0] = &tree;
@@ -130,9 +131,9 @@ TEST_CASE("The trees are searched from the selected item on") {
   CHECK(found == "Ship Name, Last name, Full name, Ship Name");
 
   tree.SelectItem(person);
-  editor.play(DialogScript(kFindDialog).setText(kFindWhat, "person").press(IDOK));
+  editor.play(DialogScript(kTemplate).setText(kFindTexts, "person").press(IDOK));
   CHECK(tree.GetSelectedItem() == person);
   DialogScript::answer("The string 'none' was not found.", IDOK);
-  editor.play(DialogScript(kFindDialog).setText(kFindWhat, "none").press(IDOK));
+  editor.play(DialogScript(kTemplate).setText(kFindTexts, "none").press(IDOK));
   CHECK(tree.GetSelectedItem() == person);
 }

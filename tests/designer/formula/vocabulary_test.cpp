@@ -270,7 +270,8 @@ TEST_CASE("Each function is offered where it can be used") {
   }
   std::string notOffered;
   for (int id = 0; id < kFLFunctionIds; ++id)
-    if (const char* name = FLFunctionNameFromId(FLFunctionId(id)); name && !offered.contains(FLFunctionId(id)))
+    if (const char* name = FLFunctionNameFromId(FLFunctionId(id));
+        name && !offered.contains(FLFunctionId(id)))
       addWord(notOffered, name);
   CHECK(notOffered == kNotOffered);
 }

@@ -1,5 +1,6 @@
 #include "designer/grids/grid_format_page.h"
 
+#include "dialogs/cross-tab.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
 #include "support/stage.h"
@@ -8,8 +9,6 @@
 using namespace vr;
 
 namespace {
-
-constexpr uint16_t kPage = 22007, kStyles = 17588;
 
 // An expert whose only page is the gallery.
 struct Expert {
@@ -32,10 +31,12 @@ struct Expert {
 
   bool isUnchanged() { return grid.options.rowLabelIndent == kHandMade; }
   std::string selected() const {
-    const auto& list = *page->item<CListBox>(kStyles);
+    const auto& list = *page->item<CListBox>(gridFormatPage::kStyles);
     return list.GetText(list.GetCurSel());
   }
-  void choose(const char* style) { DialogScript(kPage).select(kStyles, style).run(*page); }
+  void choose(const char* style) {
+    DialogScript(gridFormatPage::kTemplate).select(gridFormatPage::kStyles, style).run(*page);
+  }
 };
 
 }  // namespace
@@ -71,11 +72,11 @@ TEST_CASE("The gallery asks before a style replaces what was changed by hand") {
 
 TEST_CASE("The gallery shows a sample of each style") {
   Expert expert(0);
-  DialogScript(kPage)
+  DialogScript(gridFormatPage::kTemplate)
       .step("look", looksRight())
-      .select(kStyles, "Blue Jeans")
+      .select(gridFormatPage::kStyles, "Blue Jeans")
       .step("look", looksRight("22007-jeans"))
-      .select(kStyles, "Custom")
+      .select(gridFormatPage::kStyles, "Custom")
       .step("look", looksRight("22007-custom"))
       .run(*expert.page);
   CHECK(DialogScript::failures() == "");
@@ -99,7 +100,7 @@ TEST_CASE("An OLAP grid gets its style when its expert applies the page, not bef
   page->SetExpertMode(true);
   REQUIRE(page->CreateChild(&stage));
   page->ShowWindow();
-  DialogScript(kPage).select(kStyles, "Sepia").run(*page);
+  DialogScript(gridFormatPage::kTemplate).select(gridFormatPage::kStyles, "Sepia").run(*page);
   CHECK(grid.style.rowLabelIndent == 1);
   page->Apply();
   CHECK(grid.style.rowLabelIndent == 288);

@@ -1,6 +1,7 @@
 // The sheet for the rows and columns of a cross-tab, and for the values of a chart.
 #include "designer/controls/picked_row.h"
 #include "designer/grouping/grouped_orders.h"
+#include "dialogs/grouping.h"
 #include "engine/grids/commands/format_cross_tab.h"
 #include "support/cross_tab.h"
 #include "support/dialog_look.h"
@@ -10,26 +11,29 @@ using namespace vr;
 namespace {
 
 // clang-format off
-enum : uint16_t { kOptions = 18047, kSort = 17298, kGridPage = 16723, kChartPage = 22003, kOrderOfGroups = 16928,
-                  kPeriods = 17056, kRowPrinted = 17337, kRowDate, kDate, kOutline, kColumnPrinted = 17342, kColumnDate };
+enum : uint16_t { kOptions = 18047, kSort = 17298 };
 // clang-format on
 
 std::function<bool(CDialog&)> showsOnly(std::initializer_list<uint16_t> shown) {
+  using enum crossTabGroupPage::Id;
   return [shown = std::vector<uint16_t>(shown)](CDialog& page) {
-    for (uint16_t id : {kPeriods, kRowPrinted, kRowDate, kDate, kOutline, kColumnPrinted, kColumnDate})
+    for (uint16_t id : std::initializer_list<uint16_t>{chartOrderPage::kCondition, kRowPrinted, kRowDate,
+                                                       kDate, kOutlineOrder, kColumnPrinted, kColumnDate})
       if (page.GetDlgItem(id)->IsWindowVisible() != (std::ranges::count(shown, id) > 0)) return false;
     return true;
   };
 }
 
 DialogScript inSpecifiedOrder() {
-  return DialogScript(kOptions).step(
-      "order", onPage(DialogScript(kGridPage).select(kOrderOfGroups, "in specified order.")));
+  return DialogScript(kOptions).step("order",
+                                     onPage(DialogScript(crossTabGroupPage::kTemplate)
+                                                .select(crossTabGroupPage::kOrder, "in specified order.")));
 }
 
 }  // namespace
 
 TEST_CASE("the rows and columns of a cross-tab, and a chart's values, have an order and periods") {
+  using enum crossTabGroupPage::Id;
   GroupedOrders report;
   const std::string before = report.stored();
   const struct {
@@ -40,31 +44,31 @@ TEST_CASE("the rows and columns of a cross-tab, and a chart's values, have an or
   } cases[] = {
       {GroupingUse::CrossTabRow,
        "Orders.day",
-       DialogScript(kGridPage)
-           .select(kPeriods, "for each month.")
-           .select(kOrderOfGroups, "in descending order.")
-           .step("periods", showsOnly({kRowPrinted, kPeriods, kRowDate, kDate}))
+       DialogScript(kTemplate)
+           .select(kCondition, "for each month.")
+           .select(kOrder, "in descending order.")
+           .step("periods", showsOnly({kRowPrinted, kCondition, kRowDate, kDate}))
            .step("look", looksRight("cross-tab-row")),
        {vrDescendingOrder, 4}},
       {GroupingUse::CrossTabColumn,
        "Orders.day",
-       DialogScript(kGridPage).step("periods", showsOnly({kColumnPrinted, kPeriods, kColumnDate, kDate})),
+       DialogScript(kTemplate).step("periods", showsOnly({kColumnPrinted, kCondition, kColumnDate, kDate})),
        {}},
       {GroupingUse::CrossTabColumn,
        "Orders.product",
-       DialogScript(kGridPage)
-           .select(kOrderOfGroups, 1)
+       DialogScript(kTemplate)
+           .select(kOrder, 1)
            .step("no periods", showsOnly({}))
            .step("look", looksRight("cross-tab-column")),
        {vrDescendingOrder, 0}},
       {GroupingUse::ChartSort,
        "Orders.day",
-       DialogScript(kChartPage)
-           .select(kPeriods, "for each year.")
-           .select(kOrderOfGroups, "in original order.")
+       DialogScript(chartOrderPage::kTemplate)
+           .select(chartOrderPage::kCondition, "for each year.")
+           .select(chartOrderPage::kOrder, "in original order.")
            .step("look", looksRight("chart-sort")),
        {vrOriginalOrder, 7}},
-      {GroupingUse::ChartSort, "Orders.quantity", DialogScript(kChartPage), {}},
+      {GroupingUse::ChartSort, "Orders.quantity", DialogScript(chartOrderPage::kTemplate), {}},
   };
   for (auto& c : cases) {
     CAPTURE(c.field);
@@ -85,29 +89,32 @@ TEST_CASE("a cross-tab's rows in specified order need named groups") {
   CHECK(report.ask(GroupingUse::CrossTabRow, design,
                    inSpecifiedOrder()
                        .step("not yet", hasOk(false))
-                       .step("groups", onPage(DialogScript(16540).setText(17064, "Lock").keys("{Enter}")))
+                       .step("groups", onPage(DialogScript(specifiedOrderPage::kTemplate)
+                                                  .setText(specifiedOrderPage::kValue, "Lock")
+                                                  .keys("{Enter}")))
                        .press(IDOK)));
   REQUIRE(design.options.GetSpecifiedGroups());
   CHECK(design.options.GetSpecifiedGroups()->ranges[0].condition == "{Orders.product} = \"Lock\"");
 }
 
 TEST_CASE("a value that is typed for a named group counts without Enter, and one that was added only once") {
+  using enum specifiedOrderPage::Id;
   const struct {
     const char* what;
     DialogScript page;
     std::string names;
   } cases[] = {
-      {"typed", DialogScript(16540).setText(17064, "Lock").keys("{Enter}").setText(17064, "Helmet"),
+      {"typed", DialogScript(kTemplate).setText(kValue, "Lock").keys("{Enter}").setText(kValue, "Helmet"),
        "Lock Helmet "},
-      {"typed again", DialogScript(16540).setText(17064, "Lock").keys("{Enter}").setText(17064, "Lock"),
+      {"typed again", DialogScript(kTemplate).setText(kValue, "Lock").keys("{Enter}").setText(kValue, "Lock"),
        "Lock "},
       {"picked, and deleted",
-       DialogScript(16540)
-           .setText(17064, "Lock")
+       DialogScript(kTemplate)
+           .setText(kValue, "Lock")
            .keys("{Enter}")
-           .step("pick a value", picks(17064, "Helmet"))
-           .setText(17064, "Helmet")  // as the mouse leaves it
-           .press(16994),
+           .step("pick a value", picks(kValue, "Helmet"))
+           .setText(kValue, "Helmet")  // as the mouse leaves it
+           .press(kDelete),
        "Lock "},
   };
   for (auto& c : cases) {
@@ -132,12 +139,13 @@ TEST_CASE("a cross-tab calls its periods by their first or last dates, as the us
     CAPTURE(last);
     auto& row = dynamic_cast<RDCrossTabGroup&>(*grid.GetDefinition().GetLast(Axis::Rows));
     GroupDesign design{row.GetGroupOptions()};
-    CHECK(report.ask(GroupingUse::CrossTabRow, design,
-                     onSheet(kOptions, DialogScript(kGridPage)
-                                           .select(kPeriods, "for each month.")
-                                           .select(kDate, last ? "the last date in the period"
-                                                               : "the first date in the period"))
-                         .press(IDOK)));
+    CHECK(report.ask(
+        GroupingUse::CrossTabRow, design,
+        onSheet(kOptions, DialogScript(crossTabGroupPage::kTemplate)
+                              .select(crossTabGroupPage::kCondition, "for each month.")
+                              .select(crossTabGroupPage::kDate,
+                                      last ? "the last date in the period" : "the first date in the period"))
+            .press(IDOK)));
     row.SetGroupOptions(design.options);
     const std::string named =
         last ? "date(day, 'start of month', '+1 month', '-1 day')" : "date(day, 'start of month')";
@@ -162,9 +170,11 @@ TEST_CASE("Rows of a cross-tab on numbers show the names that the user gives the
     std::vector<std::string> names{"Few pieces", "Many pieces"};
     if (byField) {
       names = report.orders.query("SELECT product FROM orders WHERE quantity = 1 ORDER BY id")[0];
-      CHECK(report.ask(
-          GroupingUse::CrossTabRow, design,
-          onSheet(kOptions, DialogScript(kGridPage).press(17273).select(17123, "product")).press(IDOK)));
+      CHECK(report.ask(GroupingUse::CrossTabRow, design,
+                       onSheet(kOptions, DialogScript(crossTabGroupPage::kTemplate)
+                                             .press(crossTabGroupPage::kCustomize)
+                                             .select(crossTabGroupPage::kNameField, "product"))
+                           .press(IDOK)));
     } else {
       const RDValueRangeList few{{{names[0], "{Orders.quantity} < 5"}}, OthersMode::Together};
       design.options.SetSortDirection(vrSpecifiedOrder);

@@ -4,6 +4,8 @@
 #include "designer/controls/picked_row.h"
 #include "designer/formula/editor_frame.h"
 #include "designer/grouping/grouped_orders.h"
+#include "dialogs/grouping.h"
+#include "dialogs/groups.h"
 #include "framework/controls/image_button.h"
 #include "report/fields/special_fields.h"
 #include "support/dialog_look.h"
@@ -13,14 +15,12 @@ using namespace vr;
 namespace {
 
 // clang-format off
-enum : uint16_t { kInsert = 17119, kChange = 16878, kCommon = 16467, kNamed = 16540, kOthers = 16539, kField = 16927,
-                  kOrder = 16928, kCondition = 17056, kRepeat = 17054, kKeep = 17148, kCustomize = 17273,
-                  kNameField = 17123, kFromFormula = 17667, kNameFormula = 16711, kValue = 17064, kGroups = 17065 };
+enum : uint16_t { kInsert = 17119, kChange = 16878 };
 // clang-format on
 
 auto hasGroups(int count) {
   return [=](CDialog& page) {
-    return page.item<CListBox>(kGroups)->GetCount() == count;
+    return page.item<CListBox>(specifiedOrderPage::kGroups)->GetCount() == count;
   };
 }
 
@@ -28,25 +28,26 @@ auto hasGroups(int count) {
 void tryNamedGroups(const DialogScript& onNamed) {
   GroupedOrders report;
   GroupDesign design;
-  report.ask(
-      GroupingUse::InsertGroup, design,
-      DialogScript(kInsert)
-          .step("order",
-                onPage(DialogScript(kCommon).select(kField, "product").select(kOrder, "in specified order.")))
-          .step("groups", onPage(onNamed))
-          .press(IDCANCEL));
+  report.ask(GroupingUse::InsertGroup, design,
+             DialogScript(kInsert)
+                 .step("order", onPage(DialogScript(groupPage::kTemplate)
+                                           .select(groupPage::kField, "product")
+                                           .select(groupPage::kOrder, "in specified order.")))
+                 .step("groups", onPage(onNamed))
+                 .press(IDCANCEL));
 }
 
 }  // namespace
 
 TEST_CASE("a group by month, descending, prints as the database sorts it") {
+  using enum groupPage::Id;
   GroupedOrders report;
   const std::string before = report.stored();
-  report.insert(onSheet(kInsert, DialogScript(kCommon)
+  report.insert(onSheet(kInsert, DialogScript(kTemplate)
                                      .select(kField, "day")
                                      .select(kOrder, "in descending order.")
                                      .select(kCondition, "for each month.")
-                                     .check(kKeep)
+                                     .check(kKeepTogether)
                                      .step("look", looksRight("group-by-month")))
                     .press(IDOK));
   CHECK(report.group().keepGroupTogether);
@@ -58,16 +59,17 @@ TEST_CASE("a group by month, descending, prints as the database sorts it") {
 }
 
 TEST_CASE("a sheet that is cancelled leaves the report as it was") {
+  using enum groupPage::Id;
   GroupedOrders report;
-  report.insert(onSheet(kInsert, DialogScript(kCommon).select(kField, "product")).press(IDOK));
+  report.insert(onSheet(kInsert, DialogScript(kTemplate).select(kField, "product")).press(IDOK));
   report.document().SetModified(false);
   const std::string before = report.stored();
   GroupDesign design = report.design();
   CHECK(!report.ask(GroupingUse::ChangeGroup, design,
-                    onSheet(kChange, DialogScript(kCommon)
+                    onSheet(kChange, DialogScript(kTemplate)
                                          .select(kField, "country")
                                          .select(kOrder, "in descending order.")
-                                         .check(kRepeat)
+                                         .check(kRepeatHeader)
                                          .check(kCustomize)
                                          .select(kNameField, "name"))
                         .press(IDCANCEL)));
@@ -77,16 +79,17 @@ TEST_CASE("a sheet that is cancelled leaves the report as it was") {
 }
 
 TEST_CASE("what clashes, is missing or has not changed keeps OK disabled") {
+  using enum groupPage::Id;
   GroupedOrders report;
   const auto change = [&](GroupingUse use, GroupDesign design, const DialogScript& page, bool ok) {
     const uint16_t caption = use == GroupingUse::InsertGroup ? kInsert : kChange;
     report.ask(use, design, onSheet(caption, page).step("OK", hasOk(ok)).press(IDCANCEL));
   };
   report.insert(
-      onSheet(kInsert, DialogScript(kCommon).select(kField, "day").select(kCondition, "for each year."))
+      onSheet(kInsert, DialogScript(kTemplate).select(kField, "day").select(kCondition, "for each year."))
           .press(IDOK));
   const GroupDesign none, byYear = report.design();
-  const DialogScript page(kCommon);
+  const DialogScript page(kTemplate);
   const auto onDay = [&] {
     return DialogScript(page).select(kField, "day");
   };
@@ -96,13 +99,15 @@ TEST_CASE("what clashes, is missing or has not changed keeps OK disabled") {
   change(GroupingUse::InsertGroup, none, onDay().select(kCondition, "for each year."), false);
   change(GroupingUse::InsertGroup, none, onDay().select(kOrder, "in specified order."), false);
   change(GroupingUse::ChangeGroup, byYear, page, false);
-  change(GroupingUse::ChangeGroup, byYear, DialogScript(page).check(kRepeat), true);
-  change(GroupingUse::ChangeGroup, byYear, DialogScript(page).check(kRepeat).check(kRepeat, false), false);
+  change(GroupingUse::ChangeGroup, byYear, DialogScript(page).check(kRepeatHeader), true);
+  change(GroupingUse::ChangeGroup, byYear,
+         DialogScript(page).check(kRepeatHeader).check(kRepeatHeader, false), false);
   change(GroupingUse::ChangeGroup, byYear, DialogScript(page).select(kCondition, "for each month."), true);
   change(GroupingUse::ChangeGroup, byYear, DialogScript(page).check(kCustomize), true);
 }
 
 TEST_CASE("named groups print in their order, and all others by the user's rule") {
+  using enum specifiedOrderPage::Id;
   const struct {
     const char* rule;
     std::string others;  // where SQL sorts them; empty: they are left out
@@ -113,25 +118,28 @@ TEST_CASE("named groups print in their order, and all others by the user's rule"
     CAPTURE(c.rule);
     GroupedOrders report;
     report.orders.execute("UPDATE orders SET product = 'O''Neil \"Jr\"' WHERE id % 5 = 0");
-    constexpr uint16_t kDiscard = 17059, kTogether = 17060, kOwn = 17062;
-    const uint16_t rule = c.others.empty() ? kDiscard : c.others == "9" ? kTogether : kOwn;
+    const uint16_t rule = c.others.empty()  ? othersPage::kDiscard
+                          : c.others == "9" ? othersPage::kTogether
+                                            : othersPage::kOwnGroups;
     report.insert(
         DialogScript(kInsert)
-            .step(
-                "order",
-                onPage(DialogScript(kCommon).select(kField, "product").select(kOrder, "in specified order.")))
+            .step("order", onPage(DialogScript(groupPage::kTemplate)
+                                      .select(groupPage::kField, "product")
+                                      .select(groupPage::kOrder, "in specified order.")))
             .step("not yet", hasOk(false))
-            .step("groups", onPage(DialogScript(kNamed)
+            .step("groups", onPage(DialogScript(kTemplate)
                                        .setText(kValue, "Lock")
                                        .keys("{Enter}")
                                        .step("pick a value", picks(kValue, "O'Neil \"Jr\""))
                                        .setText(kValue, "Lock")  // It is there already.
                                        .keys("{Enter}")
                                        .select(kGroups, "O'Neil \"Jr\"")
-                                       .press(17069)
+                                       .press(kUp)
                                        .step("look", looksRight("named-groups"))))
-            .step("others",
-                  onPage(DialogScript(kOthers).check(rule).step("look", looksRight("other-groups"))))
+            .step(
+                "others",
+                onPage(
+                    DialogScript(othersPage::kTemplate).check(rule).step("look", looksRight("other-groups"))))
             .press(IDOK));
     const std::string rank = "CASE product WHEN 'O''Neil \"Jr\"' THEN 1 WHEN 'Lock' THEN 2 ELSE 9 END";
     CHECK(report.printed() == (c.others.empty()
@@ -141,8 +149,8 @@ TEST_CASE("named groups print in their order, and all others by the user's rule"
 }
 
 TEST_CASE("a value that the arrow keys pass becomes a named group only when Enter adds it") {
-  tryNamedGroups(DialogScript(kNamed)
-                     .step("pick a value", picks(kValue, "Lock"))
+  tryNamedGroups(DialogScript(specifiedOrderPage::kTemplate)
+                     .step("pick a value", picks(specifiedOrderPage::kValue, "Lock"))
                      .step("one", hasGroups(1))
                      .keys("{Down}{Down}")
                      .step("still one", hasGroups(1))
@@ -151,7 +159,8 @@ TEST_CASE("a value that the arrow keys pass becomes a named group only when Ente
 }
 
 TEST_CASE("each value that is picked becomes a named group, also right after another") {
-  tryNamedGroups(DialogScript(kNamed)
+  using enum specifiedOrderPage::Id;
+  tryNamedGroups(DialogScript(kTemplate)
                      .step("pick a value", picks(kValue, "Lock"))
                      .setText(kValue, "Lock")  // as the mouse leaves it
                      .step("pick another", picks(kValue, "Helmet"))
@@ -159,18 +168,20 @@ TEST_CASE("each value that is picked becomes a named group, also right after ano
 }
 
 TEST_CASE("a group keeps its field, though no new group could have it") {
+  using enum groupPage::Id;
   GroupedOrders report;
   RDFormulaFieldDefinition& label = report.addFormula("Label", "\"all\"");
   const RDGroupOptions byLabel(&label);
   must(report.document().SubmitCommand(
       std::make_unique<InsertGroupCommand>(report.document(), NewGroup{byLabel})));
-  report.change(onSheet(kChange, DialogScript(kCommon).check(kKeep)).press(IDOK));
+  report.change(onSheet(kChange, DialogScript(kTemplate).check(kKeepTogether)).press(IDOK));
   CHECK(report.group().GetGroupOptions().GetConditionField() == &label);
-  report.change(onSheet(kChange, DialogScript(kCommon).select(kField, "product")).press(IDOK));
+  report.change(onSheet(kChange, DialogScript(kTemplate).select(kField, "product")).press(IDOK));
   CHECK(report.group().GetGroupOptions().GetConditionField() == &report.field("Orders.product"));
 }
 
 TEST_CASE("a group is called by another field or by a formula, until the user takes that back") {
+  using enum groupPage::Id;
   GroupedOrders report;
   const auto change = [&](const DialogScript& page, const DialogScript* opened = {}) {
     report.change(onSheet(kChange, page).press(IDOK), opened);
@@ -180,7 +191,7 @@ TEST_CASE("a group is called by another field or by a formula, until the user ta
     return std::to_string(report.group().GetGroupOptions().groupNameSource) + " " +
            (formula ? formula->GetFormulaText() : "");
   };
-  report.insert(onSheet(kInsert, DialogScript(kCommon)
+  report.insert(onSheet(kInsert, DialogScript(kTemplate)
                                      .select(kField, "id")
                                      .check(kCustomize)
                                      .select(kNameField, "product")
@@ -200,17 +211,17 @@ TEST_CASE("a group is called by another field or by a formula, until the user ta
         .keys("{Ctrl+S}");
   };
   const DialogScript byId = writing("\"No.\" + ToText ({Orders.id}, 0)"), byDay = writing("\"day\"");
-  change(DialogScript(kCommon).check(kFromFormula).press(kNameFormula), &byId);
+  change(DialogScript(kTemplate).check(kFromFormula).press(kFormula), &byId);
   CHECK(name() == "2 \"No.\" + ToText ({Orders.id}, 0)");
 
   // What the editor has saved ends with the sheet.
   const auto hasFormula = [](CDialog& page) {
-    return page.item<QMImageButton>(kNameFormula)->GetImageName() == "FFEDITFORMULA";
+    return page.item<QMImageButton>(kFormula)->GetImageName() == "FFEDITFORMULA";
   };
   GroupDesign design = report.design();
   CHECK(!report.ask(
       GroupingUse::ChangeGroup, design,
-      onSheet(kChange, DialogScript(kCommon).step("there is a formula", hasFormula).press(kNameFormula))
+      onSheet(kChange, DialogScript(kTemplate).step("there is a formula", hasFormula).press(kFormula))
           .step("OK", hasOk(true))
           .press(IDCANCEL),
       &byDay));
@@ -218,15 +229,15 @@ TEST_CASE("a group is called by another field or by a formula, until the user ta
 
   must(report.document().Undo());
   CHECK(name() == "1 ToText ({Orders.product})");
-  change(DialogScript(kCommon).check(kCustomize, false));
+  change(DialogScript(kTemplate).check(kCustomize, false));
   CHECK(name() == "0 ");
 }
 
 TEST_CASE("a named group is defined by conditions, and changed later") {
-  constexpr uint16_t kDefine = 16643, kNew = 16992, kEdit = 16991, kName = 4480, kTabs = 4450,
-                     kOperator = 4402, kFirst = 4404;
+  using enum namedGroupDialog::Id;
+  constexpr uint16_t kNew = 16992, kEdit = 16991;
   GroupedOrders report;
-  DialogScript define(kDefine);
+  DialogScript define(kTemplate);
   define.setText(kName, "Few or many")
       .select(kOperator, "is less than")
       .setText(kFirst, "3")
@@ -235,14 +246,13 @@ TEST_CASE("a named group is defined by conditions, and changed later") {
       .setText(kFirst, "7")
       .step("look", looksRight("define-named-group"))
       .press(IDOK);
-  report.insert(
-      DialogScript(kInsert)
-          .step(
-              "order",
-              onPage(DialogScript(kCommon).select(kField, "quantity").select(kOrder, "in specified order.")))
-          .step("groups", onPage(DialogScript(kNamed).press(kNew)))
-          .press(IDOK),
-      &define);
+  report.insert(DialogScript(kInsert)
+                    .step("order", onPage(DialogScript(groupPage::kTemplate)
+                                              .select(groupPage::kField, "quantity")
+                                              .select(groupPage::kOrder, "in specified order.")))
+                    .step("groups", onPage(DialogScript(specifiedOrderPage::kTemplate).press(kNew)))
+                    .press(IDOK),
+                &define);
   const auto groups = [&] {
     return *report.group().GetGroupOptions().GetSpecifiedGroups();
   };
@@ -253,12 +263,15 @@ TEST_CASE("a named group is defined by conditions, and changed later") {
 
   // What is looked at stays.
   const RDValueRangeList before = groups();
-  const DialogScript cancelled = DialogScript(kDefine).select(kTabs, "OR Orders.quantity").press(IDCANCEL);
-  report.change(DialogScript(kChange)
-                    .step("groups", onPage(DialogScript(kNamed).select(kGroups, 0).press(kEdit)))
-                    .step("common", onPage(DialogScript(kCommon).check(kKeep)))
-                    .press(IDOK),
-                &cancelled);
+  const DialogScript cancelled = DialogScript(kTemplate).select(kTabs, "OR Orders.quantity").press(IDCANCEL);
+  report.change(
+      DialogScript(kChange)
+          .step("groups", onPage(DialogScript(specifiedOrderPage::kTemplate)
+                                     .select(specifiedOrderPage::kGroups, 0)
+                                     .press(kEdit)))
+          .step("common", onPage(DialogScript(groupPage::kTemplate).check(groupPage::kKeepTogether)))
+          .press(IDOK),
+      &cancelled);
   CHECK(groups() == before);
   CHECK(report.group().keepGroupTogether);
 }

@@ -1,5 +1,6 @@
 #include "designer/grouping/named_group_dialog.h"
 #include "designer/selection/condition_controls.h"
+#include "dialogs/groups.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
 #include "support/test_pch.h"
@@ -9,7 +10,6 @@ using namespace vr;
 
 namespace {
 
-constexpr uint16_t kDefine = 16643;
 using Controls = ConditionControls;
 
 }  // namespace
@@ -31,7 +31,7 @@ TEST_CASE("a named group has the texts that were added, and its ranges may be op
     CAPTURE(c.operation);
     CAPTURE(c.first);
     RDValueRange group{"Some", "{Customers.Country} = \"X\""};
-    DialogScript define(kDefine);
+    DialogScript define(namedGroupDialog::kTemplate);
     define.select(Controls::kOperator, c.operation);
     if (*c.added) define.setText(Controls::kFirst, c.added).press(Controls::kAdd);
     define.setText(Controls::kFirst, c.first);
@@ -50,7 +50,7 @@ TEST_CASE("a named group has the texts that were added, and its ranges may be op
 TEST_CASE("a value of a named group is changed by taking it from the list") {
   TestReport report;
   RDValueRange group{"Some", "{Customers.Country} in [\"Peru\", \"Chile\"]"};
-  DialogScript(kDefine)
+  DialogScript(namedGroupDialog::kTemplate)
       .select(Controls::kList, "Peru")
       .expect([](CDialog& dialog) {
         return dialog.GetDlgItem(Controls::kFirst)->GetWindowText() == "Peru" &&
@@ -80,7 +80,7 @@ TEST_CASE("a value that a named group cannot have is told, and the dialog stays 
   TestReport report;
   RDValueRange group{"Cheap", ""};
   DialogScript::answer("", IDOK);
-  DialogScript(kDefine)
+  DialogScript(namedGroupDialog::kTemplate)
       .select(Controls::kOperator, "is less than")
       .setText(Controls::kFirst, "abc")
       .press(IDOK)

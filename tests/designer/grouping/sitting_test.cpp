@@ -3,6 +3,9 @@
 #include "designer/sorting/group_sort_expert.h"
 #include "designer/sorting/running_total_expert.h"
 #include "designer/sorting/sort_records.h"
+#include "dialogs/grouping.h"
+#include "dialogs/running-total.h"
+#include "dialogs/sort-order.h"
 #include "output/print/pdf_pages.h"
 #include "report/commands/formats/insert_field.h"
 
@@ -28,11 +31,11 @@ struct Sitting : SummarizedOrders {
     }
   }
   void addRunningTotal() {
-    DialogScript(22000)
-        .expand(16407, "Orders")
-        .select(16407, "quantity")
-        .press(22003)
-        .check(22018)  // begins anew with the group
+    DialogScript(runningTotalExpert::kTemplate)
+        .expand(runningTotalExpert::kFields, "Orders")
+        .select(runningTotalExpert::kFields, "quantity")
+        .press(runningTotalExpert::kTakeSummarized)
+        .check(runningTotalExpert::kResetByGroup)  // begins anew with the group
         .press(IDOK)
         .queue();
     RunningTotalExpert expert(nullptr, definition().GetFieldManager());
@@ -81,48 +84,51 @@ constexpr char kExpected[] = R"(
 }  // namespace
 
 TEST_CASE("a report that is grouped, summarized, sorted and cut in one sitting prints the figures of SQL") {
+  using enum summaryPageOfGroup::Id;
   Sitting report;
   report.step([&] {
-    report.insert(onSheet(17119, DialogScript(16467)
-                                     .select(16927, "day")
-                                     .select(16928, "in descending order.")
-                                     .select(17056, "for each month."))
+    report.insert(onSheet(17119, DialogScript(groupPage::kTemplate)
+                                     .select(groupPage::kField, "day")
+                                     .select(groupPage::kOrder, "in descending order.")
+                                     .select(groupPage::kCondition, "for each month."))
                       .press(IDOK));
   });
   const auto inMonth = [] {
-    return DialogScript(16471).select(16927, "Group #1: Orders.day () - D");
+    return DialogScript(kTemplate).select(kGroup, "Group #1: Orders.day () - D");
   };
   report.step([&] {
-    report.insertSummary(
-        GroupingUse::InsertSummary,
-        onSheet(17120,
-                inMonth().select(17036, "price").select(16930, "weighted average").select(17407, "quantity"))
-            .press(IDOK));
+    report.insertSummary(GroupingUse::InsertSummary,
+                         onSheet(17120, inMonth()
+                                            .select(kField, "price")
+                                            .select(kOperation, "weighted average")
+                                            .select(kSecond, "quantity"))
+                             .press(IDOK));
   });
   report.step([&] {
     report.insertSummary(
         GroupingUse::InsertSummary,
-        onSheet(17120, inMonth().select(17036, "quantity").select(16930, "sum").check(17410)).press(IDOK));
+        onSheet(17120, inMonth().select(kField, "quantity").select(kOperation, "sum").check(kPercentage))
+            .press(IDOK));
   });
   report.step([&] { report.addRunningTotal(); });
   report.step([&] { report.showRunningTotal(); });
   report.step([&] {
-    DialogScript(16646)
-        .expand(16407, "Orders")
-        .doubleClick(16407, "quantity")
-        .check(1660)
-        .doubleClick(16407, "id")
+    DialogScript(sortOrderDialog::kTemplate)
+        .expand(sortOrderDialog::kFields, "Orders")
+        .doubleClick(sortOrderDialog::kFields, "quantity")
+        .check(sortOrderDialog::kDescending)
+        .doubleClick(sortOrderDialog::kFields, "id")
         .press(IDOK)
         .queue();
     CHECK(sortRecords(report.document()));
     CHECK(DialogScript::failures() == "");
   });
   report.step([&] {
-    DialogScript(16682)
-        .select(1710, "Top N")
-        .select(1713, 0)
-        .setText(1719, "3")
-        .setText(1724, "All others")
+    DialogScript(groupSortExpert::kTemplate)
+        .select(groupSortExpert::kType, "Top N")
+        .select(groupSortExpert::kSummary, 0)
+        .setText(groupSortExpert::kNumber, "3")
+        .setText(groupSortExpert::kOthersName, "All others")
         .press(IDOK)
         .queue();
     CHECK(RunGroupSortExpert(nullptr, report.definition()));

@@ -1,4 +1,4 @@
-// The same report, to which the sheet for summaries adds some.
+// A report of orders, to which the sheet for summaries adds some.
 #pragma once
 #include "designer/grouping/grouped_orders.h"
 #include "framework/draw/font_manager.h"

@@ -1,5 +1,6 @@
 // The sheet that makes and changes summaries, over the orders of a SQLite file.
 #include "designer/grouping/summarized_orders.h"
+#include "dialogs/grouping.h"
 #include "report/commands/groups/change_summary.h"
 #include "report/fields/summary_field.h"
 #include "support/dialog_look.h"
@@ -9,32 +10,29 @@ using namespace vr;
 namespace {
 
 // clang-format off
-enum : uint16_t { kSummary = 17120, kSubtotal, kGrandTotal, kChanged = 16963, kSummaryPage = 16471, kSubtotalPage,
-                  kTotalPage, kOperation = 16930, kSummarized = 17036, kGroup = 16927, kGroupOrder = 16928,
-                  kNumber = 17406, kSecond = 17407, kPercentageOf = 17409, kPercentage = 17410, kAllGroups = 17273,
-                  kReportToo = 17643, kAcrossHierarchy = 17705, kPeriod = 17056,
-                  kNamedGroups = 16540, kNamedValue = 17064 };
+enum : uint16_t { kSummary = 17120, kSubtotal = 17121, kGrandTotal = 17122, kChanged = 16963 };
 // clang-format on
 
 DialogScript inGroup(uint16_t page) {
-  return DialogScript(page).select(kGroup, "Group #1: Orders.product - A");
+  return DialogScript(page).select(summaryPageOfGroup::kGroup, "Group #1: Orders.product - A");
 }
 
 }  // namespace
 
 TEST_CASE("a weighted average and a percentage of the grand total print as the database computes them") {
+  using enum summaryPageOfGroup::Id;
   SummarizedOrders report;
   report.insertSummary(GroupingUse::InsertSummary,
-                       onSheet(kSummary, DialogScript(kSummaryPage)
-                                             .select(kSummarized, "price")
+                       onSheet(kSummary, DialogScript(kTemplate)
+                                             .select(kField, "price")
                                              .select(kOperation, "weighted average")
                                              .select(kSecond, "quantity")
                                              .select(kGroup, "product")
                                              .step("look", looksRight("weighted-average")))
                            .press(IDOK));
   report.insertSummary(GroupingUse::InsertSummary,
-                       onSheet(kSummary, inGroup(kSummaryPage)
-                                             .select(kSummarized, "quantity")
+                       onSheet(kSummary, inGroup(kTemplate)
+                                             .select(kField, "quantity")
                                              .select(kOperation, "sum")
                                              .check(kPercentage)
                                              .step("look", looksRight("percentage")))
@@ -47,14 +45,17 @@ TEST_CASE("a weighted average and a percentage of the grand total print as the d
 }
 
 TEST_CASE("a summary for all groups and the report is changed, and undo brings the old one back") {
+  using enum grandTotalPage::Id;
   SummarizedOrders report;
-  report.insert(onSheet(17119, DialogScript(16467).select(kGroup, "product")).press(IDOK));
-  report.insert(onSheet(17119, DialogScript(16467).select(kGroup, "quantity")).press(IDOK));
+  report.insert(
+      onSheet(17119, DialogScript(groupPage::kTemplate).select(groupPage::kField, "product")).press(IDOK));
+  report.insert(
+      onSheet(17119, DialogScript(groupPage::kTemplate).select(groupPage::kField, "quantity")).press(IDOK));
   report.insertSummary(GroupingUse::InsertSubtotal,
-                       onSheet(kSubtotal, inGroup(kSubtotalPage)
-                                              .select(kSummarized, "quantity")
-                                              .check(kAllGroups)
-                                              .check(kReportToo)
+                       onSheet(kSubtotal, inGroup(subtotalPage::kTemplate)
+                                              .select(kField, "quantity")
+                                              .check(groupPage::kCustomize)
+                                              .check(summaryPageOfGroup::kGrandTotal)
                                               .step("look", looksRight("subtotal")))
                            .press(IDOK));
   const auto shown = [&](uint16_t level) -> const RDFieldObject* {
@@ -75,7 +76,7 @@ TEST_CASE("a summary for all groups and the report is changed, and undo brings t
                                     designOf(summary(2)));
     if (made) must(report.submit<ChangeSummaryCommand>(*shown(2), made->choice));
   };
-  const DialogScript percentage = DialogScript(kTotalPage)
+  const DialogScript percentage = DialogScript(kTemplate)
                                       .select(kOperation, "count")
                                       .check(kPercentage)
                                       .select(kPercentageOf, "Group #1:Count of Orders.quantity")
@@ -85,16 +86,15 @@ TEST_CASE("a summary for all groups and the report is changed, and undo brings t
 
   change(percentage, IDOK);
   CHECK(summary(2).GetPercentageBaseGroup() == 1);
-  change(DialogScript(kTotalPage)
-             .step("percentage",
-                   [](CDialog& page) {
-                     return page.item<CComboBox>(kPercentageOf)->GetCurSel() == 0 &&
-                            page.item<CComboBox>(kOperation)->GetWindowText() == "count";
-                   }),
+  change(DialogScript(kTemplate).step("percentage",
+                                      [](CDialog& page) {
+                                        return page.item<CComboBox>(kPercentageOf)->GetCurSel() == 0 &&
+                                               page.item<CComboBox>(kOperation)->GetWindowText() == "count";
+                                      }),
          IDCANCEL);
-  change(DialogScript(kTotalPage).select(kOperation, "Nth largest").setText(kNumber, "2"), IDOK);
+  change(DialogScript(kTemplate).select(kOperation, "Nth largest").setText(kNumber, "2"), IDOK);
   CHECK(summary(2).GetOperands().parameter == 2);
-  change(DialogScript(kTotalPage).select(kOperation, "correlation").step("look", looksRight("changed-label")),
+  change(DialogScript(kTemplate).select(kOperation, "correlation").step("look", looksRight("changed-label")),
          IDCANCEL);
   must(report.document().Undo());
   must(report.document().Undo());
@@ -103,15 +103,16 @@ TEST_CASE("a summary for all groups and the report is changed, and undo brings t
 }
 
 TEST_CASE("a sum of whole numbers has decimals once it is shown as a percentage") {
+  using enum grandTotalPage::Id;
   SummarizedOrders report;
   report.insertSummary(
       GroupingUse::InsertGrandTotal,
-      onSheet(kGrandTotal, DialogScript(kTotalPage).select(kSummarized, "quantity").select(kOperation, "sum"))
+      onSheet(kGrandTotal, DialogScript(kTemplate).select(kField, "quantity").select(kOperation, "sum"))
           .press(IDOK));
   const auto& objects = report.definition().GetReportAreaPair()->GetFooterArea().GetSections()[0]->GetObjects();
   const auto& total = dynamic_cast<const RDFieldObject&>(*objects[0]);
   const auto change = report.askFor(
-      GroupingUse::ChangeSummary, onSheet(kChanged, DialogScript(kTotalPage).check(kPercentage)).press(IDOK),
+      GroupingUse::ChangeSummary, onSheet(kChanged, DialogScript(kTemplate).check(kPercentage)).press(IDOK),
       designOf(dynamic_cast<const RDSummaryFieldDefinition&>(*total.GetFieldDefinition())));
   REQUIRE(change);
   must(report.submit<ChangeSummaryCommand>(total, change->choice));
@@ -119,10 +120,11 @@ TEST_CASE("a sum of whole numbers has decimals once it is shown as a percentage"
 }
 
 TEST_CASE("a grand total prints at the report's end") {
+  using enum grandTotalPage::Id;
   SummarizedOrders report;
   report.insertSummary(GroupingUse::InsertGrandTotal,
-                       onSheet(kGrandTotal, DialogScript(kTotalPage)
-                                                .select(kSummarized, "quantity")
+                       onSheet(kGrandTotal, DialogScript(kTemplate)
+                                                .select(kField, "quantity")
                                                 .select(kOperation, "Pth percentile")
                                                 .setText(kNumber, "100")
                                                 .step("look", looksRight("grand-total")))
@@ -131,9 +133,11 @@ TEST_CASE("a grand total prints at the report's end") {
 }
 
 TEST_CASE("OK waits for a complete summary that the report does not show yet") {
+  using enum summaryPageOfGroup::Id;
   SummarizedOrders report;
-  report.insert(onSheet(17119, DialogScript(16467).select(kGroup, "product")).press(IDOK));
-  const DialogScript sum = inGroup(kSummaryPage).select(kSummarized, "quantity");
+  report.insert(
+      onSheet(17119, DialogScript(groupPage::kTemplate).select(groupPage::kField, "product")).press(IDOK));
+  const DialogScript sum = inGroup(kTemplate).select(grandTotalPage::kField, "quantity");
   report.insertSummary(GroupingUse::InsertSummary, onSheet(kSummary, sum).press(IDOK));
   const auto with = [&](uint16_t operation, const char* number) {
     return DialogScript(sum).select(kOperation, int(operation)).setText(kNumber, number);
@@ -145,7 +149,7 @@ TEST_CASE("OK waits for a complete summary that the report does not show yet") {
     bool ok;
   } cases[] = {
       {"the same", sum, false},
-      {"with a grand total", DialogScript(sum).check(kReportToo), true},
+      {"with a grand total", DialogScript(sum).check(kGrandTotal), true},
       {"as a percentage", DialogScript(sum).check(kPercentage), true},
       {"of a new group", DialogScript(sum).select(kGroup, "day"), true},
       {"of the group's own field", DialogScript(sum).select(kGroup, "product"), false},
@@ -166,17 +170,18 @@ TEST_CASE("OK waits for a complete summary that the report does not show yet") {
 }
 
 TEST_CASE("a summary by a field that groups the report already goes to that group, whatever its order") {
+  using enum summaryPageOfGroup::Id;
   SummarizedOrders report;
-  report.insert(
-      onSheet(17119,
-              DialogScript(16467).select(kGroup, "product").select(kGroupOrder, "in descending order."))
-          .press(IDOK));
+  report.insert(onSheet(17119, DialogScript(groupPage::kTemplate)
+                                   .select(groupPage::kField, "product")
+                                   .select(groupPage::kOrder, "in descending order."))
+                    .press(IDOK));
   report.insertSummary(GroupingUse::InsertSummary,
-                       onSheet(kSummary, DialogScript(kSummaryPage)
-                                             .select(kSummarized, "quantity")
+                       onSheet(kSummary, DialogScript(kTemplate)
+                                             .select(kField, "quantity")
                                              .select(kGroup, "product")
                                              .expect([](CDialog& page) {
-                                               return !page.GetDlgItem(kGroupOrder)->IsWindowEnabled();
+                                               return !page.GetDlgItem(kOrder)->IsWindowEnabled();
                                              }))
                            .press(IDOK));
   CHECK(report.definition().GetNumberOfGroups() == 1);
@@ -184,22 +189,25 @@ TEST_CASE("a summary by a field that groups the report already goes to that grou
 }
 
 TEST_CASE("a summary by named groups of a date gets a group of its own beside that for each day") {
+  using enum summaryPageOfGroup::Id;
   SummarizedOrders report;
-  report.insert(onSheet(17119, DialogScript(16467).select(kGroup, "day")).press(IDOK));
+  report.insert(
+      onSheet(17119, DialogScript(groupPage::kTemplate).select(groupPage::kField, "day")).press(IDOK));
   const auto hasOrder = [](bool enabled) {
     return [=](CDialog& page) {
-      return page.GetDlgItem(kGroupOrder)->IsWindowEnabled() == enabled;
+      return page.GetDlgItem(groupPage::kOrder)->IsWindowEnabled() == enabled;
     };
   };
-  const DialogScript named =
-      onSheet(kSummary, DialogScript(kSummaryPage)
-                            .select(kSummarized, "quantity")
-                            .select(kGroup, "day")
-                            .expect(hasOrder(false))
-                            .select(kPeriod, "for each month.")
-                            .expect(hasOrder(true))
-                            .select(kGroupOrder, "in specified order."))
-          .step("name", onPage(DialogScript(kNamedGroups).setText(kNamedValue, "2/28/2001").keys("{Enter}")));
+  const DialogScript named = onSheet(kSummary, DialogScript(kTemplate)
+                                                   .select(kField, "quantity")
+                                                   .select(kGroup, "day")
+                                                   .expect(hasOrder(false))
+                                                   .select(kCondition, "for each month.")
+                                                   .expect(hasOrder(true))
+                                                   .select(kOrder, "in specified order."))
+                                 .step("name", onPage(DialogScript(specifiedOrderPage::kTemplate)
+                                                          .setText(specifiedOrderPage::kValue, "2/28/2001")
+                                                          .keys("{Enter}")));
   report.insertSummary(GroupingUse::InsertSummary, DialogScript(named).press(IDOK));
   REQUIRE(report.definition().GetNumberOfGroups() == 2);
   const RDGroupOptions& options = report.definition().GetGroupAreaPair(1)->GetGroupOptions();
@@ -210,13 +218,15 @@ TEST_CASE("a summary by named groups of a date gets a group of its own beside th
   CHECK(!report.askFor(GroupingUse::InsertSummary,
                        DialogScript(named)
                            .step("OK", hasOk(false))
-                           .step("leave it", onPage(DialogScript(kSummaryPage).expect(hasOrder(true))))
+                           .step("leave it", onPage(DialogScript(kTemplate).expect(hasOrder(true))))
                            .press(IDCANCEL)));
 }
 
 TEST_CASE("only a hierarchy can be summed up across, and it has no percentages") {
+  using enum summaryPageOfGroup::Id;
   SummarizedOrders report;
-  report.insert(onSheet(17119, DialogScript(16467).select(kGroup, "id")).press(IDOK));
+  report.insert(
+      onSheet(17119, DialogScript(groupPage::kTemplate).select(groupPage::kField, "id")).press(IDOK));
   const auto isEnabled = [](uint16_t control, bool enabled) {
     return [=](CDialog& page) {
       return page.GetDlgItem(control)->IsWindowEnabled() == enabled;
@@ -229,9 +239,9 @@ TEST_CASE("only a hierarchy can be summed up across, and it has no percentages")
     design.options.SetInstanceIdField(hierarchical ? &report.field("Orders.id") : nullptr);
     design.options.SetParentIdField(hierarchical ? &report.field("Orders.quantity") : nullptr);
     report.group().SetGroupCondition(design.options);
-    DialogScript page(kSummaryPage);
+    DialogScript page(kTemplate);
     page.select(kGroup, "Group #1: Orders.id - A")
-        .select(kSummarized, "price")
+        .select(kField, "price")
         .step("hierarchy", isEnabled(kAcrossHierarchy, hierarchical))
         .step("percentage", isEnabled(kPercentage, !hierarchical));
     if (hierarchical) page.check(kAcrossHierarchy);

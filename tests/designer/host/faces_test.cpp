@@ -10,6 +10,7 @@
 #include "model/IDSection.h"
 #include "model/IDTextObject.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
 #include "report/fields/formula_field.h"
 #include "report/objects/field_object.h"
@@ -48,7 +49,7 @@ std::string answered(QMObjectWithProxy& object) {
 TEST_CASE("Each object answers the interfaces that a design host needs of it") {
   TestReport report;
   auto place = [&](auto object) -> RDReportObject& {
-    return report.definition().InsertObject(std::move(object), report.details(), {0, 0, 1000, 200});
+    return InsertObject(report.definition(), std::move(object), report.details(), {0, 0, 1000, 200});
   };
   RDFieldDefinition& amount = report.field("Orders.Amount");
   ComPtr<IUnknown> document;

@@ -1,5 +1,7 @@
 // The dialogs that the diagram opens.
 #include "designer/linking/linked_report.h"
+#include "dialogs/link-tables.h"
+#include "dialogs/visual-linking.h"
 #include "support/dialog_look.h"
 #include "support/shop_source.h"
 
@@ -7,7 +9,6 @@ using namespace vr;
 
 namespace {
 
-constexpr uint16_t kChooseTables = 16648, kLinkOptions = 16655, kTableDescription = 16651, kLocate = 16644;
 constexpr char kTables[] =
     "CREATE TABLE a(x int); CREATE TABLE b(x int); CREATE TABLE c(x int); CREATE TABLE d(x int);";
 
@@ -25,6 +26,7 @@ bool isEnabled(const CDialog& dialog, uint16_t control) {
 }  // namespace
 
 TEST_CASE("the user chooses which tables the diagram shows") {
+  using enum chooseLinkTablesDialog::Id;
   LinkedReport report(kTables, "a b c");
   report.tables.link({"a.x", "b.x"});
   const ShopSource source(report.folder / "shop.db");
@@ -34,15 +36,15 @@ TEST_CASE("the user chooses which tables the diagram shows") {
       return rowsOf(*chooser, 1301) == tables;
     };
   };
-  DialogScript(kLinkingExpert)
-      .press(2000)
+  DialogScript(linkingExpert::kTemplate)
+      .press(linkingExpert::kChooseTables)
       .expect(inDiagram([](const DiagramUser& user) {
         CHECK(user.boxes() == "a b d");
         return user.links() == "a.x>b.x";
       }))
       .press(IDCANCEL)
       .queue();
-  DialogScript(kChooseTables)
+  DialogScript(kTemplate)
       .expect([&](CDialog& dialog) {
         chooser = &dialog;
         CHECK(rowsOf(dialog, 1302) == "a b");
@@ -50,20 +52,20 @@ TEST_CASE("the user chooses which tables the diagram shows") {
         CHECK(rowsOf(dialog, 1301) == "");
         return !isEnabled(dialog, 1306) && !isEnabled(dialog, 1304) && !isEnabled(dialog, 1312);
       })
-      .click(1300, "c")
+      .click(kVisible, "c")
       .expect([](CDialog& dialog) { return isEnabled(dialog, 1306) && isEnabled(dialog, 1312); })
-      .press(1306)
-      .press(1308)
+      .press(kHide)
+      .press(kAddTable)
       .expect([](CDialog& dialog) {
         CHECK(rowsOf(dialog, 1300) == "d");
         CHECK(rowsOf(dialog, 1301) == "c");
         return true;
       })
-      .press(1303)
-      .press(1305)
-      .press(1303)
-      .click(1300, "c")
-      .press(1306)
+      .press(kShowAll)
+      .press(kHideAll)
+      .press(kShowAll)
+      .click(kVisible, "c")
+      .press(kHide)
       .step("look", looksRight())
       .press(IDOK)
       .queue();
@@ -82,7 +84,7 @@ TEST_CASE("the user chooses which tables the diagram shows") {
 
 TEST_CASE("a table is found in the diagram, and flashes") {
   LinkedReport report(kTables, "a b");
-  DialogScript(kLinkingExpert)
+  DialogScript(linkingExpert::kTemplate)
       .step("locate", inDiagram([](const DiagramUser& user) {
               user.diagram().LocateTable();
               CHECK(!user.box("a").IsWindowVisible());
@@ -91,13 +93,18 @@ TEST_CASE("a table is found in the diagram, and flashes") {
             }))
       .press(IDCANCEL)
       .queue();
-  DialogScript(kLocate).select(1200, "b").step("look", looksRight()).press(IDOK).queue();
+  DialogScript(locateTableDialog::kTemplate)
+      .select(locateTableDialog::kTables, "b")
+      .step("look", looksRight())
+      .press(IDOK)
+      .queue();
   CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
 }
 
 TEST_CASE("only an index that serves the link can be chosen, and its fields are marked") {
+  using enum linkOptionsDialog::Id;
   IndexedReport report;
-  DialogScript(kLinkingExpert)
+  DialogScript(linkingExpert::kTemplate)
       .step("options", inDiagram([](const DiagramUser& user) {
               user.selectLine("a", "b");
               user.diagram().EditLinkOptions();
@@ -114,43 +121,44 @@ TEST_CASE("only an index that serves the link can be chosen, and its fields are 
             })
       .press(IDCANCEL)
       .queue();
-  DialogScript(kLinkOptions)
+  DialogScript(kTemplate)
       .expect([](CDialog& dialog) {
-        const auto& indexes = *dialog.item<CComboBox>(1402);
+        const auto& indexes = *dialog.item<CComboBox>(kIndex);
         CHECK(indexes.GetCount() == 3);  // x, both, none
         CHECK(indexes.GetLBText(2) == "<no specific index>");
         return !isEnabled(dialog, 1601) && isEnabled(dialog, 1500) && !isEnabled(dialog, 1502);
       })
-      .select(1402, 1)
+      .select(kIndex, 1)
       .expect([](CDialog& dialog) { return rowsOf(dialog, 1403) == "x y"; })
-      .check(1500)
+      .check(kPartialMatch)
       .press(IDOK)
       .queue();
   CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
 }
 
 TEST_CASE("a table is described by its fields and indexes") {
+  using enum tableDescriptionDialog::Id;
   IndexedReport report;
-  DialogScript(kLinkingExpert)
+  DialogScript(linkingExpert::kTemplate)
       .step("describe", inDiagram([](const DiagramUser& user) {
               user.diagram().ShowTableDescription(user.box("b").GetLinkBox(), 1);
               return true;
             }))
       .press(IDCANCEL)
       .queue();
-  DialogScript(kTableDescription)
+  DialogScript(kTemplate)
       .expect([](CDialog& dialog) {
-        CHECK(dialog.GetDlgItem(1700)->GetWindowText() == "b");
-        CHECK(dialog.GetDlgItem(1701)->GetWindowText() == "y");
-        CHECK(dialog.GetDlgItem(1704)->GetWindowText().starts_with("y is indexed:"));
+        CHECK(dialog.GetDlgItem(kTable)->GetWindowText() == "b");
+        CHECK(dialog.GetDlgItem(kFieldName)->GetWindowText() == "y");
+        CHECK(dialog.GetDlgItem(kDescription)->GetWindowText().starts_with("y is indexed:"));
         return isEnabled(dialog, 1706) && !isEnabled(dialog, 1703);
       })
-      .select(1705, "notes")
+      .select(kFields, "notes")
       .expect([](CDialog& dialog) {
-        CHECK(dialog.GetDlgItem(1704)->GetWindowText() == "");
+        CHECK(dialog.GetDlgItem(kDescription)->GetWindowText() == "");
         return !isEnabled(dialog, 1706);
       })
-      .select(1707, 2)
+      .select(kIndexes, 2)
       .expect([](CDialog& dialog) { return rowsOf(dialog, 1708) == "x y"; })
       .step("look", looksRight())
       .press(2)
@@ -161,7 +169,7 @@ TEST_CASE("a table is described by its fields and indexes") {
 TEST_CASE("without tables the diagram says where they come from") {
   LinkedReport report(kTables, "");
   const ShopSource source(report.folder / "shop.db");
-  DialogScript(kLinkingExpert)
+  DialogScript(linkingExpert::kTemplate)
       .step("add one", inDiagram([](const DiagramUser& user) {
               CHECK(user.isPrompted());
               user.diagram().AddTable();

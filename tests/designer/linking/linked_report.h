@@ -18,8 +18,6 @@
 
 namespace vr {
 
-inline constexpr uint16_t kLinkingExpert = 16649;
-
 struct LinkedReport {
   TestFolder folder;
   SqliteDatabase database{folder / "shop.db"};

@@ -2,6 +2,8 @@
 #include "designer/experts/build/build_report.h"
 #include "designer/experts/expert_pages.h"
 #include "designer/linking/linked_report.h"
+#include "dialogs/link-tables.h"
+#include "dialogs/visual-linking.h"
 #include "platform/window/file_dialog.h"
 #include "support/dialog_look.h"
 #include "support/orders_report.h"
@@ -24,7 +26,7 @@ constexpr char kThreeTables[] =
 
 TEST_CASE("a dragged field links tables, and the line's options say how they are joined") {
   LinkedReport report(kShop, "orders customers");
-  DialogScript(kLinkingExpert)
+  DialogScript(linkingExpert::kTemplate)
       .step("link by dragging", inDiagram([](const DiagramUser& user) {
               user.dragField("orders.customer", "customers.id");
               return user.links() == "orders.customer>customers.id" && user.diagram().HasSelection();
@@ -34,7 +36,7 @@ TEST_CASE("a dragged field links tables, and the line's options say how they are
       .press(2004)
       .press(IDOK)
       .queue();
-  DialogScript(16655)
+  DialogScript(linkOptionsDialog::kTemplate)
       .expect([](CDialog& d) { return d.GetDlgItem(1601)->IsWindowEnabled(); })
       .step("look", looksRight())
       .check(1602)
@@ -56,7 +58,7 @@ TEST_CASE("boxes follow the mouse, and stand where they were left") {
   LinkedReport report(kShop, "orders customers");
   Rect moved, sized;
   DialogScript::answer("multiple starting points", IDOK);
-  DialogScript(kLinkingExpert)
+  DialogScript(linkingExpert::kTemplate)
       .step("move and size", inDiagram([&](const DiagramUser& user) {
               const Rect before = user.box("customers").GetLinkBox().place;
               user.dragTitle("customers", {40, 60});
@@ -72,7 +74,7 @@ TEST_CASE("boxes follow the mouse, and stand where they were left") {
       .queue();
   CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == 0);
 
-  DialogScript(kLinkingExpert)
+  DialogScript(linkingExpert::kTemplate)
       .expect(inDiagram([&](const DiagramUser& user) {
         return user.box("customers").GetWindowRectInParent() == moved &&
                user.box("orders").GetWindowRectInParent() == sized;
@@ -91,7 +93,7 @@ TEST_CASE("what is joined in the diagram is printed, also from the report that w
     const Kept<RDReportDocument> document = shop.newReport();
     Rect moved;
     DialogScript::answer("remove all the links", IDYES);
-    DialogScript(kLinkingExpert)
+    DialogScript(linkingExpert::kTemplate)
         .press(2008)
         .step("move and link", inDiagram([&](const DiagramUser& user) {
                 user.dragTitle("Customers", {40, 60});
@@ -102,7 +104,7 @@ TEST_CASE("what is joined in the diagram is printed, also from the report that w
         .press(2004)
         .press(IDOK)
         .queue();
-    DialogScript(16655).check(1602).press(IDOK).queue();
+    DialogScript(linkOptionsDialog::kTemplate).check(1602).press(IDOK).queue();
     REQUIRE(RunVisualLinkingExpert(nullptr, *document->GetReportDefinition()) == 0);
 
     ReportExpertInfo settings(document.get());
@@ -114,7 +116,7 @@ TEST_CASE("what is joined in the diagram is printed, also from the report that w
     }
     must(BuildExpertReport(*document, settings));
     must(document->SaveToFile(file, false));
-    DialogScript(kLinkingExpert)
+    DialogScript(linkingExpert::kTemplate)
         .expect(inDiagram(
             [&](const DiagramUser& user) { return user.box("Customers").GetWindowRectInParent() == moved; }))
         .press(IDCANCEL)
@@ -145,7 +147,7 @@ TEST_CASE("files are linked by the names of their fields, and by an index that t
     report.tables.addFile(name, folder / (name + std::string(".dbf")));
   const size_t indexesBefore = report.tables.table("customers").indexes.size();
 
-  DialogScript(kLinkingExpert)
+  DialogScript(linkingExpert::kTemplate)
       .press(2005)
       .expect(inDiagram(
           [](const DiagramUser& user) { return user.links() == "orders.CUSTOMER>customers.CUSTOMER"; }))
@@ -156,7 +158,7 @@ TEST_CASE("files are linked by the names of their fields, and by an index that t
       .step("look", looksRight("link-diagram-files"))
       .press(IDOK)
       .queue();
-  DialogScript(16651).press(1702).press(2).queue();
+  DialogScript(tableDescriptionDialog::kTemplate).press(tableDescriptionDialog::kAddIndex).press(2).queue();
   DialogScript(1537).setText(CFileDialog::kName, folder / "byname.ndx").press(IDOK).queue();
   DialogScript::answer("Successfully attached the index.", IDOK);
   CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == 0);
@@ -187,7 +189,7 @@ TEST_CASE("keys and menus change the selected link") {
     const std::string selected = c.selected;
     if (*c.message) DialogScript::answer(c.message, IDOK);
     if (c.menuCommand) DialogScript::answer("Remove Link", c.menuCommand);
-    DialogScript(kLinkingExpert)
+    DialogScript(linkingExpert::kTemplate)
         .step("change it", inDiagram([&](const DiagramUser& user) {
                 if (!selected.empty()) user.selectLine(selected.substr(0, 1), selected.substr(2));
                 if (c.menuCommand)
@@ -211,7 +213,7 @@ TEST_CASE("cancelling asks when links would be lost") {
   const char* question = "You will lose all linking information.";
   DialogScript::answer(question, IDNO);
   DialogScript::answer(question, IDYES);
-  DialogScript(kLinkingExpert)
+  DialogScript(linkingExpert::kTemplate)
       .expect(inDiagram(
           [](const DiagramUser& user) { return user.links() == "a.x>b.x a.y>b.y a.x>c.x a.y>c.y"; }))
       .press(IDCANCEL)
@@ -220,9 +222,9 @@ TEST_CASE("cancelling asks when links would be lost") {
   CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
   CHECK(report.links().empty());
 
-  DialogScript(kLinkingExpert).press(IDOK).queue();
+  DialogScript(linkingExpert::kTemplate).press(IDOK).queue();
   CHECK(!RunVisualLinkingExpert(nullptr, report.definition()));
-  DialogScript(kLinkingExpert).press(IDCANCEL).queue();  // The report has them now.
+  DialogScript(linkingExpert::kTemplate).press(IDCANCEL).queue();  // The report has them now.
   CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
   CHECK(DialogScript::failures() == "");
   GetDatabaseOptions().AutoSmartLinkWhenEnterGL = false;
@@ -232,7 +234,7 @@ TEST_CASE("a table that was removed from the diagram is there again after Cancel
   LinkedReport report(kThreeTables, "a b c");
   report.tables.link({"a.x", "b.x"});
   for (const bool removes : {true, false}) {
-    DialogScript(kLinkingExpert)
+    DialogScript(linkingExpert::kTemplate)
         .step("remove", inDiagram([&](const DiagramUser& user) {
                 CHECK(user.boxes() == "a b c");
                 LinkBox& last = user.box("c").GetLinkBox();
@@ -249,7 +251,7 @@ TEST_CASE("a table that was removed from the diagram is there again after Cancel
 
 TEST_CASE("a box that is dragged out of the diagram can be scrolled back") {
   LinkedReport report(kThreeTables, "a b c");
-  DialogScript(kLinkingExpert)
+  DialogScript(linkingExpert::kTemplate)
       .step("move it out", inDiagram([](const DiagramUser& user) {
               user.dragTitle("a", {-95, 0});
               const VLinkDiagramWnd& diagram = user.diagram();
@@ -273,7 +275,7 @@ TEST_CASE("a box that is dragged out of the diagram can be scrolled back") {
 TEST_CASE("a line's tip says how it joins, and a field's only what has no room") {
   LinkedReport report(kShop, "orders customers");
   report.tables.link({"orders.customer", "customers.id"});
-  DialogScript(kLinkingExpert)
+  DialogScript(linkingExpert::kTemplate)
       .expect(inDiagram([](const DiagramUser& user) {
         VLinkDiagramWnd& diagram = user.diagram();
         CHECK(diagram.GetTip(diagram.ClientToScreen(user.lineStart(0))) == "Equal join");
@@ -321,7 +323,7 @@ TEST_CASE("many tables are arranged, and scroll") {
   for (int table = 1; table < 14; ++table)
     report.tables.link(
         {"table" + std::to_string((table - 1) / 2) + ".id", "table" + std::to_string(table) + ".parent"});
-  DialogScript(kLinkingExpert)
+  DialogScript(linkingExpert::kTemplate)
       .press(2002)
       .expect(inDiagram([](const DiagramUser& user) { return !user.isPrompted(); }))
       .step("look", looksRight("link-diagram-many"))
@@ -348,7 +350,7 @@ TEST_CASE(
   const auto hasLinks = [](std::string links) {
     return inDiagram([links](const DiagramUser& user) { return user.links() == links; });
   };
-  DialogScript(kLinkingExpert)
+  DialogScript(linkingExpert::kTemplate)
       .step("link by hand", inDiagram([](const DiagramUser& user) {
               user.dragField("orders.customer", "lines.price");
               return true;
@@ -373,7 +375,7 @@ TEST_CASE("links that cannot be written keep the dialog open") {
   DialogScript::answer("Index in use switched", IDOK);
   DialogScript::answer("multiple starting points", IDOK);
   DialogScript::answer("b", IDOK);  // the failure names the table
-  DialogScript(kLinkingExpert)
+  DialogScript(linkingExpert::kTemplate)
       .step("lose the indexes", inDiagram([&](const DiagramUser& user) {
               user.dragField("a.y", "b.y");
               report.tables.table("b").indexes.clear();
@@ -394,7 +396,7 @@ TEST_CASE("after an index was deleted the links must be accepted") {
   link.index = 2;
   DialogScript::answer("Current links must be accepted after this index deletion.", IDNO);
   DialogScript::answer("multiple starting points", IDOK);
-  DialogScript(kLinkingExpert)
+  DialogScript(linkingExpert::kTemplate)
       .step("delete", inDiagram([](const DiagramUser& user) {
               user.selectLine("a", "b");
               user.diagram().DescribeToTable();
@@ -404,7 +406,11 @@ TEST_CASE("after an index was deleted the links must be accepted") {
       .expect([](CDialog& dialog) { return !dialog.GetDlgItem(IDCANCEL)->IsWindowEnabled(); })
       .press(IDOK)
       .queue();
-  DialogScript(16651).select(1707, 1).press(1703).press(2).queue();
+  DialogScript(tableDescriptionDialog::kTemplate)
+      .select(tableDescriptionDialog::kIndexes, 1)
+      .press(tableDescriptionDialog::kDeleteIndex)
+      .press(2)
+      .queue();
   CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == 0);
   CHECK(report.tables.table("b").indexes.size() == 2);
   REQUIRE(report.links().size() == 1);

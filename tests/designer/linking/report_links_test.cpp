@@ -36,7 +36,7 @@ TEST_CASE("links return with their options, and boxes to their places") {
   CHECK(diagram.linkBetween("a", "b").index == 1);
   CHECK(diagram.box("b").place == Rect{300, 40, 420, 200});
 
-  // One that the user has removed stays out, until a link needs it.
+  // A box that the user has removed stays out, until a link needs it.
   diagram.set.RemoveBoxes(std::vector{&diagram.box("c")});
   CHECK(diagram.links() == "a.x>b.y");
   finish(diagram);

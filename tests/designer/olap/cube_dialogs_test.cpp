@@ -3,6 +3,7 @@
 #include "designer/olap/change_cube_dialog.h"
 #include "designer/olap/cube_log_on.h"
 #include "designer/olap/database_type_dialog.h"
+#include "dialogs/olap-cube.h"
 #include "framework/app/message.h"
 #include "platform/window/controls.h"
 #include "platform/window/file_dialog.h"
@@ -58,8 +59,9 @@ std::function<bool(CDialog&)> shows(uint16_t control, std::string text) {
 }  // namespace
 
 TEST_CASE("The types of databases are listed by their texts, and their pictures go back") {
+  using enum cubeTypeDialog::Id;
   const auto types = ComPtr<SomeTypes>(new SomeTypes);
-  DialogScript(kTypeDialog)
+  DialogScript(kTemplate)
       .expect([](CDialog& dialog) {
         const auto& list = *dialog.item<CListBox>(kTypes);
         CHECK(list.GetCount() == 2);
@@ -75,7 +77,7 @@ TEST_CASE("The types of databases are listed by their texts, and their pictures 
   CHECK(chosen->library == "x2m0.dll");
   CHECK(chosen->displayText == "warehouse");
   CHECK(types->picturesOut == 0);
-  DialogScript(kTypeDialog).press(IDCANCEL).queue();
+  DialogScript(kTemplate).press(IDCANCEL).queue();
   CHECK_FALSE(askForOlapDatabaseType(nullptr, *types));
   CHECK(DialogScript::failures() == "");
 }
@@ -92,12 +94,13 @@ TEST_CASE("A stored connection opens without questions") {
 }
 
 TEST_CASE("A grid gets another cube by a log-on, and keeps its own when that is cancelled") {
+  using enum changeCubeDialog::Id;
   const Star star, other;
   TestReport report;
   const Ref<RDOlapCubeInfo> present(
       &report.definition().GetCubeManager().AddCube(RDOlapCubeInfo(salesOf(star))));
 
-  DialogScript(kChangeCube)
+  DialogScript(kTemplate)
       .step("look", looksRight())
       .press(kLogOn)
       .expect(shows(kDatabase, star.definition))
@@ -107,9 +110,9 @@ TEST_CASE("A grid gets another cube by a log-on, and keeps its own when that is 
       .expect(shows(kCube, "Sales"))
       .press(IDOK)
       .queue();
-  DialogScript(kTypeDialog).press(IDOK).queue();
+  DialogScript(cubeTypeDialog::kTemplate).press(IDOK).queue();
   DialogScript(kFileDialog).press(IDCANCEL).queue();
-  DialogScript(kTypeDialog).press(IDOK).queue();
+  DialogScript(cubeTypeDialog::kTemplate).press(IDOK).queue();
   DialogScript(kFileDialog).setText(CFileDialog::kName, other.definition).press(IDOK).queue();
   RDOlapCubeInfo* chosen = askForOlapCube(nullptr, report.definition(), present.get());
   CHECK(DialogScript::failures() == "");
@@ -118,7 +121,7 @@ TEST_CASE("A grid gets another cube by a log-on, and keeps its own when that is 
   CHECK(chosen->GetTexts().databaseName == other.definition);
   CHECK(report.definition().GetCubeManager().GetCubeInfos().size() == 2);
 
-  DialogScript(kChangeCube).press(IDOK).queue();  // nothing was changed
+  DialogScript(kTemplate).press(IDOK).queue();  // nothing was changed
   CHECK(askForOlapCube(nullptr, report.definition(), present.get()) == present.get());
 }
 

@@ -1,10 +1,13 @@
 #include "designer/olap/location_commands.h"
 
 #include "cube_dialogs.h"
+#include "dialogs/olap-cube.h"
+#include "dialogs/sql-log-on.h"
 #include "olap/commands/grid_commands.h"
 #include "olap/cubes/slice_condition.h"
 #include "olap/outline/star_report.h"
 #include "olap/values/olap_value_grid.h"
+#include "platform/window/application.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/message_box.h"
 #include "platform/window/script.h"
@@ -13,14 +16,15 @@
 #include "support/olap_grid.h"
 #include "support/postgres_server.h"
 #include "support/test_pch.h"
+#include "support/without_display.h"
 
 using namespace vr;
 
 namespace {
 
 void chooseCube(const Star& star) {
-  DialogScript(kChangeCube).press(kLogOn).press(IDOK).queue();
-  DialogScript(kTypeDialog).press(IDOK).queue();
+  DialogScript(changeCubeDialog::kTemplate).press(changeCubeDialog::kLogOn).press(IDOK).queue();
+  DialogScript(cubeTypeDialog::kTemplate).press(IDOK).queue();
   DialogScript(kFileDialog).setText(CFileDialog::kName, star.definition).press(IDOK).queue();
 }
 
@@ -81,10 +85,25 @@ TEST_CASE("The grids of a cube move with the first one when the user wants it") 
   }
 }
 
+TEST_CASE("The grids of subreports move too, as their tables do") {
+  FourGrids report;
+  RDReportDefinition& subreport = addSubreport(report.document());
+  RDSection& section = *subreport.GetSection(AreaKind::Report, 0);
+  const RDOlapGridObject& grid =
+      addOlapGrid(section, report.star, {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 2}}});
+  chooseCube(report.next);
+  DialogScript::answer("the other OLAP grids", IDYES);
+  static_cast<void>(report.document().SubmitCommand(
+      std::make_unique<RDOlapGridSetLocationCommand>(report.document(), report.grid(0), nullptr)));
+  CHECK(DialogScript::failures() == "");
+  CHECK(report.cubes() == "nnno");
+  CHECK(grid.GetDefinition().GetCubeInfo()->GetTexts().databaseName == report.next.definition);
+}
+
 TEST_CASE("A grid that keeps its cube changes nothing") {
   FourGrids report;
   for (const uint16_t button : {IDOK, IDCANCEL}) {
-    DialogScript(kChangeCube).press(button).queue();
+    DialogScript(changeCubeDialog::kTemplate).press(button).queue();
     CHECK(report.document().SubmitCommand(std::make_unique<RDOlapGridSetLocationCommand>(
               report.document(), report.grid(0), nullptr)) == error::userCancelled);
     CHECK(DialogScript::failures() == "");
@@ -173,13 +192,40 @@ TEST_CASE("Who opens the cube as another user sees what that one may see") {
   for (const auto& [user, password, sees] :
        {std::tuple("bob", "bobs-word", false), std::tuple(kPostgresUser, kPostgresPassword, true)}) {
     CAPTURE(std::string(user));
-    DialogScript(kChangeCube).press(kLogOn).press(IDOK).queue();
-    DialogScript(kTypeDialog).press(IDOK).queue();
+    DialogScript(changeCubeDialog::kTemplate).press(changeCubeDialog::kLogOn).press(IDOK).queue();
+    DialogScript(cubeTypeDialog::kTemplate).press(IDOK).queue();
     DialogScript(kFileDialog).setText(CFileDialog::kName, definition).press(IDOK).queue();
-    DialogScript(sql::kLogOnDialog).setText(104, user).setText(105, password).press(IDOK).queue();
+    DialogScript(logOnDialog::kTemplate).setText(104, user).setText(105, password).press(IDOK).queue();
     static_cast<void>(report.document().SubmitCommand(
         std::make_unique<RDOlapGridSetLocationCommand>(report.document(), grid, nullptr)));
     CHECK(DialogScript::failures() == "");
     CHECK(hasValues() == sees);
   }
+}
+
+TEST_CASE(
+    "A cube takes the password of the report's tables, and that of another user where nobody can be asked") {
+  const PostgresDatabase server;
+  server.execute(starTables());
+  server.execute("CREATE ROLE eve LOGIN PASSWORD 'eves-word'");
+  server.registerDataSource("Star of tables");
+  const TestFolder folder;
+  const std::string definition = folder / "star.cube";
+  writeFile(definition, starDefinition("Star of tables"));
+  for (const std::string user : {kPostgresUser, "eve"}) {
+    LinkedReport report;
+    DBServerLogOn logOn = postgresLogOn(definition);
+    report.tables.addServerTable("Sales", logOn, "star.Sales", kOutlineDriver);
+    RDOlapCubeInfo& cube = report.definition().GetCubeManager().AddCube(
+        RDOlapCubeInfo(OlapCubeTexts{.driverPath = kOlapManagerLibrary,
+                                     .databaseName = definition,
+                                     .cubeName = "Sales",
+                                     .connectionString = "USR=\"" + user + '"'}));
+    const bool isAsked = hasDisplay() && user == "eve";
+    if (isAsked) DialogScript(logOnDialog::kTemplate).press(IDCANCEL).queue();
+    ComPtr<IOlapCube> opened;
+    CHECK(cube.FindCube(opened) == (isAsked ? error::userCancelled : ErrorCode()));
+    CHECK(DialogScript::failures() == "");
+  }
+  if (hasDisplay()) CHECK_NOTHROW(runWithoutDisplay("A cube takes the password*"));
 }

@@ -5,6 +5,15 @@
 #include "designer/options/layout_page.h"
 #include "designer/options/new_report_page.h"
 #include "designer/options/reporting_page.h"
+#include "dialogs/boolean-format.h"
+#include "dialogs/border-format.h"
+#include "dialogs/common-format.h"
+#include "dialogs/editor-options.h"
+#include "dialogs/font.h"
+#include "dialogs/format-pages.h"
+#include "dialogs/layout-options.h"
+#include "dialogs/new-report-options.h"
+#include "dialogs/options.h"
 #include "framework/app/module_app.h"
 #include "output/export/installed.h"
 #include "platform/system/registry.h"
@@ -26,17 +35,6 @@ using namespace vr;
 namespace {
 
 // clang-format off
-enum : uint16_t {
-  kLayoutPage = 16705, kObjectNames = 17176, kGridSize = 16387, kGridUnit = 16406, kRulers = 16388,
-  kAddViewer = 17162, kViewerIsStartup = 17163,
-  kNewReportPage = 16386, kMailDestination = 16421, kReimport = 17273, kBrowse = 16417,
-  kEditorPage = 16725, kEditorFace = 16878, kEditorSize = 4129, kTabSize = 17382, kElements = 17378, kTextColour = 17379,
-  kBackColour = 17380, kReset = 17381, kSystemColours = 17423,
-  kReportingPage = 16389, kDateTimes = 17704, kDiscardData = 17156, kTextCompatibility = 17703, kLanguage = 17676,
-  kFieldsPage = 16390, kNumberFormats = 16484, kBooleanFormats = 16487,
-  kFontsPage = 16391, kTitleFont = 17125, kFontDialog = 4103, kFontFace = 4128, kFontSize = 4129,
-  kCommonFormat = 16405, kAlignment = 16870, kBorderFormat = 16431, kShadow = 16802, kBooleanFormat = 16392, kWords = 16672, kNumberStyles = 16840, kStyles = 1000, kHyperlinkPage = 22745, kWebSite = 1005, kAddress = 1010,
-};
 // clang-format on
 
 // The user's settings lie in files of the test.
@@ -98,32 +96,43 @@ DialogScript visit(uint16_t page) {
   return DialogScript(page).step("look", looksRight());
 }
 std::vector<DialogScript> visitAll() {
-  return {visit(kLayoutPage),    visit(kNewReportPage), visit(kEditorPage),
-          visit(kReportingPage), visit(kFieldsPage),    visit(kFontsPage)};
+  return {visit(layoutOptionsPage::kTemplate), visit(newReportPage::kTemplate),
+          visit(editorOptionsPage::kTemplate), visit(reportingPage::kTemplate),
+          visit(fieldOptionsPage::kTemplate),  visit(fontOptionsPage::kTemplate)};
 }
 
 // Changes something on each page.
 bool changeAll(int button) {
+  using enum layoutOptionsPage::Id;
   return play(
-      {DialogScript(kLayoutPage).check(kObjectNames).setText(kGridSize, "0.5").check(kRulers, false),
-       DialogScript(kNewReportPage).check(kReimport),
-       DialogScript(kEditorPage)
-           .select(kElements, "Keyword")
-           .select(kTextColour, "Red")
-           .setText(kTabSize, "8"),
-       DialogScript(kReportingPage).select(kDateTimes, "To Date").select(kLanguage, "Basic Syntax"),
-       DialogScript(kFieldsPage).press(kBooleanFormats), DialogScript(kFontsPage).press(kTitleFont)},
+      {DialogScript(kTemplate)
+           .check(kObjectNames)
+           .setText(kGridSize, "0.5")
+           .check(kShowRulerInEditWin, false),
+       DialogScript(newReportPage::kTemplate).check(newReportPage::kReimportSubrptsOnFileOpen),
+       DialogScript(editorOptionsPage::kTemplate)
+           .select(editorOptionsPage::kElements, "Keyword")
+           .select(editorOptionsPage::kText, "Red")
+           .setText(editorOptionsPage::kTabSize, "8"),
+       DialogScript(reportingPage::kTemplate)
+           .select(reportingPage::kConvertDateTimeOption, "To Date")
+           .select(reportingPage::kFormulaLanguageSyntax, "Basic Syntax"),
+       DialogScript(fieldOptionsPage::kTemplate).press(fieldOptionsPage::kBoolean),
+       DialogScript(fontOptionsPage::kTemplate).press(fontOptionsPage::kFieldHeading)},
       button,
       {DialogScript(textId::formatEditor)
-           .step("alignment", onPage(DialogScript(kCommonFormat).select(kAlignment, "Centered")))
-           .step("words", onPage(DialogScript(kBooleanFormat).select(kWords, "Yes or No")))
-           .step("border", onPage(DialogScript(kBorderFormat).check(kShadow)))
-           .step("link",
-                 onPage(DialogScript(kHyperlinkPage).check(kWebSite).setText(kAddress, "http://example.org")))
+           .step("alignment",
+                 onPage(DialogScript(commonPage::kTemplate).select(commonPage::kAlignment, "Centered")))
+           .step("words",
+                 onPage(DialogScript(booleanPage::kTemplate).select(booleanPage::kOutputType, "Yes or No")))
+           .step("border", onPage(DialogScript(borderPage::kTemplate).check(borderPage::kDropShadow)))
+           .step("link", onPage(DialogScript(hyperlinkPage::kTemplate)
+                                    .check(hyperlinkPage::kWeb)
+                                    .setText(hyperlinkPage::kText, "http://example.org")))
            .press(IDOK),
-       DialogScript(kFontDialog)
-           .select(kFontFace, "Courier New (Western)")
-           .setText(kFontSize, "14")
+       DialogScript(fontDialog::kTemplate)
+           .select(fontDialog::kFace, "Courier New (Western)")
+           .setText(fontDialog::kSize, "14")
            .press(IDOK)});
 }
 
@@ -133,21 +142,22 @@ bool changeEverythingAndCancel() {
   const auto all = [](uint16_t page) {
     return DialogScript(page).step("all", changesEverything());
   };
-  DialogScript fields(kFieldsPage), fonts(kFontsPage);
+  DialogScript fields(fieldOptionsPage::kTemplate), fonts(fontOptionsPage::kTemplate);
   std::vector<DialogScript> dialogs;
   for (uint16_t button : kFormatButtons) {
     fields.press(button);
     dialogs.push_back(DialogScript(textId::formatEditor)
-                          .step("common", onPage(all(kCommonFormat)))
-                          .step("border", onPage(all(kBorderFormat)))
+                          .step("common", onPage(all(commonPage::kTemplate)))
+                          .step("border", onPage(all(borderPage::kTemplate)))
                           .press(IDOK));
   }
   for (uint16_t button : kFontButtons) {
     fonts.press(button);
-    dialogs.push_back(DialogScript(kFontDialog).setText(kFontSize, "14").press(IDOK));
+    dialogs.push_back(DialogScript(fontDialog::kTemplate).setText(fontDialog::kSize, "14").press(IDOK));
   }
   DialogScript::answer("different line breaks", IDOK);
-  return play({all(kLayoutPage), all(kNewReportPage), all(kEditorPage), all(kReportingPage), fields, fonts},
+  return play({all(layoutOptionsPage::kTemplate), all(newReportPage::kTemplate),
+               all(editorOptionsPage::kTemplate), all(reportingPage::kTemplate), fields, fonts},
               IDCANCEL, dialogs);
 }
 
@@ -278,6 +288,7 @@ TEST_CASE_FIXTURE(UserSettings,
 }
 
 TEST_CASE_FIXTURE(UserSettings, "the size of the grid is shown in the user's unit") {
+  using enum layoutOptionsPage::Id;
   using enum MeasurementSystem;
   const struct {
     MeasurementSystem unit;
@@ -293,27 +304,28 @@ TEST_CASE_FIXTURE(UserSettings, "the size of the grid is shown in the user's uni
   };
   for (const auto& one : cases) {
     const MeasuredIn unit(one.unit);
-    CHECK(play({DialogScript(kLayoutPage)
+    CHECK(play({DialogScript(kTemplate)
                     .setText(kGridSize, one.typed)
-                    .press(kRulers)
+                    .press(kShowRulerInEditWin)
                     .expect(reads(kGridSize, one.typed))}));
     CHECK(GetNewReportOptions().GridSize == one.twips);
-    play({DialogScript(kLayoutPage)
+    play({DialogScript(kTemplate)
               .expect(reads(kGridSize, one.shown))
               .expect(reads(kGridUnit, one.unit == Inches ? "in" : "cm"))});
   }
 }
 
 TEST_CASE_FIXTURE(UserSettings, "what is no value of an option keeps the sheet open") {
+  using enum editorOptionsPage::Id;
   const struct {
     uint16_t page, control;
     std::string typed, message, good;
   } cases[] = {
-      {kLayoutPage, kGridSize, "2", "between 0.01 and 1", "1"},
-      {kLayoutPage, kGridSize, "wide", "number", "1"},
-      {kEditorPage, kEditorSize, "abc", "This is not a valid number.", "12"},
-      {kEditorPage, kEditorSize, "0.5", "between 1 and 1638", "12"},
-      {kEditorPage, kTabSize, "101", "between 1 and 100", "2"},
+      {layoutOptionsPage::kTemplate, layoutOptionsPage::kGridSize, "2", "between 0.01 and 1", "1"},
+      {layoutOptionsPage::kTemplate, layoutOptionsPage::kGridSize, "wide", "number", "1"},
+      {kTemplate, kSize, "abc", "This is not a valid number.", "12"},
+      {kTemplate, kSize, "0.5", "between 1 and 1638", "12"},
+      {kTemplate, kTabSize, "101", "between 1 and 100", "2"},
   };
   for (const auto& one : cases) {
     CAPTURE(one.typed);
@@ -341,11 +353,12 @@ TEST_CASE_FIXTURE(UserSettings, "what is no value of an option keeps the sheet o
 }
 
 TEST_CASE_FIXTURE(UserSettings, "a form for new reports may only be the startup object if there is one") {
-  play({DialogScript(kLayoutPage)
+  using enum layoutOptionsPage::Id;
+  play({DialogScript(kTemplate)
             .expect(isEnabled(kAddViewer, false))
             .expect(isEnabled(kViewerIsStartup, false))});
   VLayoutOptionsPage::hostAddsViewers = true;
-  play({DialogScript(kLayoutPage)
+  play({DialogScript(kTemplate)
             .expect(isEnabled(kViewerIsStartup, true))
             .check(kAddViewer, false)
             .expect(isEnabled(kViewerIsStartup, false))});
@@ -353,24 +366,25 @@ TEST_CASE_FIXTURE(UserSettings, "a form for new reports may only be the startup 
 }
 
 TEST_CASE_FIXTURE(UserSettings, "plain and selected text have the system's colours or their own") {
+  using enum editorOptionsPage::Id;
   const auto ownColours = [](bool on) {
     return [on](CDialog& page) {
-      return page.GetDlgItem(kTextColour)->IsWindowEnabled() == on &&
-             page.GetDlgItem(kBackColour)->IsWindowEnabled() == on;
+      return page.GetDlgItem(kText)->IsWindowEnabled() == on &&
+             page.GetDlgItem(kBackground)->IsWindowEnabled() == on;
     };
   };
-  play({DialogScript(kEditorPage)
+  play({DialogScript(kTemplate)
             .expect([](CDialog& page) { return CWnd::GetFocus() == page.GetDlgItem(kElements); })
             .expect(ownColours(false))
             .select(kElements, "Comment")
             .expect(ownColours(true))
-            .expect(isEnabled(kSystemColours, false))
+            .expect(isEnabled(kUseSystemColours, false))
             .select(kElements, "Text")
-            .check(kSystemColours, false)
+            .check(kUseSystemColours, false)
             .expect(ownColours(true))
-            .select(kTextColour, "Yellow")
-            .select(kBackColour, "Navy")
-            .setText(kEditorSize, "10.5")
+            .select(kText, "Yellow")
+            .select(kBackground, "Navy")
+            .setText(kSize, "10.5")
             .step("look", looksRight("editor-colours"))});
   const FormulaEditorOptions& options = GetFormulaEditorOptions();
   CHECK_FALSE(options.UseWindowsColor);
@@ -378,7 +392,7 @@ TEST_CASE_FIXTURE(UserSettings, "plain and selected text have the system's colou
   CHECK(options.Background == Color{0x800000});
   CHECK(options.FontSize == 210);
 
-  play({DialogScript(kEditorPage).press(kReset).expect(ownColours(false)).expect(reads(kEditorSize, "10"))});
+  play({DialogScript(kTemplate).press(kReset).expect(ownColours(false)).expect(reads(kSize, "10"))});
   CHECK(options.UseWindowsColor);
   CHECK(options.Text == Color{0x00FFFF});
   CHECK(options.FontSize == 200);
@@ -386,23 +400,25 @@ TEST_CASE_FIXTURE(UserSettings, "plain and selected text have the system's colou
 
 TEST_CASE_FIXTURE(UserSettings,
                   "for what a list lacks its first row is shown, and stored once it is chosen") {
+  using enum reportingPage::Id;
   FormulaEditorOptions& editor = GetFormulaEditorOptions();
   editor.Font = "Gone Mono";
   editor.FormulaLanguageSyntax = 7;
   GetDatabaseOptions().ConvertDateTimeOption = 5;
   std::string face;
   const auto showsFirstFace = [&](CDialog& page) {
-    face = page.item<CComboBox>(kEditorFace)->GetLBText(0);
-    return page.GetDlgItem(kEditorFace)->GetWindowText() == face;
+    face = page.item<CComboBox>(editorOptionsPage::kFace)->GetLBText(0);
+    return page.GetDlgItem(editorOptionsPage::kFace)->GetWindowText() == face;
   };
-  DialogScript editors(kEditorPage), reporting(kReportingPage);
+  DialogScript editors(editorOptionsPage::kTemplate), reporting(kTemplate);
   editors.expect(showsFirstFace);
-  reporting.expect(reads(kDateTimes, "To String")).expect(reads(kLanguage, "Vantrel Syntax"));
+  reporting.expect(reads(kConvertDateTimeOption, "To String"))
+      .expect(reads(kFormulaLanguageSyntax, "Vantrel Syntax"));
   play({editors, reporting});
   CHECK(editor.Font == "Gone Mono");
 
-  play({editors.select(kEditorFace, 0),
-        reporting.select(kDateTimes, "To String").select(kLanguage, "Vantrel Syntax")});
+  play({editors.select(editorOptionsPage::kFace, 0), reporting.select(kConvertDateTimeOption, "To String")
+                                                         .select(kFormulaLanguageSyntax, "Vantrel Syntax")});
   CHECK(face != "");
   CHECK(editor.Font == face);
   CHECK(editor.FormulaLanguageSyntax == 0);
@@ -410,11 +426,12 @@ TEST_CASE_FIXTURE(UserSettings,
 }
 
 TEST_CASE_FIXTURE(UserSettings, "the user is warned that texts of older reports will break otherwise") {
+  using enum reportingPage::Id;
   DialogScript::answer("different line breaks", IDOK);
-  play({DialogScript(kReportingPage).check(kTextCompatibility, false).check(kDiscardData)});
+  play({DialogScript(kTemplate).check(kTextCompatibility, false).check(kDiscardSavedDataOnLoad)});
   CHECK_FALSE(GetSavedDataOptions().Use70TextCompatability);
   CHECK(GetSavedDataOptions().discardSavedDataOnLoad);  // though it is never stored
-  play({DialogScript(kReportingPage).check(kTextCompatibility)});
+  play({DialogScript(kTemplate).check(kTextCompatibility)});
 }
 
 TEST_CASE_FIXTURE(UserSettings, "each button of the page Fields changes the formats of its kind") {
@@ -447,10 +464,11 @@ TEST_CASE_FIXTURE(UserSettings, "each button of the page Fields changes the form
       CHECK(tabs == kind.tabs);
       return true;
     };
-    play({DialogScript(kFieldsPage).press(kind.button)}, IDOK,
+    play({DialogScript(fieldOptionsPage::kTemplate).press(kind.button)}, IDOK,
          {DialogScript(textId::formatEditor)
               .expect(hasTabs)
-              .step("alignment", onPage(DialogScript(kCommonFormat).select(kAlignment, "Right")))
+              .step("alignment",
+                    onPage(DialogScript(commonPage::kTemplate).select(commonPage::kAlignment, "Right")))
               .press(IDOK)});
     expected += std::to_string(kind.button) + " ";
     CHECK(changedKinds() == expected);
@@ -458,20 +476,21 @@ TEST_CASE_FIXTURE(UserSettings, "each button of the page Fields changes the form
 }
 
 TEST_CASE_FIXTURE(UserSettings, "new fields open the web site that the default format names") {
-  play(
-      {DialogScript(kFieldsPage).press(kBooleanFormats)}, IDOK,
-      {DialogScript(textId::formatEditor)
-           .step("link",
-                 onPage(DialogScript(kHyperlinkPage).check(kWebSite).setText(kAddress, "http://example.org")))
-           .press(IDOK)});
+  play({DialogScript(fieldOptionsPage::kTemplate).press(fieldOptionsPage::kBoolean)}, IDOK,
+       {DialogScript(textId::formatEditor)
+            .step("link", onPage(DialogScript(hyperlinkPage::kTemplate)
+                                     .check(hyperlinkPage::kWeb)
+                                     .setText(hyperlinkPage::kText, "http://example.org")))
+            .press(IDOK)});
   CHECK(lookOfNewObject(FieldType::Boolean).format->hyperlink == "http://example.org");
   CHECK(lookOfNewObject(FieldType::Number).format->hyperlink == "");
 }
 
 TEST_CASE_FIXTURE(UserSettings, "whole numbers follow the format of numbers, without its decimals") {
-  play({DialogScript(kFieldsPage).press(kNumberFormats)}, IDOK,
+  play({DialogScript(fieldOptionsPage::kTemplate).press(fieldOptionsPage::kNumber)}, IDOK,
        {DialogScript(textId::formatEditor)
-            .step("style", onPage(DialogScript(kNumberStyles).select(kStyles, "(1,123.00)")))
+            .step("style", onPage(DialogScript(numberStylePage::kTemplate)
+                                      .select(numberStylePage::kStyles, "(1,123.00)")))
             .press(IDOK)});
   const RDDefaultFieldFormats& defaults = RDDefaultFieldFormats::GetInstance();
   CHECK(defaults.GetValues(FieldType::Number).number->decimalPlaces == 2);
@@ -485,15 +504,17 @@ TEST_CASE_FIXTURE(UserSettings, "each button of the page Fonts changes the font 
       {17121, Field}, {16672, Text}, {17122, SummaryField}, {17123, GroupNameField}, {17125, FieldHeading}};
   for (const auto& [button, slot] : buttons) {
     const int32_t points = button % 100;
-    play({DialogScript(kFontsPage).press(button)}, IDOK,
-         {DialogScript(kFontDialog).setText(kFontSize, std::to_string(points)).press(IDOK)});
+    play(
+        {DialogScript(fontOptionsPage::kTemplate).press(button)}, IDOK,
+        {DialogScript(fontDialog::kTemplate).setText(fontDialog::kSize, std::to_string(points)).press(IDOK)});
     CHECK(GetNewObjectOptions().GetFontSlot(int(slot))->TwipSize == points * 20);
   }
 }
 
 TEST_CASE_FIXTURE(UserSettings, "exports begin in a new report directory") {
+  using enum newReportPage::Id;
   SetExportDirectory("/exports/orders.pdf");
-  play({DialogScript(kNewReportPage).check(kReimport)});
+  play({DialogScript(kTemplate).check(kReimportSubrptsOnFileOpen)});
   CHECK(GetExportDirectory() == "/exports/");
   GetNewReportOptions().ReportDirectory = folder.path;
   TestFolder reports(folder.path);
@@ -502,7 +523,7 @@ TEST_CASE_FIXTURE(UserSettings, "exports begin in a new report directory") {
     page.SendMessage(WM_COMMAND, kBrowse);
     return true;
   };
-  play({DialogScript(kNewReportPage).step("browse", browse)}, IDOK,
+  play({DialogScript(kTemplate).step("browse", browse)}, IDOK,
        {DialogScript(kFolderDialog)
             .click(CFileDialog::kList, reports.path.substr(folder.path.size() + 1))
             .press(IDOK)});
@@ -511,6 +532,7 @@ TEST_CASE_FIXTURE(UserSettings, "exports begin in a new report directory") {
 }
 
 TEST_CASE_FIXTURE(InstalledExports, "reports go by mail to any destination but the disk") {
+  using enum newReportPage::Id;
   installFormat("k7msample.so").formats = {{.name = "Sample"}};
   installDestination("k7tdisk.so").destinations = {{.name = "Disk file"}};
   installDestination("k7tsample.so").destinations = {{.name = "A Drawer", .destinationId = 5},
@@ -519,11 +541,11 @@ TEST_CASE_FIXTURE(InstalledExports, "reports go by mail to any destination but t
   FreeOptions();
   GetExportOptions().MailDestDLL = "K7TSAMPLE";
   GetExportOptions().MailDestType = 6;
-  play({DialogScript(kNewReportPage).expect(reads(kMailDestination, "A Shelf")).expect([](CDialog& page) {
+  play({DialogScript(kTemplate).expect(reads(kMailDestination, "A Shelf")).expect([](CDialog& page) {
     return page.item<CComboBox>(kMailDestination)->FindStringExact(-1, "Disk file") == CB_ERR;
   })});
   CHECK(GetExportOptions().MailDestDLL == "K7TSAMPLE");
-  play({DialogScript(kNewReportPage).step("choose", [](CDialog& page) {
+  play({DialogScript(kTemplate).step("choose", [](CDialog& page) {
     auto& list = *page.item<CComboBox>(kMailDestination);  // The user cannot, while nothing goes there.
     CHECK(!list.IsWindowEnabled());
     list.SetCurSel(list.FindStringExact(-1, "A Drawer"));

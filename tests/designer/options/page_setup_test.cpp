@@ -1,5 +1,6 @@
 #include "designer/options/page_setup.h"
 
+#include "dialogs/page-setup.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
 #include "support/measured_in.h"
@@ -9,14 +10,13 @@ namespace vr::page_setup_test {
 namespace {
 
 // clang-format off
-enum : uint16_t { kPage = 16571, kTop = 17117, kLeft = 17118, kBottom = 17119, kRight = 17120, kUseDefaults = 16516 };
 // clang-format on
 constexpr Size kLetter{12240, 15840};
 constexpr int32_t kNotSet = PageMargins::kNotSet;
 constexpr PageMargins kDefaults{250, 250, 360, 360};
 
 DialogScript page() {
-  return DialogScript(kPage);
+  return DialogScript(pageSetupDialog::kTemplate);
 }
 
 std::optional<PageMargins> ask(const PageMargins& margins, DialogScript steps) {
@@ -27,6 +27,7 @@ std::optional<PageMargins> ask(const PageMargins& margins, DialogScript steps) {
 }  // namespace
 
 TEST_CASE("page margins are those that were typed, and the others stay") {
+  using enum pageSetupDialog::Id;
   using enum MeasurementSystem;
   const PageMargins odd{361, 1441, kNotSet, 20000}, none;
   const struct {
@@ -58,6 +59,7 @@ TEST_CASE("page margins are those that were typed, and the others stay") {
 }
 
 TEST_CASE("margins leave an eighth of an inch of the page") {
+  using enum pageSetupDialog::Id;
   const struct {
     uint16_t edit;
     std::string typed, message;
@@ -82,7 +84,12 @@ TEST_CASE("margins leave an eighth of an inch of the page") {
 }
 
 TEST_CASE("Cancel gives no margins, whatever was typed") {
-  page().setText(kLeft, "1").check(kUseDefaults).setText(kTop, "2").press(IDCANCEL).queue();
+  page()
+      .setText(pageSetupDialog::kLeft, "1")
+      .check(pageSetupDialog::kUseDefaults)
+      .setText(pageSetupDialog::kTop, "2")
+      .press(IDCANCEL)
+      .queue();
   CHECK_FALSE(askForPageMargins(nullptr, {361, 1441, 720, 722}, kDefaults, kLetter));
   CHECK(DialogScript::failures() == "");
 }

@@ -1,5 +1,6 @@
 #include "designer/options/print_date.h"
 
+#include "dialogs/print-date.h"
 #include "platform/window/script.h"
 #include "support/change_controls.h"
 #include "support/dialog_look.h"
@@ -10,12 +11,10 @@ namespace vr::print_date_test {
 namespace {
 
 // clang-format off
-enum : uint16_t { kDialog = 16573, kFollowClock = 17137, kOther = 17139, kDate = 17399, kTime = 17400,
-                  kYear = 16671, kMonth = 16667, kDay = 16669, kHour = 16672, kMinute = 17256, kSecond = 16670 };
 // clang-format on
 
 DialogScript dialog() {
-  return DialogScript(kDialog);
+  return DialogScript(printDateDialog::kTemplate);
 }
 
 // "2001-02-28 9:30:00", "clock" before it if that is followed, or "" if nothing was changed.
@@ -43,6 +42,7 @@ const ReportDate kFollowing{QMDateToDayNumber(2001, 2, 3), 60, false},
 }  // namespace
 
 TEST_CASE("a report prints the date that is picked, or follows the clock") {
+  using enum printDateDialog::Id;
   const struct {
     ReportDate before;
     DialogScript steps;
@@ -63,6 +63,7 @@ TEST_CASE("a report prints the date that is picked, or follows the clock") {
 }
 
 TEST_CASE("where years are counted by emperors, six numbers are typed") {
+  using enum printDateDialog::Id;
   ask(kFixed, dialog());  // The first window of a process finds its font, which depends on the region.
   const UserRegion japan("ja_JP");
   const struct {
@@ -96,6 +97,7 @@ TEST_CASE("where years are counted by emperors, six numbers are typed") {
 }
 
 TEST_CASE("Cancel gives no print date, whatever was chosen") {
+  using enum printDateDialog::Id;
   const struct {
     const char* region;
     DialogScript steps;

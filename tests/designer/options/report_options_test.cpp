@@ -1,5 +1,6 @@
 #include "designer/options/report_options.h"
 
+#include "dialogs/report-options.h"
 #include "platform/window/controls.h"
 #include "platform/window/script.h"
 #include "support/change_controls.h"
@@ -11,13 +12,10 @@ namespace vr::report_options_test {
 namespace {
 
 // clang-format off
-enum : uint16_t { kDialog = 16693, kUseIndexes = 2860, kDosStrings = 2861, kConvertNulls = 2864, kMoreMessages = 2865,
-                  kIgnoreCase = 2870, kConvertDateTimes = 2898, kPreviewStart = 2899, kGroupOnServer = 2900,
-                  kShowAllHeaders = 2904, kBrowseDistinct = 2905, kSortLocally = 2906 };
 // clang-format on
 
 DialogScript dialog() {
-  return DialogScript(kDialog);
+  return DialogScript(reportOptionsDialog::kTemplate);
 }
 
 std::optional<ChangedReportOptions> change(RDReportDefinition& report, DialogScript steps,
@@ -38,6 +36,7 @@ std::function<bool(CDialog&)> shows(uint16_t button, bool enabled, bool checked)
 }  // namespace
 
 TEST_CASE("report options are changed one by one, and say what follows") {
+  using enum reportOptionsDialog::Id;
   const struct {
     DialogScript steps;
     std::function<void(DBReportOptions&)> expected;
@@ -45,7 +44,8 @@ TEST_CASE("report options are changed one by one, and say what follows") {
   } cases[] = {
       {dialog().select(kConvertDateTimes, "To String"),
        [](auto& o) { o.convertDateTimeType = vrConvertDateTimeToString; }, true},
-      {dialog().check(kDosStrings, false), [](auto& o) { o.translateDosStrings = false; }, false, true},
+      {dialog().check(kTranslateDosStrings, false), [](auto& o) { o.translateDosStrings = false; }, false,
+       true},
       {dialog().select(kPreviewStart, "Full Size"),
        [](auto& o) {
          o.previewStart = DBReportOptions::PreviewStart::FullSize;
@@ -54,7 +54,7 @@ TEST_CASE("report options are changed one by one, and say what follows") {
        [](auto& o) {
          o.browseDistinct = o.morePrintEngineErrorMessages = false;
        }},
-      {dialog().check(kIgnoreCase, false),
+      {dialog().check(kSqlDataCaseSensitive, false),
        [](auto& o) {
          o.sqlDataCaseSensitive = true;
        }},
@@ -74,7 +74,9 @@ TEST_CASE("report options are changed one by one, and say what follows") {
 
 TEST_CASE("report options outside the database reach the report") {
   TestReport report;
-  const auto changed = change(report.definition(), dialog().check(kShowAllHeaders).check(kSortLocally));
+  const auto changed = change(
+      report.definition(),
+      dialog().check(reportOptionsDialog::kShowAllHeaders).check(reportOptionsDialog::kAlwaysSortLocally));
   CHECK(changed->discardData);
   CHECK(report.definition().GetShowAllHeadersOnDrillDown());
   CHECK(report.definition().settings.alwaysSortLocally);
@@ -96,6 +98,7 @@ TEST_CASE("without a change, and after Cancel, the report options stay") {
 }
 
 TEST_CASE("grouping on the server needs indexes, and leaves nulls alone") {
+  using enum reportOptionsDialog::Id;
   TestReport report;
   report.database().server().claimsToGroup = true;
   DBReportOptions& options = report.database().options();
@@ -116,7 +119,8 @@ TEST_CASE("grouping on the server needs indexes, and leaves nulls alone") {
 TEST_CASE("a subreport has the error messages of its main report") {
   TestReport report;
   RDReportDefinition& subreport = addSubreport(report.document());
-  CHECK_FALSE(change(subreport, dialog().step("fixed", shows(kMoreMessages, false, true))));
+  CHECK_FALSE(
+      change(subreport, dialog().step("fixed", shows(reportOptionsDialog::kMoreMessages, false, true))));
 }
 
 }  // namespace vr::report_options_test

@@ -1,5 +1,6 @@
 #include "designer/parameters/default_values_dialog.h"
 #include "designer/parameters/parameter_dialog.h"
+#include "dialogs/parameters.h"
 #include "platform/window/controls.h"
 #include "platform/window/script.h"
 #include "report/fields/pick_list_order.h"
@@ -14,12 +15,6 @@
 using namespace vr;
 
 namespace {
-
-constexpr uint16_t kValues = 16765, kTable = 17150, kField = 17148, kTyped = 17509, kOffered = 17510,
-                   kChosen = 17344, kAdd = 17345, kAddAll = 17346, kRemove = 17347, kRemoveAll = 17348,
-                   kDown = 17352, kImport = 17569, kExport = 17570, kDescribe = 17564, kLimited = 17273,
-                   kLeast = 16990, kMost = 16992, kMask = 16991, kDisplay = 17565, kOrder = 17566,
-                   kSortKey = 17567;
 
 std::string textsOf(const ParameterDescription& parameter) {
   std::string texts;
@@ -52,22 +47,23 @@ std::optional<ParameterDescription> playValues(TestReport& report, const DialogS
 }  // namespace
 
 TEST_CASE("Default values are taken from a field, and typed") {
+  using enum defaultValuesDialog::Id;
   TestReport report;
   const auto answer = playValues(report,
-                                 DialogScript(kValues)
-                                     .select(kTable, 2)
-                                     .select(kField, "Country")
-                                     .expect(rowsAre(kOffered, "[Chile][Sweden]"))
-                                     .select(kOffered, "Sweden")
+                                 DialogScript(kTemplate)
+                                     .select(kBrowseTable, 2)
+                                     .select(kBrowseField, "Country")
+                                     .expect(rowsAre(kAvailable, "[Chile][Sweden]"))
+                                     .select(kAvailable, "Sweden")
                                      .press(kAdd)
-                                     .setText(kTyped, "Peru")
+                                     .setText(kValue, "Peru")
                                      .press(kAdd)
                                      .press(kAddAll)
-                                     .expect(rowsAre(kChosen, "[Sweden\t][Peru\t][Chile\t]"))
+                                     .expect(rowsAre(kDefaults, "[Sweden\t][Peru\t][Chile\t]"))
                                      .step("look", looksRight())
-                                     .select(kChosen, 0)
+                                     .select(kDefaults, 0)
                                      .press(kRemove)
-                                     .expect(rowsAre(kOffered, "[Sweden]"))
+                                     .expect(rowsAre(kAvailable, "[Sweden]"))
                                      .press(kDown)
                                      .press(IDOK),
                                  {"Country", 0, FieldType::String});
@@ -81,11 +77,15 @@ TEST_CASE("The members of a cube's dimension are offered") {
   report.database().addCube("Market", 20);
   auto& market = dynamic_cast<RDOLAPDatabaseFieldDefinition&>(report.field("Cube.Market"));
   market.SetMemberLists({{.name = "West"}, {.name = "East"}});
-  playValues(report, DialogScript(kValues).expect(rowsAre(kOffered, "[West][East]")).press(IDCANCEL),
+  playValues(report,
+             DialogScript(defaultValuesDialog::kTemplate)
+                 .expect(rowsAre(defaultValuesDialog::kAvailable, "[West][East]"))
+                 .press(IDCANCEL),
              {"Market", 0, FieldType::String, {.linkedFieldName = "Cube.Market"}});
 }
 
 TEST_CASE("A pick list is exported, edited as text and imported") {
+  using enum defaultValuesDialog::Id;
   TestReport report;
   const TestFolder folder;
   const std::string file = folder / "sizes.txt";
@@ -98,14 +98,14 @@ TEST_CASE("A pick list is exported, edited as text and imported") {
       {.defaults = {{ValueBytes::Of(1000.0), "ten"}, {ValueBytes::Of(12.5), ""}},
        .showDescriptionOnly = true}};
 
-  CHECK(!playValues(report, DialogScript(kValues).press(kExport).press(IDCANCEL), parameter, choose));
+  CHECK(!playValues(report, DialogScript(kTemplate).press(kExport).press(IDCANCEL), parameter, choose));
   CHECK(readFile(file) == "%%%%ShowDescOnly\t1\r\n%%%%Decimal\t.\r\n10.00\tten\r\n0.125\r\n");
 
   writeFile(file, "%%%%Sort\tnd\n%%%%ShowDescOnly\t0\n7\tseven\nmany\n10\tTen!\n");
   const auto imported = playValues(report,
-                                   DialogScript(kValues)
+                                   DialogScript(kTemplate)
                                        .press(kImport)
-                                       .select(kChosen, 0)
+                                       .select(kDefaults, 0)
                                        .step("look", looksRight("16765_number"))
                                        .press(IDOK),
                                    parameter, choose);
@@ -116,11 +116,12 @@ TEST_CASE("A pick list is exported, edited as text and imported") {
 
   // The file cannot be written, and the user hears of it.
   DialogScript::answer("", IDOK);
-  playValues(report, DialogScript(kValues).press(kExport).press(IDCANCEL), parameter,
+  playValues(report, DialogScript(kTemplate).press(kExport).press(IDCANCEL), parameter,
              DialogScript(kFileDialog).setText(kFileName, "/proc/sizes.txt").press(IDOK));
 }
 
 TEST_CASE("What is offered and accepted stays as it was until the user confirms") {
+  using enum defaultValuesDialog::Id;
   TestReport report;
   const std::string before = report.save();
   ParameterDescription parameter{"Since",
@@ -134,18 +135,18 @@ TEST_CASE("What is offered and accepted stays as it was until the user confirms"
                                   .sortMethod = vrAlphanumericAscending}};
   const auto same = playValues(
       report,
-      DialogScript(kValues).expect(rowsAre(kOffered, "[1/15/2001][2/20/2001][2/28/2001]")).press(IDOK),
+      DialogScript(kTemplate).expect(rowsAre(kAvailable, "[1/15/2001][2/20/2001][2/28/2001]")).press(IDOK),
       parameter);
   REQUIRE(same);
   CHECK(same->settings == parameter.settings);
 
   CHECK(!playValues(report,
-                    DialogScript(kValues)
-                        .select(kTable, 2)
-                        .select(kField, 1)
-                        .setText(17399, "2003-02-28")
+                    DialogScript(kTemplate)
+                        .select(kBrowseTable, 2)
+                        .select(kBrowseField, 1)
+                        .setText(kValueDate, "2003-02-28")
                         .press(kAdd)
-                        .select(kChosen, 0)
+                        .select(kDefaults, 0)
                         .step("look", looksRight("16765_date"))
                         .press(kRemoveAll)
                         .press(IDCANCEL),
@@ -155,17 +156,18 @@ TEST_CASE("What is offered and accepted stays as it was until the user confirms"
 }
 
 TEST_CASE("Moments and times are picked") {
+  using enum defaultValuesDialog::Id;
   TestReport report;
   const auto moment = playValues(report,
-                                 DialogScript(kValues)
-                                     .setText(17399, "2003-02-28")
+                                 DialogScript(kTemplate)
+                                     .setText(kValueDate, "2003-02-28")
                                      .setText(17400, "14:05:30")
                                      .press(kAdd)
                                      .check(kLimited)
-                                     .setText(17401, "2000-01-01")
+                                     .setText(kMinimumDate, "2000-01-01")
                                      .setText(17402, "00:00:00")
-                                     .setText(17403, "2002-12-31")
-                                     .setText(17404, "12:00:00")
+                                     .setText(kMaximumDate, "2002-12-31")
+                                     .setText(kMaximumTime, "12:00:00")
                                      .step("look", looksRight("16765_moment"))
                                      .press(IDCANCEL),
                                  {"At", 0, FieldType::DateTime});
@@ -173,13 +175,13 @@ TEST_CASE("Moments and times are picked") {
 
   DialogScript::answer("minimum cannot be larger", IDOK);
   const auto time = playValues(report,
-                               DialogScript(kValues)
+                               DialogScript(kTemplate)
                                    .check(kLimited)
-                                   .setText(17401, "08:00:00")
-                                   .setText(17403, "07:00:00")
+                                   .setText(kMinimumDate, "08:00:00")
+                                   .setText(kMaximumDate, "07:00:00")
                                    .press(IDOK)
-                                   .setText(17403, "17:30:00")
-                                   .setText(17399, "09:15:00")
+                                   .setText(kMaximumDate, "17:30:00")
+                                   .setText(kValueDate, "09:15:00")
                                    .press(kAdd)
                                    .step("look", looksRight("16765_time"))
                                    .press(IDOK),
@@ -192,15 +194,16 @@ TEST_CASE("Moments and times are picked") {
 }
 
 TEST_CASE("Where years are counted by emperors, dates are typed") {
+  using enum defaultValuesDialog::Id;
   const UserRegion japan("ja_JP");
   RDDefaultFieldFormats::ReleaseInstance();
   TestReport report;
   const auto answer = playValues(report,
-                                 DialogScript(kValues)
+                                 DialogScript(kTemplate)
                                      .check(kLimited)
-                                     .setText(kLeast, "2001/1/1")
-                                     .setText(kMost, "2001/12/31")
-                                     .setText(kTyped, "2001/3/15")
+                                     .setText(kMinimum, "2001/1/1")
+                                     .setText(kMaximum, "2001/12/31")
+                                     .setText(kValue, "2001/3/15")
                                      .press(kAdd)
                                      .step("look", looksRight("16765_typed_date"))
                                      .press(IDOK),
@@ -213,6 +216,7 @@ TEST_CASE("Where years are counted by emperors, dates are typed") {
 }
 
 TEST_CASE("Wrong limits and values are refused") {
+  using enum defaultValuesDialog::Id;
   TestReport report;
   const struct {
     FieldType type;
@@ -232,20 +236,21 @@ TEST_CASE("Wrong limits and values are refused") {
     CAPTURE(std::string(c.message));
     DialogScript::answer(c.message, IDOK);
     playValues(report,
-               DialogScript(kValues)
+               DialogScript(kTemplate)
                    .check(kLimited)
-                   .setText(kLeast, c.least)
-                   .setText(kMost, c.most)
-                   .setText(kTyped, c.typed)
+                   .setText(kMinimum, c.least)
+                   .setText(kMaximum, c.most)
+                   .setText(kValue, c.typed)
                    .press(kAdd)
                    .step("look", looksRight("16765_limited"))
-                   .expect(rowsAre(kChosen, ""))
+                   .expect(rowsAre(kDefaults, ""))
                    .press(IDCANCEL),
                {"P", 0, c.type});
   }
 }
 
 TEST_CASE("Default values that new limits or a mask refuse are lost only if the user agrees") {
+  using enum defaultValuesDialog::Id;
   TestReport report;
   const ParameterDescription parameter{
       "Code",
@@ -255,11 +260,11 @@ TEST_CASE("Default values that new limits or a mask refuse are lost only if the 
   DialogScript::answer("lose some of the default values", IDCANCEL);
   DialogScript::answer("lose some of the default values", IDOK);
   const auto masked = playValues(report,
-                                 DialogScript(kValues)
+                                 DialogScript(kTemplate)
                                      .check(kLimited)
                                      .setText(kMask, "00")
                                      .press(IDOK)
-                                     .setText(kTyped, "34")
+                                     .setText(kValue, "34")
                                      .press(kAdd)
                                      .step("look", looksRight("16765_mask"))
                                      .press(IDOK),
@@ -271,19 +276,22 @@ TEST_CASE("Default values that new limits or a mask refuse are lost only if the 
 }
 
 TEST_CASE("A mask's empty positions are blanks in a default value") {
+  using enum defaultValuesDialog::Id;
   TestReport report;
   const auto answer = playValues(
-      report, DialogScript(kValues).setText(kMask, "99/99").setText(kTyped, "1_/3_").press(kAdd).press(IDOK),
+      report,
+      DialogScript(kTemplate).setText(kMask, "99/99").setText(kValue, "1_/3_").press(kAdd).press(IDOK),
       {"P", 0, FieldType::String});
   REQUIRE(answer);
   CHECK(textsOf(*answer) == "[1 /3]");
 }
 
 TEST_CASE("A boolean parameter offers its two values") {
+  using enum defaultValuesDialog::Id;
   TestReport report;
   const auto answer = playValues(report,
-                                 DialogScript(kValues)
-                                     .expect(rowsAre(kOffered, "[False][True]"))
+                                 DialogScript(kTemplate)
+                                     .expect(rowsAre(kAvailable, "[False][True]"))
                                      .press(kAddAll)
                                      .select(kDisplay, "Description")
                                      .select(kOrder, "Alphabetical descending")
@@ -299,28 +307,34 @@ TEST_CASE("A boolean parameter offers its two values") {
 }
 
 TEST_CASE("A default value gets a description") {
+  using enum descriptionDialog::Id;
   TestReport report;
   const auto answer =
-      playValues(report, DialogScript(kValues).select(kChosen, 0).press(kDescribe).press(IDOK),
+      playValues(report,
+                 DialogScript(defaultValuesDialog::kTemplate)
+                     .select(defaultValuesDialog::kDefaults, 0)
+                     .press(defaultValuesDialog::kDescribe)
+                     .press(IDOK),
                  {"P",
                   0,
                   FieldType::String,
                   {.defaults = {{ValueBytes::OfText("a"), "first"}, {ValueBytes::OfText("b"), ""}}}},
-                 DialogScript(16766)
+                 DialogScript(kTemplate)
                      .expect([](CDialog& d) {
-                       return pumpUntil([&] { return CWnd::GetFocus() == d.GetDlgItem(17400); });
+                       return pumpUntil([&] { return CWnd::GetFocus() == d.GetDlgItem(kDescription); });
                      })
-                     .setText(17402, "b")
-                     .setText(17400, "new")
+                     .setText(kValue, "b")
+                     .setText(kDescription, "new")
                      .press(IDOK));
   REQUIRE(answer);
   CHECK(textsOf(*answer) == "[a: first][b: new]");
 }
 
 TEST_CASE("A parameter's dialog takes its default values over") {
+  using enum defaultValuesDialog::Id;
   TestReport report;
-  DialogScript(16486).press(17570).press(IDOK).queue();
-  DialogScript(kValues).setText(kTyped, "a").press(kAdd).setText(kMask, "Password").press(IDOK).queue();
+  DialogScript(parameterDialog::kTemplate).press(parameterDialog::kSetDefaults).press(IDOK).queue();
+  DialogScript(kTemplate).setText(kValue, "a").press(kAdd).setText(kMask, "Password").press(IDOK).queue();
   const auto answer = askForParameter(nullptr, report.definition(), ParameterDialogMode::Edit,
                                       {"P", 0, FieldType::String, {.multipleValues = true}});
   CHECK(DialogScript::failures() == "");

@@ -1,5 +1,6 @@
 #include "designer/parameters/description_dialog.h"
 #include "designer/parameters/parameter_dialog.h"
+#include "dialogs/parameters.h"
 #include "platform/window/script.h"
 #include "report/commands/fields/parameter_commands.h"
 #include "support/dialog_look.h"
@@ -9,10 +10,6 @@
 using namespace vr;
 
 namespace {
-
-constexpr uint16_t kDialog = 16486, kName = 16987, kType = 16988, kPrompt = 16989, kMayEdit = 17354,
-                   kMultiple = 17521, kDiscrete = 17522, kRange = 17523, kPlaceInGroup = 17524,
-                   kGroupNumber = 17526, kExclusive = 17527, kDiscreteAndRange = 17565;
 
 auto isEnabled(uint16_t id, bool enabled = true) {
   return [=](CDialog& dialog) {
@@ -36,12 +33,13 @@ std::optional<ParameterDescription> play(TestReport& report, const DialogScript&
 }  // namespace
 
 TEST_CASE("A new parameter is described, and made by its command") {
+  using enum parameterDialog::Id;
   TestReport report;
   report.addParameter("Until", FieldType::Date);
   DialogScript::answer("named 'until' already exists", IDOK);
   DialogScript::answer("Invalid Name", IDOK);
   DialogScript::answer("begin with '&' are reserved", IDOK);
-  DialogScript(kDialog)
+  DialogScript(kTemplate)
       .expect(isEnabled(IDOK, false))
       .setText(kName, "  ")
       .expect(isEnabled(IDOK, false))
@@ -73,13 +71,14 @@ TEST_CASE("A new parameter is described, and made by its command") {
 }
 
 TEST_CASE("An edited parameter gets its command, and a cancelled dialog none") {
+  using enum parameterDialog::Id;
   TestReport report;
   auto& parameter = report.addParameter("Since", FieldType::Date, {.prompt = "From when?"});
   std::unique_ptr<QMCommand> command;
-  DialogScript(kDialog).setText(kPrompt, "x").press(IDCANCEL).queue();
+  DialogScript(kTemplate).setText(kPrompt, "x").press(IDCANCEL).queue();
   CHECK(RunEditParameterField(nullptr, report.document(), parameter, command) == 0);
   CHECK(!command);
-  DialogScript(kDialog).expect(isEnabled(kName, false)).setText(kPrompt, "Since when?").press(IDOK).queue();
+  DialogScript(kTemplate).expect(isEnabled(kName, false)).setText(kPrompt, "Since when?").press(IDOK).queue();
   CHECK(RunEditParameterField(nullptr, report.document(), parameter, command) == 0);
   CHECK(DialogScript::failures() == "");
   REQUIRE(command);
@@ -89,6 +88,7 @@ TEST_CASE("An edited parameter gets its command, and a cancelled dialog none") {
 }
 
 TEST_CASE("Another type drops default values, limits and mask") {
+  using enum parameterDialog::Id;
   TestReport report;
   ParameterSettings settings{
       .limits = {.enabled = true, .maximum = 3},
@@ -96,21 +96,22 @@ TEST_CASE("Another type drops default values, limits and mask") {
       .defaults = {{ValueBytes::OfText("123"), "first"}, {ValueBytes::OfText("4"), ""}},
       .showDescriptionOnly = true,
       .sortMethod = vrNumericAscending};
-  const auto same = play(report, DialogScript(kDialog).select(kType, "String").press(IDOK),
+  const auto same = play(report, DialogScript(kTemplate).select(kType, "String").press(IDOK),
                          described(FieldType::String, settings));
   CHECK(same->settings == settings);
-  const auto changed = play(report, DialogScript(kDialog).select(kType, "Number").press(IDOK),
+  const auto changed = play(report, DialogScript(kTemplate).select(kType, "Number").press(IDOK),
                             described(FieldType::String, settings));
   CHECK(changed->type == FieldType::Number);
   CHECK(changed->settings == ParameterSettings());
 
   // The database says what type its parameters have.
   settings.parameterType = vrStoreProcedureParameter;
-  play(report, DialogScript(kDialog).expect(isEnabled(kType, false)).press(IDCANCEL),
+  play(report, DialogScript(kTemplate).expect(isEnabled(kType, false)).press(IDCANCEL),
        described(FieldType::String, settings));
 }
 
 TEST_CASE("What can be chosen goes together") {
+  using enum parameterDialog::Id;
   TestReport report;
   const ParameterSettings several{.defaults = {{ValueBytes::OfText("a"), ""}, {ValueBytes::OfText("b"), ""}},
                                   .disallowEditing = true,
@@ -120,7 +121,7 @@ TEST_CASE("What can be chosen goes together") {
                                   .discreteAndRangeValues = true};
   const auto single = play(
       report,
-      DialogScript(kDialog).step("look", looksRight("16486_several")).check(kMultiple, false).press(IDOK),
+      DialogScript(kTemplate).step("look", looksRight("16486_several")).check(kMultiple, false).press(IDOK),
       described(FieldType::String, several));
   CHECK(single->settings.discreteValues);
   CHECK(!single->settings.discreteAndRangeValues);
@@ -130,7 +131,7 @@ TEST_CASE("What can be chosen goes together") {
   password.editMask = "Password";
   password.defaults.clear();
   const auto secret = play(report,
-                           DialogScript(kDialog)
+                           DialogScript(kTemplate)
                                .expect(isEnabled(kMultiple, false))
                                .expect(isEnabled(kRange, false))
                                .expect(isEnabled(kMayEdit, false))
@@ -143,10 +144,11 @@ TEST_CASE("What can be chosen goes together") {
 }
 
 TEST_CASE("A boolean's group number lies between 0 and 255") {
+  using enum parameterDialog::Id;
   TestReport report;
   const auto grouped = [&](const char* number) {
     return play(report,
-                DialogScript(kDialog)
+                DialogScript(kTemplate)
                     .expect(isEnabled(kGroupNumber, false))
                     .check(kPlaceInGroup)
                     .check(kExclusive, false)
@@ -164,15 +166,18 @@ TEST_CASE("A boolean's group number lies between 0 and 255") {
   for (const char* refused : {"00", "256", "-1", "1.5", "x", ""}) {
     CAPTURE(refused);
     DialogScript::answer("must be between 0 and 255", IDOK);
-    play(
-        report,
-        DialogScript(kDialog).check(kPlaceInGroup).setText(kGroupNumber, refused).press(IDOK).press(IDCANCEL),
-        described(FieldType::Boolean));
+    play(report,
+         DialogScript(kTemplate)
+             .check(kPlaceInGroup)
+             .setText(kGroupNumber, refused)
+             .press(IDOK)
+             .press(IDCANCEL),
+         described(FieldType::Boolean));
   }
 }
 
 TEST_CASE("A description goes to the default value that is named") {
-  constexpr uint16_t kDescribe = 16766, kValue = 17402, kDescription = 17400;
+  using enum descriptionDialog::Id;
   const std::vector<std::string> values{"1.00", "2.50"};
   const struct {
     const char* value;  // null: it is not touched
@@ -186,7 +191,7 @@ TEST_CASE("A description goes to the default value that is named") {
       {"x", "does not match", IDOK, -1},
   };
   for (auto& c : cases) {
-    DialogScript script(kDescribe);
+    DialogScript script(kTemplate);
     if (c.value) script.setText(kValue, c.value);
     if (c.question) DialogScript::answer(c.question, c.answer);
     script.setText(kDescription, "new").step("look", looksRight()).press(IDOK).queue();
@@ -197,7 +202,7 @@ TEST_CASE("A description goes to the default value that is named") {
   }
   // Who wants to keep the description goes on.
   DialogScript::answer("does not match", IDCANCEL);
-  DialogScript(kDescribe).setText(kValue, "3").press(IDOK).setText(kValue, "1").press(IDOK).queue();
+  DialogScript(kTemplate).setText(kValue, "3").press(IDOK).setText(kValue, "1").press(IDOK).queue();
   CHECK(defineDescription(nullptr, FieldType::Number, values, {1, "old"})->value == 0);
   CHECK(DialogScript::failures() == "");
 }

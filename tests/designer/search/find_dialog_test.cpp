@@ -1,5 +1,6 @@
 #include "designer/search/find_dialog.h"
 
+#include "dialogs/find.h"
 #include "framework/options/options_store.h"
 #include "platform/window/controls.h"
 #include "support/dialog_look.h"
@@ -9,16 +10,6 @@
 using namespace vr;
 
 namespace {
-
-enum : uint16_t {
-  kDialog = 16596,
-  kText = 16672,
-  kMatchCase = 17273,
-  kFindNext = 17643,
-  kMarkAll = 17644,
-  kClose = 17645,
-  kUp = 17648
-};
 
 struct NotedSearch : DesignerSearch {
   std::string noted;
@@ -31,9 +22,10 @@ struct NotedSearch : DesignerSearch {
 }  // namespace
 
 TEST_CASE("The Find dialog keeps the newest texts first, and what it was told") {
+  using enum findDialog::Id;
   FreeOptions();
   NotedSearch search;
-  DialogScript(kDialog)
+  DialogScript(kTemplate)
       .step("want a text", [](CDialog& dialog) { return !dialog.GetDlgItem(kFindNext)->IsWindowEnabled(); })
       .setText(kText, "Total")
       .press(kFindNext)
@@ -51,7 +43,7 @@ TEST_CASE("The Find dialog keeps the newest texts first, and what it was told") 
   CHECK(!GetRecentStringList().searchDown);
 
   for (int i = 3; i <= 16; ++i) GetRecentStringList().Add(std::to_string(i));
-  DialogScript(kDialog)
+  DialogScript(kTemplate)
       .step("begin with the newest",
             [](CDialog& dialog) { return dialog.GetDlgItem(kText)->GetWindowText() == "16"; })
       .setText(kText, "17")

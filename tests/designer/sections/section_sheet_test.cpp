@@ -1,6 +1,8 @@
 // The Section Expert: its list, its pages, and what they make of a report.
 #include "designer/sections/section_sheet.h"
 
+#include "dialogs/alerts.h"
+#include "dialogs/section-expert.h"
 #include "platform/window/script_steps.h"
 #include "report/commands/sections/sections_report.h"
 #include "support/change_controls.h"
@@ -16,13 +18,12 @@ using namespace vr;
 namespace {
 
 // clang-format off
-enum : uint16_t { kCommon = 16454, kColor = 16536, kLayout = 16455,
-                  kHide = 17127, kSuppress = 16892, kAtBottom = 16893, kPageBefore = 16894, kPageAfter = 16895,
-                  kResetPage = 16896, kKeepTogether = 16897, kSuppressBlank = 16898, kUnderlay = 16988,
-                  kColumns = 16899, kMinimumFooter = 17273, kSuppressFormula = 16915, kHasColour = 16867, kColour = 16886 };
 // clang-format on
-constexpr uint16_t kChecks[] = {kHide,      kSuppress,     kAtBottom,      kPageBefore, kPageAfter,
-                                kResetPage, kKeepTogether, kSuppressBlank, kUnderlay,   kMinimumFooter};
+constexpr uint16_t kChecks[] = {sectionPage::kHideForDrillDown,    sectionPage::kSuppress,
+                                sectionPage::kPrintAtBottomOfPage, sectionPage::kNewPageBefore,
+                                sectionPage::kNewPageAfter,        sectionPage::kResetPageNumberAfter,
+                                sectionPage::kKeepTogether,        sectionPage::kSuppressIfBlank,
+                                sectionPage::kUnderlaySection,     sectionPage::kMinimumFooter};
 
 using List = SectionListPanel;
 
@@ -33,12 +34,12 @@ std::vector<std::string> linesOf(CDialog& sheet) {
   CDialog* page = nullptr;
   for (CWnd* child : sheet.children()) {
     auto* dialog = dynamic_cast<CDialog*>(child);
-    if (dialog && dialog->templateId() == List::kPanel) panel = dialog;
-    if (dialog && dialog->templateId() == kCommon) page = dialog;
+    if (dialog && dialog->templateId() == List::kTemplate) panel = dialog;
+    if (dialog && dialog->templateId() == sectionPage::kTemplate) page = dialog;
   }
   auto& list = *panel->item<CListBox>(List::kList);
   for (int i = 0; i < list.GetCount(); ++i) {
-    DialogScript(List::kPanel).select(List::kList, i).run(*panel);
+    DialogScript(List::kTemplate).select(List::kList, i).run(*panel);
     std::string line = list.GetText(i) + " ";
     for (uint16_t check : kChecks) line += page->GetDlgItem(check)->SendMessage(BM_GETCHECK) ? 'x' : '-';
     lines.push_back(line);
@@ -68,13 +69,14 @@ struct Sheet {
 };
 
 DialogScript list(std::string line) {
-  return DialogScript(List::kPanel).select(List::kList, std::move(line));
+  return DialogScript(List::kTemplate).select(List::kList, std::move(line));
 }
 
 }  // namespace
 
 TEST_CASE("the report becomes what the Section Expert's list shows, and one undo takes it back") {
-  const DialogScript common(kCommon);
+  using enum sectionPage::Id;
+  const DialogScript common(kTemplate);
   const struct {
     std::string what;
     int32_t sections;
@@ -101,28 +103,30 @@ TEST_CASE("the report becomes what the Section Expert's list shows, and one undo
        "B*"},
       {"options on the new section, which then goes up",
        1,
-       {list("Details").press(List::kInsert), DialogScript(kCommon).check(kUnderlay).check(kPageAfter),
+       {list("Details").press(List::kInsert),
+        DialogScript(kTemplate).check(kUnderlaySection).check(kNewPageAfter),
         list("    Details b").press(List::kMoveUp)},
        "*A"},
       {"options of the area before it gets a second section",
        1,
-       {list("Details"), DialogScript(kCommon).check(kSuppressBlank).check(kPageAfter).check(kHide),
+       {list("Details"),
+        DialogScript(kTemplate).check(kSuppressIfBlank).check(kNewPageAfter).check(kHideForDrillDown),
         list("Details").press(List::kInsert)},
        "A*"},
       {"a section's page break stays when it is left alone",
        2,
-       {list("    Details b"), DialogScript(kCommon).check(kPageAfter),
+       {list("    Details b"), DialogScript(kTemplate).check(kNewPageAfter),
         list("    Details a").press(List::kDelete)},
        "B"},
       {"a section that is merged keeps the breaks of the lower one",
        3,
-       {list("    Details b"), DialogScript(kCommon).check(kPageAfter).check(kResetPage),
+       {list("    Details b"), DialogScript(kTemplate).check(kNewPageAfter).check(kResetPageNumberAfter),
         list("    Details a").press(List::kMerge)},
        "AC"},
       {"in other areas",
        2,
        {list("Page Footer").press(List::kInsert), list("Page Footer").press(List::kInsert),
-        list("Report Header").press(List::kInsert), DialogScript(kCommon).check(kSuppress)},
+        list("Report Header").press(List::kInsert), DialogScript(kTemplate).check(kSuppress)},
        "AB"},
   };
   for (const auto& one : cases) {
@@ -187,7 +191,8 @@ TEST_CASE("each line offers what applies to it") {
       for (int i = 0; i < sheet.GetPageCount(); ++i) tabs += (i ? " " : "") + sheet.GetPage(i)->GetCaption();
       CHECK(enabled == one.enabled);
       CHECK(tabs == one.tabs);
-      CHECK(bool(sheet.GetPage(0)->GetDlgItem(kColumns)->GetStyle() & WS_VISIBLE) == (one.line == "Details"));
+      CHECK(bool(sheet.GetPage(0)->GetDlgItem(sectionPage::kMultipleColumns)->GetStyle() & WS_VISIBLE) ==
+            (one.line == "Details"));
       return true;
     });
   script.press(IDCANCEL).queue();
@@ -196,6 +201,7 @@ TEST_CASE("each line offers what applies to it") {
 }
 
 TEST_CASE("OK without a change, and Cancel after changes, leave the report as it was") {
+  using enum sectionPage::Id;
   SectionsReport report(2);
   ReportSettings& settings = report.definition().settings;
   settings.kind = ReportKind::Labels;
@@ -211,21 +217,23 @@ TEST_CASE("OK without a change, and Cancel after changes, leave the report as it
 
   for (MeasurementSystem one : {MeasurementSystem::Inches, MeasurementSystem::Centimetres}) {
     const MeasuredIn unit(one);
-    Sheet(report).play({list("    Details b"), DialogScript(kColor), list("Details"), DialogScript(kLayout)});
+    Sheet(report).play({list("    Details b"), DialogScript(sectionColourPage::kTemplate), list("Details"),
+                        DialogScript(sectionColumnsPage::kTemplate)});
     CHECK(report.save() == before);
     CHECK(report.undoNames().empty());
   }
 
   std::vector<DialogScript> changes = {
-      list("    Details b"), DialogScript(kColor).check(kHasColour, false),
-      DialogScript(kCommon).step("formula", writesFormula(kSuppressFormula, "RecordNumber > 1"))};
-  for (uint16_t check : {kSuppress, kPageBefore, kPageAfter, kUnderlay})
-    changes.push_back(DialogScript(kCommon).press(check));
-  changes.push_back(DialogScript(kColor).step("all", changesEverything()));
-  for (uint16_t button : {List::kMoveUp, List::kMerge, List::kInsert, List::kDelete})
-    changes.push_back(DialogScript(List::kPanel).press(button));
+      list("    Details b"), DialogScript(sectionColourPage::kTemplate).check(alertDialog::kTemplate, false),
+      DialogScript(kTemplate).step("formula", writesFormula(kSuppressFormula, "RecordNumber > 1"))};
+  for (uint16_t check : {kSuppress, kNewPageBefore, kNewPageAfter, kUnderlaySection})
+    changes.push_back(DialogScript(kTemplate).press(check));
+  changes.push_back(DialogScript(sectionColourPage::kTemplate).step("all", changesEverything()));
+  for (uint16_t button :
+       std::initializer_list<uint16_t>{List::kMoveUp, List::kMerge, List::kInsert, List::kDelete})
+    changes.push_back(DialogScript(List::kTemplate).press(button));
   changes.push_back(list("Details"));
-  for (uint16_t page : {kLayout, kCommon})
+  for (uint16_t page : std::initializer_list<uint16_t>{sectionColumnsPage::kTemplate, kTemplate})
     changes.push_back(DialogScript(page).step("all", changesEverything()));
   Sheet(report).play(changes, IDCANCEL);
   CHECK(report.save() == before);
@@ -236,8 +244,12 @@ TEST_CASE("colours and formulas reach the section, and what was not touched stay
   SectionsReport report(2);
   report.section(1).GetDesignOptions().edit().freeFormPlacement = false;
   Sheet(report).play(
-      {list("    Details b"), DialogScript(kColor).check(kHasColour).select(kColour, "Red"),
-       DialogScript(kCommon).step("formula", writesFormula(kSuppressFormula, "RecordNumber > 1"))});
+      {list("    Details b"),
+       DialogScript(sectionColourPage::kTemplate)
+           .check(alertDialog::kTemplate)
+           .select(sectionColourPage::kColour, "Red"),
+       DialogScript(sectionPage::kTemplate)
+           .step("formula", writesFormula(sectionPage::kSuppressFormula, "RecordNumber > 1"))});
   const RDSectionOptions& options = report.section(1).GetDesignOptions();
   CHECK(options->backColor == Color{0x0000FF});
   CHECK(options.GetFormula(SectionOption::Suppress)->GetFormulaText() == "RecordNumber > 1");
@@ -246,14 +258,13 @@ TEST_CASE("colours and formulas reach the section, and what was not touched stay
 }
 
 TEST_CASE("details are laid out in columns") {
+  using enum sectionColumnsPage::Id;
   using enum ReportKind;
   using enum MeasurementSystem;
-  constexpr uint16_t kWidth = 16901, kHeight = 16902, kGap = 16903, kAcross = 16905, kDown = 16906,
-                     kGroups = 17169;
-  const DialogScript on = DialogScript(kCommon).check(kColumns),
-                     off = DialogScript(kCommon).check(kColumns, false);
+  const DialogScript on = DialogScript(sectionPage::kTemplate).check(sectionPage::kMultipleColumns),
+                     off = DialogScript(sectionPage::kTemplate).check(sectionPage::kMultipleColumns, false);
   const auto layout = [] {
-    return DialogScript(kLayout);
+    return DialogScript(kTemplate);
   };
   const SectionLayoutRecord labels{.labelName = "5160", .width = 250, .height = 300, .horizontalGap = 360};
   const auto with = [&](SectionLayoutRecord changed) {
@@ -272,7 +283,7 @@ TEST_CASE("details are laid out in columns") {
       {MultipleColumns, Inches, {off}, Columnar, labels},
       {Columnar,
        Inches,
-       {on, layout().check(kGroups), off, on},
+       {on, layout().check(kFormatGroups), off, on},
        MultipleColumns,
        with({.width = 250, .height = 300, .horizontalGap = 360, .formatGroups = true})},
       // Only what is typed is rounded to what the edits show.
@@ -323,6 +334,7 @@ TEST_CASE("details are laid out in columns") {
 }
 
 TEST_CASE("labels need a size, and the Layout page counts them") {
+  using enum sectionColumnsPage::Id;
   SectionsReport report(1);
   report.definition().settings.kind = ReportKind::Labels;
   const auto ok = [](bool enabled) {
@@ -333,9 +345,9 @@ TEST_CASE("labels need a size, and the Layout page counts them") {
   DialogScript(uint16_t(textId::sectionExpert))
       .step("details", onPage(list("Details")))
       .step("no size", ok(false))
-      .step("width", onPage(DialogScript(kLayout).setText(16901, "2")))
+      .step("width", onPage(DialogScript(kTemplate).setText(kWidth, "2")))
       .step("no height", ok(false))
-      .step("height", onPage(DialogScript(kLayout).setText(16902, "1")))
+      .step("height", onPage(DialogScript(kTemplate).setText(kHeight, "1")))
       .step("both", ok(true))
       .step("look", looksRight("section-expert-labels"))
       .press(IDCANCEL)
@@ -354,10 +366,10 @@ TEST_CASE("the Section Expert's pages look right") {
       .step("common", look("common"))
       .step("details", onPage(list("Details")))
       .step("details", look("details"))
-      .step("layout", onPage(DialogScript(kLayout)))
+      .step("layout", onPage(DialogScript(sectionColumnsPage::kTemplate)))
       .step("layout", look("layout"))
       .step("footer", onPage(list("Page Footer")))
-      .step("color", onPage(DialogScript(kColor).check(kHasColour)))
+      .step("color", onPage(DialogScript(sectionColourPage::kTemplate).check(alertDialog::kTemplate)))
       .step("color", look("color"))
       .press(IDOK)
       .queue();

@@ -3,6 +3,9 @@
 
 #include "designer/formula/editor_frame.h"
 #include "designer/selection/edit_selection.h"
+#include "dialogs/choose-field.h"
+#include "dialogs/select-expert.h"
+#include "dialogs/selection-formula.h"
 #include "framework/dialogs/dialog_base.h"
 #include "platform/window/script_steps.h"
 #include "platform/window/tab.h"
@@ -20,9 +23,6 @@ using namespace vr;
 namespace {
 
 // clang-format off
-enum : uint16_t { kExpert = 16689, kOperator = 4402, kPeriod, kFirst, kSecond, kList, kBrowse, kText = 4411, kAdd = 4413,
-                  kFormula = 4427, kShowFormula, kHideFormula, kFormulaEditor = 4431, kRecords = 4434, kGroups,
-                  kTabs = 4450, kNew, kDelete = 4470, kChooseField = 16724, kFields = 17033, kChooseFormula = 16770 };
 // clang-format on
 
 struct SelectedOrders : TestReport {
@@ -53,17 +53,18 @@ TEST_CASE("A condition for each field, each with the controls that it needs") {
       "and ({Orders.Id} = 1 or {Orders.Id} > 5) and {Orders.Quantity} > 3 "
       "and {Orders.Discount} < {Customers.Id}");
   const std::string before = report.records();
-  DialogScript script(kExpert);
+  DialogScript script(selectExpert::kTemplate);
   for (int tab = 0; tab < 8; ++tab)
-    script.select(kTabs, tab).step("look", looksRight("select-" + std::to_string(tab)));
-  script.press(kShowFormula).step("look", looksRight("select-formula")).press(IDOK);
+    script.select(selectExpert::kTabs, tab).step("look", looksRight("select-" + std::to_string(tab)));
+  script.press(selectExpert::kShowFormula).step("look", looksRight("select-formula")).press(IDOK);
   CHECK(report.edit(script));
   CHECK(report.records() == before);
   CHECK(!report.document().IsModified());
 }
 
 static void chooseCountry() {
-  DialogScript(kChooseField)
+  using enum chooseFieldDialog::Id;
+  DialogScript(kTemplate)
       .select(kFields, "Customers")
       .expand(kFields, "Customers")
       .select(kFields, "Country")
@@ -72,18 +73,19 @@ static void chooseCountry() {
 }
 
 TEST_CASE("The user selects by new fields") {
+  using enum selectExpert::Id;
   SelectedOrders report;
   report.addGroup(report.field("Customers.Country"));
   const FieldReference sum(nullptr, &report.summary(report.field("Orders.Amount"), 1));
   chooseCountry();
-  DialogScript expert(kExpert);
+  DialogScript expert(kTemplate);
   expert.select(kOperator, "is one of").setText(kFirst, "US").press(kAdd).setText(kFirst, "USA");
   expert.press(IDOK);
   CHECK(report.edit(expert));
   CHECK(report.records() == "{Customers.Country} in [\"USA\", \"US\"]");
 
   CHECK(report.edit(
-      DialogScript(kExpert).select(kOperator, "is greater than").setText(kFirst, "100").press(IDOK),
+      DialogScript(kTemplate).select(kOperator, "is greater than").setText(kFirst, "100").press(IDOK),
       sum.get()));
   CHECK(report.groups() == "Sum ({Orders.Amount}, {Customers.Country}) > $100.00");
   CHECK(report.records() == "{Customers.Country} in [\"USA\", \"US\"]");
@@ -92,15 +94,16 @@ TEST_CASE("The user selects by new fields") {
 
 TEST_CASE("Who has chosen a new field goes on with its operator, also by the keys") {
   SelectedOrders report("{Orders.Quantity} > 3");
-  DialogScript(kExpert)
+  DialogScript(selectExpert::kTemplate)
       .step("field",
             [](CDialog&) {
               chooseCountry();
               return true;
             })
-      .press(kNew)
-      .expect(
-          [](CDialog& d) { return pumpUntil([&] { return CWnd::GetFocus() == d.GetDlgItem(kOperator); }); })
+      .press(selectExpert::kNew)
+      .expect([](CDialog& d) {
+        return pumpUntil([&] { return CWnd::GetFocus() == d.GetDlgItem(selectExpert::kOperator); });
+      })
       .press(IDCANCEL)
       .queue();
   CHECK_FALSE(EditSelectionFormula(nullptr, report.definition(), {}));
@@ -108,12 +111,13 @@ TEST_CASE("Who has chosen a new field goes on with its operator, also by the key
 }
 
 TEST_CASE("What does not compile keeps the expert open, and Cancel changes nothing") {
+  using enum selectExpert::Id;
   SelectedOrders report("{Orders.Id} > 1 // old\r\n");
   DialogScript::answer("", IDOK);
   const auto staysOpen = [](CDialog& dialog) {
     return dialog.GetDlgItem(kFirst)->GetWindowText() == "abc";
   };
-  CHECK(!report.edit(DialogScript(kExpert)
+  CHECK(!report.edit(DialogScript(kTemplate)
                          .setText(kFirst, "abc")
                          .press(IDOK)
                          .expect(staysOpen)
@@ -125,8 +129,9 @@ TEST_CASE("What does not compile keeps the expert open, and Cancel changes nothi
 }
 
 TEST_CASE("The whole formula is edited as text") {
+  using enum selectExpert::Id;
   SelectedOrders report("{Orders.Id} > 1", "1 = 1");
-  DialogScript expert(kExpert);
+  DialogScript expert(kTemplate);
   expert.press(kShowFormula).press(kGroups);
   expert.expect([](CDialog& dialog) {
     return dialog.GetDlgItem(kFormula)->GetWindowText() == "1 = 1" &&
@@ -140,6 +145,7 @@ TEST_CASE("The whole formula is edited as text") {
 }
 
 TEST_CASE("Another selection is shown after the present one was saved") {
+  using enum selectExpert::Id;
   SelectedOrders report("{Orders.Id} > 1", "1 = 1");
   const auto shows = [](uint16_t control, const char* text, uint16_t chosen) {
     return [=](CDialog& dialog) {
@@ -149,7 +155,7 @@ TEST_CASE("Another selection is shown after the present one was saved") {
   };
   DialogScript::answer("", IDOK);
   DialogScript::answer("", IDOK);
-  DialogScript expert(kExpert);
+  DialogScript expert(kTemplate);
   expert.press(kShowFormula).setText(kFirst, "abc").press(kGroups).expect(shows(kFirst, "abc", kRecords));
   expert.setText(kFirst, "2").press(kRecords).expect(shows(kFormula, "{Orders.Id} > 2", kRecords));
   expert.setText(kFormula, "{Orders.Id} >").press(kGroups);
@@ -161,7 +167,8 @@ TEST_CASE("Another selection is shown after the present one was saved") {
 
 TEST_CASE("An operator that is not offered stays when it was not changed") {
   SelectedOrders report("{Customers.Country} uda \"Coast\"");
-  CHECK(report.edit(DialogScript(kExpert).select(kTabs, "Customers.Country").press(IDOK)));
+  CHECK(report.edit(
+      DialogScript(selectExpert::kTemplate).select(selectExpert::kTabs, "Customers.Country").press(IDOK)));
   CHECK(report.records() == "{Customers.Country} uda \"Coast\"");
 }
 
@@ -173,18 +180,19 @@ TEST_CASE("A range from the empty text can be confirmed, but not be begun") {
   };
   const std::string range = "{Customers.Country} in \"\" to \"Peru\"";
   SelectedOrders report(range.c_str());
-  CHECK(report.edit(DialogScript(kExpert)
+  CHECK(report.edit(DialogScript(selectExpert::kTemplate)
                         .expect(canConfirm(true))
-                        .setText(kSecond, "Q")
+                        .setText(selectExpert::kSecond, "Q")
                         .expect(canConfirm(false))
-                        .setText(kSecond, "Peru")
+                        .setText(selectExpert::kSecond, "Peru")
                         .press(IDOK)));
   CHECK(report.records() == range);
 }
 
 TEST_CASE("A condition goes with its tab") {
+  using enum selectExpert::Id;
   SelectedOrders report("{Orders.Id} > 1 and {Orders.Shipped} and {Orders.Amount} = 3");
-  DialogScript expert(kExpert);
+  DialogScript expert(kTemplate);
   expert.select(kTabs, "Orders.Shipped").press(kDelete).expect([](CDialog& dialog) {
     return dynamic_cast<CTabCtrl&>(*dialog.GetDlgItem(kTabs)).GetItemCount() == 3;
   });
@@ -195,10 +203,11 @@ TEST_CASE("A condition goes with its tab") {
 }
 
 TEST_CASE("The formula editor opens on the expert's own text") {
+  using enum selectExpert::Id;
   SelectedOrders report("{Orders.Id} > 1");
   DialogScript::answer("There is an error in this formula.", IDYES);
   DialogScript::answer("", IDOK);
-  DialogScript(kExpert)
+  DialogScript(kTemplate)
       .press(kShowFormula)
       .press(kFormulaEditor)
       .expect([](CDialog& dialog) { return dialog.GetDlgItem(kFormula)->GetWindowText() == "1 >"; })
@@ -215,12 +224,12 @@ TEST_CASE("A selection in the Basic syntax is for the formula editor") {
   SelectedOrders report("", "{Orders.Id} > 1");
   RDFormulaFieldDefinition& records = *report.definition().GetRecordSelectionFormula();
   must(report.definition().SetSelectionFormula(records, "formula = {Orders.Id} > 1", FLSyntax::Basic));
-  DialogScript(kChooseFormula).step("look", looksRight()).press(IDCANCEL).queue();
+  DialogScript(selectionFormulaDialog::kTemplate).step("look", looksRight()).press(IDCANCEL).queue();
   CHECK(EditSelectionFormula(nullptr, report.definition()));
   CHECK(DialogScript::failures() == "");
   CHECK(report.records() == "formula = {Orders.Id} > 1");
 
-  DialogScript(kChooseFormula).press(IDOK).queue();
+  DialogScript(selectionFormulaDialog::kTemplate).press(IDOK).queue();
   DialogScript(FormulaEditorFrame::kFrame).keys("{Ctrl+A}formula = True{Ctrl+S}").queue();
   CHECK(EditSelectionFormula(nullptr, report.definition()));
   CHECK(DialogScript::failures() == "");
@@ -230,22 +239,24 @@ TEST_CASE("A selection in the Basic syntax is for the formula editor") {
   CHECK(report.records() == "formula = {Orders.Id} > 1");
 
   records.SetFormulaText("formula = {Orders.");  // The user can mend it.
-  DialogScript(kChooseFormula).press(IDCANCEL).queue();
+  DialogScript(selectionFormulaDialog::kTemplate).press(IDCANCEL).queue();
   CHECK(EditSelectionFormula(nullptr, report.definition()));
   CHECK(DialogScript::failures() == "");
 
   must(report.definition().SetSelectionFormula(records, " ", FLSyntax::Basic));
-  CHECK(!report.edit(DialogScript(kChooseField).press(IDCANCEL)));  // It has no conditions yet.
+  CHECK(
+      !report.edit(DialogScript(chooseFieldDialog::kTemplate).press(IDCANCEL)));  // It has no conditions yet.
 
   RDFormulaFieldDefinition& groups = *report.definition().GetGroupSelectionFormula();
   must(report.definition().SetSelectionFormula(records, "{Orders.Id} > 1", FLSyntax::Vantrel));
   must(report.definition().SetSelectionFormula(groups, " ", FLSyntax::Basic));
   report.document().SetModified(false);
-  CHECK(report.edit(DialogScript(kExpert).press(IDOK)));
+  CHECK(report.edit(DialogScript(selectExpert::kTemplate).press(IDOK)));
   CHECK(!report.document().IsModified());
 }
 
 TEST_CASE("The report prints the records that its database finds with the same conditions") {
+  using enum selectExpert::Id;
   const TestFolder folder;
   SqliteDatabase database(folder / "orders.db");
   generateOrders(database, 1500);
@@ -253,8 +264,12 @@ TEST_CASE("The report prints the records that its database finds with the same c
   const OpenReport report(folder / "orders.rpt");
   RDReportDefinition& definition = *report.document().GetReportDefinition();
 
-  DialogScript(kChooseField).expand(kFields, "Customers").select(kFields, "country").press(IDOK).queue();
-  DialogScript(kExpert)
+  DialogScript(chooseFieldDialog::kTemplate)
+      .expand(chooseFieldDialog::kFields, "Customers")
+      .select(chooseFieldDialog::kFields, "country")
+      .press(IDOK)
+      .queue();
+  DialogScript(kTemplate)
       .select(kOperator, "is one of")
       .setText(kFirst, "México")
       .press(kAdd)
@@ -265,13 +280,13 @@ TEST_CASE("The report prints the records that its database finds with the same c
       .setText(kSecond, "4/30/2024")
       .press(IDOK)
       .queue();
-  DialogScript(kChooseField).select(kFields, "day").press(IDOK).queue();
+  DialogScript(chooseFieldDialog::kTemplate).select(chooseFieldDialog::kFields, "day").press(IDOK).queue();
   CHECK(EditSelectionFormula(nullptr, definition));
 
   RDFieldDefinition* sum = nullptr;
   for (RDFieldDefinition* field : definition.GetFieldManager().GetFields(FieldKind::Summary))
     if (field->GetFormulaReference() == "Sum ({@Amount}, {Customers.name})") sum = field;
-  DialogScript(kExpert).select(kOperator, "is greater than").setText(kFirst, "10000").press(IDOK).queue();
+  DialogScript(kTemplate).select(kOperator, "is greater than").setText(kFirst, "10000").press(IDOK).queue();
   CHECK(EditSelectionFormula(nullptr, definition, {.field = sum}));
   CHECK(DialogScript::failures() == "");
   CHECK(definition.GetRecordSelectionFormula()->GetFormulaText() ==

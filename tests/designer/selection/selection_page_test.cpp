@@ -1,5 +1,6 @@
 #include "designer/selection/selection_page.h"
 
+#include "dialogs/select-expert.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
 #include "support/stage.h"
@@ -9,10 +10,6 @@
 using namespace vr;
 
 namespace {
-
-namespace page {
-enum : uint16_t { kPage = 16669, kWhole = 4427, kFields = 4460, kConditions, kAdd, kRemove };
-}
 
 // An expert whose only page selects the records.
 struct SelectingExpert {
@@ -31,7 +28,9 @@ struct SelectingExpert {
     script.run(*page);
     CHECK(DialogScript::failures() == "");
   }
-  int rows() const { return dynamic_cast<CListBox&>(*page->GetDlgItem(page::kConditions)).GetCount(); }
+  int rows() const {
+    return dynamic_cast<CListBox&>(*page->GetDlgItem(expertSelectionPage::kConditions)).GetCount();
+  }
   bool mayLeave() { return page->SendMessage(QM_QUERY_CLOSE); }
 
   TestReport report;
@@ -43,33 +42,35 @@ struct SelectingExpert {
 }  // namespace
 
 TEST_CASE("A page of the report expert selects records by its fields") {
+  using enum expertSelectionPage::Id;
   SelectingExpert expert("{Orders.Id} in [1, 2]");
-  expert.play(DialogScript(page::kPage).step("look", looksRight("selection-page")));
-  expert.play(DialogScript(page::kPage)
-                  .expand(page::kFields, "Orders")
-                  .select(page::kFields, "Amount")
-                  .press(page::kAdd)
+  expert.play(DialogScript(kTemplate).step("look", looksRight("selection-page")));
+  expert.play(DialogScript(kTemplate)
+                  .expand(kFields, "Orders")
+                  .select(kFields, "Amount")
+                  .press(kAdd)
                   .select(ConditionControls::kOperator, "is less than")
                   .setText(ConditionControls::kFirst, "abc"));
   DialogScript::answer("", IDOK);
   CHECK(!expert.mayLeave());
-  expert.play(DialogScript(page::kPage)
+  expert.play(DialogScript(kTemplate)
                   .setText(ConditionControls::kFirst, "20")
                   .step("look", looksRight("selection-page-value")));
   CHECK(expert.mayLeave());
   CHECK(expert.editor->GetText(SelectionEditor::Records) ==
         "{Orders.Id} in [1, 2] and\r\n{Orders.Amount} < $20.00");
   const std::string chosen = "3";
-  expert.play(DialogScript(page::kPage).select(page::kConditions, "Orders.Id"));
+  expert.play(DialogScript(kTemplate).select(kConditions, "Orders.Id"));
   expert.page->SendMessage(VM_VALUE_CHOSEN, 0, intptr_t(&chosen));
   CHECK(expert.mayLeave());
   CHECK(expert.editor->GetText(SelectionEditor::Records) ==
         "{Orders.Amount} < $20.00 and\r\n{Orders.Id} in [3, 1, 2]");
-  expert.play(DialogScript(page::kPage).select(page::kConditions, "Orders.Id").press(page::kRemove));
+  expert.play(DialogScript(kTemplate).select(kConditions, "Orders.Id").press(kRemove));
   CHECK(expert.editor->GetText(SelectionEditor::Records) == "{Orders.Amount} < $20.00");
 }
 
 TEST_CASE("A selection that has no conditions is shown as it is, and stays until it is removed") {
+  using enum expertSelectionPage::Id;
   const struct {
     const char* text;
     FLSyntax syntax;
@@ -81,21 +82,21 @@ TEST_CASE("A selection that has no conditions is shown as it is, and stays until
     const auto text = [&] {
       return expert.editor->GetText(SelectionEditor::Records);
     };
-    expert.play(DialogScript(page::kPage)
-                    .expand(page::kFields, "Orders")
-                    .doubleClick(page::kFields, "Amount")
+    expert.play(DialogScript(kTemplate)
+                    .expand(kFields, "Orders")
+                    .doubleClick(kFields, "Amount")
                     .expect([](CDialog& dialog) {
-                      return dialog.GetDlgItem(page::kWhole)->IsWindowVisible() &&
-                             !dialog.GetDlgItem(page::kAdd)->IsWindowEnabled();
+                      return dialog.GetDlgItem(kWhole)->IsWindowVisible() &&
+                             !dialog.GetDlgItem(kAdd)->IsWindowEnabled();
                     })
                     .step("look", looksRight("selection-page-whole")));
     CHECK(expert.mayLeave());
     CHECK(text() == c.text);
-    expert.play(DialogScript(page::kPage)
-                    .select(page::kConditions, "Record Selection Formula")
-                    .press(page::kRemove)
-                    .select(page::kFields, "Amount")
-                    .press(page::kAdd)
+    expert.play(DialogScript(kTemplate)
+                    .select(kConditions, "Record Selection Formula")
+                    .press(kRemove)
+                    .select(kFields, "Amount")
+                    .press(kAdd)
                     .select(ConditionControls::kOperator, "is less than")
                     .setText(ConditionControls::kFirst, "20"));
     CHECK(expert.mayLeave());
@@ -104,6 +105,7 @@ TEST_CASE("A selection that has no conditions is shown as it is, and stays until
 }
 
 TEST_CASE("The Delete key removes the condition of the current row") {
+  using enum expertSelectionPage::Id;
   const struct {
     int row;
     const char* left;
@@ -115,31 +117,32 @@ TEST_CASE("The Delete key removes the condition of the current row") {
   for (auto& c : cases) {
     CAPTURE(c.row);
     SelectingExpert expert("{Orders.Id} > 1 and {Orders.Amount} = $3.00 and {Orders.Shipped}");
-    expert.play(DialogScript(page::kPage).select(page::kConditions, c.row).keys("{Delete}"));
+    expert.play(DialogScript(kTemplate).select(kConditions, c.row).keys("{Delete}"));
     CHECK(expert.rows() == 2);
     CHECK(expert.editor->GetText(SelectionEditor::Records) == c.left);
   }
   SelectingExpert composite("{Orders.Id} > {Orders.Amount}");
-  composite.play(DialogScript(page::kPage).select(page::kConditions, 0).keys("{Delete}"));
+  composite.play(DialogScript(kTemplate).select(kConditions, 0).keys("{Delete}"));
   CHECK(composite.rows() == 2);
 }
 
 TEST_CASE("A value that is refused stays to be mended when the user chooses another row") {
+  using enum expertSelectionPage::Id;
   SelectingExpert expert("{Orders.Id} > 1 and {Orders.Amount} = $3.00");
   DialogScript::answer("", IDOK);
-  expert.play(DialogScript(page::kPage)
-                  .select(page::kConditions, 0)
+  expert.play(DialogScript(kTemplate)
+                  .select(kConditions, 0)
                   .setText(ConditionControls::kFirst, "abc")
-                  .select(page::kConditions, 1)
+                  .select(kConditions, 1)
                   .expect([](CDialog& dialog) {
                     return dialog.GetDlgItem(ConditionControls::kFirst)->GetWindowText() == "abc" &&
-                           dynamic_cast<CListBox&>(*dialog.GetDlgItem(page::kConditions)).GetCurSel() == 0;
+                           dynamic_cast<CListBox&>(*dialog.GetDlgItem(kConditions)).GetCurSel() == 0;
                   }));
 }
 
 TEST_CASE("Values that the user chooses elsewhere are gathered") {
   SelectingExpert expert("{Customers.Country} = \"US\"");
-  expert.play(DialogScript(page::kPage)
+  expert.play(DialogScript(expertSelectionPage::kTemplate)
                   .select(ConditionControls::kOperator, "is one of")
                   .setText(ConditionControls::kFirst, "us")
                   .press(ConditionControls::kAdd)

@@ -8,12 +8,18 @@
 #include "designer/sorting/orders.h"
 #include "designer/sorting/running_total_expert.h"
 #include "designer/sorting/sort_records.h"
+#include "dialogs/grouping.h"
+#include "dialogs/groups.h"
+#include "dialogs/parameters.h"
+#include "dialogs/running-total.h"
+#include "dialogs/sort-order.h"
 #include "platform/window/script_steps.h"
 #include "report/commands/fields/parameter_commands.h"
 
 namespace vr {
 
 TEST_CASE("A dialog that was changed and cancelled leaves the report, the uses of its fields and its data") {
+  using enum groupPage::Id;
   SortedOrders orders;
   RDReportDefinition& report = orders.definition();
   RDReportDocument& document = orders.document();
@@ -37,57 +43,71 @@ TEST_CASE("A dialog that was changed and cancelled leaves the report, the uses o
     std::function<bool()> run;  // answers whether the user has confirmed
   } dialogs[] = {
       {"a new group",
-       {onSheet(17119, DialogScript(16467)
-                           .select(16927, "day")
-                           .select(16928, "in descending order.")
-                           .select(17056, "for each month.")
-                           .check(17273)
-                           .select(17123, "product"))},
+       {onSheet(17119, DialogScript(kTemplate)
+                           .select(kField, "day")
+                           .select(kOrder, "in descending order.")
+                           .select(kCondition, "for each month.")
+                           .check(kCustomize)
+                           .select(kNameField, "product"))},
        [&] {
          GroupDesign design;
          return askForGroup(nullptr, report, GroupingUse::InsertGroup, design);
        }},
       {"a group's options, with a named group",
        {DialogScript(16878)
-            .step("order", onPage(DialogScript(16467).select(16928, "in specified order.")))
-            .step("groups", onPage(DialogScript(16540).setText(17064, "Peru").keys("{Enter}").press(16991)))
+            .step("order", onPage(DialogScript(kTemplate).select(kOrder, "in specified order.")))
+            .step("groups", onPage(DialogScript(specifiedOrderPage::kTemplate)
+                                       .setText(specifiedOrderPage::kValue, "Peru")
+                                       .keys("{Enter}")
+                                       .press(specifiedOrderPage::kEdit)))
             .press(IDCANCEL),
-        DialogScript(16643).setText(4480, "Others").select(4402, "is not equal to").press(IDOK)},
+        DialogScript(namedGroupDialog::kTemplate)
+            .setText(namedGroupDialog::kName, "Others")
+            .select(namedGroupDialog::kOperator, "is not equal to")
+            .press(IDOK)},
        [&] {
          GroupDesign design{report.GetGroupAreaPair(0)->GetGroupOptions()};
          return askForGroup(nullptr, report, GroupingUse::ChangeGroup, design);
        }},
       {"a group's name",
-       {onSheet(16878, DialogScript(16467).check(17273).check(17667).press(16711)), write("\"x\"")},
+       {onSheet(16878, DialogScript(kTemplate).check(kCustomize).check(kFromFormula).press(kFormula)),
+        write("\"x\"")},
        [&] {
          GroupDesign design{report.GetGroupAreaPair(0)->GetGroupOptions()};
          return askForGroup(nullptr, report, GroupingUse::ChangeGroup, design);
        }},
       {"the rows of a cross-tab",
-       {onSheet(18047,
-                DialogScript(16723).select(17056, "for each month.").check(17273).check(17667).press(16711)),
+       {onSheet(18047, DialogScript(crossTabGroupPage::kTemplate)
+                           .select(crossTabGroupPage::kCondition, "for each month.")
+                           .check(crossTabGroupPage::kCustomize)
+                           .check(crossTabGroupPage::kFromFormula)
+                           .press(crossTabGroupPage::kFormula)),
         write("\"x\"")},
        [&] {
          GroupDesign design{RDGroupOptions(&orders.field("Orders.day"))};
          return askForGroup(nullptr, report, GroupingUse::CrossTabRow, design);
        }},
       {"a chart's order",
-       {onSheet(17298, DialogScript(22003).select(16928, "in descending order."))},
+       {onSheet(
+           17298,
+           DialogScript(chartOrderPage::kTemplate).select(chartOrderPage::kOrder, "in descending order."))},
        [&] {
          GroupDesign design{RDGroupOptions(&orders.field("Orders.product"))};
          return askForGroup(nullptr, report, GroupingUse::ChartSort, design);
        }},
       {"a new summary",
-       {onSheet(17120, DialogScript(16471)
-                           .select(17036, "price")
-                           .select(16930, "weighted average")
-                           .select(17407, "quantity")
-                           .select(16927, "product"))},
+       {onSheet(17120, DialogScript(summaryPageOfGroup::kTemplate)
+                           .select(summaryPageOfGroup::kField, "price")
+                           .select(summaryPageOfGroup::kOperation, "weighted average")
+                           .select(summaryPageOfGroup::kSecond, "quantity")
+                           .select(summaryPageOfGroup::kGroup, "product"))},
        [&] {
          return askForSummary(nullptr, report, GroupingUse::InsertSummary, SummaryDesign()).has_value();
        }},
       {"a summary",
-       {onSheet(16963, DialogScript(16473).select(16930, "weighted average").select(17407, "quantity"))},
+       {onSheet(16963, DialogScript(grandTotalPage::kTemplate)
+                           .select(grandTotalPage::kOperation, "weighted average")
+                           .select(grandTotalPage::kSecond, "quantity"))},
        [&] {
          std::vector<RDFieldDefinition*> summaries;
          report.GetGroupAreaPair(0)->CollectSummaries(summaries, false);
@@ -96,45 +116,61 @@ TEST_CASE("A dialog that was changed and cancelled leaves the report, the uses o
              .has_value();
        }},
       {"the order of the records",
-       {DialogScript(16646)
-            .expand(16407, "Orders")
-            .doubleClick(16407, "quantity")
-            .check(1660)
+       {DialogScript(sortOrderDialog::kTemplate)
+            .expand(sortOrderDialog::kFields, "Orders")
+            .doubleClick(sortOrderDialog::kFields, "quantity")
+            .check(sortOrderDialog::kDescending)
             .press(IDCANCEL)},
        [&] {
          return sortRecords(document);
        }},
       {"the order of the groups",
-       {DialogScript(16682).select(1710, "Top N").setText(1719, "3").press(IDCANCEL)},
+       {DialogScript(groupSortExpert::kTemplate)
+            .select(groupSortExpert::kType, "Top N")
+            .setText(groupSortExpert::kNumber, "3")
+            .press(IDCANCEL)},
        [&] {
          return RunGroupSortExpert(nullptr, report);
        }},
       {"a hierarchy",
-       {DialogScript(16780).check(17669).setText(17670, "1").press(IDCANCEL)},
+       {DialogScript(hierarchyDialog::kTemplate)
+            .check(hierarchyDialog::kHierarchical)
+            .setText(hierarchyDialog::kIndent, "1")
+            .press(IDCANCEL)},
        [&] {
          must(ChangeReportHierarchicalOptions(nullptr, document));
          return false;
        }},
       {"a new running total",
-       {DialogScript(22000)
-            .expand(16407, "Orders")
-            .select(16407, "quantity")
-            .press(22003)
-            .check(22018)
+       {DialogScript(runningTotalExpert::kTemplate)
+            .expand(runningTotalExpert::kFields, "Orders")
+            .select(runningTotalExpert::kFields, "quantity")
+            .press(runningTotalExpert::kTakeSummarized)
+            .check(runningTotalExpert::kResetByGroup)
             .press(IDCANCEL)},
        [&] {
          return RunningTotalExpert(nullptr, report.GetFieldManager()).DoModal() == IDOK;
        }},
       {"a running total",
-       {DialogScript(22000).select(22007, "average").check(22020).press(22021).press(IDCANCEL),
+       {DialogScript(runningTotalExpert::kTemplate)
+            .select(runningTotalExpert::kOperation, "average")
+            .check(runningTotalExpert::kResetByFormula)
+            .press(runningTotalExpert::kResetFormula)
+            .press(IDCANCEL),
         write("1 = 1")},
        [&] {
          RunningTotalExpert expert(nullptr, *report.GetFieldManager().FindRunningTotalFieldByName("Total"));
          return expert.DoModal() == IDOK;
        }},
       {"a new parameter with default values",
-       {DialogScript(16486).setText(16987, "Country").press(17570).press(IDCANCEL),
-        DialogScript(16765).setText(17509, "Peru").press(17345).press(IDOK)},
+       {DialogScript(parameterDialog::kTemplate)
+            .setText(parameterDialog::kName, "Country")
+            .press(parameterDialog::kSetDefaults)
+            .press(IDCANCEL),
+        DialogScript(defaultValuesDialog::kTemplate)
+            .setText(defaultValuesDialog::kValue, "Peru")
+            .press(defaultValuesDialog::kAdd)
+            .press(IDOK)},
        [&] {
          std::string name;
          std::unique_ptr<QMCommand> command;
@@ -142,16 +178,16 @@ TEST_CASE("A dialog that was changed and cancelled leaves the report, the uses o
          return !!command;
        }},
       {"a parameter that becomes another",
-       {DialogScript(16486)
-            .setText(16989, "How many?")
-            .select(16988, "Number")
-            .check(17521)
-            .press(17570)
+       {DialogScript(parameterDialog::kTemplate)
+            .setText(parameterDialog::kPrompt, "How many?")
+            .select(parameterDialog::kType, "Number")
+            .check(parameterDialog::kMultiple)
+            .press(parameterDialog::kSetDefaults)
             .press(IDCANCEL),
-        DialogScript(16765)
-            .select(17150, "-----Orders-----")
-            .select(17148, "quantity")
-            .press(17346)
+        DialogScript(defaultValuesDialog::kTemplate)
+            .select(defaultValuesDialog::kBrowseTable, "-----Orders-----")
+            .select(defaultValuesDialog::kBrowseField, "quantity")
+            .press(defaultValuesDialog::kAddAll)
             .press(IDOK)},
        [&] {
          std::unique_ptr<QMCommand> command;
@@ -159,7 +195,10 @@ TEST_CASE("A dialog that was changed and cancelled leaves the report, the uses o
          return !!command;
        }},
       {"the values of a parameter",
-       {DialogScript(22744).setText(17655, "Peru").press(17654).press(IDCANCEL)},
+       {DialogScript(enterValuesDialog::kTemplate)
+            .setText(enterValuesDialog::kDiscrete, "Peru")
+            .press(enterValuesDialog::kAddDiscrete)
+            .press(IDCANCEL)},
        [&] {
          DSPromptingVarValue value(&parameter);
          const bool isConfirmed = PromptForParameterValues(nullptr, std::vector{&value});

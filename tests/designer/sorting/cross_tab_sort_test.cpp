@@ -1,5 +1,6 @@
 #include "designer/sorting/cross_tab_sort_expert.h"
 #include "designer/sorting/group_sort_expert.h"
+#include "dialogs/sort-order.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
 #include "support/stage.h"
@@ -8,7 +9,7 @@
 namespace vr {
 
 TEST_CASE("The rows of a cross-tab are ranked by one of its summaries") {
-  constexpr uint16_t kCrossTabExpert = 16601, kType = 1710, kSummary = 1713, kNumber = 1719, kTabs = 1700;
+  using enum crossTabSortExpert::Id;
   TestReport report;
   RDFieldDefinition& amount = report.field("Orders.Amount");
   const SummaryOperands summaries[] = {{&amount, vrSTSum}, {&amount, vrSTAverage}};
@@ -17,11 +18,11 @@ TEST_CASE("The rows of a cross-tab are ranked by one of its summaries") {
   for (const char* field : {"Customers.Country", "Customers.Name"})
     groups.Add(std::make_unique<RDGroupOptions>(&report.field(field)));
 
-  DialogScript(kCrossTabExpert).select(kType, "Top N").select(kTabs, 1).press(IDCANCEL).queue();
+  DialogScript(kTemplate).select(kType, "Top N").select(kTabs, 1).press(IDCANCEL).queue();
   CHECK(!RunCrossTabTopNExpert(nullptr, groups, summaries));
   CHECK(groups[0]->GetTopOrBottomN() == 0);
 
-  DialogScript(kCrossTabExpert)
+  DialogScript(kTemplate)
       .step("look", looksRight("16601-all"))
       .select(kType, "Top N")
       .select(kSummary, "Avg of Orders.Amount")
@@ -55,7 +56,10 @@ TEST_CASE("Both experts are pages of another one too, which takes what they hold
     REQUIRE(page->CreateChild(&stage));
     stage.PlaceOver(100, *page);
     page->ShowWindow();
-    DialogScript(page->templateId()).select(1710, "Bottom N").step("look", looksRight()).run(*page);
+    DialogScript(page->templateId())
+        .select(crossTabSortExpert::kType, "Bottom N")
+        .step("look", looksRight())
+        .run(*page);
     CHECK(page->UpdateData(true));
     page->ShowWindow(SW_HIDE);
   }

@@ -1,12 +1,12 @@
 #include "designer/sorting/group_dialogs.h"
 
 #include "designer/sorting/orders.h"
+#include "dialogs/groups.h"
 #include "report/commands/groups/group_commands.h"
 
 namespace vr {
 namespace {
 
-constexpr uint16_t kChange = 16483, kDelete = 16579, kGroups = 16976, kUp = 16980, kDown = 16981;
 constexpr uint16_t kOptions = ChangeGroupDialog::kOptions;
 
 auto enabledIs(std::initializer_list<uint16_t> ids, bool on) {
@@ -35,17 +35,17 @@ TEST_CASE("The user puts the groups into another order") {
   for (const char* field : {"Customers.Country", "Customers.Name", "Orders.Id"})
     report.addGroup(report.field(field));
   const Case cases[] = {
-      {{1, kUp}, "Name Country Id "},
-      {{1, kDown}, "Country Id Name "},
-      {{0, kUp}, "Name Id Country "},    // the first goes to the bottom
-      {{2, kDown}, "Id Country Name "},  // and the last to the top
+      {{1, changeGroupDialog::kUp}, "Name Country Id "},
+      {{1, changeGroupDialog::kDown}, "Country Id Name "},
+      {{0, changeGroupDialog::kUp}, "Name Id Country "},    // the first goes to the bottom
+      {{2, changeGroupDialog::kDown}, "Id Country Name "},  // and the last to the top
   };
   for (const Case& c : cases) {
     CAPTURE(c.order);
     ChangeGroupDialog dialog(nullptr);
     dialog.FillGroups(report.definition().GetAreaPairs());
-    DialogScript(kChange)
-        .select(kGroups, c.rowAndButton[0])
+    DialogScript(changeGroupDialog::kTemplate)
+        .select(changeGroupDialog::kGroups, c.rowAndButton[0])
         .press(uint16_t(c.rowAndButton[1]))
         .step("look", looksRight())
         .press(IDOK)
@@ -56,11 +56,11 @@ TEST_CASE("The user puts the groups into another order") {
   }
   ChangeGroupDialog dialog(nullptr);
   dialog.FillGroups(report.definition().GetAreaPairs());
-  DialogScript(kChange).press(kDown).press(kOptions).queue();
+  DialogScript(changeGroupDialog::kTemplate).press(changeGroupDialog::kDown).press(kOptions).queue();
   CHECK(dialog.DoModal() == kOptions);
   CHECK(fieldsOf(dialog.GetOrder()) == "Name Country Id ");
   CHECK(dialog.GetChosenGroup() == report.definition().GetGroupAreaPair(0));  // The moved row stays selected.
-  DialogScript(kChange).press(kDown).press(IDCANCEL).queue();
+  DialogScript(changeGroupDialog::kTemplate).press(changeGroupDialog::kDown).press(IDCANCEL).queue();
   CHECK(dialog.DoModal() == IDCANCEL);
   CHECK(dialog.GetOrder().empty());
   CHECK(DialogScript::failures() == "");
@@ -70,15 +70,18 @@ TEST_CASE("Reports with one group or none have nothing to put in order") {
   TestReport report;
   ChangeGroupDialog change(nullptr);
   DeleteGroupDialog deletion(nullptr);
-  DialogScript(kChange).expect(enabledIs({kUp, kDown, kOptions}, false)).press(IDOK).queue();
+  DialogScript(changeGroupDialog::kTemplate)
+      .expect(enabledIs({changeGroupDialog::kUp, changeGroupDialog::kDown, kOptions}, false))
+      .press(IDOK)
+      .queue();
   CHECK(change.DoModal() == IDOK);
-  DialogScript(kDelete).expect(enabledIs({IDOK}, false)).press(IDCANCEL).queue();
+  DialogScript(deleteGroupDialog::kTemplate).expect(enabledIs({IDOK}, false)).press(IDCANCEL).queue();
   CHECK(deletion.DoModal() == IDCANCEL);
 
   report.addGroup(report.field("Customers.Country"));
   change.FillGroups(report.definition().GetAreaPairs());
-  DialogScript(kChange)
-      .expect(enabledIs({kUp, kDown}, false))
+  DialogScript(changeGroupDialog::kTemplate)
+      .expect(enabledIs({changeGroupDialog::kUp, changeGroupDialog::kDown}, false))
       .expect(enabledIs({kOptions}, true))
       .press(IDOK)
       .queue();
@@ -92,14 +95,21 @@ TEST_CASE(
   SortedOrders orders;
   ChangeGroupDialog change(nullptr);
   change.FillGroups(orders.definition().GetAreaPairs());
-  DialogScript(kChange).select(kGroups, "customers.name - A").press(kUp).press(IDOK).queue();
+  DialogScript(changeGroupDialog::kTemplate)
+      .select(changeGroupDialog::kGroups, "customers.name - A")
+      .press(changeGroupDialog::kUp)
+      .press(IDOK)
+      .queue();
   REQUIRE(change.DoModal() == IDOK);
   orders.submit<ReorderGroupCommand>(change.GetOrder());
   CHECK(orders.printed() == orders.ordered("c.name COLLATE report, c.country COLLATE report, o.day"));
 
   DeleteGroupDialog deletion(nullptr);
   deletion.FillGroups(orders.definition().GetAreaPairs());
-  DialogScript(kDelete).step("look", looksRight()).doubleClick(kGroups, "customers.name - A").queue();
+  DialogScript(deleteGroupDialog::kTemplate)
+      .step("look", looksRight())
+      .doubleClick(deleteGroupDialog::kGroups, "customers.name - A")
+      .queue();
   REQUIRE(deletion.DoModal() == IDOK);
   orders.submit<DeleteGroupCommand>(*deletion.GetChosenGroup());
   CHECK(DialogScript::failures() == "");

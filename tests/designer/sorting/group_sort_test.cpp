@@ -1,6 +1,7 @@
 #include "designer/controls/picked_row.h"
 #include "designer/sorting/group_sort_expert.h"
 #include "designer/sorting/orders.h"
+#include "dialogs/sort-order.h"
 #include "platform/window/script_steps.h"
 #include "platform/window/tab.h"
 #include "report/commands/fields/sort_records.h"
@@ -8,10 +9,6 @@
 
 namespace vr {
 namespace {
-
-constexpr uint16_t kExpert = 16682, kTabs = 1700, kType = 1710, kSummary = 1713, kSorted = 1714,
-                   kDropSummary = 1715, kDescend = 1718, kNumber = 1719, kWithOthers = 1720,
-                   kOthersName = 1724;
 
 // What a country or a customer has spent, in SQL.
 std::string spentBy(const std::string& who) {
@@ -21,7 +18,7 @@ std::string spentBy(const std::string& who) {
 
 auto listIs(std::string expected) {
   return [expected](CDialog& dialog) {
-    auto& list = dynamic_cast<CListBox&>(*dialog.GetDlgItem(kSorted));
+    auto& list = dynamic_cast<CListBox&>(*dialog.GetDlgItem(groupSortExpert::kSorted));
     std::string rows;
     for (int row = 0; row < list.GetCount(); ++row) rows += list.GetText(row) + "|";
     CHECK(rows == expected);
@@ -32,19 +29,20 @@ auto listIs(std::string expected) {
 }  // namespace
 
 TEST_CASE("Groups are printed in the order of their summaries, until that is undone") {
+  using enum groupSortExpert::Id;
   SortedOrders orders;
   const RDSortField byId(&orders.field("Orders.id"));
   const RDSortField* const sorts[] = {&byId};
   orders.submit<SortRecordsCommand>(sorts);
   const std::vector<std::string> before = orders.printed();
-  DialogScript(kExpert)
+  DialogScript(kTemplate)
       .step("count", picks(kSummary, "Count of @Amount"))
       .step("sum", picks(kSummary, "Sum of @Amount"))
-      .check(kDescend)
+      .check(kDescending)
       .step("look", looksRight("16682-all"))
       .expect(listIs("Count of @Amount|Sum of @Amount|"))
       .select(kSorted, 0)
-      .press(kDropSummary)
+      .press(kRemove)
       .select(kTabs, 1)
       .expect(listIs(""))
       .step("sum", picks(kSummary, "Sum of @Amount"))
@@ -57,17 +55,18 @@ TEST_CASE("Groups are printed in the order of their summaries, until that is und
   CHECK(orders.printed() == orders.ordered(spentBy("country") + " DESC, " + spentBy("name") + ", o.id"));
   std::string name;
   CHECK((orders.document().GetUndoName(name) && name == "Sort Groups"));
-  DialogScript(kExpert).press(IDOK).queue();
+  DialogScript(kTemplate).press(IDOK).queue();
   CHECK(!RunGroupSortExpert(nullptr, orders.definition()));  // There is nothing new to undo.
   must(orders.document().Undo());
   CHECK(orders.printed() == before);
 }
 
 TEST_CASE("Only the groups with the highest summaries are printed, or the others under a name of their own") {
+  using enum groupSortExpert::Id;
   for (const bool withOthers : {false, true}) {
     CAPTURE(withOthers);
     SortedOrders orders;
-    DialogScript script(kExpert);
+    DialogScript script(kTemplate);
     script.select(kType, "Top N").select(kSummary, "Sum of @Amount").setText(kNumber, "2");
     if (withOthers)
       script.setText(kOthersName, "Elsewhere").step("look", looksRight("16682-top"));
@@ -92,6 +91,7 @@ TEST_CASE("Only the groups with the highest summaries are printed, or the others
 }
 
 TEST_CASE("A tab is left only with a number of groups that can be kept, and cancelling changes nothing") {
+  using enum groupSortExpert::Id;
   SortedOrders orders;
   const std::string uses = usesOf(orders.definition().GetFieldManager());
   auto tabIs = [](int tab) {
@@ -100,7 +100,7 @@ TEST_CASE("A tab is left only with a number of groups that can be kept, and canc
     };
   };
   DialogScript::answer("32767", IDOK);
-  DialogScript(kExpert)
+  DialogScript(kTemplate)
       .select(kType, "Bottom N")
       .setText(kNumber, "65537")
       .select(kTabs, 1)
@@ -124,7 +124,7 @@ TEST_CASE("A tab is left only with a number of groups that can be kept, and canc
 TEST_CASE("Groups are sorted by the summaries that the user picks, not by those that the arrow keys pass") {
   SortedOrders orders;
   const auto clickSecond = [](CDialog& dialog) {
-    auto& summaries = *dialog.item<CComboBox>(kSummary);
+    auto& summaries = *dialog.item<CComboBox>(groupSortExpert::kSummary);
     const Rect box = summaries.GetClientRect();
     dragMouse(summaries, {{box.right - 5, box.height() / 2}});
     CListBox& list = *summaries.dropDownList();
@@ -134,10 +134,10 @@ TEST_CASE("Groups are sorted by the summaries that the user picks, not by those 
     dragMouse(list, {at});
     return !summaries.GetDroppedState();
   };
-  DialogScript(kExpert)
+  DialogScript(groupSortExpert::kTemplate)
       .step("go to the summaries",
             [](CDialog& dialog) {
-              dialog.GetDlgItem(kSummary)->SetFocus();
+              dialog.GetDlgItem(groupSortExpert::kSummary)->SetFocus();
               return true;
             })
       .keys("{Down}{Down}{Up}{Up}")
@@ -156,9 +156,9 @@ TEST_CASE("Groups are sorted by the summaries that the user picks, not by those 
 
 TEST_CASE("Who opens the list of types and picks the same one again keeps the order") {
   SortedOrders orders;
-  DialogScript(kExpert)
-      .step("sum", picks(kSummary, "Sum of @Amount"))
-      .select(kType, "All")
+  DialogScript(groupSortExpert::kTemplate)
+      .step("sum", picks(groupSortExpert::kSummary, "Sum of @Amount"))
+      .select(groupSortExpert::kType, "All")
       .expect(listIs("Sum of @Amount|"))
       .press(IDCANCEL)
       .queue();
@@ -170,7 +170,7 @@ TEST_CASE("The summary that the user has picked is sorted by at first, on the ta
   SortedOrders orders;
   std::vector<RDFieldDefinition*> summaries;
   orders.definition().GetGroupAreaPair(1)->CollectSummaries(summaries, false);
-  DialogScript(kExpert).expect(listIs("Count of @Amount|")).press(IDOK).queue();
+  DialogScript(groupSortExpert::kTemplate).expect(listIs("Count of @Amount|")).press(IDOK).queue();
   CHECK(RunGroupSortExpert(nullptr, orders.definition(), summaries[0]));
   CHECK(DialogScript::failures() == "");
   const auto& keys = orders.definition().GetGroupSortFields();
@@ -182,7 +182,7 @@ TEST_CASE("The summary that the user has picked is sorted by at first, on the ta
 TEST_CASE("Groups without summaries cannot be sorted by them") {
   TestReport report;
   report.addGroup(report.field("Customers.Country"));
-  DialogScript(kExpert).press(IDOK).queue();
+  DialogScript(groupSortExpert::kTemplate).press(IDOK).queue();
   CHECK(!RunGroupSortExpert(nullptr, report.definition()));
   CHECK(DialogScript::failures() != "");  // It was never opened.
 }
@@ -198,9 +198,9 @@ TEST_CASE("An expert's groups are sorted by summaries that the report does not h
                                          {&amount, vrSTDCorrelation, &id},
                                          {&amount, vrSTDNthLargest, nullptr, 3}})
     group.summaries.Add(std::make_unique<GroupWizardSortItem>(summary));
-  DialogScript(kExpert)
-      .step("largest", picks(kSummary, "Nth largest (N = 3) of Orders.Amount "))
-      .step("correlation", picks(kSummary, "Cor of Orders.Amount with Orders.Id"))
+  DialogScript(groupSortExpert::kTemplate)
+      .step("largest", picks(groupSortExpert::kSummary, "Nth largest (N = 3) of Orders.Amount "))
+      .step("correlation", picks(groupSortExpert::kSummary, "Cor of Orders.Amount with Orders.Id"))
       .press(IDOK)
       .queue();
   CHECK(RunTopNSortDialog(nullptr, groups));

@@ -1,4 +1,5 @@
 #include "designer/sorting/hierarchy_dialog.h"
+#include "dialogs/groups.h"
 #include "platform/window/controls.h"
 #include "platform/window/script_steps.h"
 #include "report/formats/default_formats.h"
@@ -9,9 +10,6 @@
 
 namespace vr {
 namespace {
-
-constexpr uint16_t kHierarchy = 16780, kHierarchyGroups = 16976, kHierarchical = 17669, kInstanceId = 17668,
-                   kParentId = 16928, kIndent = 17670;
 
 // Employees with their superiors, grouped by number and then by name.
 struct Employees : KeptReport {
@@ -54,19 +52,19 @@ auto showsText(uint16_t id, const std::string& text) {
 auto offersParents(const std::string& expected) {
   return [=](CDialog& dialog) {
     std::string rows;
-    auto& list = *dialog.item<CComboBox>(kParentId);
+    auto& list = *dialog.item<CComboBox>(hierarchyDialog::kParentId);
     for (int row = 0; row < list.GetCount(); ++row) rows += list.GetLBText(row) + "|";
     CHECK(rows == expected);
     return true;
   };
 }
 bool entersParents(CDialog& dialog) {
-  dialog.GetDlgItem(kParentId)->SetFocus();
+  dialog.GetDlgItem(hierarchyDialog::kParentId)->SetFocus();
   return true;
 }
 
 bool clicksBelowGroups(CDialog& dialog) {
-  CWnd& groups = *dialog.GetDlgItem(kHierarchyGroups);
+  CWnd& groups = *dialog.GetDlgItem(hierarchyDialog::kGroups);
   clickMouse(groups, {10, groups.GetClientRect().bottom - 5});
   return true;
 }
@@ -74,9 +72,10 @@ bool clicksBelowGroups(CDialog& dialog) {
 }  // namespace
 
 TEST_CASE("Employees are printed below their superiors once the user arranges them so") {
+  using enum hierarchyDialog::Id;
   Employees report;
   const std::string flat = report.pages(), before = report.save();
-  report.edit(DialogScript(kHierarchy)
+  report.edit(DialogScript(kTemplate)
                   .expect(isEnabled(kParentId, false))
                   .step("look", looksRight("hierarchy-off"))
                   .check(kHierarchical)
@@ -96,62 +95,64 @@ TEST_CASE("Employees are printed below their superiors once the user arranges th
 }
 
 TEST_CASE("Who only looks at a hierarchy, or cancels, leaves the report as it was") {
+  using enum hierarchyDialog::Id;
   Employees report;
-  report.edit(DialogScript(kHierarchy)
+  report.edit(DialogScript(kTemplate)
                   .check(kHierarchical)
                   .select(kParentId, "office")
                   .setText(kIndent, "0.18")
                   .press(IDOK));
   const std::string before = report.save();
-  report.edit(DialogScript(kHierarchy)
+  report.edit(DialogScript(kTemplate)
                   .step("enter the list of parents", entersParents)
                   .keys("{F4}{Escape}")
                   .expect(showsText(kParentId, "Employees.office"))
-                  .select(kHierarchyGroups, 1)
-                  .select(kHierarchyGroups, 0)
+                  .select(kGroups, 1)
+                  .select(kGroups, 0)
                   .press(IDOK));
   CHECK(report.save() == before);
-  report.edit(DialogScript(kHierarchy)
+  report.edit(DialogScript(kTemplate)
                   .select(kParentId, "boss")
                   .setText(kIndent, "3")
-                  .select(kHierarchyGroups, 1)
+                  .select(kGroups, 1)
                   .check(kHierarchical)
                   .press(IDCANCEL));
   CHECK(report.save() == before);
 }
 
 TEST_CASE("A hierarchy needs a parent field, and an indent of at most four inches") {
+  using enum hierarchyDialog::Id;
   Employees report;
   DialogScript::answer("Please select a parent ID field for this group.", IDOK);
   DialogScript::answer("10.16", IDOK);
-  report.edit(DialogScript(kHierarchy)
+  report.edit(DialogScript(kTemplate)
                   .check(kHierarchical)
                   .step("click below the groups", clicksBelowGroups)
                   .expect(isEnabled(kParentId, true))
-                  .select(kHierarchyGroups, 1)
+                  .select(kGroups, 1)
                   .press(IDOK)  // The group without a parent field is shown.
                   .expect(showsText(kInstanceId, "id"))
                   .step("enter the list of parents", entersParents)
                   .keys("{F4}{Escape}")
                   .expect(showsText(kParentId, "boss"))
                   .setText(kIndent, "10.17")
-                  .select(kHierarchyGroups, 1)
+                  .select(kGroups, 1)
                   .expect(showsText(kInstanceId, "id"))
                   .setText(kIndent, "10.16")
                   .press(IDOK));
   CHECK(report.group().groupIndent == 5760);
   CHECK(report.group().GetGroupOptions().GetParentIdField() == &report.field("Employees.boss"));
 
-  report.edit(DialogScript(kHierarchy).check(kHierarchical, false).press(IDOK));
+  report.edit(DialogScript(kTemplate).check(kHierarchical, false).press(IDOK));
   CHECK(report.group().groupIndent == 0);
   CHECK(!report.group().GetGroupOptions().GetParentIdField());
 }
 
 TEST_CASE("A report without groups has no hierarchy to edit") {
   KeptReport report{KeptReport::Bare{}};
-  DialogScript(kHierarchy)
-      .check(kHierarchical)
-      .expect(isEnabled(kParentId, false))
+  DialogScript(hierarchyDialog::kTemplate)
+      .check(hierarchyDialog::kHierarchical)
+      .expect(isEnabled(hierarchyDialog::kParentId, false))
       .expect(offersParents("Select an Instance ID Field|"))
       .press(IDOK)
       .queue();

@@ -2,19 +2,13 @@
 #include "designer/sorting/orders.h"
 #include "designer/sorting/running_total_expert.h"
 #include "designer/sorting/summary_choices.h"
+#include "dialogs/running-total.h"
 #include "report/commands/fields/sort_records.h"
 #include "report/commands/formats/insert_field.h"
 #include "report/definition/sort_field.h"
 
 namespace vr::running_total_expert {
 namespace {
-
-constexpr uint16_t kExpert = 22000, kFields = 16407, kName = 22002, kTakeSummarized = 22003,
-                   kSummarized = 22006, kOperation = 22007, kTakeSecond = 22026, kSecond = 22024,
-                   kParameter = 22025, kEvaluateByField = 22009, kTakeEvaluate = 22004,
-                   kEvaluateField = 22010, kEvaluateByFormula = 22013, kEvaluateFormula = 22014,
-                   kNeverReset = 22015, kResetByGroup = 22018, kResetGroup = 22019, kResetByFormula = 22020,
-                   kResetFormula = 22021;
 
 auto isEnabled(uint16_t id, bool on = true) {
   return [id, on](CDialog& dialog) {
@@ -71,11 +65,12 @@ RDRunningTotalFieldDefinition& addDearTotal(SortedOrders& orders) {
 }  // namespace
 
 TEST_CASE("A running total that starts anew with each group is printed as SQL gives it") {
+  using enum runningTotalExpert::Id;
   SortedOrders orders;
   const RDSortField byId(&orders.field("Orders.id"));
   const RDSortField* const sorts[] = {&byId};
   orders.submit<SortRecordsCommand>(sorts);
-  DialogScript(kExpert)
+  DialogScript(kTemplate)
       .select(kFields, "@Amount")
       .press(kTakeSummarized)
       .expect(shows(kName, "RTotal0"))
@@ -99,13 +94,14 @@ TEST_CASE("A running total that starts anew with each group is printed as SQL gi
 }
 
 TEST_CASE("A running total is edited in the dialog and by a command, and cancelling changes nothing") {
+  using enum runningTotalExpert::Id;
   SortedOrders orders;
   RDFieldManager& fields = orders.definition().GetFieldManager();
   RDRunningTotalFieldDefinition& total = addDearTotal(orders);
   const std::string before = recordsOf(orders.definition()), uses = usesOf(fields);
   for (const uint16_t button : {uint16_t(IDCANCEL), uint16_t(IDOK)}) {
     CAPTURE(button);
-    DialogScript script(kExpert);
+    DialogScript script(kTemplate);
     script.expect(isEnabled(kName, false))
         .expect(shows(kSummarized, "Orders.price"))
         .expect(shows(kOperation, "Nth largest"))
@@ -139,6 +135,7 @@ TEST_CASE("A running total is edited in the dialog and by a command, and cancell
 }
 
 TEST_CASE("The dialog stays open until what the running total needs is there") {
+  using enum runningTotalExpert::Id;
   SortedOrders orders;
   RDFieldManager& fields = orders.definition().GetFieldManager();
   const RDRunningTotalCondition always;
@@ -147,7 +144,7 @@ TEST_CASE("The dialog stays open until what the running total needs is there") {
   for (const char* message :
        {"Invalid field selection", "Running Total name already exists!", "Invalid Name", "100"})
     DialogScript::answer(message, IDOK);
-  DialogScript script(kExpert);
+  DialogScript script(kTemplate);
   script.expect(shows(kName, "RTotal1"))
       .expect(isEnabled(IDOK, false))
       .select(kFields, "Orders.price")
@@ -184,11 +181,12 @@ TEST_CASE("The dialog stays open until what the running total needs is there") {
 }
 
 TEST_CASE("A condition with variables is kept only if the user says so") {
+  using enum runningTotalExpert::Id;
   SortedOrders orders;
   for (const bool keeps : {false, true}) {
     CAPTURE(keeps);
     DialogScript::answer("contains variables", keeps ? IDYES : IDNO);
-    DialogScript(kExpert)
+    DialogScript(kTemplate)
         .check(kResetByFormula)
         .press(kResetFormula)
         .expect(isEnabled(IDOK, keeps))
@@ -207,7 +205,7 @@ TEST_CASE("A condition with variables is kept only if the user says so") {
   }
 
   DialogScript::answer("contains variables", IDNO);
-  DialogScript(kExpert).press(kEvaluateFormula).press(IDOK).queue();
+  DialogScript(kTemplate).press(kEvaluateFormula).press(IDOK).queue();
   DialogScript(FormulaEditorFrame::kFrame).keys("{Ctrl+A}numberVar n := 1; n = 1{Ctrl+S}").queue();
   RunningTotalExpert expert(nullptr, addDearTotal(orders));
   REQUIRE(expert.DoModal() == IDOK);

@@ -1,17 +1,15 @@
 #include "designer/sorting/orders.h"
 #include "designer/sorting/sort_records.h"
+#include "dialogs/sort-order.h"
 
 namespace vr {
 namespace {
-
-constexpr uint16_t kDialog = 16646, kFields = 16407, kRows = 1610, kAdd = 1620, kRemove = 1630,
-                   kAscending = 1650, kDescending = 1660;
 
 // Step: the list's rows, and the controls that are enabled.
 auto rowsAre(std::string expected) {
   return [expected](CDialog& dialog) {
     std::string rows;
-    auto& list = dynamic_cast<CListBox&>(*dialog.GetDlgItem(kRows));
+    auto& list = dynamic_cast<CListBox&>(*dialog.GetDlgItem(sortOrderDialog::kRows));
     for (int row = 0; row < list.GetCount(); ++row)
       rows += (row == list.GetCurSel() ? ">" : "") + list.GetText(row) + "|";
     CHECK(rows == expected);
@@ -19,6 +17,7 @@ auto rowsAre(std::string expected) {
   };
 }
 auto enabledAre(bool add, bool remove) {
+  using enum sortOrderDialog::Id;
   return [=](CDialog& dialog) {
     CHECK(dialog.GetDlgItem(kAdd)->IsWindowEnabled() == add);
     for (uint16_t id : {kRemove, kAscending, kDescending})
@@ -30,8 +29,9 @@ auto enabledAre(bool add, bool remove) {
 }  // namespace
 
 TEST_CASE("Records are printed in the order that the user chooses") {
+  using enum sortOrderDialog::Id;
   SortedOrders orders;
-  DialogScript(kDialog)
+  DialogScript(kTemplate)
       .expect(rowsAre("Group #1: Customers.country - A|Group #2: Customers.name - A|>A - Orders.day|"))
       .expect(enabledAre(false, true))
       .select(kRows, 0)
@@ -59,9 +59,10 @@ TEST_CASE("Records are printed in the order that the user chooses") {
 }
 
 TEST_CASE("A group's field is a sort key of its own only if the group spans several of its values") {
+  using enum sortOrderDialog::Id;
   SortedOrders orders;
   orders.definition().GetGroupAreaPair(1)->SetGroupCondition(RDGroupOptions(&orders.field("Orders.day"), 4));
-  DialogScript(kDialog)
+  DialogScript(kTemplate)
       .press(kRemove)
       .expect(enabledAre(false, false))
       .expand(kFields, "Orders")
@@ -78,13 +79,14 @@ TEST_CASE("A group's field is a sort key of its own only if the group spans seve
 }
 
 TEST_CASE("Records of a named group can be sorted by the field that forms it") {
+  using enum sortOrderDialog::Id;
   SortedOrders orders;
   const RDValueRangeList named = {{{"A to K", "{Customers.name} < \"L\""}}, OthersMode::Together};
   RDGroupOptions byLetter(&orders.field("Customers.name"), 0, vrSpecifiedOrder);
   byLetter.SetSpecifiedGroups(&named);
   byLetter.SetSpecifiedOthersName("L to Z");
   orders.definition().GetGroupAreaPair(1)->SetGroupCondition(byLetter);
-  DialogScript(kDialog)
+  DialogScript(kTemplate)
       .press(kRemove)
       .expand(kFields, "Customers")
       .doubleClick(kFields, "name")
@@ -99,9 +101,10 @@ TEST_CASE("Records of a named group can be sorted by the field that forms it") {
 }
 
 TEST_CASE("A cancelled sort order leaves the keys and the uses of all fields") {
+  using enum sortOrderDialog::Id;
   SortedOrders orders;
   const std::string uses = usesOf(orders.definition().GetFieldManager());
-  DialogScript(kDialog)
+  DialogScript(kTemplate)
       .check(kDescending)
       .expand(kFields, "Orders")
       .doubleClick(kFields, "quantity")

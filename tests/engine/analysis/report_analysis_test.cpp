@@ -2,6 +2,7 @@
 
 #include <doctest/doctest.h>
 
+#include "report/bands/layout_edits.h"
 #include "report/definition/formatted_report.h"
 #include "report/fields/special_fields.h"
 #include "report/objects/field_object.h"
@@ -36,8 +37,8 @@ struct Earnings : TestReport {
   }
 
   RDFieldDefinition& show(RDFieldDefinition& field) {
-    definition().InsertObject(std::make_unique<RDFieldObject>(&details(), &field, nullptr), details(),
-                              {0, 0, 900, 200});
+    InsertObject(definition(), std::make_unique<RDFieldObject>(&details(), &field, nullptr), details(),
+                 {0, 0, 900, 200});
     return field;
   }
   void setText(std::string_view name, std::string text) {

@@ -4,6 +4,7 @@
 #pragma once
 #include "engine/analysis/report_analysis.h"
 #include "engine/analysis/server_work.h"
+#include "report/bands/layout_edits.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/sort_field.h"
 #include "report/objects/field_object.h"
@@ -23,8 +24,8 @@ struct ServedReport : TestReport {
   RDFieldDefinition& show(RDFieldDefinition& field, AreaKind area = AreaKind::Detail, uint16_t group = 0,
                           bool inHeader = true) {
     RDSection& section = *definition().GetSection(area, 0, group, inHeader);
-    definition().InsertObject(std::make_unique<RDFieldObject>(&section, &field, nullptr), section,
-                              {0, 0, 900, 200});
+    InsertObject(definition(), std::make_unique<RDFieldObject>(&section, &field, nullptr), section,
+                 {0, 0, 900, 200});
     return field;
   }
   void sortBy(std::string_view name, VRSortDirection direction = vrAscendingOrder) {

@@ -1,4 +1,5 @@
 #include "framework/base/progress_listener.h"
+#include "report/bands/layout_edits.h"
 #include "support/cross_tab.h"
 #include "support/grid_text.h"
 #include "support/kept_report.h"
@@ -114,7 +115,7 @@ TEST_CASE("A report may be saved with the data of cross-tabs that are gone") {
   showCrossTabs(report);
   DataSourceUse source;
   gridsOf(report, source);
-  must(report.definition().RemoveObject(*report.definition().GetCrossTabs()[0]));
+  must(RemoveObject(report.definition(), *report.definition().GetCrossTabs()[0]));
   KeptReport opened(report.save());
   opened.emptyDatabase();
   DataSourceUse saved;

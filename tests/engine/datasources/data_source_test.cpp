@@ -3,6 +3,8 @@
 #include "orders.h"
 #include "platform/window/message_box.h"
 #include "platform/window/script.h"
+#include "report/bands/layout_edits.h"
+#include "report/definition/change.h"
 #include "report/definition/formatted_report.h"
 #include "report/sources/data_source_manager.h"
 
@@ -178,7 +180,7 @@ TEST_CASE_FIXTURE(Orders, "Reading that is broken off") {
     show(seen);
     listener.act = [&] {
       document().RDReportDocument::UpdateAllViews(nullptr, ChangeObjectRemoved);
-      must(definition().RemoveObject(*details().GetObjects()[0]));
+      must(RemoveObject(definition(), *details().GetObjects()[0]));
       fields().RemoveField(seen);
     };
     must(load(&listener));

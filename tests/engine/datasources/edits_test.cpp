@@ -210,13 +210,11 @@ const SecondThought kSecondThoughts[] = {
      [](Orders& o) {
        setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 0");
      }},
-    {"a variable that is set before reading, and selects by another formula",
-     selectBySharedVariable,
+    {"a variable that is set before reading, and selects by another formula", selectBySharedVariable,
      [](Orders& o) {
        setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 3");
      }},
-    {"a variable that is set before reading, and selects more by another formula",
-     selectBySharedVariable,
+    {"a variable that is set before reading, and selects more by another formula", selectBySharedVariable,
      [](Orders& o) {
        setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 8");
      }},

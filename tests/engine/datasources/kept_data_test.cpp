@@ -12,6 +12,7 @@
 #include "output/print/view_context.h"
 #include "platform/window/script.h"
 #include "platform/window/window.h"
+#include "report/bands/layout_edits.h"
 #include "report/commands/fields/formula_commands.h"
 #include "report/definition/report_alert.h"
 #include "report/fields/special_fields.h"
@@ -182,6 +183,22 @@ TEST_CASE("A report that was opened with its data and not shown keeps them in a 
       }
 }
 
+TEST_CASE("A report keeps its data however often it is saved over its own file, in whatever format") {
+  for (const Design& design : kDesigns)
+    for (const FileFormat first : {FileFormat::Current, FileFormat::Older}) {
+      CAPTURE(design.name);
+      CAPTURE(int(first));
+      KeptReport report(design.orders);
+      design.make(report);
+      const std::string pages = report.pages();
+      KeptReport opened(report.save(first));
+      opened.emptyDatabase();
+      for (const FileFormat format : {FileFormat::Older, FileFormat::Current, FileFormat::Older})
+        CHECK(!opened.document().SaveToFile(opened.document().GetPathName(), false, format));
+      CHECK(opened.pages() == pages);
+    }
+}
+
 TEST_CASE("A copy of a report leaves it the records that are not selected now") {
   for (FileFormat format : {FileFormat::Current, FileFormat::Older}) {
     CAPTURE(int(format));
@@ -214,7 +231,7 @@ TEST_CASE("What a file holds stays until other columns have been read, and serve
   const auto remove = [](KeptReport& report, const char* name) {
     for (auto& object : report.details().GetObjects())
       if (object->GetFieldDefinition() == &report.field(name))
-        return must(report.definition().RemoveObject(*object));
+        return must(RemoveObject(report.definition(), *object));
   };
   const auto fails = [](KeptReport& report) {
     CHECK_THROWS(report.pages());
@@ -331,7 +348,7 @@ TEST_CASE("A report needs no database either when the last total of a table goes
     RDSection& footer = *report.definition().GetReportAreaPair()->GetFooterArea().GetSections()[0];
     report.show(footer, report.summary(report.field("Shop.Rent")));
     CHECK(report.pages() != withoutTotal);
-    must(report.definition().RemoveObject(*footer.GetObjects()[0]));
+    must(RemoveObject(report.definition(), *footer.GetObjects()[0]));
     const std::string path = report.save(format);
     report.emptyDatabase();
     CHECK(KeptReport(path).pages() == withoutTotal);
@@ -361,7 +378,7 @@ TEST_CASE("What a file holds can be sorted, selected and totalled otherwise") {
          for (const RDSection* section : r.definition().GetSections())
            for (auto& object : section->GetObjects())
              if (object->GetFieldDefinition() && object->GetFieldDefinition()->IsSummaryField())
-               return must(r.definition().RemoveObject(*object));
+               return must(RemoveObject(r.definition(), *object));
        }},
   };
   for (const Design& design : kDesigns)
@@ -793,7 +810,7 @@ TEST_CASE("Records of other parameter values are saved as the report selects the
   CHECK(pagesFor(opened, 1, again) == "q 20.00 1.00 p 21.00 1.00");
   CHECK(pagesFor(opened, 2, again) == "q 20.00 2.00 p 21.00 2.00");
 
-  // Those on which it fails do not cost the others.
+  // Records on which it fails do not cost the others.
   KeptReport failing;
   failing.show(failing.details(), failing.addParameter("Rate", FieldType::Number));
   pagesFor(failing, 1, one);
@@ -1061,7 +1078,7 @@ TEST_CASE("What was read stays, also in the file, while a formula is wrong and a
        },
        [](KeptReport& r) {
          const auto& objects = r.details().GetObjects();
-         must(r.definition().RemoveObject(*objects[objects.GetSize() - 1]));
+         must(RemoveObject(r.definition(), *objects[objects.GetSize() - 1]));
        }},
       {"the selection of records",
        [](KeptReport& r) { r.definition().GetRecordSelectionFormula()->SetFormulaText("{O.Amount} >"); },

@@ -2,6 +2,7 @@
 #pragma once
 #include "engine/datasources/data_source.h"
 #include "framework/print/printer.h"
+#include "report/bands/layout_edits.h"
 #include "report/definition/sort_field.h"
 #include "report/fields/running_total.h"
 #include "report/fields/special_fields.h"
@@ -39,8 +40,8 @@ struct Orders : TestReport {
   // ---- Designing
   RDFieldDefinition& show(RDFieldDefinition& field, RDSection* in = nullptr) {
     RDSection& section = in ? *in : details();
-    definition().InsertObject(std::make_unique<RDFieldObject>(&section, &field, nullptr), section,
-                              {0, 0, 900, 200});
+    InsertObject(definition(), std::make_unique<RDFieldObject>(&section, &field, nullptr), section,
+                 {0, 0, 900, 200});
     return field;
   }
   RDFieldDefinition& show(std::string_view name) { return show(field(name)); }

@@ -5,6 +5,7 @@
 #include "orders.h"
 #include "platform/system/thread.h"
 #include "platform/window/script.h"
+#include "report/definition/change.h"
 #include "report/document/read_limits.h"
 
 using namespace vr;

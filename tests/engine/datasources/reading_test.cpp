@@ -1,5 +1,7 @@
 #include "orders.h"
 #include "platform/window/script.h"
+#include "report/bands/layout_edits.h"
+#include "report/definition/change.h"
 #include "report/definition/formula_interface.h"
 #include "report/definition/report_alert.h"
 
@@ -410,8 +412,8 @@ TEST_CASE_FIXTURE(Orders, "What fails leaves its cause") {
 TEST_CASE("The rows of the test database can be read") {
   TestReport report;
   RDFieldDefinition& name = report.field("Customers.Name");
-  report.definition().InsertObject(std::make_unique<RDFieldObject>(&report.details(), &name, nullptr),
-                                   report.details(), {0, 0, 900, 200});
+  InsertObject(report.definition(), std::make_unique<RDFieldObject>(&report.details(), &name, nullptr),
+               report.details(), {0, 0, 900, 200});
   DataSourceUse source;
   must(readReport(report.document(), source));
   auto reader = makeRef<DSRecordReader>(*source);
@@ -435,9 +437,9 @@ TEST_CASE("A report may have more long texts than a record has room for, if few 
   std::vector<RDFieldDefinition*> fields;
   for (const DBColumnInfo& column : columns) {
     fields.push_back(&report.field("T." + column.name));
-    report.definition().InsertObject(
-        std::make_unique<RDFieldObject>(&report.details(), fields.back(), nullptr), report.details(),
-        {0, 0, 900, 200});
+    InsertObject(report.definition(),
+                 std::make_unique<RDFieldObject>(&report.details(), fields.back(), nullptr), report.details(),
+                 {0, 0, 900, 200});
   }
   DataSourceUse source;
   must(readReport(report.document(), source));

@@ -4,6 +4,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/grids/cross_tab_description.h"
+#include "report/bands/layout_edits.h"
 #include "report/objects/object_format.h"
 #include "report/text/text_object.h"
 #include "support/cross_tab.h"
@@ -263,7 +264,7 @@ TEST_CASE("Formulas follow when groups exchange their names, and let go of an ob
   CHECK(ofDate->GetFormulaText() == "GridRowColumnValue (\"Land\") = \"x\"");
 
   CHECK(ofDate->GetOwnerObject());
-  must(report.definition().RemoveObject(crossTab));
+  must(RemoveObject(report.definition(), crossTab));
   CHECK_FALSE(ofDate->GetOwnerObject());
 }
 

@@ -2,6 +2,7 @@
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/sort_field.h"
+#include "report/fields/constant_fields.h"
 #include "report/fields/formula_field.h"
 #include "report/objects/report_object.h"
 #include "support/older_file.h"

@@ -1,9 +1,12 @@
+#include "client/Report.h"
 #include "model/IReport.h"
 #include "output/print/print_export_job.h"
 #include "platform/window/script.h"
+#include "report/bands/layout_edits.h"
 #include "report/commands/groups/group_commands.h"
 #include "report/sources/parameters.h"
 #include "server_report.h"
+#include "support/handles.h"
 
 using namespace vr;
 
@@ -218,6 +221,28 @@ TEST_CASE("Groups of a server give way to records where it cannot form those tha
     }
 }
 
+TEST_CASE("A save reads records itself where an option has taken the groups from the server") {
+  constexpr void (*kOptions[])(const client::Report&) = {
+      [](const client::Report& report) { report.setUseIndexForSpeed(false); },
+      [](const client::Report& report) { report.setConvertNullFieldToDefault(true); }};
+  for (BackEnd backEnd : kBackEnds)
+    for (const auto& option : kOptions) {
+      CAPTURE(int(backEnd));
+      CAPTURE(&option - kOptions);
+      const SampleDatabase shop(backEnd, kPrices);
+      KeptGoods report(shop);
+      report.formGroupsOnServer();
+      must(readReport(report.document(), report.source));
+      const std::string pages = report.pages();
+      option(handleOf<client::Report>(report.document()));
+      KeptGoods opened(report.save(FileFormat::Current));
+      for (KeptGoods* each : {&report, &opened}) {
+        must(readReport(each->document(), each->source));
+        CHECK(each->pages() == pages);
+      }
+    }
+}
+
 TEST_CASE("Groups of a server are shown again when nobody wants their records any more") {
   for (BackEnd backEnd : kBackEnds) {
     const SampleDatabase shop(backEnd, kPrices);
@@ -333,6 +358,33 @@ TEST_CASE("Groups of the server that were saved keep all totals when one turns i
       }
 }
 
+TEST_CASE("Groups of the server are saved without totals, and give the right ones after some have changed") {
+  for (const char* const pages : {"1.00 4.00", "4.00", "4.00 10.00 1.00"}) {
+    CAPTURE(std::string(pages));
+    const SampleDatabase shop(BackEnd::Sqlite, kBoxes);
+    KeptGoods report(shop);
+    report.formBoxesOnServer(0);
+    RDSection& footer = report.footer(0);
+    RDFieldDefinition& id = report.field("goods.id");
+    report.show(report.summary(id, 0, vrSTMaximum), &footer);
+    must(readReport(report.document(), report.source));
+    if (pages == std::string("1.00 4.00"))
+      static_cast<RDSummaryFieldDefinition&>(*footer.GetObjects()[0]->GetFieldDefinition())
+          .SetSummaryOperation(vrSTMinimum, true);
+    else
+      must(RemoveObject(report.definition(), *footer.GetObjects()[0]));
+    if (pages == std::string("4.00 10.00 1.00"))
+      for (const VRSummaryType total : {vrSTSum, vrSTMinimum})
+        report.show(report.summary(id, 0, total), &footer);
+    report.document().SetModified(true);
+    must(readReport(report.document(), report.source));
+    KeptGoods opened(report.save(FileFormat::Current, /*withTotals=*/false));
+    shop.execute("ALTER TABLE goods RENAME TO gone");
+    must(readReport(opened.document(), opened.source));
+    CHECK(opened.pages() == pages);
+  }
+}
+
 TEST_CASE("Groups of the server that have changed places are saved with all totals") {
   const SampleDatabase shop(BackEnd::Sqlite, kBoxes);
   KeptGoods report(shop);
@@ -348,4 +400,155 @@ TEST_CASE("Groups of the server that have changed places are saved with all tota
   KeptGoods opened(report.save(FileFormat::Current));
   must(readReport(opened.document(), opened.source));
   CHECK(opened.pages() == "10.00 4.00");
+}
+
+TEST_CASE("A file keeps the groups of a server when a new group that it lacks stands around or within them") {
+  for (const bool isAround : {false, true})
+    for (const uint16_t count : {1, 2}) {
+      CAPTURE(isAround);
+      CAPTURE(count);
+      const SampleDatabase shop(BackEnd::Sqlite, kBoxes);
+      KeptGoods report(shop);
+      if (count == 1)
+        report.formGroupsOnServer();
+      else
+        report.formBoxesOnServer(1);
+      const std::string groups = report.groupsFor(""), pages = report.pages();
+      shop.execute("ALTER TABLE goods RENAME TO gone");
+      RDReportDefinition& definition = report.definition();
+      std::vector<RDGroupAreaPair*> turned{&report.addGroup(report.field("goods.price"))};
+      for (uint16_t i = 0; i < count; ++i) turned.push_back(definition.GetGroupAreaPair(i));
+      if (isAround) definition.ReorderGroups(turned);
+      report.document().SetModified(true);
+      CHECK_THROWS(report.groupsFor(""));
+      KeptGoods opened(report.save(FileFormat::Current));
+      KeptGoods again(opened.save(FileFormat::Current));  // which nobody has shown
+      for (KeptGoods* each : {&report, &opened, &again}) {
+        CHECK_THROWS(each->groupsFor(""));
+        RDGroupAreaPair& prices = *each->definition().GetGroupAreaPair(isAround ? 0 : count);
+        each->definition().DeleteGroupAreaPair(prices, true);
+        each->document().SetModified(true);
+        CHECK(each->groupsFor("") == groups);
+        CHECK(each->pages() == pages);
+      }
+      DialogScript::failures();  // The driver's own messages.
+    }
+}
+
+TEST_CASE("Groups of a server serve again when one of them was deleted and made anew") {
+  for (const auto& [isShownBetween, asRecords] : {std::pair(false, false), {true, false}, {true, true}})
+    for (const bool isSaved : {false, true}) {
+      CAPTURE(isShownBetween);
+      CAPTURE(asRecords);
+      CAPTURE(isSaved);
+      const SampleDatabase shop(BackEnd::Sqlite, kBoxes);
+      KeptGoods report(shop);
+      report.formBoxesOnServer(1);
+      const std::string groups = report.groupsFor(""), pages = report.pages();
+      shop.execute("ALTER TABLE goods RENAME TO gone");
+      report.definition().DeleteGroupAreaPair(*report.definition().GetGroupAreaPair(1), true);
+      report.definition().SetPerformGroupingOnServer(!asRecords);
+      report.document().SetModified(true);
+      if (isShownBetween) CHECK_THROWS(report.groupsFor(""));
+      report.definition().SetPerformGroupingOnServer(true);
+      report.addGroup(report.field("goods.box"));
+      report.document().SetModified(true);
+      std::optional<KeptGoods> opened;
+      if (isSaved) opened.emplace(report.save(FileFormat::Current));
+      KeptGoods& shown = isSaved ? *opened : report;
+      CHECK(shown.groupsFor("") == groups);
+      CHECK(shown.pages() == pages);
+      DialogScript::failures();  // The driver's own messages.
+    }
+}
+
+TEST_CASE(
+    "Groups of a server stay when the report is grouped by another field, and serve again when it is not") {
+  for (const bool isShownBetween : {false, true})
+    for (const bool isSaved : {false, true}) {
+      CAPTURE(isShownBetween);
+      CAPTURE(isSaved);
+      const SampleDatabase shop(BackEnd::Sqlite, kBoxes);
+      const auto groupBy = [](KeptGoods& report, const char* name) {
+        report.definition().GetGroupAreaPair(0)->SetGroupCondition(RDGroupOptions(&report.field(name)));
+        report.document().SetModified(true);
+      };
+      KeptGoods report(shop);
+      report.formGroupsOnServer();
+      const std::string groups = report.groupsFor("");
+      shop.execute("ALTER TABLE goods RENAME TO gone");
+      groupBy(report, "goods.box");
+      if (isShownBetween) CHECK_THROWS(report.groupsFor(""));
+      std::optional<KeptGoods> opened;
+      if (isSaved) opened.emplace(report.save(FileFormat::Current));
+      KeptGoods& shown = isSaved ? *opened : report;
+      groupBy(shown, "goods.shelf");
+      CHECK(shown.groupsFor("") == groups);
+      DialogScript::failures();  // The driver's own messages.
+    }
+}
+
+TEST_CASE("Groups of a server stay when a total is wanted that they lack, and serve again without it") {
+  const auto addHighest = [](KeptGoods& report, uint16_t level) {
+    report.show(report.summary(report.field("goods.price"), level, vrSTMaximum), &report.footer(level));
+    report.document().SetModified(true);
+  };
+  const auto removeLast = [](KeptGoods& report, uint16_t level) {
+    const auto& objects = report.footer(level).GetObjects();
+    must(RemoveObject(report.definition(), *objects[objects.GetSize() - 1]));
+    report.document().SetModified(true);
+  };
+  for (const uint16_t level : {0, 1})
+    for (const bool isSaved : {false, true}) {
+      CAPTURE(level);
+      CAPTURE(isSaved);
+      const SampleDatabase shop(BackEnd::Sqlite, kPrices);
+      KeptGoods report(shop);
+      report.formGroupsOnServer();
+      report.groupsFor("");
+      CHECK(report.pages() == "6.00 12.00 8.00");
+      shop.execute("ALTER TABLE goods RENAME TO gone");
+      addHighest(report, level);
+      if (!isSaved) CHECK_THROWS(report.groupsFor(""));
+      std::optional<KeptGoods> opened;
+      if (isSaved) opened.emplace(report.save(FileFormat::Current));
+      KeptGoods& shown = isSaved ? *opened : report;
+      CHECK_THROWS(shown.groupsFor(""));
+      removeLast(shown, level);
+      shown.groupsFor("");
+      CHECK(shown.pages() == "6.00 12.00 8.00");
+      DialogScript::failures();  // The driver's own messages.
+    }
+  for (const uint16_t level : {0, 1}) {
+    CAPTURE(level);  // of a total that they have, and that comes back
+    const SampleDatabase shop(BackEnd::Sqlite, kPrices);
+    KeptGoods report(shop);
+    report.formGroupsOnServer();
+    addHighest(report, level);
+    report.groupsFor("");
+    const std::string pages = report.pages();
+    shop.execute("ALTER TABLE goods RENAME TO gone");
+    removeLast(report, level);
+    report.groupsFor("");
+    addHighest(report, level);
+    report.groupsFor("");
+    CHECK(report.pages() == pages);
+  }
+}
+
+TEST_CASE("Groups of a server serve without their database, also while a client handles events") {
+  const SampleDatabase shop(BackEnd::Sqlite, kBoxes);
+  KeptGoods report(shop);
+  report.formGroupsOnServer();
+  const std::string groups = report.groupsFor("");
+  KeptGoods opened(report.save(FileFormat::Current));
+  shop.execute("ALTER TABLE goods RENAME TO gone");
+  for (KeptGoods* each : {&report, &opened}) {
+    const auto listening = handleOf<client::Report>(each->document()).onBeforeFormatPage([](int32_t) {});
+    for (int attempt = 0; attempt < 2; ++attempt) {
+      CHECK(each->groupsFor("") == groups);
+      CHECK_THROWS(each->groupsFor("{goods.id} > 1"));
+    }
+  }
+  DialogScript::failures();  // The driver's own messages.
 }

@@ -1,9 +1,12 @@
+#include "client/Report.h"
 #include "framework/base/date.h"
 #include "framework/base/number_text.h"
+#include "report/definition/change.h"
 #include "report/fields/running_total.h"
 #include "report/fields/special_fields.h"
 #include "report/sources/parameters.h"
 #include "server_report.h"
+#include "support/handles.h"
 #include "support/xbase_tables.h"
 
 using namespace vr;
@@ -62,6 +65,42 @@ TEST_CASE("A server that selects and sorts changes no page, and delivers fewer r
         CHECK(shown == expected);
         CHECK(report.source->GetRecordCount() == (serverHelps ? c.fetched[size_t(backEnd)] : 10));
       }
+  }
+}
+
+TEST_CASE("Whoever selects finds each rate that a formula names") {
+  constexpr int kRates = 200;
+  const auto rateAt = [](int i) {
+    return formatNumber(i / 1000.0, 3, true);
+  };
+  const auto countFound = [](LinkedReport& report, const std::string& condition) {
+    report.show("rates.id");
+    report.select("{rates.rate} " + condition);
+    must(readReport(report.document(), report.source));
+    return report.source->GetRecordCount();
+  };
+  std::vector<std::string> fileRows;
+  std::string rows, rates;
+  for (int i = 1; i <= kRates; ++i) {
+    fileRows.push_back("1|" + rateAt(i));
+    rows += (i > 1 ? ", (1, " : "(1, ") + rateAt(i) + ")";
+    rates += (i > 1 ? ", " : "") + rateAt(i);
+  }
+  for (BackEnd backEnd : kBackEnds) {
+    CAPTURE(int(backEnd));
+    const SampleDatabase database(
+        backEnd, "CREATE TABLE rates(id int, rate double precision); INSERT INTO rates VALUES " + rows);
+    LinkedReport report;
+    addTable(report.tables, database, "rates");
+    CHECK(countFound(report, "in [" + rates + "]") == kRates);
+  }
+  const TestFolder folder;
+  writeXBaseTable(folder / "rates.dbf", {"id N(4,0); rate N(8,3)", fileRows});
+  for (const int i : {7, 21, 32, 199}) {  // A file selects by one value only.
+    CAPTURE(i);
+    LinkedReport report;
+    report.tables.addFile("rates", folder / "rates.dbf");
+    CHECK(countFound(report, "= " + rateAt(i)) == 1);
   }
 }
 
@@ -177,7 +216,7 @@ TEST_CASE("Pages are the same, whoever forms the groups that they rest on") {
       {"the group's field for each record",
        [](R r) {
          r.details().GetArea()->GetOptions().edit().hideForDrillDown = false;
-         must(r.definition().RemoveObject(*r.details().GetObjects()[0]));
+         must(RemoveObject(r.definition(), *r.details().GetObjects()[0]));
          r.show("goods.country");
        },
        {10, 10}},
@@ -535,4 +574,28 @@ TEST_CASE("A server selects by an empty date as the report does") {
           CHECK(report.read({&report.show("moments.id")}) == std::string(defaults ? c.idsOfDefaults : c.ids));
         }
   }
+}
+
+TEST_CASE("A client's handlers read fields of hidden details, also where a server could form the groups") {
+  for (BackEnd backEnd : kBackEnds)
+    for (bool serverGroups : {false, true})
+      for (bool ofPages : {false, true}) {
+        CAPTURE(int(backEnd));
+        CAPTURE(serverGroups);
+        GoodsByCountry report(backEnd, serverGroups);
+        report.show(report.field("goods.country"), &report.footer(1));
+        report.sortBy("goods.id");
+        const auto client = handleOf<client::Report>(report.document());
+        const auto id =
+            client.Database().Tables()[1].Fields().GetItemByName("id").as<client::FieldDefinition>();
+        std::string read;
+        const auto readId = [&] {
+          read += id.Value().text() + " ";
+        };
+        const auto listening = ofPages ? client.onBeforeFormatPage([&](int32_t) { readId(); })
+                                       : client.Sections()["GF1"].onFormat([&](const auto&) { readId(); });
+        must(readReport(report.document(), report.source));
+        report.pages();
+        CHECK(read == (ofPages ? "6 " : "6 10 7 5 9 "));
+      }
 }

@@ -6,6 +6,7 @@
 #pragma once
 #include "engine/datasources/data_source.h"
 #include "framework/draw/font_manager.h"
+#include "report/bands/layout_edits.h"
 #include "report/definition/sort_field.h"
 #include "report/objects/field_object.h"
 #include "report/sources/data_source_manager.h"
@@ -40,8 +41,8 @@ struct LinkedReport : TestReport {
   RDFieldDefinition& show(RDFieldDefinition& field, RDSection* in = nullptr) {
     RDSection& section = in ? *in : details();
     LogicalFont* font = definition().GetFontManager()->GetFont({.face = "Arial", .size = 180});
-    definition().InsertObject(std::make_unique<RDFieldObject>(&section, &field, font), section,
-                              {0, 0, 900, 200});
+    InsertObject(definition(), std::make_unique<RDFieldObject>(&section, &field, font), section,
+                 {0, 0, 900, 200});
     return field;
   }
   RDFieldDefinition& show(std::string_view name) { return show(field(name)); }

@@ -1,5 +1,7 @@
 #include "output/print/output_target.h"
 #include "platform/window/script.h"
+#include "report/bands/layout_edits.h"
+#include "report/definition/change.h"
 #include "report/definition/formatted_report.h"
 #include "report/fields/special_fields.h"
 #include "report/objects/object_format.h"
@@ -59,11 +61,11 @@ struct Neighbours : GoodsReport {
     addGroup(field("goods.country"));
     must(definition().SetSelectionFormula(*definition().GetGroupSelectionFormula(),
                                           "Count({goods.id}, {goods.country}) < 3", FLSyntax::Vantrel));
-    must(definition().MoveObjectToSection(object, footer(1), {0, 0, 900, 200}));
+    must(MoveObjectToSection(definition(), object, footer(1), {0, 0, 900, 200}));
   }
   void moveToPageHeader() {
     RDSection& header = *definition().GetPageAreaPair()->GetHeaderArea().GetSections()[0];
-    must(definition().MoveObjectToSection(object, header, {0, 0, 900, 200}));
+    must(MoveObjectToSection(definition(), object, header, {0, 0, 900, 200}));
   }
 
   // Whether a save would have all data.
@@ -141,14 +143,14 @@ TEST_CASE("Saved data have the records of every subreport that pages show") {
          must(r.subreport.GetFieldManager().AddFormulaField("Shown", {}, formula));
          formula->SetFormulaText("WhilePrintingRecords; Shared NumberVar shown := 1");
          RDSection& lines = *r.subreport.GetSection(AreaKind::Detail);
-         r.subreport.InsertObject(std::make_unique<RDFieldObject>(&lines, formula, nullptr), lines,
-                                  {0, 0, 900, 200});
+         InsertObject(r.subreport, std::make_unique<RDFieldObject>(&lines, formula, nullptr), lines,
+                      {0, 0, 900, 200});
          r.suppress("Shared NumberVar shown; shown = 1");
        },
        1},
       {"in the report's footer",
        [](Neighbours& r) {
-         must(r.definition().MoveObjectToSection(r.object, r.footer(0), {0, 0, 900, 200}));
+         must(MoveObjectToSection(r.definition(), r.object, r.footer(0), {0, 0, 900, 200}));
        },
        1},
       {"the same for all records", [](Neighbours& r) { r.object.SetPromptingVarLinks(nullptr); }, 1},
@@ -176,7 +178,7 @@ TEST_CASE("Saved data have the records of every subreport that pages show") {
          RDGroupAreaPair& group = r.addGroup(r.field("goods.country"));
          group.repeatGroupHeader = true;
          RDSection& header = *group.GetHeaderArea().GetSections()[0];
-         must(r.definition().MoveObjectToSection(r.object, header, {0, 0, 900, 200}));
+         must(MoveObjectToSection(r.definition(), r.object, header, {0, 0, 900, 200}));
          r.details().GetDesignOptions().edit().newPageAfter = true;
        },
        6},
@@ -190,7 +192,7 @@ TEST_CASE("Saved data have the records of every subreport that pages show") {
          links->AddLink(r.country, name, nullptr);
          r.object.SetPromptingVarLinks(std::move(links));
          RDSection& header = *r.definition().GetGroupAreaPair(0)->GetHeaderArea().GetSections()[0];
-         must(r.definition().MoveObjectToSection(r.object, header, {0, 0, 900, 200}));
+         must(MoveObjectToSection(r.definition(), r.object, header, {0, 0, 900, 200}));
          r.details().GetDesignOptions().edit().newPageAfter = true;
        },
        5},
@@ -338,7 +340,7 @@ TEST_CASE("A subreport whose records could not be read anew is read by a later r
   CHECK(readFirst() == "100 | 300 | 700 ");
 }
 
-// Its links may give values that no server selects by, such as none.
+// A subreport's links may give values that no server selects by, such as none.
 TEST_CASE("A linked subreport has the totals of its groups also where the server is to form them") {
   for (BackEnd backEnd : kBackEnds)
     for (const bool serverGroups : {false, true}) {
@@ -355,8 +357,8 @@ TEST_CASE("A linked subreport has the totals of its groups also where the server
       RDSummaryFieldDefinition* total = nullptr;
       must(subreport.GetFieldManager().GetGroupSummaryField(&group, {price, vrSTSum}, total));
       RDSection& footer = *group.GetFooterArea().GetSections()[0];
-      subreport.InsertObject(std::make_unique<RDFieldObject>(&footer, total, nullptr), footer,
-                             {0, 0, 900, 200});
+      InsertObject(subreport, std::make_unique<RDFieldObject>(&footer, total, nullptr), footer,
+                   {0, 0, 900, 200});
       subreport.GetDetailArea()->GetHeaderArea().GetOptions().edit().hideForDrillDown = true;
       subreport.SetPerformGroupingOnServer(serverGroups);
 

@@ -207,8 +207,9 @@ TEST_CASE("Each cell and each total has what a report over its records alone has
       {"Row", String}, {"Column", String}, {"Value", Number}, {"Weight", Number}};
   CrossTabbed report(values + "1", columns);
   CrossTabShape shape{{"T.Row"}, {"T.Column"}, {}};
-  for (int32_t operation = vrSTSum; operation < vrSTDPercentage; ++operation)
-    shape.summaries.emplace_back("T.Value", VRSummaryType(operation), 2, "T.Weight");
+  for (size_t i = 0; i < enumSize<VRSummaryType>(); ++i)
+    if (VRSummaryType(i) != vrSTDPercentage)
+      shape.summaries.emplace_back("T.Value", VRSummaryType(i), 2, "T.Weight");
   RDCrossTabObject& crossTab = report.show(shape);
 
   auto onlyIn = [&](const char* column, const DSGridNode& node) {

@@ -67,7 +67,8 @@ Maybe expected(VRSummaryType operation, size_t n, const std::vector<Row>& rows) 
     case vrSTDNthLargest: return n <= count ? Maybe(sorted[count - n]) : Maybe();
     case vrSTDNthSmallest: return n <= count ? Maybe(sorted[n - 1]) : Maybe();
     case vrSTDMode: return common[0].first;
-    default: return n <= common.size() ? Maybe(common[n - 1].first) : Maybe();
+    case vrSTDNthMostFrequent: return n <= common.size() ? Maybe(common[n - 1].first) : Maybe();
+    default: FAIL("What does operation " << operation << " give?"); return {};
   }
 }
 
@@ -159,10 +160,15 @@ TEST_CASE("All operations give the same from records, merged over two levels, an
       RDFieldDefinition &x = report.column("X"), &y = report.column("Y");
       std::vector<RDSummaryFieldDefinition*> summaries[3], percentages(3);
       for (uint16_t level : c.levels) {
-        for (int i = vrSTSum; i < vrSTDPercentage; ++i) {
-          const uint16_t n = i == vrSTDPercentile ? 30 : i >= vrSTDNthLargest && i != vrSTDMode ? 3 : 0;
-          RDFieldDefinition* second = summaryKindOf(VRSummaryType(i)).hasSecondField() ? &y : nullptr;
-          summaries[level].push_back(&report.total(level, {&x, VRSummaryType(i), second, n}));
+        for (size_t i = 0; i < enumSize<VRSummaryType>(); ++i) {
+          const auto operation = VRSummaryType(i);
+          if (operation == vrSTDPercentage) continue;
+          const SummaryKind& kind = summaryKindOf(operation);
+          const uint16_t n = kind.argument != SummaryArgument::Parameter ? 0
+                             : operation == vrSTDPercentile              ? 30
+                                                                         : 3;
+          summaries[level].push_back(
+              &report.total(level, {&x, operation, kind.hasSecondField() ? &y : nullptr, n}));
         }
         if (level && !summaries[0].empty())
           percentages[level] = &report.total(level, {summaries[level][0], vrSTDPercentage, summaries[0][0]});

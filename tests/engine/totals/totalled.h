@@ -7,6 +7,7 @@
 #include "engine/datasources/data_source.h"
 #include "engine/datasources/saved_feed.h"
 #include "engine/totals/totaller.h"
+#include "report/bands/layout_edits.h"
 #include "report/definition/sort_field.h"
 #include "report/objects/field_object.h"
 #include "report/sources/data_source_manager.h"
@@ -43,8 +44,8 @@ class Totalled : public TestReport {
   // ---- The design
   template <class Field>
   Field& use(Field& field) {
-    definition().InsertObject(std::make_unique<RDFieldObject>(&details(), &field, nullptr), details(),
-                              {0, 0, 900, 200});
+    InsertObject(definition(), std::make_unique<RDFieldObject>(&details(), &field, nullptr), details(),
+                 {0, 0, 900, 200});
     return field;
   }
   RDFieldDefinition& column(const std::string& name) { return use(field("T." + name)); }

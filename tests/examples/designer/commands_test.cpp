@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 #include <filesystem>
+#include <regex>
 #include <set>
 #include <sstream>
 
@@ -380,7 +381,8 @@ std::set<int> allTemplates() {
   for (const auto& file : std::filesystem::directory_iterator(sourceFolder() + "/res/dialogs")) {
     std::istringstream lines(readFile(file.path()));
     for (std::string line; std::getline(lines, line);)
-      if (line.starts_with("dialog ")) templates.insert(std::stoi(line.substr(7)));
+      if (std::smatch found; std::regex_search(line, found, std::regex("^dialog (?:\\w+=)?(\\d+)")))
+        templates.insert(std::stoi(found[1]));
   }
   return templates;
 }

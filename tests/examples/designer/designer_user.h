@@ -5,6 +5,8 @@
 #include <string>
 
 #include "designer/design_window.h"
+#include "dialogs/print.h"
+#include "dialogs/report-gallery.h"
 #include "output/print/pdf_pages.h"
 #include "platform/window/application.h"
 #include "platform/window/file_dialog.h"
@@ -71,16 +73,14 @@ inline std::function<bool(CDialog&)> chooseFile(std::string command, std::string
 // A new report from that of a file.
 inline std::function<bool(CDialog&)> startFrom(std::string path) {
   return [=](CDialog& d) {
-    constexpr uint16_t kGallery = 16819, kFromExisting = 17186;
-    DialogScript(kGallery).check(kFromExisting).press(IDOK).queue();
+    DialogScript(reportGallery::kTemplate).check(reportGallery::kExisting).press(IDOK).queue();
     DialogScript(kFileDialog).setText(CFileDialog::kName, path).press(IDOK).queue();
     return chooseInMenu("File|New")(d);
   };
 }
 inline std::function<bool(CDialog&)> printAll(std::string pdf) {
   return [=](CDialog& d) {
-    constexpr uint16_t kPrint = 4098;
-    DialogScript(kPrint).press(IDOK).queue();
+    DialogScript(printDialog::kTemplate).press(IDOK).queue();
     DialogScript(kFileDialog).setText(CFileDialog::kName, pdf).press(IDOK).queue();
     return chooseInMenu("File|Print...")(d);
   };

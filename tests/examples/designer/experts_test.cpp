@@ -7,6 +7,14 @@
 
 #include "designer/experts/pages/label_types.h"
 #include "designer_user.h"
+#include "dialogs/cross-tab.h"
+#include "dialogs/form-letter.h"
+#include "dialogs/insert-subreport.h"
+#include "dialogs/mailing-labels.h"
+#include "dialogs/report-expert.h"
+#include "dialogs/report-fields.h"
+#include "dialogs/report-gallery.h"
+#include "dialogs/subreport-links.h"
 #include "platform/draw/bitmap.h"
 #include "support/expert_ids.h"
 #include "support/orders_shop.h"
@@ -20,7 +28,10 @@ std::vector<std::string> runExpert(OrdersShop& shop, const char* name, const Dia
   sit(window, vr::steps()
                   .step("new",
                         [&](CDialog& d) {
-                          DialogScript(16819).select(1021, name).press(IDOK).queue();  // the gallery
+                          DialogScript(reportGallery::kTemplate)
+                              .select(reportGallery::kExperts, name)
+                              .press(IDOK)
+                              .queue();  // the gallery
                           DialogScript(steps).press(IDOK).queue();
                           DialogScript::answer("remove all the links", IDYES);
                           return chooseInMenu("File|New")(d);
@@ -42,26 +53,28 @@ size_t count(const std::vector<std::string>& lines, const std::string& part) {
       std::ranges::count_if(lines, [&](auto& line) { return line.find(part) != std::string::npos; }));
 }
 
-// Its first two steps: the tables, and their link.
+// The expert's first two steps: the tables, and their link.
 DialogScript expert() {
-  return DialogScript(kExpert)
+  using enum expertLinksPage::Id;
+  return DialogScript(reportExpert::kTemplate)
       .step("choose tables", OrdersShop::addsTables({"orders", "customers"}))
-      .step("data", onPage(DialogScript(kDataPage).press(kOther)))
-      .step("links", onPage(DialogScript(kLinksPage).press(kClearLinks).check(kByKey).press(kLink)));
+      .step("data", onPage(DialogScript(expertDataPage::kTemplate).press(expertDataPage::kOther)))
+      .step("links",
+            onPage(DialogScript(kTemplate).press(kClearAllLinks).check(kByKey).press(kSmartLinkAll)));
 }
 // Another dialog had it before.
 bool hasKeyboard(CDialog&) {
   return pumpUntil([] { return CWnd::GetFocus() != nullptr; });
 }
 DialogScript chooseFields(std::initializer_list<const char*> fields) {
-  DialogScript page(kFieldsPage);
+  DialogScript page(expertFieldsPage::kTemplate);
   page.expand(kFieldTree, "customers");
-  for (const char* field : fields) page.click(kFieldTree, field).press(kAddField);
+  for (const char* field : fields) page.click(kFieldTree, field).press(expertFieldsPage::kAdd);
   return page;
 }
 
 DialogScript withFields(std::initializer_list<const char*> fields) {
-  return expert().select(kTabs, "Fields").step("fields", onPage(chooseFields(fields)));
+  return expert().select(reportExpert::kTabs, "Fields").step("fields", onPage(chooseFields(fields)));
 }
 
 }  // namespace
@@ -95,10 +108,11 @@ static std::set<std::pair<long, long>> labelsOnPage(const std::string& pdf, int 
 TEST_CASE("The label expert prints a label for each customer, each in its place on the sheet") {
   OrdersShop shop(700);
   const std::string type = "63.5 x 38.1 mm (A4, 21 labels)";
-  const auto lines = runExpert(shop, "Mail Label",
-                               withFields({"name", "country"})
-                                   .press(kNext)
-                                   .step("label", onPage(DialogScript(kLabelPage).select(kLabelType, type))));
+  const auto lines = runExpert(
+      shop, "Mail Label",
+      withFields({"name", "country"})
+          .press(reportExpert::kNext)
+          .step("label", onPage(DialogScript(labelPage::kTemplate).select(labelPage::kType, type))));
   const std::vector<std::string> names = shop.column("SELECT name FROM customers");
   for (const std::string& name : names) CHECK(count(lines, name) == 1);
 
@@ -114,22 +128,22 @@ TEST_CASE("The label expert prints a label for each customer, each in its place 
 }
 
 TEST_CASE("The letter expert prints an imported text with the customer's name") {
-  constexpr uint16_t kImport = 17080;
+  using enum formLetterTextPage::Id;
   OrdersShop shop;
   writeFile(shop.folder / "letter.txt", "!\nYour order is on its way.\n");
   const auto lines = runExpert(
       shop, "Form Letter",
       expert()
-          .select(kTabs, "Form Letter")
-          .step("text", onPage(DialogScript(kLetterPage)
-                                   .select(kLetterSection, "Details ")
+          .select(reportExpert::kTabs, "Form Letter")
+          .step("text", onPage(DialogScript(kTemplate)
+                                   .select(kSection, "Details ")
                                    .step("a file", OrdersShop::choosesFile(shop.folder / "letter.txt"))
                                    .press(kImport)
                                    .step("wait for the keyboard", hasKeyboard)
                                    .keys("{Ctrl+Home}Dear ")
-                                   .expand(kLetterFields, "customers")
-                                   .select(kLetterFields, "name")
-                                   .press(kAddToText))));
+                                   .expand(kFields, "customers")
+                                   .select(kFields, "name")
+                                   .press(kAdd))));
   for (const std::string& name :
        shop.column("SELECT DISTINCT c.name FROM orders o JOIN customers c ON c.id = o.customer"))
     CHECK(count(lines, "Dear " + name + "!") > 0);
@@ -137,7 +151,6 @@ TEST_CASE("The letter expert prints an imported text with the customer's name") 
 }
 
 TEST_CASE("The form expert prints the fields over a picture, without headings") {
-  constexpr uint16_t kFormPage = 16546, kFormSection = 17090, kAddPicture = 17106;
   OrdersShop shop;
   Bitmap form(300, 40);
   for (int y = 0; y < form.height(); ++y) std::fill_n(form.row(y), form.width(), 0xFFF2E3B0);
@@ -145,11 +158,11 @@ TEST_CASE("The form expert prints the fields over a picture, without headings") 
   const auto lines = runExpert(
       shop, "Form",
       withFields({"name", "country"})
-          .select(kTabs, "Form")
-          .step("picture", onPage(DialogScript(kFormPage)
-                                      .select(kFormSection, "Details ")
+          .select(reportExpert::kTabs, "Form")
+          .step("picture", onPage(DialogScript(formLetterPicturePage::kTemplate)
+                                      .select(formLetterPicturePage::kSection, "Details ")
                                       .step("a file", OrdersShop::choosesFile(shop.folder / "form.png"))
-                                      .press(kAddPicture))));
+                                      .press(formLetterPicturePage::kAdd))));
   CHECK(count(lines, "name") == 0);
   CHECK(count(lines, shop.column("SELECT name FROM customers")[0]) > 0);
   CHECK(outputOf({"pdfimages", "-list", shop.folder / "printed.pdf"}).find(" 300 ") != std::string::npos);
@@ -159,30 +172,32 @@ TEST_CASE("The cross-tab expert prints a grid of sums") {
   OrdersShop shop;
   const auto lines = runExpert(shop, "Cross-Tab",
                                expert()
-                                   .select(kTabs, "Cross-Tab")
-                                   .step("grid", onPage(DialogScript(kCrossTabPage)
+                                   .select(reportExpert::kTabs, "Cross-Tab")
+                                   .step("grid", onPage(DialogScript(crossTabFieldsPage::kTemplate)
                                                             .expand(kFieldTree, "customers")
                                                             .click(kFieldTree, "country")
-                                                            .press(kAddRow)
+                                                            .press(crossTabFieldsPage::kAddRow)
                                                             .click(kFieldTree, "quantity")
-                                                            .press(kAddSummary))));
+                                                            .press(crossTabFieldsPage::kAddSummary))));
   for (const std::string& row : shop.column("SELECT c.country || ' ' || sum(o.quantity) FROM orders o JOIN "
                                             "customers c ON c.id = o.customer GROUP BY c.country"))
     CHECK(count(lines, row) == 1);
 }
 
 TEST_CASE("The drill-down expert prints sums, and hides the details") {
+  using enum expertGroupPage::Id;
   OrdersShop shop;
-  const auto lines = runExpert(shop, "Drill Down",
-                               withFields({"day", "quantity"})
-                                   .press(kNext)
-                                   .step("groups", onPage(DialogScript(kGroupPage)
-                                                              .expand(kGroupTree, "customers")
-                                                              .click(kGroupTree, "country")
-                                                              .press(kAddGroup)))
-                                   .press(kNext)
-                                   .select(kTabs, "Drill")
-                                   .step("hide", onPage(DialogScript(kDrillPage).select(kSections, 1))));
+  const auto lines = runExpert(
+      shop, "Drill Down",
+      withFields({"day", "quantity"})
+          .press(reportExpert::kNext)
+          .step(
+              "groups",
+              onPage(DialogScript(kTemplate).expand(kTree, "customers").click(kTree, "country").press(kAdd)))
+          .press(reportExpert::kNext)
+          .select(reportExpert::kTabs, "Drill")
+          .step("hide",
+                onPage(DialogScript(expertDrillPage::kTemplate).select(expertDrillPage::kSections, 1))));
   CHECK(count(lines, "/2023") + count(lines, "/2024") == 0);  // the days of the orders
   for (const std::string& country :
        shop.column("SELECT DISTINCT c.country FROM orders o JOIN customers c ON c.id = o.customer"))
@@ -190,15 +205,17 @@ TEST_CASE("The drill-down expert prints sums, and hides the details") {
 }
 
 TEST_CASE("The subreport expert runs once more for the report within, which is linked to each record") {
-  constexpr uint16_t kPlace = 17090, kSubreportTabs = 17183, kLinkTab = 16594, kAddLink = 17127,
-                     kSubreportField = 17128;
+  using enum reportExpert::Id;
+  constexpr uint16_t kPlace = 17090, kSubreportTabs = 17183;
   OrdersShop shop;
   const auto makesSubreport = [](CDialog&) {
-    DialogScript(kExpert)
+    DialogScript(kTemplate)
         .step("choose a table", OrdersShop::addsTables({"customers"}))
-        .step("data", onPage(DialogScript(kDataPage).press(kOther)))
+        .step("data", onPage(DialogScript(expertDataPage::kTemplate).press(expertDataPage::kOther)))
         .press(kNext)
-        .step("fields", onPage(DialogScript(kFieldsPage).click(kFieldTree, "country").press(kAddField)))
+        .step("fields", onPage(DialogScript(expertFieldsPage::kTemplate)
+                                   .click(kFieldTree, "country")
+                                   .press(expertFieldsPage::kAdd)))
         .press(IDOK)
         .queue();
     return true;
@@ -207,20 +224,23 @@ TEST_CASE("The subreport expert runs once more for the report within, which is l
       shop, "Subreport",
       expert()
           .select(kTabs, "Fields")
-          .step("fields", onPage(DialogScript(kFieldsPage).click(kFieldTree, "quantity").press(kAddField)))
+          .step("fields", onPage(DialogScript(expertFieldsPage::kTemplate)
+                                     .click(kFieldTree, "quantity")
+                                     .press(expertFieldsPage::kAdd)))
           .select(kTabs, "Subreport")
-          .step("subreport", onPage(DialogScript(kSubreportPage)
-                                        .step("source", onPage(DialogScript(kSubreportSource)
-                                                                   .setText(kSubreportName, "Countries")
-                                                                   .select(kPlace, "Details ")
-                                                                   .step("within", makesSubreport)
-                                                                   .press(kSubreportExpert)))
-                                        .select(kSubreportTabs, "Link")
-                                        .step("link", onPage(DialogScript(kLinkTab)
-                                                                 .expand(kFieldTree, "orders")
-                                                                 .select(kFieldTree, "customer")
-                                                                 .press(kAddLink)
-                                                                 .select(kSubreportField, "id"))))));
+          .step("subreport",
+                onPage(DialogScript(insertSubreportPage::kTemplate)
+                           .step("source", onPage(DialogScript(subreportSourceStep::kTemplate)
+                                                      .setText(subreportSourceStep::kName, "Countries")
+                                                      .select(kPlace, "Details ")
+                                                      .step("within", makesSubreport)
+                                                      .press(subreportSourceStep::kExpert)))
+                           .select(kSubreportTabs, "Link")
+                           .step("link", onPage(DialogScript(subreportLinksPage::kTemplate)
+                                                    .expand(kFieldTree, "orders")
+                                                    .select(kFieldTree, "customer")
+                                                    .press(subreportLinksPage::kAdd)
+                                                    .select(subreportLinksPage::kSubreportField, "id"))))));
   CHECK(count(lines, "quantity") > 0);
   for (const auto& row : shop.database.query(
            "SELECT country, count(*) FROM orders JOIN customers c ON c.id = customer GROUP BY country"))

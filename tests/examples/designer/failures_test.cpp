@@ -10,6 +10,8 @@
 #include "client/Sections.h"
 #include "client/SubreportObject.h"
 #include "designer_user.h"
+#include "dialogs/parameters.h"
+#include "dialogs/sql-log-on.h"
 #include "support/accidents.h"
 #include "support/sample_database.h"
 #include "support/sqlite_rows.h"
@@ -100,10 +102,9 @@ TEST_CASE("A database that has vanished is told at the preview, and comes back")
                      std::filesystem::rename(path, away);
                    }));
   const auto cancelled = [&](CDialog& d) {
-    constexpr uint16_t kLogOn = 50304, kReason = 106;
-    DialogScript(kLogOn)
+    DialogScript(logOnDialog::kTemplate)
         .expect([&](CDialog& logOn) {
-          return logOn.GetDlgItem(kReason)->GetWindowText() ==
+          return logOn.GetDlgItem(logOnDialog::kReason)->GetWindowText() ==
                  "There is no data source and no database file \"" + path + "\".";
         })
         .press(IDCANCEL)
@@ -134,7 +135,6 @@ TEST_CASE("A column that has vanished is told once at the preview") {
 }
 
 TEST_CASE("A table that has vanished is told before anybody answers the report's questions") {
-  constexpr uint16_t kEnterValues = 22744;
   for (const BackEnd backEnd : kBackEnds) {
     CAPTURE(int(backEnd));
     const SampleDatabase shop(backEnd,
@@ -158,7 +158,7 @@ TEST_CASE("A table that has vanished is told before anybody answers the report's
       work.fails(command, "The table \"buyers\" does not exist.", chooseInMenu(command));
     work.script.step("it is back", doing([&] { shop.execute("ALTER TABLE customers RENAME TO buyers"); }))
         .step("preview", [](CDialog& d) {
-          DialogScript(kEnterValues).press(IDCANCEL).queue();
+          DialogScript(enterValuesDialog::kTemplate).press(IDCANCEL).queue();
           return chooseInMenu("View|Preview")(d);
         });
     work.end();
@@ -166,7 +166,7 @@ TEST_CASE("A table that has vanished is told before anybody answers the report's
 }
 
 TEST_CASE("A table or a procedure that has vanished is told before anybody answers a procedure's questions") {
-  constexpr uint16_t kEnterValues = 22744, kIsNull = 17653, kValue = 17655;
+  using enum enterValuesDialog::Id;
   constexpr int32_t kProcedure = 2;
   const SampleDatabase shop(BackEnd::Postgres,
                             "CREATE TABLE orders (id integer); CREATE TABLE buyers (id integer);"
@@ -180,14 +180,14 @@ TEST_CASE("A table or a procedure that has vanished is told before anybody answe
         for (const char* table : {"orders", "buyers"})
           tables.Add(table, {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser,
                      kPostgresPassword);
-        DialogScript(kEnterValues).check(kIsNull, false).setText(kValue, "1").press(IDOK).queue();
+        DialogScript(kTemplate).check(kIsNull, false).setText(kDiscrete, "1").press(IDOK).queue();
         tables.AddStoredProcedure("above", {}, {}, kProcedure, "XQSODBC.DLL", shop.server(), {}, {},
                                   kPostgresUser, kPostgresPassword);
         for (const char* field : {"{orders.id}", "{buyers.id}", "{above.id}"})
           report.Sections()["D"].AddFieldObject(field, 0, 0);
       }));
   const auto preview = [](CDialog& d) {
-    DialogScript(kEnterValues).press(IDCANCEL).queue();
+    DialogScript(kTemplate).press(IDCANCEL).queue();
     return chooseInMenu("View|Preview")(d);
   };
   work.script
@@ -209,7 +209,6 @@ TEST_CASE("A table or a procedure that has vanished is told before anybody answe
 }
 
 TEST_CASE("Who cancels the log-on for a changed report keeps its records") {
-  constexpr uint16_t kLogOn = 50304;
   const SampleDatabase shop(BackEnd::Postgres,
                             "CREATE TABLE orders (id integer, n integer); INSERT INTO orders VALUES (77, 5)");
   const TestFolder folder;
@@ -226,7 +225,7 @@ TEST_CASE("Who cancels the log-on for a changed report keeps its records") {
   DesignWindow window(folder / "orders.rpt");
   const auto cancelling = [](const std::string& command) {
     return [=](CDialog& d) {
-      DialogScript(kLogOn).press(IDCANCEL).queue();
+      DialogScript(logOnDialog::kTemplate).press(IDCANCEL).queue();
       return chooseInMenu(command)(d);
     };
   };
@@ -250,7 +249,6 @@ TEST_CASE("Who cancels the log-on for a changed report keeps its records") {
 }
 
 TEST_CASE("Who corrects a password that a program gave to all reports is asked once") {
-  constexpr uint16_t kLogOn = 50304, kPassword = 105;
   const SampleDatabase shop(BackEnd::Postgres, "CREATE TABLE orders (id integer)");
   const TestFolder folder;
   const client::Application application = client::Application::create();
@@ -275,7 +273,7 @@ TEST_CASE("Who corrects a password that a program gave to all reports is asked o
   };
   guess(report);
   for (const char* name : {"One", "Two"}) guess(report.OpenSubreport(name));
-  DialogScript(kLogOn).setText(kPassword, kPostgresPassword).press(IDOK).queue();
+  DialogScript(logOnDialog::kTemplate).setText(logOnDialog::kPassword, kPostgresPassword).press(IDOK).queue();
   logOn(report);
   report.ReadRecords();
   CHECK(DialogScript::failures() == "");

@@ -4,6 +4,7 @@
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "designer_user.h"
+#include "dialogs/print.h"
 #include "report/document/report_document.h"
 #include "support/accidents.h"
 
@@ -43,13 +44,12 @@ TEST_CASE("A report is saved under a name, and opens again") {
 
 TEST_CASE(
     "Who prints into a file is asked where, beginning where the last file was, and keeps what is there") {
-  constexpr uint16_t kPrint = 4098;
   const TestFolder folder;
   const std::string path = folder / "monthly.rpt", pdf = folder / "monthly.pdf";
   DesignWindow window;
   const auto print = [](const char* proposed) {
     return [=](CDialog& d) {
-      DialogScript(kPrint).press(IDOK).queue();
+      DialogScript(printDialog::kTemplate).press(IDOK).queue();
       DialogScript(kFileDialog)
           .expect([=](CDialog& f) { return f.GetDlgItem(CFileDialog::kName)->GetWindowText() == proposed; })
           .press(IDOK)
@@ -68,7 +68,7 @@ TEST_CASE(
                         doing([] { DialogScript::answer("monthly.pdf\nThis file already exists.", IDNO); }))
                   .step("print again",
                         [&](CDialog& d) {
-                          DialogScript(kPrint).press(IDOK).queue();
+                          DialogScript(printDialog::kTemplate).press(IDOK).queue();
                           DialogScript(kFileDialog).press(IDOK).press(IDCANCEL).queue();
                           return chooseInMenu("File|Print...")(d);
                         })

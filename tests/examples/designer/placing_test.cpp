@@ -5,6 +5,7 @@
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "designer_user.h"
+#include "dialogs/parameters.h"
 #include "support/sqlite_rows.h"
 
 using namespace vr;
@@ -68,7 +69,10 @@ TEST_CASE("A field that the menu has made is placed by the next click, and the w
       steps()
           .step("make",
                 [](CDialog& d) {
-                  DialogScript(16486).setText(16987, "Since").press(IDOK).queue();
+                  DialogScript(parameterDialog::kTemplate)
+                      .setText(parameterDialog::kName, "Since")
+                      .press(IDOK)
+                      .queue();
                   return chooseInMenu("Insert|Parameter Field...")(d);
                 })
           .expect(awaitsClick(true))

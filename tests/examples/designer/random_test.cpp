@@ -36,7 +36,7 @@ class RandomUser : RandomHand {
 
   void act() {
     DialogScript::whenUnexpected([this](CDialog& d) { use(d); });
-    DialogScript::answer("?", below(2) ? IDYES : IDNO);
+    DialogScript::answer("?", DialogScript::buttonAt(below(2) ? 0 : 1));
     actOn(window_.surface());
     PumpMessages();
     window_.SendMessage(WM_KICKIDLE);

@@ -9,6 +9,10 @@
 #include "client/ReportAlert.h"
 #include "client/ReportAlerts.h"
 #include "designer_user.h"
+#include "dialogs/export.h"
+#include "dialogs/parameters.h"
+#include "dialogs/sql-log-on.h"
+#include "dialogs/sql-servers.h"
 #include "support/sqlite_rows.h"
 #include "varied_report.h"
 
@@ -16,7 +20,6 @@ using namespace vr;
 
 namespace {
 
-constexpr uint16_t kPrompt = 22744, kPromptedValue = 17655, kLogOn = 50304;
 constexpr char kQuestion[] = "The selection has changed.";
 
 auto selectBy(DesignWindow& window, const char* formula) {
@@ -41,7 +44,9 @@ TEST_CASE("A wider selection shows all of its records, and leaves what can be un
   };
   DesignWindow window(folder / "varied.rpt");
   const auto preview = chooseInMenu("View|Preview");
-  const auto value = doing([] { DialogScript(kPrompt).setText(kPromptedValue, "2").press(IDOK).queue(); });
+  const auto value = doing([] {
+    DialogScript(enterValuesDialog::kTemplate).setText(enterValuesDialog::kDiscrete, "2").press(IDOK).queue();
+  });
   sit(window,
       steps()
           .step("parameter", doing([&] { window.report().ParameterFields().Add("Least", vrNumberField); }))
@@ -64,7 +69,7 @@ TEST_CASE("A wider selection shows all of its records, and leaves what can be un
           .step("save", chooseInMenu("File|Save"))
           .step("close", closeWindow));
 
-  // Its file has the records now, and may be all that is left of them.
+  // The report's file has the records now, and may be all that is left of them.
   DesignWindow again(folder / "varied.rpt");
   const auto answer = [](int id) {
     return doing([id] { DialogScript::answer(kQuestion, id); });
@@ -83,7 +88,7 @@ TEST_CASE("A wider selection shows all of its records, and leaves what can be un
           .step("all", selectBy(again, "{Orders.quantity} >= {?Least}"))
           .step("away", doing([&] { std::filesystem::rename(folder / "orders.db", folder / "away.db"); }))
           .step("read", answer(IDYES))
-          .step("no database", doing([] { DialogScript(kLogOn).press(IDCANCEL).queue(); }))
+          .step("no database", doing([] { DialogScript(logOnDialog::kTemplate).press(IDCANCEL).queue(); }))
           .step("preview", preview)
           .expect([&](CDialog&) { return again.report().HasSavedData(); })
           .step("back", doing([&] { std::filesystem::rename(folder / "away.db", folder / "orders.db"); }))
@@ -154,11 +159,13 @@ TEST_CASE("A refresh is no change of a report that keeps its records") {
 }
 
 TEST_CASE("Whoever reads, verifies, prints or exports has changed nothing, and is not asked to save") {
-  constexpr uint16_t kExport = 16402, kFormat = 16401, kQuery = 16654;
   const TestFolder folder;
   saveVariedReport(folder.path);
   const auto exportAll = [&](CDialog& d) {
-    DialogScript(kExport).select(kFormat, "Spreadsheet (XLSX)").press(IDOK).queue();
+    DialogScript(exportDialog::kTemplate)
+        .select(exportDialog::kFormat, "Spreadsheet (XLSX)")
+        .press(IDOK)
+        .queue();
     DialogScript(kFileDialog).setText(CFileDialog::kName, folder / "all.xlsx").press(IDOK).queue();
     return chooseInMenu("File|Export...")(d);
   };
@@ -167,7 +174,7 @@ TEST_CASE("Whoever reads, verifies, prints or exports has changed nothing, and i
     return chooseInMenu("Database|Verify Database")(d);
   };
   const auto showQuery = [](CDialog& d) {
-    DialogScript(kQuery).press(IDCANCEL).queue();
+    DialogScript(showQueryDialog::kTemplate).press(IDCANCEL).queue();
     return chooseInMenu("Database|Show SQL Query...")(d);
   };
   using Work = std::pair<std::string, std::function<bool(CDialog&)>>;
@@ -178,7 +185,7 @@ TEST_CASE("Whoever reads, verifies, prints or exports has changed nothing, and i
                         {"verify", verify},
                         {"show the query", showQuery}};
   const auto answer = [](CDialog& d) {
-    DialogScript(kPrompt).setText(kPromptedValue, "2").press(IDOK).queue();
+    DialogScript(enterValuesDialog::kTemplate).setText(enterValuesDialog::kDiscrete, "2").press(IDOK).queue();
     return chooseInMenu("View|Preview")(d);
   };
   const std::string path = folder / "varied.rpt";

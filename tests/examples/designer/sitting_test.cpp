@@ -5,6 +5,16 @@
 #include "designer/formula/pane.h"
 #include "designer/linking/linked_report.h"
 #include "designer_user.h"
+#include "dialogs/chart-expert.h"
+#include "dialogs/document-properties.h"
+#include "dialogs/enter-field-name.h"
+#include "dialogs/grouping.h"
+#include "dialogs/highlighting.h"
+#include "dialogs/insert-subreport.h"
+#include "dialogs/mailing-labels.h"
+#include "dialogs/parameters.h"
+#include "dialogs/report-gallery.h"
+#include "dialogs/visual-linking.h"
 #include "support/orders_shop.h"
 #include "support/stage.h"
 
@@ -13,16 +23,9 @@ using namespace vr;
 namespace {
 
 // clang-format off
-enum : uint16_t { kGallery = 16819, kBlank = 1010 };
-enum : uint16_t { kLinks = 16649, kClearLinks = 2008 };
-enum : uint16_t { kNewFormula = 16733, kFormulaName = 17385, kFormulaEditor = 16628 };
-enum : uint16_t { kInsertGroup = 17119, kGroupPage = 16467, kGroupField = 16927 };
-enum : uint16_t { kSubtotal = 17121, kSubtotalPage = 16472, kGrandTotal = 17122, kGrandTotalPage = 16473 };
-enum : uint16_t { kHighlighting = 16726, kComparison = 17356, kAmount = 17360, kBackground = 17361, kHighlight = 17358 };
-enum : uint16_t { kChart = 17426, kChartType = 16736 };
-enum : uint16_t { kNewParameter = 16486, kParameterName = 16987, kParameterType = 16988 };
-enum : uint16_t { kEnterValues = 22744, kValue = 17655 };
-enum : uint16_t { kProperties = 4359, kSummary = 4096, kTitle = 4113 };
+enum : uint16_t { kFormulaEditor = 16628 };
+enum : uint16_t { kChart = 17426 };
+enum : uint16_t { kProperties = 4359 };
 // clang-format on
 
 DialogScript sheet(uint16_t caption, const DialogScript& page) {
@@ -122,13 +125,14 @@ struct Sitting {
 }  // namespace
 
 TEST_CASE("A person makes a report from nothing, and its pages hold what the database holds") {
+  using enum highlightingExpert::Id;
   Sitting s;
-  s.choose("File|New", {DialogScript(kGallery).check(kBlank).press(IDOK)});
+  s.choose("File|New", {DialogScript(reportGallery::kTemplate).check(reportGallery::kBlank).press(IDOK)});
   s.script.step("tables", OrdersShop::addsTables({"orders", "customers"}))
       .step("link", doing([] {
               DialogScript::answer("remove all the links", IDYES);
-              DialogScript(kLinks)
-                  .press(kClearLinks)
+              DialogScript(linkingExpert::kTemplate)
+                  .press(linkingExpert::kClearAllLinks)
                   .step("drag", inDiagram([](const DiagramUser& user) {
                           user.dragField("orders.customer", "customers.id");
                           return true;
@@ -143,21 +147,24 @@ TEST_CASE("A person makes a report from nothing, and its pages hold what the dat
   s.dragField("customers", "name", "Details", 100);
   s.dragField("orders", "quantity", "Details", 330);
   s.widen("{orders.quantity}", 30);  // with its heading
-  s.choose("Insert|Formula", {DialogScript(kNewFormula).setText(kFormulaName, "Value").press(IDOK),
-                              writeFormula("{orders.quantity} * {orders.price}")});
+  s.choose("Insert|Formula",
+           {DialogScript(fieldNameDialog::kTemplate).setText(fieldNameDialog::kName, "Value").press(IDOK),
+            writeFormula("{orders.quantity} * {orders.price}")});
   s.dragField("Formula Fields", "Value", "Details", 420);
   for (const char* field : {"country", "name"})
-    s.choose("Insert|Group", {sheet(kInsertGroup, DialogScript(kGroupPage).select(kGroupField, field))});
+    s.choose("Insert|Group", {sheet(labelPage::kInsertGroup,
+                                    DialogScript(groupPage::kTemplate).select(groupPage::kField, field))});
   s.click("{orders.quantity}");
-  s.choose("Insert|Subtotal", {sheet(kSubtotal, DialogScript(kSubtotalPage))});
+  s.choose("Insert|Subtotal", {sheet(subreportSourceStep::kFromFile, DialogScript(subtotalPage::kTemplate))});
   s.click("{@Value}");
-  s.choose("Insert|Grand Total", {sheet(kGrandTotal, DialogScript(kGrandTotalPage))});
+  s.choose("Insert|Grand Total",
+           {sheet(subreportSourceStep::kCreate, DialogScript(grandTotalPage::kTemplate))});
   s.click("{@Value}");
-  s.choose("Format|Highlighting", {DialogScript(kHighlighting)
+  s.choose("Format|Highlighting", {DialogScript(kTemplate)
                                        .select(kComparison, "greater than")
-                                       .setText(kAmount, "1000")
-                                       .select(kBackground, "Yellow")
-                                       .press(kHighlight)});
+                                       .setText(kFirstEdit, "1000")
+                                       .select(kBackColour, "Yellow")
+                                       .press(kOK)});
   s.choose("Insert|Text");
   s.script
       .step("place", doing([&] {
@@ -178,20 +185,27 @@ TEST_CASE("A person makes a report from nothing, and its pages hold what the dat
       .step("look", looksRight("sitting-title"))
       .step("wait", hasKeyboard)
       .keys("{Ctrl+A}{Ctrl+B}{Escape}");
-  s.choose("Insert|Chart", {sheet(kChart, DialogScript(kChartType))});
+  s.choose("Insert|Chart", {sheet(kChart, DialogScript(chartExpertDataPage::kTemplate))});
   s.script.expect([&](CDialog&) { return bool(s.window.selected<client::GraphObject>()); });
 
-  s.choose("Insert|Parameter", {DialogScript(kNewParameter)
-                                    .setText(kParameterName, "Least")
-                                    .select(kParameterType, "Number")
+  s.choose("Insert|Parameter", {DialogScript(parameterDialog::kTemplate)
+                                    .setText(parameterDialog::kName, "Least")
+                                    .select(parameterDialog::kType, "Number")
                                     .press(IDOK)});
   s.choose("Report|Selection Formula|Records", {writeFormula("{orders.quantity} >= {?Least}")});
-  s.choose("File|Document Properties",
-           {DialogScript(kProperties)
-                .step("title", onPage(DialogScript(kSummary).setText(kTitle, "Large orders")))
-                .press(IDOK)});
+  s.choose(
+      "File|Document Properties",
+      {DialogScript(kProperties)
+           .step("title",
+                 onPage(DialogScript(summaryPage::kTemplate).setText(summaryPage::kTitle, "Large orders")))
+           .press(IDOK)});
   s.look("sitting-designed");
-  s.script.step("value", doing([] { DialogScript(kEnterValues).setText(kValue, "4").press(IDOK).queue(); }));
+  s.script.step("value", doing([] {
+                  DialogScript(enterValuesDialog::kTemplate)
+                      .setText(enterValuesDialog::kDiscrete, "4")
+                      .press(IDOK)
+                      .queue();
+                }));
   s.choose("View|Preview");
   s.look("sitting-preview");
   s.script.step("save", chooseFile("File|Save", s.shop.folder / "large.rpt"));

@@ -4,6 +4,11 @@
 #include "client/SubreportObject.h"
 #include "client/TextObject.h"
 #include "designer_user.h"
+#include "dialogs/export.h"
+#include "dialogs/layout-options.h"
+#include "dialogs/page-setup.h"
+#include "dialogs/parameters.h"
+#include "dialogs/print.h"
 #include "output/print/viewed.h"
 #include "report/document/report_document.h"
 #include "support/hosted_report.h"
@@ -48,7 +53,6 @@ TEST_CASE("The preview follows the report") {
 }
 
 TEST_CASE("The page is set up where the pages are shown, and they follow") {
-  constexpr uint16_t kPageSetup = 16571, kLeft = 17118;
   DesignWindow window;
   const auto left = [&window] {
     const CWnd* const views = window.GetDlgItem(DesignWindow::kViews);
@@ -61,7 +65,10 @@ TEST_CASE("The page is set up where the pages are shown, and they follow") {
                   .step("set up",
                         [&](CDialog& d) {
                           before = left();
-                          DialogScript(kPageSetup).setText(kLeft, "2").press(IDOK).queue();
+                          DialogScript(pageSetupDialog::kTemplate)
+                              .setText(pageSetupDialog::kLeft, "2")
+                              .press(IDOK)
+                              .queue();
                           return chooseInMenu("File|Page Setup...")(d);
                         })
                   .expect([&](CDialog&) { return !window.surface() && left() > before + 1440; })
@@ -122,8 +129,7 @@ TEST_CASE("Who saves on closing while the preview reads is told to wait, and goe
 }
 
 TEST_CASE("Who cancels the question for a parameter's value is asked again") {
-  constexpr uint16_t kNewParameter = 16486, kName = 16987, kPrint = 4098, kExport = 16402, kFormat = 16401,
-                     kEnterValues = 22744, kValue = 17655;
+  using enum parameterDialog::Id;
   DesignWindow window;
   const auto choose = [](std::string command, std::vector<DialogScript> dialogs) {
     return [=](CDialog& d) {
@@ -132,26 +138,29 @@ TEST_CASE("Who cancels the question for a parameter's value is asked again") {
     };
   };
   const TestFolder folder;
-  const DialogScript toSheet = DialogScript(kExport).select(kFormat, "Spreadsheet (XLSX)").press(IDOK);
+  const DialogScript toSheet =
+      DialogScript(exportDialog::kTemplate).select(exportDialog::kFormat, "Spreadsheet (XLSX)").press(IDOK);
   const DialogScript toFile =
       DialogScript(kFileDialog).setText(CFileDialog::kName, folder / "pages.xlsx").press(IDOK);
   const DialogScript toPdf =
       DialogScript(kFileDialog).setText(CFileDialog::kName, folder / "pages.pdf").press(IDOK);
-  const DialogScript cancel = DialogScript(kEnterValues).press(IDCANCEL);
+  const DialogScript cancel = DialogScript(enterValuesDialog::kTemplate).press(IDCANCEL);
   sit(window,
       steps()
           .step("parameter",
-                choose("Insert|Parameter", {DialogScript(kNewParameter).setText(kName, "Title").press(IDOK)}))
+                choose("Insert|Parameter", {DialogScript(kTemplate).setText(kName, "Title").press(IDOK)}))
           .step("show it", doing([&] { window.report().Sections()["RH"].AddFieldObject("{?Title}", 0, 0); }))
           .step("export", choose("File|Export...", {toSheet, toFile, cancel}))
-          .step("print", choose("File|Print...", {DialogScript(kPrint).press(IDOK), toPdf, cancel}))
+          .step("print",
+                choose("File|Print...", {DialogScript(printDialog::kTemplate).press(IDOK), toPdf, cancel}))
           .step("preview", choose("View|Preview", {cancel}))
-          .step("again",
-                choose("View|Preview", {DialogScript(kEnterValues).setText(kValue, "Answered").press(IDOK)}))
+          .step("again", choose("View|Preview", {DialogScript(enterValuesDialog::kTemplate)
+                                                     .setText(enterValuesDialog::kDiscrete, "Answered")
+                                                     .press(IDOK)}))
           .step("pages", shows(window, "Answered"))
           .step("back", doing([&] { window.showMainReport(); }))
           .step("another parameter",
-                choose("Insert|Parameter", {DialogScript(kNewParameter).setText(kName, "Place").press(IDOK)}))
+                choose("Insert|Parameter", {DialogScript(kTemplate).setText(kName, "Place").press(IDOK)}))
           .step("show it too",
                 doing([&] { window.report().Sections()["RH"].AddFieldObject("{?Place}", 3000, 0); }))
           .step("preview", choose("View|Preview", {cancel}))
@@ -196,11 +205,14 @@ TEST_CASE("Fields that the user has closed come back by the menu, and only then"
 }
 
 TEST_CASE("Fields are shown as the options say, also when the designer is opened again") {
-  constexpr uint16_t kDefaultSettings = 17136, kLayoutPage = 16705, kShowFieldView = 17161;
+  constexpr uint16_t kDefaultSettings = 17136;
   const auto choose = [](bool shown) {
     return [=](CDialog& d) {
       DialogScript(kDefaultSettings)
-          .step("page", onPage(DialogScript(kLayoutPage).check(kShowFieldView, shown)))
+          .step(
+              "page",
+              onPage(
+                  DialogScript(layoutOptionsPage::kTemplate).check(layoutOptionsPage::kShowFieldView, shown)))
           .press(IDOK)
           .queue();
       return chooseInMenu("File|Options...")(d);

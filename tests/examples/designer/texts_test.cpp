@@ -5,6 +5,7 @@
 #include "client/TextObject.h"
 #include "designer/looks.h"
 #include "designer_user.h"
+#include "dialogs/text-font-format.h"
 #include "platform/com/font.h"
 #include "support/stage.h"
 
@@ -70,7 +71,7 @@ TEST_CASE("While a text is edited, keys and menus mean the text; what needs the 
 }
 
 TEST_CASE("While a text is edited, Format is about what is selected in it") {
-  constexpr uint16_t kTextFormat = 17008, kFontPage = 16505, kSize = 4129;
+  constexpr uint16_t kTextFormat = 17008;
   DesignWindow window;
   const auto edit = [&] {
     const auto text =
@@ -79,7 +80,7 @@ TEST_CASE("While a text is edited, Format is about what is selected in it") {
   };
   const auto format = [](CDialog& d) {
     DialogScript(kTextFormat)
-        .step("size", onPage(DialogScript(kFontPage).setText(kSize, "20")))
+        .step("size", onPage(DialogScript(textFontPage::kTemplate).setText(textFontPage::kSize, "20")))
         .press(IDOK)
         .queue();
     return chooseInMenu("Format|Format...")(d);

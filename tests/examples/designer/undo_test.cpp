@@ -8,6 +8,14 @@
 #include "client/TextObject.h"
 #include "designer/looks.h"
 #include "designer_user.h"
+#include "dialogs/border-format.h"
+#include "dialogs/chart-expert.h"
+#include "dialogs/common-format.h"
+#include "dialogs/format-pages.h"
+#include "dialogs/grouping.h"
+#include "dialogs/line-format.h"
+#include "dialogs/sort-order.h"
+#include "dialogs/text-font-format.h"
 #include "examples/designer/surface/compared_design.h"
 #include "varied_report.h"
 
@@ -16,13 +24,10 @@ using namespace vr;
 namespace {
 
 // clang-format off
-enum : uint16_t { kFormatEditor = 17006, kCommonPage = 16405, kAlignment = 16870, kBorderPage = 16431, kLeftLine = 16798,
-                  kFontPage = 16505, kColour = 16880, kUnderline = 4133, kParagraphPage = 16772, kSpacing = 17644,
-                  kDrawingPage = 16543, kWidest = 17166 };
-enum : uint16_t { kInsertGroup = 17119, kGroupPage = 16467, kGroupField = 16927 };
-enum : uint16_t { kSubtotal = 17121, kSubtotalPage = 16472, kGrandTotal = 17122, kGrandTotalPage = 16473 };
-enum : uint16_t { kSortGroups = 16682, kSortKind = 1710 };
-enum : uint16_t { kChart = 17426, kChartType = 16736 };
+enum : uint16_t { kFormatEditor = 17006 };
+enum : uint16_t { kInsertGroup = 17119 };
+enum : uint16_t { kSubtotal = 17121, kGrandTotal = 17122 };
+enum : uint16_t { kChart = 17426 };
 // clang-format on
 
 DialogScript sheet(uint16_t caption, const std::vector<DialogScript>& pages) {
@@ -72,6 +77,7 @@ class ChangedDesign {
 }  // namespace
 
 TEST_CASE("Changes of all kinds are undone to the beginning, and redone, to the pixel") {
+  using enum drawingPage::Id;
   const TestFolder folder;
   saveVariedReport(folder.path);
   DesignWindow window(folder / "varied.rpt");
@@ -79,25 +85,29 @@ TEST_CASE("Changes of all kinds are undone to the beginning, and redone, to the 
   const std::pair<const char*, std::function<void()>> kChanges[] = {
       {"border",
        [&] {
-         d.format(vrFieldObject, false, {DialogScript(kBorderPage).select(kLeftLine, "Single")});
+         d.format(vrFieldObject, false,
+                  {DialogScript(borderPage::kTemplate).select(borderPage::kLeftLineStyle, "Single")});
        }},
       {"several fields",
        [&] {
-         d.format(vrFieldObject, true, {DialogScript(kFontPage).select(kColour, "Red").check(kUnderline)});
+         d.format(vrFieldObject, true,
+                  {DialogScript(textFontPage::kTemplate)
+                       .select(textFontPage::kColour, "Red")
+                       .check(textFontPage::kUnderline)});
        }},
       {"text",
        [&] {
          d.format(vrTextObject, false,
-                  {DialogScript(kCommonPage).select(kAlignment, "Right"),
-                   DialogScript(kParagraphPage).setText(kSpacing, "2")});
+                  {DialogScript(commonPage::kTemplate).select(commonPage::kAlignment, "Right"),
+                   DialogScript(paragraphFormatPage::kTemplate).setText(paragraphFormatPage::kSpacing, "2")});
        }},
       {"line",
        [&] {
-         d.format(vrLineObject, false, {DialogScript(kDrawingPage).press(kWidest)});
+         d.format(vrLineObject, false, {DialogScript(kTemplate).press(kWidest)});
        }},
       {"box",
        [&] {
-         d.format(vrBoxObject, false, {DialogScript(kDrawingPage).press(kWidest)});
+         d.format(vrBoxObject, false, {DialogScript(kTemplate).press(kWidest)});
        }},
       {"write",
        [&] {
@@ -126,25 +136,27 @@ TEST_CASE("Changes of all kinds are undone to the beginning, and redone, to the 
       {"subtotal",
        [&] {
          d.select(vrFieldObject);
-         d.choose("Insert|Subtotal...", sheet(kSubtotal, {DialogScript(kSubtotalPage)}));
+         d.choose("Insert|Subtotal...", sheet(kSubtotal, {DialogScript(subtotalPage::kTemplate)}));
        }},
       {"grand total",
        [&] {
          d.select(vrFieldObject);
-         d.choose("Insert|Grand Total...", sheet(kGrandTotal, {DialogScript(kGrandTotalPage)}));
+         d.choose("Insert|Grand Total...", sheet(kGrandTotal, {DialogScript(grandTotalPage::kTemplate)}));
        }},
       {"group",
        [&] {
          d.choose("Insert|Group...",
-                  sheet(kInsertGroup, {DialogScript(kGroupPage).select(kGroupField, "id")}));
+                  sheet(kInsertGroup, {DialogScript(groupPage::kTemplate).select(groupPage::kField, "id")}));
        }},
       {"sorted groups",
        [&] {
-         d.choose("Report|Sort Groups...", DialogScript(kSortGroups).select(kSortKind, "Top N").press(IDOK));
+         d.choose(
+             "Report|Sort Groups...",
+             DialogScript(groupSortExpert::kTemplate).select(groupSortExpert::kType, "Top N").press(IDOK));
        }},
       {"chart",
        [&] {
-         d.choose("Insert|Chart...", sheet(kChart, {DialogScript(kChartType)}));
+         d.choose("Insert|Chart...", sheet(kChart, {DialogScript(chartExpertDataPage::kTemplate)}));
        }},
       {"section",
        [&] {

@@ -26,6 +26,10 @@
 #include "client/Sections.h"
 #include "client/SubreportObject.h"
 #include "client/viewer/found_text.h"
+#include "dialogs/export.h"
+#include "dialogs/parameters.h"
+#include "dialogs/print.h"
+#include "dialogs/sql-log-on.h"
 #include "framework/print/printer.h"
 #include "output/print/pdf_pages.h"
 #include "output/print/viewed.h"
@@ -38,6 +42,7 @@
 #include "platform/window/script_steps.h"
 #include "platform/window/scroll.h"
 #include "platform/window/standard_dialogs.h"
+#include "report/bands/layout_edits.h"
 #include "support/dialog_look.h"
 #include "support/hosted_report.h"
 #include "support/orders_database.h"
@@ -55,7 +60,6 @@ using client::PagePane;
 namespace {
 
 constexpr int kOrders = 600;
-constexpr uint16_t kPrintDialog = 4098, kExportDialog = 16402;
 
 struct Orders {
   Orders() : database(folder / "orders.db") {
@@ -437,8 +441,8 @@ TEST_CASE("All commands have keys, wherever the keyboard is") {
       .expect(isTab(0, 1))
       .step("expect dialogs",
             [](CDialog&) {
-              DialogScript(kPrintDialog).press(IDCANCEL).queue();
-              DialogScript(kExportDialog).press(IDCANCEL).queue();
+              DialogScript(printDialog::kTemplate).press(IDCANCEL).queue();
+              DialogScript(exportDialog::kTemplate).press(IDCANCEL).queue();
               return true;
             })
       .keys("{Ctrl+P}")
@@ -588,7 +592,7 @@ TEST_CASE("Whoever prints into a file is asked where") {
   DialogScript(ViewerFrame::kFrame)
       .step("print",
             [&](CDialog& d) {
-              DialogScript(kPrintDialog).press(IDOK).queue();
+              DialogScript(printDialog::kTemplate).press(IDOK).queue();
               DialogScript(kFileDialog).setText(CFileDialog::kName, pdf).press(IDOK).queue();
               d.SendMessage(WM_COMMAND, ViewerFrame::kPrint);
               return true;
@@ -615,7 +619,7 @@ void closeWhilePrinting(Orders& orders, const std::string& pdf, bool hasPlace) {
                 if (!hasPlace) std::filesystem::create_directories(pdf + "/in its place");
                 d.SendMessage(WM_CLOSE);
               }));
-              DialogScript(kPrintDialog).press(IDOK).queue();
+              DialogScript(printDialog::kTemplate).press(IDOK).queue();
               if (!hasPlace) DialogScript::answer("Access denied.", IDOK);
               d.SendMessage(WM_COMMAND, ViewerFrame::kPrint);
               return true;
@@ -656,7 +660,7 @@ TEST_CASE("Who cancels an export or a search keeps the records, also where a sub
   const std::string first = source.GetPage({}, 1).groups.at(0).name;
   REQUIRE_FALSE(orders.report.HasSavedData());
   orders.database.execute("UPDATE customers SET country = 'Aaland'");
-  DialogScript(kExportDialog).press(IDCANCEL).queue();
+  DialogScript(exportDialog::kTemplate).press(IDCANCEL).queue();
   orders.report.Export(true);
   afterExport(orders.report);
   CHECK(source.GetPage({}, 1).groups.at(0).name == first);
@@ -757,10 +761,11 @@ void addChart(RDReportDefinition& report, RDSection& header) {
 }
 
 void addMap(RDReportDefinition& report, RDSection& header) {
-  report.InsertObject(std::make_unique<RDMapObject>(
-                          header, makeRef<RDMapDefinition>(report, sumsByGroup(report, 0, "@Amount"), nullptr,
-                                                           makeRef<RDMapStyle>())),
-                      header, kPicture);
+  InsertObject(report,
+               std::make_unique<RDMapObject>(
+                   header, makeRef<RDMapDefinition>(report, sumsByGroup(report, 0, "@Amount"), nullptr,
+                                                    makeRef<RDMapStyle>())),
+               header, kPicture);
 }
 
 }  // namespace
@@ -771,7 +776,7 @@ TEST_CASE("A double click on a bar of a chart, or on a region of a map, opens th
     RDReportDefinition& design = *documentOf(orders.report.get()).GetReportDefinition();
     RDSection& header = *design.GetSection(AreaKind::Report, 0);
     add(design, header);
-    design.SetSectionHeight(header, kPicture.bottom);
+    SetSectionHeight(design, header, kPicture.bottom);
 
     client::PageSource source(orders.report.get());
     const PageContent page = source.GetPage({}, 1);
@@ -814,8 +819,6 @@ TEST_CASE("A double click on a bar of a chart, or on a region of a map, opens th
 
 namespace {
 
-constexpr uint16_t kLogOnDialog = 50304, kPassword = 105;
-
 // A report of the order 77, on a server that wants a password.
 struct OrdersOnServer {
   client::Report newReport() const { return application.NewReport(); }
@@ -855,7 +858,7 @@ TEST_CASE_FIXTURE(OrdersOnServer,
   }
   openAgain(report);
   ViewerFrame frame(report.get());
-  DialogScript(kLogOnDialog).setText(kPassword, kPostgresPassword).press(IDOK).queue();
+  DialogScript(logOnDialog::kTemplate).setText(logOnDialog::kPassword, kPostgresPassword).press(IDOK).queue();
   DialogScript(ViewerFrame::kFrame).expect(shows("77")).step("close", closeFrame).queue();
   frame.DoModal();
   CHECK(DialogScript::failures() == "");
@@ -885,7 +888,7 @@ TEST_CASE_FIXTURE(OrdersOnServer, "Who closes the viewer need not wait for a ser
 
 namespace {
 
-// Its user presses Escape as soon as he reads that records come.
+// A viewer whose user presses Escape as soon as he reads that records come.
 class ImpatientFrame : public ViewerFrame {
  public:
   using ViewerFrame::ViewerFrame;
@@ -1013,8 +1016,6 @@ TEST_CASE("After a refresh that fails, the alerts of the former records have the
 
 namespace {
 
-constexpr uint16_t kEnterValues = 22744, kValue = 17655;
-
 // A parameter that the report's header shows.
 void addTitle(const client::Report& report) {
   report.ParameterFields().Add("Title", vrStringField);
@@ -1022,12 +1023,13 @@ void addTitle(const client::Report& report) {
 }
 
 void refreshAndClose(ViewerFrame& frame, DialogScript script) {
+  using enum enterValuesDialog::Id;
   script
       .step("refresh",
             [](CDialog& viewer) {
-              DialogScript(kEnterValues)
+              DialogScript(kTemplate)
                   .step("update the buttons", [&](CDialog&) { return idle(viewer); })
-                  .setText(kValue, "Answered")
+                  .setText(kDiscrete, "Answered")
                   .press(IDOK)
                   .queue();
               viewer.SendMessage(WM_COMMAND, ReportViews::kRefresh);
@@ -1036,9 +1038,9 @@ void refreshAndClose(ViewerFrame& frame, DialogScript script) {
       .expect(shows("Answered"))
       .step("update the buttons",
             [](CDialog& viewer) {
-              DialogScript(kEnterValues)
-                  .expect([](CDialog& d) { return d.GetDlgItem(kValue)->GetWindowText() == "Answered"; })
-                  .setText(kValue, "Again")
+              DialogScript(kTemplate)
+                  .expect([](CDialog& d) { return d.GetDlgItem(kDiscrete)->GetWindowText() == "Answered"; })
+                  .setText(kDiscrete, "Again")
                   .press(IDOK)
                   .queue();
               return idle(viewer);
@@ -1056,7 +1058,7 @@ void refreshAndClose(ViewerFrame& frame, DialogScript script) {
 TEST_CASE("A refresh asks for the parameter that was refused before the viewer opened") {
   Orders orders;
   addTitle(orders.report);
-  DialogScript(kEnterValues).press(IDCANCEL).queue();
+  DialogScript(enterValuesDialog::kTemplate).press(IDCANCEL).queue();
   CHECK_THROWS(orders.report.ReadRecords());
 
   ViewerFrame frame(orders.report.get());
@@ -1087,13 +1089,19 @@ TEST_CASE_FIXTURE(OrdersOnServer, "Who has cancelled the log-on is asked nothing
   addTitle(report);
   openAgain(report);
   const auto logOn = [](CDialog& frame) {
-    DialogScript(kLogOnDialog).setText(kPassword, kPostgresPassword).press(IDOK).queue();
-    DialogScript(kEnterValues).setText(kValue, "Answered").press(IDOK).queue();
+    DialogScript(logOnDialog::kTemplate)
+        .setText(logOnDialog::kPassword, kPostgresPassword)
+        .press(IDOK)
+        .queue();
+    DialogScript(enterValuesDialog::kTemplate)
+        .setText(enterValuesDialog::kDiscrete, "Answered")
+        .press(IDOK)
+        .queue();
     frame.SendMessage(WM_COMMAND, ReportViews::kRefresh);
     return true;
   };
   ViewerFrame frame(report.get());
-  DialogScript(kLogOnDialog).press(IDCANCEL).queue();
+  DialogScript(logOnDialog::kTemplate).press(IDCANCEL).queue();
   DialogScript(ViewerFrame::kFrame)
       .step("update the buttons", idle)
       .step("log on", logOn)
@@ -1113,7 +1121,7 @@ TEST_CASE_FIXTURE(OrdersOnServer,
   report.ReadRecords();
   openAgain(report);
   const auto refresh = [](CDialog& frame) {
-    DialogScript(kLogOnDialog).press(IDCANCEL).queue();
+    DialogScript(logOnDialog::kTemplate).press(IDCANCEL).queue();
     frame.SendMessage(WM_COMMAND, ReportViews::kRefresh);
     return true;
   };
@@ -1139,7 +1147,10 @@ TEST_CASE_FIXTURE(OrdersOnServer, "Who opens a group that the server has made ca
   report.ReadRecords();
   openAgain(report);
   const auto openGroup = [](CDialog& frame) {
-    DialogScript(kLogOnDialog).setText(kPassword, kPostgresPassword).press(IDOK).queue();
+    DialogScript(logOnDialog::kTemplate)
+        .setText(logOnDialog::kPassword, kPostgresPassword)
+        .press(IDOK)
+        .queue();
     return open("77")(frame);
   };
   ViewerFrame frame(report.get());
@@ -1156,14 +1167,17 @@ TEST_CASE("Who cancels the question for a subreport's parameter is asked again")
   Orders orders;
   addTitle(orders.report.Sections()["RH"].AddSubreportObject("Titles", 0, 0).OpenSubreport());
   client::PageSource source(orders.report.get());
-  DialogScript(kEnterValues).press(IDCANCEL).queue();
+  DialogScript(enterValuesDialog::kTemplate).press(IDCANCEL).queue();
   try {
     source.GetPage({}, 1);
     FAIL("the cancel was not told");
   } catch (const client::Failure& failure) {
     CHECK(wasCancelled(orders.report, failure));
   }
-  DialogScript(kEnterValues).setText(kValue, "Answered").press(IDOK).queue();
+  DialogScript(enterValuesDialog::kTemplate)
+      .setText(enterValuesDialog::kDiscrete, "Answered")
+      .press(IDOK)
+      .queue();
   source.GetPage({}, 1);
   CHECK(DialogScript::failures() == "");
 }

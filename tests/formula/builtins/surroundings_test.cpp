@@ -99,6 +99,15 @@ TEST_CASE("Names and the rules of weeks follow the region") {
               });
 }
 
+TEST_CASE("A picture names the month as it stands beside a day") {
+  const UserRegion polish("pl_PL");
+  TestHost host;
+  check(host, {
+                  {"ToText(Date(2001, 3, 4), 'dd MMMM yyyy')", "04 marca 2001"},
+                  {"ToText(Date(2001, 3, 4), 'MMMM yyyy')", "marzec 2001"},
+              });
+}
+
 TEST_CASE("Arrays of texts are compared as the evaluation says") {
   TestHost host;
   host.caseSensitive = false;

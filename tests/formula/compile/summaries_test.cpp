@@ -48,7 +48,7 @@ TEST_CASE("A call names the same field of the report in a formula and in a field
        "summary 19 of summary 4 of n in d/4, summary 4 of n in region in d/4"},
       {"PercentOfSum({n}, {d}, 'monthly', {d}, 'monthly')",
        "summary 19 of summary 0 of n in d/4, summary 0 of n in d/4 in d/4"},
-      {"PercentOfSum({n}, {region}, {d}, 'monthly')", "29214 at 0, 29214"},  // the total lies further in
+      {"PercentOfSum({n}, {region}, {d}, 'monthly')", "29214 at 0, 50111"},  // the total lies further in
       {"PercentOfSum({n}, {region}, 1)", "29214 at 28, 29208"},
 
       {"Sum({?p})", "29214 at 4, 29207"},

@@ -69,6 +69,11 @@ TEST_CASE("Literals fold into whole numbers, dates and times, or stay as they ar
     CHECK(parsed.text() == (c.expected.empty() ? before : c.expected));
   }
 
+  const UserRegion german("de_DE");  // as the function reads the text when the formula runs
+  Parsed inGermany("CDate('3.4.2001')");
+  CHECK(inGermany.tree->FoldDateCall());
+  CHECK(inGermany.text() == "#2001-04-03#");
+
   Parsed joined("CDateTime(CDate(2001, 3, 15), CTime(14, 5, 30))");
   FLWalkTree(
       joined.tree, [](FLNodePtr&) { return FLWalk::Children; },

@@ -52,6 +52,7 @@ TEST_CASE("Operands of the Vantrel syntax") {
 
       {"Abs(1", "29131 at 5"},
       {"Abs(1,)", "29133 at 6"},
+      {"Abs(Sine (1))", "29144 at 4"},
       {"[]", "29133 at 1"},
       {"[1", "29132 at 2"},
       {"'a'[1", "29132 at 5"},

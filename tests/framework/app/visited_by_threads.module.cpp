@@ -1,4 +1,4 @@
-// The same for several threads at once, each of which has to introduce itself.
+// A library that several threads visit at once, each of which has to introduce itself.
 #include <atomic>
 
 static thread_local bool isKnown = false;

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "dialogs/document-properties.h"
 #include "framework/choosers/document_properties.h"
 #include "framework/choosers/folder_dialog.h"
 #include "framework/choosers/preview_file_dialog.h"
@@ -25,8 +26,7 @@ namespace {
 
 using Files = QMPreviewFileDialog;
 using Step = std::function<bool(CDialog&)>;
-constexpr uint16_t kProperties = 4359, kSummary = 4096, kStatistics = 4097;
-constexpr uint16_t kAuthor = 4097, kEditingTime = 4103, kTitle = 4113, kSavePreview = 4114;
+constexpr uint16_t kProperties = 4359;
 constexpr uint16_t kWebList = QMWebFolderList::kId;
 
 // A page of 400 x 300 with a blue band across its top.
@@ -107,16 +107,18 @@ bool cannotGoUp(CDialog& dialog) {
 }  // namespace
 
 TEST_CASE("Properties go into the saved report, and the file dialog shows them") {
+  using enum summaryPage::Id;
   UsersFolders folders;
   const std::string path = folders / "papers/orders.rpt";
   auto report = FiledReport::empty();
   report->savePreview = false;
   DialogScript(kProperties)
-      .step("summary",
-            onPage(
-                DialogScript(kSummary).setText(kTitle, "Orders").setText(kAuthor, "Ann").check(kSavePreview)))
+      .step(
+          "summary",
+          onPage(
+              DialogScript(kTemplate).setText(kTitle, "Orders").setText(kAuthor, "Ann").check(kSavePreview)))
       .step("look", looksRight("properties-summary"))
-      .step("statistics", onPage(DialogScript(kStatistics)))
+      .step("statistics", onPage(DialogScript(statisticsPage::kTemplate)))
       .step("look", looksRight("properties-statistics"))
       .press(IDOK)
       .queue();
@@ -156,13 +158,17 @@ TEST_CASE("Properties go into the saved report, and the file dialog shows them")
 }
 
 TEST_CASE("Each text of the summary has its own field") {
+  using enum summaryPage::Id;
   auto report = FiledReport::empty();
   SummaryInfo& summary = *report->GetSummaryInfo();
   summary.SetComments("One line\r\nanother\nand a third");
   summary.SetThumbnail(thumbnail());
   report->savePreview = true;
-  DialogScript page(kSummary);
-  page.setText(4098, "late").setText(4099, "Sales").setText(4100, "Plain").check(kSavePreview, false);
+  DialogScript page(kTemplate);
+  page.setText(kKeywords, "late")
+      .setText(kSubject, "Sales")
+      .setText(kTemplateName, "Plain")
+      .check(kSavePreview, false);
   DialogScript(kProperties).step("summary", onPage(page)).press(IDOK).queue();
   CHECK(editDocumentProperties(nullptr, *report));
   CHECK(summary.GetKeywords() == "late");
@@ -175,12 +181,13 @@ TEST_CASE("Each text of the summary has its own field") {
 }
 
 TEST_CASE("Properties that are cancelled or cannot be edited stay as they are") {
+  using enum summaryPage::Id;
   auto report = FiledReport::empty();
   report->savePreview = true;
   report->GetSummaryInfo()->SetTitle("Orders");
   DialogScript(kProperties)
-      .step("summary", onPage(DialogScript(kSummary).setText(kTitle, "Other").check(kSavePreview, false)))
-      .step("statistics", onPage(DialogScript(kStatistics)))
+      .step("summary", onPage(DialogScript(kTemplate).setText(kTitle, "Other").check(kSavePreview, false)))
+      .step("statistics", onPage(DialogScript(statisticsPage::kTemplate)))
       .press(IDCANCEL)
       .queue();
   CHECK(!editDocumentProperties(nullptr, *report));
@@ -190,12 +197,12 @@ TEST_CASE("Properties that are cancelled or cannot be edited stay as they are") 
            !page.GetDlgItem(kSavePreview)->IsWindowEnabled();
   };
   auto hasNoEditingTime = [](CDialog& page) {
-    return page.GetDlgItem(kEditingTime)->GetWindowText().empty();
+    return page.GetDlgItem(statisticsPage::kEditingTime)->GetWindowText().empty();
   };
   report->GetSummaryInfo()->FindSection(SummaryInfo::kFormatId)->Remove(SummaryInfo::Created);
   DialogScript(kProperties)
-      .step("summary", onPage(DialogScript(kSummary).expect(isLocked)))
-      .step("statistics", onPage(DialogScript(kStatistics).expect(hasNoEditingTime)))
+      .step("summary", onPage(DialogScript(kTemplate).expect(isLocked)))
+      .step("statistics", onPage(DialogScript(statisticsPage::kTemplate).expect(hasNoEditingTime)))
       .press(IDOK)
       .queue();
   CHECK(editDocumentProperties(nullptr, *report, PropertiesAccess::ReadOnly));

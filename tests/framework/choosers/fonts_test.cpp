@@ -1,3 +1,4 @@
+#include "dialogs/font.h"
 #include "framework/choosers/font_combos.h"
 #include "framework/choosers/font_dialog.h"
 #include "framework/choosers/font_style_combo.h"
@@ -12,7 +13,6 @@ using namespace vr;
 
 namespace {
 
-constexpr uint16_t kFont = 4103, kFace = 4128, kSize = 4129, kStyle = 4131, kUnderline = 4133, kSample = 4135;
 const LOGFONT kArial{.height = 200, .charSet = ANSI_CHARSET, .pitchAndFamily = 0x22, .faceName = "Arial"};
 
 std::optional<LOGFONT> askBy(DialogScript script, const LOGFONT& font = kArial) {
@@ -39,7 +39,7 @@ std::string rowsOf(const CComboBox& combo, std::string_view beginning = {}) {
 
 std::function<bool(CDialog&)> writeDroppedFaces(std::string name) {
   return [=](CDialog& dialog) {
-    CComboBox& faces = *dialog.item<CComboBox>(kFace);
+    CComboBox& faces = *dialog.item<CComboBox>(fontDialog::kFace);
     faces.ShowDropDown();
     writeLook(pictureOf(*faces.dropDownList()), name);
     faces.ShowDropDown(false);
@@ -50,11 +50,12 @@ std::function<bool(CDialog&)> writeDroppedFaces(std::string name) {
 }  // namespace
 
 TEST_CASE("Font dialog: another face, style and size") {
+  using enum fontDialog::Id;
   auto sampleFollows = [](CDialog& dialog) {
     const LOGFONT sample = dialog.GetDlgItem(kSample)->GetFont();
     return sample.height == -14 && sample.italic && sample.underline && sample.faceName == "Liberation Serif";
   };
-  auto font = askBy(DialogScript(kFont)
+  auto font = askBy(DialogScript(kTemplate)
                         .expect(reads(kFace, "Arial (Western)"))
                         .expect(reads(kSize, "10"))
                         .select(kFace, "Times New Roman (Greek)")
@@ -72,19 +73,24 @@ TEST_CASE("Font dialog: another face, style and size") {
                         .charSet = 161,
                         .pitchAndFamily = 0x12,
                         .faceName = "Times New Roman"});
-  CHECK(askBy(DialogScript(kFont).press(IDOK)) == kArial);
+  CHECK(askBy(DialogScript(kTemplate).press(IDOK)) == kArial);
   auto isDropped = [](CDialog& dialog) {
     return dialog.item<CComboBox>(kSize)->GetDroppedState();
   };
-  auto refilled = askBy(
-      DialogScript(kFont).setText(kSize, "13").keys("{F4}").expect(isDropped).keys("{Escape}").press(IDOK));
+  auto refilled = askBy(DialogScript(kTemplate)
+                            .setText(kSize, "13")
+                            .keys("{F4}")
+                            .expect(isDropped)
+                            .keys("{Escape}")
+                            .press(IDOK));
   CHECK(refilled.value().height == 260);
-  auto picked = askBy(DialogScript(kFont).setText(kSize, "12").keys("{F4}{Down}{Enter}").press(IDOK));
+  auto picked = askBy(DialogScript(kTemplate).setText(kSize, "12").keys("{F4}{Down}{Enter}").press(IDOK));
   CHECK(picked.value().height == 280);
-  CHECK(!askBy(DialogScript(kFont).select(kSize, "72").select(kStyle, "Bold").press(IDCANCEL)));
+  CHECK(!askBy(DialogScript(kTemplate).select(kSize, "72").select(kStyle, "Bold").press(IDCANCEL)));
 }
 
 TEST_CASE("Font dialog: a wrong size keeps it open, and goes when the face changes") {
+  using enum fontDialog::Id;
   const struct {
     const char *size, *message;
   } cases[] = {
@@ -98,7 +104,7 @@ TEST_CASE("Font dialog: a wrong size keeps it open, and goes when the face chang
     CAPTURE(std::string(c.size));
     DialogScript::answer(c.message, IDOK);
     DialogScript::answer(c.message, IDOK);
-    auto font = askBy(DialogScript(kFont)
+    auto font = askBy(DialogScript(kTemplate)
                           .select(kSize, "14")
                           .setText(kSize, c.size)
                           .press(IDOK)
@@ -110,21 +116,22 @@ TEST_CASE("Font dialog: a wrong size keeps it open, and goes when the face chang
 }
 
 TEST_CASE("Font dialog: a face that is typed, or not installed") {
-  auto typed = askBy(DialogScript(kFont).setText(kFace, "Courier New").keys("{Enter}"));
+  using enum fontDialog::Id;
+  auto typed = askBy(DialogScript(kTemplate).setText(kFace, "Courier New").keys("{Enter}"));
   CHECK(typed.value().faceName == "Courier New");
   CHECK(typed.value().charSet == ANSI_CHARSET);
   CHECK(typed.value().pitchAndFamily == 0x31);
 
-  auto small = askBy(DialogScript(kFont).setText(kFace, "courier new").press(IDOK));
+  auto small = askBy(DialogScript(kTemplate).setText(kFace, "courier new").press(IDOK));
   CHECK(small == typed);
   LOGFONT greek = kArial;
   greek.charSet = 161;
-  auto typedBack = DialogScript(kFont).select(kFace, "Courier New (Western)").setText(kFace, "Arial");
+  auto typedBack = DialogScript(kTemplate).select(kFace, "Courier New (Western)").setText(kFace, "Arial");
   CHECK(askBy(typedBack.keys("{Tab}").expect(reads(kFace, "Arial (Greek)")).press(IDOK), greek) == greek);
 
   const LOGFONT foreign{.height = 240, .weight = 700, .charSet = 128, .faceName = "Elsewhere"};
-  CHECK(askBy(DialogScript(kFont).expect(reads(kFace, "Elsewhere")).press(IDOK), foreign) == foreign);
-  auto cut = askBy(DialogScript(kFont).setText(kFace, std::string(40, 'x')).press(IDOK));
+  CHECK(askBy(DialogScript(kTemplate).expect(reads(kFace, "Elsewhere")).press(IDOK), foreign) == foreign);
+  auto cut = askBy(DialogScript(kTemplate).setText(kFace, std::string(40, 'x')).press(IDOK));
   CHECK(cut.value().faceName == std::string(31, 'x'));
 }
 
@@ -137,14 +144,14 @@ TEST_CASE("Font dialog: it is as large for the largest font as for any other") {
   LOGFONT largest = kArial;
   largest.height = 32760;
   for (const LOGFONT& font : {kArial, largest})
-    CHECK(askBy(DialogScript(kFont).step("measure", measure).press(IDOK), font) == font);
+    CHECK(askBy(DialogScript(fontDialog::kTemplate).step("measure", measure).press(IDOK), font) == font);
   CHECK(sizes.at(1).cx == sizes.at(0).cx);
   CHECK(sizes.at(1).cy == sizes.at(0).cy);
 }
 
 TEST_CASE("Font dialog: on a dark desktop") {
   useDarkPalette(true);
-  CHECK(askBy(DialogScript(kFont)
+  CHECK(askBy(DialogScript(fontDialog::kTemplate)
                   .step("look", looksRight("font-dark"))
                   .step("drop the faces down", writeDroppedFaces("font-faces-dark"))
                   .press(IDOK)) == kArial);

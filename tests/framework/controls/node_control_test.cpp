@@ -46,7 +46,7 @@ struct Members : CNodeCtrl {
     note("drag:");
     return 0;
   }
-  std::string shown() {  // Those that are selected have a star.
+  std::string shown() {  // Selected nodes have a star.
     std::string words;
     for (int i = 0; i < GetNodeCount(); ++i)
       addWord(words, GetItemText(GetNodeAtIndex(i)) + (IsIndexSelected(i) ? "*" : ""));

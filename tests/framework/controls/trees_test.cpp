@@ -114,6 +114,11 @@ TEST_CASE("clicks and keys in a tree that selects several items") {
       {"Pear Shift+Bread", "{Down}", "Bread*", "key"},
       {"Apple", "Right+Pear", "Pear*", "to?Pear right:Pear at:Pear"},
       {"Apple Ctrl+Pear", "Right+Bread", "Apple Pear*", "right:Bread"},
+      {"Apple Ctrl+Pear Ctrl+Pear", "Right+Bread", "Bread*", "to?Bread right:Bread at:Bread"},
+      {"Apple Ctrl+Pear Ctrl+Pear", "Right+Bread", "Apple", "to?Bread right:Bread", "to?"},
+      {"Apple Ctrl+Bread", "{Home}", "Fruit*", "key to?Fruit at:Fruit"},
+      {"Apple Ctrl+Pear", "{Left}", "Fruit*", "key to?Fruit at:Fruit"},
+      {"Bread Ctrl+Fruit", "{Home}", "Fruit*", "key"},
       {"", "Twice+Bread", "Bread*", "to?Bread double:Bread at:Bread"},
       {"Apple Shift+Nuts Close+Fruit", "Open+Fruit", "Nuts*", "open?Fruit open:Fruit"},
       // The anchor is hidden, so the range begins at the caret.

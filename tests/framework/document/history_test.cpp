@@ -7,7 +7,7 @@ using namespace vr;
 
 namespace {
 
-// Its name tells what is special about it.
+// A command whose name tells what is special about it.
 struct Command : QMCommand {
   char name;
   Command(QMDoc& d, char n) : QMCommand(d), name(n) {}

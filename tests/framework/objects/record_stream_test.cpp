@@ -118,13 +118,13 @@ TEST_CASE("Records: values and headers have their bytes") {
   for (auto& c : cases) CHECK(hexOf(written(c.settings, c.write)) == c.bytes);
 }
 
-TEST_CASE("Records: a value must fit its length") {
+TEST_CASE("Records: only those without a length refuse a value") {
   const struct {
     int lengthSize;
     size_t bytes;
     bool fits;
-  } cases[] = {{0, 0, true},     {0, 1, false},     {1, 255, true},   {1, 256, false},
-               {2, 65535, true}, {2, 65536, false}, {4, 65536, true}, {3, 0, false}};
+  } cases[] = {{0, 0, true},     {0, 1, false},    {1, 255, true},   {1, 256, true},
+               {2, 65535, true}, {2, 65536, true}, {4, 65536, true}, {3, 0, false}};
   for (auto& c : cases) {
     QMMemFile file;
     Stream stream(&file, 0x700);
@@ -133,6 +133,38 @@ TEST_CASE("Records: a value must fit its length") {
     CHECK(stream.EndRecord() == error::notSupported);
     CHECK(stream.EndReadRecord() == error::notSupported);
   }
+}
+
+TEST_CASE("Records: a length grows with its value, and what follows moves on") {
+  for (const int settings : {int(Plain), Masked | Versioned | Counted})
+    for (const size_t size : {255, 256, 300, 65535, 65536, 200000})
+      for (const int lengthSize : {1, 2}) {
+        CAPTURE(settings);
+        CAPTURE(size);
+        const std::string value(size, 'x');
+        const auto around =
+            record(7, 0x700, lengthSize,
+                   {record(0x401, 0x701, lengthSize, {raw(value)}), record(2, 0x700, 1, {raw("y")})});
+        Reader reader(written(settings, [&](Stream& s) {
+          if (auto e = around(s)) return e;
+          return record(3, 0x700, 1, {raw("z")})(s);
+        }));
+        apply(reader, settings);
+        std::string read(size, 0);
+        char next = 0;
+        REQUIRE(!reader.find(7));
+        REQUIRE(!reader.find(0x401));
+        CHECK(reader.length == size);
+        CHECK(!reader.ReadBytes(read.data(), size));
+        CHECK(read == value);
+        CHECK(!reader.EndReadRecord());
+        REQUIRE(!reader.find(2));
+        CHECK((!reader.ReadBytes(&next, 1) && next == 'y'));
+        CHECK(!reader.EndReadRecord());
+        CHECK(!reader.EndReadRecord());
+        REQUIRE(!reader.find(3));
+        CHECK((!reader.ReadBytes(&next, 1) && next == 'z'));
+      }
 }
 
 TEST_CASE("Records: found by tag and version") {

@@ -1,5 +1,6 @@
 #include "framework/print/print_dialogs.h"
 
+#include "dialogs/print.h"
 #include "framework/print/printer.h"
 #include "platform/window/controls.h"
 #include "platform/window/script.h"
@@ -8,11 +9,6 @@
 using namespace vr;
 
 namespace {
-
-constexpr uint16_t kPrint = 4098, kAll = 1056, kPages = 1058, kFrom = 1152, kTo = 1153, kCopies = 1154,
-                   kCollate = 4096;
-constexpr uint16_t kSetup = 4099, kNoPrinter = 4145, kDefaultProperties = 4144, kPaper = 1137,
-                   kLandscape = 1057;
 
 auto isChecked(uint16_t id, bool on = true) {
   return [=](CDialog& d) {
@@ -42,8 +38,9 @@ std::unique_ptr<Printer> choose(const Printer* current, DialogScript script) {
 }  // namespace
 
 TEST_CASE("choosing pages and copies") {
+  using enum printDialog::Id;
   auto user = [] {
-    return DialogScript(kPrint);
+    return DialogScript(kTemplate);
   };
   struct {
     const char* what;
@@ -88,22 +85,23 @@ TEST_CASE("choosing pages and copies") {
 
 TEST_CASE("one copy leaves the count to the printer's settings") {
   QMPrintDialog dialog(nullptr, DEVMODE{.fields = DM_COPIES, .copies = 3}, {}, {}, 1, 65535);
-  DialogScript(kPrint).press(IDOK).queue();
+  DialogScript(printDialog::kTemplate).press(IDOK).queue();
   REQUIRE(dialog.DoModal() == IDOK);
   CHECK(dialog.GetSettings().copies == 3);
   CHECK(dialog.GetFromPage() == -1);
 }
 
 TEST_CASE("choosing a printer") {
+  using enum printSetupDialog::Id;
   auto usual = CreateDefaultPrinter();
-  DialogScript user(kSetup);
+  DialogScript user(kTemplate);
   SUBCASE("cancelled") {
     CHECK_FALSE(choose(usual.get(), user.press(IDCANCEL)));
   }
   SUBCASE("none, and one again") {
     auto none = choose(usual.get(), user.check(kNoPrinter).expect(printerControlsAre(false)).press(IDOK));
     CHECK_FALSE(none->IsNamedPrinter());
-    auto again = choose(none.get(), DialogScript(kSetup)
+    auto again = choose(none.get(), DialogScript(kTemplate)
                                         .expect(printerControlsAre(false))
                                         .check(kNoPrinter, false)
                                         .expect(printerControlsAre(true))
@@ -114,11 +112,11 @@ TEST_CASE("choosing a printer") {
     auto across = choose(usual.get(), user.expect(isChecked(kDefaultProperties))
                                           .press(kLandscape)
                                           .expect(isChecked(kDefaultProperties, false))
-                                          .select(kPaper, "A5")
+                                          .select(kPaperSize, "A5")
                                           .press(IDOK));
     CHECK(across->IsDefaultPrinter());
     CHECK(across->GetPaperSize() == Size{11907, 8391});
-    auto again = choose(across.get(), DialogScript(kSetup).check(kDefaultProperties).press(IDOK));
+    auto again = choose(across.get(), DialogScript(kTemplate).check(kDefaultProperties).press(IDOK));
     CHECK_FALSE(again->GetDevModeHandle());
   }
   SUBCASE("what the dialog does not show stays") {
@@ -130,11 +128,11 @@ TEST_CASE("choosing a printer") {
     CHECK(after->GetPaperSize() == Size{23814, 16839});
     CHECK((after->GetDevModeHandle()->copies == 3 && after->GetDevModeHandle()->duplex == DMDUP_VERTICAL));
     const UnPrinter none(&before);
-    CHECK(choose(&none, DialogScript(kSetup).press(IDOK))->GetPaperSize() == Size{16839, 23814});
+    CHECK(choose(&none, DialogScript(kTemplate).press(IDOK))->GetPaperSize() == Size{16839, 23814});
   }
   SUBCASE("other paper for the same file") {
     SpecificPrinter toFile("PDF", "PDF", "/tmp/out.pdf", nullptr);
-    CHECK(choose(&toFile, user.select(kPaper, "A5").press(IDOK))->GetDevNamesHandle()->port ==
+    CHECK(choose(&toFile, user.select(kPaperSize, "A5").press(IDOK))->GetDevNamesHandle()->port ==
           "/tmp/out.pdf");
   }
 }

@@ -11,7 +11,7 @@ constexpr Size kLetter{12240, 15840}, kA4{11907, 16839}, kA4Across{16839, 11907}
 const DEVMODE kAcross{
     .fields = DM_ORIENTATION | DM_PAPERSIZE, .orientation = DMORIENT_LANDSCAPE, .paperSize = DMPAPER_A4};
 
-// Its device claims whatever the test wants.
+// A printer whose device claims whatever the test wants.
 struct OddPrinter : Printer {
   DeviceInfo page;
   std::unique_ptr<CDC> CreateDCOrIC(bool) override { return std::make_unique<CDC>(measuringTarget(page)); }

@@ -21,7 +21,7 @@ std::string reason() {
   return QMGetCurrentError()->GetRootMessage();
 }
 
-// Its one cube cannot be activated.
+// A server whose one cube cannot be activated.
 struct FaultyCube : molap::Served<IOlapCube> {
   HRESULT GetDimensions(IOlapDimensions**) override { return E_FAIL; }
   HRESULT GetName(BSTR* out) override { return molap::giveText("Sales", out); }

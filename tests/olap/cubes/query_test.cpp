@@ -111,6 +111,20 @@ TEST_CASE("The first field with a text names the member of a slice; without any,
   }
 }
 
+TEST_CASE("A field may name a member that the cube does not have, and then there are no cells") {
+  SalesQuery sales;
+  sales.dimensions.rows = {select("Region", {})};
+  RDFieldDefinition* family = &sales.report.field("Customers.Name");
+  sales.addSlice("Product").SetFields({&family, 1});
+  for (const char* const text : {"Toys", "Books", "USA", "Tools"}) {
+    sales.values.texts = {{"Name", text}};
+    CHECK(sales.run() == 0);
+    CHECK(bool(sales.query.GetCellValues()) == std::string_view(text).starts_with("To"));
+  }
+  sales.slices[0]->SetMemberName("Books", true);
+  CHECK(sales.run() == error::sliceDimNotAdded);
+}
+
 TEST_CASE("A query answers why it failed, and has no cells then") {
   SalesQuery sales;
   sales.dimensions.rows = {select("Region", {{"\\\\Region\\\\Spain"}})};

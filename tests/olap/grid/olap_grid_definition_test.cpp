@@ -1,5 +1,6 @@
 // What an OLAP grid shows of a cube, and what its dependents hear when that changes.
 #include "olap/cubes/slice_condition.h"
+#include "olap/values/olap_value_grid.h"
 #include "support/olap_grid.h"
 #include "support/test_pch.h"
 #include "support/test_report.h"
@@ -168,6 +169,33 @@ TEST_CASE("A grid moves to another cube, and says which dimensions that lacks") 
     CHECK(shown.definition().GetAt(Axis::Columns, 0)->GetDimensionField()->GetCubeInfo() ==
           shown.definition().GetCubeInfo());
     CHECK(std::ranges::count(shown.hints, HintValuesOutdated) > 0);
+  }
+}
+
+TEST_CASE("A grid that moves to another cube shows the levels that this has") {
+  const struct {
+    OlapGridShape shape;
+    std::string lost, shown;  // lines of the cube's definition, and what is left without them
+  } cases[] = {
+      {{.rows = {{"Region", 1, 3}}, .columns = {{"Date", 1, 4}}},
+       "    level quarter\n    level month order month_number\n",
+       "Region.1* Region.2* Region.3* / Date.1* Date.2* 6"},
+      {{.rows = {{"Region", 1, 3}, {"Product", 1, 3}}, .columns = {{"Date", 1, 1}}},
+       "    level country alias country_de\n",
+       "Region.1 Region.2 Product.1* Product.2* Product.3* / Date.1* 3"},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.lost);
+    ShownGrid shown(c.shape);
+    std::string text = starDefinition("shop.db");
+    text.erase(text.find(c.lost), c.lost.size());
+    OlapCubeTexts other = starCube(shown.star).GetTexts();
+    other.databaseName = shown.star.folder / "other.cube";
+    writeFile(other.databaseName, text);
+    CHECK(shown.grid.ChangeCube(RDOlapCubeInfo(other)) == 0);
+    CHECK(shown.shape() == c.shown);
+    Ref<DSOLAPGrid> values;
+    CHECK(ReadOlapGrid(*shown.report.reader(), shown.grid, values) == 0);
   }
 }
 

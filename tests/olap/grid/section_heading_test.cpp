@@ -5,6 +5,7 @@
 #include "olap/grid/olap_grid_definition.h"
 #include "output/formatting/objects/sheet.h"
 #include "platform/ole/ole.h"
+#include "report/bands/layout_edits.h"
 #include "report/commands/formats/look_commands.h"
 #include "report/commands/objects/move_resize.h"
 #include "report/definition/data_kind.h"
@@ -168,7 +169,7 @@ TEST_CASE_FIXTURE(HeadedGrid, "Undo gives back the sizes of all that a resized o
     all.insert(all.end(), now.heading.texts.begin(), now.heading.texts.end());
     return all;
   };
-  report.definition().SetSectionHeight(report.details(), grid.GetFullRect().bottom);
+  SetSectionHeight(report.definition(), report.details(), grid.GetFullRect().bottom);
   const std::vector<Size> before = sizes();
   for (auto& c : cases) {
     Rect rect = c.object.GetContentRect().moved({0, 3000});  // The grid places it all the same.

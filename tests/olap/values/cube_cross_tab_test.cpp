@@ -3,6 +3,7 @@
 #include "engine/value_grids/cross_tab_grid.h"
 #include "olap/outline/star_report.h"
 #include "platform/window/script.h"
+#include "report/definition/change.h"
 #include "support/cross_tab.h"
 #include "support/grid_text.h"
 #include "support/test_pch.h"

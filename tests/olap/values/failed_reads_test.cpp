@@ -1,4 +1,5 @@
 // Why a grid cannot be read is told, and afterwards the report is as good as before.
+#include "dialogs/sql-log-on.h"
 #include "framework/app/module_app.h"
 #include "olap/values/olap_value_grid.h"
 #include "platform/ole/ole.h"
@@ -88,7 +89,7 @@ TEST_CASE("A grid says what its cube lacks, and is read again when that is there
     closeCube(grid);
     writeFile(star.definition, changed);
     if (cause == error::userCancelled)  // Another database is asked for.
-      DialogScript(sql::kLogOnDialog).expect(showsReason("gone.db")).press(IDCANCEL).queue();
+      DialogScript(logOnDialog::kTemplate).expect(showsReason("gone.db")).press(IDCANCEL).queue();
     REQUIRE(ReadOlapGrid(*report.reader(), grid, values) == error::cellValuesNotRead);
     const QMErrorInfoPtr failure = QMGetCurrentError();
     CHECK(failure->HasCode(cause));
@@ -187,7 +188,7 @@ TEST_CASE("A grid says that its server is down, and is read again when that is b
   // A report that has just been opened has to log on first.
   closeCube(grid);
   setPort(1);
-  DialogScript(sql::kLogOnDialog).expect(showsReason("Connection refused")).press(IDCANCEL).queue();
+  DialogScript(logOnDialog::kTemplate).expect(showsReason("Connection refused")).press(IDCANCEL).queue();
   CHECK(ReadOlapGrid(*report.reader(), grid, values) == error::cellValuesNotRead);
   CHECK(QMGetCurrentError()->HasCode(error::userCancelled));
   CHECK(report.save() == before);
@@ -228,7 +229,7 @@ TEST_CASE(
   RDOlapCubeInfo& cube = *grid.GetDefinition().GetCubeInfo();
   cube.Clear();
   cube.SetTexts(cubeWith(kWrong).GetTexts());
-  DialogScript(sql::kLogOnDialog).expect(showsReason("password")).press(IDCANCEL).queue();
+  DialogScript(logOnDialog::kTemplate).expect(showsReason("password")).press(IDCANCEL).queue();
   CHECK(ReadOlapGrid(*report.reader(), grid, values) == error::cellValuesNotRead);
   CHECK(QMGetCurrentError()->HasCode(error::userCancelled));
 

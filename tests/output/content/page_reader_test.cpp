@@ -38,7 +38,7 @@ struct DesignedBook : Book {
   }
 };
 
-// Its colours lie over each other, and its rows go on over several pages.
+// A grid whose colours lie over each other, and its rows go on over several pages.
 RDCrossTabObject& addGrid(DesignedBook& book, int32_t lineWidth) {
   RDSection& footer = book.section(AreaKind::Report, false);
   RDCrossTabObject& grid = addCrossTab(
@@ -135,6 +135,13 @@ void justify(RDFieldObject& object) {
 
 constexpr char kWords[] = "The quick brown fox jumps over the lazy dog and then it sleeps until noon";
 
+void goOnFromTheRight(DesignedBook& book) {
+  book.options(book.details()).keepTogether = false;
+  std::string words = "\u05d0\u05d1\u05d2";
+  for (int word = 0; word < 16; ++word) words += " one,";
+  Book::letGrow(book.show(book.details(), "'" + words + "'"), false);
+}
+
 }  // namespace
 
 TEST_CASE("A page drawn from its stream has the same letters and shapes in the same places") {
@@ -159,6 +166,18 @@ TEST_CASE("A page drawn from its stream has the same letters and shapes in the s
       {"a number that does not fit",
        [](DesignedBook& b) {
          editNumbers(b.show(b.details(), "123456789012.25"), [](auto& f) { f.allowFieldClipping = false; });
+       }},
+      {"one in the middle, with a symbol behind it",
+       [](DesignedBook& b) {
+         for (const char* number : {"12345", "123456", "1234567", "12345678"}) {
+           RDFieldObject& shown = b.show(b.details(), number);
+           editNumbers(shown, [](auto& format) {
+             format.allowFieldClipping = false;
+             format.currencySymbolType = vrCSTFloatingSymbol;
+             format.currencyPositionType = vrTrailingCurrencyInsideNegative;
+           });
+           Sheet::editFormat(shown, [](auto& format) { format.horAlignment = vrHorCenterAlign; });
+         }
        }},
       {"in the middle, and at the right",
        [](DesignedBook& b) {
@@ -207,6 +226,27 @@ TEST_CASE("A page drawn from its stream has the same letters and shapes in the s
          b.write(b.details(), "one \u05d0\u05d1\u05d2 two \u05d3\u05d4\u05d5 three", {4000, 300});
          b.show(b.details(), "'\u05d0\u05d1\u05d2 1'");
        }},
+      {"a sentence from the right that goes on with other letters at the next page", goOnFromTheRight},
+      {"the same as paragraphs", goOnFromTheRight, vrAllowComplexFieldFormatting},
+      {"line breaks, behind which a text may run the other way",
+       [](DesignedBook& b) {
+         b.write(b.details(), "one (two)\r\u05d0\u05d1 (one)\r3.5-\r12 (\u05d0)\rthree, (\u05d0)",
+                 {4000, 1500});
+         b.paper.cy = 20 * Book::kLine;
+       }},
+      {"a justified line that ends in a box, of which the next page has the rest",
+       [](DesignedBook& b) {
+         b.paper.cy = 850;
+         b.options(b.details()).keepTogether = false;
+         RDFieldObject& field = b.show(b.details(), "'a quick fox and a dog'");
+         field.SetSize({2000, 340});
+         b.details().SetHeight(340);
+         Sheet::editFormat(field, [](auto& format) {
+           format.horAlignment = vrJustified;
+           format.keepTogether = false;
+         });
+       },
+       vrAllowComplexFieldFormatting},
       {"brackets between them, also in a line without any",
        [](DesignedBook& b) {
          b.paper = {12000, 80 * Book::kLine};
@@ -376,7 +416,7 @@ TEST_CASE("A page drawn from its stream has the same letters and shapes in the s
        }},
   };
   std::string notes = kWords;
-  for (int line = 0; line < 12; ++line) notes += "\r\n" + std::to_string(line);
+  for (int line = 0; line < 12; ++line) notes += "\r\n" + std::to_string(line) + " more";
   for (auto& c : cases) {
     CAPTURE(std::string(c.what));
     DesignedBook book({"a1", "a2", "b1"}, notes);

@@ -4,6 +4,7 @@
 #include "framework/base/date.h"
 #include "framework/objects/automation_error.h"
 #include "model/IReport.h"
+#include "model/library.h"
 #include "output/export/installed.h"
 #include "output/export/types.h"
 #include "output/print/print_export_job.h"
@@ -103,6 +104,11 @@ TEST_CASE_FIXTURE(InstalledExports, "Every type of format is written, or answers
       CHECK_FALSE(std::filesystem::exists(path));
     }
   }
+  for (const ExportFormatType& row : GetExportFormatTypes())
+    CHECK_MESSAGE(std::ranges::count(kCases, row.type, [](auto& one) { return one.first; }), row.type);
+  for (const EnumMember& named : std::span(typeVRExportFormatType.values, typeVRExportFormatType.count))
+    CHECK_MESSAGE((named.value == vrEFTNoFormat || FindExportFormatType(VRExportFormatType(named.value))),
+                  named.value);
 }
 
 TEST_CASE_FIXTURE(InstalledExports, "A report without records gives a file of every format") {

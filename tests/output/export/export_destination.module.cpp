@@ -1,4 +1,4 @@
-// Its options begin with the path of a file, as those for a disk file and those for a database do.
+// A destination whose options begin with a file's path, as those for a disk file and for a database do.
 #include <cstring>
 #include <filesystem>
 

@@ -1,5 +1,6 @@
 #include "output/export/export_dialog.h"
 
+#include "dialogs/export.h"
 #include "output/export/installed.h"
 #include "platform/window/controls.h"
 #include "platform/window/script.h"
@@ -43,8 +44,9 @@ struct ExportChoice : InstalledExports {
 }  // namespace
 
 TEST_CASE_FIXTURE(ExportChoice, "The Export dialog opens on what was chosen last") {
+  using enum exportDialog::Id;
   auto script = [] {
-    return DialogScript(kExport);
+    return DialogScript(kTemplate);
   };
   const std::string disk = nameOf("k7tdisk"), table = nameOf("k7modbc");
   // A table has no destination to choose.
@@ -69,9 +71,10 @@ TEST_CASE_FIXTURE(ExportChoice, "The Export dialog opens on what was chosen last
 }
 
 TEST_CASE_FIXTURE(ExportChoice, "A subreport cannot be exported as a report") {
+  using enum exportDialog::Id;
   const std::string report = nameOf("k7mvr"), disk = nameOf("k7tdisk");
   auto script = [&](bool offersReport) {
-    return DialogScript(kExport).expect([=](CDialog& dialog) {
+    return DialogScript(kTemplate).expect([=](CDialog& dialog) {
       return (dialog.item<CComboBox>(kFormat)->FindStringExact(-1, report) >= 0) == offersReport;
     });
   };

@@ -1,4 +1,4 @@
-// Its options are those of a text with pages. It lacks the entries that have to do with pages.
+// A format whose options are those of a text with pages. It lacks the entries that have to do with pages.
 #include "output/export/puppets.h"
 
 using namespace vr;

@@ -1,6 +1,9 @@
 #include <filesystem>
 
 #include "database/access/database_dialogs.h"
+#include "dialogs/export-pages.h"
+#include "dialogs/export-records.h"
+#include "dialogs/export.h"
 #include "framework/app/message.h"
 #include "framework/objects/automation_error.h"
 #include "model/IReport.h"
@@ -8,6 +11,7 @@
 #include "output/export/settings_text.h"
 #include "output/print/print_export_job.h"
 #include "output/print/view_context.h"
+#include "platform/base/block.h"
 #include "platform/window/script.h"
 #include "support/byte_array.h"
 #include "support/dialog_look.h"
@@ -49,7 +53,9 @@ struct Exported : InstalledExports {
     return content;
   }
   static DialogScript dialog() {
-    return DialogScript(kExport).select(kFormat, "Text with Pages").select(kDestination, "A Database");
+    return DialogScript(exportDialog::kTemplate)
+        .select(exportDialog::kFormat, "Text with Pages")
+        .select(exportDialog::kDestination, "A Database");
   }
 };
 
@@ -109,6 +115,7 @@ TEST_CASE_FIXTURE(Exported, "What the user chooses becomes the options, and expo
 }
 
 TEST_CASE_FIXTURE(Exported, "What a library asks becomes the options, and exports the same") {
+  using enum spreadsheetDialog::Id;
   for (const char* name : {"O.Country", "O.City"}) report.addGroup(report.field(name));
   report.showTotal(2);
   const std::string database = report.folder / "shop.db";
@@ -117,33 +124,46 @@ TEST_CASE_FIXTURE(Exported, "What a library asks becomes the options, and export
     DialogScript answers;
     std::string options;
   } kCases[] = {
-      {textId::exportCommaSeparated, DialogScript(50465).check(1000), "numbers=1"},
-      {textId::exportTabSeparated, DialogScript(50465).check(1004, false), "names=0"},
-      {textId::exportRecordStyle, DialogScript(50460).check(1001), "dates=1"},
+      {textId::exportCommaSeparated, DialogScript(valueLinesDialog::kTemplate).check(1000), "numbers=1"},
+      {textId::exportTabSeparated, DialogScript(valueLinesDialog::kTemplate).check(1004, false), "names=0"},
+      {textId::exportRecordStyle, DialogScript(numbersAndDatesDialog::kTemplate).check(1001), "dates=1"},
       {textId::exportCharacterSeparated,
-       DialogScript(50461).check(1001).setText(1002, "; ").setText(1003, "«"),
+       DialogScript(separatorsDialog::kTemplate)
+           .check(1001)
+           .setText(separatorsDialog::kSeparator, "; ")
+           .setText(separatorsDialog::kQuote, "«"),
        "dates=1 quote=« separator=; "},
       {textId::exportTabularSheet,
-       DialogScript(50462)
-           .select(1000, "Group Footer #2")
-           .check(1001)
-           .setText(1002, "12.5")
-           .check(1003)
-           .check(1005, false),
+       DialogScript(kTemplate)
+           .select(kArea, "Group Footer #2")
+           .check(kSameWidth)
+           .setText(kWidth, "12.5")
+           .check(kHeadings)
+           .check(kFormulas, false),
        "headings=1 functions=0 constant=1 width=12.5 tabular=1 area=5 group=2"},
       {textId::exportDatabaseTable,
-       DialogScript(50463).setText(1000, database).setText(1001, "ann").setText(1003, "Orders"),
+       DialogScript(databaseTableDialog::kTemplate)
+           .setText(databaseTableDialog::kSource, database)
+           .setText(databaseTableDialog::kUser, "ann")
+           .setText(databaseTableDialog::kTable, "Orders"),
        "source=" + database + " user=ann table=Orders"},
-      {textId::exportPdf, DialogScript(50470).press(1001).setText(1002, "1").setText(1003, "2"), "pdf=0,1,2"},
-      {textId::exportRichText, DialogScript(50470).press(1001), "rtf=0,1,1"},
-      {textId::exportHtml, DialogScript(50472).check(1002), "navigator=1"},
+      {textId::exportPdf,
+       DialogScript(pageRangeDialog::kTemplate)
+           .press(pageRangeDialog::kOnlyRange)
+           .setText(pageRangeDialog::kFirst, "1")
+           .setText(pageRangeDialog::kLast, "2"),
+       "pdf=0,1,2"},
+      {textId::exportRichText, DialogScript(pageRangeDialog::kTemplate).press(pageRangeDialog::kOnlyRange),
+       "rtf=0,1,1"},
+      {textId::exportHtml, DialogScript(htmlDialog::kTemplate).check(htmlDialog::kNavigator), "navigator=1"},
   };
   for (const auto& c : kCases) {
     const bool isTable = c.format == textId::exportDatabaseTable;
     CAPTURE(c.options);
     auto answer = [&](const std::string& look) {
-      DialogScript choice = DialogScript(kExport).select(kFormat, resourceText(c.format));
-      if (!isTable) choice.select(kDestination, "A Database");
+      DialogScript choice =
+          DialogScript(exportDialog::kTemplate).select(exportDialog::kFormat, resourceText(c.format));
+      if (!isTable) choice.select(exportDialog::kDestination, "A Database");
       choice.press(IDOK).queue();
       DialogScript answers = c.answers;
       if (!look.empty()) answers.step("look", looksRight(look));

@@ -5,7 +5,6 @@
 #include "support/library_folders.h"
 
 // The Export dialog, and its two boxes
-inline constexpr uint16_t kExport = 16402, kFormat = 16401, kDestination = 16934;
 
 struct InstalledExports : TestLibraryFolders {
   ~InstalledExports() { vr::ExportDllManager::UnloadAll(); }

@@ -3,6 +3,7 @@
 #include "output/export/request.h"
 #include "output/export/settings_text.h"
 #include "output/export/types.h"
+#include "platform/base/block.h"
 #include "support/test_report.h"
 
 using namespace vr;
@@ -131,9 +132,10 @@ TEST_CASE("Each format has its number in its library") {
 
 TEST_CASE("Options refuse what there is not") {
   ExportOptions options;
+  const int32_t kNextFormat = GetExportFormatTypes().back().type + 1;
   const std::pair<int32_t, const char*> kFormats[] = {{24, "KOMHTML.DLL"}, {15, "KOMHTML.DLL"},
                                                       {0, "KOMHTML.DLL"},  {36, "KOMXML.DLL"},
-                                                      {37, nullptr},       {-1, nullptr}};
+                                                      {-1, nullptr},       {kNextFormat, nullptr}};
   for (auto [type, library] : kFormats) {
     CAPTURE(type);
     CHECK(options.SetFormatType(type) == (library ? S_OK : E_INVALIDARG));

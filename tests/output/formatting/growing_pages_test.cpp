@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "output/print/viewed.h"
+#include "report/bands/layout_edits.h"
 #include "support/seeds.h"
 #include "together/chance.h"
 
@@ -86,7 +87,7 @@ void dress(Book& book, const GrowingDesign& design) {
     const GrowingArea& wanted = design.areas[i];
     Book::options(*areas[i]).keepTogether = wanted.isKept;
     RDSection& first = *areas[i]->GetSections()[0];
-    must(book.report.definition().RemoveObject(*first.GetObjects()[0]));
+    must(RemoveObject(book.report.definition(), *first.GetObjects()[0]));
     for (size_t s = 0; s < wanted.sections.size(); ++s) {
       RDSection& section = s ? book.addSection(first) : first;
       Book::options(section).newPageAfter = false;

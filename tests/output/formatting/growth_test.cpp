@@ -8,6 +8,7 @@
 #include <sstream>
 
 #include "output/formatting/book.h"
+#include "report/bands/layout_edits.h"
 #include "report/objects/drawing_object.h"
 #include "report/text/line_runs.h"
 #include "report/text/text_object.h"
@@ -23,7 +24,7 @@ struct Growing : Book {
   explicit Growing(std::vector<std::string> items = {"a"}) : Book(std::move(items)) {
     for (RDSection* section : {&header(), &footer(), &details()}) {
       while (!section->GetObjects().IsEmpty())
-        must(report.definition().RemoveObject(*section->GetObjects()[0]));
+        must(RemoveObject(report.definition(), *section->GetObjects()[0]));
       section->SetHeight(0);
     }
     options(details()).keepTogether = false;

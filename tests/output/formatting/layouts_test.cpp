@@ -1,5 +1,9 @@
+#include <sstream>
+
 #include "book.h"
+#include "support/seeds.h"
 #include "support/stream_look.h"
+#include "together/chance.h"
 
 using namespace vr;
 
@@ -308,6 +312,49 @@ TEST_CASE("Details stand in columns and labels, and footers below all of them") 
                                                    : Places{{0, 0}, {2100, 0}, {0, 2}, {2100, 2}}));
     }
   }
+}
+
+TEST_CASE("A footer comes below all labels, also below those without a height") {
+  Book book({"a1", "a2", "a3", "a4", "a5"});
+  book.paper.cy = 4 * Book::kLine;
+  book.inColumns(ReportKind::Labels, true);
+  CHECK(book.read() == "A a1 a2 a3 a4 a5 | /A");
+}
+
+TEST_CASE("In columns and labels of any size each record has a place of its own") {
+  forEachSeed(seedsUpTo(60), [](uint32_t seed) {
+    Chance chance(seed);
+    std::vector<std::string> items;
+    std::string expected;
+    for (const char group : {'a', 'b', 'c'})
+      for (uint32_t i = 1, count = 1 + chance.below(20); i <= count; ++i)
+        expected += items.emplace_back(group + std::to_string(i)) + ' ';
+    Book book(items);
+    book.paper = {9000, int32_t(6 + chance.below(12)) * Book::kLine};
+    book.inColumns(chance.oneIn(2) ? ReportKind::Labels : ReportKind::MultipleColumns, chance.oneIn(2),
+                   int32_t(chance.below(3)) * Book::kLine);
+    SectionLayoutRecord& layout = book.report.definition().settings.layout;
+    layout.width += int32_t(chance.below(3000));
+    layout.verticalGap = int32_t(chance.below(2) * chance.below(300));
+    layout.formatGroups = chance.oneIn(2);
+
+    std::string shown;
+    for (uint32_t number = 1;; ++number) {
+      const Ref<PFFormattedPage> page = book.page(number);
+      std::vector<Rect> taken;
+      for (auto& section : page->GetSections()) {
+        if (section->IsTransient()) continue;
+        const Rect place = section->GetRect();
+        for (const Rect& other : taken) CHECK(place.intersected(other).empty());
+        taken.push_back(place);
+      }
+      std::istringstream words(book.wordsOf(*page));
+      for (std::string word; words >> word;)
+        if (std::islower(word[0])) shown += word + ' ';
+      if (page->lastPage) break;
+    }
+    CHECK(shown == expected);
+  });
 }
 
 TEST_CASE("No column goes on below a footer at the bottom of the page") {

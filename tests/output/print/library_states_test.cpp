@@ -3,6 +3,7 @@
 
 #include "formula/ufl/libraries.h"
 #include "output/print/viewed.h"
+#include "report/bands/layout_edits.h"
 #include "support/library_folders.h"
 
 namespace vr {
@@ -56,10 +57,11 @@ TEST_CASE_FIXTURE(Tickets, "Tickets that are added to a report that was shown ar
   book.setUp(5);
   book.show(1);
   RDReportDefinition& report = book.report.definition();
-  report.InsertObject(std::make_unique<RDFieldObject>(
-                          &book.details(), &book.report.addFormula("Ticket", "ToText (NextTicket (), 0, '')"),
-                          report.GetFontManager()->GetFont({.face = "Arial", .size = 180})),
-                      book.details(), {Book::kWidth, 0, 2 * Book::kWidth - 100, Book::kLine});
+  InsertObject(report,
+               std::make_unique<RDFieldObject>(
+                   &book.details(), &book.report.addFormula("Ticket", "ToText (NextTicket (), 0, '')"),
+                   report.GetFontManager()->GetFont({.face = "Arial", .size = 180})),
+               book.details(), {Book::kWidth, 0, 2 * Book::kWidth - 100, Book::kLine});
   book.report.document().SetModified(true);
   book.report.document().ResetFormatters(false);
   checkTickets(book);

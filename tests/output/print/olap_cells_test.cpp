@@ -6,6 +6,7 @@
 #include "olap/values/grid_values.h"
 #include "pdf_pages.h"
 #include "platform/ole/ole.h"
+#include "report/bands/layout_edits.h"
 #include "report/objects/object_clipboard.h"
 #include "report/objects/object_format.h"
 #include "support/kept_report.h"
@@ -236,8 +237,8 @@ TEST_CASE("A grid prints the cells of its slice, after a change, its undo and a 
   std::unique_ptr<RDReportObject> copy;
   must(RDReportObject::CreateFromDataObject(pasted, &headerOf(other), copy));
   const Rect place = copy->GetContentRect();
-  other.definition().SetSectionHeight(headerOf(other), place.bottom, false);
-  other.definition().InsertObject(std::move(copy), headerOf(other), place, -1);
+  SetSectionHeight(other.definition(), headerOf(other), place.bottom, false);
+  InsertObject(other.definition(), std::move(copy), headerOf(other), place, -1);
   CHECK(printed(other) == linesOf("Tools"));
 
   must(report.document().Undo());

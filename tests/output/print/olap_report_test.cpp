@@ -12,7 +12,9 @@ using namespace vr;
 
 namespace {
 
-constexpr const char* kCountries[][2] = {{"France", "Frankreich"}, {"Germany", "Deutschland"}};
+// The cube does not know the first one, which has ordered nothing yet.
+constexpr const char* kCountries[][2] = {
+    {"Norway", "Norwegen"}, {"France", "Frankreich"}, {"Germany", "Deutschland"}};
 
 // Shows one country, which the field names.
 void sliceBy(RDOlapGridObject& grid, RDFieldDefinition& country) {

@@ -218,6 +218,20 @@ TEST_CASE("In a group's view, its own pages count") {
   CHECK(page == 2);
 }
 
+TEST_CASE("Pages of a part are formatted once, however many of them a viewer asks for") {
+  Viewed<Book> book;
+  book.groupByItem();
+  book.setUp(3);
+  FormatEvents events(book.report.document());
+  std::string begun;
+  events.before = [&](int32_t page) {
+    begun += std::to_string(page) + " ";
+  };
+  const ViewContext view{.groupPath = {1, {1}}};
+  for (uint32_t page : {1, 2, 1}) CHECK(book.show(page, view) != "");
+  CHECK(begun == "1 2 ");
+}
+
 TEST_CASE("A search that fails does not claim that nothing is there") {
   constexpr char kDividesByZero[] = "1 / (Length({T.Item}) - 2) > 0";
   Viewed<Book> book;
@@ -280,7 +294,7 @@ TEST_CASE("A viewer drills into a group") {
   CHECK(group.drillDownLevel == 2);
   CHECK(group.containingPage == 2);
   CHECK(book.show(1, group) == "B b1 b2 b3 b4");
-  ViewContext within;  // Its heading leads to the group again.
+  ViewContext within;  // The heading leads to the group again.
   CHECK(book.job->DrillOnGraph(group, "", 1, 100, 100, within, kCaller) == S_OK);
   CHECK(within.containingGroupPath == group.groupPath);
   CHECK(within.containingGroupName == "B");

@@ -5,6 +5,7 @@
 #include "output/content/page_reader_api.h"
 #include "pdf_pages.h"
 #include "platform/draw/bitmap.h"
+#include "report/bands/layout_edits.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_template.h"
 #include "report/fields/field_manager.h"
@@ -40,9 +41,9 @@ struct Photos : TestFolder {
     RDFieldDefinition* picture = nullptr;
     checkOrders(report.GetFieldManager().FindFieldByName("Photos.picture", picture));
     RDSection& details = *report.GetSection(AreaKind::Detail);
-    report.SetSectionHeight(details, 1500, true);
-    design(static_cast<RDBlobFieldObject&>(report.InsertObject(
-        std::make_unique<RDBlobFieldObject>(&details, picture), details, {0, 0, 2880, 1440})));
+    SetSectionHeight(report, details, 1500, true);
+    design(static_cast<RDBlobFieldObject&>(InsertObject(
+        report, std::make_unique<RDBlobFieldObject>(&details, picture), details, {0, 0, 2880, 1440})));
     checkOrders(document->SaveToFile(file, false));
   }
 
@@ -98,12 +99,12 @@ TEST_CASE("A logo in the header of each page is stored once") {
   Photos folder;
   folder.save({"", "", ""}, [](RDBlobFieldObject& photo) {
     RDReportDefinition& report = *photo.GetReportDefinition();
-    report.SetSectionHeight(*photo.GetSection(), 9000, true);
+    SetSectionHeight(report, *photo.GetSection(), 9000, true);
     RDSection& header = *report.GetSection(AreaKind::Page, 0);
-    report.SetSectionHeight(header, 1500, true);
+    SetSectionHeight(report, header, 1500, true);
     OwnedOleItem logo(new RDOleItem(*report.GetDocument()));
     REQUIRE(logo->CreateStaticFromDib(Bitmap(40, 20)));
-    report.InsertObject(std::make_unique<RDOleObject>(&header, std::move(logo)), header, {0, 0, 2880, 1440});
+    InsertObject(report, std::make_unique<RDOleObject>(&header, std::move(logo)), header, {0, 0, 2880, 1440});
   });
   OpenReport(folder.file).printTo(folder.pdf);
   writeFile(folder / "found.txt", outputOf({"pdfimages", "-list", folder.pdf}));
@@ -127,7 +128,7 @@ TEST_CASE("Pictures of four formats are cropped, grow, and go on at the next pag
     checkOrders(photo.SetObjectFormat(format));
     RDReportDefinition& report = *photo.GetReportDefinition();
     for (RDSection* section : report.GetSections()) {
-      report.SetSectionHeight(*section, section == photo.GetSection() ? 100 : 0, true);
+      SetSectionHeight(report, *section, section == photo.GetSection() ? 100 : 0, true);
       section->GetDesignOptions().edit().keepTogether = false;
     }
     report.SetPageMargins({720, 720, 720, report.GetPrinter()->GetPaperSize().cy - 720 - 2800});

@@ -6,6 +6,7 @@
 
 #include "database/access/server/query_text.h"
 #include "database/definition/database_definition.h"
+#include "dialogs/print.h"
 #include "framework/objects/automation_error.h"
 #include "model/IReport.h"
 #include "output/formatting/book.h"
@@ -16,6 +17,7 @@
 #include "platform/window/application.h"
 #include "platform/window/script.h"
 #include "platform/window/window.h"
+#include "report/bands/layout_edits.h"
 #include "support/orders_pages.h"
 #include "support/timed_work.h"
 #include "support/without_display.h"
@@ -140,7 +142,7 @@ TEST_CASE("Pages beyond 65,535") {
   constexpr int32_t kPages = 65'540;
   Book book(std::vector<std::string>(kPages - 1, "a"));
   RDReportDefinition& report = book.report.definition();
-  while (!book.header().GetObjects().IsEmpty()) must(report.RemoveObject(*book.header().GetObjects()[0]));
+  while (!book.header().GetObjects().IsEmpty()) must(RemoveObject(report, *book.header().GetObjects()[0]));
   book.header().SetHeight(0);
   TestFolder folder;
   choosePdf(report, folder / "book.pdf");
@@ -188,14 +190,14 @@ TEST_CASE("Arguments that print nothing") {
 }
 
 TEST_CASE("The print dialog chooses the pages, or cancels") {
-  constexpr uint16_t kPrintDialog = 4098, kFrom = 1152, kTo = 1153;
+  using enum printDialog::Id;
   Printed book;
-  DialogScript(kPrintDialog).press(IDCANCEL).queue();
+  DialogScript(kTemplate).press(IDCANCEL).queue();
   CHECK(book.print({.prompt = Variant()}) == S_OK);
   CHECK(book.job->GetState() == vrPrintingCancelled);
   book.checkNothingIsLeft();
 
-  DialogScript(kPrintDialog).setText(kFrom, "2").setText(kTo, "2").press(IDOK).queue();
+  DialogScript(kTemplate).setText(kFrom, "2").setText(kTo, "2").press(IDOK).queue();
   CHECK(book.print({.prompt = true}) == S_OK);
   CHECK(book.firstWords() == "B");
 }
@@ -216,19 +218,18 @@ TEST_CASE("Where nobody can be asked, a program hears that nothing is printed or
 }
 
 TEST_CASE("A group that a viewer has drilled into prints alone") {
-  constexpr uint16_t kPrintDialog = 4098;
   Printed book;
   book.fillTables();
   const ViewContext second{.groupPath = {1, {1}}};
-  DialogScript(kPrintDialog).press(IDCANCEL).queue();
+  DialogScript(printDialog::kTemplate).press(IDCANCEL).queue();
   CHECK(book.job->Output(second, IReport::iid) == S_OK);
   CHECK(book.job->GetState() == vrPrintingCancelled);
   book.checkNothingIsLeft();
 
-  DialogScript(kPrintDialog).press(IDOK).queue();
+  DialogScript(printDialog::kTemplate).press(IDOK).queue();
   CHECK(book.job->Output(second, IReport::iid) == S_OK);
   CHECK(book.firstWords() == "B /B");
-  DialogScript(kPrintDialog).press(IDOK).queue();
+  DialogScript(printDialog::kTemplate).press(IDOK).queue();
   CHECK(book.job->Output({.groupPath = {1, {7}}}, IReport::iid) != S_OK);
   CHECK(book.job->GetState() == vrPrintingFailed);
   book.checkNextRunWorks();
@@ -320,7 +321,7 @@ TEST_CASE("A cancel in mid-run") {
 
 namespace {
 
-// Its query never ends.
+// A report whose query never ends.
 struct Endless {
   Endless() {
     choosePdf(design, folder / "orders.pdf");

@@ -1,6 +1,7 @@
 // The dialog that stands while a report is printed, and its button that ends that.
 #include <filesystem>
 
+#include "dialogs/print-progress.h"
 #include "framework/app/module_app.h"
 #include "model/IReport.h"
 #include "output/formatting/book.h"
@@ -15,8 +16,6 @@ using namespace vr;
 
 namespace {
 
-constexpr uint16_t kProgressDialog = 16497, kPageText = 17057, kCopyText = 17154;
-
 // Looks at the screen whenever the printing lets messages through.
 struct Onlooker : QMModuleApp {
   std::string seen;
@@ -28,9 +27,10 @@ struct Onlooker : QMModuleApp {
   }
   bool OnIdle(int32_t) override {
     CDialog* shown = dialog();
-    if (!shown || shown->templateId() != kProgressDialog) return false;
-    const std::string page = shown->GetDlgItem(kPageText)->GetWindowText();
-    const std::string now = page + ", " + shown->GetDlgItem(kCopyText)->GetWindowText() + "; ";
+    if (!shown || shown->templateId() != printProgressDialog::kTemplate) return false;
+    const std::string page = shown->GetDlgItem(printProgressDialog::kStatusText)->GetWindowText();
+    const std::string now =
+        page + ", " + shown->GetDlgItem(printProgressDialog::kCopyText)->GetWindowText() + "; ";
     if (seen.ends_with(now)) return false;
     seen += now;
     if (look) look(*shown, page);
@@ -63,7 +63,7 @@ TEST_CASE("Cancel Printing on page 3 leaves no file") {
   TenPages book;
   book.onlooker.look = [&](CDialog& dialog, const std::string& page) {
     if (page != "Printing Page 3") return;
-    DialogScript(kProgressDialog).step("look", looksRight()).press(IDCANCEL).run(dialog);
+    DialogScript(printProgressDialog::kTemplate).step("look", looksRight()).press(IDCANCEL).run(dialog);
     CHECK(dialog.IsWindowVisible());
   };
   CHECK(book.print() == S_OK);

@@ -7,6 +7,8 @@
 #include "model/IReport.h"
 #include "pdf_pages.h"
 #include "platform/window/script.h"
+#include "report/bands/layout_edits.h"
+#include "report/bands/placed_objects.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_template.h"
 #include "report/fields/field_manager.h"
@@ -25,15 +27,16 @@ void saveAmounts(const std::string& database, const std::string& path) {
   REQUIRE(document->OnNewDocument());
   RDReportDefinition& report = *document->GetReportDefinition();
   addOrdersTables(report.GetDatabaseDefinition(), {database}, {"Orders"});
-  for (RDSection* section : report.GetSections()) report.SetSectionHeight(*section, 0, true);
+  for (RDSection* section : report.GetSections()) SetSectionHeight(report, *section, 0, true);
   RDFieldDefinition* product = nullptr;
   checkOrders(report.GetFieldManager().FindFieldByName("Orders.Product", product));
   RDSection& details = *report.GetSection(AreaKind::Detail);
-  report.SetSectionHeight(details, 240, true);
-  report.InsertObject(std::make_unique<RDFieldObject>(
-                          &details, product, report.GetFontManager()->GetFont({.face = "Arial", .size = 180}),
-                          Color{}, nullptr),
-                      details, {0, 0, 2000, 240});
+  SetSectionHeight(report, details, 240, true);
+  InsertObject(report,
+               std::make_unique<RDFieldObject>(
+                   &details, product, report.GetFontManager()->GetFont({.face = "Arial", .size = 180}),
+                   Color{}, nullptr),
+               details, {0, 0, 2000, 240});
   checkOrders(document->SaveToFile(path, false));
 }
 
@@ -60,7 +63,7 @@ TEST_CASE("A subreport that is imported again prints its new design, beside the 
   RDReportDocument& subreport = *report.document().GetSubreport(0);
   subreport.importInfo = SubreportImportInfo(file, {}, false, FILETIME{});
   RDSubreportObject& object =
-      *report.document().GetReportDefinition()->FindSubreportObjectForDocument(subreport);
+      *FindSubreportObjectForDocument(*report.document().GetReportDefinition(), subreport);
   ReimportResult result;
   writeFile(file, "damaged");
   DialogScript::answer("The file is damaged, or no report.", IDOK);

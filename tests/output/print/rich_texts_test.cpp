@@ -2,6 +2,7 @@
 #include "framework/base/text.h"
 #include "framework/draw/font_manager.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_template.h"
 #include "report/fields/field_manager.h"
@@ -43,8 +44,8 @@ void saveOffersReport(const std::string& database, const std::string& path) {
     format.edit().canGrow = true;
     checkOrders(object->SetObjectFormat(format));
     RDSection& section = *object->GetSection();
-    report.SetSectionHeight(section, 300, true);
-    report.InsertObject(std::move(object), section, {0, 0, 9000, 300});
+    SetSectionHeight(report, section, 300, true);
+    InsertObject(report, std::move(object), section, {0, 0, 9000, 300});
   };
   auto rtf = std::make_unique<RDFieldObject>(&details, fieldNamed("Offers.letter"), font);
   RDFieldFormat format = *rtf->GetFieldFormat();

@@ -5,6 +5,7 @@
 #include "output/print/viewed.h"
 #include "pdf_pages.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
@@ -89,11 +90,11 @@ TEST_CASE("Linked subreports print the orders of each customer, as SQLite has th
          group.SetGroupCondition(RDGroupOptions(customer, 0, vrAscendingOrder));
          RDSection& footer = *group.GetFooterArea().GetSections()[0];
          footer.GetDesignOptions().edit().keepTogether = false;
-         must(report.MoveObjectToSection(orders, footer, {0, 0, 7200, 240}));
+         must(MoveObjectToSection(report, orders, footer, {0, 0, 7200, 240}));
        }},
       {"in details taller than the page",
        [](Design& report, RDSubreportObject&) {
-         report.SetSectionHeight(*report.GetSection(AreaKind::Detail), 16000, true);
+         SetSectionHeight(report, *report.GetSection(AreaKind::Detail), 16000, true);
        }},
   };
   for (auto& c : cases) {
@@ -160,8 +161,9 @@ TEST_CASE("Subreports add up a total, and print again without their database") {
   const auto show = [](RDSection& in, RDFieldDefinition& field, int32_t left) {
     RDReportDefinition& design = *in.GetReportDefinition();
     in.GetDesignOptions().edit().suppress = false;
-    design.SetSectionHeight(in, 240, true);
-    design.InsertObject(
+    SetSectionHeight(design, in, 240, true);
+    InsertObject(
+        design,
         std::make_unique<RDFieldObject>(
             &in, &field, design.GetFontManager()->GetFont({.face = "Arial", .size = 180}), Color{}, nullptr),
         in, {left, 0, left + 2000, 240});
@@ -265,8 +267,8 @@ TEST_CASE("Without the database, a changed report keeps its records and those of
           must(report.GetFieldManager().FindFieldByName(name, field));
           RDSection& details = *report.GetSection(AreaKind::Detail);
           LogicalFont* font = report.GetFontManager()->GetFont({.face = "Arial", .size = 180});
-          report.InsertObject(std::make_unique<RDFieldObject>(&details, field, font, Color{}, nullptr),
-                              details, {7000, 0, 7900, 200});
+          InsertObject(report, std::make_unique<RDFieldObject>(&details, field, font, Color{}, nullptr),
+                       details, {7000, 0, 7900, 200});
         };
         if (changed.main) add(*document.GetReportDefinition(), "Customers.Country");
         if (changed.subreport) add(*document.GetSubreport(0)->GetReportDefinition(), "Orders.Day");
@@ -274,7 +276,7 @@ TEST_CASE("Without the database, a changed report keeps its records and those of
       const auto removeColumns = [&](RDReportDocument& document) {
         const auto removeLast = [](RDReportDefinition& report) {
           const auto& objects = report.GetSection(AreaKind::Detail)->GetObjects();
-          must(report.RemoveObject(*objects[objects.GetSize() - 1]));
+          must(RemoveObject(report, *objects[objects.GetSize() - 1]));
         };
         if (changed.main) removeLast(*document.GetReportDefinition());
         if (changed.subreport) removeLast(*document.GetSubreport(0)->GetReportDefinition());
@@ -347,8 +349,8 @@ TEST_CASE(
   RDFieldDefinition* day = nullptr;
   must(orders.GetFieldManager().FindFieldByName("Orders.Day", day));
   LogicalFont* font = orders.GetFontManager()->GetFont({.face = "Arial", .size = 180});
-  orders.InsertObject(std::make_unique<RDFieldObject>(&details, day, font, Color{}, nullptr), details,
-                      {7000, 0, 7900, 200});
+  InsertObject(orders, std::make_unique<RDFieldObject>(&details, day, font, Color{}, nullptr), details,
+               {7000, 0, 7900, 200});
   must(main.SetSelectionFormula(*main.GetRecordSelectionFormula(), "{Customers.Id} < 4", FLSyntax::Vantrel));
   report.printTo(folder / "few.pdf");
   const DSDataSourceManager& sources = *subreport.GetDataSourceManager();

@@ -200,7 +200,7 @@ TEST_CASE("unknown, foreign and damaged objects are refused with their cause") {
 TEST_CASE("nothing refers to an object that is gone") {
   const std::string dot = bytes({0xFF, 0xFF, 0, 0, 3, 0}) + "Dot",
                     shape = bytes({0xFF, 0xFF, 0, 0, 5, 0}) + "Shape";
-  // Its reader has dropped the dot, which is object 2.
+  // The reader has dropped the dot, which is object 2.
   CHECK(causeOf(dot + bytes({2, 0}), [](CArchive& archive) {
           archive.ReadOwned<Dot>();
           archive.ReadBorrowed<Shape>();

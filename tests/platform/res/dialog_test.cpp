@@ -173,6 +173,7 @@ TEST_CASE("words behind a control say what it is like") {
       {"custom 5 PreviewPicture 60x60", ControlKind::Custom, 0},
       {"radio 5 \"One\" pushlike", ControlKind::Radio, StyleNewGroup | StylePushLike},
       {"radio 5 \"One\"", ControlKind::Radio, StyleNewGroup},
+      {"button close=5 \"&Close\" default", ControlKind::Button, StyleDefault},  // a name for programs
   };
   for (auto& c : cases) {
     CAPTURE(std::string(c.words));
@@ -218,6 +219,7 @@ TEST_CASE("faults in a dialog name their line") {
   } cases[] = {
       {"  text \"A\" edti 5", "test.res:2: \"edti\" is no control and does not belong here"},
       {"  edit 5\n\n  edit 5", "test.res:4: control 5 stands in test.res:2 already"},
+      {"  edit a-b=5", "test.res:2: \"a-b=5\" is no control and does not belong here"},
       {"  edit 5 6", "test.res:2: the control has an id already, and now 6"},
       {"  text \"A", "test.res:2: the text lacks its closing quote"},
       {"  (edit 5", "test.res:2: the closing parenthesis is missing"},

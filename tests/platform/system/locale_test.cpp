@@ -46,7 +46,7 @@ TEST_CASE("locales have the settings that their people expect") {
       {kJapanese, LOCALE_SCURRENCY, "¥"},
       {kJapanese, LOCALE_ICURRDIGITS, "0"},
       {kThai, LOCALE_ICALENDARTYPE, "7"},
-      {kArabic, LOCALE_SDECIMAL, "."},  // Its own signs belong to its own digits.
+      {kArabic, LOCALE_SDECIMAL, "."},  // The own signs of Arabic belong to its own digits.
       {kArabic, LOCALE_STHOUSAND, ","},
   };
   for (auto& c : cases) {
@@ -161,6 +161,8 @@ TEST_CASE("texts are ordered as in a dictionary, and so are their keys") {
       {LOCALE_ENGLISH_US, kCase, "STRASSE", "Straße", -1},
       {LOCALE_ENGLISH_US, kCase, "résumé", "RÉSUMÉ", 0},
       {LOCALE_ENGLISH_US, kCase, "resume", "résumé", -1},
+      {LOCALE_ENGLISH_US, kCase, "résumé", "re\u0301sume\u0301", 0},
+      {LOCALE_ENGLISH_US, kCase, "가", "\u1100\u1161", 0},
       {LOCALE_ENGLISH_US, kCase, "coop", "co-op", -1},  // together, but not the same
       {LOCALE_ENGLISH_US, kCase, "co-op", "coops", -1},
       {LOCALE_ENGLISH_US, kCase, "CO-OP", "co-op", 0},

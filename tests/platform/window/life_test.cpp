@@ -121,7 +121,7 @@ TEST_CASE("what a message throws comes out of the dialog, through dialogs above 
   CHECK(!outer);
   CHECK(DialogScript::failures() == "");
 
-  // One who catches it keeps the dialog.
+  // Whoever catches the exception keeps the dialog.
   DialogScript(kAlertDialog).press(kAlertCondition).press(IDOK).queue();
   Dialog brave([](Dialog& self) {
     struct Thrower : CEdit {
@@ -143,7 +143,7 @@ TEST_CASE("a parent that goes takes its dialog along") {
   CHECK(d.DoModal() == -1);
   CHECK(DialogScript::failures() == "");
 
-  // One that was gone before counts as none.
+  // A window that was gone before counts as none.
   auto* early = new Window;
   REQUIRE(early->Create(nullptr, {0, 0, 100, 100}, 0));
   Dialog orphan([](Dialog&) {}, early);

@@ -158,6 +158,10 @@ TEST_CASE("message boxes") {
            Case{MB_YESNO | MB_DEFBUTTON2, 0, IDNO},  // nothing happens that nobody agreed to
            Case{MB_YESNOCANCEL, IDNO, IDNO},
            Case{MB_YESNOCANCEL, 0, IDCANCEL},
+           Case{MB_OK, DialogScript::buttonAt(1), IDOK},
+           Case{MB_OKCANCEL, DialogScript::buttonAt(0), IDOK},
+           Case{MB_OKCANCEL, DialogScript::buttonAt(2), IDCANCEL},
+           Case{MB_YESNOCANCEL, DialogScript::buttonAt(1), IDNO},
        }) {
     if (c.chosen) DialogScript::answer("changes", c.chosen);
     CHECK(MessageBox(nullptr, "Do you want to save your changes?", "Reports", c.style) == c.answer);

@@ -1,11 +1,15 @@
 // Trees: what a program does to them, what the user does, and what is told of it.
 #include "platform/window/tree.h"
 
+#include <malloc.h>
+
 #include "platform/window/application.h"
 #include "platform/window/dialogs.h"
+#include "platform/window/picture.h"
 #include "platform/window/script.h"
 #include "platform/window/script_steps.h"
 #include "platform/window/scroll.h"
+#include "platform/window/tool_bar.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -211,4 +215,30 @@ TEST_CASE("A double click on a row that is partly in sight means that row") {
   PumpMessages();
   clickMouse(tree, {5, 3 * rowHeight + 2}, 0, true);
   CHECK(parent.opened == "3");
+}
+
+TEST_CASE("Nothing is kept of the pictures of rows and buttons that were painted") {
+  CWnd parent;
+  CTreeCtrl tree;
+  CToolBarCtrl bar;
+  REQUIRE(parent.Create(nullptr, {0, 0, 400, 400}, 0));
+  REQUIRE(tree.Create(&parent, {0, 0, 200, 400}, kTree));
+  REQUIRE(bar.Create(&parent, {200, 0, 400, 400}, 1));
+  CImageList images(Size{16, 16});
+  images.Add(Bitmap(16, 16));
+  tree.SetImageList(images, TVSIL_NORMAL);
+  bar.SetImageList(images);
+  for (int i = 0; i < 20; ++i) {
+    tree.InsertItem(std::to_string(i), 0, 0);
+    bar.AddButton({.image = 0, .command = uintptr_t(i + 1)});
+  }
+  parent.ShowWindow();
+  for (const CWnd* painted : std::initializer_list<const CWnd*>{&tree, &bar}) {
+    const auto usedAfter = [&](int paintings) {
+      while (paintings--) pictureOf(*painted);
+      return mallinfo2().uordblks;
+    };
+    const size_t before = usedAfter(20);
+    CHECK(usedAfter(200) < before + 100'000);
+  }
 }

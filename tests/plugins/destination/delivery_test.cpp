@@ -6,6 +6,8 @@
 #include <filesystem>
 #include <thread>
 
+#include "dialogs/export-records.h"
+#include "dialogs/export.h"
 #include "framework/document/summary_info.h"
 #include "framework/objects/automation_error.h"
 #include "model/IReport.h"
@@ -28,7 +30,7 @@ using namespace vr;
 
 namespace {
 
-constexpr uint16_t kFileDialog = 1537, kFormatOptions = 50465;
+constexpr uint16_t kFileDialog = 1537;
 enum MailDialog : uint16_t { kMail = 50520, kTo, kCc, kBcc, kSubject, kMessage };
 
 const char* const kReadMail = R"(
@@ -179,10 +181,11 @@ TEST_CASE_FIXTURE(InstalledExports, "Nor can a subreport that a viewer has opene
   CHECK(book.job->ExportPages(orders, &bytes, kCaller) == automationStatus(error::notSupported));
   for (const ViewContext& view : {ViewContext(), orders}) {
     const auto offersWhatCanBe = [&](CDialog& dialog) {
-      const bool offersReport = dialog.item<CComboBox>(kFormat)->FindStringExact(-1, "Vantrel Report") >= 0;
+      const bool offersReport =
+          dialog.item<CComboBox>(exportDialog::kFormat)->FindStringExact(-1, "Vantrel Report") >= 0;
       return offersReport == view.reportName.empty();
     };
-    DialogScript(kExport).expect(offersWhatCanBe).press(IDCANCEL).queue();
+    DialogScript(exportDialog::kTemplate).expect(offersWhatCanBe).press(IDCANCEL).queue();
     CHECK(book.job->ExportView(view, kCaller) == S_OK);
   }
   CHECK(DialogScript::failures() == "");
@@ -234,13 +237,14 @@ TEST_CASE("Several files lie beside each other, and a cancel leaves all as they 
 }
 
 TEST_CASE_FIXTURE(Delivered, "What the user chooses is exported again without asking") {
-  DialogScript(kExport)
+  using enum exportDialog::Id;
+  DialogScript(kTemplate)
       .select(kDestination, "Disk File")
       .select(kFormat, "Comma-Separated Values (CSV)")
       .step("look", looksRight("export-destinations"))
       .press(IDOK)
       .queue();
-  DialogScript(kFormatOptions).press(IDOK).queue();
+  DialogScript(valueLinesDialog::kTemplate).press(IDOK).queue();
   DialogScript(kFileDialog).setText(CFileDialog::kName, target).press(IDOK).queue();
   CHECK(job->PromptForExportOptions(IReport::iid) == S_OK);
   CHECK(options().diskFileName == target);
@@ -248,8 +252,8 @@ TEST_CASE_FIXTURE(Delivered, "What the user chooses is exported again without as
   CHECK(exportIt() == S_OK);
   CHECK(readFile(target) == kOrders);
 
-  DialogScript(kExport).select(kDestination, "Mail").press(IDOK).queue();
-  DialogScript(kFormatOptions).press(IDOK).queue();
+  DialogScript(kTemplate).select(kDestination, "Mail").press(IDOK).queue();
+  DialogScript(valueLinesDialog::kTemplate).press(IDOK).queue();
   DialogScript(kMail)
       .expect([](CDialog& dialog) { return !dialog.GetDlgItem(IDOK)->IsWindowEnabled(); })
       .setText(kTo, "nobody at all <")

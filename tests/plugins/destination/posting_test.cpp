@@ -1,4 +1,6 @@
 // Reports that are exported into a folder of a mail server, through the engine.
+#include "dialogs/export-records.h"
+#include "dialogs/export.h"
 #include "framework/document/summary_info.h"
 #include "framework/objects/automation_error.h"
 #include "mail_server.h"
@@ -16,7 +18,6 @@ using namespace vr;
 namespace {
 
 enum PostingDialog : uint16_t { kPosting = 50530, kProfile, kPassword, kFolder, kIsDocument };
-constexpr uint16_t kRecordOptions = 50465;
 constexpr const char *kUser = "ann@example.com", *kRightPassword = "open \"sesame\"\\",
                      *kPlace = "Reports/Łódź";
 
@@ -73,12 +74,12 @@ TEST_CASE_FIXTURE(Posted, "Files come into a folder as they are, or as a documen
 
 TEST_CASE_FIXTURE(Posted, "The user is asked for a folder, and what he says holds for the next export") {
   options() = {};
-  DialogScript(kExport)
-      .select(kDestination, "Mail Folder")
-      .select(kFormat, "Comma-Separated Values (CSV)")
+  DialogScript(exportDialog::kTemplate)
+      .select(exportDialog::kDestination, "Mail Folder")
+      .select(exportDialog::kFormat, "Comma-Separated Values (CSV)")
       .press(IDOK)
       .queue();
-  DialogScript(kRecordOptions).press(IDOK).queue();
+  DialogScript(valueLinesDialog::kTemplate).press(IDOK).queue();
   DialogScript(kPosting)
       .expect([](CDialog& dialog) { return !dialog.GetDlgItem(IDOK)->IsWindowEnabled(); })
       .setText(kProfile, "ann:secret@localhost")

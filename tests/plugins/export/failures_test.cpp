@@ -47,8 +47,8 @@ struct ReportForFiles {
     for (auto& file : std::filesystem::directory_iterator(results.path)) files += file.path() != target;
     return !files && std::filesystem::is_empty(temporary.path) && !hasOpenFile();
   }
-  // One that was removed but is still open takes room on the disk. An export has a folder of its own there;
-  // the records of the report lie beside it.
+  // A file that was removed but is still open takes room on the disk. An export has a folder of its own
+  // there; the records of the report lie beside it.
   bool hasOpenFile() const {
     for (auto& file : std::filesystem::directory_iterator("/proc/self/fd")) {
       std::error_code closed;
@@ -74,7 +74,7 @@ std::vector<VRExportFormatType> installedTypes() {
   return types;
 }
 
-// Those write a file of their own, and hand it over when it is whole.
+// These formats write a file of their own, and hand it over when it is whole.
 bool failsInOwnWords(VRExportFormatType type) {
   return type == vrEFTRecordStyle || (type >= vrEFTExcel21 && type <= vrEFTODBC) ||
          (type >= vrEFTExcel70 && type <= vrEFTExcel80Tabular);

@@ -109,6 +109,19 @@ TEST_CASE("It stands where the report has it, and its numbers are formatted if t
   CHECK(separated(grouped.document()).starts_with(",n3,Total|Total,4,4|B|,\"\",Total|Total,2,2|C|"));
 }
 
+TEST_CASE("It is left out where it has nothing but empty rows or columns, which are suppressed") {
+  for (const Axis axis : kAxes) {
+    CityTable report;
+    report.addFormula("None", "{O.Amount} * 0");
+    const std::string table = separated(report.document());
+    RDCrossTabObject& empty = addCrossTab(*report.definition().GetSection(AreaKind::Report, 0, 0, false),
+                                          {{"O.Country"}, {"O.Note"}, {{"@None"}}});
+    CHECK(separated(report.document()).size() > table.size());
+    empty.GetStyle().options.suppressEmpty[axis] = true;
+    CHECK(separated(report.document()) == table);
+  }
+}
+
 TEST_CASE("Other formats have the same table") {
   CityTable report;
   ExportDataOptions plain;

@@ -1,6 +1,7 @@
 // OLAP grids as tables, in the formats that take records.
 #include <regex>
 
+#include "dialogs/sql-log-on.h"
 #include "library_export.h"
 #include "model/IReport.h"
 #include "output/export/options_api.h"
@@ -153,7 +154,7 @@ TEST_CASE(
     PrintExportJob* job = nullptr;
     must(report.document().GetPrintExportJob(job));
     const auto refuseLogOn = [] {
-      DialogScript(sql::kLogOnDialog).press(IDCANCEL).queue();
+      DialogScript(logOnDialog::kTemplate).press(IDCANCEL).queue();
     };
     const auto print = [&] {
       const Variant missing;

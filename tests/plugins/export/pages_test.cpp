@@ -3,12 +3,15 @@
 #include <random>
 #include <regex>
 
+#include "dialogs/export-pages.h"
+#include "dialogs/export-records.h"
 #include "library_export.h"
 #include "office.h"
 #include "output/export/options_api.h"
 #include "output/print/pdf_pages.h"
 #include "platform/base/percent.h"
 #include "platform/window/script.h"
+#include "report/bands/layout_edits.h"
 #include "report/definition/report_definition.h"
 #include "report/objects/blob_object.h"
 #include "report/objects/object_format.h"
@@ -89,16 +92,16 @@ TEST_CASE("Pictures have all their pixels in an export, and a JPEG its bytes") {
   RDReportDefinition& definition = report.definition();
   addOrdersTables(definition.GetDatabaseDefinition(), {folder / "photos.db"}, {"Photos"});
   RDSection& details = report.details();
-  definition.SetSectionHeight(details, 500, true);
-  definition.InsertObject(std::make_unique<RDBlobFieldObject>(&details, &report.field("Photos.picture")),
-                          details, {0, 0, 600, 400});
+  SetSectionHeight(definition, details, 500, true);
+  InsertObject(definition, std::make_unique<RDBlobFieldObject>(&details, &report.field("Photos.picture")),
+               details, {0, 0, 600, 400});
   OwnedOleItem logo(new RDOleItem(report.document()));
   Bitmap colours(500, 300);  // more than a palette holds
   for (int y = 0; y < colours.height(); ++y)
     for (int x = 0; x < colours.width(); ++x) colours.row(y)[x] = 0xFF000000 | uint32_t(y << 16 | x);
   REQUIRE(logo->CreateStaticFromDib(colours));
-  definition.InsertObject(std::make_unique<RDOleObject>(&details, std::move(logo)), details,
-                          {700, 0, 1200, 300});
+  InsertObject(definition, std::make_unique<RDOleObject>(&details, std::move(logo)), details,
+               {700, 0, 1200, 300});
 
   ExportPageRangeOptions all;
   const std::string pdf = folder / "exported.pdf";
@@ -119,20 +122,21 @@ TEST_CASE("Pictures have all their pixels in an export, and a JPEG its bytes") {
   CHECK(countOf(document, "data:image/png;base64,iVBOR") == 1);
 }
 
-// Its pixels are random, so that none are packed away.
+// The letterhead's pixels are random, so that none are packed away.
 TEST_CASE("A large letterhead on every page makes no large files") {
   constexpr size_t kRecords = 250, kPages = 4;
   KeptReport report(kRecords);
   RDReportDefinition& definition = report.definition();
   RDSection& header = *definition.GetSection(AreaKind::Page, 0);
-  definition.SetSectionHeight(header, 720, true);
+  SetSectionHeight(definition, header, 720, true);
   Bitmap noise(1000, 500);
   std::mt19937 random(1);
   for (int y = 0; y < noise.height(); ++y)
     for (int x = 0; x < noise.width(); ++x) noise.row(y)[x] = 0xFF000000 | uint32_t(random());
   OwnedOleItem logo(new RDOleItem(report.document()));
   REQUIRE(logo->CreateStaticFromDib(noise));
-  definition.InsertObject(std::make_unique<RDOleObject>(&header, std::move(logo)), header, {0, 0, 1440, 720});
+  InsertObject(definition, std::make_unique<RDOleObject>(&header, std::move(logo)), header,
+               {0, 0, 1440, 720});
 
   const size_t whole = writePng(noise).size(), printed = 300 * 150 * 3;  // 300 dots an inch
   ExportPageRangeOptions all;
@@ -269,20 +273,29 @@ TEST_CASE_FIXTURE(Orders, "The user is asked for the options that a client does 
     DialogScript script;
     std::function<bool(const std::string& delivered)> isRight;
   } cases[] = {
-      {"k7mpdf", 0, DialogScript(50470).press(1001).keys("3").setText(1003, "2"),
+      {"k7mpdf", 0,
+       DialogScript(pageRangeDialog::kTemplate)
+           .press(pageRangeDialog::kOnlyRange)
+           .keys("3")
+           .setText(pageRangeDialog::kLast, "2"),
        [&](const std::string& pdf) {
          writeFile(folder / "exported.pdf", pdf);
          return linesOfPdf(folder / "exported.pdf").size() == 2;
        }},
-      {"k7mtext", 2, DialogScript(50471).setText(1000, "50"),
+      {"k7mtext", 2, DialogScript(linesPerPageDialog::kTemplate).setText(linesPerPageDialog::kLines, "50"),
        [](const std::string& text) {
          return countOf(text.substr(0, text.find('\f')), "\n") == 50;
        }},
-      {"k7mhtml", 3, DialogScript(50472).setText(1000, page).check(1002).check(1003),
+      {"k7mhtml", 3,
+       DialogScript(htmlDialog::kTemplate)
+           .setText(1000, page)
+           .check(htmlDialog::kNavigator)
+           .check(htmlDialog::kSeparated),
        [&](const std::string&) {
          return countOf(readFile(page), "href=") == 2;
        }},
-      {"k7mxml", 0, DialogScript(50464).setText(1000, document).check(1002, false),
+      {"k7mxml", 0,
+       DialogScript(xmlDialog::kTemplate).setText(1000, document).check(xmlDialog::kPictures, false),
        [&](const std::string&) {
          return readFile(document).starts_with("<?xml");
        }},

@@ -16,8 +16,7 @@ constexpr char kSales[] = R"(
 
 }  // namespace
 
-SalesReport::SalesReport() : KeptReport(0), sales(BackEnd::Sqlite, kSales) {
-  while (!details().GetObjects().IsEmpty()) must(details().DeleteObject(*details().GetObjects()[0]));
+SalesReport::SalesReport() : KeptReport(Bare{}), sales(BackEnd::Sqlite, kSales) {
   addOrdersTables(definition().GetDatabaseDefinition(), {sales.server()}, {"Sales"});
   for (const char* name :
        {"Sales.Id", "Sales.Customer", "Sales.Amount", "Sales.Day", "Sales.Stamp", "Sales.Note"})

@@ -135,7 +135,7 @@ TEST_CASE("Headings and names that are longer than their cells are wide show all
     for (int i = 0; i <= style; ++i) at = styles.find("<xf ", at + 1);
     return styles.substr(at, styles.find("<xf ", at + 1) - at).find("wrapText") != std::string::npos;
   };
-  CHECK(!isWrapped("Consultations"));  // Its column is wider for it.
+  CHECK(!isWrapped("Consultations"));  // The column is wider for it.
   CHECK(isWrapped("Orders of last year"));
   CHECK(!isWrapped("End"));
   CHECK(isWrapped("Scandinavia"));

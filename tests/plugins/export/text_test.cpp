@@ -1,4 +1,5 @@
 // Reports as plain text.
+#include "client/FieldObject.h"
 #include "client/Report.h"
 #include "library_export.h"
 #include "output/export/options_api.h"
@@ -53,8 +54,27 @@ TEST_CASE("Words that are read from the right stand in the order in which they a
   KeptReport report(1);
   report.details().GetDesignOptions().edit().suppress = true;
   const auto header = handleOf<client::Report>(report.document()).Sections()["PH"];
-  header.AddTextObject("שלום עולם", 0, 0).setWidth(4000);
-  CHECK(LibraryExport("k7mtext").run(report.document(), 1) == "שלום עולם\n");
+  const std::string texts[] = {"שלום עולם", "שלום one two עולם", "one שלום עולם two", "one שלום עולם"};
+  std::string expected;
+  for (int32_t top = 0; const std::string& text : texts) {
+    client::TextObject object = header.AddTextObject(text, 0, top);
+    object.setWidth(4000);
+    object.setHeight(240);
+    expected += text + "\n";
+    top += 300;
+  }
+  CHECK(LibraryExport("k7mtext").run(report.document(), 1) == expected);
+}
+
+TEST_CASE("Letters that are spaced on pages are whole words in a text file") {
+  KeptReport report(1);
+  report.details().GetDesignOptions().edit().suppress = true;
+  client::Section header = handleOf<client::Report>(report.document()).Sections()["PH"];
+  report.addFormula("Words", "'two words, שלום'");
+  client::FieldObject field = header.AddFieldObject("{@Words}", 0, 0);
+  field.setWidth(5000);
+  field.setCharacterSpacing(250);
+  CHECK(LibraryExport("k7mtext").run(report.document(), 1) == "two words, שלום\n");
 }
 
 TEST_CASE("Headings that stand upright on pages lie in one row of a text file") {

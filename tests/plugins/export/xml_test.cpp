@@ -56,3 +56,29 @@ TEST_CASE("Elements and attributes have the names that the design gives them, as
   };
   for (const auto& [path, expected] : kCases) CHECK(outputOf({"xmllint", "--xpath", path, file}) == expected);
 }
+
+TEST_CASE("An attribute may name a field of hidden details, also where a server could form the groups") {
+  enum Place { Report, Area, Section, Object };
+  for (const Place place : {Report, Area, Section, Object}) {
+    std::string expected;
+    for (const bool serverGroups : {false, true}) {
+      CAPTURE(int(place));
+      SalesReport report;
+      report.definition().SetPerformGroupingOnServer(serverGroups);
+      report.definition().GetDatabaseDefinition().options().useIndexForSpeed = true;
+      report.addGroup(report.field("Sales.Region"));
+      report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+      RDArea& footer = report.definition().GetAreaPairForLevel(1)->GetFooterArea();
+      RDSection& section = *footer.GetSections()[0];
+      report.show(section, report.field("Sales.Region"));
+      RDXmlTag* const tags[] = {&report.definition().GetXmlTag(), &footer.GetXmlTag(), &section.GetXmlTag(),
+                                section.GetObjects()[0]->GetXmlTag()};
+      tags[place]->AddAttribute({.name = "customer", .sourceName = "Sales.Customer", .literal = false});
+      ExportXmlOptions options;
+      const std::string xml = LibraryExport("k7mxml").run(report.document(), 0, &options);
+      CHECK(countOf(xml, " customer=\"") > 0);
+      if (!serverGroups) expected = xml;
+      CHECK(xml == expected);
+    }
+  }
+}

@@ -1,5 +1,6 @@
 #include "bands_report.h"
 #include "report/bands/design_limits.h"
+#include "report/bands/layout_edits.h"
 
 using namespace vr;
 
@@ -166,10 +167,10 @@ TEST_CASE("What is set during the format event lasts for one printing") {
   const std::string design = report.save();
   {
     const RDSection::FormatEventScope event(section);
-    report->ToggleSectionSuppress(section);
+    ToggleSectionSuppress(report.definition(), section);
     section.SetHeight(1000);
     report.told();
-    REQUIRE_FALSE(report->MoveObject(box, {50, 50, 150, 150}));
+    REQUIRE_FALSE(MoveObject(report.definition(), box, {50, 50, 150, 150}));
     CHECK(report.told().empty());
   }
   CHECK(section.GetState() == SectionState::Formatting);

@@ -2,6 +2,7 @@
 #pragma once
 #include <doctest/doctest.h>
 
+#include "report/bands/layout_edits.h"
 #include "report/bands/rulers.h"
 #include "report/formats/border.h"
 #include "report/objects/drawing_object.h"
@@ -56,7 +57,7 @@ class BandsReport : public TestReport {
   }
   PlainObject& addObject(RDSection& to, Rect rect, ObjectTrait traits = {}) {
     return static_cast<PlainObject&>(
-        definition().InsertObject(std::make_unique<PlainObject>(to, traits), to, rect));
+        InsertObject(definition(), std::make_unique<PlainObject>(to, traits), to, rect));
   }
   PlainObject& addText(RDSection& to, Rect rect, int32_t baseline) {
     PlainObject& text = addObject(to, rect, ObjectTrait::Text);

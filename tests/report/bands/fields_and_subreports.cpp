@@ -1,6 +1,9 @@
 #include "bands_report.h"
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
+#include "report/bands/layout_edits.h"
+#include "report/bands/placed_objects.h"
+#include "report/definition/change.h"
 #include "report/formats/field_format.h"
 #include "report/formats/font_colour.h"
 #include "report/objects/field_object.h"
@@ -61,13 +64,13 @@ TEST_CASE("Changes of a field's look are told, but its format not during the for
   RDFontColour red(*object.GetFontColour());
   red.SetColour(rgb(255, 0, 0));
   report.told();
-  CHECK_FALSE(report->SetObjectProperty(object, red));
-  CHECK_FALSE(report->SetFieldObjectValue(object, format));
+  CHECK_FALSE(SetObjectProperty(report.definition(), object, red));
+  CHECK_FALSE(SetFieldObjectValue(report.definition(), object, format));
   CHECK((*object.GetFontColour())->colour == rgb(255, 0, 0));
   CHECK(report.told() == Codes{ChangeObjectFont, ChangeFieldFormat});
 
   const RDSection::FormatEventScope event(report.details());
-  CHECK_FALSE(report->SetFieldObjectValue(object, format));
+  CHECK_FALSE(SetFieldObjectValue(report.definition(), object, format));
   CHECK(report.told().empty());
 }
 
@@ -85,11 +88,11 @@ TEST_CASE("Alerts are counted on through the subreports") {
   CHECK((report->GetReportAlertCount() == 2 && report->GetReportAlertCount(true) == 5));
   CHECK(report->GetReportAlert(3, true) == subreport.FindReportAlert("d"));
   CHECK((!report->GetReportAlert(3) && !report->GetReportAlert(5, true)));
-  CHECK_FALSE(report->NeedsRunningTotalsOrAlerts());
+  CHECK_FALSE(NeedsRunningTotalsOrAlerts(report.definition()));
   subreport.FindReportAlert("e")->SetEnabled(true);
-  CHECK(report->NeedsRunningTotalsOrAlerts());
+  CHECK(NeedsRunningTotalsOrAlerts(report.definition()));
 
-  report->RemoveAllSubreportObjects();
+  RemoveAllSubreportObjects(report.definition());
   CHECK((report->GetSubreportObjects().empty() && report.details().CountSubreports() == 0));
 }
 
@@ -109,13 +112,13 @@ TEST_CASE("A link is added, changed and removed by its parameter") {
   } steps[] = {{nullptr, true, 1}, {compared, true, 1}, {nullptr, false, 0}, {nullptr, false, 0}};
   for (auto& step : steps) {
     report.told();
-    report->SetSubreportLink({parameter, &report.field("Customers.Id"), step.subreportField}, step.add,
-                             object);
+    SetSubreportLink(report.definition(), {parameter, &report.field("Customers.Id"), step.subreportField},
+                     step.add, object);
     CHECK(report.sent(ChangeSubreportLinks));
-    auto& links = report->FindSubreportLinks(*object.GetSubreportDocument())->GetLinks();
+    auto& links = FindSubreportLinks(report.definition(), *object.GetSubreportDocument())->GetLinks();
     REQUIRE(links.GetSize() == step.links);
     if (step.links) CHECK(links[0]->GetSubreportField() == step.subreportField);
-    CHECK_FALSE(report->CheckSubreportLinks());
-    CHECK(report->AreSubreportLinksValid());
+    CHECK_FALSE(CheckSubreportLinks(report.definition()));
+    CHECK(AreSubreportLinksValid(report.definition()));
   }
 }

@@ -1,4 +1,6 @@
 #include "bands_report.h"
+#include "report/bands/placed_objects.h"
+#include "report/definition/change.h"
 
 using namespace vr;
 using Positions = std::vector<int32_t>;
@@ -141,7 +143,7 @@ TEST_CASE("The report's guidelines, and the edges that lie on them") {
       {{200, 0, 200, 1}, {}, {200, no, no, no, no, no, no, no}},  // an edge goes before the centre
   };
   for (auto& c : cases)
-    CHECK(report->GetGuidelineSnapPositions(c.rect, c.baseline, object).at == c.positions);
+    CHECK(GetGuidelineSnapPositions(report.definition(), c.rect, c.baseline, object).at == c.positions);
 
   CHECK(report->GetGuidelineIndex(&report->AddGuideline(5, 1)) == 1);
   report.told();

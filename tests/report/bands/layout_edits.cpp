@@ -1,4 +1,8 @@
+#include "report/bands/layout_edits.h"
+
 #include "bands_report.h"
+#include "report/bands/placed_objects.h"
+#include "report/definition/change.h"
 #include "report/definition/column_arranger.h"
 
 using namespace vr;
@@ -19,7 +23,7 @@ TEST_CASE("A section is no lower than its contents unless it is forced") {
     report.onChange = [&](int32_t, QMChangeData* notice) {
       before = static_cast<SectionChangeNotice*>(notice)->previousHeight;
     };
-    report->SetSectionHeight(section, c.asked, c.force);
+    SetSectionHeight(report.definition(), section, c.asked, c.force);
     CHECK(section.GetHeight() == c.height);
     CHECK(before == c.before);
   }
@@ -40,14 +44,14 @@ TEST_CASE("The drawing order") {
   for (auto& c : cases) {
     RDReportObject& object = *report.details().GetObjects()[c.from];
     report.told();
-    CHECK(report->ChangeObjectOrder(object, c.order) == c.to);
+    CHECK(ChangeObjectOrder(report.definition(), object, c.order) == c.to);
     CHECK(report.told().empty() == (c.to == -1));
     const uint16_t place = uint16_t(c.to == -1 ? c.from : c.to);
-    CHECK(report->GetObjectLocation(object) == ObjectLocation{2, place});
-    CHECK(report->GetObjectAtLocation({2, place}) == &object);
+    CHECK(GetObjectLocation(report.definition(), object) == ObjectLocation{2, place});
+    CHECK(GetObjectAtLocation(report.definition(), {2, place}) == &object);
   }
   for (ObjectLocation nowhere : {ObjectLocation{}, {2, 4}, {5, 0}})
-    CHECK_FALSE(report->GetObjectAtLocation(nowhere));
+    CHECK_FALSE(GetObjectAtLocation(report.definition(), nowhere));
 }
 
 TEST_CASE("A moved object makes room for itself and leaves its section's guidelines") {
@@ -57,7 +61,7 @@ TEST_CASE("A moved object makes room for itself and leaves its section's guideli
   object.AttachToGuidelines(header.AddGuideline(50, false));
   object.AttachToGuidelines(report->AddGuideline(100));
   report.told();
-  CHECK_FALSE(report->MoveObject(object, {100, 50, 300, 250}));
+  CHECK_FALSE(MoveObject(report.definition(), object, {100, 50, 300, 250}));
   CHECK(report.told().empty());
 
   report.onChange = [&](int32_t code, QMChangeData* data) {
@@ -67,13 +71,13 @@ TEST_CASE("A moved object makes room for itself and leaves its section's guideli
   };
   report.addObject(report.details(), {});
   report.told();
-  CHECK_FALSE(report->PlaceObject(object, report.details(), {100, 400}, 0, 1));
+  CHECK_FALSE(PlaceObject(report.definition(), object, report.details(), {100, 400}, 0, 1));
   CHECK(report.told() == Codes{ChangeSectionHeight, ChangeObjectMoved, ChangeObjectInserted});
   CHECK(report.details().IndexOfObject(&object) == 0);
   CHECK(report.details().GetHeight() == object.GetFullRect().bottom);
   CHECK(object.GetConnections().GetSize() == 1);
 
-  CHECK_FALSE(report->RemoveObject(object));
+  CHECK_FALSE(RemoveObject(report.definition(), object));
   CHECK(report.told() == Codes{ChangeObjectRemoved});
   CHECK(report->GetGuideline(0)->GetConnections().IsEmpty());
 }
@@ -105,7 +109,7 @@ TEST_CASE("Objects stay within a label; a move that cannot be made changes nothi
     const Rect before = object.GetContentRect();
     report.told();
 
-    const ErrorCode e = report->MoveObjectToSection(object, report.details(), c.wanted);
+    const ErrorCode e = MoveObjectToSection(report.definition(), object, report.details(), c.wanted);
     CHECK(e == (unlisted ? error::notSupported : ErrorCode{}));
     CHECK(object.GetContentRect() == c.result.value_or(before));
     CHECK(object.GetSection() == (c.result ? &report.details() : &header));
@@ -131,7 +135,7 @@ TEST_CASE("The end of a box follows its move") {
     BandsReport report;
     RDDrawingObject& box =
         report.addBox(report.section("PH"), {100, 100}, report.section(c.end), {300, c.endY});
-    REQUIRE_FALSE(report->PlaceObject(box, report.section(c.target), {1000, c.top}));
+    REQUIRE_FALSE(PlaceObject(report.definition(), box, report.section(c.target), {1000, c.top}));
     CHECK(box.GetEndSection() == &report.section(c.newEnd));
     CHECK(box.endPoint == Point{1200, c.newEndY});
   }
@@ -143,8 +147,8 @@ TEST_CASE("What crosses a height of a section") {
   report.addBox(report.details(), {0, 0}, report.section("RF"), {900, 0});
   report.addBox(report.details(), {0, 150}, report.details(), {100, 200});
   for (auto [y, count] : {std::pair(0, 1u), {1, 2}, {100, 2}, {101, 1}, {150, 2}, {201, 1}})
-    CHECK(report->CollectObjectsSpanning(report.details(), y).size() == count);
-  CHECK(report->CollectObjectsSpanning(report.section("RH"), 0).empty());
+    CHECK(CollectObjectsSpanning(report.definition(), report.details(), y).size() == count);
+  CHECK(CollectObjectsSpanning(report.definition(), report.section("RH"), 0).empty());
 }
 
 TEST_CASE("Only charts go with the charts") {
@@ -153,7 +157,7 @@ TEST_CASE("Only charts go with the charts") {
   report.addObject(report.section("RH"), {}, ObjectTrait::Map);
   CHECK(report.section("RH").IndexOfChart(report.addObject(report.section("RH"), {}, ObjectTrait::Chart)) ==
         1);
-  REQUIRE_FALSE(report->DeleteChartObjects());
+  REQUIRE_FALSE(DeleteChartObjects(report.definition()));
   REQUIRE(report.section("RH").GetObjects().GetSize() == 1);
   CHECK(report.section("RH").GetObjects()[0]->IsMapObject());
 }
@@ -161,6 +165,6 @@ TEST_CASE("Only charts go with the charts") {
 TEST_CASE("Labels are not arranged") {
   BandsReport report;
   report->settings.kind = ReportKind::Labels;
-  CHECK_FALSE(report->AutoArrange({}));
+  CHECK_FALSE(AutoArrange(report.definition(), {}));
   CHECK(report.told().empty());
 }

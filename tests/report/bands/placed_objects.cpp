@@ -1,4 +1,7 @@
+#include "report/bands/placed_objects.h"
+
 #include "cross_tab.h"
+#include "report/bands/layout_edits.h"
 
 using namespace vr;
 
@@ -6,13 +9,13 @@ TEST_CASE("256 cross-tabs get different identifiers, and the next gets none") {
   BandsReport report;
   for (int32_t i = 0; i < 256; ++i) {
     CrossTab& grid = addCrossTab(report);
-    grid.identifier = report->NewGridIdentifier(grid, 42).value();
+    grid.identifier = NewGridIdentifier(report.definition(), grid, 42).value();
     CHECK(report->RegisterGridObject(grid) == i);
     CHECK(report->RegisterGridObject(grid) == i);
-    CHECK(report->FindCrossTab(grid.identifier) == &grid);
+    CHECK(FindCrossTab(report.definition(), grid.identifier) == &grid);
   }
-  CHECK_FALSE(report->NewGridIdentifier(addCrossTab(report), 42));
-  CHECK_FALSE(report->FindOlapGrid(0));
+  CHECK_FALSE(NewGridIdentifier(report.definition(), addCrossTab(report), 42));
+  CHECK_FALSE(FindOlapGrid(report.definition(), 0));
 }
 
 TEST_CASE("Objects go with a field that they use") {
@@ -23,12 +26,12 @@ TEST_CASE("Objects go with a field that they use") {
   grid.used.Set(&report.summary(amount));
   report.addObject(report.details(), {}).used.Set(&report.addFormula("Twice", "{Orders.Amount} * 2"));
   report.addObject(report.details(), {}).used.Set(&report.field("Orders.Id"));
-  CHECK(report->HasCrossTabWithData());
+  CHECK(HasCrossTabWithData(report.definition()));
 
-  report->DeleteCrossTabsUsingField(amount);
+  DeleteCrossTabsUsingField(report.definition(), amount);
   CHECK(report->GetCrossTabs().empty());
   CHECK(report.details().GetObjects().GetSize() == 2);
-  report->DeleteObjectsUsingField(amount);
+  DeleteObjectsUsingField(report.definition(), amount);
   CHECK(report.details().GetObjects().GetSize() == 1);
   CHECK_FALSE(amount.IsUsed());
 }

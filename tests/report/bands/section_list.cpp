@@ -1,4 +1,7 @@
 #include "bands_report.h"
+#include "report/bands/layout_edits.h"
+#include "report/definition/change.h"
+#include "report/fields/constant_fields.h"
 
 using namespace vr;
 
@@ -138,17 +141,17 @@ TEST_CASE("Toggling an option keeps the others") {
   BandsReport report;
   RDArea& details = *report.details().GetArea();
   details.GetOptions().edit().areaValue = 7;
-  report->ToggleAreaHideForDrillDown(details);
+  ToggleAreaHideForDrillDown(report.definition(), details);
   CHECK(report.told() == Codes{ChangeAreaOptions, ChangeGroups});
   CHECK((details.GetOptions()->hideForDrillDown && details.GetOptions()->areaValue == 7));
 
   RDArea& page = *report.section("PH").GetArea();
-  report->ToggleAreaHideForDrillDown(page);
+  ToggleAreaHideForDrillDown(report.definition(), page);
   CHECK(report.told() == Codes{ChangeAreaOptions});
   CHECK_FALSE(page.GetOptions()->hideForDrillDown);
 
   for (bool visible : {false, true}) {
-    report->ToggleSectionSuppress(report.details());
+    ToggleSectionSuppress(report.definition(), report.details());
     CHECK(report.details().IsVisible() == visible);
     CHECK(report.told() == Codes{ChangeSectionVisibility, ChangeSections});
   }

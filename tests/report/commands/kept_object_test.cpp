@@ -4,6 +4,9 @@
 #include <doctest/doctest.h>
 
 #include "framework/objects/archive.h"
+#include "report/bands/layout_edits.h"
+#include "report/definition/change.h"
+#include "report/fields/constant_fields.h"
 #include "report/objects/design.h"
 #include "report/text/field_element.h"
 
@@ -91,7 +94,7 @@ TEST_CASE("summaries keep their level in the footer of another group") {
       REQUIRE(shown);
       CHECK(shown->GetFormulaName() == name);
       CHECK(shown->GetPercentageBaseGroup() == base);
-      must(report.definition().RemoveObject(back));
+      must(RemoveObject(report.definition(), back));
     }
   }
   SUBCASE("in a text") {

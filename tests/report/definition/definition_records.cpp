@@ -129,12 +129,20 @@ TEST_CASE("Options that an older record lacks keep their defaults") {
   }
 }
 
-TEST_CASE("Reports before version 8 take the user's text layout") {
-  TestReport report, copy{TestReport::Empty{}};
-  copy.document().fileVersion = kOlderFileVersion;
-  REQUIRE(copy.load(report.save()) == 0);
-  CHECK(copy.definition().settings.olderTextLayout);
-  CHECK(copy.definition().settings.fontSizePercent == 90);
+TEST_CASE("Reports before version 8 take the user's text layout, unless they tell their own") {
+  const struct {
+    uint32_t length;  // 0: all that is stored today, also in the older format
+    bool isOlder;
+    int32_t percent;
+  } cases[] = {{53, true, 90}, {0, false, 100}};
+  for (auto [length, isOlder, percent] : cases) {
+    CAPTURE(length);
+    TestReport report, copy{TestReport::Empty{}};
+    copy.document().fileVersion = kOlderFileVersion;
+    REQUIRE(copy.load(withHead(report.save(), 0x700, length)) == 0);
+    CHECK(copy.definition().settings.olderTextLayout == isOlder);
+    CHECK(copy.definition().settings.fontSizePercent == percent);
+  }
 }
 
 TEST_CASE("The supplementary selection is stored within the record selection") {

@@ -2,6 +2,8 @@
 
 #include "framework/document/summary_info.h"
 #include "output/print/pdf_pages.h"
+#include "report/bands/layout_edits.h"
+#include "report/bands/placed_objects.h"
 #include "report/commands/objects/commands_report.h"
 #include "report/definition/free_objects.h"
 #include "report/fields/special_fields.h"
@@ -87,7 +89,7 @@ struct StyledTotals : CommandsReport {
   // Answers how high they stand.
   std::vector<int32_t> rulesApartFromPictures(const RDSection& section) const {
     std::vector<RDDrawingObject*> rules;
-    definition().CollectLines(rules);
+    CollectLines(definition(), rules);
     std::vector<int32_t> heights;
     for (const RDDrawingObject* rule : rules)
       if (rule->GetSection() == &section) heights.push_back(rule->GetPosition().y);
@@ -205,7 +207,7 @@ TEST_CASE("Shaded totals, and the label of the report's total") {
     apply(report.definition(), style);
     CHECK(!report.labelOfTotal());
   }
-  must(report.definition().RemoveObject(*report.totals[0]));
+  must(RemoveObject(report.definition(), *report.totals[0]));
   apply(report.definition(), vrRFStandardStyle);
   CHECK(!report.labelOfTotal());
 }
@@ -252,7 +254,7 @@ TEST_CASE("The report's total gets a label unless it has one") {
     CHECK(bool(report.labelOfTotal()) == isLabelled);
   }
   StyledTotals report;
-  must(report.definition().RemoveObject(*report.totals[0]));
+  must(RemoveObject(report.definition(), *report.totals[0]));
   report.addTo(report.reportFooter(), report.summary(report.field("Customers.Name"), 0, vrSTMaximum));
   apply(report.definition(), vrRFStandardStyle);
   CHECK(report.labelOfTotal());
@@ -397,7 +399,7 @@ TEST_CASE("The rule below a record of a table moves down when a text takes more 
     StyledTotals report;
     apply(report.definition(), style);
     std::vector<RDDrawingObject*> rules;
-    report.definition().CollectLines(rules);
+    CollectLines(report.definition(), rules);
     std::erase_if(rules, [&](auto* rule) { return rule->GetSection() != &report.details(); });
     REQUIRE(!rules.empty());
     for (const RDDrawingObject* rule : rules)
@@ -416,7 +418,7 @@ TEST_CASE("The lines of a report go with a new style, those of labels stay") {
     apply(report.definition(), vrRFStandardStyle);
     CHECK(report.sent(ChangeFormatStyle));
     std::vector<RDDrawingObject*> lines;
-    report.definition().CollectLines(lines);
+    CollectLines(report.definition(), lines);
     CHECK(lines.size() == (kind == ReportKind::Labels));
   }
 }
@@ -427,8 +429,8 @@ TEST_CASE("The report's header and footer show while they have objects") {
   FitReportAreas(definition);
   CHECK(!definition.GetSection(AreaKind::Report)->IsVisible());
   CHECK(report.reportFooter().IsVisible());
-  must(definition.RemoveObject(*report.totals[0]));
-  definition.ToggleSectionSuppress(*definition.GetSection(AreaKind::Report));
+  must(RemoveObject(definition, *report.totals[0]));
+  ToggleSectionSuppress(definition, *definition.GetSection(AreaKind::Report));
   FitReportAreas(definition);
   CHECK(!definition.GetSection(AreaKind::Report)->IsVisible());
   CHECK(!report.reportFooter().IsVisible());

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "report/definition/change.h"
 #include "support/full_report.h"
 
 using namespace vr;

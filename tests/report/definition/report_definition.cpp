@@ -1,7 +1,9 @@
+
 #include <doctest/doctest.h>
 
 #include "framework/options/options_store.h"
 #include "report/bands/rulers.h"
+#include "report/definition/change.h"
 #include "support/full_report.h"
 
 using namespace vr;

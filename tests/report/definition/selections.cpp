@@ -1,5 +1,8 @@
 #include <doctest/doctest.h>
 
+#include "report/definition/change.h"
+#include "report/fields/constant_fields.h"
+#include "report/fields/field_names.h"
 #include "support/full_report.h"
 
 using namespace vr;
@@ -92,16 +95,18 @@ TEST_CASE("A renamed field is renamed in every formula, and only there") {
     std::string text;
   } cases[] = {
       {1013,
-       [](TestReport& r) { r.definition().RenameFormulaField(*r.fields().FindFormulaFieldByName("A"), "B"); },
+       [](TestReport& r) {
+         RenameFormulaField(r.definition(), *r.fields().FindFormulaFieldByName("A"), "B");
+       },
        "{@B} + {?A} + {#A} + {@AA}"},
       {1017,
        [](TestReport& r) {
-         r.definition().RenameParameterField(*r.fields().FindParameterFieldByName("A"), "B");
+         RenameParameterField(r.definition(), *r.fields().FindParameterFieldByName("A"), "B");
        },
        "{@A} + {?B} + {#A} + {@AA}"},
       {1059,
        [](TestReport& r) {
-         r.definition().RenameRunningTotalField(*r.fields().FindRunningTotalFieldByName("A"), "B");
+         RenameRunningTotalField(r.definition(), *r.fields().FindRunningTotalFieldByName("A"), "B");
        },
        "{@A} + {?A} + {#B} + {@AA}"},
   };
@@ -159,6 +164,6 @@ TEST_CASE("A field can stand beside a total of the groups that are made on it") 
   };
   for (auto& c : cases) {
     CAPTURE(&c - cases);
-    CHECK(report.definition().CanEvaluateWithFields(*c.field, {&c.beside, 1}) == c.can);
+    CHECK(CanEvaluateWithFields(report.definition(), *c.field, {&c.beside, 1}) == c.can);
   }
 }

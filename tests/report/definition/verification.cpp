@@ -1,6 +1,12 @@
+#include "report/definition/verification.h"
+
 #include <doctest/doctest.h>
 
+#include "platform/base/block.h"
 #include "platform/window/script.h"
+#include "report/definition/run_checks.h"
+#include "report/definition/stored_design.h"
+#include "report/fields/sample_picture.h"
 #include "support/full_report.h"
 
 using namespace vr;
@@ -8,7 +14,7 @@ using namespace vr;
 TEST_CASE("An unchanged database is up to date") {
   TestReport report;
   DialogScript::answer("The database is up to date.", IDOK);
-  CHECK(report.definition().VerifyDatabase() == 0);
+  CHECK(VerifyDatabase(report.definition()) == 0);
   CHECK(DialogScript::failures() == "");
   CHECK(!report.document().IsModified());
 }
@@ -22,7 +28,7 @@ TEST_CASE("Verifying follows a renamed column, and compiles again") {
   const MappedColumns mapping = {{"Amount", "Total"}};
   DialogScript::answer("has changed", IDOK);
   DialogScript::answer("The database is now up to date.", IDOK);
-  CHECK(report.definition().VerifyDatabase() == 0);
+  CHECK(VerifyDatabase(report.definition()) == 0);
   CHECK(twice->GetFormulaText() == "{Orders.Total} * 2");
   CHECK(twice->IsCompiled());
   CHECK(twice->GetValueType() == FieldType::Number);
@@ -52,7 +58,7 @@ TEST_CASE("A group keeps its condition when its column's new type has it too") {
       column.length = FixedSizeOf(type) ? FixedSizeOf(type) : 20;
       DialogScript::answer("has changed", IDOK);
       DialogScript::answer("The database is now up to date.", IDOK);
-      REQUIRE(report.definition().VerifyDatabase() == 0);
+      REQUIRE(VerifyDatabase(report.definition()) == 0);
     };
     if (field.GetValueType() != c.before) changeType(c.before);
     RDGroupOptions& group = report.addGroup(field).GetGroupOptions();
@@ -72,7 +78,7 @@ TEST_CASE("What has changed in one table holds although another one is missing")
   database.column("Orders.Amount").name = "Total";
   std::erase_if(database.server().tables, [](auto& table) { return table.name == "Customers"; });
   const MappedColumns mapping = {{"Amount", "Total"}};
-  CHECK(report.definition().VerifyDatabase({.silently = true}) != 0);
+  CHECK(VerifyDatabase(report.definition(), {.silently = true}) != 0);
   CHECK(amount->GetFormulaName() == "Orders.Total");
   CHECK(report.document().IsModified());
 }
@@ -99,7 +105,7 @@ TEST_CASE("Subreports are verified unless the user cancels") {
       report.database().column("Customers.Name").length = 60;
       report.database().server().openAnswer = *c.main;
     }
-    CHECK(report.definition().VerifyDatabase({.silently = true}) == c.result);
+    CHECK(VerifyDatabase(report.definition(), {.silently = true}) == c.result);
     CHECK(subreport.definition().HasChanged() != c.reachesSubreport);
     CHECK(report.errors == (c.result ? std::vector{c.result} : std::vector<ErrorCode>()));
     CHECK(DialogScript::failures() == "");
@@ -112,11 +118,11 @@ TEST_CASE("An older OLAP report is offered for verifying until the user agrees")
   report.document().fileVersion = kOlderFileVersion;
   FieldReference use(nullptr, &report.field("Customers.Name"));
   DialogScript::answer("Verify Database", IDCANCEL);
-  CHECK(report.definition().CheckOnOpen() == error::userCancelled);
+  CHECK(CheckOnOpen(report.definition()) == error::userCancelled);
   DialogScript::answer("Verify Database", IDOK);
   DialogScript::answer("up to date", IDOK);
-  CHECK(report.definition().CheckOnOpen() == 0);
-  CHECK(report.definition().CheckOnOpen() == 0);
+  CHECK(CheckOnOpen(report.definition()) == 0);
+  CHECK(CheckOnOpen(report.definition()) == 0);
   CHECK(DialogScript::failures() == "");
 
   const std::pair<const char*, bool> names[] = {{"Market", true},
@@ -125,7 +131,7 @@ TEST_CASE("An older OLAP report is offered for verifying until the user agrees")
                                                 {"Market, level 1 (long)", false}};
   for (auto [name, lacksLevel] : names) {
     use->SetName(name);
-    CHECK(report.definition().HasFieldsWithoutLevelNames() == lacksLevel);
+    CHECK(HasFieldsWithoutLevelNames(report.definition()) == lacksLevel);
   }
 }
 
@@ -188,22 +194,22 @@ TEST_CASE("What keeps a report from running") {
     TestReport report;
     FieldReference use;
     c.spoil(report, use);
-    CHECK(report.definition().CheckBeforeRun() == c.code);
+    CHECK(CheckBeforeRun(report.definition()) == c.code);
   }
 }
 
 TEST_CASE("What the older format cannot hold is named") {
   TestReport report;
   std::string message;
-  CHECK(report.definition().CanSaveInFormat(FileFormat::Older, message));
+  CHECK(CanSaveInFormat(report.definition(), FileFormat::Older, message));
   report.addGroup(report.field("Orders.Id")).GetGroupOptions().hierarchical = true;
-  CHECK(report.definition().CanSaveInFormat(FileFormat::Current, message));
-  CHECK(!report.definition().CanSaveInFormat(FileFormat::Older, message));
+  CHECK(CanSaveInFormat(report.definition(), FileFormat::Current, message));
+  CHECK(!CanSaveInFormat(report.definition(), FileFormat::Older, message));
   CHECK(message.starts_with("Hierarchical Grouping"));
 
   message.clear();
   report.definition().GetGroupSelectionFormula()->SetFormulaTextAndSyntax("formula = true", FLSyntax::Basic);
-  CHECK(!report.definition().CanSaveInFormat(FileFormat::Older, message));
+  CHECK(!CanSaveInFormat(report.definition(), FileFormat::Older, message));
   CHECK(message.starts_with("Formulas with Basic syntax"));
 }
 
@@ -213,9 +219,9 @@ TEST_CASE("The sample of a blob field is its first value that is a picture") {
   dib[0] = 40;
   dib[4] = dib[8] = dib[12] = 1;
   dib[14] = 24;
-  CHECK(!report.definition().GetSamplePicture(report.field("Orders.Photo")));
+  CHECK(!GetSamplePicture(report.definition(), report.field("Orders.Photo")));
   report.database().column("Orders.Photo").rows = {ValueBytes::OfText("no picture"),
                                                    {dib.data(), dib.size()}};
-  CHECK(bytesOf(report.definition().GetSamplePicture(report.field("Orders.Photo"))) == dib);
-  CHECK(!report.definition().GetSamplePicture(report.field("Orders.Notes")));
+  CHECK(bytesOf(GetSamplePicture(report.definition(), report.field("Orders.Photo"))) == dib);
+  CHECK(!GetSamplePicture(report.definition(), report.field("Orders.Notes")));
 }

@@ -1,3 +1,5 @@
+#include "report/definition/xml_names.h"
+
 #include "report/bands/bands_report.h"
 
 using namespace vr;
@@ -21,9 +23,9 @@ TEST_CASE("A name that is taken gets a number") {
   };
   for (auto& c : cases) {
     BandsReport report;
-    for (const std::string& name : c.taken) CHECK(report->AddXmlName(name));
-    CHECK(report->MakeUniqueXmlName(c.text, c.clean) == c.name);
-    CHECK(report->IsXmlNameFree(c.name));
+    for (const std::string& name : c.taken) CHECK(AddXmlName(report.definition(), name));
+    CHECK(MakeUniqueXmlName(report.definition(), c.text, c.clean) == c.name);
+    CHECK(IsXmlNameFree(report.definition(), c.name));
   }
 }
 
@@ -50,14 +52,14 @@ TEST_CASE("All parts of a report are named for XML") {
       return all;
     };
     for (int pass = 0; pass < 2; ++pass) {
-      report->AssignXmlNames();
+      AssignXmlNames(report.definition());
       CHECK(names() == c.names);
     }
     box.name = "Border";
-    report->RegisterXmlNames();
-    CHECK((report->IsXmlNameFree("Frame") && !report->AddXmlName("Border")));
-    report->ClearXmlNames();
+    RegisterXmlNames(report.definition());
+    CHECK((IsXmlNameFree(report.definition(), "Frame") && !AddXmlName(report.definition(), "Border")));
+    ClearXmlNames(report.definition());
     CHECK(names() == "      ");
-    CHECK(report->IsXmlNameFree("Border"));
+    CHECK(IsXmlNameFree(report.definition(), "Border"));
   }
 }

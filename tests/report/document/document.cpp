@@ -5,7 +5,9 @@
 #include "framework/document/history.h"
 #include "model/IReportChangeSink.h"
 #include "model/IReportEvent.h"
+#include "report/bands/layout_edits.h"
 #include "report/commands/objects/move_resize.h"
+#include "report/definition/change.h"
 #include "report/document/report_template.h"
 #include "report/objects/blob_object.h"
 
@@ -114,7 +116,7 @@ TEST_CASE("A deleted subreport leaves the main report's notices and parameters w
   Changes changes(*report);
   RDReportDocument* held = report->GetSubreport(0);
   held->AddHold();
-  must(report->definition().RemoveObject(*report->definition().GetSubreportObjects()[0]));
+  must(RemoveObject(report->definition(), *report->definition().GetSubreportObjects()[0]));
   CHECK((held->IsClosing() && !held->GetReportDefinition() && !held->HasSavedData(true)));
   held->DropHold();
   CHECK((!report->IsClosing() && report->parameters->AreValuesComplete(true)));

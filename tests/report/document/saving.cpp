@@ -43,7 +43,7 @@ struct View : ReportView {
 constexpr const char* kDriverFailure = "Error detected by database DLL.";  // without a message of its own
 enum class Reading { Succeeds, Fails, IsCancelled };
 
-// Its eight orders are to be read again.
+// A report whose eight orders are to be read again.
 struct UnreadReport {
   explicit UnreadReport(Reading reading = Reading::Succeeds) {
     source->DiscardSavedData();

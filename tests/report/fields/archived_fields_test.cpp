@@ -15,7 +15,7 @@ std::string counted(std::string text) {
   return char(text.size()) + text;
 }
 
-// Its manager is the first object of the archive.
+// A field's base, whose manager is the first object of the archive.
 std::string base(std::string_view className, std::string name, std::string typeAndLength) {
   return newClass(className) + kVersion + counted(name) + hex(typeAndLength) + hex("01 00") + counted(name);
 }

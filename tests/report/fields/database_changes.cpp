@@ -1,4 +1,5 @@
 #include "manager_tools.h"
+#include "report/definition/change.h"
 
 using namespace vr;
 

@@ -1,3 +1,4 @@
+#include "platform/base/block.h"
 #include "support/stored.h"
 #include "support/test_report.h"
 #include "values/data_value.h"

@@ -1,4 +1,5 @@
 #include "field_tools.h"
+#include "report/definition/change.h"
 #include "report/fields/bursting_field.h"
 #include "report/fields/running_total.h"
 #include "report/fields/special_fields.h"
@@ -90,7 +91,8 @@ TEST_CASE("A stored heading that equals the name is no heading") {
 
 TEST_CASE("Descriptors") {
   TestReport report;
-  report.database().table("Customers").kind = TableKind::Flat;  // Its columns are known early.
+  report.database().table("Customers").kind =
+      TableKind::Flat;  // The columns of a flat table are known early.
   report.database().verifyUnnoticed();
   const FieldReference id = use(report.field("Customers.Id"));
   const FieldReference net = use(report.addFormula("Net", "{Orders.Amount}"));

@@ -3,6 +3,7 @@
 #include <doctest/doctest.h>
 
 #include "manager_tools.h"
+#include "report/bands/section_layout.h"
 #include "support/stored.h"
 #include "support/test_report.h"
 

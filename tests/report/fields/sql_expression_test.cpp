@@ -39,7 +39,7 @@ struct OnServer {
 
 TEST_CASE_FIXTURE(OnServer, "Common SQL gets its type, its length and its fields without the server") {
   const struct {
-    const char* text;
+    std::string text;
     FieldType type;
     uint16_t length;
     std::vector<std::string> fields;
@@ -49,12 +49,15 @@ TEST_CASE_FIXTURE(OnServer, "Common SQL gets its type, its length and its fields
       {"Name || ', it''s ' + Country", String, 41 + 7 + 15, {"Customers.Name", "Customers.Country"}},
       {"{fn ucase(Customers.Name)}", String, 255, {"Customers.Name"}},
       {"ROUND(Amount) + ROUND(.5, 2)", Number, 8, {"Orders.Amount"}},
+      {"{fn ucase('" + std::string(300, 'x') + "')}", String, 301, {}},
       {"IFNULL(Country, '')", String, 16, {"Customers.Country"}},
+      {"IFNULL(Country, 'Nobody has told it')", String, 19, {"Customers.Country"}},
+      {"IFNULL(Quantity, Amount)", Currency, 8, {"Orders.Quantity", "Orders.Amount"}},
       {"user", String, 255, {}},
       {"{fn TIMESTAMPADD(SQL_TSI_DAY, 1, {d '2001-01-15'})}", FieldType::DateTime, 8, {}},
   };
   for (auto& c : cases) {
-    CAPTURE(std::string(c.text));
+    CAPTURE(c.text);
     const SQLExpressionResult result = build(c.text);
     CHECK(result.accepted);
     CHECK(result.type == c.type);
@@ -67,8 +70,8 @@ TEST_CASE_FIXTURE(OnServer, "Common SQL gets its type, its length and its fields
 TEST_CASE_FIXTURE(OnServer, "What is wrong, or unknown here, is left to the server") {
   for (std::string text :
        {"Id", "Orders.Nothing", "Orders.Notes", "Orders.Photo", "Amount + Name", "(1", "1 2", "'open", "1e",
-        "SUM(Amount)", "UCASE(Name)", "ROUND(Name)", "USER()", "1 --2", "1; DROP TABLE Orders",
-        "CASE WHEN Shipped THEN 1 END", "\"amount\"", "\"orders\".Amount"}) {
+        "SUM(Amount)", "UCASE(Name)", "ROUND(Name)", "IFNULL(Name, Amount)", "USER()", "1 --2",
+        "1; DROP TABLE Orders", "CASE WHEN Shipped THEN 1 END", "\"amount\"", "\"orders\".Amount"}) {
     CAPTURE(text);
     CHECK_FALSE(build(text).accepted);
     CHECK(server().askedExpressions.back() == text);
@@ -94,7 +97,7 @@ TEST_CASE_FIXTURE(OnServer, "An error tells where the text is wrong, but for a f
     expression->SetExpressionText(std::move(text));
     CHECK(expression->Check() == error::sqlExpressionNotCompiled);
     CHECK(findFailedSQLExpression(report.fields(), QMGetCurrentError()) == expression);
-    return FindSQLExpressionError(QMGetCurrentError())->firstValue;
+    return FindSQLExpressionError(QMGetCurrentError())->begin;
   };
   for (std::string marked :
        {"Amount + |Orders.Nothing * 2", "Amount * |Name", "2 - |Country", "(1|", "1 |2", "ROUND(|Nothing)",
@@ -132,6 +135,23 @@ TEST_CASE_FIXTURE(OnServer, "A report that is opened leaves what only the server
   CHECK(server().askedExpressions.empty());
   CHECK(opened->definition().CheckSQLExpressions() == error::sqlExpressionNotCompiled);
   CHECK(server().askedExpressions.size() == 1);
+}
+
+TEST_CASE_FIXTURE(OnServer,
+                  "An expression that was right when it was stored keeps its type, as saved records do") {
+  RDSQLExpressionFieldDefinition* expression = nullptr;
+  must(report.fields().GetSQLExpressionField("Odd", expression));
+  expression->SetExpressionText("Amount + (SELECT 1)");
+  server().expressionType = Number;
+  report.addGroup(report.addFormula("Twice", "{%Odd} * 2"));
+  CHECK(expression->IsValid());
+
+  server().askedExpressions.clear();
+  server().expressionType = Int32s;
+  const auto opened = report.reread();
+  CHECK(opened->definition().CheckSQLExpressions() == 0);
+  CHECK(server().askedExpressions.empty());
+  CHECK(opened->field("%Odd").GetValueType() == Number);
 }
 
 TEST_CASE("The editor finds its error among the causes") {

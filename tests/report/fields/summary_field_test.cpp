@@ -1,5 +1,8 @@
 #include "field_tools.h"
+#include "framework/app/message.h"
 #include "report/fields/running_total.h"
+#include "report/fields/summary_kinds.h"
+#include "text_ids.h"
 
 using namespace vr;
 using namespace vr::fieldTest;
@@ -106,6 +109,24 @@ TEST_CASE("The name of a summary, and a text by which formulas find it again") {
   }
   CHECK(cases[0].summary.GetShortNameFor(false) == "Sum of Amount");
   CHECK(cases[0].summary.GetShortNameFor(true) == "Amount");
+}
+
+TEST_CASE("Formulas can name the summary of each operation, and lists have a text for it") {
+  Grouped report;
+  std::vector<FieldReference> uses;
+  for (size_t i = 0; i < enumSize<VRSummaryType>(); ++i) {
+    CAPTURE(i);
+    const auto operation = VRSummaryType(i);
+    if (operation == vrSTDPercentage) continue;  // Lists offer it beside the operations.
+    CHECK(resourceText(textId::summaryOperations + uint32_t(i)) != "");
+    const SummaryKind& kind = summaryKindOf(operation);
+    const RDSummaryFieldDefinition& summary = report.at(
+        0, {&report.amount, operation, kind.hasSecondField() ? &report.field("Orders.Quantity") : nullptr,
+            uint16_t(kind.argument == SummaryArgument::Parameter ? 3 : 0)});
+    CHECK(summary.GetFormulaName() != "");
+    uses.push_back(use(report.addFormula(std::to_string(i), summary.GetFormulaReference())));
+    CHECK(summary.IsUsed());
+  }
 }
 
 TEST_CASE("Summaries that no formula can name") {
@@ -227,6 +248,13 @@ TEST_CASE("The base of a percentage follows its group") {
   const FieldReferenceTo<RDSummaryFieldDefinition> percentage(nullptr, &report.percentage(3, 2));
   report.definition().ReorderGroups(std::array{&report.month, &report.country, &shipped});
   CHECK(percentage->GetPercentageBaseGroup() == 1);
+
+  // Reports have been saved with a base that lies inside.
+  report.definition().ReorderGroups(std::array{&report.country, &shipped, &report.month});
+  CHECK(percentage->GetPercentageBaseGroup() == 3);
+  const auto copy = report.reread();
+  CHECK(copy->fields().GetFields(FieldKind::Summary)[2]->GetFormulaReference() ==
+        "PercentOfSum ({Orders.Amount}, {Orders.Shipped}, {Customers.Country})");
 }
 
 TEST_CASE("Short and damaged records of summaries") {

@@ -71,6 +71,25 @@ TEST_CASE("Options are copied, combined, split and moved") {
   CHECK((other->newPageAfter && other.HasFormulas() && !area->newPageAfter && !area.HasFormulas()));
 }
 
+TEST_CASE("Each option of a section comes back from a file, with its formula") {
+  FormatReport report;
+  RDSectionOptions options(AreaKind::Page, false, false), read;
+  // A new option makes this line wrong: give it a value here too.
+  auto& [kind, header, isSection, suppress, drillDown, before, after, together, blank, reset, bottom,
+         underlay, colour, areaValue, placement, reserve] = options.edit();
+  for (bool* one : {&header, &isSection, &suppress, &drillDown, &before, &after, &together, &blank, &reset,
+                    &bottom, &underlay, &placement, &reserve})
+    *one = !*one;
+  kind = AreaKind::Group;
+  colour = Color(0x102030);
+  areaValue = 7;
+  const size_t formulas = formatTable<RDSectionOptionsInstance>().attributes.size();
+  for (size_t i = 0; i < formulas; ++i) options.SetFormula(SectionOption(i), report.flag("true"));
+  must(report.readInto(read, report.saving(options)));
+  CHECK(*read == *options);
+  for (size_t i = 0; i < formulas; ++i) CHECK(read.HasFormula(SectionOption(i)));
+}
+
 TEST_CASE("The stored forms of section options") {
   FormatReport report;
   RDSectionOptions options(AreaKind::Page, false, false), read;

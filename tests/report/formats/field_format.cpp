@@ -129,6 +129,7 @@ TEST_CASE("Date pictures") {
       {"(ddd) d/M/yy", "1000 ||/|/|| 001| |2"},
       {"d 'de' MMM \"y\" yyyy.", "1120 || de | y |.| 200||2"},
       {"yyyy年M月d日 [ddd]", "0100 ||年|月|日| 013| |2"},
+      {"dddd, yyyy. 'gada' d. MMMM", "1130 ||. | || 100|, |2"},  // no order has the day in the middle
       {"gg y.M", "0002 ||.||| 200||0"},
   };
   for (auto& [picture, expected] : cases) {

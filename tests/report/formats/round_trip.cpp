@@ -1,5 +1,6 @@
 // A report with a formula for every attribute of every format comes back from its file.
 #include "format_tools.h"
+#include "report/bands/layout_edits.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
 #include "support/folder.h"
@@ -110,7 +111,7 @@ TEST_CASE("A full report comes back from a compound file, and is saved the same 
     auto object = std::make_unique<RDFieldObject>(&report.details(), shown, report.font(), Color{},
                                                   &formats.object, &formats.border, &formats.field);
     must(object->SetFontColour(formats.font));
-    report.definition().InsertObject(std::move(object), report.details(), {100, 0, 1500, 220});
+    InsertObject(report.definition(), std::move(object), report.details(), {100, 0, 1500, 220});
   }
 
   TestFolder folder;

@@ -60,8 +60,8 @@ struct Design : TestReport {
     RDFieldDefinition* compared = nullptr;
     must(subreport.GetFieldManager().AddParameterField("Customer", FieldType::Number, {}, parameter));
     must(subreport.GetFieldManager().FindFieldByName("Orders.Id", compared));
-    definition().SetSubreportLink({parameter, &field("Customers.Id"), compared}, true, object);
-    must(definition().CheckSubreportLinks());
+    SetSubreportLink(definition(), {parameter, &field("Customers.Id"), compared}, true, object);
+    must(CheckSubreportLinks(definition()));
     return object;
   }
 

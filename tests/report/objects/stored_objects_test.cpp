@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "design.h"
+#include "framework/document/history.h"
 #include "platform/window/script.h"
 #include "report/bands/rulers.h"
 #include "report/objects/guideline.h"

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "framework/base/text.h"
+#include "platform/base/block.h"
 #include "saved_report.h"
 
 using namespace vr;

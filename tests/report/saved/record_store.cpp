@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "platform/base/block.h"
 #include "saved_report.h"
 
 using namespace vr;

@@ -107,6 +107,21 @@ TEST_CASE("A store goes on in memory where its disk is full") {
   signal(SIGXFSZ, beforeSignal);
 }
 
+TEST_CASE("Who gets no store for records is told why") {
+  Report report;
+  RecordKindMap kinds(report.source.GetSharedStorages());
+  std::shared_ptr<DataStore> store;
+  rlimit usual{};
+  REQUIRE(getrlimit(RLIMIT_NOFILE, &usual) == 0);
+  const rlimit none{.rlim_cur = 0, .rlim_max = usual.rlim_max};
+  REQUIRE(setrlimit(RLIMIT_NOFILE, &none) == 0);
+  const ErrorCode failure = kinds.EnsureStore(RecordKind::Record, store);
+  setrlimit(RLIMIT_NOFILE, &usual);
+  CHECK(failure == error::noStoreForRecordKind);
+  CHECK(QMGetCurrentError()->HasCode(error::tooManyOpenFiles));
+  CHECK(kinds.EnsureStore(RecordKind::Record, store) == 0);
+}
+
 TEST_CASE("After rekeying, records get new stores and totals keep theirs") {
   Report report;
   TempStorageCache& cache = *report.source.GetSharedStorages();

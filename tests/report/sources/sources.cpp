@@ -1,5 +1,7 @@
 // The manager: which data sources it makes for which levels, and when they go.
 #include "platform/window/script.h"
+#include "report/bands/layout_edits.h"
+#include "report/definition/change.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/sort_field.h"
 #include "report/document/files.h"
@@ -32,7 +34,7 @@ struct Design : TestReport {
   void hide(uint16_t level) {
     for (bool header : {true, false})
       if (RDArea& area = pair(level).GetArea(header); !area.IsHidden())
-        definition().ToggleAreaHideForDrillDown(area);
+        ToggleAreaHideForDrillDown(definition(), area);
   }
   void showRunningTotal(uint16_t level, uint16_t evaluatedAt, VRRunningTotalCondition resetKind) {
     auto evaluate = makeRef<RDRunningTotalCondition>(vrRTEvalOnChangeOfGroup);
@@ -144,12 +146,12 @@ TEST_CASE("Level pairs") {
          r.hide(2);
        },
        "1 2 3", "1 2 3", "Group visibility"},
-      {"details shown", [](R r) { r.definition().ToggleAreaHideForDrillDown(r.pair(3).GetHeaderArea()); },
+      {"details shown", [](R r) { ToggleAreaHideForDrillDown(r.definition(), r.pair(3).GetHeaderArea()); },
        "3", "3", "Group visibility"},
       {"details that show their group's field",
        [](R r) {
          r.show(3, r.field("Customers.Country"));
-         r.definition().ToggleAreaHideForDrillDown(r.pair(3).GetHeaderArea());
+         ToggleAreaHideForDrillDown(r.definition(), r.pair(3).GetHeaderArea());
        },
        "3", "3", "Group visibility"},
       {"not asked for", [](R r) { r.definition().SetPerformGroupingOnServer(false); }, "3", "2 3",
@@ -354,13 +356,13 @@ TEST_CASE("Data sources are stored by their levels, and named by that place") {
   RDReportDefinition& definition = *report->addSubreport("Lines").GetSubreportDefinition();
   RDReportDocument& subreport = *definition.GetDocument();
   RDSection& details = *definition.GetSection(AreaKind::Detail);
-  must(definition.RemoveObject(*details.GetObjects()[0]));
+  must(RemoveObject(definition, *details.GetObjects()[0]));
   const Customers customers(definition);
   RDFieldDefinition& country = fieldOf(definition, "Customers.Country");
   definition.InsertGroupAreaPair(std::make_unique<RDGroupAreaPair>(0, &definition))
       .SetGroupCondition(RDGroupOptions(&country));
   showField(details, fieldOf(definition, "Customers.Town"));
-  definition.ToggleAreaHideForDrillDown(definition.GetDetailArea()->GetHeaderArea());
+  ToggleAreaHideForDrillDown(definition, definition.GetDetailArea()->GetHeaderArea());
 
   report->addParameters();
   DSDataSourceBase &orders = FiledReport::read(*report), &groups = FiledReport::read(subreport);

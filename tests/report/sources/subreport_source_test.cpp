@@ -7,7 +7,7 @@
 namespace vr {
 namespace {
 
-// Its current record has `amount` for every field.
+// A reader whose current record has `amount` for every field.
 class AmountReader : public DSRecordReader {
  public:
   using DSRecordReader::DSRecordReader;

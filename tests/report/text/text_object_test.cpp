@@ -1,5 +1,8 @@
 // A text, its attributes, and its fields in the design and for a record.
 #include "framework/options/options_store.h"
+#include "report/bands/layout_edits.h"
+#include "report/definition/change.h"
+#include "report/fields/constant_fields.h"
 #include "text_tools.h"
 
 using namespace vr;
@@ -148,8 +151,8 @@ TEST_CASE("A group's summary follows its text to another group; a grand total st
                                             {&sum, vrSTDPercentage, &total}, percentage));
   for (RDFieldDefinition* field : {&sum, &total, static_cast<RDFieldDefinition*>(percentage)})
     text.GetParagraphs()[0]->AddElement(makeRef<RDFieldElement>(*field, report.font()));
-  REQUIRE_FALSE(report.definition().MoveObjectToSection(
-      text, *report.definition().GetSection(AreaKind::Group, 0, 1), {0, 0, 90, 90}));
+  REQUIRE_FALSE(MoveObjectToSection(report.definition(), text,
+                                    *report.definition().GetSection(AreaKind::Group, 0, 1), {0, 0, 90, 90}));
   CHECK(groupLevelOf(*text.GetFieldElement(0)->GetFieldDefinition()) == 2);
   CHECK(groupLevelOf(*text.GetFieldElement(1)->GetFieldDefinition()) == 0);
   const auto& moved =

@@ -1,5 +1,8 @@
 #include "support/edits/edits.h"
 
+#include "report/definition/change.h"
+#include "report/definition/format_styles.h"
+
 namespace vr {
 namespace {
 
@@ -41,6 +44,7 @@ class Listener {
       case ChangeObjectRemoved: rects_.erase(&static_cast<ReportObjectNotice*>(notice)->object); break;
       case ChangeGuidelines:
       case ChangeSectionHeight:
+      case ChangeFormatStyle:
         for (auto& [object, rect] : rects_) rect = object->GetContentRect();
         break;
     }

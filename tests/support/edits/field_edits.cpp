@@ -8,6 +8,7 @@
 #include "report/commands/fields/subreport_links.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/sort_field.h"
+#include "report/fields/field_names.h"
 #include "support/edits/edits.h"
 
 namespace vr {

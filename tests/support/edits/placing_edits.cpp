@@ -1,4 +1,4 @@
-#include "report/commands/command_groups.h"
+#include "report/commands/fields/report_settings.h"
 #include "report/commands/objects/clear_objects.h"
 #include "report/commands/objects/guided_move.h"
 #include "report/commands/objects/insert_commands.h"
@@ -69,7 +69,7 @@ Command moveOne(EditedReport& report, Choices& choices) {
 
 // As a gesture does that drags several objects.
 Command moveSeveral(EditedReport& report, Choices& choices) {
-  auto group = std::make_unique<QMStepwiseGroupCommand>(report.document());
+  auto group = std::make_unique<ChangeObjectsCommand>(report.document(), ChangeObjectsCommand::Change::Move);
   for (int32_t left = report.objectsAndCells().empty() ? 0 : choices.between(1, 5); left > 0; --left) {
     RDReportObject& object = *report.anyObject(choices);
     if (choices.oneIn(2))

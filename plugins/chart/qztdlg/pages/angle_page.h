@@ -1,5 +1,6 @@
 // From where a 3-D chart is seen.
 #pragma once
+#include "dialogs/chart-engine.h"
 #include "plugins/chart/qztdlg/chart_page.h"
 
 namespace vr::chartDialogs {
@@ -9,7 +10,7 @@ class AnglePage : public ChartPage {
   explicit AnglePage(EditedChart&);
 
  private:
-  enum : uint16_t { kTemplate = 50571, kAngles = 1000 };
+  using enum chartAnglePage::Id;
   void UpdateControls() override;
 };
 

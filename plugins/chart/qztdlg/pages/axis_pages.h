@@ -1,5 +1,6 @@
 // The grid lines and scales of a chart: of one data axis, or of all axes of a 3-D chart.
 #pragma once
+#include "dialogs/chart-engine.h"
 #include "plugins/chart/qztdlg/chart_page.h"
 
 namespace vr::chartDialogs {
@@ -44,7 +45,7 @@ class SolidAxesPage : public ScalePage {
   explicit SolidAxesPage(EditedChart&);
 
  private:
-  enum : uint16_t { kTemplate = 50569, kGroupLines = 1000, kDataLines = 1001, kSeriesLines = 1002 };
+  using enum chartAxesPage::Id;
 };
 
 }  // namespace vr::chartDialogs

@@ -1,5 +1,6 @@
 // How the data are laid out: what the series are, their order, and which axis and colours tell them apart.
 #pragma once
+#include "dialogs/chart-engine.h"
 #include "plugins/chart/qztdlg/chart_page.h"
 
 namespace vr::chartDialogs {
@@ -9,14 +10,7 @@ class DataPage : public ChartPage {
   explicit DataPage(EditedChart&);
 
  private:
-  enum : uint16_t {
-    kTemplate = 50562,
-    kSwap = 1000,
-    kReverseSeries = 1001,
-    kReverseGroups = 1002,
-    kColouring = 1003,
-    kSecondAxis = 1004
-  };
+  using enum chartLayoutPage::Id;
   void UpdateControls() override;
 };
 

@@ -1,6 +1,7 @@
 // What a chart of some type has besides its data: bars, markers, pies, the legend, and texts beside the
 // values.
 #pragma once
+#include "dialogs/chart-engine.h"
 #include "plugins/chart/qztdlg/chart_page.h"
 
 namespace vr::chartDialogs {
@@ -10,17 +11,7 @@ class OptionsPage : public ChartPage {
   explicit OptionsPage(EditedChart&);
 
  private:
-  enum : uint16_t {
-    kTemplate = 50563,
-    kBarGap = 1000,
-    kMarkerSize = 1001,
-    kMarkerShape = 1002,
-    kPieTilt = 1003,
-    kPieThickness = 1004,
-    kPieMargin = 1005,
-    kPiesInRow = 1006,
-    kPieTitles = 1007
-  };
+  using enum chartOptionsPage::Id;
   void UpdateControls() override;
 };
 
@@ -29,7 +20,7 @@ class LegendPage : public ChartPage {
   explicit LegendPage(EditedChart&);
 
  private:
-  enum : uint16_t { kTemplate = 50564, kShow = 1000, kPlace = 1001, kPieLayout = 1002 };
+  using enum chartLegendPage::Id;
   void UpdateControls() override;
 };
 
@@ -38,7 +29,7 @@ class LabelsPage : public ChartPage {
   explicit LabelsPage(EditedChart&);
 
  private:
-  enum : uint16_t { kTemplate = 50565, kValues = 1000, kNames = 1001, kFormat = 1002 };
+  using enum chartLabelsPage::Id;
   void UpdateControls() override;
 };
 

@@ -1,5 +1,6 @@
 // How a single series looks; or a group, where groups have the colours.
 #pragma once
+#include "dialogs/chart-engine.h"
 #include "plugins/chart/qztdlg/chart_page.h"
 
 namespace vr::chartDialogs {
@@ -9,17 +10,7 @@ class SeriesPage : public ChartPage {
   explicit SeriesPage(EditedChart&);
 
  private:
-  enum : uint16_t {
-    kTemplate = 50566,
-    kNames = 1000,
-    kColour = 1001,
-    kSample = 1002,
-    kMarkerShape = 1003,
-    kValues = 1004,
-    kLabels = 1005,
-    kSecondAxis = 1006,
-    kOffset = 1007
-  };
+  using enum chartSeriesPage::Id;
 
   void DoDataExchange(CDataExchange&) override;
   void UpdateControls() override;

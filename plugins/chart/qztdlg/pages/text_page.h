@@ -1,5 +1,6 @@
 // The fonts and colours of a chart's texts, and its background.
 #pragma once
+#include "dialogs/chart-engine.h"
 #include "plugins/chart/qztdlg/chart_page.h"
 
 namespace vr::chartDialogs {
@@ -9,7 +10,7 @@ class TextPage : public ChartPage {
   explicit TextPage(EditedChart&);
 
  private:
-  enum : uint16_t { kTemplate = 50570, kElements = 1000, kFont = 1001, kColour = 1002, kSample = 1003 };
+  using enum chartTextPage::Id;
 
   void DoDataExchange(CDataExchange&) override;
   void UpdateControls() override;

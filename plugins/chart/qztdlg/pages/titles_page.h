@@ -1,5 +1,6 @@
 // The titles of the chart and of its axes.
 #pragma once
+#include "dialogs/chart-engine.h"
 #include "plugins/chart/qztdlg/chart_page.h"
 
 namespace vr::chartDialogs {
@@ -9,16 +10,7 @@ class TitlesPage : public ChartPage {
   explicit TitlesPage(EditedChart&);
 
  private:
-  enum : uint16_t {
-    kTemplate = 50572,
-    kTitle = 1000,
-    kSubtitle = 1001,
-    kFootnote = 1002,
-    kGroups = 1003,
-    kData = 1004,
-    kSecondData = 1005,
-    kSeries = 1006
-  };
+  using enum chartTitlesPage::Id;
   void UpdateControls() override;
 };
 

@@ -1,5 +1,6 @@
 // Chooses the type of the chart, and whether it lies on its side.
 #pragma once
+#include "dialogs/chart-engine.h"
 #include "plugins/chart/qztdlg/chart_page.h"
 
 namespace vr::chartDialogs {
@@ -9,7 +10,7 @@ class TypePage : public ChartPage {
   TypePage(EditedChart&, ChartTypesOffered);
 
  private:
-  enum : uint16_t { kTemplate = 50561, kKinds = 1000, kVariants = 1001, kHorizontal = 1002 };
+  using enum chartTypePage::Id;
 
   void DoDataExchange(CDataExchange&) override;
   void UpdateControls() override;

@@ -161,7 +161,7 @@ void SolidAxes::addNames(const Plot& plot, const SolidNames& edge, const RectF& 
   for (int i = 0; i < count; ++i) widest = std::max(widest, measure(nameOf(i), font).width);
   widest = std::min(widest, mostWide);
 
-  // Those that are farther away from the eye stand closer to each other.
+  // Names that are farther away from the eye stand closer to each other.
   const auto [slant, every] =
       count > 1 ? hang({tick(1) - tick(0), tick(count - 1) - tick(count - 2)}, lineHeight, widest) : Hang{};
   const double sine = std::sin(slant), cosine = std::cos(slant);
@@ -216,7 +216,7 @@ void SolidAxes::addNumbers(const Plot& plot, const SolidNumbers& edge, const Rec
   const std::string& title = plot.graph.titles[size_t(edge.titleText)];
   if (detail < Titles || title.empty() || !plot.graph.get(attribute::ShowDataTitle3D)) return;
   const FontSpec titleFont = plot.font(edge.title);
-  // It may reach above its edge.
+  // A title that is longer than its edge may reach above it.
   const std::string shown = shorten(title, titleFont, foot.y - area.top);
   const PointF middle{outermost,
                       std::min((foot.y + head.y) / 2, foot.y - measure(shown, titleFont).width / 2)};

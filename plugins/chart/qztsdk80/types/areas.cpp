@@ -150,7 +150,7 @@ void Areas::labelSeries(Plot& plot, const Stacks& stacks, int series) const {
     if (room.isEmpty()) continue;
     const PointF from = plot.at(along + .5, scale.clamp(room.low), axis),
                  to = plot.at(along + .5, scale.clamp(room.high), axis), middle = (from + to) * .5;
-    const bool isRound = plot.axes.kind == Axes::Round;  // Its areas are narrow near the middle.
+    const bool isRound = plot.axes.kind == Axes::Round;  // The areas are narrow near the middle.
     const double widthAt = isRound ? scale.clamp((room.low + room.high) / 2) : scale.high;
     const PointF side = plot.at(g + 1, widthAt, axis) - plot.at(g + .5, widthAt, axis);
     const double pitch = 2 * std::hypot(side.x, side.y) * (inwards ? 2 * kInwards : 1);

@@ -20,7 +20,7 @@ void addSides(Plot& plot, ChartElement element, const RectF& bar, const Area& ar
   plot.addArea(element, polygonPath({leftTop, leftTop + d, rightTop + d, rightTop}), shaded(area, kTopLight));
 }
 
-// One that looks solid covers the sides of those on its left and below it.
+// A bar that looks solid covers the sides of those on its left and below it.
 void sortFromBack(std::vector<Bars::Bar>& bars, bool isVertical) {
   std::stable_sort(bars.begin(), bars.end(), [&](const Bars::Bar& a, const Bars::Bar& b) {
     const std::pair one(a.box.left, -a.box.bottom), other(b.box.left, -b.box.bottom);
@@ -51,7 +51,7 @@ void Bars::labelBar(Plot& plot, const Bar& labelled, double widths, const Area& 
         (plot.isVertical ? plot.frame.width() : plot.frame.height()) / plot.data.groups();
     return plot.addValueLabel(series, group, {beyond, within, clear});
   }
-  // Its own upper or right side lies there, and so may a higher neighbour's.
+  // The bar's own upper or right side lies there, and so may a higher neighbour's.
   if (!isDown)
     beyond.at = end + (plot.isVertical ? PointF{plot.depth.x / 2, plot.depth.y}
                                        : PointF{plot.depth.x, plot.depth.y / 2});

@@ -247,7 +247,7 @@ void PieLabels::draw(Plot& plot, int group, const PieBody& body, const RectF& ro
     }
 }
 
-// Those on one side of a pie. Where there is no room for all, the smallest slices have none.
+// The labels on one side of a pie. Where there is no room for all, the smallest slices have none.
 std::vector<PieLabels::Placed> PieLabels::placeBeside(int group, const PieBody& body, const RectF& room,
                                                       double side) const {
   const double pitch = lineHeight_ * kPitch, middle = body.hub().y + body.sideHeight() / 2,
@@ -275,7 +275,7 @@ std::vector<PieLabels::Placed> PieLabels::placeBeside(int group, const PieBody& 
   return {};
 }
 
-// From a slice's edge to the label. Empty if the line would cross the pie.
+// The line from a slice's edge to its label. Empty if it would cross the pie.
 Path PieLabels::leaderTo(const PieSlice& slice, double y, const PieBody& body, double side) const {
   const double turn = slice.middle();
   const PointF middle = body.hub() + PointF{0, body.sideHeight() / 2},

@@ -42,7 +42,7 @@ Pie pieOf(const Plot& plot, int group) {
   return pie;
 }
 
-// So many rooms as there are pies, in rows.
+// The rooms of several pies, which stand in rows.
 struct Rooms {
   RectF area;
   int columns, rows, count;

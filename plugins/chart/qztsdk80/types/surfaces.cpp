@@ -21,7 +21,7 @@ class Cloth {
     };
     return isWithin(x, data_.groups()) && isWithin(z, data_.series()) && data_.value(z / 2, x / 2);
   }
-  // From the corner in the middle of the cell, around the patch.
+  // The corners of a patch, from the one in the middle of the cell around the patch.
   Face patch(int x, int z) const {
     const int g = x / 2, s = z / 2, dx = x % 2 ? 1 : -1, dz = z % 2 ? 1 : -1;
     return {{place(g, 0, data_.groups()), mean({{s, g}}), place(s, 0, data_.series())},

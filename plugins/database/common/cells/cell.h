@@ -46,8 +46,8 @@ std::optional<Cell> parseMoment(std::string_view);
 // A number times ten to the power of `places` (-2 to 2), as if the point were moved in its shortest text:
 // 0.29 gives exactly 29. Texts are read as numbers. Answers nothing for all that is no finite number.
 std::optional<double> movePoint(const Cell&, int places);
-// Its quick way, for all but huge decimals and for reals that are whole hundredths. Answers false for the
-// rest.
+// The quick way of movePoint, for all but huge decimals and for reals that are whole hundredths. Answers
+// false for the rest.
 bool movePointWithoutText(const Cell&, int places, double& moved);
 
 std::string_view withoutBlanks(std::string_view);  // Drops those at both ends.

@@ -171,6 +171,15 @@ void failOnMisfit(const std::string& name, const Cell& cell) {
   throw Failure(DriverCode::Failed, textId::sqlValueMisfit, {name, shown.c_str()});
 }
 
+void failOnMisfit(const std::string& name, const Cell& cell, FieldType type, uint16_t length) {
+  constexpr uint32_t kTextTooLong = 50326;  // a text
+  CellTextRoom room;
+  if (const size_t size = textOf(cell, room).size(); type == FieldType::String && size >= length)
+    throw TextTooLong(DriverCode::Failed, kTextTooLong,
+                      {name, std::to_string(size), std::to_string(length - 1)});
+  failOnMisfit(name, cell);
+}
+
 std::optional<int64_t> integerOf(const Cell& cell) {
   if (cell.kind == CellKind::Decimal && cell.scale == 0) return cell.integer;
   const auto number = movePoint(cell, 0);

@@ -5,6 +5,7 @@
 
 #include "framework/base/date.h"
 #include "plugins/database/common/cells/cell.h"
+#include "plugins/database/common/cells/failure.h"
 #include "values/field_type.h"
 
 namespace vr::cells {
@@ -23,13 +24,18 @@ FieldWriter wholeFieldWriter(FieldType, uint16_t length);
 // The value in a slot, of a type and length that have a writer. A text stays where it is.
 Cell fieldValue(FieldType, const char* slot, uint16_t length);
 
+struct TextTooLong : Failure {
+  using Failure::Failure;
+};
 // Throws the Failure that names the field whose value was a misfit.
 [[noreturn]] void failOnMisfit(const std::string& name, const Cell&);
+// The same for a field of a record, where a text may be a misfit by its length: TextTooLong.
+[[noreturn]] void failOnMisfit(const std::string& name, const Cell&, FieldType, uint16_t length);
 
 // What a cell means as a value of another kind. Each answers nothing when it does not fit.
 std::optional<int64_t> integerOf(const Cell&);
 std::optional<bool> truthOf(const Cell&);
 std::optional<DateTime> dateTimeOf(const Cell&);  // A date alone means its midnight.
-std::optional<int32_t> secondsOf(const Cell&);    // Those since midnight.
+std::optional<int32_t> secondsOf(const Cell&);    // Seconds since midnight.
 
 }  // namespace vr::cells

@@ -92,7 +92,7 @@ bool needsSample(const Column& column) {
          (column.characters == 0 || (column.mayBeLonger && column.characters <= kMostCharactersOfString));
 }
 
-// As a string.
+// The length that the report's field has when it is a string.
 uint16_t lengthOfTexts(const Column& column) {
   return column.characters ? uint16_t(column.characters * kMostBytesOfCharacter + 1)
                            : kLengthOfUnboundedString;

@@ -45,7 +45,7 @@ struct Column {
   bool isSingle = false;       // A float of 32 bits, which means its shortest text.
   bool isWhole = false;        // A decimal that is declared without places.
   bool isRowNumber = false;    // It can hold nothing but whole numbers, and SQLite's rows lie in their order.
-  bool equalsByBytes = false;  // Its collation is known to take only the same bytes for equal.
+  bool equalsByBytes = false;  // The collation is known to take only the same bytes for equal.
 };
 
 struct Parameter {
@@ -60,7 +60,7 @@ struct Table {
   std::string comment;
   bool isView = false;
   bool isSystem = false;
-  bool needsSchema = false;  // Its name alone does not reach it.
+  bool needsSchema = false;  // The name alone does not reach the table.
 
   // A stored procedure is a function that returns rows. Where several share a name, the types of the
   // parameters follow it in `name`.

@@ -12,7 +12,7 @@ struct ReportValue {
   std::string sql;  // A quoted name, or an expression in brackets.
   Column column;
   FieldType type = FieldType::String;
-  uint16_t length = 0;
+  uint16_t length = 0;  // 0 if the whole text counts
 };
 
 // Expressions for one value. What the database cannot say is empty.
@@ -26,9 +26,11 @@ struct ValueForms {
   bool holdsDoubles =
       false;  // `compared` is a binary number, so it may differ in its last bit from a decimal.
 
-  std::string key;        // It is the same for the values of one group.
-  std::string groupName;  // What is selected for such a group.
-  std::string ranked;     // Its least and greatest are the report's. When it is there, `key` sorts so too.
+  std::string key;        // Groups are made by it: equal for all values that the report takes for one group.
+  std::string groupName;  // The value that stands for the whole group.
+  // Its order is the report's, so MIN and MAX of it are right. Empty where the database orders otherwise;
+  // then `key` must not be sorted by either.
+  std::string ranked;
 
   // What is added up for a number, and what follows the sum or the average to make it one again. The report
   // adds hundredths, so that 0.1 and 0.2 make exactly 0.3.

@@ -22,21 +22,14 @@ bool isPath(const std::string& server) {
 class LogOnDialog : public QMDialog {
  public:
   LogOnDialog(LogOn logOn, std::string reason)
-      : QMDialog(kLogOnDialog), logOn(std::move(logOn)), reason_(std::move(reason)) {}
+      : QMDialog(kTemplate), logOn(std::move(logOn)), reason_(std::move(reason)) {}
 
   LogOn logOn;
   std::shared_ptr<Session> session;  // It is there after OK.
   bool wasShown = false;
 
  private:
-  enum : uint16_t {
-    kServer = 101,
-    kBrowse = 102,
-    kDatabase = 103,
-    kUser = 104,
-    kPassword = 105,
-    kReason = 106
-  };
+  using enum logOnDialog::Id;
 
   void DoDataExchange(CDataExchange& exchange) override {
     DDX_Text(exchange, kServer, logOn.server);
@@ -76,7 +69,7 @@ class LogOnDialog : public QMDialog {
     return QMDialog::OnMessage(message);
   }
 
-  // It follows the data source until the user names another one.
+  // The database that is shown follows the data source until the user names another one.
   void showDatabase() {
     const std::string before = std::exchange(usualDatabase_, databaseOf(text(kServer)));
     if (text(kDatabase) == before) setText(kDatabase, usualDatabase_);

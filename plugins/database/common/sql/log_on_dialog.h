@@ -1,10 +1,9 @@
 // Logging on, with the user's help where that is needed and allowed.
 #pragma once
+#include "dialogs/sql-log-on.h"
 #include "plugins/database/common/sql/session.h"
 
 namespace vr::sql {
-
-inline constexpr uint16_t kLogOnDialog = 50304;
 
 // Logs on, and shows the dialog when that fails. It opens with `suggestedServer` when the log-on names no
 // server, and stays open until a log-on succeeds; then `logOn` is what the user entered. Throws Failure: with

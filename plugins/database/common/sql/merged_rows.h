@@ -25,7 +25,7 @@ class MergedRows final : public Rows {
 
   const std::vector<bool> descending_;
   bool hasBegun_ = false;
-  std::vector<Part> parts_;  // Those that have a row. The one whose row comes first stands last.
+  std::vector<Part> parts_;  // Parts that have a row. The one whose row comes first stands last.
 };
 
 }  // namespace vr::sql

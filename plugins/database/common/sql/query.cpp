@@ -36,26 +36,19 @@ Query::Query(std::shared_ptr<Session> session, Select select, KeyFields key, con
       hasUserText_(work.userParts != SQLUserParts() || !work.expressions.empty()) {
   WorkWriter writer(session_, select_, work);
   std::vector<std::string> values;
-  // The database has already grouped texts by the part that fits.
-  const bool hasWholeTexts = !work.isGrouped && !work.isDistinct;
   for (size_t table = 0; table < select_.tables().size(); ++table) {
     const TableDescription& description = select_.tables()[table].description;
     TableWriters& writers = writers_.emplace_back();
-    // A procedure's texts get a length before anybody has seen them.
-    const bool hasMeasuredTexts = hasWholeTexts && !select_.tables()[table].table.isProcedure();
     for (size_t position = 0; position < description.fields.size(); ++position) {
       const FieldDescription& field = description.fields[position];
       if (!field.inRecord && !field.inKeys) continue;
       size_t cell = values.size();
       values.push_back(writer.fieldValue(table, uint16_t(position)));
       const std::string name = description.name + '.' + field.name;
-      if (field.inRecord) {
-        // Of a moment as a text, nobody misses the zone behind it.
-        const bool isMeasured = hasMeasuredTexts && field.length < kLengthOfLongestString &&
-                                select_.column(table, uint16_t(position)).kind >= ColumnKind::Text;
-        writers.record.addField(name, cell, field.type, field.recordOffset, field.length,
-                                isMeasured ? LongTexts::Fail : LongTexts::AreCut);
-      }
+      if (field.inRecord)
+        writers.record.addField(
+            name, cell, field.type, field.recordOffset, field.length,
+            select_.mustTextFit(table, uint16_t(position)) ? LongTexts::Fail : LongTexts::AreCut);
       if (!field.inKeys) continue;
       if (select_.column(table, uint16_t(position)).isPadded) {  // The texts of other tables are not.
         values.push_back("rtrim(" + values[cell] + ')');
@@ -67,7 +60,8 @@ Query::Query(std::shared_ptr<Session> session, Select select, KeyFields key, con
   uint16_t offset = 0;
   for (const SQLWantedField& wanted : work.wanted) {
     if (!wanted.isSummary && !wanted.isExpression) continue;
-    computed_.addField(driverText(wanted.field), values.size(), wanted.type, offset, wanted.length);
+    computed_.addField(driverText(wanted.field), values.size(), wanted.type, offset, wanted.length,
+                       writer.mustTextFit(wanted) ? LongTexts::Fail : LongTexts::AreCut);
     values.push_back(writer.computedValue(wanted));
     offset += wanted.length;
   }
@@ -98,7 +92,7 @@ Access Query::access() const {
 Connection& Query::beginRead(Access access) {
   if (parts_.omitted.groups)
     throw Failure(DriverCode::NotSupported, textId::sqlBadRequest, {select_.tables()[0].description.name});
-  if (transaction_ && !hasStarted_) return **transaction_;  // That in which the statement was written.
+  if (transaction_ && !hasStarted_) return **transaction_;  // The statement was written in it.
   release();
   return *transaction_.emplace(session_, access);
 }
@@ -287,7 +281,12 @@ bool Query::write(size_t table, FieldArea record, FieldArea keys) {
 
 void Query::writeComputed(FieldArea area) {
   guarded([&] {
-    if (row_) computed_.write(row_, area);
+    try {
+      if (row_) computed_.write(row_, area);
+    } catch (const TextTooLong&) {  // from any of the tables
+      for (const QueryTable& one : select_.tables()) session_->noteLongText(one.table);
+      throw;
+    }
   });
 }
 

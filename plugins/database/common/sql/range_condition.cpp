@@ -8,6 +8,7 @@
 #include "framework/base/decimal.h"
 #include "framework/base/text.h"
 #include "platform/base/text.h"
+#include "platform/system/marked_letters.h"
 #include "plugins/database/common/cells/field_values.h"
 #include "plugins/database/common/sql/select.h"
 
@@ -121,6 +122,9 @@ class ConditionWriter {
     if (!lower || !upper) return false;
     if (pair.lower == pair.upper && pair.lowerInclusive && pair.upperInclusive) {
       points_.push_back(*lower);
+      if (range_.type == FieldType::String)
+        for (std::string& form : otherFormsOf(textOfEnd(pair.lower)))
+          points_.push_back(literalOf(std::move(form)));
       return true;
     }
     if (forms_.ranked.empty()) return false;
@@ -155,8 +159,7 @@ class ConditionWriter {
   bool addAmounts(const Pair& pair) {
     const auto edgeOf = [&](const RangeEnd& end, bool greatest) -> Said {
       if (end.empty()) return "";
-      const auto hundredths = movePoint(
-          fieldValue(range_.type, reinterpret_cast<const char*>(end.data()), uint16_t(end.size())), 2);
+      const auto hundredths = hundredthsOf(end);
       if (!hundredths) return {};
       char text[32];
       return std::string(text, std::to_chars(text, std::end(text), edgeOfAmount(*hundredths, greatest)).ptr);
@@ -171,6 +174,13 @@ class ConditionWriter {
     return true;
   }
 
+  // An amount is taken as it is stored: turned into a number and back, it could lose its last bit.
+  std::optional<double> hundredthsOf(const RangeEnd& end) const {
+    if (!IsIntegerType(range_.type)) return valueAs<double>(end.data());
+    return movePoint(fieldValue(range_.type, reinterpret_cast<const char*>(end.data()), uint16_t(end.size())),
+                     2);
+  }
+
   // An end without a literal is open.
   void addInterval(const char* above, const std::string& lower, const char* below, const std::string& upper) {
     hasOpenEnd_ |= lower.empty() || upper.empty();
@@ -182,13 +192,14 @@ class ConditionWriter {
     alternatives_.push_back(allOf(bounds));
   }
 
+  std::string literalOf(std::string text) const {
+    QMString::TrimRightSpaces(text);
+    return dialect_.literal(Cell::text(text));
+  }
+
   Said literalOf(const RangeEnd& end) const {
     if (end.empty()) return "";
-    if (range_.type == FieldType::String) {
-      std::string text(textOfEnd(end));
-      QMString::TrimRightSpaces(text);
-      return dialect_.literal(Cell::text(text));
-    }
+    if (range_.type == FieldType::String) return literalOf(std::string(textOfEnd(end)));
     const Cell value =
         fieldValue(range_.type, reinterpret_cast<const char*>(end.data()), uint16_t(end.size()));
     if (value.kind == CellKind::Boolean) return dialect_.literal(value);
@@ -202,7 +213,10 @@ class ConditionWriter {
     RangeEnd readBack(end.size());
     const auto size = uint16_t(end.size());
     fieldWriter(range_.type, size)(Cell::text(text), reinterpret_cast<char*>(readBack.data()), size);
-    return readBack == end ? Said(text) : Said();
+    const bool isSame = IsIntegerType(range_.type) ? readBack == end
+                                                   : amountInFormulas(valueAs<double>(readBack.data())) ==
+                                                         amountInFormulas(valueAs<double>(end.data()));
+    return isSame ? Said(text) : Said();
   }
 
   // The days around all pairs, with one to spare for a time zone.

@@ -7,8 +7,6 @@
 
 namespace vr::sql {
 
-constexpr uint32_t kTextTooLong = 50326;  // a text
-
 void RecordWriter::addField(std::string name, size_t cell, FieldType type, uint16_t offset, uint16_t length,
                             LongTexts longTexts) {
   const FieldWriter writer =
@@ -27,19 +25,11 @@ void RecordWriter::writeFields(const Cell* row, FieldArea area) {
     if (cell.kind != CellKind::Null) {
       char* slot = reinterpret_cast<char*>(area.values) + field.offset;
       written = field.write ? field.write(cell, slot, field.length) : writeMemo(cell, slot, extraOf(field));
-      if (written == Written::Misfit) fail(field, cell);
+      if (written == Written::Misfit)
+        failOnMisfit(extraOf(field).name, cell, extraOf(field).type, field.length);
     }
     *isNull++ = written == Written::Null;
   }
-}
-
-void RecordWriter::fail(const Field& field, const Cell& cell) {
-  const Extra& extra = extraOf(field);
-  CellTextRoom room;
-  if (const size_t size = textOf(cell, room).size(); extra.type == FieldType::String && size >= field.length)
-    throw TextTooLong(DriverCode::Failed, kTextTooLong,
-                      {extra.name, std::to_string(size), std::to_string(field.length - 1)});
-  failOnMisfit(extra.name, cell);
 }
 
 Written RecordWriter::writeMemo(const Cell& cell, char* slot, Extra& field) {

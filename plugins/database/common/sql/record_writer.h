@@ -15,10 +15,6 @@ struct FieldArea {
 
 enum class LongTexts { AreCut, Fail };
 
-struct TextTooLong : Failure {
-  using Failure::Failure;
-};
-
 // Writes the fields of one area.
 class RecordWriter {
  public:
@@ -50,7 +46,6 @@ class RecordWriter {
   };
   Extra& extraOf(const Field& field) { return extras_[size_t(&field - fields_.data())]; }
   void writeFields(const Cell* row, FieldArea);
-  [[noreturn]] void fail(const Field&, const Cell&);
   Written writeMemo(const Cell&, char* slot, Extra&);
 
   // What each row needs lies close together; the rest of a field has the same position in `extras_`.

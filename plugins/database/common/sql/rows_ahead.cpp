@@ -26,7 +26,7 @@ void forValuesOf(AnyCell& cell, const Value& value) {
     case CellKind::Text:
     case CellKind::Bytes: break;
     case CellKind::Real: value(cell.real); break;
-    case CellKind::Date:  // Its time is 0, and is used.
+    case CellKind::Date:  // The date's time is 0, and is used.
     case CellKind::Timestamp:
       value(cell.day);
       value(cell.integer);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "plugins/database/common/cells/failure.h"
+#include "plugins/database/common/sql/catalog.h"
 
 namespace vr::sql {
 namespace {
@@ -55,6 +56,16 @@ const Column& Select::column(size_t table, uint16_t field) const {
   const Column* column = findColumn(tables_[table].columns, name);
   if (!column) throw Failure(DriverCode::Failed, textId::sqlNoSuchColumn, {tables_[table].table.name, name});
   return *column;
+}
+
+// A procedure's texts get a length before anybody has seen them. Of a moment as a text, nobody misses the
+// zone behind it. Where a record has not room for all of its texts, their fields are shorter than their keys,
+// which are longer than any string only for look-ups.
+bool Select::mustTextFit(size_t table, uint16_t position) const {
+  const FieldDescription& field = this->field(table, position);
+  const bool sharesRoom = field.length < field.keyLength && field.keyLength <= kLengthOfLongestString;
+  return !tables_[table].table.isProcedure() && field.length < kLengthOfLongestString && !sharesRoom &&
+         column(table, position).kind >= ColumnKind::Text;
 }
 
 std::string Select::name(size_t table, uint16_t field) const {

@@ -10,7 +10,7 @@ struct QueryTable {
   Table table;
   std::vector<Column> columns;
   TableDescription description;
-  std::vector<Argument> arguments;  // Those of a stored procedure.
+  std::vector<Argument> arguments;  // A stored procedure's arguments.
 };
 
 // Tables and fields are named by their positions.
@@ -30,6 +30,9 @@ class Select {
   const std::vector<QueryTable>& tables() const { return tables_; }
   const FieldDescription& field(size_t table, uint16_t field) const;
   const Column& column(size_t table, uint16_t field) const;
+  // Whether the read ends at a text that has become too long for the field. Until then, a text is selected,
+  // grouped and ranked as a whole. Others are cut first.
+  bool mustTextFit(size_t table, uint16_t field) const;
   std::string name(size_t table, uint16_t field) const;   // The field's column, behind its alias.
   std::string value(size_t table, uint16_t field) const;  // The same in a form that can be read.
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/base/text.h"
+#include "platform/base/enum_size.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/range_condition.h"
 
@@ -29,6 +30,7 @@ constexpr SummaryForm kSummaryForms[] = {  // by SQLSummary
     {"count(DISTINCT ", &ValueForms::key,    false},
 };
 // clang-format on
+static_assert(std::size(kSummaryForms) == enumSize<SQLSummary>());
 
 constexpr char kNoValue[] = "NULL";
 
@@ -84,8 +86,9 @@ std::optional<ReportValue> WorkWriter::findValue(const Name& name) {
     const auto field = std::ranges::find(description.fields, name.second, &FieldDescription::name);
     if (description.name != name.first || field == description.fields.end()) continue;
     const auto position = uint16_t(field - description.fields.begin());
-    return values_[name] = ReportValue{select_.name(table, position), select_.column(table, position),
-                                       field->type, field->length};
+    return values_[name] =
+               ReportValue{select_.name(table, position), select_.column(table, position), field->type,
+                           select_.mustTextFit(table, position) ? uint16_t() : field->length};
   }
   return {};
 }
@@ -138,6 +141,12 @@ std::string WorkWriter::computedValue(const SQLWantedField& wanted) {
   const auto value = findValue(name);
   if (!value) throw Failure(DriverCode::Failed, textId::sqlBadField, {name.second});
   return selected(name, readableValue(value->column, value->sql));
+}
+
+bool WorkWriter::mustTextFit(const SQLWantedField& wanted) {
+  if (!wanted.isSummary) return false;
+  const auto value = findValue(nameOf(wanted.table, wanted.field));
+  return value && value->length == 0;
 }
 
 std::string WorkWriter::summary(const SQLWantedField& wanted) {

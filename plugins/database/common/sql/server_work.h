@@ -41,6 +41,7 @@ class WorkWriter {
   // What is selected for a field, and for a summary or an expression.
   std::string fieldValue(size_t table, uint16_t field);
   std::string computedValue(const SQLWantedField&);
+  bool mustTextFit(const SQLWantedField&);  // see Select
 
   // The statement around the values that have been selected.
   SQLGeneratedParts parts(std::vector<std::string> values);

@@ -101,7 +101,7 @@ Transaction::Transaction(std::shared_ptr<Session> session, Access access) : sess
       connection_->begin(access);
       break;
     } catch (const Failure&) {
-      // It has lost its server or its file while it was idle, which has harmed no read.
+      // This connection lost its server or its file while it was idle, which has harmed no read.
     }
   }
   if (!connection_) {

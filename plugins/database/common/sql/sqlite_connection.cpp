@@ -74,8 +74,8 @@ constexpr char kSqliteForeignKeys[] = R"(
     AND iif(k."to" IS NULL, c.pk = k.seq + 1, c.name = k."to" COLLATE NOCASE)
   ORDER BY f.rowid, k.id, k.seq)";
 
-// It takes the lock of a reader, and finds out whether the schema has changed. A pragma would be compiled
-// each time that it runs.
+// This query takes the lock of a reader, and finds out whether the schema has changed. A pragma would be
+// compiled each time that it runs.
 constexpr char kSchemaProbe[] = "SELECT 1 FROM sqlite_schema LIMIT 1";
 
 // The file to which a path leads now.
@@ -132,7 +132,7 @@ class SqliteConnection final : public Connection {
     try {
       isResting_ = file_ && !hasLetWritersIn_ && holdsReadLock(database_.get()) && keepsWritersOut();
     } catch (const Failure&) {
-      // Then it ends, and the next transaction tells what is wrong.
+      // The transaction ends instead of resting, and the next one tells what is wrong.
     }
     if (isResting_) clearParts();
     return isResting_;

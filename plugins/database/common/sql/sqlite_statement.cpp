@@ -86,7 +86,7 @@ std::vector<Column> SqliteStatement::columns(const std::string& query) const {
 
 // ---- Kept statements
 
-// One in use. It goes back to the others afterwards.
+// A kept statement that is in use. It goes back to the others afterwards.
 class KeptStatements::Lent final : public CountedRows {
  public:
   Lent(Statements& others, Statements::node_type statement)

@@ -8,15 +8,19 @@ namespace vr::sql {
 // All calls may throw Failure.
 class DriverPart {
  public:
-  // The names under which servers are listed; with a server, the one of that. It need not exist.
+  // The names under which the known servers are listed. When a server is given: only the name for that one,
+  // whether it exists or not.
   virtual std::vector<std::string> serverTypes(const std::string& server) const = 0;
   // The user may be asked for what is missing or wrong in `logOn`, and then it holds what he has entered.
   virtual std::shared_ptr<Session> logOn(LogOn& logOn, const std::string& serverType,
                                          bool mayPrompt) const = 0;
 
-  // Whether the library may be given a connect text. Otherwise that of a record set comes as the server's
-  // name.
+  // Whether a log-on may bring a connect text. Other libraries get a description of the connection as the
+  // server's name.
   virtual bool takesConnectText() const { return false; }
+
+  // Before it is asked which tables there are. A session that knows them by itself may be out of date.
+  virtual void refresh(std::shared_ptr<Session>&) const {}
 
   struct FoundTable {
     Table table;

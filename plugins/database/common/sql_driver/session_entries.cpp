@@ -32,6 +32,7 @@ void freeDriverTexts(char** texts, size_t count) {
 void fillTableList(SQLSession session, const SQLFetchOptions* options, char** names, char** descriptions,
                    TableKind* kinds, uint16_t most, uint32_t& count) {
   count = 0;
+  driverPart().refresh(sessionOf(session));
   const Transaction transaction(sessionOf(session));
   for (const Table& table : listTables(*transaction, options ? *options : SQLFetchOptions())) {
     if (count == most) break;

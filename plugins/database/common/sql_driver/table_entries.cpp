@@ -20,6 +20,7 @@ DriverCode openTable(SQLSession session, const char* location, TableKind kind, F
                      const SQLTablePrivateInfo* privateInfo, SQLDataFile& handle, DriverMessage message) {
   handle = 0;
   return answer(message, [&] {
+    driverPart().refresh(sessionOf(session));
     const Transaction transaction(sessionOf(session));
     auto found = driverPart().find(*transaction, driverText(location), kind, privateInfo);
     if (!found) {

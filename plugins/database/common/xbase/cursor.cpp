@@ -1,5 +1,6 @@
 #include "plugins/database/common/xbase/cursor.h"
 
+#include <algorithm>
 #include <limits>
 
 #include "platform/base/text.h"
@@ -80,6 +81,10 @@ bool Cursor::readNext(Area record, Area keys, uint32_t& skipped) {
     ++skipped;
   }
   return false;
+}
+
+void Cursor::expectLookUps() {
+  if (std::ranges::any_of(orderFields_, &FieldReader::isOutgrown)) order();
 }
 
 void Cursor::seek(const std::byte* key, const DriverFlag* partNulls, size_t partCount, bool partial) {

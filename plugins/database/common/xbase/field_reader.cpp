@@ -4,6 +4,13 @@
 
 namespace vr::xbase {
 
+// A column may have been widened since the report was saved, or has become a memo. Older releases have kept a
+// byte for each letter, which is too little for some texts with accents.
+static bool hasOutgrown(const Column& column, uint16_t length) {
+  if (column.type != FieldType::String) return column.type == FieldType::PersistentMemo;
+  return length != column.width + 1 && length < kMostBytesPerCodePageByte * column.width + 1;
+}
+
 FieldReader::FieldReader(Table& table, const std::string& name, FieldType type, uint16_t length)
     : table_(&table),
       column_(findByName(table.columns(), name)),
@@ -11,6 +18,8 @@ FieldReader::FieldReader(Table& table, const std::string& name, FieldType type, 
       type_(type),
       length_(length) {
   if (!column_) throw Failure(DriverCode::Failed, textId::sqlNoSuchColumn, {table.path(), name});
+  isOutgrown_ = type == FieldType::String && hasOutgrown(*column_, length);
+  if (isOutgrown_) writer_ = cells::wholeFieldWriter(type, length);
   const bool holdsReference = (IsMemoType(type) || IsBinaryType(type)) && length >= sizeof(MemoReference);
   if (!writer_ && !holdsReference) throw Failure(DriverCode::Failed, textId::sqlBadField, {name});
 }

@@ -16,6 +16,8 @@ class FieldReader {
   FieldType type() const { return type_; }
   uint16_t length() const { return length_; }
   bool isMemo() const { return !writer_; }  // Or a blob; its slot holds a reference.
+  // Whether some texts of the column may be too long, as the report was saved before it was widened.
+  bool isOutgrown() const { return isOutgrown_; }
 
   // Puts the value of a field that is no memo into the slot, and answers false for null. Throws, naming the
   // column, for a value that does not fit the type.
@@ -23,7 +25,7 @@ class FieldReader {
     const Cell cell = table_->cell(row, *column_);
     if (cell.kind == CellKind::Null) return false;
     const cells::Written written = writer_(cell, slot, length_);
-    if (written == cells::Written::Misfit) cells::failOnMisfit(column_->name, cell);
+    if (written == cells::Written::Misfit) cells::failOnMisfit(column_->name, cell, type_, length_);
     return written == cells::Written::Value;
   }
 
@@ -33,6 +35,7 @@ class FieldReader {
   cells::FieldWriter writer_;
   FieldType type_;
   uint16_t length_;
+  bool isOutgrown_ = false;
 };
 
 // What the slot of a memo holds.

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "framework/base/decimal.h"
+
 namespace vr::xbase {
 namespace {
 
@@ -15,8 +17,13 @@ bool canApplyRange(const RangeDescription& range) {
                              [&](const auto& pair) { return isEnd(pair.lower) && isEnd(pair.upper); });
 }
 
+// Whole numbers stay what they are.
+double valueInFormulas(FieldType type, const char* slot) {
+  return amountInFormulas(orderedValue(type, slot));
+}
+
 double valueOfEnd(FieldType type, const std::vector<uint8_t>& end, double open) {
-  return end.empty() ? open : orderedValue(type, reinterpret_cast<const char*>(end.data()));
+  return end.empty() ? open : valueInFormulas(type, reinterpret_cast<const char*>(end.data()));
 }
 
 }  // namespace
@@ -45,7 +52,7 @@ bool RowFilter::isInRanges(const char* row) const {
 bool RowFilter::holds(const Condition& condition, const char* row) const {
   char slot[sizeof(double)] = {};
   if (!condition.field.write(row, slot)) return condition.positive && condition.testsNull;
-  const double value = orderedValue(condition.field.type(), slot);
+  const double value = valueInFormulas(condition.field.type(), slot);
   const bool isInside = std::ranges::any_of(condition.intervals, [&](const Interval& interval) {
     return (interval.lowerInclusive ? value >= interval.lower : value > interval.lower) &&
            (interval.upperInclusive ? value <= interval.upper : value < interval.upper);

@@ -35,7 +35,7 @@ class TableWriter {
   uint16_t rowLength() const { return rowLength_; }
 
   uint32_t addMemo(std::string_view bytes);  // Answers its block, which the row has as memoNumber.
-  void addRow(std::string_view row);         // Its first byte is a blank.
+  void addRow(std::string_view row);         // The row's first byte is a blank.
   void flush();                              // The files are whole again, for those who read them.
 
  private:

@@ -244,20 +244,34 @@ std::string HtmlPages::imageOf(const PageObject& object) {
 
 void HtmlPages::writeLines(const PageObject& object, const Rect& box) {
   for (const PageLine& line : object.lines) {
-    const std::vector<TypedRun> runs = runsOf(line, fonts_);
+    std::vector<TypedRun> runs = runsOf(line, fonts_);
     const Anchor anchor = anchorOf(runs, box);
-    for (const TypedRun& run : runs) {
+    std::ranges::stable_sort(runs, {}, &TypedRun::place);  // as it is read aloud, and copied
+    for (size_t i = 0; i < runs.size(); ++i) {
+      const TypedRun& run = runs[i];
+      size_t last = i;
+      while (last + 1 < runs.size() && isFollowed(runs[last], runs[last + 1])) ++last;
       *to_ += "<span class=\"f" + std::to_string(run.font->number) + '"';
       if (run.rightToLeft) *to_ += " dir=\"rtl\"";
       *to_ += " style=\"top:" + points(int64_t(line.baseline) - run.font->ascent - box.top);
       if (anchor == Anchor::Right)
-        *to_ += ";right:" + points(box.right - run.end());
+        *to_ += ";right:" + points(box.right - runs[last].end());
       else
-        *to_ += ";left:" + points(int64_t(run.x) - box.left);
+        *to_ += ";left:" + points(run.left() - box.left);
       if (anchor == Anchor::Center && runs.size() == 1)
         *to_ += ";right:" + points(box.right - run.end()) + ";text-align:center";
       if (run.widerBlanks) *to_ += ";word-spacing:" + points(run.widerBlanks);
-      *to_ += "\">" + htmlText(run.text) + "</span>";
+      *to_ += "\">";
+      if (!run.cellWidth) *to_ += htmlText(run.text);
+      for (; run.cellWidth && i <= last; ++i) {
+        const int64_t end = i < last ? runs[i + 1].left() : runs[i].end();
+        *to_ += "<span class=\"f" + std::to_string(runs[i].font->number) +
+                "\" style=\"width:" + points(end - runs[i].left()) +
+                ";text-indent:" + points(runs[i].x - runs[i].left()) + "\">" + htmlText(runs[i].text) +
+                "</span>";
+      }
+      i = last;
+      *to_ += "</span>";
     }
   }
 }
@@ -275,6 +289,7 @@ std::string HtmlPages::GetHead(std::string_view title) const {
       ".page{position:relative;overflow:hidden;break-after:page;print-color-adjust:exact}\n"
       ".page *{position:absolute;box-sizing:border-box}\n"
       ".page span{white-space:pre}\n"
+      ".page span span{position:static;display:inline-block}\n"
       ".page img,.page svg{width:100%;height:100%;image-orientation:none}\n"
       ".page .clip{clip-path:inset(-1px 0)}\n"
       ".navigator{padding:6pt;font:10pt sans-serif}\n"

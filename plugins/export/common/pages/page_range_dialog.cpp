@@ -1,5 +1,6 @@
 #include "plugins/export/common/pages/page_range_dialog.h"
 
+#include "dialogs/export-pages.h"
 #include "framework/dialogs/typing.h"
 #include "plugins/export/common/options_dialog.h"
 
@@ -10,7 +11,7 @@ constexpr int32_t kLastPage = 999999;
 
 class PageRangeDialog : public QMDialog {
  public:
-  explicit PageRangeDialog(CWnd* parent) : QMDialog(kDialog, parent) {}
+  explicit PageRangeDialog(CWnd* parent) : QMDialog(kTemplate, parent) {}
 
   ExportPageRangeOptions GetOptions() const {
     ExportPageRangeOptions ordered = range_;
@@ -19,7 +20,7 @@ class PageRangeDialog : public QMDialog {
   }
 
  private:
-  enum : uint16_t { kDialog = 50470, kAll = 1000, kOnlyRange = 1001, kFirst = 1002, kLast = 1003 };
+  using enum pageRangeDialog::Id;
 
   void DoDataExchange(CDataExchange& x) override {
     constexpr ChoiceOf<int32_t> kChoices[] = {{kAll, 0}, {kOnlyRange, 1}};

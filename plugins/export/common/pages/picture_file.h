@@ -11,7 +11,7 @@ class PictureFiles {
   // A finer picture gets so many dots an inch of its object, unless its own file is smaller.
   explicit PictureFiles(std::optional<int32_t> mostDotsPerInch = {}) : mostDotsPerInch_(mostDotsPerInch) {}
 
-  std::string Of(const PageContent&, const PageObject&);  // Its picture; empty if it has none.
+  std::string Of(const PageContent&, const PageObject&);  // The object's picture; empty if it has none.
 
  private:
   struct Packed {

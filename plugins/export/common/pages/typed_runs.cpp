@@ -23,7 +23,8 @@ bool standsFromRight(const TypedRun& run) {
 // Puts both texts together in the order in which they are read, if they look as they did apart.
 bool joins(TypedRun& left, const TypedRun& right) {
   const bool fromRight = left.rightToLeft || right.rightToLeft;
-  if (left.font != right.font || (fromRight && !(standsFromRight(left) && standsFromRight(right))))
+  if (left.font != right.font || left.isSpaced || right.isSpaced ||
+      (fromRight && !(standsFromRight(left) && standsFromRight(right))))
     return false;
   const int64_t gap = int64_t(right.x) - left.end(), wider = gap - left.font->blank;
   const bool hasBlanks = left.text.find(' ') != std::string::npos;
@@ -38,18 +39,42 @@ bool joins(TypedRun& left, const TypedRun& right) {
   left.text = fromRight ? right.text + between + left.text : left.text + between + right.text;
   left.width = int32_t(right.end() - left.x);
   left.rightToLeft = fromRight;
+  left.place = std::min(left.place, right.place);
   return true;
 }
 
 }  // namespace
 
+void dropBlanksAtEnd(TypedRun& run) {
+  const size_t length = run.text.find_last_not_of(' ') + 1;
+  run.width -= int32_t(run.text.size() - length) * run.font->blank;
+  run.text.resize(length);
+}
+
+bool isFollowed(const TypedRun& letter, const TypedRun& next) {
+  return letter.cellWidth && next.cellWidth && letter.place == next.place &&
+         (letter.text == " " || isNear(letter.end(), next.left()));
+}
+
 std::vector<TypedRun> runsOf(const PageLine& line, const FontTable& fonts, LongNumbers numbers) {
   std::vector<TypedRun> runs;
-  for (const PageText& text : line.texts) {
+  for (size_t i = 0; i < line.texts.size(); ++i) {
+    const PageText& text = line.texts[i];
     const bool isWhole = numbers == LongNumbers::Whole && !text.number.empty();
     const std::string& shown = isWhole ? text.number : text.text;
     if (shown.empty()) continue;
-    TypedRun run{text.x, text.width, &fonts[text.font], shown, 0, text.rightToLeft};
+    TypedRun run{text.x, text.width, &fonts[text.font], shown, 0, text.rightToLeft, text.place};
+    if (text.cellWidth) {
+      run.isSpaced = true;
+      if (text.rightToLeft)
+        run.width -= text.cellWidth - text.width;
+      else
+        run.cellWidth = text.cellWidth;
+    }
+    // The blanks of a justified line are a part of the gap that follows them.
+    if (!run.cellWidth && i + 1 < line.texts.size() && line.texts[i + 1].x > run.end() + kRounding)
+      dropBlanksAtEnd(run);
+    if (run.text.empty()) continue;
     if (runs.empty() || !joins(runs.back(), run)) runs.push_back(std::move(run));
   }
   return runs;
@@ -57,7 +82,7 @@ std::vector<TypedRun> runsOf(const PageLine& line, const FontTable& fonts, LongN
 
 Anchor anchorOf(const std::vector<TypedRun>& runs, const Rect& box) {
   if (runs.empty()) return Anchor::Left;
-  const int64_t before = int64_t(runs.front().x) - box.left, behind = int64_t(box.right) - runs.back().end();
+  const int64_t before = runs.front().left() - box.left, behind = int64_t(box.right) - runs.back().end();
   if (before < -kRounding && isNear(behind, 0)) return Anchor::Right;  // too long for the box
   if (before <= kRounding) return Anchor::Left;
   return isNear(before, behind) ? Anchor::Center : before < behind ? Anchor::Left : Anchor::Right;

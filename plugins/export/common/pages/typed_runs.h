@@ -1,5 +1,5 @@
-// The texts of a line as a person would type them. Pages place each word of a justified line, and each part
-// of a number, by itself.
+// The texts of a line as a person would type them. Pages place each word of a justified line, with the blank
+// behind it, and each part of a number by itself.
 #pragma once
 #include "plugins/export/common/pages/font_table.h"
 
@@ -11,9 +11,17 @@ struct TypedRun {
   std::string text;
   int32_t widerBlanks = 0;  // twips by which each blank is wider than the font's
   bool rightToLeft = false;
+  uint32_t place = 0;     // as in PageText
+  bool isSpaced = false;  // a letter by itself
+  int32_t cellWidth = 0;  // as in PageText, of a spaced letter that is read from left to right
 
+  int64_t left() const { return cellWidth ? end() - cellWidth : x; }
   int64_t end() const { return int64_t(x) + width; }
 };
+void dropBlanksAtEnd(TypedRun&);
+// Whether the next letter of a text whose letters are spaced follows.
+bool isFollowed(const TypedRun& letter, const TypedRun& next);
+
 enum class LongNumbers { AsOnPage, Whole };  // where a page shows "####"
 std::vector<TypedRun> runsOf(const PageLine&, const FontTable&, LongNumbers = LongNumbers::AsOnPage);
 

@@ -21,7 +21,7 @@ constexpr uint16_t kBold = 600;
 constexpr uint16_t kUpwards = 90;   // a PageObject::rotation
 constexpr int32_t kDoubleLine = 2;  // a VRLineStyle
 
-// As on paper, in twips.
+// The dashes of a broken line, as they are on paper, in twips.
 struct Dashes {
   int32_t length, gap;
 };
@@ -319,7 +319,7 @@ void RtfPages::writePicture(const PageObject& object, const std::string& file) {
 
 // ---- Texts
 
-// Its height is that of its largest letters.
+// A line's height is that of its largest letters.
 struct RtfPages::Line {
   int32_t baseline, ascent = 0, descent = 0;
   int64_t before = 0;  // the space above it
@@ -330,7 +330,7 @@ struct RtfPages::Room {  // in the direction of the lines
   int32_t before, behind;
 };
 
-// So much more room a box needs that no line is wrapped, also where letters are wider. It stays on the paper,
+// How much wider a box is made, so that no line is wrapped where letters are wider. It stays on the paper,
 // since some readers push back what does not.
 RtfPages::Room RtfPages::roomBeside(const std::vector<Line>& lines, const Rect& box,
                                     const PageObject& object) const {
@@ -360,6 +360,12 @@ void RtfPages::writeText(const PageObject& object) {
   std::vector<Line> lines;
   for (const PageLine& shown : object.lines) {
     Line line{.baseline = shown.baseline, .runs = runsOf(shown, fonts_)};
+    // Readers do not count the blanks at the end of a line either, but show a line under them.
+    while (!line.runs.empty() && !line.runs.back().rightToLeft && !line.runs.back().font->font.underline) {
+      dropBlanksAtEnd(line.runs.back());
+      if (!line.runs.back().text.empty()) break;
+      line.runs.pop_back();
+    }
     if (line.runs.empty()) continue;
     line.anchor = anchorOf(line.runs, box);
     for (const TypedRun& run : line.runs) {
@@ -394,7 +400,9 @@ void RtfPages::writeText(const PageObject& object) {
 
 void RtfPages::writeLine(const Line& line, const Rect& box, std::string_view link) {
   *to_ += "\\pard\\plain";
-  const int64_t left = int64_t(line.runs.front().x) - box.left, right = box.right - line.runs.back().end();
+  const TypedRun& last = line.runs.back();
+  const int64_t roomBehind = last.cellWidth ? last.cellWidth - last.width : 0;  // Some readers drop it.
+  const int64_t left = int64_t(line.runs.front().x) - box.left, right = box.right - last.end() + roomBehind;
   switch (line.anchor) {
     case Anchor::Left: *to_ += "\\ql" + control("li", left); break;
     case Anchor::Center: *to_ += "\\qc"; break;
@@ -406,9 +414,18 @@ void RtfPages::writeLine(const Line& line, const Rect& box, std::string_view lin
   if (line.before > 0) *to_ += control("sb", line.before);
   *to_ += '\n';
   if (!link.empty()) *to_ += "{\\field{\\*\\fldinst{HYPERLINK \"" + encodedLink(link) + "\"}}{\\fldrslt";
-  for (const TypedRun& run : line.runs) {
-    if (&run != line.runs.data()) writeGap(*(&run - 1), run);
-    writeRun(run);
+  for (size_t i = 0; i < line.runs.size(); ++i) {
+    const TypedRun& run = line.runs[i];
+    const TypedRun* next = i + 1 < line.runs.size() ? &line.runs[i + 1] : nullptr;
+    if (!run.cellWidth) {
+      writeRun(run, 0);
+    } else {
+      const int64_t letter = 2 * int64_t(run.width) - run.cellWidth;
+      const bool goesOn = next && isFollowed(run, *next);
+      writeRun(run, !next ? 0 : (goesOn ? next->x : run.end()) - run.x - letter);
+      if (goesOn) continue;
+    }
+    if (next) writeGap(run, *next);
   }
   if (!link.empty()) *to_ += "}}";
   *to_ += "\\par\n";
@@ -448,8 +465,9 @@ void RtfPages::beginLook(const TypedRun& run) {
   *to_ += ' ';
 }
 
-void RtfPages::writeRun(const TypedRun& run) {
+void RtfPages::writeRun(const TypedRun& run, int64_t roomBehind) {
   beginLook(run);
+  if (roomBehind) *to_ += control("expndtw", roomBehind) + ' ';
   std::string text = run.text;
   if (run.rightToLeft) {  // The runs stand from left to right, also where several are of such scripts.
     const std::string outer(directionMark(TextDirection::LeftToRight));

@@ -38,7 +38,7 @@ class RtfPages {
   Room roomBeside(const std::vector<Line>&, const Rect& box, const PageObject&) const;
   void writeLine(const Line&, const Rect& box, std::string_view link);
   void writeGap(const TypedRun& left, const TypedRun& right);
-  void writeRun(const TypedRun&);
+  void writeRun(const TypedRun&, int64_t roomBehind);
   void writeWideBlank(int32_t wider);
   void beginLook(const TypedRun&);  // Opens a group.
 

@@ -134,12 +134,27 @@ sql::LogOn logOnOf(const Definition& definition, const Credentials& credentials)
   return logOn;
 }
 
+// The least time there is while the file is missing.
+static std::filesystem::file_time_type timeOf(const Definition& definition) {
+  std::error_code missing;
+  return std::filesystem::last_write_time(definition.path, missing);
+}
+
 Database::Database(const std::string& definitionPath, const Credentials& credentials)
-    : definition_(loadDefinition(definitionPath)),
-      session_(std::make_shared<sql::Session>(sql::resolveDataSource(logOnOf(definition_, credentials)))) {}
+    : Database(loadDefinition(definitionPath), nullptr) {
+  session_ = std::make_shared<sql::Session>(sql::resolveDataSource(logOnOf(definition_, credentials)));
+}
 
 Database::Database(Definition definition, std::shared_ptr<sql::Session> session)
-    : definition_(std::move(definition)), session_(std::move(session)) {}
+    : definition_(std::move(definition)), written_(timeOf(definition_)), session_(std::move(session)) {}
+
+std::shared_ptr<const Database> Database::asDefinedNow(std::shared_ptr<const Database> known) {
+  const auto written = timeOf(known->definition_);
+  if (written == known->written_ || written == written.min()) return known;
+  Definition now = loadDefinition(known->definition_.path);
+  if (now.database.name != known->definition_.database.name) return known;
+  return std::make_shared<const Database>(std::move(now), known->session_);
+}
 
 std::shared_ptr<Cube> Database::openCube(std::string_view name) const {
   const std::string wanted = lowerText(name);

@@ -8,6 +8,7 @@
 // The database is only read. All calls throw Failure. A cube serves one thread; several may open the same
 // one.
 #pragma once
+#include <filesystem>
 #include <memory>
 #include <optional>
 
@@ -68,8 +69,13 @@ class Database {
   const Definition& definition() const { return definition_; }
   std::shared_ptr<Cube> openCube(std::string_view name) const;  // In any letter case.
 
+  // The same database; a new one when somebody has changed the definition meanwhile. One that names another
+  // server counts from the next log-on.
+  static std::shared_ptr<const Database> asDefinedNow(std::shared_ptr<const Database>);
+
  private:
   Definition definition_;
+  std::filesystem::file_time_type written_;  // the definition's file
   std::shared_ptr<sql::Session> session_;
 };
 

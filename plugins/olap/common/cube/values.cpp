@@ -154,7 +154,7 @@ class ValueReader {
 
   // What a row of the query has for a measure.
   struct Source {
-    int value = -1;           // Its column. The row counts as nothing where it is null.
+    int value = -1;           // The measure's column. The row counts as nothing where it is null.
     int count = -1;           // The column that tells how many facts the row stands for; else it is one.
     std::string_view column;  // The name of the measure's own column.
   };

@@ -30,6 +30,11 @@ std::shared_ptr<CubeSession> CubeSession::open(std::shared_ptr<const cube::Datab
   return session;
 }
 
+std::shared_ptr<CubeSession> CubeSession::openIfRedefined() const {
+  const auto database = cube::Database::asDefinedNow(database_);
+  return database == database_ ? nullptr : open(database, wanted_, fill_);
+}
+
 const Outline& CubeSession::cubeOfTable(std::string_view table) const {
   for (const OpenedCube& cube : cubes_)
     if (equalInAnyCase(cube.table, table)) return cube.outline;

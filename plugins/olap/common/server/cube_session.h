@@ -14,6 +14,8 @@ class CubeSession final : public sql::Session {
   static std::shared_ptr<CubeSession> open(std::shared_ptr<const cube::Database>, std::string_view wanted,
                                            Fill fill);
   std::shared_ptr<CubeSession> openAnew() const { return open(database_, wanted_, fill_); }
+  // Nothing while the cubes are defined as they were.
+  std::shared_ptr<CubeSession> openIfRedefined() const;
 
   struct OpenedCube {
     std::string table;  // "shop.Sales"

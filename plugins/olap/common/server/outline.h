@@ -52,7 +52,7 @@ class Outline {
   // "Gen2,Region" and "Lev0,Region". Levels are listed from the leaves up.
   std::vector<std::string> generationNames(uint32_t dimension) const;
   std::vector<std::string> levelNames(uint32_t dimension) const;
-  // Those of a generation or a level, by its name. Throws Failure when there is none.
+  // The members of a generation or a level, by its name. Throws Failure when there is none.
   std::vector<MemberPlace> membersNamed(uint32_t dimension, std::string_view generationOrLevel) const;
 
   // What a selection of the report means (olap_member_api.h), in outline order. Relations lead into
@@ -60,7 +60,7 @@ class Outline {
   std::vector<MemberPlace> selected(uint32_t dimension, std::string_view name, uint16_t code,
                                     uint16_t generation) const;
   ShownMember shown(MemberPlace) const;
-  // Those of a series up to a member: "Y-T-D(2024 March)".
+  // The members of a series up to one of them: "Y-T-D(2024 March)".
   ShownMember seriesToDate(uint32_t dimension, std::string_view text) const;
 
  private:

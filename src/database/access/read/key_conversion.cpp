@@ -86,7 +86,7 @@ constexpr size_t kLongestNumberText = 64;
 
 bool amountToText(const char* from, DBValueShape fromShape, char* to, DBValueShape toShape) {
   char text[kLongestNumberText];
-  const double units = amountType(fromShape).load(from) / kNumberScale;
+  const double units = movePoint(amountType(fromShape).load(from), -2);
   const auto written = std::to_chars(text, std::end(text), units, std::chars_format::fixed);
   return written.ec == std::errc() && storeKeyText({text, written.ptr}, to, toShape);
 }

@@ -8,7 +8,7 @@ namespace vr {
 DBLevelStepper::DBLevelStepper(std::span<DBJoinNode* const> nodes) {
   std::map<int16_t, Level> byNumber;
   for (DBJoinNode* node : nodes)
-    if (node->level > 0) byNumber[node->level].members.push_back({node});
+    if (node->level > kUnjoinedLevel) byNumber[node->level].members.push_back({node});
   for (auto& [number, level] : byNumber) levels_.push_back(std::move(level));
 }
 
@@ -40,7 +40,6 @@ ErrorCode DBLevelStepper::step(bool& got) {
 ErrorCode DBLevelStepper::Member::advance() {
   const bool first = !hasRecord;
   hasRecord = false;
-  if (!first && node->uniqueLookup) return 0;
   if (auto e = node->ReadRecord(first, hasRecord)) return e;
   matches += hasRecord;
   return 0;

@@ -19,12 +19,14 @@
 
 namespace vr {
 
+// Where a table stands in a join. What lies deeper is looked up for each record of the levels above.
+inline constexpr int16_t kUnjoinedLevel = 0, kDrivingLevel = 1;
+
 // One table of a join, as far as stepping needs it.
 class DBJoinNode {
  public:
-  int16_t level = 0;  // A node on level 0 takes no part in the join.
+  int16_t level = kUnjoinedLevel;
   DBLookupType lookupType = DBLookupType::Parallel;
-  bool uniqueLookup = false;  // A key has one match at most, so nobody asks for a second.
 
   // Moves to the table's next record, or with `first` to its first one for the current record of its parent.
   // Where there is none, `got` stays false and the values stay as they are.

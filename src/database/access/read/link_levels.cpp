@@ -35,18 +35,19 @@ bool DBLinkReadTables(const DBLinkList& links, DBReadTable& from, DBReadTable& t
 // Answers how many wanted tables are reached from `start`, itself included.
 size_t DBComputeLinkLevels(const DBLinkList& links, DBReadPlan& plan, DBReadTable& start) {
   for (const auto& table : plan.tables) {
-    table->level = 0;
+    table->level = kUnjoinedLevel;
     table->parent = nullptr;
     table->link = {};
   }
   if (!start.IsRecurring()) return 0;
-  start.level = 1;
+  start.level = kDrivingLevel;
   size_t reached = start.wanted;
-  for (int16_t level = 1, deepest = 1; level <= deepest; level++) {
+  for (int16_t level = kDrivingLevel, deepest = kDrivingLevel; level <= deepest; level++) {
     for (const auto& from : plan.tables) {
       if (from->level != level) continue;
       for (const auto& to : plan.tables) {
-        if (to->level != 0 || !to->IsRecurring() || !DBLinkReadTables(links, *from, *to)) continue;
+        if (to->level != kUnjoinedLevel || !to->IsRecurring() || !DBLinkReadTables(links, *from, *to))
+          continue;
         to->level = deepest = level + 1;
         reached += to->wanted;
       }
@@ -118,7 +119,8 @@ void DBDropTablesAbove(const DBLinkList& links, DBReadPlan& plan) {
     };
   };
   for (;;) {
-    const auto top = std::ranges::find(plan.tables, 1, [](const auto& table) { return table->level; });
+    const auto top =
+        std::ranges::find(plan.tables, kDrivingLevel, [](const auto& table) { return table->level; });
     if (top == plan.tables.end() || (*top)->wanted ||
         std::ranges::count_if(plan.tables, isChildOf(top->get())) != 1)
       return;
@@ -153,7 +155,7 @@ bool canJoinInQuery(const DBTableRecord& first, const DBTableRecord& other) {
 void collectDrivingTables(DBReadPlan& plan) {
   std::vector<DBReadTable*> byLevel;
   for (const auto& table : plan.tables)
-    if (table->level > 0) byLevel.push_back(table.get());
+    if (table->level > kUnjoinedLevel) byLevel.push_back(table.get());
   std::ranges::stable_sort(byLevel, {}, &DBReadTable::level);
 
   plan.driving.clear();
@@ -165,7 +167,7 @@ void collectDrivingTables(DBReadPlan& plan) {
     if (!table->parent || !table->parent->inDrivingQuery || !canJoinInQuery(*first.record, *table->record))
       continue;
     table->inDrivingQuery = true;
-    table->level = 1;
+    table->level = kDrivingLevel;
     plan.driving.push_back(table);
   }
 }
@@ -199,7 +201,7 @@ void DBNestUnlinkedTables(DBReadPlan& plan) {
   int16_t deepest = 0;
   for (const auto& table : plan.tables) deepest = std::max(deepest, table->level);
   for (const auto& table : plan.tables)
-    if (table->level == 0 && table->IsRecurring()) table->level = ++deepest;
+    if (table->level == kUnjoinedLevel && table->IsRecurring()) table->level = ++deepest;
 }
 
 }  // namespace vr

@@ -30,14 +30,4 @@ bool DBLookupKey::Build() {
   return anyValue;
 }
 
-bool DBIsWholeUniqueKey(const TableIndexes& table, size_t fieldCount, size_t length) {
-  size_t keyFieldCount = 0;
-  for (const uint16_t number : table.chosen) {
-    const IndexDescription& index = table.indexes[number];
-    if (!index.unique || (index.keyFields.empty() && length < index.expressionLength)) return false;
-    keyFieldCount += index.keyFields.size();
-  }
-  return keyFieldCount == fieldCount;
-}
-
 }  // namespace vr

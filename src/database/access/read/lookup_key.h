@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "database/access/read/key_conversion.h"
-#include "database/drivers/description_api.h"
 #include "database/drivers/driver_dll.h"
 
 namespace vr {
@@ -33,9 +32,5 @@ class DBLookupKey {
   std::vector<std::byte> key_ = {std::byte()};  // A zero follows the last part.
   std::vector<DriverFlag> nulls_ = {1};
 };
-
-// Whether a key of so many fields and bytes is the whole key of the chosen indexes, and they are unique. Only
-// then has it one match at most.
-bool DBIsWholeUniqueKey(const TableIndexes&, size_t fieldCount, size_t length);
 
 }  // namespace vr

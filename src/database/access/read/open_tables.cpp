@@ -52,7 +52,7 @@ ErrorCode openDrivingFile(DBOpenedDatabase& database, DBReadTable& table) {
 }
 
 ErrorCode DBOpenFilesForReading(DBOpenedDatabase& database, DBReadTable& table) {
-  if (table.level == 1) return openDrivingFile(database, table);
+  if (table.level == kDrivingLevel) return openDrivingFile(database, table);
   std::optional<LookupOptions> lookup;
   if (auto e = lookupOptionsFor(table, lookup)) return e;
   std::unique_ptr<DBLocalFile> file;
@@ -70,7 +70,7 @@ ErrorCode DBOpenFilesForReading(DBOpenedDatabase& database, DBReadTable& table) 
 }
 
 ErrorCode openFileQuery(DBOpenedDatabase& database, TableGroup group) {
-  const bool drivesRead = group[0]->level == 1;
+  const bool drivesRead = group[0]->level == kDrivingLevel;
   std::optional<LookupOptions> lookup;  // Only a table that stands alone is looked up.
   if (auto e = lookupOptionsFor(*group[0], lookup)) return e;
   std::vector<std::vector<RangeDescription>> ranges(group.size());
@@ -96,7 +96,7 @@ ErrorCode openFileQuery(DBOpenedDatabase& database, TableGroup group) {
 ErrorCode requestFor(DBOpenedDatabase& database, TableGroup group, const DBReadArguments& arguments,
                      SQLQueryArguments& query) {
   query = {.drivesRead = false};
-  if (group[0]->level != 1) return 0;
+  if (group[0]->level != kDrivingLevel) return 0;
   std::vector<SQLQueryRange> indexRanges;
   for (const DBReadTable* table : group)
     for (RangeDescription& range : DBBuildRangesForIndex(database, *table).ranges)
@@ -224,7 +224,7 @@ ErrorCode DBShowDrivingQuery(DBOpenedDatabase& database, const SQLGeneratedParts
 
 ErrorCode DBOpenUnlinkedTablesForReading(DBOpenedDatabase& database, DBRead& read) {
   for (const auto& table : read.plan.tables) {
-    if (table->level != 0) continue;
+    if (table->level != kUnjoinedLevel) continue;
     if (auto e = openSingleTable(database, read, table.get())) return e;
     if (auto e = readOnlyRecord(*table, read.buffers)) return e;
   }
@@ -247,7 +247,7 @@ ErrorCode DBOpenLinkedTablesForReading(DBOpenedDatabase& database, DBRead& read,
   if (arguments.textOnly) return 0;
 
   for (const auto& table : read.plan.tables)
-    if (table->level > 1)
+    if (table->level > kDrivingLevel)
       if (auto e = openSingleTable(database, read, table.get())) return e;
   return 0;
 }

@@ -34,7 +34,7 @@ ErrorCode planRead(DBOpenedDatabase& database, DBRead& read) {
 ErrorCode makeTableReaders(DBRead& read) {
   std::vector<DBReadTable*> joined = read.plan.driving;
   for (const auto& table : read.plan.tables)
-    if (table->level > 1) joined.push_back(table.get());
+    if (table->level > kDrivingLevel) joined.push_back(table.get());
   if (joined.empty()) return 0;
 
   std::vector<DBJoinNode*> nodes;

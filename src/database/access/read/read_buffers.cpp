@@ -7,6 +7,7 @@ namespace {
 
 constexpr size_t kMostRecordBytes = UINT16_MAX;  // Offsets have 16 bits.
 constexpr size_t kLeastTextRoom = 256;           // for 255 letters of one byte
+constexpr uint16_t kServerTextRoom = 1024;       // more than for 255 letters of four bytes
 
 // How far a record has been laid out.
 struct RecordExtent {
@@ -44,15 +45,23 @@ ErrorCode checkReadLink(const DBReadTable& table) {
   return 0;
 }
 
+void giveKeyRoom(DBReadTable& table, uint16_t number) {
+  FieldDescription& field = table.description.fields[number];
+  field.keyLength = DBRoomForKey(field, table.record->isServerTable);
+}
+
 // A query compares the fields of its own links, so only look-ups need keys.
 ErrorCode markLinkKeys(DBReadPlan& plan) {
   for (const auto& table : plan.tables) {
     if (!table->parent) continue;
     if (auto e = checkReadLink(*table)) return e;
     table->indexes.chosen = table->link.indexes;
-    if (table->IsLookedUp())
-      for (const uint16_t number : table->link.fromFields)
-        table->parent->description.fields[number].inKeys = true;
+    if (!table->IsLookedUp()) continue;
+    for (const uint16_t number : table->link.toFields) giveKeyRoom(*table, number);
+    for (const uint16_t number : table->link.fromFields) {
+      giveKeyRoom(*table->parent, number);
+      table->parent->description.fields[number].inKeys = true;
+    }
   }
   return 0;
 }
@@ -123,6 +132,11 @@ void DBShareTextRoom(std::vector<uint16_t*> lengths, size_t room) {
     *length = uint16_t(std::min<size_t>(*length, std::max(room / left--, kLeastTextRoom)));
     room -= std::min<size_t>(room, *length);
   }
+}
+
+uint16_t DBRoomForKey(const FieldDescription& field, bool onServer) {
+  const bool mayHaveGrown = onServer && field.type == FieldType::String;
+  return mayHaveGrown ? std::max(field.keyLength, kServerTextRoom) : field.keyLength;
 }
 
 bool DBSlotFitsType(FieldType type, uint16_t length) {

@@ -6,6 +6,7 @@
 
 #include "database/access/opened_database.h"
 #include "database/access/read/data_file.h"
+#include "database/access/read/level_stepper.h"
 
 namespace vr {
 
@@ -28,14 +29,14 @@ struct DBReadTable {
   TableIndexes indexes;
   bool wanted = true;  // Otherwise it takes part only because links lead through it.
 
-  // Level 1 drives the read, and level n is reached through n - 1 links. A table on level 0 is read once.
+  // Level n is reached through n - 1 links from the one that drives the read. An unjoined table is read once.
   // In a cross product, tables without a parent have levels of their own below the others.
-  int16_t level = 0;
+  int16_t level = kUnjoinedLevel;
   DBReadTable* parent = nullptr;
   DBReadLink link;
-  bool inDrivingQuery = false;  // Its driver joins it, so nobody looks it up.
+  bool inDrivingQuery = false;  // The driver joins the table, so nobody looks it up.
 
-  // Its place in the record that it shares with other tables.
+  // The table's place in the record that it shares with other tables.
   uint16_t firstField = 0, dataStart = 0;
 
   std::unique_ptr<DBDataFile> file;  // while it is open

@@ -85,8 +85,6 @@ ErrorCode DBTableReader::LookUpFrom(const DBTableReader& parent) {
                       keyPartShape(table_, part)))
       return QMSetError(error::fieldsNotLinked, 0, table_.record->name);
   }
-  uniqueLookup =
-      !link.partialMatch && DBIsWholeUniqueKey(table_.indexes, link.toFields.size(), key_.Length());
   return 0;
 }
 
@@ -113,7 +111,7 @@ ErrorCode DBTableReader::readNext(bool& got) {
   if (auto e = file_.ReadNext(buffers_, got, skipped)) return e;
   if (got && counter_) *counter_ += skipped + 1;
   // An inner table of a cross product begins again for the next outer record.
-  return !got && level > 1 ? file_.Rewind() : 0;
+  return !got && level > kDrivingLevel ? file_.Rewind() : 0;
 }
 
 void DBTableReader::noteRecord() {

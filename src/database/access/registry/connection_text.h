@@ -15,7 +15,7 @@ struct DBConnectValue {
 };
 // The first entry with this key; nothing when there is none.
 std::optional<DBConnectValue> DBFindConnectValue(std::string_view key, std::string_view text);
-// Its value; empty when there is none.
+// The value of the first entry with this key; empty when there is none.
 std::string DBGetConnectValue(std::string_view key, std::string_view text);
 
 // The value that a driver goes by: the last one that is not empty. White space around key and value, and

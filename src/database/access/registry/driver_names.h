@@ -38,8 +38,8 @@ bool DBIsRecordSetDriver(std::string_view name);
 
 // The logical names of these library files, each once, in the order in which they are tried.
 std::vector<std::string> DBOrderKnownDrivers(const std::vector<std::string>& files);
-// Those of the known drivers to which a data file, a dictionary or a directory with this path is offered, in
-// that order.
+// The known drivers to which a data file, a dictionary or a directory with this path is offered, in that
+// order.
 std::vector<std::string> DBDriversForPath(std::vector<std::string> known, DBDriverFamily,
                                           std::string_view path);
 

@@ -41,6 +41,7 @@ OfferedServers listOfferedServers(const DBServerChoiceOptions& options) {
     auto isThis = [&](const std::string& excluded) {
       return DBDriverNamesMatch(excluded, name);
     };
+    if (!options.includeOlap && isThis(std::string(kOlapServerDriver))) continue;
     const DBDriverFamily family = DBDriverFamilyOf(name);
     if (family == DBDriverFamily::Server && std::ranges::none_of(options.excludedDrivers, isThis))
       addServersOf(name, offered);

@@ -230,7 +230,7 @@ bool isColumnAlone(const std::vector<NameInText>& names, size_t at) {
       // values
       "CURRENT_DATE", "CURRENT_TIME", "CURRENT_TIMESTAMP", "CURRENT_USER", "LOCALTIME", "LOCALTIMESTAMP",
       "SESSION_USER", "SYSDATE", "USER",
-      // It stands before signed numbers too.
+      // This word may stand before a signed number.
       "INTERVAL"};
   const NameInText& one = names[at];
   if (one.after == '.' || one.after == '(' || one.after == '\'' || one.isArgument || hasSubselect(names))

@@ -243,8 +243,15 @@ class ReadDescriber {
     return can;
   }
 
+  bool knowsLetterCase() {
+    PhysSQLDriver* driver = nullptr;
+    QMThrowError(server_->GetDriver(driver));
+    return database_.options.sqlDataCaseSensitive || driver->OffersOpenTableEx();
+  }
+
   void describeForServer() {
-    const bool ordersTexts = serverCan(SQLCapability::OrdersTextsLikeReport);
+    comparesTexts_ = knowsLetterCase();
+    const bool ordersTexts = serverCan(SQLCapability::OrdersTextsLikeReport) && comparesTexts_;
     if (serverCan(SQLCapability::Ranges))
       selectOnServer(ordersTexts);
     else
@@ -267,7 +274,7 @@ class ReadDescriber {
     DBPushedSelection selection = pushSelection({.nullTests = serverCan(SQLCapability::NullTests),
                                                  .alternatives = serverCan(SQLCapability::OrConditions),
                                                  .ordersTexts = ordersTexts},
-                                                /*takesTexts=*/true);
+                                                comparesTexts_);
     for (auto& [table, range] : selection.ranges) {
       const RequestField stored = storedName({table, range.fieldName});
       table = stored.table;
@@ -279,6 +286,9 @@ class ReadDescriber {
 
   // A group's record has only the fields of the groups, and sums up exactly the rows of the query.
   bool groupsKeepResult(bool ordersTexts) const {
+    const auto isComparable = [&](const RequestField& field) {
+      return comparesTexts_ || !IsStringOrMemoType(typeOf(field));
+    };
     const auto isGrouped = [&](const RequestField& field) {
       return std::ranges::any_of(
           request_.groups, [&](const RequestField& group) { return storedName(group) == storedName(field); });
@@ -286,12 +296,14 @@ class ReadDescriber {
     const auto canBeComputed = [&](const ReadRequest::Summary& summary) {
       const bool picksValue = summary.operation == vrSTMaximum || summary.operation == vrSTMinimum;
       return isInDrivingRead(summary.of) && uint32_t(summary.operation) <= uint32_t(vrSTDistinctCount) &&
+             (summary.operation != vrSTDistinctCount || isComparable(summary.of)) &&
              (ordersTexts || !picksValue || !IsStringOrMemoType(typeOf(summary.of)));
     };
     return allTablesDrive_ && !database_.options.selectDistinct &&
            !database_.options.convertNullFieldToDefault && !query_.userParts.orderBy.IsEdited() &&
-           std::ranges::all_of(request_.groups,
-                               [&](const RequestField& group) { return isInDrivingRead(group); }) &&
+           std::ranges::all_of(
+               request_.groups,
+               [&](const RequestField& group) { return isInDrivingRead(group) && isComparable(group); }) &&
            std::ranges::all_of(request_.fields, isGrouped) &&
            std::ranges::all_of(request_.sorts, isGrouped, &ReadRequest::Sort::field) &&
            std::ranges::all_of(request_.summaries, canBeComputed);
@@ -321,6 +333,7 @@ class ReadDescriber {
   std::set<std::string> drivingTables_;  // Their names are those that their driver is given.
   bool allTablesDrive_ = false;
   std::optional<DBTableLogOnInfo> server_;  // It is there when the driving tables lie on one.
+  bool comparesTexts_ = false;              // The server takes those for equal that the report does.
 };
 
 // The place of the n-th wanted field of the read for which `counts` holds.

@@ -8,7 +8,7 @@
 namespace vr {
 namespace {
 
-// Its code is also that of a text that cannot be read as a value.
+// The code is also that of a text that cannot be read as a value.
 constexpr ErrorCode kValueTextRefused = error::indexInOtherDirectory;
 
 // A copy of the table's parameters; nothing when it is no stored procedure.
@@ -28,7 +28,7 @@ ErrorCode parametersOfTable(const DBOpenedDatabase& database, size_t place,
   return 0;
 }
 
-// It also settles the table's place.
+// Without a place, it takes the first table that has parameters, and answers its place.
 ErrorCode findTableParameter(const DBOpenedDatabase& database, DBTablePlace& place, size_t number,
                              DBParamDesc& parameter) {
   if (!place) place = DBDefFirstTableWithParams(database);

@@ -17,7 +17,7 @@ size_t DBDefCountSessionTables(const DBOpenedDatabase&);
 size_t DBDefCountTablesOrQuery(const DBOpenedDatabase&);
 // The record of a table that is read without a document.
 ErrorCode DBDefTableAt(const DBOpenedDatabase&, size_t table, DBTableRecord*&);
-// Its place; nothing for a table of another report.
+// The place of a table's record; nothing for a table of another report.
 std::optional<size_t> DBDefGetSessionIndex(const DBOpenedDatabase&, const DBTableRecord&);
 // A physical table of the document.
 ErrorCode DBDefSourceAt(const DBOpenedDatabase&, size_t table, DBTableSource*&);

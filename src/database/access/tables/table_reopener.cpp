@@ -196,8 +196,8 @@ ErrorCode DBTableReopener::describeDictionaryTable(DBTableRecord& stored, DBTabl
   }
   current = stored;
   if (!fileExists(DBResolveTablePath(stored, connection_.reportFolder)))
-    current.SetFullPath(DBPathOfDictionaryFile(
-        findStoredFile(*stored.dictionaryFile, connection_.reportFolder), *file));
+    current.SetFullPath(
+        DBPathOfDictionaryFile(findStoredFile(*stored.dictionaryFile, connection_.reportFolder), *file));
   takeDescription(current, file->table, file->indexes);
   return 0;
 }
@@ -223,7 +223,7 @@ ErrorCode DBTableReopener::findDirectoryEntry(DBTableRecord& table, DirectoryFil
     }
     if (auto e = askForPlace(path, hasDirectory ? nameInDirectory(table) : path)) return e;
   }
-  // The other tables follow a file that has gone, and stay in one that has only lost this table.
+  // Other tables of the same file move too when the file has gone, and stay when it only lacks this table.
   if (moved)
     DBSetTableDatabaseFile(connection_, table, {.path = path}, {},
                            lacksTable ? DBPropagate::No : DBPropagate::ToTablesWithSameFile);

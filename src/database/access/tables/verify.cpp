@@ -106,7 +106,8 @@ ErrorCode DBVerifyDatabase(DBOpenedDatabase& database, const DBVerifyOptions& op
     rememberStoredValues(connection, *table);
     if (result == error::userCancelled) return QMSetError(error::userCancelled);
   }
-  // It is set only now, because each procedure of the run goes by the kind that the caller has set.
+  // The connection's kind of change is set only now, because each procedure of the run goes by the one that
+  // the caller has set.
   if (DBDefHasServerTable(database)) connection.changeKind = DBChangeKind::Verified;
   forgetUnusedParameterSets(connection);
   if (auto e = failure.Raise()) return e;

@@ -2,6 +2,7 @@
 
 #include "database/dictionary/files/table_engine.h"
 #include "database/dictionary/files/table_libraries.h"
+#include "platform/base/enum_size.h"
 #include "platform/ole/byte_reader.h"
 
 namespace vr {
@@ -90,6 +91,7 @@ class BtrieveTableEngine final : public DictTableEngine {
     // In the order of DictSearch.
     constexpr BtrieveOperation kOperations[] = {GetFirst,          GetNext,   GetEqual,
                                                 GetGreaterOrEqual, StepFirst, StepNext};
+    static_assert(std::size(kOperations) == enumSize<DictSearch>());
     row.assign(rowSize_, '\0');
     // The next row follows the key that the library gave with the last one.
     if (search != DictSearch::Next) setKey(key);

@@ -2,6 +2,7 @@
 
 #include "database/dictionary/files/table_engine.h"
 #include "database/dictionary/files/table_libraries.h"
+#include "platform/base/enum_size.h"
 #include "platform/ole/byte_reader.h"
 
 namespace vr {
@@ -115,6 +116,7 @@ ErrorCode XbaseTableEngine::Read(DictSearch search, size_t tag, std::string_view
       {XbaseSearch::NextInTag, true},      {XbaseSearch::NextInTag, false}, {XbaseSearch::Equal, true},
       {XbaseSearch::EqualOrGreater, true}, {XbaseSearch::NextInFile, true}, {XbaseSearch::NextInFile, false},
   };
+  static_assert(std::size(kSearches) == enumSize<DictSearch>());
   const auto [mode, isFirst] = kSearches[size_t(search)];
 
   const std::vector<DictKeyPart> parts = keyPartsOf(layout_, layout_.tags[tag]);

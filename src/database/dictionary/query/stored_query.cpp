@@ -98,7 +98,7 @@ DictField* DictStoredQuery::FindFieldByQualifiedName(std::string_view name) {
   return result_ && dot != name.npos ? result_->FindFieldByName(name.substr(dot + 1)) : nullptr;
 }
 
-// ---- Its result
+// ---- The result
 
 const SavedDataDescription* DictStoredQuery::GetColumnDescriptions() const {
   if (const SavedDataDescription* current = query_ ? query_->GetSavedDataInfo() : nullptr) return current;

@@ -1,8 +1,8 @@
 // A query file: the tables that it reads, their links, what it selects and how it sorts, its log-on, the SQL
 // text that a user has edited, and if it is to open without the server the rows of its last run.
 //
-// Its own tables are those of a view. A report sees one table instead, "Query", with the columns of the
-// result. In records (dictionary/records.h), texts end with their zero:
+// The query's own tables are those of a view. A report sees one table instead, "Query", with the columns of
+// the result. In records (dictionary/records.h), texts end with their zero:
 //
 //   0x502D   id (32 bits); numbers of tables, 0, 0, 0, links, sort items, filters and expressions;
 //            its option (16 bits each)
@@ -75,7 +75,7 @@ class DictStoredQuery final : public DictQueryView {
   bool IsBasedOnDictionary() const override { return basedOn_ != 0; }
   const std::string& GetDictionaryPath() const { return dictionaryPath_; }
 
-  // ---- Its connection
+  // ---- The connection
 
   void SetSQLText(std::string_view text) { sqlText_ = text; }
   void SetConnectInfo(std::optional<DictConnectInfo> info) { connectInfo_ = std::move(info); }
@@ -85,7 +85,7 @@ class DictStoredQuery final : public DictQueryView {
   void SetSecondConnectionText(std::string_view);  // The connection then counts as changed.
   void ClearConnectionChanged() { connectionChanged_ = false; }
 
-  // ---- Its rows
+  // ---- The rows
 
   void SetUsesSavedData(bool uses) { usesSavedData_ = uses; }
   void DeleteDataFiles();
@@ -131,7 +131,7 @@ class DictStoredQuery final : public DictQueryView {
   ErrorCode loadQueryParts(QMTLVFile&, const Counts&);
   ErrorCode loadResultTable(QMTLVFile&);
 
-  std::vector<DictStoredField*> ownFields() const;  // Those of its own tables.
+  std::vector<DictStoredField*> ownFields() const;  // The fields of the query's own tables.
 
   // The files of its rows lie in a folder of their own, and have its name.
   void makeDataFolder();

@@ -230,7 +230,7 @@ ErrorCode DictStoredQuery::LoadDataFiles(QMTLVFile& file) {
   return 0;
 }
 
-// ---- Its connection
+// ---- The connection
 
 // A text that the library would build again is not stored. Where that cannot be told, it is.
 ErrorCode DictStoredQuery::SaveConnection(QMTLVFile& file) {

@@ -2,6 +2,7 @@
 #include "database/access/database_dialogs.h"
 #include "database/access/registry/shown_server_type.h"
 #include "designer/controls/dialog_with_help.h"
+#include "dialogs/sql-servers.h"
 #include "framework/dialogs/dialog_items.h"
 #include "framework/options/options_store.h"
 
@@ -11,13 +12,13 @@ namespace {
 class VLogOnServerDialog : public DialogWithHelp {
  public:
   VLogOnServerDialog(CWnd* parent, const std::vector<DBServerChoice>& servers, bool mayWantFile)
-      : DialogWithHelp(parent, kDialog), servers_(servers), mayWantFile_(mayWantFile) {}
+      : DialogWithHelp(parent, kTemplate), servers_(servers), mayWantFile_(mayWantFile) {}
 
   size_t chosen = 0;
   bool wantsFile = false;
 
  private:
-  enum : uint16_t { kDialog = 16641, kTypes = 4060, kDatabaseFile = 4072 };
+  using enum logOnServerDialog::Id;
 
   bool TransferData(bool save) override {
     if (save) {

@@ -16,8 +16,8 @@ DBFileOpenDlg::DBFileOpenDlg(CWnd* parent, const std::vector<DBFileFilter>& filt
           OFN_HIDEREADONLY | OFN_NOCHANGEDIR | OFN_PATHMUSTEXIST | OFN_SHAREAWARE | OFN_NOTESTFILECREATE,
           fileDialogFilters(filters), parent),
       tables_(tables) {
-  constexpr uint16_t kServerTableTemplate = 102;
-  templateOfOwn = kServerTableTemplate;
+  using enum databaseFileType::Id;
+  templateOfOwn = kTemplate;
   title = resourceText(textId::chooseDatabaseFile);
   initialFolder = GetReportDirectory();
 }

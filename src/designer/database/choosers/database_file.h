@@ -2,6 +2,7 @@
 // table on a server.
 #pragma once
 #include "database/access/database_dialogs.h"
+#include "dialogs/database-file.h"
 #include "platform/window/file_dialog.h"
 
 namespace vr {
@@ -10,7 +11,7 @@ class VAddTableController;
 
 class DBFileOpenDlg : public CFileDialog {
  public:
-  enum : uint16_t { kServerTable = 1001 };
+  using enum databaseFileType::Id;
 
   // With a controller, it adds the tables of one file after another.
   DBFileOpenDlg(CWnd* parent, const std::vector<DBFileFilter>&, VAddTableController* = nullptr);

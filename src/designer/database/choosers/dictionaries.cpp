@@ -130,7 +130,7 @@ ErrorCode ChooseDictionaryView(CWnd* parent, DictionaryChoice& choice, Dictionar
 
 namespace {
 
-// It lies beside its dictionary, or else where the dictionary says.
+// A dictionary's report lies beside it, or else where the dictionary says.
 std::string placeOfReport(const DictStoredFile& report, const std::string& dictionary) {
   const std::optional<std::string> beside = report.location.GetPathFromBase(folderOf(dictionary));
   return beside && QMFileExists(*beside) ? *beside : report.location.GetFullPath();

@@ -10,6 +10,7 @@
 #include "designer/database/choosers/table_names.h"
 #include "designer/database/location/server_lines.h"
 #include "designer/fields/add_tables.h"
+#include "dialogs/sql-servers.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/dialog_items.h"
 #include "text_ids.h"
@@ -20,7 +21,7 @@ namespace {
 class VChooseSQLTableDialog : public DialogWithHelp, public DBServerTableChooser {
  public:
   VChooseSQLTableDialog(CWnd* parent, VAddTableController& sink)
-      : DialogWithHelp(parent, kDialog), sink_(sink) {}
+      : DialogWithHelp(parent, kTemplate), sink_(sink) {}
 
   bool WantsSwitch() const override { return sink_.GetRepeat(); }
   void SetSessions(std::vector<DBSessionChoice>) override;
@@ -29,7 +30,7 @@ class VChooseSQLTableDialog : public DialogWithHelp, public DBServerTableChooser
   ErrorCode Run(CWnd* owner, bool& switchWanted) override;
 
  private:
-  enum : uint16_t { kDialog = 16640, kLogOn = 4070, kServers = 4071, kDatabaseFile = 4072, kTables = 4076 };
+  using enum serverTablesDialog::Id;
 
   void SetupDialog() override;
   bool TransferData(bool save) override;
@@ -55,7 +56,7 @@ class VChooseSQLTableDialog : public DialogWithHelp, public DBServerTableChooser
 
 // ---- The sessions and their tables
 
-// One that the user has just opened becomes the selected one.
+// A session that the user has just opened becomes the selected one.
 void VChooseSQLTableDialog::SetSessions(std::vector<DBSessionChoice> sessions) {
   const auto added = std::ranges::find_if(sessions, [&](const DBSessionChoice& session) {
     return !std::ranges::count(sessions_, session.session, &DBSessionChoice::session);
@@ -117,7 +118,7 @@ void VChooseSQLTableDialog::UpdateControls() {
   enable(kDatabaseFile, sink_.GetRepeat());
 }
 
-// It stays open for the next table.
+// The dialog stays open for the next table.
 void VChooseSQLTableDialog::OnOK() {
   if (!addTable(size_t(tableList_.GetCurSel()))) return;
   tableList_.SetCurSel(-1);

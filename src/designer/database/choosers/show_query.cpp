@@ -3,6 +3,8 @@
 #include "database/access/database_dialogs.h"
 #include "designer/controls/dialog_with_help.h"
 #include "designer/controls/filtered_edits.h"
+#include "dialogs/query-text.h"
+#include "dialogs/sql-servers.h"
 #include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "framework/controls/main_window.h"
@@ -16,7 +18,7 @@ class VShowSQLQueryDialog : public DialogWithHelp {
  public:
   VShowSQLQueryDialog(CWnd* parent, const SQLGeneratedParts& generated, SQLUserParts& user,
                       SQLQueryEditing editing)
-      : DialogWithHelp(parent, kDialog),
+      : DialogWithHelp(parent, kTemplate),
         user_(user),
         text_(generated, user, editing.orderBy),
         editable_(editing.allowed && generated.fullText.empty()) {}
@@ -24,7 +26,7 @@ class VShowSQLQueryDialog : public DialogWithHelp {
   SQLQueryChange change;
 
  private:
-  enum : uint16_t { kDialog = 16654, kCut = 113, kCopy = 114, kPaste = 115, kText = 2450, kReset = 2455 };
+  using enum showQueryDialog::Id;
 
   bool TransferData(bool save) override {
     if (!save) {
@@ -71,10 +73,10 @@ class VShowSQLQueryDialog : public DialogWithHelp {
 
 class VDriverTextDialog : public QMDialog {
  public:
-  VDriverTextDialog(CWnd* parent, const std::string& text) : QMDialog(kDialog, parent), text_(text) {}
+  VDriverTextDialog(CWnd* parent, const std::string& text) : QMDialog(kTemplate, parent), text_(text) {}
 
  private:
-  enum : uint16_t { kDialog = 16550, kText = 45266, kCopy = 45267 };
+  using enum driverTextDialog::Id;
 
   bool OnInitDialog() override {
     if (QMString::FindNoCase(text_, "SELECT") == kNotFound) SetWindowText(resourceText(textId::queryCaption));

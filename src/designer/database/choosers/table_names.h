@@ -6,7 +6,7 @@
 
 namespace vr {
 
-// Those that the user's options ask for, with their descriptions. A connection that is lost leaves the
+// The tables that the user's options ask for, with their descriptions. A connection that is lost leaves the
 // registry, and answers error::serverNotOpened.
 ErrorCode ListServerTables(const DBSession&, std::vector<SQLTableName>&);
 

@@ -1,6 +1,7 @@
 #include "designer/database/environment/environment_dialog.h"
 
 #include "designer/database/environment/environment_file.h"
+#include "dialogs/data-environment.h"
 #include "framework/dialogs/dialog.h"
 #include "platform/system/stack.h"
 #include "platform/window/tree.h"
@@ -34,12 +35,12 @@ ListedCommand listCommand(const DataEnvironmentItem& item) {
 class VDataEnvironmentDialog : public QMDialog {
  public:
   VDataEnvironmentDialog(CWnd* parent, const std::vector<DataEnvironmentItem>& commands)
-      : QMDialog(kDialog, parent), commands_(commands) {}
+      : QMDialog(kTemplate, parent), commands_(commands) {}
 
   size_t GetSelection() const { return size_t(chosen_); }
 
  private:
-  enum : uint16_t { kDialog = 16584, kTree = 17160 };
+  using enum dataEnvironmentDialog::Id;
   enum : intptr_t { kNoCommand = -1, kFieldOfCommand = -2 };  // in place of a command's number
 
   bool OnInitDialog() override {
@@ -104,7 +105,7 @@ class VDataEnvironmentDialog : public QMDialog {
     std::vector<ComPtr<IDispatch>> all;
     if (DispatchGetObject(object, "DEFields", fields) != S_OK) return;
     static_cast<void>(
-        DispatchGetItems(fields.get(), DISPATCH_PROPERTYGET, all));  // Those before a failure count.
+        DispatchGetItems(fields.get(), DISPATCH_PROPERTYGET, all));  // Fields before a failure count.
     for (const ComPtr<IDispatch>& field : all) {
       std::string name;
       if (DispatchGetProperty(field.get(), "Name", name) != S_OK) return;

@@ -69,7 +69,7 @@ ComPtr<IDispatch> OpenProjectFolder(const std::string& folder) {
       const auto form = DsrReadFormFile(path);
       if (form && form->values.contains("NumRecordsets")) environments.emplace_back(*form);
     } catch (const CFileException&) {
-      // The others can still be used.
+      // The project's other files can still be used.
     }
   }
   return hostCollection(environments, environmentObject);

@@ -91,7 +91,7 @@ struct UsedSource {
   std::unique_ptr<ExplorerNode> node;
 };
 
-// Those whose files cannot be read are forgotten.
+// Sources whose files cannot be read are forgotten.
 std::vector<UsedSource> readUsedSources() {
   std::vector<UsedSource> sources;
   const std::vector<std::string> paths = usedPaths();

@@ -96,7 +96,7 @@ class ExplorerNode {
 
   void SetProperty(ExplorerProperty key, std::string value) { properties_.Set(key, std::move(value)); }
   void RemoveProperty(ExplorerProperty key) { properties_.Remove(key); }
-  // Its own; null when it has none.
+  // The node's own property; null when it has none.
   const std::string* GetOwnProperty(ExplorerProperty key) const { return properties_.Find(key); }
   const std::string* GetProperty(ExplorerProperty) const;  // inherited; null when there is none
   std::string GetPropertyText(ExplorerProperty) const;     // inherited; empty when there is none

@@ -9,6 +9,7 @@
 #include "platform/base/guid.h"
 #include "report/bands/areas.h"
 #include "report/bands/design_limits.h"
+#include "report/bands/layout_edits.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"
@@ -103,30 +104,26 @@ class DataReportSections {
   }
 
  private:
-  struct Group {
-    RDGroupAreaPair* pair = nullptr;  // None when its field is not in the report's table.
-    std::string field;                // "{Shop_Customers.country}"
-  };
-
   void importSection(const DsrBlock& section, int32_t code) {
     const std::string name = section.Text("Name");
-    std::string groupField;
-    RDSection* target = code == GroupHeader ? addGroups(name, groupField) : findTarget(code, groupField);
+    RDGroupAreaPair* group = nullptr;
+    RDSection* target = code == GroupHeader                           ? addGroups(name, group)
+                        : code == Detail && showsParentsOnly(section) ? addParents(name, group)
+                                                                      : findTarget(code, group);
     if (!target) return;
-    report_.SetSectionHeight(*target, limitedLength(std::max(section.Number("Object.Height"), 0)));
-    const DataReportPlace place{*target, name, code == Detail, groupField};
+    SetSectionHeight(report_, *target, limitedLength(std::max(section.Number("Object.Height"), 0)));
+    const DataReportPlace place{*target, name, code == Detail, group};
     for (const auto& [number, control] : section.List("Item", 0, section.Number("NumControls")))
       controls_.Import(*control, section.Number("ItemType" + std::to_string(number)), place);
   }
 
   // Null for a section that the report has no place for.
-  RDSection* findTarget(int32_t code, std::string& groupField) {
+  RDSection* findTarget(int32_t code, RDGroupAreaPair*& group) {
     if (code == GroupFooter) {
       if (groups_.empty()) return nullptr;
-      const Group group = std::move(groups_.back());
+      group = groups_.back();
       groups_.pop_back();
-      groupField = group.field;
-      return group.pair ? sectionOf(*group.pair, /*header=*/false) : nullptr;
+      return group ? sectionOf(*group, /*header=*/false) : nullptr;
     }
     const auto* fixed = std::ranges::find(kFixedSections, code, &FixedSection::code);
     return fixed == std::end(kFixedSections) ? nullptr
@@ -140,20 +137,17 @@ class DataReportSections {
 
   // A header belongs to the next command that the report reads, or to the groups that it is divided into.
   // These can have several fields: each makes a group, and the header's controls go to the innermost.
-  RDSection* addGroups(const std::string& section, std::string& groupField) {
+  RDSection* addGroups(const std::string& section, RDGroupAreaPair*& innermost) {
     const DeMember member = environment_.GetCommandForLevel(command_, headers_++);
     if (!member) {
-      groups_.emplace_back();  // Its footer has no place either.
+      groups_.push_back(nullptr);  // The group's footer has no place either.
       return nullptr;
     }
     const DeCommand& command = *member.command;
-    std::vector<std::string> fields = member.isGrouping ? command.groupingFields : command.fields;
-    if (!member.isGrouping) fields.resize(std::min<size_t>(fields.size(), 1));
-
-    Group innermost;
+    const std::vector<std::string> fields = member.isGrouping ? command.groupingFields : keyOf(command);
+    const std::string& name = member.isGrouping ? command.groupingName : command.name;
     for (const std::string& field : fields) {
-      if (innermost.pair) report_.SetSectionHeight(*sectionOf(*innermost.pair, /*header=*/true), 0);
-      const std::string& name = member.isGrouping ? command.groupingName : command.name;
+      if (innermost) SetSectionHeight(report_, *sectionOf(*innermost, /*header=*/true), 0);
       const auto column =
           environment_.ResolveControlField(name, field).value_or(DataEnvironmentRecord::Column{name, field});
       RDDatabaseFieldDefinition* condition = nullptr;
@@ -161,12 +155,45 @@ class DataReportSections {
         files_.log.Log(textId::importedFieldInvalid, {column.table, column.field, name, section});
         continue;
       }
-      innermost = {&addGroup(*condition, &field == &fields.back() ? "group" : "field"),
-                   '{' + column.table + '.' + column.field + '}'};
+      innermost = &addGroup(*condition, &field == &fields.back() ? "group" : "field");
     }
     groups_.push_back(innermost);
-    groupField = innermost.field;
-    return innermost.pair ? sectionOf(*innermost.pair, /*header=*/true) : nullptr;
+    if (!innermost) return nullptr;
+    controls_.NoteGroup(name, *innermost);
+    return sectionOf(*innermost, /*header=*/true);
+  }
+
+  // Whether the details show records that have others below them, and none of those.
+  bool showsParentsOnly(const DsrBlock& details) const {
+    bool showsParents = false;
+    for (const auto& [number, control] : details.List("Item", 0, details.Number("NumControls"))) {
+      const std::string member = control->Text("DataMember");
+      const DeMember shown = member.empty() ? DeMember() : environment_.FindCommand(member);
+      if (shown && !shown.isGrouping && environment_.GetChildren(*shown.command).empty()) return false;
+      showsParents |= bool(shown);
+    }
+    return showsParents;
+  }
+
+  // The report reads them once for each record below. So they stand in the header of a group, which has one
+  // part for each of them, and the details are empty.
+  RDSection* addParents(const std::string& section, RDGroupAreaPair*& group) {
+    RDSection* header = addGroups(section, group);
+    groups_.pop_back();  // No footer belongs to it.
+    if (!header) return findTarget(Detail, group);
+    SetSectionHeight(report_, *sectionOf(*group, /*header=*/false), 0);
+    SetSectionHeight(report_, *report_.GetSection(AreaKind::Detail), 0);
+    return header;
+  }
+
+  // What tells two records of the command apart: two customers may have the same name.
+  std::vector<std::string> keyOf(const DeCommand& command) const {
+    std::vector<std::string> key;
+    for (const DeCommand* child : environment_.GetChildren(command))
+      for (const DeRelation& relation : child->relations)
+        if (!std::ranges::count(key, relation.parentField)) key.push_back(relation.parentField);
+    if (key.empty() && !command.fields.empty()) key.push_back(command.fields.front());
+    return key;
   }
 
   RDGroupAreaPair& addGroup(RDFieldDefinition& condition, std::string othersName) {
@@ -183,7 +210,9 @@ class DataReportSections {
   const DataEnvironmentRecord& environment_;
   DataReportControls controls_;
   size_t headers_ = 0;
-  std::vector<Group> groups_;  // Those whose footers are still to come, the innermost last.
+  // Groups whose footers are still to come, the innermost last. Null when its field is not in the report's
+  // table.
+  std::vector<RDGroupAreaPair*> groups_;
 };
 
 // A report over groups names those, and reads the command that they divide.

@@ -5,7 +5,9 @@
 #include "framework/files/temp_file.h"
 #include "framework/options/designer_options.h"
 #include "platform/window/wait_cursor.h"
+#include "report/bands/areas.h"
 #include "report/bands/design_limits.h"
+#include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
 #include "report/commands/formats/new_field_object.h"
 #include "report/definition/report_definition.h"
@@ -13,6 +15,8 @@
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
+#include "report/fields/running_total.h"
+#include "report/fields/summary_kinds.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/field_object.h"
 #include "report/objects/ole_object.h"
@@ -25,8 +29,14 @@ namespace {
 constexpr VRAlignment kImportedAlignments[] = {vrLeftAlign, vrRightAlign, vrHorCenterAlign};
 constexpr VRLineStyle kImportedLines[] = {vrLSNoLine,  vrLSSingleLine, vrLSDashLine,
                                           vrLSDotLine, vrLSDashLine,   vrLSDotLine};
-constexpr std::string_view kImportedFunctions[] = {"Sum",   "Average",       "Minimum", "Maximum",
-                                                   "Count", "DistinctCount", "StdDev",  "Variance"};
+constexpr std::optional<VRSummaryType> kImportedFunctions[] = {vrSTSum,
+                                                               vrSTAverage,
+                                                               vrSTMinimum,
+                                                               vrSTMaximum,
+                                                               vrSTCount,
+                                                               vrSTDistinctCount,
+                                                               vrSTSampleStandardDeviation,
+                                                               vrSTSampleVariance};
 constexpr int32_t kImportedLineWidth = 20;
 
 // What the number stands for, or the other value when the host has a newer one.
@@ -107,6 +117,10 @@ DataReportControls::DataReportControls(RDReportDefinition& report, const DataEnv
                                        const std::string& formPath, DsrImportLog& log)
     : report_(report), environment_(environment), formPath_(formPath), log_(log) {}
 
+void DataReportControls::NoteGroup(const std::string& member, RDGroupAreaPair& group) {
+  groups_[member] = &group;
+}
+
 void DataReportControls::Import(const DsrBlock& values, int32_t type, const DataReportPlace& to) {
   const auto kind = std::ranges::find(kKinds, type, &Kind::type);
   if (kind == std::end(kKinds)) return;
@@ -128,14 +142,15 @@ void DataReportControls::place(Made made, const Control& control) {
   format.edit().horAlignment = control.alignment();
   static_cast<void>(made->SetObjectFormat(format));
 
-  report_.SetSectionHeight(control.to.section, std::max(control.to.section.GetHeight(), control.rect.bottom));
+  SetSectionHeight(report_, control.to.section,
+                   std::max(control.to.section.GetHeight(), control.rect.bottom));
   Rect rect = control.rect;
   if (auto* drawing = dynamic_cast<RDDrawingObject*>(made.get())) {
     static_cast<void>(drawing->UpdateAfterChange());
     drawing->RecomputeSpan(&control.to.section, drawing->GetPosition());
     rect = drawing->GetContentRect();
   }
-  report_.InsertObject(std::move(made), control.to.section, rect);
+  InsertObject(report_, std::move(made), control.to.section, rect);
 }
 
 // ---- Texts and drawings
@@ -226,28 +241,60 @@ DataReportControls::Made DataReportControls::makeTextBox(Control& control) {
   return nullptr;
 }
 
+// A record of a member above others stands in several rows, of which a running total counts the first. It is
+// complete in footers only.
+RDFieldDefinition* DataReportControls::makeTotalAbove(const Control& control, VRSummaryType operation,
+                                                      RDFieldDefinition& field, RDGroupAreaPair& counted) {
+  const RDSection& section = control.to.section;
+  if (section.IsHeader() || section.GetAreaKind() == AreaKind::Page || !canSummarize(operation, field))
+    return nullptr;
+  const auto onChangeOf = [](RDGroupAreaPair* group) {
+    auto condition = makeRef<RDRunningTotalCondition>(group ? vrRTEvalOnChangeOfGroup : vrRTEvalNoCondition);
+    condition->SetGroupArea(group);
+    return condition;
+  };
+  RDRunningTotalFieldDefinition* total = nullptr;
+  static_cast<void>(report_.GetFieldManager().GetRunningTotalField(
+      {&field, operation}, control.name, onChangeOf(&counted), onChangeOf(control.to.group), total));
+  return total;
+}
+
+RDFieldDefinition* DataReportControls::makeTotal(const Control& control, VRSummaryType operation) {
+  const std::string member = control.values.Text("DataMember");
+  const auto column = environment_.ResolveControlField(member, control.values.Text("DataField"));
+  if (!column) return nullptr;
+  const DeMember summarized = environment_.FindCommand(member);
+  if (summarized.isGrouping || !environment_.GetChildren(*summarized.command).empty()) {
+    const auto group = groups_.find(member);
+    RDDatabaseFieldDefinition* field = nullptr;
+    if (group == groups_.end() ||
+        report_.GetFieldManager().GetDatabaseField(column->field, column->table, field))
+      return nullptr;
+    return makeTotalAbove(control, operation, *field, *group->second);
+  }
+  RDFormulaFieldDefinition* formula = nullptr;
+  if (report_.GetFieldManager().AddFormulaField(control.name, {}, formula)) return nullptr;
+  // Without the group's field it would be the total of the whole report.
+  const RDGroupAreaPair* group = control.to.group;
+  const std::string of =
+      group ? ", " + group->GetGroupOptions().GetConditionField()->GetFormulaReference() : "";
+  formula->SetFormulaTextAndSyntax(std::string(summaryKindOf(operation).function) + "({" + column->table +
+                                       '.' + column->field + '}' + of + ')',
+                                   FLSyntax::Vantrel);
+  return formula;
+}
+
 DataReportControls::Made DataReportControls::makeFunction(Control& control) {
   if (control.to.isDetail) return nullptr;
-  const std::string name = control.values.Text("DataField");
-  const auto failed = [&] {
-    log_.Log(name.empty() ? textId::importedFunctionUnbound : textId::importedFunctionInvalid,
+  const auto operation = importedValue(kImportedFunctions, control.values.Number("FunctionType"),
+                                       std::optional<VRSummaryType>());
+  RDFieldDefinition* total = operation ? makeTotal(control, *operation) : nullptr;
+  auto* formula = dynamic_cast<RDFormulaFieldDefinition*>(total);
+  if (!total || (formula && formula->Compile()))
+    log_.Log(control.values.Text("DataField").empty() ? textId::importedFunctionUnbound
+                                                      : textId::importedFunctionInvalid,
              {control.name, control.to.name});
-  };
-  const auto column = environment_.ResolveControlField(control.values.Text("DataMember"), name);
-  const std::string_view function =
-      importedValue(kImportedFunctions, control.values.Number("FunctionType"), std::string_view());
-  RDFormulaFieldDefinition* formula = nullptr;
-  if (!column || function.empty() || report_.GetFieldManager().AddFormulaField(control.name, {}, formula)) {
-    failed();
-    return nullptr;
-  }
-  // Without the group's field it would be the total of the whole report.
-  const std::string group = control.to.groupField.empty() ? "" : ", " + control.to.groupField;
-  formula->SetFormulaTextAndSyntax(
-      std::string(function) + "({" + column->table + '.' + column->field + '}' + group + ')',
-      FLSyntax::Vantrel);
-  if (formula->Compile()) failed();
-  return makeField(control, *formula);
+  return total ? makeField(control, *total) : nullptr;
 }
 
 }  // namespace vr

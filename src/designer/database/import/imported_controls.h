@@ -2,10 +2,12 @@
 #pragma once
 #include "designer/database/environment/environment_file.h"
 #include "designer/database/import/import_log.h"
+#include "model/enums.h"
 
 namespace vr {
 
 class RDFieldDefinition;
+class RDGroupAreaPair;
 class RDReportDefinition;
 class RDReportObject;
 class RDSection;
@@ -15,7 +17,7 @@ struct DataReportPlace {
   RDSection& section;
   std::string name;  // of the DataReport's section
   bool isDetail = false;
-  std::string groupField;  // "{Shop_Customers.country}" in a group's header or footer
+  RDGroupAreaPair* group = nullptr;  // in a group's header or footer
 };
 
 class DataReportControls {
@@ -23,6 +25,8 @@ class DataReportControls {
   DataReportControls(RDReportDefinition&, const DataEnvironmentRecord&, const std::string& formPath,
                      DsrImportLog&);
 
+  // The group has one part for each record of the member.
+  void NoteGroup(const std::string& member, RDGroupAreaPair&);
   // Adds an object for the control. One that cannot be made stands in the log.
   void Import(const DsrBlock& control, int32_t type, const DataReportPlace&);
 
@@ -41,6 +45,8 @@ class DataReportControls {
   Made makeShape(Control&);
   Made makeImage(Control&);
   Made makeFunction(Control&);
+  RDFieldDefinition* makeTotal(const Control&, VRSummaryType);
+  RDFieldDefinition* makeTotalAbove(const Control&, VRSummaryType, RDFieldDefinition&, RDGroupAreaPair&);
   Made makePicture(const Control&);
   Made makeField(const Control&, RDFieldDefinition&);
   void place(Made, const Control&);
@@ -49,6 +55,7 @@ class DataReportControls {
   const DataEnvironmentRecord& environment_;
   const std::string& formPath_;
   DsrImportLog& log_;
+  std::map<std::string, RDGroupAreaPair*> groups_;  // by the member
 };
 
 }  // namespace vr

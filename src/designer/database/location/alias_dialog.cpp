@@ -3,6 +3,7 @@
 
 #include "database/access/database_dialogs.h"
 #include "database/access/table_names.h"
+#include "dialogs/database-location.h"
 #include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "framework/controls/main_window.h"
@@ -37,10 +38,10 @@ class AliasEdit : public TDialogComboBoxItem {
 
 class VAliasNameDialog : public TDialog {
  public:
-  VAliasNameDialog(CWnd* parent, std::string& name) : TDialog(parent, kDialog), name_(name) {}
+  VAliasNameDialog(CWnd* parent, std::string& name) : TDialog(parent, kTemplate), name_(name) {}
 
  private:
-  enum : uint16_t { kDialog = 16659, kTable = 3000, kAlias = 3001 };
+  using enum aliasNameDialog::Id;
 
   void SetupDialog() override { setText(kTable, name_); }
 

@@ -19,6 +19,7 @@
 #include "designer/database/location/relocation.h"
 #include "designer/database/location/server_lines.h"
 #include "designer/database/location/shown_location.h"
+#include "dialogs/database-location.h"
 #include "framework/app/message.h"
 #include "framework/base/path.h"
 #include "framework/controls/main_window.h"
@@ -50,19 +51,7 @@ class VDatabaseLocationDialog : public DialogWithHelp {
         request_(request) {}
 
  private:
-  enum : uint16_t {
-    kAction = 2400,
-    kSameAsReport = 2405,
-    kConvertToUNC = 2408,
-    kTables = 2410,
-    kLocation = 2420,
-    kUseAlias = 2425,
-    kLocationLabel = 2430,
-    kServerTypeLabel = 2440,
-    kDatabaseLabel = 2444,
-    kDatabase = 2445,
-    kAliasTables = 30000
-  };
+  using enum setLocationDialog::Id;
   static constexpr uint16_t kTemplates[] = {16673, 16674, 16675};
   using Operation = DatabaseLocationRequest::Operation;
 
@@ -329,15 +318,18 @@ ErrorCode DatabaseDialogs::EditTables(DBOpenedDatabase& database, DatabaseLocati
   DBDefFillTableList(database, changes);
   changes.KeepCurrentAsStored();
 
-  if (VDatabaseLocationDialog(owner, database, request).DoModal() != IDOK)
-    return QMSetError(error::userCancelled);
+  // Tables that have moved are told also when the dialog then fails.
+  const QMErrorInfoPtr failure = QMMakeCurrentError(guarded([&]() -> ErrorCode {
+    const bool isConfirmed = VDatabaseLocationDialog(owner, database, request).DoModal() == IDOK;
+    return isConfirmed ? 0 : QMSetError(error::userCancelled);
+  }));
   request.changed =
       request.operation == DatabaseLocationRequest::Operation::SetLocation && placesNow() != places;
   if (request.locationChanges && request.changed) {
     DBDefFillTableList(database, changes);
     *request.locationChanges = std::move(changes);
   }
-  return 0;
+  return QMSetCurrentError(failure);
 }
 
 }  // namespace vr

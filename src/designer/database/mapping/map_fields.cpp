@@ -10,6 +10,7 @@
 #include "designer/database/location/shown_location.h"
 #include "designer/database/mapping/map_fields_tree.h"
 #include "designer/fields/database_caption.h"
+#include "dialogs/map-fields.h"
 #include "framework/app/message.h"
 #include "framework/controls/main_window.h"
 #include "framework/dialogs/dialog.h"
@@ -38,14 +39,11 @@ std::string databaseOf(const DBTableRecord& table) {
 class VMapFieldsDialog : public QMDialog {
  public:
   VMapFieldsDialog(CWnd* parent, std::vector<DBFieldMapItem>& fields, const DBTableRecord& table)
-      : QMDialog(kDialog, parent), fields_(fields), table_(table) {}
+      : QMDialog(kTemplate, parent), fields_(fields), table_(table) {}
 
  private:
+  using enum mapFieldsDialog::Id;
   enum : uint16_t {
-    kDialog = 16717,
-    kMatchType = 17273,
-    kUnmap = 17300,
-    kMap = 17301,
     kMappedColumns = 17306,
     kFreeFields = 17307,
     kFreeColumns = 17308,
@@ -79,8 +77,7 @@ class VMapFieldsDialog : public QMDialog {
 };
 
 bool VMapFieldsDialog::OnInitDialog() {
-  constexpr uint16_t kFreeFieldsPlace = 17296, kFreeColumnsPlace = 17297, kMappedFieldsPlace = 17298,
-                     kMappedColumnsPlace = 17299;
+  using enum mapFieldsDialog::Id;
   freeFields_.Create(*this, kFreeFieldsPlace);
   freeColumns_.Create(*this, kFreeColumnsPlace);
   mappedFields_.Create(*this, kMappedFieldsPlace);

@@ -1,6 +1,7 @@
 #include "designer/database/options/convert_driver.h"
 
 #include "database/access/driver_change.h"
+#include "dialogs/convert-database-driver.h"
 #include "framework/dialogs/dialog.h"
 #include "platform/window/controls.h"
 
@@ -10,17 +11,10 @@ namespace {
 class VConvertDriverDialog : public QMDialog {
  public:
   VConvertDriverDialog(CWnd* parent, DBOpenedDatabase& database)
-      : QMDialog(kDialog, parent), database_(database), choices_(DBDefListDriverChoices(database)) {}
+      : QMDialog(kTemplate, parent), database_(database), choices_(DBDefListDriverChoices(database)) {}
 
  private:
-  enum : uint16_t {
-    kDialog = 16704,
-    kConvert = 17243,
-    kFromLabel = 17244,
-    kToLabel = 17245,
-    kFrom = 17246,
-    kTo = 17247
-  };
+  using enum convertDriverDialog::Id;
 
   bool OnInitDialog() override {
     setText(kFrom, choices_.usedNames + choices_.usedTypes);

@@ -1,5 +1,6 @@
 #include "designer/database/options/defaults_page.h"
 
+#include "dialogs/data-source-options.h"
 #include "framework/options/options_store.h"
 
 namespace vr {
@@ -8,12 +9,12 @@ namespace data_source_page {
 using namespace format_rows;
 using V = DatabaseOptionsGroup;
 
-constexpr uint16_t kTemplate = 16388, kBrowse = 16422, kDataDirectory = 16423;
+using enum dataSourceDefaultsPage::Id;
 
 constexpr FormatRow<V> kRows[] = {
     text<&V::DataDirectory>(kDataDirectory),
-    text<&V::DatabaseSelector>(16424),
-    text<&V::IndexSelector>(16425),
+    text<&V::DatabaseSelector>(kDatabaseSelector),
+    text<&V::IndexSelector>(kIndexSelector),
 };
 }  // namespace data_source_page
 

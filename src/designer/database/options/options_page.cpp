@@ -1,5 +1,6 @@
 #include "designer/database/options/options_page.h"
 
+#include "dialogs/database-options.h"
 #include "framework/base/text.h"
 #include "framework/options/options_store.h"
 
@@ -9,7 +10,7 @@ namespace database_page {
 using namespace format_rows;
 using V = DatabaseOptionsGroup;
 
-constexpr uint16_t kTemplate = 16387, kUseIndexes = 16432, kGroupOnServer = 17273;
+using enum databaseOptionsPage::Id;
 constexpr uint16_t kMostPatternBytes = 128;  // Drivers have no room for more.
 
 template <auto Pattern>
@@ -23,26 +24,26 @@ constexpr auto pattern(uint16_t id) {
 
 constexpr FormatRow<V> kRows[] = {
     radio<&V::DisplayDBFieldBy>({17121, 17122, 17123}),
-    check<&V::SortFieldNames>(17644),
-    check<&V::SortTableNames>(17645),
-    check<&V::IncludeBaseTable>(16453),
-    check<&V::IncludeView>(16454),
-    check<&V::IncludeSystemTable>(16455),
-    check<&V::IncludeSynonym>(16456),
-    check<&V::IncludeStoredProcedure>(16457),
-    pattern<&V::TableNameLike>(16464),
-    pattern<&V::OwnerNameLike>(16465),
-    check<&V::PromptRestrictionDialog>(16466),
+    check<&V::SortFieldNames>(kSortFieldNames),
+    check<&V::SortTableNames>(kSortTableNames),
+    check<&V::IncludeBaseTable>(kIncludeBaseTable),
+    check<&V::IncludeView>(kIncludeView),
+    check<&V::IncludeSystemTable>(kIncludeSystemTable),
+    check<&V::IncludeSynonym>(kIncludeSynonym),
+    check<&V::IncludeStoredProcedure>(kIncludeStoredProcedure),
+    pattern<&V::TableNameLike>(kTableNameLike),
+    pattern<&V::OwnerNameLike>(kOwnerNameLike),
+    check<&V::PromptRestrictionDialog>(kPromptRestrictionDialog),
     check<&V::IndexSpeed>(kUseIndexes),
     check<&V::GroupingOnServer>(kGroupOnServer),
-    check<&V::Aliases>(16433),
-    check<&V::DOSString>(16434),
-    check<&V::DOSMemo>(16435),
-    check<&V::AutoSmartLinkWhenEnterGL>(16481),
-    invertedCheck<&V::CaseSensitiveSQLData>(16482),
-    check<&V::cartesianProduct>(17264),
-    check<&V::DoAsyncQuery>(17265),
-    check<&V::BrowseDistinct>(17266),
+    check<&V::Aliases>(kAliases),
+    check<&V::DOSString>(kDosStrings),
+    check<&V::DOSMemo>(kDosMemos),
+    check<&V::AutoSmartLinkWhenEnterGL>(kAutoSmartLink),
+    invertedCheck<&V::CaseSensitiveSQLData>(kIgnoreCase),
+    check<&V::cartesianProduct>(kCartesianProduct),
+    check<&V::DoAsyncQuery>(kDoAsyncQuery),
+    check<&V::BrowseDistinct>(kBrowseDistinct),
 };
 }  // namespace database_page
 

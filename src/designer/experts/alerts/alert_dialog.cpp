@@ -2,6 +2,7 @@
 
 #include "designer/format/formula_buttons.h"
 #include "designer/formula/editor.h"
+#include "dialogs/alerts.h"
 #include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "framework/controls/image_button.h"
@@ -31,14 +32,7 @@ class VReportAlertCreateDialog : public QMDialog {
   }
 
  private:
-  enum : uint16_t {
-    kTemplate = 16867,
-    kMessageFormula = 16712,
-    kEnabled = 17273,
-    kName = 17706,
-    kMessage = 17707,
-    kCondition = 17710
-  };
+  using enum alertDialog::Id;
   static constexpr int kMostCharacters = 255;
 
   bool OnInitDialog() override {

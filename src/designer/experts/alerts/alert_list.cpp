@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "designer/experts/alerts/alert_dialog.h"
+#include "dialogs/alerts.h"
 #include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "framework/dialogs/dialog.h"
@@ -24,7 +25,7 @@ class VReportAlertListDialog : public QMDialog {
       : QMDialog(kTemplate, parent), document_(document) {}
 
  private:
-  enum : uint16_t { kTemplate = 16866, kDelete = 17709, kAlerts = 17716, kEdit = 17719, kNew = 17720 };
+  using enum alertList::Id;
   enum : int { kNameColumn, kStatusColumn };
   static constexpr int kMostCharacters = 255;
 

@@ -1,6 +1,7 @@
 #include "designer/experts/build/build_steps.h"
 #include "framework/picture/global_dib.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
 #include "report/commands/objects/insert_commands.h"
 #include "report/commands/objects/insert_text.h"
 #include "report/commands/objects/move_resize.h"
@@ -43,8 +44,10 @@ ErrorCode buildAreaText(ExpertBuild& build, const AreaContent& at) {
   if (!content.text || at.area.GetSections().IsEmpty()) return 0;
   if (!content.HasText()) {
     RDReportObject* emptied = std::exchange(content.object, nullptr);
-    return emptied ? build.report.RemoveObject(*emptied) : ErrorCode(0);
+    return emptied ? RemoveObject(build.report, *emptied) : ErrorCode(0);
   }
+  if (content.object && HaveSameText(*content.text, static_cast<const RDTextObject&>(*content.object)))
+    return 0;  // It stays as high as the user has made it.
   if (!content.object) {
     const RDSection& section = *at.area.GetSections()[0];
     if (auto e = ShowSection(build, section)) return e;
@@ -52,7 +55,7 @@ ErrorCode buildAreaText(ExpertBuild& build, const AreaContent& at) {
     const Rect place = FindFreePlace(section, {0, 0, section.GetWidth(), height});
     if (auto e = InsertObject(build, InsertTextObjectCommand(build.document, section, place), content.object))
       return e;
-    content.object->SetCanGrow(true);  // Its fields may have longer values than their names.
+    content.object->SetCanGrow(true);  // The text's fields may have longer values than their names.
   }
   return showText(build, *content.text, static_cast<RDTextObject&>(*content.object));
 }

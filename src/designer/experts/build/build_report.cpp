@@ -2,6 +2,7 @@
 
 #include "designer/experts/build/build_steps.h"
 #include "report/bands/areas.h"
+#include "report/bands/placed_objects.h"
 #include "report/bands/section.h"
 #include "report/definition/format_styles.h"
 #include "report/definition/report_definition.h"
@@ -109,7 +110,7 @@ ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settin
   if (build.IsFor({ExpertKind::Standard, ExpertKind::TopN, ExpertKind::DrillDown, ExpertKind::Subreport,
                    ExpertKind::Olap}))
     steps.run(ApplyDrillDownHiding);
-  if (isForLabels) steps.run(ShowOnlyDetails);
+  if (isForLabels && !settings.snapshot) steps.run(ShowOnlyDetails);
   steps.run(BuildSubreport);
   steps.run(InsertLetterheadPicture);
   if (needsStyle()) ApplyReportFormatStyle(report);
@@ -119,11 +120,11 @@ ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settin
 
   // The members that a report shows of a cube are chosen when its records are read.
   if (settings.olapGrid || settings.olapSource || settings.linksChanged)
-    document.GetDataSourceManager()->DiscardSavedData(false);
+    document.GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/false);
   // Commands from before look for things that have gone. They know none of a subreport that is yet to be
   // placed.
   const RDReportDocument* container = document.GetParentDocument();
-  if (!container || container->GetReportDefinition()->FindSubreportObjectForDocument(document))
+  if (!container || FindSubreportObjectForDocument(*container->GetReportDefinition(), document))
     document.GetRootDocument().ClearHistory();
   document.UpdateAllViews(nullptr, kReportRebuilt);
   return steps.finish();

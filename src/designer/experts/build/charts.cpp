@@ -5,6 +5,7 @@
 #include "engine/grids/object/cross_tab_object.h"
 #include "olap/grid/olap_grid_object.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
 #include "report/commands/sections/section_order.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
@@ -12,7 +13,7 @@
 namespace vr {
 namespace {
 
-// That of the chart as it was, or else the grid that the expert has made.
+// The grid of the chart as it was, or else the grid that the expert has made.
 const RDReportObject* findChartedGrid(const ExpertBuild& build) {
   const RDAnalysisObject* chart = build.settings.chart.chartObject;
   const RDValueGridDefinitionBase* data = chart ? chart->GetValueGridDefinition() : nullptr;
@@ -55,7 +56,7 @@ bool hasGrid(ChartChoice& choice, const ChartSource& source) {
 
 ErrorCode removeEarlierChart(ExpertBuild& build) {
   RDAnalysisObject* earlier = std::exchange(build.settings.chart.chartObject, nullptr);
-  return earlier ? build.report.RemoveObject(*earlier) : ErrorCode(0);
+  return earlier ? RemoveObject(build.report, *earlier) : ErrorCode(0);
 }
 
 }  // namespace

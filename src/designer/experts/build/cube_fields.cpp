@@ -1,5 +1,6 @@
 #include <charconv>
 
+#include "database/definition/database_definition.h"
 #include "designer/experts/build/build_steps.h"
 #include "designer/olap/members/top_n.h"
 #include "olap/outline/olap_database.h"

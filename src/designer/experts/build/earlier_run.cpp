@@ -1,5 +1,6 @@
 #include "designer/experts/build/build_steps.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
 #include "report/commands/groups/group_commands.h"
 #include "report/commands/objects/clear_objects.h"
 #include "report/definition/report_definition.h"
@@ -74,9 +75,9 @@ ErrorCode removeField(ExpertBuild& build, const RDFieldDefinition& field, const 
     build.earlierHeadings = {heading->GetPosition().y, heading->GetHeight(), heading->GetFontAt(0),
                              heading->GetTextColourAt(0)};
     if (isEdited && !isRenamed) build.editedHeadings[&field] = heading->GetText();
-    if (auto e = build.report.RemoveObject(*heading)) return e;
+    if (auto e = RemoveObject(build.report, *heading)) return e;
   }
-  return build.report.RemoveObject(*shown);
+  return RemoveObject(build.report, *shown);
 }
 
 // A picture that is still chosen stays as the user has placed it.
@@ -120,7 +121,7 @@ ErrorCode RemovePreviousExpertObjects(ExpertBuild& build) {
   for (size_t i = 0; i < pictures.size(); ++i) {
     if (isChosen(build.settings, earlier.pictures[i])) continue;
     build.settings.ForgetObject(*pictures[i]);
-    if (auto e = build.report.RemoveObject(*pictures[i])) return e;
+    if (auto e = RemoveObject(build.report, *pictures[i])) return e;
   }
   return 0;
 }

@@ -5,6 +5,7 @@
 #include "framework/options/designer_options.h"
 #include "framework/print/printer.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
 #include "report/commands/formats/insert_field.h"
 #include "report/commands/formats/new_field_object.h"
 #include "report/commands/objects/insert_text.h"
@@ -184,7 +185,7 @@ ErrorCode PutHeadingsAboveColumns(ExpertBuild& build) {
     if (!column) continue;
     rect.left = column->GetPosition().x;
     rect.right = rect.left + column->GetWidth();
-    if (auto e = build.report.MoveObject(*heading, rect)) return e;
+    if (auto e = MoveObject(build.report, *heading, rect)) return e;
   }
   return 0;
 }

@@ -11,6 +11,7 @@
 #include "olap/grid/olap_grid_object.h"
 #include "platform/com/bstr.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
 #include "report/commands/objects/guided_move.h"
 #include "report/commands/sections/merge_sections.h"
 #include "report/definition/report_definition.h"
@@ -64,7 +65,7 @@ ErrorCode BuildCrossTab(ExpertBuild& build) {
     return e;
   // The records are in the cross-tab.
   if (RDArea& details = build.report.GetDetailArea()->GetHeaderArea(); details.IsDrillDownVisible())
-    build.report.ToggleAreaHideForDrillDown(details);
+    ToggleAreaHideForDrillDown(build.report, details);
   return 0;
 }
 
@@ -115,7 +116,7 @@ ErrorCode mergeSections(ExpertBuild& build, const RDArea& area) {
   return 0;
 }
 
-// That of the area, or else the one that the expert has read.
+// The grid of the area, or else the one that the expert has read.
 RDOlapGridObject* takeEarlierGrid(ReportExpertInfo& settings, const RDArea& area) {
   if (!settings.snapshot) return nullptr;
   std::vector<RDReportObject*>& earlier = settings.snapshot->olapGridObjects;
@@ -141,7 +142,7 @@ ErrorCode insertOlapGrid(ExpertBuild& build, const RDAreaPair& pair) {
   if (grid) {
     if (grid->GetSection() != section) {
       if (auto e = moveTo(build, *grid, *section, {})) return e;
-      // Its chart comes with it.
+      // The grid's chart comes with it.
       const RDAnalysisObject* chart = settings.chart.IsWanted() ? settings.chart.chartObject : nullptr;
       if (chart && chart->GetSection() == section)
         if (auto e = moveTo(build, *grid, *section, {0, chart->GetFullRect().bottom + ExpertBuild::kGap}))

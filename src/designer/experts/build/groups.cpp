@@ -2,6 +2,7 @@
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
 #include "report/commands/formats/new_field_object.h"
 #include "report/commands/groups/group_commands.h"
 #include "report/commands/groups/insert_summary.h"
@@ -113,7 +114,7 @@ ErrorCode insertTotals(ExpertBuild& build, uint16_t level, const Summaries& tota
     if (field && field->IsSummaryField())
       field = static_cast<RDSummaryFieldDefinition*>(field)->GetSummarizedField();
     const RDFieldObject* present = FindShown(pair, *item);
-    // One that the user has placed elsewhere, such as in the header, stays there.
+    // A summary that the user has placed elsewhere, such as in the header, stays there.
     if (!field || (present && present->GetSection() != &footer) ||
         (level > 0 && staysUnplaced(build.settings, *item)))
       continue;
@@ -275,7 +276,7 @@ ErrorCode BuildSortFields(ExpertBuild& build) {
 
 void ApplyDrillDownHiding(ExpertBuild& build) {
   const auto show = [&](RDArea& area, bool shown) {
-    if (area.IsDrillDownVisible() != shown) build.report.ToggleAreaHideForDrillDown(area);
+    if (area.IsDrillDownVisible() != shown) ToggleAreaHideForDrillDown(build.report, area);
   };
   for (uint16_t i = 0; i < build.groupsWithAreas; ++i) {
     const RDGroupAreaPair& pair = *build.report.GetGroupAreaPair(i);

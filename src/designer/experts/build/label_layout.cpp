@@ -5,6 +5,7 @@
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
 #include "report/commands/formats/insert_field.h"
 #include "report/commands/sections/section_order.h"
 #include "report/definition/report_definition.h"
@@ -117,7 +118,7 @@ ErrorCode BuildMailLabelLayout(ExpertBuild& build) {
         return e;
       if (hasSpareLine) LetLongTextsGrow(*section, field);
     }
-    build.report.SetSectionHeight(*section, section->GetMinimumHeight());
+    SetSectionHeight(build.report, *section, section->GetMinimumHeight());
   }
   while (details.GetSections().GetSize() > 1) {
     const RDSection& last = *details.GetSections()[details.GetSections().GetSize() - 1];

@@ -1,4 +1,5 @@
 #include "designer/experts/build/build_steps.h"
+#include "report/bands/placed_objects.h"
 #include "report/bands/section.h"
 #include "report/commands/objects/insert_object.h"
 #include "report/commands/sections/section_visibility.h"
@@ -28,7 +29,7 @@ ErrorCode ShowSection(ExpertBuild& build, const RDSection& section) {
 ErrorCode InsertObject(ExpertBuild& build, InsertObjectCommand&& insert, RDReportObject*& object) {
   if (auto e = insert.Check()) return e;
   if (auto e = insert.Do()) return e;
-  object = build.report.GetObjectAtLocation(insert.GetLocation());
+  object = GetObjectAtLocation(build.report, insert.GetLocation());
   return object ? 0 : QMSetError(error::notSupported);
 }
 

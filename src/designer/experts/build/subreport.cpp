@@ -3,6 +3,7 @@
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
 #include "report/bands/areas.h"
+#include "report/bands/placed_objects.h"
 #include "report/commands/objects/guided_move.h"
 #include "report/commands/objects/insert_commands.h"
 #include "report/definition/report_definition.h"
@@ -32,7 +33,7 @@ ErrorCode insertNew(ExpertBuild& build, const RDReportDocument& subreport, const
   constexpr int32_t kHeight = 720, kWidthOfEmptyReport = 8640;
   const LogicalFont* font = GetNewObjectFont(*build.report.GetFontManager(), NewObjectFontSlot::Field);
   if (!font) return QMSetError(error::memoryFull);
-  const int32_t content = subreport.GetReportDefinition()->GetContentWidth();
+  const int32_t content = GetContentWidth(*subreport.GetReportDefinition());
   const int32_t width = content ? content : kWidthOfEmptyReport;
   const int32_t left = std::max((section.GetWidth() - width) / 2, 0), top = topBelowObjects(section);
   return ReportExpertInfo::RunCommand(std::make_unique<InsertSubreportCommand>(
@@ -60,7 +61,7 @@ void letBreakAcrossPages(RDSubreportObject& object) {
 RDSubreportObject* findPlaced(const ExpertBuild& build) {
   const RDReportDocument* chosen =
       build.settings.subreport ? build.settings.subreport->GetSubreportDocument() : nullptr;
-  return chosen ? build.report.FindSubreportObjectForDocument(*chosen) : nullptr;
+  return chosen ? FindSubreportObjectForDocument(build.report, *chosen) : nullptr;
 }
 
 }  // namespace
@@ -95,7 +96,7 @@ ErrorCode BuildSubreport(ExpertBuild& build) {
     if (auto e = ShowSection(build, *section)) return e;
     if (auto e = insertNew(build, subreport, *section, shown)) return e;
   }
-  object = build.report.FindSubreportObjectForDocument(subreport);
+  object = FindSubreportObjectForDocument(build.report, subreport);
   if (!object) return QMSetError(error::notSupported);
   if (isNew) letBreakAcrossPages(*object);
   std::unique_ptr<QMCommand> links = choice.TakeLinksCommand(*object);

@@ -5,6 +5,7 @@
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
 #include "report/commands/formats/insert_field.h"
 #include "report/commands/sections/section_order.h"
 #include "report/definition/format_styles.h"
@@ -51,11 +52,11 @@ ErrorCode removeTitleAndDate(RDReportDefinition& report, RDSection& section) {
       top = std::min(top, object->GetPosition().y);
   if (removed.empty()) return 0;
   for (RDReportObject* object : removed)
-    if (auto e = report.RemoveObject(*object)) return e;
+    if (auto e = RemoveObject(report, *object)) return e;
   section.RemoveUnusedGuidelines(true);
   section.MoveObjectsBelow(-1, -top, false, false);
   section.MoveGuidelinesBelow(-1, -top);
-  report.SetSectionHeight(section, section.GetHeight() - top);
+  SetSectionHeight(report, section, section.GetHeight() - top);
   return 0;
 }
 

@@ -6,6 +6,7 @@
 #include "designer/experts/chart/chart_pages.h"
 #include "designer/experts/chart/chart_rows.h"
 #include "designer/experts/chart/chart_sheet.h"
+#include "dialogs/chart-expert.h"
 #include "framework/base/number_text.h"
 #include "framework/dialogs/typing.h"
 
@@ -39,7 +40,7 @@ struct DataAxisControls {
   uint16_t autoScale, autoRange, minimum, maximum, format, automatic, manual, divisions;
 };
 constexpr DataAxisControls kFirst{17441, 17423, 17425, 17426, 17432, 17434, 17435, 17438};
-// That of a three-dimensional chart, or the second one of a flat chart.
+// The data axis of a three-dimensional chart, or the second one of a flat chart.
 constexpr DataAxisControls kOther{17442, 17424, 17440, 17431, 17433, 17436, 17437, 17439};
 
 constexpr std::array<FormatRow<Axis>, 4> dataRows(const DataAxisControls& axis) {
@@ -53,7 +54,7 @@ constexpr auto kGroupLines = gridlineRows<&ChartLook::groupGridlines>(17427, 174
 constexpr auto kSecondLines = gridlineRows<&Axis::gridlines>(17428, 17430),
                kThirdLines = gridlineRows<&Axis::gridlines>(17273, 17422);
 
-// ---- Its numbers. They are written when the user types them, and never else: the edits show fewer decimals
+// ---- The numbers. They are written when the user types them, and never else: the edits show fewer decimals
 // than an axis can have.
 
 class AxisNumbers {
@@ -179,7 +180,7 @@ class AxesPanel : public FormatRowsPage {
 
 class VChartExpertAxes2DDialog : public AxesPanel {
  public:
-  explicit VChartExpertAxes2DDialog(VChartExpertSheet& sheet) : AxesPanel(22004, sheet) {
+  explicit VChartExpertAxes2DDialog(VChartExpertSheet& sheet) : AxesPanel(flatAxesPanel::kTemplate, sheet) {
     AddDataAxis(StyleAxis::Data, kFirst, kSecondLines, kFirstRows);
     AddDataAxis(StyleAxis::SecondData, kOther, kThirdLines, kOtherRows);
   }
@@ -195,7 +196,7 @@ class VChartExpertAxes2DDialog : public AxesPanel {
 
 class VChartExpertAxes3DDialog : public AxesPanel {
  public:
-  explicit VChartExpertAxes3DDialog(VChartExpertSheet& sheet) : AxesPanel(22005, sheet) {
+  explicit VChartExpertAxes3DDialog(VChartExpertSheet& sheet) : AxesPanel(solidAxesPanel::kTemplate, sheet) {
     AddRows(sheet.settings().axis(StyleAxis::Series), kSecondLines);
     AddDataAxis(StyleAxis::Data, kOther, kThirdLines, kOtherRows);
   }
@@ -204,10 +205,10 @@ class VChartExpertAxes3DDialog : public AxesPanel {
 class VChartExpertAxesPage : public QMPropertyPage {
  public:
   explicit VChartExpertAxesPage(VChartExpertSheet& sheet)
-      : QMPropertyPage(16757), sheet_(sheet), flat_(sheet), solid_(sheet) {}
+      : QMPropertyPage(kTemplate), sheet_(sheet), flat_(sheet), solid_(sheet) {}
 
  private:
-  static constexpr uint16_t kPanel = 17417;
+  using enum chartExpertAxesPage::Id;
 
   bool OnInitDialog() override {
     for (AxesPanel* panel : {static_cast<AxesPanel*>(&flat_), static_cast<AxesPanel*>(&solid_)})

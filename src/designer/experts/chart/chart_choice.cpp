@@ -249,7 +249,7 @@ ErrorCode buildDetails(const DetailChoice& choice, RDDetailValueGridDefinition& 
   for (const ChartCondition& condition : choice.conditions) data.AddConditionOptions(condition.options);
   data.SetForAllRecords(choice.mode == DetailChoice::Mode::AllRecords);
   for (const ChartValue& value : choice.values) {
-    if (!value.summary) return QMSetError(error::notSupported);  // Its field has gone.
+    if (!value.summary) return QMSetError(error::notSupported);  // The summarized field has gone.
     RDSummaryFieldDefinition* shown = value.summary.get();
     if (auto* part = dynamic_cast<RDSummaryFieldDefinition*>(shown->GetSummarizedField());
         part && shown->IsPercentage() && !value.summarized)

@@ -62,9 +62,8 @@ VChartExpertSheet::~VChartExpertSheet() = default;
 // ---- What the pages ask and tell
 
 bool VChartExpertSheet::Offers(ValueGridKind layout) const {
-  const ChartType type = settings().types.type;
-  const bool showsPoints =
-      type == ChartType::Scatter || type == ChartType::Bubble || type == ChartType::Stock;
+  const ChartTypeRow* type = findChartType(settings().types.type);
+  const bool showsPoints = type && type->points != ChartPoints::None;
   return layout == ValueGridKind::Detail || (!showsPoints && source().Offers(layout, choice().place));
 }
 
@@ -104,7 +103,7 @@ void VChartExpertSheet::UpdateControls() {
   if (CWnd* ok = GetDlgItem(IDOK)) ok->EnableWindow(CanFinish());
 }
 
-// Those of data that were chosen before would be wrong while the choice is not complete.
+// Titles for data that were chosen before would be wrong while the choice is not complete.
 void VChartExpertSheet::UpdateTitles() {
   if (!CanFinish()) {
     for (ChartTitle& title : settings().titles)
@@ -156,8 +155,9 @@ void VChartExpertSheet::applyAutomaticOptions() {
   ChartStyleSettings& style = settings();
   if (!style.setsOptionsByItself) return;
   style.ResetAxisOptions();
-  const bool hasLines = style.types.type == ChartType::Line || style.types.type == ChartType::Radar;
-  if (hasLines && (choice().CountConditions() > 1 || choice().CountValues() > 1)) style.showLegend = true;
+  const ChartSubtypeRow* row = findChartSubtype(style.types);
+  if (row && row->has(LegendOfSeveralTrait) && (choice().CountConditions() > 1 || choice().CountValues() > 1))
+    style.showLegend = true;
 }
 
 bool VChartExpertSheet::IsKindChanged() const {

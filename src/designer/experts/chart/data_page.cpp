@@ -15,7 +15,7 @@ void fillChartList(CComboBox& list, const std::vector<std::string>& texts, size_
 }
 
 VChartExpertDataPage::VChartExpertDataPage(VChartExpertSheet& sheet)
-    : QMPropertyPage(kPage),
+    : QMPropertyPage(kTemplate),
       sheet_(sheet),
       panels_{makeChartDetailPanel(sheet), makeChartGroupPanel(sheet), makeChartCrossTabPanel(sheet),
               makeChartOlapPanel(sheet)} {}

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "designer/experts/chart/data_panel.h"
+#include "dialogs/chart-expert.h"
 
 namespace vr {
 
@@ -11,10 +12,7 @@ class VChartExpertDataPage : public QMPropertyPage {
   explicit VChartExpertDataPage(VChartExpertSheet&);
 
  private:
-  // clang-format off
-  enum : uint16_t { kPage = 16736, kHeader = 17388, kFooter, kPanel = 17417, kPlace = 17424, kGroup = 17454, kDetail,
-                    kCrossTab, kOlap };
-  // clang-format on
+  using enum chartExpertDataPage::Id;
   static constexpr ChoiceOf<ValueGridKind> kLayouts[] = {{kDetail, ValueGridKind::Detail},
                                                          {kGroup, ValueGridKind::Group},
                                                          {kCrossTab, ValueGridKind::CrossTab},

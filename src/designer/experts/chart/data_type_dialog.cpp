@@ -1,5 +1,6 @@
 #include "designer/experts/chart/data_type_dialog.h"
 
+#include "dialogs/chart-expert.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/dialog.h"
 #include "text_ids.h"
@@ -21,10 +22,10 @@ std::string explain(const ChartStyleSettings::DataNeeds& needed) {
 class VChartDataTypeDialog : public QMDialog {
  public:
   VChartDataTypeDialog(CWnd* parent, const ChartStyleSettings::DataNeeds& needed, UnfitDataAnswer& answer)
-      : QMDialog(kDialog, parent), needed_(needed), answer_(answer) {}
+      : QMDialog(kTemplate, parent), needed_(needed), answer_(answer) {}
 
  private:
-  enum : uint16_t { kDialog = 17600, kExplanation = 17601, kContinue, kReturn, kChoose };
+  using enum chartDataTypeDialog::Id;
 
   void DoDataExchange(CDataExchange& x) override {
     static constexpr ChoiceOf<UnfitDataAnswer> kAnswers[] = {{kContinue, UnfitDataAnswer::Continue},

@@ -9,6 +9,7 @@
 #include "designer/fields/field_tree_filler.h"
 #include "designer/grouping/grouping_sheet.h"
 #include "designer/sorting/group_sort_expert.h"
+#include "dialogs/chart-expert.h"
 #include "framework/app/message.h"
 #include "framework/controls/combo_boxes.h"
 #include "platform/window/pointer.h"
@@ -28,7 +29,7 @@ constexpr ChoiceOf<Mode> kModes[] = {{uint16_t(textId::onChangeOf), Mode::OnChan
 
 // What is only known while printing can be shown, unless it changes variables: the chart would do so again.
 bool canBeCharted(VFieldListItem& item) {
-  const FieldReference field(nullptr, item.GetField(false));  // Its use compiles a formula.
+  const FieldReference field(nullptr, item.GetField(false));  // Using a formula compiles it.
   if (!field) return true;
   if ((field->IsSummaryField() || field->IsRunningTotalField()) && !field->IsNumeric()) return false;
   if (field->IsFormulaField() && field->IsEvaluatedBeforeReadingRecords()) return false;
@@ -55,30 +56,14 @@ class ConditionList : public VFieldDragListBox {
 
 class VChartExpertDataDetailOptions : public ChartDataPanel {
  public:
-  explicit VChartExpertDataDetailOptions(VChartExpertSheet& sheet) : ChartDataPanel(kPanel, sheet) {
+  explicit VChartExpertDataDetailOptions(VChartExpertSheet& sheet) : ChartDataPanel(kTemplate, sheet) {
     fields_.SetReport(&sheet.report().GetFieldManager());
     fields_.SetFilter(canBeCharted);
   }
 
  private:
-  enum : uint16_t {
-    kPanel = 22001,
-    kBrowse = 17125,
-    kAsItIs = 17273,
-    kConditions = 17393,
-    kAddCondition = 17397,
-    kRemoveCondition = 17398,
-    kAddValue = 17399,
-    kRemoveValue = 17400,
-    kRemoveAllValues = 17401,
-    kValues = 17402,
-    kTopN = 17404,
-    kMode = 17418,
-    kFields = 17434,
-    kFieldTree = 17435,  // It lies over the text before.
-    kOrder = 17526,
-    kSetOperation = 17530
-  };
+  using enum chartDetailPanel::Id;
+  enum : uint16_t { kFieldTree = 17435 };
 
   bool OnInitDialog() override;
   void DoDataExchange(CDataExchange&) override;

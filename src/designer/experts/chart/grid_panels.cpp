@@ -3,6 +3,7 @@
 #include "charts/data/olap_value_grid.h"
 #include "designer/experts/chart/data_panel.h"
 #include "designer/experts/chart/sliced_members.h"
+#include "dialogs/chart-expert.h"
 #include "framework/app/message.h"
 #include "framework/controls/combo_boxes.h"
 #include "text_ids.h"
@@ -73,10 +74,11 @@ class ChartGridPanel : public ChartDataPanel {
 class VChartExpertDataCrosstabOptions : public ChartGridPanel {
  public:
   explicit VChartExpertDataCrosstabOptions(VChartExpertSheet& sheet)
-      : ChartGridPanel({.panel = 16753, .onChangeOf = 17419, .subdividedBy = 17420}, sheet) {}
+      : ChartGridPanel({.panel = kTemplate, .onChangeOf = kOnChangeOf, .subdividedBy = kSubdividedBy},
+                       sheet) {}
 
  private:
-  enum : uint16_t { kShow = 17418 };
+  using enum chartCrossTabPanel::Id;
 
   const std::optional<ChartedGrid>& grid() const override { return sheet_.source().crossTab; }
   GridSplit& split() const override { return sheet_.choice().crossTab.split; }
@@ -104,10 +106,11 @@ class VChartExpertDataCrosstabOptions : public ChartGridPanel {
 class VChartExpertDataOlapOptions : public ChartGridPanel {
  public:
   explicit VChartExpertDataOlapOptions(VChartExpertSheet& sheet)
-      : ChartGridPanel({.panel = 16754, .onChangeOf = 17420, .subdividedBy = 17421}, sheet) {}
+      : ChartGridPanel({.panel = kTemplate, .onChangeOf = kOnChangeOf, .subdividedBy = kSubdividedBy},
+                       sheet) {}
 
  private:
-  enum : uint16_t { kOtherDimensions = 17423 };
+  using enum chartOlapPanel::Id;
 
   const std::optional<ChartedGrid>& grid() const override { return sheet_.source().olapGrid; }
   GridSplit& split() const override { return sheet_.choice().olap.split; }

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "designer/experts/chart/data_panel.h"
+#include "dialogs/chart-expert.h"
 #include "framework/app/message.h"
 #include "framework/controls/combo_boxes.h"
 #include "text_ids.h"
@@ -11,10 +12,10 @@ namespace {
 // The groups right below the chart, with a summary of the innermost one.
 class VChartExpertDataGroupOptions : public ChartDataPanel {
  public:
-  explicit VChartExpertDataGroupOptions(VChartExpertSheet& sheet) : ChartDataPanel(kPanel, sheet) {}
+  explicit VChartExpertDataGroupOptions(VChartExpertSheet& sheet) : ChartDataPanel(kTemplate, sheet) {}
 
  private:
-  enum : uint16_t { kPanel = 16755, kOnChangeOf = 17418, kShow };
+  using enum chartGroupPanel::Id;
 
   bool OnInitDialog() override {
     onChangeOf_.SubclassDlgItem(kOnChangeOf, *this);

@@ -3,6 +3,7 @@
 #include "designer/experts/chart/chart_pages.h"
 #include "designer/experts/chart/chart_rows.h"
 #include "designer/experts/chart/chart_sheet.h"
+#include "dialogs/chart-expert.h"
 #include "framework/app/message.h"
 
 namespace vr {
@@ -21,12 +22,7 @@ using Look = ChartLook;
 using Options = ChartTypeOptions;
 using Style = ChartStyleSettings;
 
-// clang-format off
-enum : uint16_t { kPage = 16739, kShowLegend = 17273, kColour = 17420, kBlackAndWhite, kNoText, kShowValue, kShowLabel,
-                  kValueFormat, kPlacement, kPieSizeOrAngle = 17432, kMarkerShape, kDetachSlice, kSmallestSlice = 17441,
-                  kLargestSlice, kMarkerSize, kBarSize, kPieSizeOrAngleLabel = 17466, kBarSizeLabel,
-                  kValueFormatLabel = 17470, kPlacementLabel, kLayout = 17659, kLayoutLabel, kTransparent = 17698 };
-// clang-format on
+using enum chartExpertOptionsPage::Id;
 
 constexpr VRMarkerShape kMarkerShapes[] = {vrRectangleShape, vrCircleShape, vrDiamondShape, vrTriangleShape};
 constexpr ChartLegendPosition kPlacements[] = {ChartLegendPosition::Right, ChartLegendPosition::Left,
@@ -41,10 +37,12 @@ constexpr ChoiceTexts kMarkerShapeTexts{textId::markerShapes, std::size(kMarkerS
     kPlacementTexts{textId::legendPlacements, std::size(kPlacements)}, kSizes{textId::pieAndBarSizes, 5};
 
 bool canShowLabels(ChartTypes types) {
-  return !types.IsThreeD() && types.type != ChartType::Scatter && types.type != ChartType::Bubble;
+  const ChartTypeRow* row = findChartType(types.type);
+  return !row || (row->body != ChartBody::ThreeD && row->points != ChartPoints::Measures);
 }
 bool canShowValues(ChartTypes types) {
-  return types.type != ChartType::Surface;
+  const ChartTypeRow* row = findChartType(types.type);
+  return !row || row->canShowValues;
 }
 
 template <class V>
@@ -88,7 +86,8 @@ constexpr FormatRow<Look> kLookRows[] = {
                  }),
 };
 
-// One list is for either of these. A pie's size is how much room stays free around it.
+// One list of the page offers the sizes of a pie, or the viewing angles of other charts. A pie's size is how
+// much room stays free around it.
 constexpr int32_t kPieSizeStep = vrSmallPieSize - vrAveragePieSize;
 constexpr FormatRow<Look> kPieSizeRow[] = {
     choice<&Look::pieSize>(kPieSizeOrAngle, kSizes)
@@ -108,7 +107,7 @@ constexpr FormatRow<Options> kAngleRow[] = {
 
 class VChartExpertOptionsPage : public FormatRowsPage {
  public:
-  explicit VChartExpertOptionsPage(VChartExpertSheet& sheet) : FormatRowsPage(kPage), sheet_(sheet) {}
+  explicit VChartExpertOptionsPage(VChartExpertSheet& sheet) : FormatRowsPage(kTemplate), sheet_(sheet) {}
 
  private:
   bool OnInitDialog() override {

@@ -4,6 +4,7 @@
 
 #include "designer/experts/chart/chart_pages.h"
 #include "designer/experts/chart/chart_sheet.h"
+#include "dialogs/chart-expert.h"
 #include "framework/app/message.h"
 #include "framework/choosers/font_dialog.h"
 #include "platform/base/units.h"
@@ -17,19 +18,19 @@ namespace chart_text_page {
 
 constexpr size_t kMostCharacters = 255;
 
-enum : uint16_t { kIsDefaultGroupsTitle = 17608, kIsDefaultDataTitle, kIsDefaultSeriesTitle };
+using enum chartExpertTextPage::Id;
 
 struct TitleRow {
   ChartText title;
   uint16_t isDefault, text;  // controls
 };
 constexpr TitleRow kTitles[] = {
-    {ChartText::Title, 17605, 17406},
-    {ChartText::Subtitle, 17606, 17135},
-    {ChartText::Footnote, 17607, 17136},
-    {ChartText::GroupsTitle, kIsDefaultGroupsTitle, 17137},
-    {ChartText::DataTitle, kIsDefaultDataTitle, 17138},
-    {ChartText::SeriesTitle, kIsDefaultSeriesTitle, 17452},
+    {ChartText::Title, kIsDefaultTitle, kTitle},
+    {ChartText::Subtitle, kIsDefaultSubtitle, kSubtitle},
+    {ChartText::Footnote, kIsDefaultFootnote, kFootnote},
+    {ChartText::GroupsTitle, kIsDefaultGroupsTitle, kGroupsTitle},
+    {ChartText::DataTitle, kIsDefaultDataTitle, kDataTitle},
+    {ChartText::SeriesTitle, kIsDefaultSeriesTitle, kSeriesTitle},
 };
 
 enum class Charts { All, WithLegend, NoPies, ThreeD };
@@ -72,10 +73,10 @@ using namespace chart_text_page;
 
 class VChartExpertTextPage : public QMPropertyPage {
  public:
-  explicit VChartExpertTextPage(VChartExpertSheet& sheet) : QMPropertyPage(kPage), sheet_(sheet) {}
+  explicit VChartExpertTextPage(VChartExpertSheet& sheet) : QMPropertyPage(kTemplate), sheet_(sheet) {}
 
  private:
-  enum : uint16_t { kPage = 16737, kChooseFont = 17393, kFontList = 17415, kSample = 17440 };
+  using enum chartExpertTextPage::Id;
 
   bool OnInitDialog() override;
   bool OnSetActive() override;

@@ -3,6 +3,7 @@
 
 #include "designer/experts/chart/chart_pages.h"
 #include "designer/experts/chart/chart_sheet.h"
+#include "dialogs/chart-expert.h"
 #include "framework/app/message.h"
 #include "platform/window/list_view.h"
 #include "text_ids.h"
@@ -11,35 +12,14 @@ namespace vr {
 
 namespace chart_type_page {
 
-constexpr int kMostSubtypes = 6;
+constexpr int kMostSubtypes = 6;  // as many buttons has the page
 
-struct TypeRow {
-  ChartType type;
-  int subtypes;
-  uint32_t firstHint;  // the text that describes its first subtype
-  int picture;         // its place in the pictures of each subtype; a horizontal one follows
-  bool hasDirection = false;
-};
-constexpr TypeRow kTypes[] = {
-    {ChartType::Bar, 6, textId::barChartHints, 0, true},
-    {ChartType::Line, 6, textId::lineChartHints, 2, true},
-    {ChartType::Area, 4, textId::areaChartHints, 4, true},
-    {ChartType::Pie, 4, textId::pieChartHints, 6},
-    {ChartType::Doughnut, 3, textId::doughnutChartHints, 7},
-    {ChartType::Riser, 4, textId::riserChartHints, 8},
-    {ChartType::Surface, 3, textId::surfaceChartHints, 9},
-    {ChartType::Scatter, 1, textId::scatterChartHints, 10},
-    {ChartType::Radar, 2, textId::radarChartHints, 11},
-    {ChartType::Bubble, 1, textId::bubbleChartHint, 12},
-    {ChartType::Stock, 2, textId::stockChartHints, 13},
-};
-
-const TypeRow* rowOf(ChartType type) {
-  return size_t(type) < std::size(kTypes) ? &kTypes[size_t(type)] : nullptr;
-}
-
-constexpr ChartSubtype subtypeOf(ChartType type, int number) {
-  return ChartSubtype(int32_t(type) * 10 + number);
+// In the pictures of each subtype: one for each type, or an upright and a lying one.
+int pictureOf(ChartType type, VRGraphDirection direction) {
+  int picture = 0;
+  for (int32_t before = 0; before < int32_t(type); ++before)
+    picture += findChartType(ChartType(before))->hasDirection ? 2 : 1;
+  return picture + (findChartType(type)->hasDirection && direction == vrHorizontalGraph);
 }
 
 }  // namespace chart_type_page
@@ -48,13 +28,10 @@ using namespace chart_type_page;
 
 class VChartExpertTypePage : public QMPropertyPage {
  public:
-  explicit VChartExpertTypePage(VChartExpertSheet& sheet) : QMPropertyPage(kPage), sheet_(sheet) {}
+  explicit VChartExpertTypePage(VChartExpertSheet& sheet) : QMPropertyPage(kTemplate), sheet_(sheet) {}
 
  private:
-  // clang-format off
-  enum : uint16_t { kPage = 16735, kAutomatic = 17273, kTypeList = 17387, kVertical, kHorizontal, kHint = 17400,
-                    kFirstSubtype = 17414, kNotAvailable = 17700 };
-  // clang-format on
+  using enum chartExpertTypePage::Id;
   static constexpr ChoiceOf<VRGraphDirection> kDirections[] = {{kVertical, vrVerticalGraph},
                                                                {kHorizontal, vrHorizontalGraph}};
 
@@ -64,7 +41,7 @@ class VChartExpertTypePage : public QMPropertyPage {
   intptr_t OnMessage(const Msg&) override;
 
   int subtypeNumber() const;  // -1: the chart has none of the list
-  void showSubtypes(const TypeRow&);
+  void showSubtypes(const ChartTypeRow&);
   void chooseType();
   void chooseSubtype(int number);
 
@@ -85,7 +62,7 @@ bool VChartExpertTypePage::OnInitDialog() {
   list.SetExtendedStyle(LVS_EX_FULLROWSELECT);
   list.SetImageList(CImageList("17240", kIconWidth, kIconMask), LVSIL_SMALL);
   list.InsertColumn(0, "");
-  for (int i = 0; i < int(std::size(kTypes)); ++i)
+  for (int i = 0; findChartType(ChartType(i)); ++i)
     list.InsertItem(i, resourceText(textId::chartTypes + uint32_t(i)), i);
   return QMPropertyPage::OnInitDialog();
 }
@@ -94,7 +71,7 @@ void VChartExpertTypePage::DoDataExchange(CDataExchange& x) {
   if (x.save) return;  // The settings have what the user did.
   auto& list = control<CListCtrl>(kTypeList);
   constexpr uint32_t kChosen = LVIS_SELECTED | LVIS_FOCUSED;
-  if (rowOf(settings().types.type)) {
+  if (findChartType(settings().types.type)) {
     list.SetItemState(int(settings().types.type), kChosen, kChosen);
     list.EnsureVisible(int(settings().types.type));
   } else {
@@ -105,29 +82,29 @@ void VChartExpertTypePage::DoDataExchange(CDataExchange& x) {
 }
 
 int VChartExpertTypePage::subtypeNumber() const {
-  const auto& [type, subtype] = settings().types;
-  const int number = int32_t(subtype) - int32_t(type) * 10;
-  const TypeRow* row = rowOf(type);
-  return row && number >= 0 && number < row->subtypes ? number : -1;
+  const ChartSubtypeRow* row = findChartSubtype(settings().types);
+  return row ? int(row - subtypesOf(row->type).data()) : -1;
 }
 
-void VChartExpertTypePage::showSubtypes(const TypeRow& row) {
-  const int picture = row.picture + (row.hasDirection && settings().direction == vrHorizontalGraph);
-  for (int i = 0; i < row.subtypes; ++i)
-    control<CButton>(uint16_t(kFirstSubtype + i)).SetBitmap(pictures_[size_t(i)].GetImage(picture));
+void VChartExpertTypePage::showSubtypes(const ChartTypeRow& row) {
+  const ChartType type = settings().types.type;
+  const int picture = pictureOf(type, settings().direction);
+  for (size_t i = 0; i < subtypesOf(type).size(); ++i)
+    control<CButton>(uint16_t(kFirstSubtype + i)).SetBitmap(pictures_[i].GetImage(picture));
   const int chosen = subtypeNumber();
-  setText(kHint, chosen < 0 ? "" : resourceText(row.firstHint + uint32_t(chosen)));
+  setText(kHint, chosen < 0 ? "" : resourceText(row.hints + uint32_t(chosen)));
 }
 
 void VChartExpertTypePage::UpdateControls() {
   auto& list = control<CListCtrl>(kTypeList);
   list.SetColumnWidth(0, list.GetClientRect().width());
-  const TypeRow* row = rowOf(settings().types.type);
+  const ChartTypeRow* row = findChartType(settings().types.type);
+  const int subtypes = int(subtypesOf(settings().types.type).size());
   show({kVertical, kHorizontal}, row && row->hasDirection);
   show(kNotAvailable, !row);
   for (int i = 0; i < kMostSubtypes; ++i) {
     const auto button = uint16_t(kFirstSubtype + i);
-    show(button, row && i < row->subtypes);
+    show(button, i < subtypes);
     setChecked(button, i == subtypeNumber());
   }
   if (row)
@@ -143,14 +120,17 @@ void VChartExpertTypePage::chooseType() {
   const int chosen = control<CListCtrl>(kTypeList).GetNextItem(-1, LVNI_SELECTED);
   ChartTypes& types = settings().types;
   if (chosen < 0 || ChartType(chosen) == types.type) return;
-  const int number = subtypeNumber();
+  const auto number = size_t(std::max(subtypeNumber(), 0));
   types.type = ChartType(chosen);
-  types.subtype = subtypeOf(types.type, number > 0 && number < rowOf(types.type)->subtypes ? number : 0);
+  const auto subtypes = subtypesOf(types.type);
+  types.subtype = subtypes[number < subtypes.size() ? number : 0].subtype;
   sheet_.OnTypeChanged();
 }
 
 void VChartExpertTypePage::chooseSubtype(int number) {
-  settings().types.subtype = subtypeOf(settings().types.type, number);
+  const auto subtypes = subtypesOf(settings().types.type);
+  if (size_t(number) >= subtypes.size()) return;
+  settings().types.subtype = subtypes[size_t(number)].subtype;
   sheet_.OnTypeChanged();
 }
 

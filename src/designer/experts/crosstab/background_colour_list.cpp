@@ -1,8 +1,7 @@
 #include "designer/experts/crosstab/background_colour_list.h"
 
-#include <algorithm>
-
 #include "framework/app/message.h"
+#include "framework/base/text.h"
 #include "framework/controls/row_text.h"
 #include "platform/draw/dc.h"
 #include "platform/window/application.h"
@@ -52,10 +51,12 @@ void VBackgroundColorListBox::SetItemKey(int row, std::string key) {
   if (entryAt(row)) entries_[size_t(row)].key = std::move(key);
 }
 
-bool VBackgroundColorListBox::IsNameUsed(const std::string& key) {
-  if (std::ranges::find(entries_, key, &BackgroundColorEntry::key) == entries_.end()) return false;
+int VBackgroundColorListBox::FindUsedName(const std::string& key, int except) {
+  int row = 0;
+  while (entryAt(row) && (row == except || !equalInAnyCase(entryAt(row)->key, key))) ++row;
+  if (!entryAt(row)) return -1;
   applicationMessageBox(QMFormatMessage(textId::nameUsed, key).value_or(""), MB_OK, this);
-  return true;
+  return row;
 }
 
 static constexpr int32_t kTextMargin = 5, kSelectionMargin = 2;  // pixels

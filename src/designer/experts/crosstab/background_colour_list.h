@@ -28,8 +28,9 @@ class VBackgroundColorListBox : public QMToolTipListBox {
   std::string GetItemName(int row) const;
   std::string GetItemKey(int row) const;
   void SetItemKey(int row, std::string);
-  // Whether an entry has this key. The user is told.
-  bool IsNameUsed(const std::string& key);
+  // The entry that has this key already, beside the one in row `except`: formulas know both in any letter
+  // case. The user is told. -1: none has it.
+  int FindUsedName(const std::string& key, int except = -1);
 
  protected:
   bool DrawItem(DRAWITEMSTRUCT&) override;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/grids/ranking_summary.h"
+#include "framework/base/text.h"
 #include "report/fields/database_field.h"
 #include "report/fields/summary_kinds.h"
 
@@ -34,11 +35,18 @@ bool isCubeMeasure(const RDFieldDefinition& field) {
   return static_cast<const RDOLAPDatabaseFieldDefinition&>(field).IsColumnPropertyClear();
 }
 
+std::string nameInFormulas(const VCrossTabGroupDescription& group) {
+  const RDFieldDefinition* field = group.options.GetConditionField();
+  return group.alias.empty() && field ? field->GetFormulaName() : group.alias;
+}
+
 VCrossTabGroupDescription newCrossTabGroup(const VCrossTabDescription& grid, RDFieldDefinition& field) {
   constexpr int32_t kCubeCondition = 4;
   const auto isTaken = [&](const std::string& alias) {
     return std::ranges::any_of(kAxes, [&](Axis axis) {
-      return std::ranges::count(grid.groups[axis], alias, &VCrossTabGroupDescription::alias) > 0;
+      return std::ranges::any_of(grid.groups[axis], [&](const VCrossTabGroupDescription& group) {
+        return equalInAnyCase(nameInFormulas(group), alias);
+      });
     });
   };
   const std::string name = field.GetFormulaName();
@@ -94,7 +102,7 @@ size_t placeOfGeneration(const std::vector<VCrossTabGroupDescription>& groups,
                                [&](const auto& other) { return generationOf(other).number > added.number; }) -
                   groups.begin());
   }
-  // It does not part those of another dimension.
+  // A new dimension does not part the generations of another one.
   const std::string before = wanted ? generationOf(groups[wanted - 1]).dimension : "";
   if (before.empty()) return wanted;
   return size_t(std::find_if_not(groups.begin() + ptrdiff_t(wanted), groups.end(), isOf(before)) -

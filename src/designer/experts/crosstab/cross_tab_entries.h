@@ -6,6 +6,9 @@ namespace vr {
 
 bool isCubeMeasure(const RDFieldDefinition&);  // Of a cube, only that is no row or column.
 
+// Its alias, or the name of its field if it has none, such as one that a program has added.
+std::string nameInFormulas(const VCrossTabGroupDescription&);
+
 // With the name of the field as its alias, and a number behind that if another row or column has it.
 VCrossTabGroupDescription newCrossTabGroup(const VCrossTabDescription&, RDFieldDefinition&);
 VCrossTabSummarizedField newCrossTabSummary(RDFieldDefinition&);  // its sum, or else its count

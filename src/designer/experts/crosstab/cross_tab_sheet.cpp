@@ -2,6 +2,7 @@
 
 #include "designer/experts/crosstab/fields_page.h"
 #include "designer/experts/crosstab/style_page.h"
+#include "dialogs/cross-tab.h"
 #include "framework/app/message.h"
 #include "platform/window/tab.h"
 #include "text_ids.h"
@@ -12,10 +13,10 @@ namespace {
 class VCrossTabSheet : public QMDialog {
  public:
   VCrossTabSheet(CWnd* parent, RDReportDefinition& report, VCrossTabDescription& grid, int style)
-      : QMDialog(kDialog, parent), report_(report), grid_(grid), style_{style} {}
+      : QMDialog(kTemplate, parent), report_(report), grid_(grid), style_{style} {}
 
  private:
-  enum : uint16_t { kDialog = 16768, kTabs = 17183 };
+  using enum crossTabSheet::Id;
   enum Tab { Fields, Style, Customize };
 
   bool OnInitDialog() override;

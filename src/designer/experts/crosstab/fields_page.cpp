@@ -1,5 +1,6 @@
 #include "designer/experts/crosstab/fields_page.h"
 
+#include "database/definition/database_definition.h"
 #include "designer/common/browse_field.h"
 #include "designer/experts/crosstab/cross_tab_entries.h"
 #include "designer/formula/editor.h"
@@ -28,7 +29,7 @@ intptr_t VCrossTabListBox::OnMessage(const Msg& m) {
 }
 
 VCrossTabPage::VCrossTabPage(CWnd* expert, RDReportDefinition& report, VCrossTabDescription& grid)
-    : VWizardPageDialog(kPage, expert),
+    : VWizardPageDialog(kTemplate, expert),
       report_(report),
       grid_(grid),
       needsGroup_(report.GetDatabaseDefinition().CountCubes() > 0) {

@@ -6,6 +6,7 @@
 #include "designer/dragging/field_drag_list_box.h"
 #include "designer/experts/wizard_page_dialog.h"
 #include "designer/fields/field_tree_filler.h"
+#include "dialogs/cross-tab.h"
 #include "engine/grids/cross_tab_description.h"
 
 namespace vr {
@@ -22,13 +23,8 @@ class VCrossTabPage : public VWizardPageDialog {
   VCrossTabPage(CWnd* expert, RDReportDefinition&, VCrossTabDescription&);
 
  private:
-  // clang-format off
-  enum : uint16_t {
-    kPage = 22006, kTree = 16407, kTreePlace = 17615, kRows = 17034, kColumns, kSummaries = 17693,
-    kAddColumn = 17170, kAddRow = 17603, kAddSummary = 17605, kRemove, kNewFormula = 17608, kChangeSummary = 17610,
-    kGroupOptions, kTopN, kEditFormula = 17221, kBrowse = 16690
-  };
-  // clang-format on
+  using enum crossTabFieldsPage::Id;
+  enum : uint16_t { kTree = 16407 };
   enum List : size_t { Columns, Rows, Summaries, ListCount };
   struct Entry {
     List list;

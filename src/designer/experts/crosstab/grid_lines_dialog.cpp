@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "designer/format/colour_combo.h"
+#include "dialogs/grid-lines.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/dialog.h"
 #include "framework/draw/draw_context.h"
@@ -71,25 +72,10 @@ class GridLinePreview : public CWnd {
 class VFormatGridLinesDialog : public QMDialog {
  public:
   VFormatGridLinesDialog(CWnd* parent, GridOptions& options)
-      : QMDialog(kDialog, parent), shown_(options.showGridLines), lines_(options.lines) {}
+      : QMDialog(kTemplate, parent), shown_(options.showGridLines), lines_(options.lines) {}
 
  private:
-  enum : uint16_t {
-    kDialog = 103,
-    kDraw = 17273,
-    kKinds = 17637,
-    kColour,
-    kStyle,
-    kSample = 17664,
-    kWidth = 17668,
-    kWidthLabel,
-    kStyleLabel,
-    kColourLabel,
-    kShow = 17673,
-    kOlapFrame,
-    kTotalOnly,
-    kFrame
-  };
+  using enum gridLinesDialog::Id;
 
   bool OnInitDialog() override;
   void DoDataExchange(CDataExchange&) override;

@@ -1,5 +1,6 @@
 #include "designer/experts/crosstab/style_page.h"
 
+#include "designer/experts/crosstab/cross_tab_entries.h"
 #include "designer/experts/crosstab/grid_lines_dialog.h"
 #include "designer/fields/field_list_item.h"
 #include "engine/grids/grid_condition.h"
@@ -10,7 +11,7 @@
 namespace vr {
 
 VCrossTabLayoutPage::VCrossTabLayoutPage(CWnd* expert, VCrossTabDescription& grid, GridStyleChoice& style)
-    : VWizardPageDialog(kPage, expert), grid_(grid), style_(style), before_(look()) {}
+    : VWizardPageDialog(kTemplate, expert), grid_(grid), style_(style), before_(look()) {}
 
 // ---- The style
 
@@ -49,7 +50,7 @@ void VCrossTabLayoutPage::listEntries(Axis axis) {
   VBackgroundColorListBox& list = lists_[axis];
   for (const VCrossTabGroupDescription& group : grid_.groups[axis]) {
     const RDFieldDefinition* field = group.options.GetConditionField();
-    list.AddEntry({field ? FieldDisplayName(*field, true) : "", group.colour, group.alias});
+    list.AddEntry({field ? FieldDisplayName(*field, true) : "", group.colour, nameInFormulas(group)});
   }
   const std::string grandTotal = resourceText(textId::grandTotal);
   list.AddEntry({grandTotal, grid_.grandTotalColour[axis], grandTotal});
@@ -141,13 +142,14 @@ void VCrossTabLayoutPage::select(std::optional<Entry> entry) {
 bool VCrossTabLayoutPage::takeAlias() {
   VCrossTabGroupDescription* named = group();
   const std::string alias = text(kAlias);
-  if (!named || alias == named->alias) return true;
+  if (!named || alias == lists_[selected_->axis].GetItemKey(int(selected_->row))) return true;
   if (alias.empty()) {
     applicationMessageBox(resourceText(textId::aliasMissing), MB_OK, this);
     return false;
   }
   for (Axis axis : kAxes)
-    if (lists_[axis].IsNameUsed(alias)) return false;
+    if (lists_[axis].FindUsedName(alias, axis == selected_->axis ? int(selected_->row) : -1) >= 0)
+      return false;
   named->alias = alias;
   lists_[selected_->axis].SetItemKey(int(selected_->row), alias);
   return true;

@@ -6,6 +6,7 @@
 #include "designer/format/colour_combo.h"
 #include "designer/grids/grid_format_page.h"
 #include "designer/grids/grid_options_controls.h"
+#include "dialogs/cross-tab.h"
 
 namespace vr {
 
@@ -16,21 +17,15 @@ class VCrossTabLayoutPage : public VWizardPageDialog {
   VCrossTabLayoutPage(CWnd* expert, VCrossTabDescription&, GridStyleChoice&);
 
  private:
-  // clang-format off
-  enum : uint16_t {
-    kPage = 16720, kColumns = 17249, kRows,
-    kSuppressSubtotal = 17613, kSuppressLabel, kAlias = 17658, kColour = 17612,
-    kGridLines = 17641, kNoRowTotals = 17335, kNoColumnTotals = 17339
-  };
-  // clang-format on
-  static constexpr GridOptionControls kGridOptions{.cellMargins = 17347,
-                                                   .keepTogether = 17338,
-                                                   .repeatLabels = 17343,
+  using enum crossTabStylePage::Id;
+  static constexpr GridOptionControls kGridOptions{.cellMargins = kCellMargins,
+                                                   .keepTogether = kKeepTogether,
+                                                   .repeatLabels = kRepeatLabels,
                                                    .noEmpty = {17336, 17337},
                                                    .totalsFirst = {17273, 17572},
-                                                   .indent = 17573,
-                                                   .indentWidth = 17575,
-                                                   .indentUnit = 17574};
+                                                   .indent = kIndent,
+                                                   .indentWidth = kIndentWidth,
+                                                   .indentUnit = kIndentUnit};
 
   // A row of one of the lists: a group, or behind these the grand total.
   struct Entry {

@@ -4,6 +4,7 @@
 #include "database/access/registry/log_on.h"
 #include "database/access/registry/server_choice.h"
 #include "database/access/tables/index_files.h"
+#include "database/definition/database_definition.h"
 #include "designer/database/environment/environment_dialog.h"
 #include "designer/database/environment/environment_tables.h"
 #include "designer/database/explorer/session.h"
@@ -19,7 +20,6 @@ namespace vr {
 namespace {
 
 constexpr std::string_view kCommandDriver = "xqsado.dll";
-constexpr uint16_t kProjectHint = 10003;
 constexpr float kAcross = 5, kDown = 2.5F;  // where the dialogs open that add tables
 
 // A server of the driver for commands, and no other.

@@ -5,6 +5,7 @@
 
 #include "designer/experts/report_expert_info.h"
 #include "designer/experts/wizard_page_dialog.h"
+#include "dialogs/report-expert.h"
 
 namespace vr {
 
@@ -13,17 +14,9 @@ class DBDatabaseDefinition;
 class VReportExpertDataPage : public VWizardPageDialog {
  public:
   VReportExpertDataPage(CWnd* expert, ReportExpertInfo& settings)
-      : VWizardPageDialog(kPage, expert), settings_(settings) {}
+      : VWizardPageDialog(kTemplate, expert), settings_(settings) {}
 
-  enum : uint16_t {
-    kPage = 16661,
-    kTables = 8150,
-    kProject = 8152,
-    kOther = 8153,
-    kEnvironment = 8154,
-    kDelete = 8155,
-    kAddIndex = 8157
-  };
+  using enum expertDataPage::Id;
 
  private:
   bool OnInitDialog() override;

@@ -4,6 +4,8 @@
 #include <array>
 
 #include "charts/chart/chart_style.h"
+#include "database/access/report_options.h"
+#include "database/definition/database_definition.h"
 #include "designer/experts/build/build_report.h"
 #include "designer/experts/dialog/expert_choices.h"
 #include "designer/experts/dialog/steps.h"
@@ -11,12 +13,14 @@
 #include "designer/olap/expert/grid_change.h"
 #include "designer/olap/expert/run_expert.h"
 #include "designer/selection/edit_selection.h"
+#include "dialogs/report-expert.h"
 #include "framework/app/message.h"
 #include "framework/document/summary_info.h"
 #include "framework/options/options_store.h"
 #include "olap/grid/olap_grid_object.h"
 #include "platform/window/message_box.h"
 #include "platform/window/tab.h"
+#include "report/bands/placed_objects.h"
 #include "report/commands/fields/experts.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -28,17 +32,10 @@ namespace {
 class ReportExpertDialog : public QMDialog {
  public:
   ReportExpertDialog(CWnd* parent, ReportExpertInfo& settings)
-      : QMDialog(kDialog, parent), settings_(settings) {}
+      : QMDialog(kTemplate, parent), settings_(settings) {}
 
  private:
-  enum : uint16_t {
-    kDialog = 16679,
-    kTabs = 8002,
-    kBack = 8000,
-    kNext,
-    kChartHint = 8010,
-    kBelowHint = 8012
-  };
+  using enum reportExpert::Id;
   static constexpr uint32_t kAskLeave = 16808;  // its text
 
   bool OnInitDialog() override;
@@ -245,7 +242,7 @@ bool RunReportExpert(CWnd* parent, ExpertKind kind, ReportExpertInfo& settings) 
   if (!runDialog(parent, kind, settings)) return false;
   takeOver(parent, settings);
   if (SubreportChoice* subreport = settings.subreport.get()) {
-    // Both have the same title; that of the report around it holds.
+    // The report and its subreport were given the same title, and only the report takes it.
     if (settings.title && subreport->changes) subreport->changes->title.reset();
     if (auto e = changePlacedSubreport(parent, *subreport)) QMReportError(e, parent);
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "charts/data/analysis_object.h"
+#include "database/definition/database_definition.h"
 #include "designer/experts/chart_step.h"
 #include "designer/experts/crosstab/fields_page.h"
 #include "designer/experts/crosstab/style_page.h"

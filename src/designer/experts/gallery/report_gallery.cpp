@@ -31,7 +31,7 @@ int countOffered() {
 
 constexpr uint32_t kChosen = LVIS_SELECTED | LVIS_FOCUSED;
 
-// As what is disabled looks: without its colours, and pale.
+// The picture as it looks when it is disabled: without its colours, and pale.
 std::optional<Bitmap> greyed(std::optional<Bitmap> picture) {
   for (int y = 0; picture && y < picture->height(); ++y)
     for (int x = 0; x < picture->width(); ++x) {

@@ -2,6 +2,7 @@
 #pragma once
 #include "designer/experts/pages/preview_button.h"
 #include "designer/experts/report_expert_info.h"
+#include "dialogs/report-gallery.h"
 #include "framework/dialogs/control_dialog.h"
 
 namespace vr {
@@ -10,22 +11,14 @@ class CListCtrl;
 
 class VReportGalleryDialog : public TDialog {
  public:
-  explicit VReportGalleryDialog(CWnd* parent) : TDialog(parent, kDialog) {}
+  explicit VReportGalleryDialog(CWnd* parent) : TDialog(parent, kTemplate) {}
 
   static constexpr ExpertKind kBlankReport = ExpertKind::Custom, kExistingReport = ExpertKind::AnotherReport;
   // After OK: the expert that is to make the report, or one of these two.
   ExpertKind GetResult() const { return result_; }
 
  private:
-  enum : uint16_t {
-    kDialog = 16819,
-    kPreview = 1005,
-    kBlank = 1010,
-    kExperts = 1021,
-    kExisting = 17186,
-    kHint = 17679,
-    kByExpert = 17682
-  };
+  using enum reportGallery::Id;
   enum class Start { Expert, Blank, Existing };
   static constexpr ChoiceOf<Start> kStarts[] = {
       {kByExpert, Start::Expert}, {kBlank, Start::Blank}, {kExisting, Start::Existing}};

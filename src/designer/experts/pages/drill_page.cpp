@@ -1,6 +1,7 @@
 #include "designer/experts/expert_pages.h"
 #include "designer/experts/pages/group_changes.h"
 #include "designer/fields/field_list_item.h"
+#include "dialogs/report-expert.h"
 #include "framework/app/message.h"
 #include "platform/window/controls.h"
 #include "report/fields/field_definition.h"
@@ -13,10 +14,10 @@ namespace {
 class VReportExpertDrillPage : public VWizardPageDialog {
  public:
   VReportExpertDrillPage(CWnd* expert, ReportExpertInfo& settings)
-      : VWizardPageDialog(kPage, expert), settings_(settings) {}
+      : VWizardPageDialog(kTemplate, expert), settings_(settings) {}
 
  private:
-  enum : uint16_t { kPage = 16664, kSections = 8700 };
+  using enum expertDrillPage::Id;
 
   bool OnInitDialog() override {
     ForgetLostFields(settings_);
@@ -30,7 +31,7 @@ class VReportExpertDrillPage : public VWizardPageDialog {
     return 0;
   }
 
-  // From the first one on that only sorts the records, none has sections.
+  // How many groups have sections. From the first one on that only sorts the records, none has.
   int32_t countGroups() const {
     const auto onlySorts = [](auto& group) {
       return group->summaries.IsEmpty() && !group->existing;

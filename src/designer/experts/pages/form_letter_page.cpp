@@ -10,6 +10,7 @@
 #include "designer/fields/field_tree_filler.h"
 #include "designer/format/text/selected_text_sheet.h"
 #include "designer/text/text_edit_window.h"
+#include "dialogs/form-letter.h"
 #include "framework/app/message.h"
 #include "framework/choosers/preview_file_dialog.h"
 #include "platform/window/style.h"
@@ -26,10 +27,7 @@ class VFormLetterTextPage : public VWizardPageDialog {
   VFormLetterTextPage(CWnd* expert, ReportExpertInfo&);
 
  private:
-  // clang-format off
-  enum : uint16_t { kPage = 16545, kSection = 17090, kFields = 17033, kText = 17094, kBrowse = 16690, kAdd = 16977,
-                    kDelete = 16979, kFormat = 17093, kImport = 17080 };
-  // clang-format on
+  using enum formLetterTextPage::Id;
 
   bool OnInitDialog() override;
   void DoDataExchange(CDataExchange&) override;
@@ -53,7 +51,7 @@ class VFormLetterTextPage : public VWizardPageDialog {
 };
 
 VFormLetterTextPage::VFormLetterTextPage(CWnd* expert, ReportExpertInfo& settings)
-    : VWizardPageDialog(kPage, expert), settings_(settings), report_(settings.GetReportDefinition()) {
+    : VWizardPageDialog(kTemplate, expert), settings_(settings), report_(settings.GetReportDefinition()) {
   filler_.SetReport(&report_.GetFieldManager());
   window_.SetExpertInfo({
       .textChanged = [this] { tellFinish(); },

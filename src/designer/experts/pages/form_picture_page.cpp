@@ -1,6 +1,7 @@
 #include "designer/experts/expert_pages.h"
 #include "designer/experts/pages/preview_button.h"
 #include "designer/experts/pages/section_contents.h"
+#include "dialogs/form-letter.h"
 
 namespace vr {
 namespace {
@@ -9,10 +10,10 @@ namespace {
 class VFormLetterPicturePage : public VWizardPageDialog {
  public:
   VFormLetterPicturePage(CWnd* expert, ReportExpertInfo& settings)
-      : VWizardPageDialog(kPage, expert), settings_(settings) {}
+      : VWizardPageDialog(kTemplate, expert), settings_(settings) {}
 
  private:
-  enum : uint16_t { kPage = 16546, kSection = 17090, kAdd = 17106, kDelete, kPicture };
+  using enum formLetterPicturePage::Id;
 
   bool OnInitDialog() override {
     contents_ = ListSectionContents(control<CComboBox>(kSection), settings_);

@@ -5,7 +5,6 @@
 #include "designer/experts/pages/group_changes.h"
 #include "framework/app/message.h"
 #include "report/definition/report_definition.h"
-#include "report/fields/summary_kinds.h"
 
 namespace vr {
 namespace {
@@ -14,13 +13,13 @@ namespace {
 class VGroupOthersDialog : public DialogWithHelp {
  public:
   VGroupOthersDialog(CWnd* parent, OthersMode mode, std::string name)
-      : DialogWithHelp(parent, kDialog), mode(mode), name(std::move(name)) {}
+      : DialogWithHelp(parent, kTemplate), mode(mode), name(std::move(name)) {}
 
   OthersMode mode;
   std::string name;  // of their common group
 
  private:
-  enum : uint16_t { kDialog = 16683, kTogether = 2510, kOwnGroups = 2520, kName = 2530, kDiscard = 2540 };
+  using enum groupOthersDialog::Id;
   static constexpr int kMostLength = 255;
 
   void DoDataExchange(CDataExchange& x) override {
@@ -42,7 +41,7 @@ std::vector<uint16_t> conditionTexts(FieldType type) {
 }  // namespace
 
 ChooseGroupPageDialog::ChooseGroupPageDialog(CWnd* expert, ReportExpertInfo& settings)
-    : FieldListPage(kPage, expert, settings, {kTree, kBrowse, kAdd, kRemove, kGroups}) {}
+    : FieldListPage(kTemplate, expert, settings, {kTree, kBrowse, kAdd, kRemove, kGroups}) {}
 
 bool ChooseGroupPageDialog::OnInitDialog() {
   named_.Setup();
@@ -95,7 +94,7 @@ int ChooseGroupPageDialog::AddEntry(RDFieldDefinition& field, int place) {
 void ChooseGroupPageDialog::proposeSummaries(GroupWizardInfo& group) {
   if (!group.summaries.IsEmpty()) return;
   for (const FieldReference& field : settings_.fields)
-    if (field && field->IsNumeric() && canSummarize(vrSTSum, *field))
+    if (field && field->IsNumericRecordField())
       group.summaries.Add(std::make_unique<GroupWizardSortItem>(SummaryOperands{field.get(), vrSTSum},
                                                                 SummaryUses{.grandTotal = true}));
 }

@@ -4,6 +4,7 @@
 #include "designer/experts/pages/field_list_page.h"
 #include "designer/grouping/group_choices.h"
 #include "designer/grouping/named_group_controls.h"
+#include "dialogs/report-expert.h"
 
 namespace vr {
 
@@ -12,14 +13,7 @@ class ChooseGroupPageDialog : public FieldListPage {
   ChooseGroupPageDialog(CWnd* expert, ReportExpertInfo&);
 
  private:
-  // clang-format off
-  enum : uint16_t {
-    kPage = 16663, kTree = 8602, kBrowse = 4407, kAdd = 8600, kRemove = 8601, kGroups = 8603, kUp = 7207, kDown = 7208,
-    kOrderLabel = 8623, kOrder = 8605, kConditionLabel = 8634, kCondition = 8310,
-    kValue = 8616, kAddValue = 8624, kDeleteNamed = 8625, kNamed = 8617, kNewNamed = 8637, kEditNamed = 8620,
-    kOthers = 8636
-  };
-  // clang-format on
+  using enum expertGroupPage::Id;
 
   std::vector<RDFieldDefinition*> GetListedFields() const override;
   int AddEntry(RDFieldDefinition&, int place) override;

@@ -4,6 +4,7 @@
 #include "designer/controls/label_count.h"
 #include "designer/experts/expert_pages.h"
 #include "designer/experts/pages/label_types.h"
+#include "dialogs/mailing-labels.h"
 #include "framework/app/message.h"
 #include "framework/base/number_text.h"
 #include "framework/dialogs/number_fields.h"
@@ -20,7 +21,7 @@ class VMailingLabelsPage : public VWizardPageDialog {
   VMailingLabelsPage(CWnd* expert, ReportExpertInfo&);
 
  private:
-  enum : uint16_t { kPage = 16548, kType = 17111, kAcross = 17124, kDown = 17125 };
+  using enum labelPage::Id;
   struct Length {
     uint16_t edit, unit;
     int32_t& twips;
@@ -50,7 +51,7 @@ class VMailingLabelsPage : public VWizardPageDialog {
 };
 
 VMailingLabelsPage::VMailingLabelsPage(CWnd* expert, ReportExpertInfo& settings)
-    : VWizardPageDialog(kPage, expert), settings_(settings) {
+    : VWizardPageDialog(kTemplate, expert), settings_(settings) {
   PageMargins all;
   settings.GetReportDefinition().GetPageMargins(all);
   margins_ = all.Merge(margins_);

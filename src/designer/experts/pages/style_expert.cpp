@@ -2,6 +2,7 @@
 
 #include "designer/controls/dialog_with_help.h"
 #include "designer/experts/pages/style_list.h"
+#include "dialogs/report-style.h"
 #include "report/commands/fields/experts.h"
 
 namespace vr {
@@ -9,12 +10,12 @@ namespace {
 
 class ReportStyleExpertDialog : public DialogWithHelp {
  public:
-  ReportStyleExpertDialog(CWnd* parent, int32_t style) : DialogWithHelp(parent, kDialog), style(style) {}
+  ReportStyleExpertDialog(CWnd* parent, int32_t style) : DialogWithHelp(parent, kTemplate), style(style) {}
 
   int32_t style;
 
  private:
-  static constexpr uint16_t kDialog = 16678;
+  using enum styleExpert::Id;
 
   void SetupDialog() override {
     DialogWithHelp::SetupDialog();

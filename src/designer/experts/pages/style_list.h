@@ -1,6 +1,7 @@
 // The list of the ten report styles in a dialog, beside a picture of the selected one.
 #pragma once
 #include "designer/experts/pages/preview_button.h"
+#include "dialogs/report-expert.h"
 #include "framework/dialogs/dialog_items.h"
 
 namespace vr {
@@ -13,7 +14,7 @@ class ReportStyleList : public TDialogListBox {
   void ShowPreview();             // after another one was selected
 
  private:
-  enum : uint16_t { kPreview = 8550, kStyles };
+  using enum expertStylePage::Id;
 
   StylePreviewButton preview_;
 };

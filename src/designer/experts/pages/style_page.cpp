@@ -1,6 +1,7 @@
 #include "designer/experts/expert_pages.h"
 #include "designer/experts/pages/section_contents.h"
 #include "designer/experts/pages/style_list.h"
+#include "dialogs/report-expert.h"
 #include "report/document/report_document.h"
 
 namespace vr {
@@ -10,10 +11,10 @@ namespace {
 class ChooseStylePageDialog : public VWizardPageDialog {
  public:
   ChooseStylePageDialog(CWnd* expert, ReportExpertInfo& settings)
-      : VWizardPageDialog(kPage, expert), settings_(settings) {}
+      : VWizardPageDialog(kTemplate, expert), settings_(settings) {}
 
  private:
-  enum : uint16_t { kPage = 16670, kTitle = 8557, kPicture = 9118 };
+  using enum expertStylePage::Id;
   static constexpr int kLongestTitle = 80;
 
   bool OnInitDialog() override {

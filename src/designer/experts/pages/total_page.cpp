@@ -12,7 +12,7 @@
 namespace vr {
 
 ChooseTotalPageDialog::ChooseTotalPageDialog(CWnd* expert, ReportExpertInfo& settings)
-    : FieldListPage(kPage, expert, settings, {kTree, kBrowse, kAdd, kRemove, kSummaries}) {
+    : FieldListPage(kTemplate, expert, settings, {kTree, kBrowse, kAdd, kRemove, kSummaries}) {
   fields_.SetReport(&settings.GetReportDefinition().GetFieldManager());
   second_.onMove = [this](VFieldListItem*, VFieldListItem*) {
     chooseSecond();
@@ -51,7 +51,7 @@ bool ChooseTotalPageDialog::CanAdd(const RDFieldDefinition& field) const {
   return !GetSummaryOperations(field).empty();
 }
 
-// It gets the operation of the present summary if it can have that.
+// The new entry gets the operation of the present summary if its field can have that.
 int ChooseTotalPageDialog::AddEntry(RDFieldDefinition& field, int) {
   const GroupPlaces places(settings_);
   const std::vector<VRSummaryType> offered = offeredSummaries(field);

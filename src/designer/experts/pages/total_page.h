@@ -2,6 +2,7 @@
 #pragma once
 #include "designer/experts/pages/field_list_page.h"
 #include "designer/fields/field_combo_box.h"
+#include "dialogs/report-expert.h"
 #include "platform/window/tab.h"
 
 namespace vr {
@@ -11,13 +12,7 @@ class ChooseTotalPageDialog : public FieldListPage {
   ChooseTotalPageDialog(CWnd* expert, ReportExpertInfo&);  // There is at least one group.
 
  private:
-  // clang-format off
-  enum : uint16_t {
-    kPage = 16665, kTabs = 8350, kTree = 8370, kBrowse = 4407, kAdd = 8372, kRemove = 8373, kSummaries = 8371,
-    kOperation = 8375, kQuestion = 8378, kNumber = 8377, kSecond = 8376, kPercentage = 8380, kPercentageOf = 8379,
-    kGrandTotal = 8374
-  };
-  // clang-format on
+  using enum expertTotalPage::Id;
 
   std::vector<RDFieldDefinition*> GetListedFields() const override;
   bool CanAdd(const RDFieldDefinition&) const override;

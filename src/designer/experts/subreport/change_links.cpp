@@ -2,6 +2,7 @@
 // links before it may have changed the same selection.
 #include "designer/experts/subreport/link_items.h"
 #include "designer/fields/table_combo_boxes.h"
+#include "report/bands/placed_objects.h"
 #include "report/commands/command_groups.h"
 #include "report/commands/fields/formula_commands.h"
 #include "report/commands/fields/kept_field.h"
@@ -93,7 +94,7 @@ ErrorCode ChangeSubreportLinksCommand::Do() {
 }
 
 ErrorCode ChangeSubreportLinksCommand::change(RDReportDocument& subreport) {
-  RDSubreportObject* object = GetReportDefinition().FindSubreportObjectForDocument(subreport);
+  RDSubreportObject* object = FindSubreportObjectForDocument(GetReportDefinition(), subreport);
   if (!object) return QMSetError(error::notSupported);
   for (auto& item : items_)
     if (&item->GetSubreportDocument() == &subreport)
@@ -122,8 +123,8 @@ ErrorCode ChangeSubreportLinksCommand::link(RDSubreportObject& object, VLinkList
       SubreportLinkRequest{parameter.GetName(), item.GetMainField(), item.GetSubreportField()}));
 }
 
-// One that a former link has left behind, because something names it, is fed again. The item stays without a
-// parameter if there can be none.
+// A parameter that a former link has left behind, because something names it, is fed again. The item stays
+// without a parameter if there can be none.
 ErrorCode ChangeSubreportLinksCommand::makeParameter(const RDSubreportObject& object, VLinkListItem& item) {
   if (!canMakeParameter(item)) return 0;
   const RDFieldManager& fields = object.GetSubreportDefinition()->GetFieldManager();
@@ -182,7 +183,7 @@ ErrorCode ChangeSubreportLinksCommand::select(RDReportDefinition& subreport, con
   const FormulaText text{
       TextWithLinkCondition(formula, field.GetFormulaReference() + equals + parameter.GetFormulaReference()),
       syntax};
-  // One that was faulty before takes the condition too.
+  // A formula that was faulty before takes the condition too.
   if (!formula.Compile())
     if (auto e = CheckFormulaText(formula, text)) return e;
   return children_.run(std::make_unique<EditFormulaCommand>(*subreport.GetDocument(), formula, text));

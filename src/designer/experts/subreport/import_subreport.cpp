@@ -7,6 +7,7 @@
 #include "platform/storage/storage.h"
 #include "platform/system/file.h"
 #include "platform/window/message_box.h"
+#include "report/bands/placed_objects.h"
 #include "report/definition/report_definition.h"
 #include "report/document/reimport.h"
 #include "report/document/report_document.h"
@@ -24,7 +25,7 @@ std::string nameInReport(RDReportDocument& subreport, const std::string& path) {
   return title.empty() ? fileNameOf(path) : title;
 }
 
-// Those that the report in the file has are gone once it is a subreport itself.
+// Subreports of the report in the file are gone once it is a subreport itself.
 bool hasSubreports(const std::string& path) {
   ComPtr<IStorage> file;
   std::vector<StorageStat> elements;
@@ -48,7 +49,7 @@ RDReportDocument* UnplacedSubreport::get() const {
 void UnplacedSubreport::Set(RDReportDocument* subreport) {
   RDReportDocument* before = get();
   if (before && before != subreport &&
-      !container_.GetReportDefinition()->FindSubreportObjectForDocument(*before)) {
+      !FindSubreportObjectForDocument(*container_.GetReportDefinition(), *before)) {
     container_.DestroySubdocument(*before);
     container_.SetModified(wasModified_, ModificationDate::Keep);
     container_.modificationDate = modificationDate_;
@@ -93,7 +94,7 @@ class SubreportFileSheet : public VHyperlinkSheet {
     if (isFile(path)) {
       const ErrorCode failure = importSubreport(container_, path, opened_, fileNameOf(path));
       if (!failure) return VHyperlinkSheet::OnOK();
-      if (failure != error::dosError) QMReportError(failure, this);  // One that was not opened has told why.
+      if (failure != error::dosError) QMReportError(failure, this);  // An unopened file has told why.
     }
     fileEdit().SetFocus();
   }

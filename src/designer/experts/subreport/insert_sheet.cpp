@@ -7,6 +7,8 @@
 #include "framework/options/designer_options.h"
 #include "platform/window/message_box.h"
 #include "platform/window/tab.h"
+#include "report/bands/layout_edits.h"
+#include "report/bands/placed_objects.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -86,7 +88,7 @@ void VInsertSubreportSheet::OnOK() {
 // ---- The expert's page
 
 VInsertSubreportPage::VInsertSubreportPage(CWnd* expert, ReportExpertInfo& settings)
-    : VWizardPageDialog(kPage, expert),
+    : VWizardPageDialog(kTemplate, expert),
       settings_(settings),
       tabs_(*this, *settings.subreport, &settings.subreportPlace) {}
 
@@ -123,7 +125,7 @@ ErrorCode PlaceSubreport(RDSection& section, Point at, const RDReportDocument& s
   const LogicalFont* font = GetNewObjectFont(*report.GetFontManager(), NewObjectFontSlot::Field);
   if (!font) return QMSetError(error::memoryFull);
   // What is wider than its object would be cut.
-  const int32_t width = std::max(kWidth, subreport.GetReportDefinition()->GetContentWidth());
+  const int32_t width = std::max(kWidth, GetContentWidth(*subreport.GetReportDefinition()));
   const Point corner{at.x + kDistance, at.y + kDistance};
   return report.GetDocument()->ConfirmAndSubmitCommand(std::make_unique<InsertSubreportCommand>(
       *report.GetDocument(), section, Rect{corner.x, corner.y, corner.x + width, corner.y + kHeight},
@@ -142,11 +144,11 @@ ErrorCode InsertSubreport(CWnd* parent, RDSection& section, Point at, const Host
   if (auto e = PlaceSubreport(section, at, subreport, choice.onDemand ? Shown::OnDemand : Shown::InPlace))
     return e;
 
-  RDSubreportObject* object = report.FindSubreportObjectForDocument(subreport);
+  RDSubreportObject* object = FindSubreportObjectForDocument(report, subreport);
   if (!object) return QMSetError(error::notSupported);
   if (auto e = document.ConfirmAndSubmitCommand(choice.TakeLinksCommand(*object))) {
     const QMErrorInfoPtr cause = QMMakeCurrentError(e);
-    static_cast<void>(report.RemoveObject(*object));
+    static_cast<void>(RemoveObject(report, *object));
     return QMSetCurrentError(cause);
   }
   return document.SubmitCommand(std::make_unique<HistoryBarrierCommand>(document));

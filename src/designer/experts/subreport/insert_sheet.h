@@ -2,6 +2,7 @@
 #pragma once
 #include "designer/experts/subreport/source_page.h"
 #include "designer/experts/wizard_page_dialog.h"
+#include "dialogs/insert-subreport.h"
 #include "report/commands/objects/insert_commands.h"
 
 namespace vr {
@@ -16,7 +17,7 @@ class SubreportTabs {
   SubreportTabs(QMDialog& dialog, SubreportChoice& choice, SubreportPlace* place = nullptr)
       : dialog_(dialog), choice_(choice), source_(&dialog, choice, place) {}
 
-  static constexpr uint16_t kTabs = 17183;
+  using enum insertSubreportSheet::Id;
   VSubreportSourcePage& GetSourcePage() { return source_; }
   void Setup();  // when the dialog opens
   // Shows the tab that the user has chosen, or goes back to the one before.
@@ -36,10 +37,10 @@ class SubreportTabs {
 class VInsertSubreportSheet : public QMDialog {
  public:
   VInsertSubreportSheet(CWnd* parent, SubreportChoice& choice)
-      : QMDialog(kDialog, parent), tabs_(*this, choice) {}
+      : QMDialog(kTemplate, parent), tabs_(*this, choice) {}
 
  private:
-  static constexpr uint16_t kDialog = 16593;
+  using enum insertSubreportSheet::Id;
   bool OnInitDialog() override;
   void UpdateControls() override { enable(IDOK, tabs_.GetSourcePage().IsComplete()); }
   intptr_t OnMessage(const Msg&) override;
@@ -55,7 +56,7 @@ class VInsertSubreportPage : public VWizardPageDialog {
   VInsertSubreportPage(CWnd* expert, ReportExpertInfo& settings);  // They have a subreport's choice.
 
  private:
-  static constexpr uint16_t kPage = 16595;
+  using enum insertSubreportPage::Id;
   bool OnInitDialog() override;
   intptr_t OnMessage(const Msg&) override;
   bool OnMayLeave() override;

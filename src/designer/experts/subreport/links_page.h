@@ -5,6 +5,7 @@
 #include "designer/experts/subreport/link_items.h"
 #include "designer/fields/field_combo_box.h"
 #include "designer/fields/field_tree_filler.h"
+#include "dialogs/subreport-links.h"
 #include "framework/dialogs/dialog.h"
 
 namespace vr {
@@ -30,18 +31,7 @@ class VSubreportLinksPage : public QMDialog {
                       const RDReportDocument* first = nullptr);
 
  private:
-  enum : uint16_t {
-    kSubreports = 17126,
-    kAdd = 17127,
-    kSubreportField = 17128,
-    kLinks = 17138,
-    kRemove = 17142,
-    kSelectData = 17273,
-    kParameter = 17326,
-    kParameterLabel = 17415,
-    kLinkFrame = 17416,
-    kFields = 16407
-  };
+  using enum subreportLinksDialog::Id;
 
   bool OnInitDialog() override;
   void UpdateControls() override;

@@ -4,6 +4,7 @@
 #include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "framework/choosers/preview_file_dialog.h"
+#include "platform/base/enum_size.h"
 #include "platform/system/file.h"
 #include "platform/window/message_box.h"
 #include "report/document/report_document.h"
@@ -12,7 +13,7 @@
 namespace vr {
 
 VSubreportSourcePage::VSubreportSourcePage(CWnd* parent, SubreportChoice& choice, SubreportPlace* place)
-    : QMDialog(place ? kExpertPage : kPage, parent), choice_(choice), place_(place) {}
+    : QMDialog(place ? kTemplate : kPage, parent), choice_(choice), place_(place) {}
 
 bool VSubreportSourcePage::OnInitDialog() {
   for (const ComPtr<IDispatch>& designer : choice_.host.designers) {
@@ -76,6 +77,7 @@ intptr_t VSubreportSourcePage::OnMessage(const Msg& m) {
 
 void VSubreportSourcePage::FocusSource() {
   constexpr uint16_t kFields[] = {kDesigners, kFile, kName};  // in the order of the sources
+  static_assert(std::size(kFields) == enumSize<SubreportSource>());
   control(kFields[size_t(choice_.source)]).SetFocus();
 }
 

@@ -4,6 +4,7 @@
 
 #include "designer/experts/subreport/subreport_choice.h"
 #include "designer/experts/subreport/subreport_place.h"
+#include "dialogs/insert-subreport.h"
 
 namespace vr {
 
@@ -19,12 +20,8 @@ class VSubreportSourcePage : public QMDialog {
   bool ValidateSource();
 
  private:
-  // clang-format off
-  enum : uint16_t { kPage = 16587, kExpertPage = 16572, kSection = 17090, kFromFile = 17121, kCreate = 17122,
-                    kName = 17123, kFile = 17124, kBrowse = 17125, kExpert = 17126, kFileLabel = 17128,
-                    kNameLabel = 17129, kFromDesigner = 17165, kDesigners = 17166, kDesignerLabel = 17169,
-                    kOnDemand = 17273 };
-  // clang-format on
+  using enum subreportSourceStep::Id;
+  enum : uint16_t { kPage = subreportSourcePage::kTemplate };
   static constexpr ChoiceOf<SubreportSource> kSources[] = {{kFromDesigner, SubreportSource::Designer},
                                                            {kFromFile, SubreportSource::File},
                                                            {kCreate, SubreportSource::Created}};

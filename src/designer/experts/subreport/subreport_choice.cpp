@@ -6,6 +6,7 @@
 #include "framework/files/temp_file.h"
 #include "platform/com/dispatch.h"
 #include "platform/com/safe_array.h"
+#include "report/bands/placed_objects.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/objects/subreport_object.h"
@@ -117,7 +118,7 @@ void SubreportChoice::TakePlaced(const RDSubreportObject& object) {
 }
 
 bool SubreportChoice::IsPlaced() const {
-  return made_.get() && container.GetReportDefinition()->FindSubreportObjectForDocument(*made_.get());
+  return made_.get() && FindSubreportObjectForDocument(*container.GetReportDefinition(), *made_.get());
 }
 
 void SubreportChoice::Discard() {
@@ -134,7 +135,7 @@ void SubreportChoice::NamePlaced() {
   if (IsPlaced() && !name.empty()) made_.get()->SetReportName(name);
 }
 
-// ---- Its links
+// ---- The links
 
 void SubreportChoice::ForgetOtherLinks() {
   if (links_.subreports != std::vector{GetSubreportDocument()}) links_ = {};

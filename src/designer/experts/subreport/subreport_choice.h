@@ -40,7 +40,7 @@ class SubreportChoice {
   bool IsOpen() const;  // The file may be gone since.
   // From the report expert, in place of the one before. After a failure there is none.
   ErrorCode TakeCreated(RDReportDocument&);
-  // One that stands in the report already, and that the report expert changes. It stays there.
+  // A subreport that stands in the report already, and that the report expert changes. It stays there.
   void TakePlaced(const RDSubreportObject&);
   bool IsPlaced() const;
   // Closes the one that was not chosen, and gives the chosen one its name, unless it is placed already.

@@ -34,7 +34,7 @@ std::vector<std::string> SubreportPlace::GetSectionNames() const {
   return names;
 }
 
-// As the sections stand in their list.
+// The area of a row in the list of sections.
 static RDAreaIdentifier areaAt(size_t section, size_t groups) {
   const size_t details = groups + 1, footer = details + groups + 1;
   const auto group = [](size_t number, bool header) {

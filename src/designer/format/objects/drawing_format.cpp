@@ -3,6 +3,7 @@
 #include "report/bands/section.h"
 #include "report/commands/objects/move_resize.h"
 #include "report/commands/sections/section_command.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/formats/line_pen.h"
 #include "report/objects/drawing_object.h"

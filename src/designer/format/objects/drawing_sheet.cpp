@@ -1,6 +1,8 @@
 #include "designer/format/objects/drawing_sheet.h"
 
 #include "designer/format/format_sample.h"
+#include "dialogs/format-pages.h"
+#include "dialogs/line-format.h"
 #include "framework/app/message.h"
 #include "framework/controls/image_button.h"
 #include "framework/draw/draw_context.h"
@@ -17,12 +19,10 @@ namespace drawing_sheet {
 using namespace format_rows;
 using V = DrawingFormat;
 
-constexpr uint16_t kPage = 16543, kStyle = 17087, kLineColour = 16866, kWidthName = 17151, kExtend = 16875,
-                   kFillGroup = 17085, kHasFill = 16867, kFill = 16886, kCloseAtPageBreak = 17088,
-                   kDropShadow = 16802;
+using enum drawingPage::Id;
 constexpr uint16_t kWidths[] = {17167, 17080, 17101, 17102, 17103, 17104, 17165, 17166};
 constexpr int32_t kWidthStep = 10;  // twips from one button to the next
-constexpr uint16_t kRoundingPage = 16839, kRounding = 17696, kRoundingSample = 17695;
+
 constexpr int kMostRounding = 250;  // pixels
 
 // The rows of the list. A double line, which older reports may have, is none of them.
@@ -40,7 +40,7 @@ constexpr FormatRow<V> kRows[] = {
     choice<&V::lineStyle>(kStyle, {}).through(styleRow, setStyleRow),
     colour<&V::lineColour>(kLineColour),
     check<&V::extendToBottomOfSection>(kExtend),
-    check<&V::suppressed>(16868),
+    check<&V::suppressed>(kSuppressed),
 };
 constexpr FormatRow<V> kBoxRows[] = {
     check<&V::closeAtPageBreak>(kCloseAtPageBreak)
@@ -54,7 +54,8 @@ constexpr FormatRow<V> kBoxRows[] = {
 
 // ---- Lines and boxes
 
-VLineBoxPage::VLineBoxPage(DrawingFormat& format) : FormatRowsPage(drawing_sheet::kPage), format_(format) {
+VLineBoxPage::VLineBoxPage(DrawingFormat& format)
+    : FormatRowsPage(drawing_sheet::kTemplate), format_(format) {
   AddRows(format_, drawing_sheet::kRows);
 }
 
@@ -134,22 +135,22 @@ void VBoxFormatPage::UpdateControls() {
 // ---- Their corners
 
 VRoundingPage::VRoundingPage(DrawingFormat& format)
-    : QMPropertyPage(drawing_sheet::kRoundingPage), format_(format) {}
+    : QMPropertyPage(roundingPage::kTemplate), format_(format) {}
 
 bool VRoundingPage::OnInitDialog() {
   using namespace drawing_sheet;
   const bool focusFree = QMPropertyPage::OnInitDialog();
-  auto& slider = control<CSliderCtrl>(kRounding);
+  auto& slider = control<CSliderCtrl>(roundingPage::kRounding);
   slider.SetRange(0, kMostRounding);
   slider.SetPos(TwipsToPixels({format_.corner.cx, 0}).x);
   sample_.CreateEx(0, windowClass(), {}, WS_CHILD | WS_VISIBLE | WS_BORDER, {}, this, 0);
-  PlaceOver(kRoundingSample, sample_);
+  PlaceOver(roundingPage::kRoundingSample, sample_);
   return focusFree;
 }
 
 intptr_t VRoundingPage::OnMessage(const Msg& m) {
   if (m.id != WM_HSCROLL) return QMPropertyPage::OnMessage(m);
-  const auto pixels = uint16_t(control<CSliderCtrl>(drawing_sheet::kRounding).GetPos());
+  const auto pixels = uint16_t(control<CSliderCtrl>(roundingPage::kRounding).GetPos());
   format_.corner = {PixelsToTwipsWidth(pixels), PixelsToTwipsHeight(pixels)};
   return 0;
 }

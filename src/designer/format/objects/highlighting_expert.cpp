@@ -1,5 +1,6 @@
 #include "designer/format/objects/highlighting_expert.h"
 
+#include "dialogs/highlighting.h"
 #include "framework/app/message.h"
 #include "framework/base/number_text.h"
 #include "framework/dialogs/dialog_helpers.h"
@@ -14,20 +15,7 @@ namespace vr {
 
 namespace highlighting_expert {
 
-enum : uint16_t {
-  kDialog = 16726,
-  kComparison = 17356,
-  kBorder = 17357,
-  kOK = 17358,
-  kBackColour = 17361,
-  kFontColour = 17362,
-  kList = 17363,
-  kRemove = 17364,
-  kRemoveAll = 17365,
-  kAnd = 17366,
-  kDown = 17370,
-  kUp = 17371
-};
+using enum highlightingExpert::Id;
 
 struct ValueRow {
   uint16_t edit, combo;
@@ -71,7 +59,7 @@ void showColour(VColorComboBox& combo, Color colour) {
 }  // namespace highlighting_expert
 
 VHighlightingExpertDialog::VHighlightingExpertDialog(const RDFieldObject& object, CWnd* parent)
-    : QMDialog(highlighting_expert::kDialog, parent),
+    : QMDialog(highlighting_expert::kTemplate, parent),
       own_(HighlightLook::Of(object)),
       before_(object.GetHighlightingConditions()),
       conditions_(before_),

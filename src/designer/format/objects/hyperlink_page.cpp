@@ -1,9 +1,11 @@
 #include "designer/format/objects/hyperlink_page.h"
 
+#include "dialogs/format-pages.h"
 #include "framework/app/message.h"
 #include "framework/choosers/preview_file_dialog.h"
 #include "framework/dialogs/typing.h"
 #include "framework/options/options_store.h"
+#include "platform/base/enum_size.h"
 #include "platform/window/image_list.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -15,16 +17,7 @@ namespace vr {
 namespace hyperlink_page {
 using enum HyperlinkKind;
 
-enum : uint16_t {
-  kPage = 22745,
-  kText = 1010,
-  kHint = 1012,
-  kPrompt = 1017,
-  kBrowse = 17125,
-  kFormula = 17659,
-  kIsMailAddress = 17273,
-  kIcon = 17692
-};
+using enum hyperlinkPage::Id;
 
 // In the order of HyperlinkKind, as are the texts of prompts and hints.
 struct KindRow {
@@ -41,6 +34,7 @@ constexpr KindRow kKinds[] = {
     {1009, 0, nullptr, false, false, false},
     {17700, 0, nullptr, false, false, false},
 };
+static_assert(std::size(kKinds) == enumSize<HyperlinkKind>());
 const KindRow& rowOf(HyperlinkKind kind) {
   return kKinds[size_t(kind)];
 }
@@ -61,7 +55,7 @@ HyperlinkKind kindOf(std::string_view text) {
 
 }  // namespace hyperlink_page
 
-VHyperlinkPage::VHyperlinkPage(HyperlinkKind preset) : VFormatPage(hyperlink_page::kPage) {
+VHyperlinkPage::VHyperlinkPage(HyperlinkKind preset) : VFormatPage(hyperlink_page::kTemplate) {
   now_.kind = preset;
 }
 
@@ -182,7 +176,8 @@ bool VHyperlinkPage::OnApply() {
     format().edit().hyperlink.clear();
   } else if (!now_.text.empty() && !isOnlyPrefix(now_.text)) {
     format().edit().hyperlink = now_.text;
-    // It would have the last word. One that was written since the page opened keeps it.
+    // A formula would have the last word over this text, so it goes. One that was written since the page
+    // opened stays.
     if (formulaText() == formulaBefore_) format().SetFormula(ObjectAttribute::Hyperlink, nullptr);
   }
   return VFormatPage::OnApply();

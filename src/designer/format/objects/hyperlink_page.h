@@ -39,7 +39,7 @@ class VHyperlinkPage : public VFormatPage {
 
   Choice before_, now_;
   std::string formulaBefore_;
-  bool offersFieldValue_ = false;  // That of a text in the database can be the hyperlink.
+  bool offersFieldValue_ = false;  // The value of a text field in the database can be the hyperlink.
 };
 
 // Whether the formula answers the shown field's value, as "Current field value" makes it.

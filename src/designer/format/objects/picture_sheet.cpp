@@ -1,6 +1,7 @@
 #include "designer/format/objects/picture_sheet.h"
 
 #include "designer/common/measurement.h"
+#include "dialogs/picture-format.h"
 #include "framework/app/message.h"
 #include "framework/base/number_text.h"
 #include "framework/dialogs/number_fields.h"
@@ -13,7 +14,7 @@ namespace vr {
 
 namespace picture_page {
 
-constexpr uint16_t kPage = 16547, kReset = 16393;
+using enum pictureFormatPage::Id;
 constexpr double kPerMilleOfPercent = 10;
 constexpr double kLeastScale = 1, kMostScale = 10000;       // per cent
 constexpr int32_t kLeastSize = 10, kMostSize = 100 * 1440;  // twips
@@ -52,7 +53,7 @@ bool isCropTooGreat(const AxisEdits& axis, const Rect& crop, Size natural) {
 // ---- The page
 
 VPicturePage::VPicturePage(const RDGraphicObject& picture)
-    : QMPropertyPage(picture_page::kPage),
+    : QMPropertyPage(picture_page::kTemplate),
       before_(picture.GetCropScale()),
       natural_(picture.GetNaturalSize().value_or(before_.UnscaleSize(picture.GetSize()))) {}
 

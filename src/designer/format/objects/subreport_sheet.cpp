@@ -2,6 +2,7 @@
 
 #include "framework/draw/font_manager.h"
 #include "report/commands/formats/look_commands.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/objects/object_format.h"
@@ -11,17 +12,9 @@
 namespace vr {
 namespace {
 
-enum : uint16_t {
-  kOnDemand = 17257,
-  kOnDemandLabel = 17258,
-  kOnDemandFormula = 16711,
-  kPreviewTabFormula = 16811,
-  kReimport = 17550,
-};
-
 constexpr FormatRow<SubreportSettings> kSubreportRows[] = {
-    format_rows::check<&SubreportSettings::onDemand>(kOnDemand),
-    format_rows::invertedCheck<&SubreportSettings::importsOnlyOnRequest>(kReimport),
+    format_rows::check<&SubreportSettings::onDemand>(subreportFormatPage::kOnDemand),
+    format_rows::invertedCheck<&SubreportSettings::importsOnlyOnRequest>(subreportFormatPage::kReimport),
 };
 
 constexpr Color kLinkColour{0xFF0000};  // blue

@@ -4,6 +4,7 @@
 
 #include "designer/format/object_sheet.h"
 #include "designer/format/text/font_pages.h"
+#include "dialogs/subreport-format.h"
 
 namespace vr {
 
@@ -33,7 +34,7 @@ class VSubreportFormatPage : public VFormatPage {
   void Init(FormatSample&, const FormulaOwner&) override;
 
  private:
-  static constexpr uint16_t kTemplate = 16708;
+  using enum subreportFormatPage::Id;
   void OnRowChanged(uint16_t control) override;
   void UpdateControls() override;
 

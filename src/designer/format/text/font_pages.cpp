@@ -15,14 +15,15 @@ struct FontFormula {
   int32_t resultKind;
   FormulaName name;
 };
-constexpr FontFormula kColourFormula{16715, FontAttribute::Colour, 1, FormulaName::FontColor};
+constexpr FontFormula kFormulaOfColour{objectFontPage::kColourFormula, FontAttribute::Colour, 1,
+                                       FormulaName::FontColor};
 constexpr FontFormula kFontFormulas[] = {
-    {16711, FontAttribute::Face, 35, FormulaName::FontName},
-    {16811, FontAttribute::Style, 34, FormulaName::FontStyle},
-    {16712, FontAttribute::Size, 31, FormulaName::FontSize},
-    {16713, FontAttribute::Strikeout, 32, FormulaName::FontStrikeout},
-    {16714, FontAttribute::Underline, 33, FormulaName::FontUnderline},
-    kColourFormula,
+    {objectFontPage::kFaceFormula, FontAttribute::Face, 35, FormulaName::FontName},
+    {objectFontPage::kStyleFormula, FontAttribute::Style, 34, FormulaName::FontStyle},
+    {objectFontPage::kSizeFormula, FontAttribute::Size, 31, FormulaName::FontSize},
+    {objectFontPage::kStrikeoutFormula, FontAttribute::Strikeout, 32, FormulaName::FontStrikeout},
+    {objectFontPage::kUnderlineFormula, FontAttribute::Underline, 33, FormulaName::FontUnderline},
+    kFormulaOfColour,
 };
 
 constexpr ShownUnit kPoints{.parts = kTwipsPerPoint, .decimals = 1, .least = 0, .most = 500};
@@ -168,8 +169,8 @@ void VTextFontPage::DoDataExchange(CDataExchange& x) {
 
 void VObjectFontPage::Init(FormatSample& sample, const FormulaOwner& owner) {
   VFormatPage::Init(sample, owner);
-  formulas_.Add(kColourFormula.button, sample.fontColour, kColourFormula.attribute, kColourFormula.resultKind,
-                kColourFormula.name);
+  formulas_.Add(kFormulaOfColour.button, sample.fontColour, kFormulaOfColour.attribute,
+                kFormulaOfColour.resultKind, kFormulaOfColour.name);
 }
 
 void VObjectFontPage::UpdateControls() {

@@ -3,6 +3,8 @@
 #pragma once
 #include "designer/format/colour_combo.h"
 #include "designer/format/format_page.h"
+#include "dialogs/font-format.h"
+#include "dialogs/text-font-format.h"
 #include "framework/choosers/font_combos.h"
 #include "framework/choosers/font_style_combo.h"
 
@@ -15,14 +17,7 @@ class FontPickerPage : public VFormatPage {
   FontPickerPage(uint16_t templateId, FontManager& fonts) : VFormatPage(templateId), fonts_(fonts) {}
 
  protected:
-  enum : uint16_t {
-    kFace = 16878,
-    kStyle = 4131,
-    kSize = 4129,
-    kColour = 16880,
-    kStrikeout = 4132,
-    kUnderline = 4133,
-  };
+  using enum objectFontPage::Id;
   std::string kindHint() const { return faces_.GetKindHint(); }
 
   bool OnInitDialog() override;
@@ -57,7 +52,7 @@ class VTextFontPage : public FontPickerPage {
   void Init(FormatSample&, const FormulaOwner&) override;
 
  private:
-  enum : uint16_t { kTemplate = 16505, kCharacterSpacing = 17643 };
+  using enum textFontPage::Id;
   intptr_t OnMessage(const Msg&) override;
   void DoDataExchange(CDataExchange&) override;
 };
@@ -69,7 +64,7 @@ class VObjectFontPage : public FontPickerPage {
   void Init(FormatSample&, const FormulaOwner&) override;
 
  private:
-  enum : uint16_t { kTemplate = 16415, kKindOfFont = 4134 };
+  using enum objectFontPage::Id;
   void UpdateControls() override;
 };
 

@@ -10,25 +10,6 @@
 namespace vr {
 namespace {
 
-enum : uint16_t {
-  kFirstLineIndent = 16791,
-  kLeftIndent = 16792,
-  kRightIndent = 16793,
-  kFirstLineUnit = 17071,
-  kLeftUnit = 17072,
-  kRightUnit = 17073,
-  kSpacingType = 17645,
-  kSpacing = 17644,
-  kSpacingUnit = 17694,
-  kAlignmentGroup = 17646,
-  kAlignmentLabel = 17647,
-  kAlignment = 17014,
-  kInterpretationGroup = 17649,
-  kInterpretationLabel = 17650,
-  kInterpretation = 17648,
-  kInterpretationFormula = 16711,
-};
-
 constexpr ChoiceOf<VRLineSpacingType> kSpacingTypes[] = {{textId::lineSpacings, vrMultipleSpacing},
                                                          {textId::lineSpacings + 1, vrExactSpacing}};
 constexpr ChoiceOf<int32_t> kAlignments[] = {{textId::textAlignments, vrLeftAlign},

@@ -1,6 +1,7 @@
 // The page "Paragraph Formatting": indents, line spacing, and how the text of a field is to be read.
 #pragma once
 #include "designer/format/format_page.h"
+#include "dialogs/format-pages.h"
 
 namespace vr {
 
@@ -13,7 +14,7 @@ class VParagraphFormatPage : public VFormatPage {
   void Init(FormatSample&, const FormulaOwner&) override;
 
  private:
-  static constexpr uint16_t kTemplate = 16772;
+  using enum paragraphFormatPage::Id;
   bool OnInitDialog() override { return FormatRowsPage::OnInitDialog(); }  // It shows no sample.
   intptr_t OnMessage(const Msg&) override;
   void DoDataExchange(CDataExchange&) override;

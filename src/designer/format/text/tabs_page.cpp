@@ -13,18 +13,10 @@
 namespace vr {
 namespace {
 
-enum : uint16_t {
-  kPosition = 17023,
-  kPositionUnit = 17074,
-  kSet = 17032,
-  kDelete = 16994,
-  kDeleteAll = 17031
-};
-
-constexpr ChoiceOf<TabAlignment> kTabAlignments[] = {{17019, TabAlignment::Left},
-                                                     {17020, TabAlignment::Right},
-                                                     {17021, TabAlignment::Centre},
-                                                     {17022, TabAlignment::Decimal}};
+constexpr ChoiceOf<TabAlignment> kTabAlignments[] = {{tabsPage::kLeft, TabAlignment::Left},
+                                                     {tabsPage::kRight, TabAlignment::Right},
+                                                     {tabsPage::kCentre, TabAlignment::Centre},
+                                                     {tabsPage::kDecimal, TabAlignment::Decimal}};
 
 // Positions are shown, typed and compared in hundredths of the user's unit.
 constexpr int32_t kHundred = 100, kFarthest = 500 * kHundred;

@@ -1,5 +1,6 @@
 // The page "Tabs": the tab stops of a paragraph, in the order of their positions.
 #pragma once
+#include "dialogs/tabs-format.h"
 #include "framework/dialogs/property_sheet.h"
 #include "report/text/paragraph.h"
 
@@ -10,7 +11,7 @@ class VTabsPage : public QMPropertyPage {
   explicit VTabsPage(std::vector<RDTabStop>& stops) : QMPropertyPage(kTemplate), stops_(stops) {}
 
  private:
-  static constexpr uint16_t kTemplate = 16504;
+  using enum tabsPage::Id;
   bool OnInitDialog() override;
   void DoDataExchange(CDataExchange&) override;
   void UpdateControls() override;

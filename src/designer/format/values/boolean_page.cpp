@@ -1,12 +1,14 @@
 #include "designer/format/values/boolean_page.h"
 
+#include "dialogs/boolean-format.h"
+
 namespace vr {
 
 void VBooleanFormatPage::Init(FormatSample& sample, const FormulaOwner& owner) {
   using namespace format_rows;
   static constexpr FormatRow<RDBooleanFieldFormatInstance> kRows[] = {
-      choice<&RDBooleanFieldFormatInstance::outputType>(16672, {21253, 5})
-          .formula(16711, BooleanAttribute::OutputType, 21)};
+      choice<&RDBooleanFieldFormatInstance::outputType>(booleanPage::kOutputType, {21253, 5})
+          .formula(booleanPage::kOutputTypeFormula, BooleanAttribute::OutputType, 21)};
   VFormatPage::Init(sample, owner);
   AddRows(sample.field->boolean, kRows);
 }

@@ -1,6 +1,7 @@
 #include "designer/format/values/currency_symbol_page.h"
 
 #include "designer/format/values/format_styles.h"
+#include "dialogs/currency-format.h"
 #include "platform/window/controls.h"
 #include "report/formats/default_formats.h"
 
@@ -11,9 +12,7 @@ using namespace format_rows;
 using enum NumericAttribute;
 using V = RDNumericFieldFormatInstance;
 
-constexpr uint16_t kShown = 16528, kFixed = 16531, kFloating = 16532, kOnePerPage = 16530, kPosition = 16533,
-                   kSymbol = 16529, kTypeFormula = 16811, kOnePerPageFormula = 16712,
-                   kPositionFormula = 16713, kSymbolFormula = 16714;
+using enum currencySymbolPage::Id;
 constexpr uint16_t kMostSymbolCharacters = 3;
 
 // ---- Where the symbol can stand, by how negative numbers are shown

@@ -3,12 +3,13 @@
 #pragma once
 #include "designer/format/format_page.h"
 #include "designer/format/values/currency_symbol_choice.h"
+#include "dialogs/currency-format.h"
 
 namespace vr {
 
 class VCurrencySymbolPage : public VFormatPage {
  public:
-  VCurrencySymbolPage() : VFormatPage(16397) {}
+  VCurrencySymbolPage() : VFormatPage(currencySymbolPage::kTemplate) {}
   void Init(FormatSample&, const FormulaOwner&) override;
 
  private:

@@ -1,5 +1,6 @@
 #include "designer/format/values/date_page.h"
 
+#include "dialogs/date-time-format.h"
 #include "framework/app/message.h"
 #include "framework/base/calendar.h"
 #include "framework/draw/logical_font.h"
@@ -16,7 +17,7 @@ using enum DateAttribute;
 using V = RDDateFieldFormatInstance;
 using Enclosure = vr::DayOfWeekEnclosure;
 
-constexpr uint16_t kDateType = 16820, kCalendar = 17441, kEnclosure = 22030;
+using enum datePage::Id;
 constexpr ChoiceTexts kLengths{21299, 3};
 
 // ---- The calendars of the user's region. Another one that the date has stands before them.
@@ -55,33 +56,46 @@ void setNarrowEnclosureRow(V& v, const RowValue& row) {
 }
 
 constexpr FormatRow<V> kEnclosures[] = {choice<&V::dayOfWeekEnclosure>(kEnclosure, {21536, 5})
-                                            .formula(16711, DayOfWeekEnclosure, 29)
+                                            .formula(kDayOfWeekEnclosureFormula, DayOfWeekEnclosure, 29)
                                             .leavesSystemDefault()};
 constexpr FormatRow<V> kNarrowEnclosureRow[] = {
     kEnclosures[0].through(narrowEnclosureRow, setNarrowEnclosureRow)};
 
 constexpr FormatRow<V> kRows[] = {
-    choice<&V::windowsDefaultType>(kDateType, {21296, 3}).formula(16811, WindowsDefaultType, 11),
+    choice<&V::windowsDefaultType>(kDateType, {21296, 3})
+        .formula(kWindowsDefaultTypeFormula, WindowsDefaultType, 11),
     choice<&V::calendarType>(kCalendar, {})
         .through(calendarRow, setCalendarRow)
-        .formula(16840, CalendarType, 26)
+        .formula(kCalendarTypeFormula, CalendarType, 26)
         .leavesSystemDefault(),
-    choice<&V::monthType>(16667, {21302, 5}).formula(16713, MonthType, 8).leavesSystemDefault(),
-    choice<&V::dayType>(16669, {21307, 3}).formula(16714, DayType, 9).leavesSystemDefault(),
-    choice<&V::yearType>(16671, {21310, 3}).formula(16715, YearType, 7).leavesSystemDefault(),
-    choice<&V::eraType>(16674, kLengths).formula(16843, EraType, 25).leavesSystemDefault(),
-    radio<&V::order>({16666, 16665, 16664}).formula(16712, Order, 6).leavesSystemDefault(),
-    choice<&V::dayOfWeekType>(16812, kLengths).formula(16813, DayOfWeekType, 10).leavesSystemDefault(),
-    text<&V::dayOfWeekSeparator>(16815)
-        .formula(16814, DayOfWeekSeparator, kTextAttribute)
+    choice<&V::monthType>(kMonthType, {21302, 5})
+        .formula(kMonthTypeFormula, MonthType, 8)
         .leavesSystemDefault(),
-    choice<&V::dayOfWeekPosition>(16816, {21313, 2})
-        .formula(16844, DayOfWeekPosition, 27)
+    choice<&V::dayType>(kDayType, {21307, 3}).formula(kDayTypeFormula, DayType, 9).leavesSystemDefault(),
+    choice<&V::yearType>(kYearType, {21310, 3}).formula(kYearTypeFormula, YearType, 7).leavesSystemDefault(),
+    choice<&V::eraType>(kEraType, kLengths).formula(kEraTypeFormula, EraType, 25).leavesSystemDefault(),
+    radio<&V::order>({16666, 16665, 16664}).formula(kOrderFormula, Order, 6).leavesSystemDefault(),
+    choice<&V::dayOfWeekType>(kDayOfWeekType, kLengths)
+        .formula(kDayOfWeekTypeFormula, DayOfWeekType, 10)
         .leavesSystemDefault(),
-    text<&V::prefixSeparator>(16672).formula(16841, PrefixSeparator, kTextAttribute).leavesSystemDefault(),
-    text<&V::firstSeparator>(16668).formula(16716, FirstSeparator, kTextAttribute).leavesSystemDefault(),
-    text<&V::secondSeparator>(16670).formula(16717, SecondSeparator, kTextAttribute).leavesSystemDefault(),
-    text<&V::suffixSeparator>(16673).formula(16842, SuffixSeparator, kTextAttribute).leavesSystemDefault(),
+    text<&V::dayOfWeekSeparator>(kDayOfWeekSeparator)
+        .formula(kDayOfWeekSeparatorFormula, DayOfWeekSeparator, kTextAttribute)
+        .leavesSystemDefault(),
+    choice<&V::dayOfWeekPosition>(kDayOfWeekPosition, {21313, 2})
+        .formula(kDayOfWeekPositionFormula, DayOfWeekPosition, 27)
+        .leavesSystemDefault(),
+    text<&V::prefixSeparator>(kPrefixSeparator)
+        .formula(kPrefixSeparatorFormula, PrefixSeparator, kTextAttribute)
+        .leavesSystemDefault(),
+    text<&V::firstSeparator>(kFirstSeparator)
+        .formula(kFirstSeparatorFormula, FirstSeparator, kTextAttribute)
+        .leavesSystemDefault(),
+    text<&V::secondSeparator>(kSecondSeparator)
+        .formula(kSecondSeparatorFormula, SecondSeparator, kTextAttribute)
+        .leavesSystemDefault(),
+    text<&V::suffixSeparator>(kSuffixSeparator)
+        .formula(kSuffixSeparatorFormula, SuffixSeparator, kTextAttribute)
+        .leavesSystemDefault(),
 };
 }  // namespace date_page
 

@@ -1,12 +1,13 @@
 // How a date is shown: the page "Date" of the custom styles for dates and date-times.
 #pragma once
 #include "designer/format/format_page.h"
+#include "dialogs/date-time-format.h"
 
 namespace vr {
 
 class VDateFormatPage : public VFormatPage {
  public:
-  VDateFormatPage() : VFormatPage(16394) {}
+  VDateFormatPage() : VFormatPage(datePage::kTemplate) {}
   void Init(FormatSample&, const FormulaOwner&) override;
 
  private:

@@ -1,5 +1,7 @@
 #include "designer/format/values/date_time_page.h"
 
+#include "dialogs/date-time-format.h"
+
 namespace vr {
 
 namespace date_time_page {
@@ -7,8 +9,9 @@ using namespace format_rows;
 using enum DateTimeAttribute;
 using V = RDDateTimeFieldFormatInstance;
 constexpr FormatRow<V> kRows[] = {
-    choice<&V::order>(16728, {21328, 4}).formula(16711, Order, 17),
-    text<&V::separator>(16668).formula(16811, Separator, kTextAttribute),
+    choice<&V::order>(dateTimePage::kOrder, {21328, 4}).formula(dateTimePage::kOrderFormula, Order, 17),
+    text<&V::separator>(dateTimePage::kSeparator)
+        .formula(dateTimePage::kSeparatorFormula, Separator, kTextAttribute),
 };
 }  // namespace date_time_page
 

@@ -2,6 +2,7 @@
 
 #include "designer/format/values/currency_symbol_choice.h"
 #include "designer/format/values/format_styles.h"
+#include "dialogs/number-format.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/dialog_helpers.h"
 #include "platform/window/controls.h"
@@ -14,8 +15,7 @@ using namespace format_rows;
 using enum NumericAttribute;
 using V = RDNumericFieldFormatInstance;
 
-constexpr uint16_t kAccounting = 16517, kNegatives = 16536, kThousands = 16640, kThousandSymbol = 16537,
-                   kThousandSymbolFormula = 16717, kZeroText = 17652;
+using enum numberPage::Id;
 
 // Decimals and rounding correct each other.
 RowValue decimalsRow(const V& v) {
@@ -33,28 +33,36 @@ void setRoundingRow(V& v, const RowValue& row) {
 
 constexpr FormatRow<V> kRows[] = {
     check<&V::accountingFormat>(kAccounting),
-    check<&V::suppressIfZero>(16518).formula(16811, SuppressIfZero, kFlagAttribute),
-    choice<&V::decimalPlaces>(16534, {21344, 11})
+    check<&V::suppressIfZero>(kSuppressIfZero)
+        .formula(kSuppressIfZeroFormula, SuppressIfZero, kFlagAttribute),
+    choice<&V::decimalPlaces>(kDecimalPlaces, {21344, 11})
         .through(decimalsRow, setDecimalsRow)
-        .formula(16713, DecimalPlaces, 24)
+        .formula(kDecimalPlacesFormula, DecimalPlaces, 24)
         .leavesSystemDefault(),
-    choice<&V::roundingType>(16535, {21355, 17})
+    choice<&V::roundingType>(kRoundingType, {21355, 17})
         .through(roundingRow, setRoundingRow)
-        .formula(16714, RoundingType, 24)
+        .formula(kRoundingTypeFormula, RoundingType, 24)
         .leavesSystemDefault(),
-    choice<&V::negativeType>(kNegatives, {21372, 4}).formula(16813, NegativeType, 18).leavesSystemDefault(),
-    check<&V::displayReverseSign>(16817)
-        .formula(16841, DisplayReverseSign, kFlagAttribute)
+    choice<&V::negativeType>(kNegatives, {21372, 4})
+        .formula(kNegativeTypeFormula, NegativeType, 18)
         .leavesSystemDefault(),
-    check<&V::allowFieldClipping>(16816).formula(16712, AllowFieldClipping, kFlagAttribute),
-    text<&V::decimalSymbol>(16519).formula(16814, DecimalSymbol, kTextAttribute).leavesSystemDefault(),
+    check<&V::displayReverseSign>(kDisplayReverseSign)
+        .formula(kDisplayReverseSignFormula, DisplayReverseSign, kFlagAttribute)
+        .leavesSystemDefault(),
+    check<&V::allowFieldClipping>(kAllowFieldClipping)
+        .formula(kAllowFieldClippingFormula, AllowFieldClipping, kFlagAttribute),
+    text<&V::decimalSymbol>(kDecimalSymbol)
+        .formula(kDecimalSymbolFormula, DecimalSymbol, kTextAttribute)
+        .leavesSystemDefault(),
     check<&V::thousandsSeparators>(kThousands)
-        .formula(16716, ThousandsSeparators, kFlagAttribute)
+        .formula(kThousandsSeparatorsFormula, ThousandsSeparators, kFlagAttribute)
         .leavesSystemDefault(),
     text<&V::thousandSymbol>(kThousandSymbol)
         .formula(kThousandSymbolFormula, ThousandSymbol, kTextAttribute)
         .leavesSystemDefault(),
-    check<&V::useLeadingZero>(16641).formula(16840, UseLeadingZero, kFlagAttribute).leavesSystemDefault(),
+    check<&V::useLeadingZero>(kUseLeadingZero)
+        .formula(kUseLeadingZeroFormula, UseLeadingZero, kFlagAttribute)
+        .leavesSystemDefault(),
 };
 }  // namespace number_page
 

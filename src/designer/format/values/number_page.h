@@ -1,12 +1,13 @@
 // How the digits of a number and its sign are shown: the page "Number" of the custom styles for numbers.
 #pragma once
 #include "designer/format/format_page.h"
+#include "dialogs/number-format.h"
 
 namespace vr {
 
 class VNumberFormatPage : public VFormatPage {
  public:
-  VNumberFormatPage() : VFormatPage(16396) {}
+  VNumberFormatPage() : VFormatPage(numberPage::kTemplate) {}
   void Init(FormatSample&, const FormulaOwner&) override;
 
  private:

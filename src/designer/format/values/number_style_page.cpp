@@ -1,12 +1,13 @@
 #include "designer/format/values/number_style_page.h"
 
 #include "designer/format/values/custom_sheets.h"
+#include "dialogs/format-pages.h"
 
 namespace vr {
 
 namespace number_style_page {
 using namespace format_rows;
-constexpr uint16_t kShown = 1002, kFixed = 1003, kFloating = 1004;
+using enum numberStylePage::Id;
 constexpr FormatRow<CurrencySymbolChoice> kRows[] = {
     check<&CurrencySymbolChoice::isShown>(kShown).leavesSystemDefault(),
     radio<&CurrencySymbolChoice::kind>({kFixed, kFloating}).leavesSystemDefault(),

@@ -2,12 +2,13 @@
 #pragma once
 #include "designer/format/values/currency_symbol_choice.h"
 #include "designer/format/values/style_page.h"
+#include "dialogs/format-pages.h"
 
 namespace vr {
 
 class VNumberFieldFormatStylePage : public VFormatStylePage {
  public:
-  VNumberFieldFormatStylePage() : VFormatStylePage(16840) {}
+  VNumberFieldFormatStylePage() : VFormatStylePage(numberStylePage::kTemplate) {}
   void Init(FormatSample&, const FormulaOwner&) override;
 
  private:

@@ -1,6 +1,7 @@
 // How a time is shown: the page "Time" of the custom styles for times and date-times.
 #pragma once
 #include "designer/format/format_page.h"
+#include "dialogs/time-format.h"
 
 namespace vr {
 
@@ -10,7 +11,7 @@ class VTimeFormatPage : public VFormatPage {
   void Init(FormatSample&, const FormulaOwner&) override;
 
  private:
-  static constexpr uint16_t kTemplate = 16413;
+  using enum timePage::Id;
   void OnRowChanged(uint16_t control) override;
   void UpdateControls() override;
 };

@@ -30,7 +30,7 @@ static Rect rectOf(Point at, Size size) {
   return Rect{0, 0, size.cx, size.cy}.moved(at);
 }
 
-// As large as the report has told its host that it will be.
+// The place of a new object, as large as the report has told its host that it will be.
 template <class Measure>  // (IDReport&, width, height)
 static Rect announcedRect(RDReportDocument& document, Point at, Measure measure) {
   ComPtr<IDReport> report;

@@ -2,6 +2,7 @@
 #include "designer/host/bands/area_design.h"
 #include "designer/host/bands/section_design.h"
 #include "report/bands/areas.h"
+#include "report/bands/placed_objects.h"
 #include "report/commands/sections/merge_sections.h"
 #include "report/commands/sections/section_order.h"
 #include "report/commands/sections/section_visibility.h"
@@ -11,11 +12,11 @@
 
 namespace vr {
 
-// As the main report knows it.
+// The name by which the main report knows the section.
 std::string SectionDesign::getFullName() const {
   const RDReportDocument& main = document()->GetMainReport();
   if (document() == &main) return object().GetName();
-  RDSubreportObject* const shown = main.GetReportDefinition()->FindSubreportObjectForDocument(*document());
+  RDSubreportObject* const shown = FindSubreportObjectForDocument(*main.GetReportDefinition(), *document());
   return shown ? shown->GetName() + '_' + object().GetName() : object().GetName();
 }
 

@@ -3,7 +3,6 @@
 #include "designer/experts/subreport/links_page.h"
 #include "framework/app/message.h"
 #include "platform/window/message_box.h"
-#include "report/definition/report_definition.h"
 #include "report/document/reimport.h"
 #include "text_ids.h"
 

@@ -17,7 +17,7 @@ class SubreportDesign : public Faces<SubreportDesign, DesignOf<RDSubreportObject
   bool canReimportSubreport() const;
 
  private:
-  const SubreportImportInfo& file() const;  // Its path is empty if the subreport came from none.
+  const SubreportImportInfo& file() const;  // The path is empty if the subreport came from none.
 };
 
 }  // namespace vr

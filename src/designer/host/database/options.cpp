@@ -24,7 +24,7 @@ Status ReportDesign::changeReportOptions(Ready, HostWindow parent) {
     failure = QMMakeCurrentError(verify(parent, {.silently = true}));
     if (!failure) object().UpdateAllViews(nullptr, ChangeDatabaseOptions);
   } else if (changed->discardData) {
-    object().GetDataSourceManager()->DiscardSavedData(true);
+    object().GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/true);
   }
   object().UpdateAllViews(nullptr, ChangeReportProperties);
   return unlessCancelled(QMSetCurrentError(failure));

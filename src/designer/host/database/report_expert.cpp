@@ -1,5 +1,6 @@
 // How a new report begins, and the experts that change one as a whole.
 #include "automation/report/file_failure.h"
+#include "database/access/report_options.h"
 #include "designer/database/import/data_report_import.h"
 #include "designer/experts/build/build_report.h"
 #include "designer/experts/dialog/run_expert.h"
@@ -91,7 +92,7 @@ Result<One> ReportDesign::makeByExpert(CWnd* parent, ExpertKind kind, const Host
   }
   report().SetPerformGroupingOnServer(GetDatabaseOptions().GroupingOnServer);
   static_cast<void>(
-      report().FinishLoading());  // Its tables may have parameters. What fails shows at the first run.
+      report().FinishLoading());  // The tables may have parameters. What fails shows at the first run.
   return kMade;
 }
 

@@ -5,6 +5,7 @@
 #include "database/access/registry/log_on.h"
 #include "database/access/registry/server_choice.h"
 #include "database/access/server/server_services.h"
+#include "database/definition/database_definition.h"
 #include "designer/common/list_choice.h"
 #include "designer/common/log_on.h"
 #include "designer/database/choosers/show_query.h"
@@ -18,12 +19,12 @@
 namespace vr {
 namespace {
 
-// Those of the tables themselves: a dictionary or a query keeps its own.
+// Parameters of the tables themselves: a dictionary or a query keeps its own.
 bool hasProcedureParameters(const DBOpenedDatabase& database) {
   return !database.HasDocument() && !DBDefGetParameters(database).empty();
 }
 
-// With values that it has, a report would not ask.
+// Lets a report ask for its parameters again: with the values that it has, it would not.
 class AskedAnew {
  public:
   explicit AskedAnew(DBDatabaseDefinition& database) : database_(database), before_(database.GetState()) {
@@ -119,7 +120,7 @@ Status ReportDesign::storeProcParam(Ready, HostWindow) {
     if (auto e = DBDefPromptTableParams(database.GetOpenedDatabase())) return unlessCancelled(e);
   }
   database.SetState(DBChangeKind::Verified);  // The next run takes the values from there.
-  object().GetDataSourceManager()->DiscardSavedData(true);
+  object().GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/true);
   return endTableChange(ChangeTableLocations);
 }
 

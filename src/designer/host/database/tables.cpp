@@ -1,6 +1,8 @@
 // The tables of a report. None of their changes can be undone, nor what came before them, so the user is
-// asked before he begins.
+// asked before he begins. What he has changed stays, also when its dialog then fails.
+#include "database/access/driver_change.h"
 #include "database/access/read/field_services.h"
+#include "database/definition/database_definition.h"
 #include "database/definition/handle_services.h"
 #include "database/definition/stored_document.h"
 #include "database/definition/table_list.h"
@@ -16,6 +18,7 @@
 #include "olap/grid/olap_grid_object.h"
 #include "platform/window/message_box.h"
 #include "report/definition/report_definition.h"
+#include "report/definition/verification.h"
 #include "report/document/report_tree.h"
 #include "report/document/without_undo.h"
 #include "report/fields/field_manager.h"
@@ -72,24 +75,32 @@ ErrorCode submitMove(RDReportDocument& report, const What& moved, CWnd* parent) 
   return isTold && e != error::userCancelled ? 0 : e;
 }
 
-// A grid of the cube that is to move. Of several cubes the user chooses one; null: none.
-const RDOlapGridObject* chooseGrid(CWnd* parent, const std::vector<RDReportObject*>& all) {
-  std::vector<const RDOlapGridObject*> grids;
+// Asks what is to move: one of the cubes, by a grid of it, or the tables, which are null. Nothing: the user
+// cancelled. Tables take the grids of their own cube along, which are not offered.
+std::optional<const RDOlapGridObject*> chooseWhatMoves(CWnd* parent, const RDReportDefinition& report) {
+  const DBDatabaseDefinition& database = report.GetDatabaseDefinition();
+  const bool hasTables = database.GetTableCount() > 0 || DBIsBasedOnDocument(database.GetOpenedDatabase());
+  std::vector<const RDOlapGridObject*> offered;
   std::vector<ListChoiceRow> rows;
-  for (const RDReportObject* object : all) {
+  if (hasTables) {
+    offered.push_back(nullptr);
+    rows.push_back({resourceText(textId::tablesGroup)});
+  }
+  for (const RDReportObject* object : report.GetOlapGrids()) {
     const auto* const grid = static_cast<const RDOlapGridObject*>(object);
     const RDOlapCubeInfo* const cube = grid->GetDefinition().GetCubeInfo();
     const auto hasSameCube = [&](const RDOlapGridObject* other) {
-      return cube->Matches(*other->GetDefinition().GetCubeInfo());
+      return other && cube->Matches(*other->GetDefinition().GetCubeInfo());
     };
-    if (!cube || std::ranges::any_of(grids, hasSameCube)) continue;
-    grids.push_back(grid);
+    if (!cube || std::ranges::any_of(offered, hasSameCube) || hasTableIn(report, *cube)) continue;
+    offered.push_back(grid);
     rows.push_back({cube->GetTexts().cubeName + " (" + cube->GetTexts().databaseName + ")"});
   }
   int row = 0;
-  if (rows.size() > 1 && !RunListChoiceDialog(parent, textId::chooseNewLocation, textId::olapCube, rows, row))
-    return nullptr;
-  return grids.empty() ? static_cast<const RDOlapGridObject*>(all.front()) : grids[size_t(row)];
+  const uint32_t prompt = hasTables ? 0 : textId::olapCube;
+  if (rows.size() > 1 && !RunListChoiceDialog(parent, textId::chooseNewLocation, prompt, rows, row))
+    return {};
+  return offered.empty() ? nullptr : offered[size_t(row)];
 }
 
 }  // namespace
@@ -100,7 +111,7 @@ ErrorCode ReportDesign::changeTables(CWnd* parent, const std::function<ErrorCode
   const std::vector<FieldReference> needed = useUncountedColumns(report());
   report().SuspendNotifications();
   const QMErrorInfoPtr failure = QMMakeCurrentError(guarded(dialog));
-  if (auto e = report().FinishLoading(true); e && !QMIsUserCancelled(e)) {
+  if (auto e = report().FinishLoading(/*compileOnly=*/true); e && !QMIsUserCancelled(e)) {
     static_cast<void>(QMSetError(error::reportCheckFailed, e));
     RepairFormulas(parent, object(), QMGetCurrentError());
   }
@@ -109,8 +120,8 @@ ErrorCode ReportDesign::changeTables(CWnd* parent, const std::function<ErrorCode
 
 Status ReportDesign::endTableChange(ChangeCode change) {
   object().SetOlapFlag(object().AnyReportHasOlapCubes());
-  const QMErrorInfoPtr failure =
-      QMMakeCurrentError(guarded([&] { return report().GetFieldManager().SyncDatabaseParameters(true); }));
+  const QMErrorInfoPtr failure = QMMakeCurrentError(
+      guarded([&] { return report().GetFieldManager().SyncDatabaseParameters(/*resolveLinks=*/true); }));
   if (auto status = endDatabaseChange(object(), change)) return status;
   return QMSetCurrentError(failure);
 }
@@ -126,30 +137,37 @@ Status ReportDesign::addDatabase(Ready, HostWindow parent, IDispatch* data) {
   if (!MayEmptyHistory(object())) return {};
   DBDatabaseDefinition& database = report().GetDatabaseDefinition();
   const std::vector<std::string> before = namesOfTables(database);
+  QMErrorInfoPtr failure;
   if (IsShapeCommand(database)) {
     if (const HRESULT h = AddChosenDataEnvironmentCommand(object(), data, parent); failed(h)) return h;
-  } else if (auto e = changeTables(
-                 parent, [&] { return RunDataExplorerForReport(parent, database.GetOpenedDatabase()); })) {
-    return unlessCancelled(e);
+  } else {
+    failure = QMMakeCurrentError(
+        changeTables(parent, [&] { return RunDataExplorerForReport(parent, database.GetOpenedDatabase()); }));
   }
-  if (namesOfTables(database) == before) return {};
+  if (namesOfTables(database) == before) return unlessCancelled(failure.code());
   // The new tables may still have to be linked. Whoever cancels that keeps them all the same.
-  if (!failed(admits(Need::Ready)) && canDoDatabaseVisualLink() && database.GetTableCount() > 1)
-    static_cast<void>(RunVisualLinkingExpert(parent, report()));
+  if (!failure && !failed(admits(Need::Ready)) && canDoDatabaseVisualLink() && database.GetTableCount() > 1)
+    failure = QMMakeCurrentError(guarded([&] { return RunVisualLinkingExpert(parent, report()); }));
   const Status status = endTableChange();
   warnOfSeveralDrivers(parent);
-  return status;
+  return status ? status : unlessCancelled(QMSetCurrentError(failure));
 }
 
 Status ReportDesign::removeDatabase(Ready, HostWindow parent) {
   if (!mayChangeSources(object())) return {};
   DatabaseLocationRequest request{.operation = Operation::Remove, .owner = parent};
-  DBOpenedDatabase& database = report().GetDatabaseDefinition().GetOpenedDatabase();
+  const DBDatabaseDefinition& definition = report().GetDatabaseDefinition();
+  DBOpenedDatabase& database = definition.GetOpenedDatabase();
+  const std::vector<std::string> before = namesOfTables(definition);
   const std::vector<std::string> linking = DBDefLinkingTables(database);
-  const ErrorCode failure = changeTables(parent, [&] { return DBDefRunLocationDialog(database, request); });
-  if (DBDefLacksTable(database, linking)) object().GetDataSourceManager()->DiscardSavedData(false);
-  if (failure == error::databaseFileNotFound) return QMSetError(error::noMoreDatabases);
-  return failure ? unlessCancelled(failure) : endTableChange();
+  const QMErrorInfoPtr failure =
+      QMMakeCurrentError(changeTables(parent, [&] { return DBDefRunLocationDialog(database, request); }));
+  if (DBDefLacksTable(database, linking))
+    object().GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/false);
+  if (failure.code() == error::databaseFileNotFound) return QMSetError(error::noMoreDatabases);
+  if (failure && namesOfTables(definition) == before) return unlessCancelled(failure.code());
+  if (auto status = endTableChange()) return status;
+  return unlessCancelled(QMSetCurrentError(failure));
 }
 
 Status ReportDesign::addDataEnvironment(Ready, IDispatch* data, const std::string& command) {
@@ -163,19 +181,21 @@ Status ReportDesign::addDataEnvironment(Ready, IDispatch* data, const std::strin
 Status ReportDesign::setAliasName(Ready, HostWindow parent) {
   if (!mayChangeSources(object())) return {};
   DatabaseLocationRequest request{.operation = Operation::SetAlias, .owner = parent};
-  if (auto e = DBDefRunLocationDialog(report().GetDatabaseDefinition().GetOpenedDatabase(), request))
-    return unlessCancelled(e);
-  return endDatabaseChange(object(), ChangeTableName);
+  const DBDatabaseDefinition& database = report().GetDatabaseDefinition();
+  const std::vector<std::string> before = namesOfTables(database);
+  const QMErrorInfoPtr failure = QMMakeCurrentError(
+      guarded([&] { return DBDefRunLocationDialog(database.GetOpenedDatabase(), request); }));
+  if (failure && namesOfTables(database) == before) return unlessCancelled(failure.code());
+  if (auto status = endDatabaseChange(object(), ChangeTableName)) return status;
+  return unlessCancelled(QMSetCurrentError(failure));
 }
 
 Status ReportDesign::setDatabaseLocation(Ready, HostWindow parent, IDispatch* data) {
   if (!mayChangeSources(object())) return {};
   DBDatabaseDefinition& database = report().GetDatabaseDefinition();
-  if (const auto grids = report().GetOlapGrids();
-      !grids.empty() && database.GetTableCount() == 0 && !DBIsBasedOnDocument(database.GetOpenedDatabase())) {
-    const RDOlapGridObject* const grid = chooseGrid(parent, grids);
-    return grid ? moveGrid(parent, *grid) : Status();
-  }
+  const std::optional<const RDOlapGridObject*> moving = chooseWhatMoves(parent, report());
+  if (!moving) return {};
+  if (*moving) return moveGrid(parent, **moving);
   DBTableList changes;
   QMErrorInfoPtr failure;  // Tables that have moved stay there, also when they cannot be verified.
   if (IsShapeCommand(database)) {
@@ -194,13 +214,13 @@ Status ReportDesign::setDatabaseLocation(Ready, HostWindow parent, IDispatch* da
   for (int32_t i = 0; i < object().GetSubreportCount(); ++i)
     if (RDReportDefinition* subreport = object().GetSubreport(i)->GetReportDefinition())
       subreport->GetDatabaseDefinition().ApplyTableLocations(changes);
-  object().GetDataSourceManager()->DiscardSavedData(true);
+  object().GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/true);
   if (auto status = endTableChange(ChangeTableLocations)) return status;
   if (auto status = moveGrids(parent, changes)) return status;
   return unlessCancelled(QMSetCurrentError(failure));
 }
 
-// It may take the others along.
+// Moving one grid may take others along that lie in the same cube.
 Status ReportDesign::moveGrid(CWnd* parent, const RDOlapGridObject& grid) {
   requireReady();
   return unlessCancelled(submitMove<RDOlapGridSetLocationCommand>(object(), grid, parent));
@@ -233,14 +253,15 @@ Status ReportDesign::doDatabaseVisualLink(Ready, HostWindow parent) {
   const std::vector<std::string> before = namesOfTables(database);
   const uint16_t countBefore = database.GetTableCount();
   bool linksChanged = false;
-  const ErrorCode failure = RunVisualLinkingExpert(parent, report(), &linksChanged);
+  const QMErrorInfoPtr failure =
+      QMMakeCurrentError(guarded([&] { return RunVisualLinkingExpert(parent, report(), &linksChanged); }));
   // Tables that were added there stay, also after Cancel.
   const bool tablesChanged = namesOfTables(database) != before;
-  if (failure && !tablesChanged) return unlessCancelled(failure);
+  if (failure && !tablesChanged) return unlessCancelled(failure.code());
   if (!linksChanged && !tablesChanged) return {};
   const Status status = endTableChange();
   if (database.GetTableCount() > countBefore) warnOfSeveralDrivers(parent);
-  return status;
+  return status ? status : unlessCancelled(QMSetCurrentError(failure));
 }
 
 // ---- Against the database as it is now
@@ -252,7 +273,7 @@ ErrorCode ReportDesign::verify(CWnd* parent, const DatabaseVerification& how) {
   std::vector<QMErrorInfoPtr> others;
   {
     KeptErrors told(object());
-    failure = QMMakeCurrentError(report().VerifyDatabase(how));
+    failure = QMMakeCurrentError(VerifyDatabase(report(), how));
     others = told.takeOthers(failure);
   }
   for (const QMErrorInfoPtr& error : others) RepairFormulas(parent, object(), error);
@@ -276,9 +297,11 @@ Status ReportDesign::verifyDatabase(Ready, HostWindow parent, IDispatch* data) {
 
 Status ReportDesign::ConvertDatabaseDriver(Ready ready) {
   if (CheckShapeCommand(&report(), nullptr) != S_OK || !MayEmptyHistory(object())) return {};
-  if (!RunConvertDatabaseDriverDialog(nullptr, report().GetDatabaseDefinition().GetOpenedDatabase()))
-    return {};
+  DBOpenedDatabase& database = report().GetDatabaseDefinition().GetOpenedDatabase();
+  if (!RunConvertDatabaseDriverDialog(nullptr, database)) return {};
   object().ClearHistory();
+  // The verification already looks for the tables by their new driver.
+  if (DBOptionsApply(database)) report().MarkModified();
   return verifyDatabase(ready, HostWindow(0), nullptr);
 }
 

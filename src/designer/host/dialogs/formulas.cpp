@@ -1,3 +1,4 @@
+#include "database/definition/database_definition.h"
 #include "designer/fields/name_dialog.h"
 #include "designer/formula/editor.h"
 #include "designer/formula/new_formula.h"
@@ -20,7 +21,7 @@ Status ReportDesign::editGroupSelectionFormula(Ready, HostWindow parent) {
   return EditSelectionAsText(parent, report(), SelectionEditor::Groups);
 }
 
-// It tells the user itself what is wrong.
+// The selection expert tells the user itself what is wrong.
 Status ReportDesign::selectExpert(Ready, HostWindow parent, RDFieldObject* object) {
   EditSelectionFormula(parent, report(), {.field = object ? object->GetFieldDefinition() : nullptr});
   return {};

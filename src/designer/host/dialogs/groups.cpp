@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "database/definition/database_definition.h"
 #include "designer/grouping/grouping_sheet.h"
 #include "designer/host/report_design.h"
 #include "designer/olap/members/top_n.h"

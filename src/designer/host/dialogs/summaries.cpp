@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "charts/commands/chart_commands.h"
+#include "database/definition/database_definition.h"
 #include "designer/experts/chart/chart_sheet.h"
 #include "designer/grouping/grouping_sheet.h"
 #include "designer/host/report_design.h"
@@ -79,8 +80,8 @@ bool canBeSummedUp(const RDFieldDefinition* field) {
 
 // ---- Summaries
 
-// They stand below the object that shows the field. Where that is too narrow for a number, the total begins
-// further left.
+// New summaries stand below the object that shows the field. Where that is too narrow for a number, the total
+// begins further left.
 Status ReportDesign::addSummary(GroupingUse use, int32_t nameId, const RDFieldObject* shown) {
   if (shown && !canBeSummedUp(shown->GetFieldDefinition())) return E_INVALIDARG;
   if (shown && use == GroupingUse::InsertSubtotal && !shown->GetFieldDefinition()->IsNumeric())
@@ -128,7 +129,7 @@ int32_t ReportDesign::getNSummaryFieldsInGroup() const {
       }));
 }
 
-// It makes no fields for columns, which would tell every host.
+// Columns are counted without making fields for them, of which every host would be told.
 Result<One> ReportDesign::enableInsertSummary() const {
   size_t offered = 0;
   for (const FieldKind kind : {FieldKind::Formula, FieldKind::SQLExpression})
@@ -165,8 +166,8 @@ static const RDAreaPair* groupOfReset(const RDReportDefinition& report,
   return nullptr;
 }
 
-// It stands in the footer of the group, below the object that shows its field, or else beside that. The user
-// chooses another field if that one cannot be summed up.
+// The running total stands in the footer of the group, below the object that shows its field, or else beside
+// that. The user chooses another field if that one cannot be summed up.
 Status ReportDesign::insertRunningTotal(Ready, RDFieldObject& shown) {
   const FieldReference field(nullptr, shown.GetFieldDefinition(), CountedAs::Hold);
   const Rect place = shown.GetContentRect();

@@ -48,7 +48,7 @@ Result<std::string> FieldObjectDesign::getFieldFormattedName() const {
   return shown.GetKeyText();
 }
 
-// ---- Its dialogs
+// ---- The dialogs
 
 Status FieldObjectDesign::editSummaryField(Ready) {
   const auto* const summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field());

@@ -139,7 +139,7 @@ Status formatObjects(CWnd* parent, RDReportDocument& document, Objects objects) 
   if (remaining.empty() || remaining.front() != objects.front()) return E_POINTER;
   FormatCommands commands;
   sheet->CollectChanges(commands);
-  // The others may lack what the user has chosen, though the first one had it.
+  // The other selected objects may lack what the user has chosen, though the first one had it.
   for (size_t i = 1; i < remaining.size(); ++i)
     AddAllChanges(*remaining[i], sheet->GetSampleBefore(), sheet->GetSample(), commands);
   return submitChanges(document, held, std::move(commands));

@@ -6,6 +6,7 @@
 #include "report/commands/formats/stacking_order.h"
 #include "report/commands/objects/guided_move.h"
 #include "report/commands/objects/move_resize.h"
+#include "report/objects/drawing_object.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -48,11 +49,6 @@ const OrderMove* findOrderMove(VRObjectMoveDirection direction) {
   return found == std::end(kOrderMoves) ? nullptr : found;
 }
 
-// Lines, boxes and all others are drawn in three layers.
-bool isInLayerOf(const RDReportObject& one, const RDReportObject& other) {
-  return one.IsLineObject() == other.IsLineObject() && one.IsBoxObject() == other.IsBoxObject();
-}
-
 }  // namespace
 
 One ObjectDesign::canMoveObjectOrder(VRObjectMoveDirection direction) const {
@@ -61,7 +57,7 @@ One ObjectDesign::canMoveObjectOrder(VRObjectMoveDirection direction) const {
   if (!move || !section || !object().CanMove()) return 0;
   const int32_t place = section->IndexOfObject(&object());
   for (int32_t i = 0; i < section->GetObjects().GetSize(); ++i)
-    if (i != place && (i > place) == move->towardsFront && isInLayerOf(*section->GetObjects()[i], object()))
+    if (i != place && (i > place) == move->towardsFront && AreInOneLayer(*section->GetObjects()[i], object()))
       return 1;
   return 0;
 }

@@ -58,7 +58,7 @@ Status ObjectDesign::setFont(Ready, IFontDisp* given) {
   if (!logical) return E_OUTOFMEMORY;
   const RDTextObject* const text = editedText(object());
   const LogicalFont* const present = text ? selectedFont(report(), *text) : object().GetFont();
-  // As a font object tells of it, which has no fractions of a point.
+  // The present font as a font object tells of it, which has no fractions of a point.
   const ComPtr<IFont> told = present ? present->CreateOleFont() : nullptr;
   const std::optional<FontKey> before = told ? FontKey::from(*told) : std::nullopt;
   const FontCharFormat changes = before ? changesOf(*before, *logical) : logical->GetCharFormat();
@@ -76,7 +76,7 @@ Result<VRAlignment> ObjectDesign::getAlignment() const {
   return VRAlignment((*object().GetObjectFormat())->horAlignment);
 }
 
-// Of the paragraphs that the selection touches.
+// Aligns the paragraphs that the selection touches.
 Status ObjectDesign::alignSelection(RDTextObject& text, VRAlignment alignment) {
   const TextBeforeEdit before(text);
   TextObjectCommand::UndoState undo;

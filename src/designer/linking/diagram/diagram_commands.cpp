@@ -1,6 +1,7 @@
 // What the user does in the diagram by buttons, menus and keys.
 #include <algorithm>
 
+#include "database/definition/database_definition.h"
 #include "designer/common/browse_field.h"
 #include "designer/fields/add_tables.h"
 #include "designer/linking/diagram/link_diagram.h"

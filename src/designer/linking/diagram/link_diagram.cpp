@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "database/definition/database_definition.h"
 #include "designer/linking/diagram/link_colours.h"
 #include "designer/linking/join_types.h"
 #include "framework/app/message.h"

@@ -4,6 +4,7 @@
 #include "designer/controls/dialog_with_help.h"
 #include "designer/dragging/drag_manager.h"
 #include "designer/linking/link_set.h"
+#include "dialogs/link-tables.h"
 
 namespace vr {
 
@@ -60,7 +61,7 @@ class VLinkTableBox : public DialogWithHelp {
   void OnListPainted();  // It may have been scrolled.
 
  private:
-  enum : uint16_t { kTemplate = 16645, kTitle = 1100, kFields = 1101, kFrame = 1102 };
+  using enum linkTableBox::Id;
   enum : uint16_t { kBrowseField = 2300, kAddIndex, kDescription };  // of its menu
   friend VLinkBoxTitleButton;
   friend VLinkFieldListBox;

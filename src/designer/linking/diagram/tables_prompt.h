@@ -1,5 +1,6 @@
 // Tells the user where tables come from, while the diagram has none.
 #pragma once
+#include "dialogs/link-tables.h"
 #include "framework/controls/window_object.h"
 #include "framework/dialogs/control_dialog.h"
 
@@ -16,7 +17,7 @@ class VLinkTablesPrompt : public TDialog {
   }
 
  private:
-  static constexpr uint16_t kTemplate = 16660;
+  using enum linkTablesPrompt::Id;
   void OnOK() override { Show(false); }
   void OnCancel() override { Show(false); }
   intptr_t OnMessage(const Msg&) override;

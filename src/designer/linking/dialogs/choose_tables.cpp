@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "database/definition/database_definition.h"
 #include "designer/controls/dialog_with_help.h"
 #include "designer/dragging/list_selection.h"
 #include "designer/dragging/transfer_lists.h"
 #include "designer/fields/add_tables.h"
 #include "designer/linking/dialogs/table_description.h"
 #include "designer/linking/index_service.h"
+#include "dialogs/link-tables.h"
 #include "framework/options/options_store.h"
 #include "report/definition/report_definition.h"
 
@@ -23,20 +25,7 @@ class VChooseLinkTablesDialog : public DialogWithHelp {
   const LinkTableChoice& GetChoice() const { return choice_; }
 
  private:
-  enum : uint16_t {
-    kTemplate = 16648,
-    kVisible = 1300,
-    kInvisible,
-    kLinked,
-    kShowAll,
-    kShow,
-    kHideAll,
-    kHide,
-    kSmartLink,
-    kAddTable,
-    kAddIndex = 1311,
-    kDescribe,
-  };
+  using enum chooseLinkTablesDialog::Id;
 
   void SetupDialog() override;
   bool TransferData(bool save) override;

@@ -4,6 +4,7 @@
 
 #include "designer/controls/dialog_with_help.h"
 #include "designer/linking/join_types.h"
+#include "dialogs/link-tables.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/control_dialog.h"
 #include "framework/dialogs/dialog_items.h"
@@ -27,17 +28,7 @@ class VLinkOptionsDialog : public DialogWithHelp {
   const BoxLink& GetLink() const { return link_; }
 
  private:
-  enum : uint16_t {
-    kTemplate = 16655,
-    kFromTable = 1400,
-    kToTable,
-    kIndex,
-    kIndexFields,
-    kPairs,
-    kPartialMatch = 1500,
-    kLookup,
-    kJoin = 1600,
-  };
+  using enum linkOptionsDialog::Id;
 
   void SetupDialog() override;
   bool TransferData(bool save) override;

@@ -2,6 +2,7 @@
 
 #include "designer/controls/dialog_with_help.h"
 #include "designer/dragging/transfer_lists.h"
+#include "dialogs/link-tables.h"
 
 namespace vr {
 namespace {
@@ -12,7 +13,7 @@ class VChooseLinkTableDialog : public DialogWithHelp {
   LinkBox* GetChosen() const { return chosen_; }
 
  private:
-  enum : uint16_t { kTemplate = 16644, kTables = 1200 };
+  using enum locateTableDialog::Id;
 
   void SetupDialog() override {
     DialogWithHelp::SetupDialog();

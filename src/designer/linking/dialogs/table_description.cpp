@@ -3,6 +3,7 @@
 #include "database/definition/table_item.h"
 #include "designer/common/browse_field.h"
 #include "designer/linking/index_service.h"
+#include "dialogs/link-tables.h"
 #include "framework/dialogs/control_dialog.h"
 #include "framework/dialogs/dialog_items.h"
 #include "report/definition/report_definition.h"
@@ -20,18 +21,7 @@ class VTableDescriptionDialog : public TDialog {
       : TDialog(parent, kTemplate), report_(report), table_(table), indexEditor_(indexes), firstRow_(row) {}
 
  private:
-  enum : uint16_t {
-    kTemplate = 16651,
-    kTable = 1700,
-    kFieldName,
-    kAddIndex,
-    kDeleteIndex,
-    kDescription,
-    kFields,
-    kBrowse,
-    kIndexes,
-    kIndexFields,
-  };
+  using enum tableDescriptionDialog::Id;
 
   void SetupDialog() override;
   void UpdateControls() override;

@@ -4,6 +4,7 @@
 #include "designer/olap/cube_log_on.h"
 #include "designer/olap/expert/expert_page.h"
 #include "designer/olap/pages/import_grid_format.h"
+#include "dialogs/olap-cube.h"
 #include "platform/window/controls.h"
 #include "platform/window/wait_cursor.h"
 #include "report/definition/report_definition.h"
@@ -13,11 +14,11 @@ namespace {
 
 class VOLAPCubePage : public VOLAPExpertPage {
  public:
-  VOLAPCubePage(CWnd* expert, OLAPGridExpertData& data) : VOLAPExpertPage(kPage, expert, data) {}
+  VOLAPCubePage(CWnd* expert, OLAPGridExpertData& data) : VOLAPExpertPage(kTemplate, expert, data) {}
   ErrorCode RefreshPage() override;
 
  private:
-  enum : uint16_t { kPage = 16624, kLogOn = 17250, kType = 17274, kDatabase = 17275, kCube = 17277 };
+  using enum cubePage::Id;
 
   void UpdateControls() override;
   intptr_t OnMessage(const Msg&) override;

@@ -2,6 +2,7 @@
 
 #include "designer/controls/dialog_with_help.h"
 #include "designer/olap/expert/member_tree.h"
+#include "dialogs/olap-members.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/control_object.h"
 #include "framework/dialogs/private_messages.h"
@@ -15,21 +16,21 @@ class VOlapDimensionDialog : public DialogWithHelp {
  public:
   VOlapDimensionDialog(CWnd* parent, RDOlapDimensionFieldDefinition& dimension, std::string& member,
                        const RDOlapDimensionSelection* offered, bool useAliases)
-      : DialogWithHelp(parent, kDialog),
+      : DialogWithHelp(parent, kTemplate),
         dimension_(dimension),
         member_(&member),
         offered_(offered),
         tree_(VOlapDimensionTreeCtrl::Use::SelectOne, useAliases) {}
   VOlapDimensionDialog(CWnd* parent, RDOlapDimensionFieldDefinition& dimension,
                        RDOlapDimensionSelection& selection, bool useAliases, KeptMembers kept)
-      : DialogWithHelp(parent, kDialog),
+      : DialogWithHelp(parent, kTemplate),
         dimension_(dimension),
         selection_(&selection),
         kept_(kept),
         tree_(VOlapDimensionTreeCtrl::Use::MarkSeveral, useAliases) {}
 
  private:
-  enum : uint16_t { kDialog = 16702, kTree = 17267, kClear = 17259, kAll = 17268, kChildren, kDescendants };
+  using enum dimensionDialog::Id;
 
   bool OnInitDialog() override {
     tree_.SubclassDlgItem(kTree, *this);

@@ -16,8 +16,10 @@
 #include "platform/window/message_box.h"
 #include "platform/window/wait_cursor.h"
 #include "report/bands/areas.h"
+#include "report/bands/placed_objects.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
+#include "report/definition/verification.h"
 #include "report/document/report_document.h"
 #include "text_ids.h"
 
@@ -131,7 +133,7 @@ ErrorCode OLAPGridExpertData::startFromReport() {
   ExpertOlapGrid& edited = *settings_.olapGrid;
   edited.gridObject = start_.grid ? start_.grid : FindOlapGrid(report());
   if (edited.gridObject)
-    if (auto e = report().CheckOnOpen()) return e;
+    if (auto e = CheckOnOpen(report())) return e;
   if (auto e = settings_.InitFromReport()) return e;
   settings_.expertKind = edited.gridObject ? ExpertKind::Olap : ExpertKind::Standard;
   if (!edited.gridObject) return 0;
@@ -141,12 +143,14 @@ ErrorCode OLAPGridExpertData::startFromReport() {
   for (auto& slice : choice().slices) {
     if (slice->IsFieldDrivenWithoutSelection())
       if (auto e = slice->BuildSelectionFromFields()) return e;
-    for (RDFieldDefinition* field : slice->GetFields()) {
-      const bool isGrouped = std::ranges::any_of(
-          settings_.groups, [&](auto& group) { return group->options.GetConditionField() == field; });
-      if (!isGrouped)
-        settings_.groups.InsertAt(At{0}, std::make_unique<GroupWizardInfo>(RDGroupOptions(field)));
-    }
+    const std::vector<RDFieldDefinition*> fields = slice->GetFields();
+    // Who has deleted the group of one generation doesn't want it back.
+    if (std::ranges::any_of(settings_.groups, [&](auto& group) {
+          return std::ranges::count(fields, group->options.GetConditionField()) > 0;
+        }))
+      continue;
+    for (RDFieldDefinition* field : fields)
+      settings_.groups.InsertAt(At{0}, std::make_unique<GroupWizardInfo>(RDGroupOptions(field)));
   }
   settings_.fields.clear();
   for (auto& group : settings_.groups)
@@ -220,7 +224,8 @@ ErrorCode OLAPGridExpertData::FindDimensionField(std::string_view dimension,
               : QMSetError(error::notSupported);
 }
 
-// A generation keeps its name, and the colour that the user has given it. Those of a style belong to the places.
+// A generation keeps its name, and the colour that the user has given it. Those of a style belong to the
+// places.
 void OLAPGridExpertData::SetDimensions(PerAxis<RDOlapSelectionList> dimensions) {
   struct Look {
     std::string alias;

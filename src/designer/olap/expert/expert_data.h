@@ -98,7 +98,7 @@ RDOlapGridObject* FindOlapGrid(const RDReportDefinition&);
 // The grid that the expert keeps in this header: the one that it changes, or else the first of the same cube.
 // Others are the user's. Null: there is none.
 RDOlapGridObject* FindGridOfExpert(const ReportExpertInfo&, const RDArea& header);
-// That of the group by this field, or else the report's own.
+// The area pair of the group by this field, or else the report's own.
 RDAreaPair& FindGroupAreaPair(const RDReportDefinition&, const RDFieldDefinition&);
 
 }  // namespace vr

@@ -8,6 +8,7 @@
 #include "database/drivers/olap_driver.h"
 #include "designer/controls/dialog_with_help.h"
 #include "designer/fields/add_tables.h"
+#include "dialogs/olap-cube.h"
 #include "framework/base/text.h"
 #include "platform/window/wait_cursor.h"
 
@@ -22,11 +23,11 @@ ErrorCode OLAPServerLogOnStep(DBSessionHandle&) {
 class VOLAPLogOnDialog : public DialogWithHelp {
  public:
   VOLAPLogOnDialog(CWnd* parent, DBSessionHandle& session)
-      : DialogWithHelp(parent, kDialog), session_(session) {}
+      : DialogWithHelp(parent, kTemplate), session_(session) {}
   const std::string& GetLocation() const { return location_; }
 
  private:
-  enum : uint16_t { kDialog = 16578, kUser = 17169, kServers, kApplications = 17172, kDatabases, kLogOn };
+  using enum cubeLogOnDialog::Id;
 
   void SetupDialog() override;
   void UpdateControls() override { enable(IDOK, selectedRow(kDatabases) >= 0); }

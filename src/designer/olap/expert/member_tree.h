@@ -24,7 +24,7 @@ class VOlapTreeItem : public VTreeNode {
   const std::string& GetUniqueName() const { return uniqueName_; }
   VOlapTreeItem* GetParent() const { return static_cast<VOlapTreeItem*>(VTreeNode::GetParent()); }
 
-  // ---- Its mark
+  // ---- The mark
   static constexpr int32_t kAlone = int32_t(OlapRelation::Member),
                            kChildren = int32_t(OlapRelation::Children),
                            kDescendants = int32_t(OlapRelation::Descendants);

@@ -4,6 +4,7 @@
 #include "designer/olap/expert/dimension_dialog.h"
 #include "designer/olap/expert/dimension_lists.h"
 #include "designer/olap/expert/expert_page.h"
+#include "dialogs/olap-grid-expert.h"
 #include "framework/dialogs/private_messages.h"
 #include "olap/cubes/slice_condition.h"
 #include "platform/window/wait_cursor.h"
@@ -14,17 +15,11 @@ namespace {
 
 class VOLAPRowsColumnsPage : public VOLAPExpertPage {
  public:
-  VOLAPRowsColumnsPage(CWnd* expert, OLAPGridExpertData& data) : VOLAPExpertPage(kPage, expert, data) {}
+  VOLAPRowsColumnsPage(CWnd* expert, OLAPGridExpertData& data) : VOLAPExpertPage(kTemplate, expert, data) {}
   ErrorCode RefreshPage() override;
 
  private:
-  // clang-format off
-  enum : uint16_t {
-    kPage = 16623, kSlices = 17265, kAddToRows, kAddToColumns = 17258, kRemove = 17274,
-    kRows = 17251, kRowUp = 17293, kRowDown = 17145, kColumns = 17261, kColumnUp = 17147, kColumnDown = 17146,
-    kUseAliases = 17273
-  };
-  // clang-format on
+  using enum rowsColumnsPage::Id;
 
   bool OnInitDialog() override;
   void UpdateControls() override;
@@ -162,7 +157,7 @@ bool VOLAPRowsColumnsPage::IsReady() const {
   return std::ranges::none_of(kAxes, [this](Axis axis) { return sides_[axis].GetSelections().empty(); });
 }
 
-// It begins with its top members, each alone.
+// A dimension that becomes rows or columns begins with its top members, each alone.
 ErrorCode VOLAPRowsColumnsPage::place(Axis side, size_t index) {
   const std::string dimension = slices_.GetSelectedText();
   if (dimension.empty()) return 0;

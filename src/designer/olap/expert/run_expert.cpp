@@ -7,6 +7,7 @@
 #include "designer/experts/dialog/run_expert.h"
 #include "designer/olap/expert/expert_page.h"
 #include "designer/olap/expert/grid_change.h"
+#include "dialogs/olap-expert.h"
 #include "framework/app/message.h"
 #include "olap/cubes/slice_condition.h"
 #include "olap/grid/olap_grid_object.h"
@@ -90,10 +91,10 @@ constexpr int kCubeTab = 0, kRowsColumnsTab = 1, kLastOlapTab = int(std::size(kO
 class VOLAPExpertTabDialog : public DialogWithHelp {
  public:
   VOLAPExpertTabDialog(CWnd* parent, OLAPGridExpertData& data)
-      : DialogWithHelp(parent, kDialog), data_(data) {}
+      : DialogWithHelp(parent, kTemplate), data_(data) {}
 
  private:
-  enum : uint16_t { kDialog = 16626, kTabs = 17183, kBack = 8000, kNext = 8001, kFinish = 8003 };
+  using enum olapExpert::Id;
 
   bool OnInitDialog() override;
   void UpdateControls() override;

@@ -4,6 +4,7 @@
 #include "designer/olap/members/find_in_tree.h"
 #include "designer/olap/members/member_views.h"
 #include "designer/selection/condition_controls.h"
+#include "dialogs/olap-members.h"
 #include "framework/dialogs/dialog.h"
 #include "framework/dialogs/private_messages.h"
 #include "olap/outline/olap_database.h"
@@ -16,14 +17,15 @@ class VBrowsingOLAPMember : public QMDialog {
  public:
   VBrowsingOLAPMember(CWnd* parent, CubeMembers& cube, RDOLAPDatabaseFieldDefinition& dimension,
                       std::string aliasTable, MemberBrowsing manner)
-      : QMDialog(kDialog, parent),
+      : QMDialog(kTemplate, parent),
         dimension_(dimension),
         aliasTable_(std::move(aliasTable)),
         manner_(manner),
         filler_(cube) {}
 
  private:
-  enum : uint16_t { kDialog = 16716, kTree = 16407, kTreePlace = 17121, kChoose = 17294, kFind = 16692 };
+  using enum browseMembersDialog::Id;
+  enum : uint16_t { kTree = 16407 };
 
   bool OnInitDialog() override {
     tree_.Create(kMemberTreeStyle, {}, this, kTree);

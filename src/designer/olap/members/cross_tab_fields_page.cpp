@@ -50,7 +50,7 @@ class VFieldMemberPageCT : public VFieldMemberPage {
     return false;
   }
 
-  // From the top one on. Each is a column of the cube's table.
+  // The generations of a dimension, from the top one on. Each is a column of the cube's table.
   std::vector<FieldReference> generationsOf(const RDOLAPDatabaseFieldDefinition& dimension) const {
     RDFieldManager& fields = settings_.GetReportDefinition().GetFieldManager();
     const QMErrorInfoPtr earlier = QMGetCurrentError();

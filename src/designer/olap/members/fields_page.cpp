@@ -17,7 +17,7 @@
 namespace vr {
 namespace {
 
-// It always is the last one, and belongs to all members.
+// The field of the cube's values always is the last one, and belongs to all members.
 bool isOfValues(VFieldListItem& item) {
   return item.GetField() && isCubeMeasure(*item.GetField());
 }
@@ -25,7 +25,7 @@ bool isOfValues(VFieldListItem& item) {
 }  // namespace
 
 VFieldMemberPage::VFieldMemberPage(CWnd* expert, ReportExpertInfo& settings)
-    : VWizardPageDialog(kPage, expert),
+    : VWizardPageDialog(kTemplate, expert),
       settings_(settings),
       fields_(settings.GetReportDefinition().GetFieldManager()),
       offersCube_(settings.olapSource && !settings.relationalSource) {
@@ -239,7 +239,7 @@ int VFieldMemberPage::findRow(const RDFieldDefinition& field) const {
   return -1;
 }
 
-// Those before the values.
+// The fields before the values.
 int VFieldMemberPage::countMovable() const {
   const int count = countChosen();
   return count && isOfValues(chosen(count - 1)) ? count - 1 : count;

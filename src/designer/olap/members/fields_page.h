@@ -9,6 +9,7 @@
 #include "designer/fields/field_tree_filler.h"
 #include "designer/olap/members/chosen_field.h"
 #include "designer/olap/members/cube_offer.h"
+#include "dialogs/report-fields.h"
 #include "framework/controls/balloon_help.h"
 
 namespace vr {
@@ -24,16 +25,8 @@ class VFieldMemberPage : public VWizardPageDialog, private VSimpleTreeOwner {
   VFieldMemberPage(CWnd* expert, ReportExpertInfo&);
 
  protected:
-  // clang-format off
-  enum : uint16_t {
-    kPage = 16577, kTree = 16407, kAvailable = 17124, kAllAvailable = 50001, kAllChosen,
-    kAdd = 17127, kAddAll, kRemove, kRemoveAll, kAddColumn = 17170,
-    kOfDatabase = 17155, kOfCube, kChosen = 17125, kUp = 17158, kDown = 17160,
-    kMembers = 17183, kMembersLabel = 17162, kExpand = 16691, kBrowse = 16690, kFind = 16692,
-    kFormula = 45084, kEditFormula = 17215, kDeleteFormula, kAutogenerate, kNewFormula,
-    kHeadingLabel = 17199, kHeading = 17153, kView = 17289, kUseAlias = 45316, kAliasTable
-  };
-  // clang-format on
+  using enum expertFieldsPage::Id;
+  enum : uint16_t { kTree = 16407 };
 
   // ---- What an expert with other settings does in its own way
   virtual void LoadFields();

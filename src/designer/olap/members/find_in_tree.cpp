@@ -1,5 +1,6 @@
 #include "designer/olap/members/find_in_tree.h"
 
+#include "dialogs/report-fields.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/dialog.h"
 #include "platform/window/message_box.h"
@@ -11,16 +12,16 @@ namespace {
 
 class VFindFieldNameDialog : public QMDialog {
  public:
-  VFindFieldNameDialog(CWnd* parent, std::string& text) : QMDialog(kDialog, parent), text_(text) {}
+  VFindFieldNameDialog(CWnd* parent, std::string& text) : QMDialog(kTemplate, parent), text_(text) {}
 
  private:
-  enum : uint16_t { kDialog = 16715, kText = 17291 };
+  using enum findFieldDialog::Id;
   void DoDataExchange(CDataExchange& x) override { DDX_Text(x, kText, text_); }
 
   std::string& text_;
 };
 
-// Without starting over.
+// Finds the next item with the text, and does not start over at the end.
 HTREEITEM findBehind(QMTreeCtrl& tree, HTREEITEM item, const std::string& text) {
   const auto findFrom = [&](HTREEITEM first) {
     for (HTREEITEM branch = first; branch; branch = tree.GetNextSiblingItem(branch))

@@ -15,7 +15,7 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kName = textId::availableMembers + 4;
+constexpr int32_t kName = textId::availableMembers + 4;  // "OLAP Members"
 
 std::vector<RDOLAPDatabaseFieldDefinition*> dimensionsOf(const RDReportDefinition& report) {
   std::vector<RDOLAPDatabaseFieldDefinition*> dimensions;
@@ -33,6 +33,8 @@ auto& tablesOf(const RDReportDefinition& report) {
 ChangeMembersCommand::ChangeMembersCommand(RDReportDocument& report, std::function<ErrorCode()> change)
     : ReportCommand(report, kName), change_(std::move(change)) {}
 
+// The description of a cube's column has no members of their own for these choices: its first extra text
+// names the alias table, and its leading words count the best and the worst (olap/outline/outline_reader.h).
 ChangeMembersCommand::Choices ChangeMembersCommand::present() const {
   Choices choices;
   for (const auto* dimension : dimensionsOf(GetReportDefinition()))
@@ -62,7 +64,8 @@ void ChangeMembersCommand::restore(const Choices& choices) {
 ErrorCode ChangeMembersCommand::choose(const Choices& choices) {
   return guarded([&] {
     restore(choices);
-    if (DSDataSourceManager* sources = GetDocument().GetDataSourceManager()) sources->DiscardSavedData(false);
+    if (DSDataSourceManager* sources = GetDocument().GetDataSourceManager())
+      sources->DiscardSavedData(/*withSubreports=*/false);
     GetDocument().SetModified(true);
   });
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dialogs/olap-members.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/dialog.h"
 #include "platform/window/controls.h"
@@ -42,10 +43,10 @@ class VMemberArgumentDialog : public QMDialog {
  public:
   VMemberArgumentDialog(CWnd* parent, const std::string& series, const std::vector<std::string>& members,
                         std::string& end)
-      : QMDialog(kDialog, parent), series_(series), members_(members), end_(end) {}
+      : QMDialog(kTemplate, parent), series_(series), members_(members), end_(end) {}
 
  private:
-  enum : uint16_t { kDialog = 16719, kMembers = 17321 };
+  using enum memberArgumentDialog::Id;
 
   bool OnInitDialog() override {
     SetWindowText(resourceText(textId::selectMember) + " [" + series_ + ']');

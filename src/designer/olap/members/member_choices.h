@@ -37,7 +37,7 @@ OlapMember RunToLatest(OlapMember series);
 // Asks for the member, one of the leaves of the time dimension. True: the choice names it now.
 bool ChooseSeriesEnd(CWnd* parent, const CubeMembers&, const RDOLAPDatabaseFieldDefinition& timeDimension,
                      bool offersLatest, OlapMember& series);
-// Its dialog. `end` is the offered member that is selected at first, and then the chosen one.
+// The dialog for it. `end` is the offered member that is selected at first, and then the chosen one.
 bool RunMemberArgumentDialog(CWnd* parent, const std::string& series, const std::vector<std::string>& members,
                              bool offersLatest, std::string& end);
 

@@ -1,6 +1,7 @@
 #include "designer/olap/members/member_functions.h"
 
 #include "designer/olap/members/cube_members.h"
+#include "dialogs/report-fields.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/dialog.h"
 #include "platform/window/controls.h"
@@ -39,11 +40,11 @@ using Formulas = std::vector<std::pair<std::string, std::string>>;  // names and
 class VOLAPMemberFunctionDialog : public QMDialog {
  public:
   VOLAPMemberFunctionDialog(CWnd* parent, std::span<const DimensionOffer> offers)
-      : QMDialog(kDialog, parent), offers_(offers) {}
+      : QMDialog(kTemplate, parent), offers_(offers) {}
   const Formulas& formulas() const { return formulas_; }
 
  private:
-  enum : uint16_t { kDialog = 50596, kDimensions = 17201, kAncestors = 17206 };
+  using enum memberFunctionsDialog::Id;
 
   void DoDataExchange(CDataExchange& x) override {
     auto& list = control<CListBox>(kDimensions);

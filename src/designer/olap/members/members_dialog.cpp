@@ -8,6 +8,7 @@
 #include "designer/olap/members/find_in_tree.h"
 #include "designer/olap/members/member_change.h"
 #include "designer/olap/members/member_views.h"
+#include "dialogs/olap-members.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/private_messages.h"
 #include "olap/outline/olap_database.h"
@@ -29,22 +30,11 @@ class VOLAPMembersDialog : public DialogWithHelp {
  public:
   VOLAPMembersDialog(CWnd* parent, CubeMembers& cube, RDOLAPDatabaseFieldDefinition& dimension,
                      MemberSelection& selection)
-      : DialogWithHelp(parent, kDialog), cube_(cube), dimension_(dimension), selection_(selection) {}
+      : DialogWithHelp(parent, kTemplate), cube_(cube), dimension_(dimension), selection_(selection) {}
 
  private:
-  enum : uint16_t {
-    kDialog = 16583,
-    kTree = 16407,
-    kTreePlace = 17121,
-    kRemove = 17145,
-    kChosen = 17172,
-    kAdd = 17174,
-    kAvailable = 17175,
-    kView = 17289,
-    kUseAlias = 45316,
-    kAliasTable = 45317,
-    kFind = 16692
-  };
+  using enum membersDialog::Id;
+  enum : uint16_t { kTree = 16407 };
 
   // ---- Set-up
   bool OnInitDialog() override {

@@ -5,6 +5,7 @@
 #include "database/definition/database_definition.h"
 #include "designer/olap/members/member_change.h"
 #include "designer/sorting/group_sort_expert.h"
+#include "dialogs/top-n.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/dialog.h"
 #include "olap/outline/olap_database.h"
@@ -30,21 +31,11 @@ DBOpenedDatabase& databaseOf(const RDOLAPDatabaseFieldDefinition& dimension) {
   return dimension.GetDatabaseDefinition()->GetOpenedDatabase();
 }
 
-// Both the page and the dialog are this one over other bases.
+// The page and the dialog are this class, each over a base of its own.
 template <class Base>
 class TopNEditor : public Base {
  protected:
-  enum : uint16_t {
-    kDimensions = 17224,
-    kHasTop = 17225,
-    kHasBottom = 17226,
-    kBottom = 17228,
-    kTop = 17229,
-    kGroupSort = 17230,
-    kTopLabel = 17231,
-    kBottomLabel = 17232,
-    kAnd = 17233
-  };
+  using enum topMembersPage::Id;
 
   TopNEditor(uint16_t dialog, CWnd* parent, std::span<const FieldReference> fields, OlapTopNSetting& setting)
       : Base(dialog, parent), setting_(setting) {
@@ -103,10 +94,10 @@ class TopNEditor : public Base {
 class VEssbaseTopNDialog : public TopNEditor<VWizardPageDialog> {
  public:
   VEssbaseTopNDialog(CWnd* expert, ReportExpertInfo& settings)
-      : TopNEditor(kPage, expert, settings.fields, settings.olapTopN), settings_(settings) {}
+      : TopNEditor(kTemplate, expert, settings.fields, settings.olapTopN), settings_(settings) {}
 
  private:
-  static constexpr uint16_t kPage = 16602;
+  using enum topMembersPage::Id;
 
   void UpdateControls() override {
     TopNEditor::UpdateControls();
@@ -125,10 +116,10 @@ class VEssbaseTopNDialog : public TopNEditor<VWizardPageDialog> {
 class VEssbaseTopNDialog2 : public TopNEditor<QMDialog> {
  public:
   VEssbaseTopNDialog2(CWnd* parent, std::span<const FieldReference> fields, OlapTopNSetting& setting)
-      : TopNEditor(kDialog, parent, fields, setting) {}
+      : TopNEditor(kTemplate, parent, fields, setting) {}
 
  private:
-  static constexpr uint16_t kDialog = 16604;
+  using enum topMembersDialog::Id;
 };
 
 std::vector<FieldReference> fieldsOfDetails(const RDReportDefinition& report) {

@@ -9,7 +9,7 @@ class RDReportDocument;
 
 using OlapTopNSetting = ReportExpertInfo::OlapTopN;  // first: the highest; second: the lowest
 
-// That of the first of these fields that has one; without a field there is none.
+// The setting of the first of these fields that has one; without a field there is none.
 OlapTopNSetting ReadTopN(std::span<const FieldReference> fields);
 // Takes it from the field that had it, and gives it to the one that is to have it.
 ErrorCode WriteTopN(const OlapTopNSetting& before, const OlapTopNSetting& now);

@@ -7,6 +7,7 @@
 #include "designer/format/colour_combo.h"
 #include "designer/grids/grid_options_controls.h"
 #include "designer/olap/expert/expert_page.h"
+#include "dialogs/olap-grid-expert.h"
 #include "framework/app/message.h"
 #include "platform/window/message_box.h"
 #include "text_ids.h"
@@ -16,24 +17,20 @@ namespace {
 
 class VOLAPCustomizeStylePage : public VOLAPExpertPage {
  public:
-  VOLAPCustomizeStylePage(CWnd* expert, OLAPGridExpertData& data) : VOLAPExpertPage(kPage, expert, data) {}
+  VOLAPCustomizeStylePage(CWnd* expert, OLAPGridExpertData& data)
+      : VOLAPExpertPage(kTemplate, expert, data) {}
   ErrorCode RefreshPage() override;
 
  private:
-  // clang-format off
-  enum : uint16_t {
-    kPage = 16707, kColumns = 17249, kRows, kColour = 17254, kAlias = 17661,
-    kGridLines = 17641
-  };
-  // clang-format on
-  static constexpr GridOptionControls kGridOptions{.cellMargins = 17252,
-                                                   .keepTogether = 17273,
-                                                   .repeatLabels = 17518,
+  using enum olapStylePage::Id;
+  static constexpr GridOptionControls kGridOptions{.cellMargins = kCellMargins,
+                                                   .keepTogether = kKeepTogether,
+                                                   .repeatLabels = kRepeatLabels,
                                                    .noEmpty = {17519, 17520},
                                                    .totalsFirst = {17576, 17577},
-                                                   .indent = 17578,
-                                                   .indentWidth = 17580,
-                                                   .indentUnit = 17579};
+                                                   .indent = kIndent,
+                                                   .indentWidth = kIndentWidth,
+                                                   .indentUnit = kIndentUnit};
 
   // A row of one of the lists: a generation of a dimension.
   struct Entry {
@@ -154,9 +151,7 @@ bool VOLAPCustomizeStylePage::takeAlias() {
     return false;
   }
   for (Axis axis : kAxes)
-    if (lists_[axis].IsNameUsed(alias)) {
-      int row = 0;
-      while (lists_[axis].GetItemKey(row) != alias) ++row;
+    if (const int row = lists_[axis].FindUsedName(alias, axis == named.axis ? named.row : -1); row >= 0) {
       select({axis, row});
       return false;
     }

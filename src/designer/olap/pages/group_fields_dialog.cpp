@@ -6,6 +6,7 @@
 #include "designer/controls/dialog_with_help.h"
 #include "designer/fields/bitmap_list_box.h"
 #include "designer/fields/report_field_item.h"
+#include "dialogs/olap-expert.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/control_object.h"
 #include "framework/dialogs/private_messages.h"
@@ -20,24 +21,19 @@ class VOLAPGroupFieldsDialog : public DialogWithHelp {
  public:
   VOLAPGroupFieldsDialog(CWnd* parent, RDFieldManager& fields, RDOlapDimensionFieldDefinition& dimension,
                          std::vector<RDFieldDefinition*>& chosen)
-      : DialogWithHelp(parent, kDialog), report_(fields), dimension_(dimension), chosen_(chosen) {
+      : DialogWithHelp(parent, kTemplate), report_(fields), dimension_(dimension), chosen_(chosen) {
     fields_.canDrag = true;
   }
 
  private:
-  // clang-format off
-  enum : uint16_t {
-    kDialog = 50705, kFields = 17268, kGroups = 17270, kAdd = 17269, kAddAll = 17146, kRemove = 17142,
-    kRemoveAll = 17147, kDown = 17279, kUp
-  };
-  // clang-format on
+  using enum groupFieldsDialog::Id;
 
   void SetupDialog() override;
   void UpdateControls() override;
   intptr_t OnMessage(const Msg&) override;
   bool TransferData(bool save) override;
 
-  // Of a column with the names of a generation's members; 0 for all others.
+  // The generation whose members a column names; 0 for all other columns.
   int16_t generationOf(std::string_view column) const;
   ErrorCode listFields(FieldItems&) const;
   void add(int place);

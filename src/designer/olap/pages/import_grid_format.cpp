@@ -81,7 +81,7 @@ class GridFormatReader {
   template <class Item, class Convert>
   ErrorCode readAll(Layout&, HRESULT (Layout::*count)(int32_t*), HRESULT (Layout::*get)(int32_t, Item**),
                     Convert&&);
-  // By the name that the item's method gives.
+  // Finds the cube's dimension by the name that the item's method gives.
   template <class Item>
   ErrorCode findDimension(Item&, HRESULT (Item::*getName)(char**), std::string& name,
                           ComPtr<IOlapDimension>&);

@@ -3,6 +3,7 @@
 
 #include "designer/common/measurement.h"
 #include "designer/olap/expert/expert_page.h"
+#include "dialogs/olap-grid-expert.h"
 #include "olap/cubes/slice_condition.h"
 #include "platform/window/controls.h"
 #include "platform/window/wait_cursor.h"
@@ -12,17 +13,11 @@ namespace {
 
 class VOLAPStylePage : public VOLAPExpertPage {
  public:
-  VOLAPStylePage(CWnd* expert, OLAPGridExpertData& data) : VOLAPExpertPage(kPage, expert, data) {}
+  VOLAPStylePage(CWnd* expert, OLAPGridExpertData& data) : VOLAPExpertPage(kTemplate, expert, data) {}
   ErrorCode RefreshPage() override;
 
  private:
-  // clang-format off
-  enum : uint16_t {
-    kPage = 16778, kSlices = 1000, kLabels, kAdd = 1004, kAddAll = 1009, kRemove, kRemoveAll,
-    kDown = 17279, kUp, kNowhere = 1005, kAbove, kLeft,
-    kVertical = 1012, kHorizontal, kVerticalUnit = 17653, kHorizontalUnit
-  };
-  // clang-format on
+  using enum olapLabelsPage::Id;
   static constexpr ChoiceOf<int32_t> kPlacements[] = {
       {kNowhere, OLAPItemEntry::None}, {kAbove, OLAPItemEntry::Above}, {kLeft, OLAPItemEntry::Left}};
 

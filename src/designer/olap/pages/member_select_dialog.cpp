@@ -1,6 +1,7 @@
 #include "designer/experts/chart/sliced_members.h"
 #include "designer/olap/expert/dimension_dialog.h"
 #include "designer/olap/pages/slice_entry.h"
+#include "dialogs/olap-members.h"
 #include "framework/dialogs/dialog.h"
 #include "olap/grid/olap_grid_object.h"
 #include "platform/window/controls.h"
@@ -12,10 +13,10 @@ class VOLAPMemberSelectDialog : public QMDialog {
  public:
   // The dialog changes only the entries. Of a dimension on the grid, the grid's members are offered.
   VOLAPMemberSelectDialog(CWnd* parent, std::vector<OLAPSliceEntry>& entries, const OlapGridChoice& grid)
-      : QMDialog(kDialog, parent), entries_(entries), grid_(grid) {}
+      : QMDialog(kTemplate, parent), entries_(entries), grid_(grid) {}
 
  private:
-  enum : uint16_t { kDialog = 16706, kSlices = 17278, kChoose = 16889 };
+  using enum selectMembersDialog::Id;
 
   void DoDataExchange(CDataExchange& x) override {
     if (x.save) return;

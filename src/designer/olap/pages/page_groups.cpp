@@ -41,13 +41,14 @@ std::unique_ptr<GroupWizardInfo> takeGroup(QMOwnerArray<GroupWizardInfo>& groups
 
 ErrorCode GroupByMembers(OLAPGridExpertData& data, RDOlapDimensionFieldDefinition& dimension,
                          const RDOlapDimensionSelection& selection, std::vector<RDFieldDefinition*>& fields) {
-  const std::string& name = dimension.GetDimensionName();
+  const std::string &name = dimension.GetDimensionName(),
+                    table = TableOfDimension(data.report().GetDatabaseDefinition(), name);
   std::vector<RDFieldDefinition*> columns;
   std::vector<RDValueRangeList> named;
   for (int16_t generation = selection.lastGeneration; generation >= selection.firstGeneration; --generation) {
     RDDatabaseFieldDefinition* column = nullptr;
     if (auto e = data.report().GetFieldManager().GetDatabaseField(
-            name + ", Level " + std::to_string(generation - 1), name, column))
+            name + ", Level " + std::to_string(generation - 1), table, column))
       return e;
     columns.push_back(column);
     if (auto e = nameMembers(dimension, selection, generation, data.choice().options.useAliases, *column,

@@ -2,12 +2,14 @@
 // member, or it is repeated for each of several. Then the report has groups by the dimension.
 #include <algorithm>
 
+#include "database/definition/database_definition.h"
 #include "designer/olap/expert/dimension_dialog.h"
 #include "designer/olap/expert/dimension_lists.h"
 #include "designer/olap/expert/expert_page.h"
 #include "designer/olap/pages/group_fields_dialog.h"
 #include "designer/olap/pages/page_groups.h"
 #include "designer/olap/pages/slice_entry.h"
+#include "dialogs/olap-grid-expert.h"
 #include "framework/dialogs/private_messages.h"
 #include "platform/window/wait_cursor.h"
 #include "report/definition/report_definition.h"
@@ -28,15 +30,11 @@ class SliceTree : public OlapButtonTree {
 
 class VOLAPOptionsPage : public VOLAPExpertPage {
  public:
-  VOLAPOptionsPage(CWnd* expert, OLAPGridExpertData& data) : VOLAPExpertPage(kPage, expert, data) {}
+  VOLAPOptionsPage(CWnd* expert, OLAPGridExpertData& data) : VOLAPExpertPage(kTemplate, expert, data) {}
   ErrorCode RefreshPage() override;
 
  private:
-  // clang-format off
-  enum : uint16_t {
-    kPage = 16625, kSlices = 17252, kPages = 17651, kToPages = 17269, kToSlices = 17142, kDown = 17279, kUp
-  };
-  // clang-format on
+  using enum slicePage::Id;
   using Entries = std::vector<OLAPSliceEntry*>;
 
   bool OnInitDialog() override;

@@ -5,6 +5,7 @@
 #include "database/access/database_dialogs.h"
 #include "designer/parameters/prompt/prompted_parameters.h"
 #include "designer/parameters/values/offered_value_input.h"
+#include "dialogs/parameters.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/control_dialog.h"
 #include "platform/window/application.h"
@@ -54,24 +55,7 @@ class EnterParameterValuesDialog : public TDialog {
       : TDialog(parent, kTemplate), parameters_(std::move(parameters)) {}
 
  private:
-  enum : uint16_t {
-    kTemplate = 22744,
-    kParameters = 17588,
-    kPrompt = 17382,
-    kIsNull = 17653,
-    kDiscreteLabel = 17657,
-    kDiscrete = 17655,
-    kAddDiscrete = 17654,
-    kFromDefaults = 17515,
-    kLineBetween = 17561,
-    kStart = 17535,
-    kEnd = 16926,
-    kAddRange = 17536,
-    kLineAboveList = 17562,
-    kListHeading = 17661,
-    kList = 17402,
-    kDelete = 17564,
-  };
+  using enum enterValuesDialog::Id;
   struct Bound {
     uint16_t field, label, includes, isOpen;
     uint8_t included, open;  // VRRangeInfo
@@ -409,9 +393,9 @@ class EnterParameterValuesDialog : public TDialog {
   size_t shown_ = 0;
   std::vector<EnteredValue> entered_;     // of the shown parameter, the rows of the list if there is one
   std::vector<std::string> memberTexts_;  // of the shown group
-  OfferedValueInput discrete_{*this, {.field = kDiscrete, .date = 17399, .time = 17400}};
-  OfferedValueInput start_{*this, {.field = kStart, .date = 17401, .time = 17403}};
-  OfferedValueInput end_{*this, {.field = kEnd, .date = 17404, .time = 17405}};
+  OfferedValueInput discrete_{*this, {.field = kDiscrete, .date = kDiscreteDate, .time = kDiscreteTime}};
+  OfferedValueInput start_{*this, {.field = kStart, .date = kStartDate, .time = kStartTime}};
+  OfferedValueInput end_{*this, {.field = kEnd, .date = kEndDate, .time = kEndTime}};
 };
 
 }  // namespace

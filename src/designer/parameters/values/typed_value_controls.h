@@ -38,7 +38,7 @@ class TypedValueEdit : public CEdit, public ValueTextValidator {
   int32_t pressX_ = 0;      // where the mouse was pressed
 };
 
-// Its field is the typed value; the list offers values for it.
+// The edit field has the typed value; the list offers values for it.
 class TypedValueCombo : public ControlObject<CComboBox> {
  public:
   using ControlObject::ControlObject;

@@ -120,7 +120,7 @@ class DSFormulaAssociationItem : public DSFieldAssociationItem {
   bool IsPrintTimeFlagged() const { return onDemand && evaluationLevel == EvaluationLevel::WhilePrinting; }
   ErrorCode SerializeEx(QMArchive&) override;
 
-  // One that was loaded has that of the formula as it was then; for the record selection it has none.
+  // A loaded item has the copy of the formula as it was then; for the record selection it has none.
   CompiledCopy compiledCopy;
   EvaluationLevel evaluationLevel = EvaluationLevel::None;
   bool onDemand = true;

@@ -1,6 +1,6 @@
 // A group's options as they were when records were read.
 //
-//   27 { whether it is a group of the report, [the place of its pair] }   the options   28
+//   27 { whether it is a group of the report, [the index of its area pair] }   the options   28
 #pragma once
 #include "engine/analysis/items/compiled_copy.h"
 #include "report/objects/group_options.h"
@@ -19,11 +19,11 @@ class DSGroupOptionsSnapshot : public QMObject {
   bool IsChanged(const RDGroupOptions& now, const ChangedFormulas&) const;
   bool IsTopNChanged(const RDGroupOptions& now) const;
   bool IsGroupNameFormulaChanged(const RDGroupOptions& now, const ChangedFormulas&) const;
-  // What became of the order that discards the others.
+  // What became of a specified order that discards the groups which it does not name.
   enum class KeptOrder { Same, Lost, Changed };
   KeptOrder CompareSpecifiedOrder(const RDGroupOptions& now, const ChangedFormulas&) const;
 
-  // What is loaded has the formulas as they are then.
+  // A loaded snapshot compares with its formulas as they are when it is loaded.
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&);
   ErrorCode SerializeEx(QMArchive&) override;  // Reads the older form, which is never written.

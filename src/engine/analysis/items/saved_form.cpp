@@ -29,7 +29,6 @@ struct AnalysisHead : LayoutNumbers {
   uint8_t selections = 0;
   std::optional<std::string> archiveText;
   uint16_t sqlExpressions = 0, analysisObjects = 0;
-  uint16_t firstExtraSummary = 0;  // its presence bit; 0 for none
 };
 enum : uint8_t { HasRecordSelection = 1, HasGroupSelection = 2 };  // bits of `selections`
 
@@ -54,7 +53,6 @@ constexpr Step<AnalysisHead> kAnalysisSteps[] = {
     // Whether the server sorts and selects. Each query finds out anew, so this answers that it does not.
     constant<0>(As::Short, {.group = 3}),
     constant<0>(As::Short, {.group = 3}),
-    field<&AnalysisHead::firstExtraSummary>(As::Word, {.group = 4}),
 };
 constexpr RecordForm<AnalysisHead> kAnalysisForm{5, kSourceRecordVersion, 1, kAnalysisSteps};
 
@@ -78,38 +76,28 @@ std::vector<RDSummaryFieldDefinition*> extraSummariesOf(const RDFormattedReport&
   return extras;
 }
 
-// The server has delivered them behind all else. A record may also have columns that no group shows, so that
-// only the file tells their first presence bit.
-void placeAtEndOfRecord(std::span<const std::unique_ptr<DSSummaryAssociationItem>> last, uint16_t firstBit,
-                        size_t recordLength) {
-  size_t length = sizeof(uint32_t);  // Its own number ends a record.
-  for (const auto& item : last) length += item->GetTarget()->GetLength();
-  const bool isKnown = firstBit && length < recordLength;
-  for (const auto& item : last) {
-    item->fromServer = isKnown;
-    item->isPlaceUnknown = !isKnown;
-    if (!isKnown) continue;
-    item->nullBitIndex = firstBit++;
-    item->recordOffset = uint16_t(recordLength - length);
-    length -= item->GetTarget()->GetLength();
-  }
-}
-
 }  // namespace
 
+// Where a server has formed groups, a summary of an outer one is computed from the same summary of each
+// record, which only the view of the report has. So its own item tells where that lies.
 ErrorCode DSReportAnalysis::SaveTSLV(QMTSLVStream& stream) {
+  for (const auto& item : summaries_) {
+    if (item->fromServer) continue;
+    const auto ofRecord = std::ranges::find_if(summaries_, [&](const auto& other) {
+      return other->fromServer && other->GetOperands() == item->GetOperands();
+    });
+    const bool isThere = ofRecord != summaries_.end();
+    if (!isThere && run_ == runBefore_) continue;  // It tells what its file has told.
+    item->recordOffset = isThere ? (*ofRecord)->recordOffset : 0;
+    item->nullBitIndex = isThere ? (*ofRecord)->nullBitIndex : 0;
+  }
   FieldSink sink(stream, true);
-  uint16_t firstExtraSummary = 0;
-  for (const RDSummaryFieldDefinition* extra : extraSummariesOf(*report_))
-    if (const auto* item = FindRefersTo(summaries_, extra); item && item->fromServer && !firstExtraSummary)
-      firstExtraSummary = item->nullBitIndex;
-  return transferRecords(sink, firstExtraSummary);
+  return transferRecords(sink);
 }
 
 ErrorCode DSReportAnalysis::CompareWithReport(QMTSLVStream& stream) {
   FieldSink sink(stream, false);
-  uint16_t firstExtraSummary = 0;
-  if (auto e = transferRecords(sink, firstExtraSummary)) return e;
+  if (auto e = transferRecords(sink)) return e;
   // Without its database, a report may have been saved with a new group whose column its records lack. They
   // serve once the group has gone, which must not count as a use until then.
   std::erase_if(groups_, [&](const auto& group) {
@@ -122,11 +110,32 @@ ErrorCode DSReportAnalysis::CompareWithReport(QMTSLVStream& stream) {
   std::ranges::set_difference(tableNames_, tablesInUse({}), std::back_inserter(columns_->tablesOfFile));
   attachSelections();
   if (auto e = report_->AddMissingSummaries()) return e;
-  const size_t stored = summaries_.size();
-  for (RDSummaryFieldDefinition* extra : extraSummariesOf(*report_))
-    if (extra->IsUsed()) summaries_.push_back(std::make_unique<DSSummaryAssociationItem>(extra));
-  placeAtEndOfRecord(std::span(summaries_).subspan(stored), firstExtraSummary, layout_.recordLength);
+  addExtraSummaries(/*alsoUnplaced=*/true);
   return finishLoading();
+}
+
+// The items of summaries that only the view of the report has. Tells whether there are new ones.
+bool DSReportAnalysis::addExtraSummaries(bool alsoUnplaced) {
+  ItemList<DSSummaryAssociationItem> extras;
+  for (RDSummaryFieldDefinition* extra : extraSummariesOf(*report_)) {
+    if (!extra->IsUsed() || FindRefersTo(summaries_, extra)) continue;
+    auto item = std::make_unique<DSSummaryAssociationItem>(extra);
+    const auto outer = std::ranges::find_if(summaries_, [&](const auto& stored) {
+      return stored->recordOffset && stored->GetOperands() == item->GetOperands();
+    });
+    item->fromServer = outer != summaries_.end();
+    item->isPlaceUnknown = !item->fromServer;
+    if (item->fromServer) {
+      item->recordOffset = (*outer)->recordOffset;
+      item->nullBitIndex = (*outer)->nullBitIndex;
+    } else if (!alsoUnplaced) {
+      continue;
+    }
+    extras.push_back(std::move(item));
+  }
+  const bool any = !extras.empty();
+  std::ranges::move(extras, std::back_inserter(summaries_));
+  return any;
 }
 
 // The items are stored without their formulas, which are the report's. They take them as the file has them,
@@ -161,7 +170,7 @@ void DSReportAnalysis::ForgetSelection() {
   if (recordSelection_) recordSelection_->compiledCopy = {};
 }
 
-ErrorCode DSReportAnalysis::transferRecords(FieldSink& sink, uint16_t& firstExtraSummary) {
+ErrorCode DSReportAnalysis::transferRecords(FieldSink& sink) {
   AnalysisHead head{layout_};
   head.whilePrintingFormulas = uint16_t(GetFormulas(EvaluationLevel::WhilePrinting).size());
   head.groupsInOriginalOrder = uint16_t(std::ranges::count_if(
@@ -170,11 +179,9 @@ ErrorCode DSReportAnalysis::transferRecords(FieldSink& sink, uint16_t& firstExtr
   head.archiveText = archiveText_;
   head.sqlExpressions = uint16_t(sqlExpressions_.size());
   head.analysisObjects = uint16_t(analysisObjects_.size());
-  head.firstExtraSummary = firstExtraSummary;
   if (auto e = Transfer(sink, head, kAnalysisForm)) return e;
   layout_ = head;
   archiveText_ = head.archiveText;
-  firstExtraSummary = head.firstExtraSummary;
 
   // The older format has no formulas of before reading, so they are evaluated again.
   ItemList<DSFormulaAssociationItem> none;

@@ -31,7 +31,7 @@ RDFieldDefinition* watchedBy(const RDRunningTotalCondition& condition) {
 
 }  // namespace
 
-// ---- What both add up
+// ---- What summaries and running totals add up
 
 SummaryItem::SummaryItem(RDSummaryFieldDefinitionBase* summary) : DSFieldAssociationItem(summary) {
   if (!summary) return;
@@ -52,7 +52,7 @@ void SummaryItem::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t v
 
 bool SummaryItem::hasOtherOperands(const RDSummaryFieldDefinitionBase& summary,
                                    const ChangedFormulas& changed) const {
-  return operands() != summary.GetOperands() || changed.Affect(summarized_.get()) ||
+  return GetOperands() != summary.GetOperands() || changed.Affect(summarized_.get()) ||
          changed.Affect(second_.get());
 }
 
@@ -138,8 +138,8 @@ ErrorCode DSSummaryAssociationItem::transferRecord(FieldSink& sink) {
   return 0;
 }
 
-// By its place among the report's cross-tabs. Before it, records say whether there is one, archives whether
-// there is none.
+// A cross-tab is stored by its place among the report's. A flag stands before that: in records it says that
+// there is a cross-tab, in archives that there is none.
 ErrorCode DSSummaryAssociationItem::transferCrossTab(FieldSink& sink) {
   const RDReportDefinition* report = reportOf(sink);
   if (!report) return QMSetError(error::notSupported);

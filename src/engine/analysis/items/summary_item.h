@@ -11,13 +11,14 @@ namespace vr {
 // What a summary or a running total adds up.
 class SummaryItem : public DSFieldAssociationItem {
  public:
+  // As they were when the records were read.
+  SummaryOperands GetOperands() const {
+    return {summarized_.get(), operation_, second_.get(), parameter_, hierarchical_};
+  }
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
  protected:
   explicit SummaryItem(RDSummaryFieldDefinitionBase*);
-  SummaryOperands operands() const {
-    return {summarized_.get(), operation_, second_.get(), parameter_, hierarchical_};
-  }
   // Whether the field adds up something else, or what it adds up has changed.
   bool hasOtherOperands(const RDSummaryFieldDefinitionBase&, const ChangedFormulas&) const;
 

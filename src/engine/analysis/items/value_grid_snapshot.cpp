@@ -17,6 +17,7 @@
 #include "engine/analysis/items/summary_item.h"
 #include "engine/grids/object/cross_tab_object.h"
 #include "olap/grid/olap_grid_object.h"
+#include "platform/base/enum_size.h"
 
 namespace vr {
 namespace {
@@ -184,7 +185,7 @@ class DSDetailValueGridSnapshot final : public DSGroupConditionsSnapshot {
                             : readMark(*sink.Records(), kDetailEnd, QMTSLVStream::kEndOfContents);
   }
 
-  // They stand in no list of the report, so each is found by its place in the chart or map.
+  // The summaries of such a chart or map stand in no list of the report, so each is found by its place there.
   static ErrorCode transferSummary(FieldSink& sink, std::unique_ptr<DSSummaryAssociationItem>& item, size_t i,
                                    const RDValueGridDefinitionBase* definition) {
     if (sink.IsStoring()) return item->SaveForGrid(*sink.Records());
@@ -324,7 +325,7 @@ class DSOlapValueGridSnapshot final : public GridSnapshot {
     return {grid.GetLayoutMode(), grid.GetSecondMode(),           grid.GetConditionCount() > 1,
             uint16_t(place),      {levels.begin(), levels.end()}, {names.begin(), names.end()}};
   }
-  // Of the other dimensions, by their unique names and as they are shown.
+  // The chosen members of the other dimensions, by their unique names and as they are shown.
   static std::vector<std::string> membersOf(const RDOlapValueGridDefinition& grid) {
     std::vector<std::string> members = grid.GetMemberNames();
     for (const auto& condition : grid.GetDimensionConditions()) members.push_back(condition->GetMemberName());
@@ -370,6 +371,7 @@ ErrorCode makeOfKind(DSValueGridSnapshot::Kind kind, std::unique_ptr<DSValueGrid
 DSValueGridSnapshot::Kind kindFor(ValueGridKind grid) {
   using enum DSValueGridSnapshot::Kind;
   static constexpr DSValueGridSnapshot::Kind kKinds[] = {Detail, Group, CrossTab, OlapGrid};
+  static_assert(std::size(kKinds) == enumSize<ValueGridKind>());
   return kKinds[size_t(grid)];
 }
 

@@ -8,7 +8,7 @@ namespace vr {
 class RDCrossTabObject;
 class RDGridObject;
 
-// Its first child changes the layout. The others are made when that is done, so they find the new objects.
+// The first child changes the layout. The others are made when that is done, so they find the new objects.
 class FormatCrossTabGroupCommand : public QMUndoGroupCommand {
  public:
   ErrorCode Do() override;

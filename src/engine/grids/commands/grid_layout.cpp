@@ -4,6 +4,7 @@
 #include "report/bands/section.h"
 #include "report/commands/objects/followers.h"
 #include "report/commands/sections/section_command.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/hints.h"
 #include "text_ids.h"

@@ -3,6 +3,7 @@
 #include "model/library.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
+#include "report/fields/summary_field.h"
 #include "report/objects/object_records.h"
 #include "text_ids.h"
 
@@ -87,7 +88,8 @@ void RDCrossTabObject::SetGrandTotalColour(Axis axis, Color colour) {
 
 // ---- What the report asks of its cross-tabs
 
-// Their orders have formulas, which the groups of the report then need too.
+// 1 if a row or column has a specified order: that has formulas, which the groups of the report then need
+// too.
 size_t RDCrossTabObject::GetDataKindCount() const {
   return definition_->HasSpecifiedOrderGroup();
 }
@@ -100,6 +102,20 @@ ErrorCode RDCrossTabObject::RemoveEmptyGroups() {
   for (size_t i = definition_->GetSummaryCount(); i-- > 0;)
     if (!definition_->GetSummaryField(i)) definition_->RemoveSummary(i);
   return 0;
+}
+
+bool RDCrossTabObject::RemoveField(const RDFieldDefinition* field) {
+  for (Axis axis : kAxes)
+    for (size_t i = GetDefinition().GetGroupCount(axis); i-- > 0;)
+      if (GetDefinition().GetGroup(axis, i)->GetCondition().GetConditionField() == field)
+        definition_->Delete(axis, i + 1);
+  for (size_t i = definition_->GetSummaryCount(); i-- > 0;) {
+    const auto* summary = dynamic_cast<RDSummaryFieldDefinition*>(definition_->GetSummaryField(i));
+    if (summary &&
+        (summary->GetSummarizedField() == field || summary->GetSecondarySummarizedField() == field))
+      definition_->RemoveSummary(i);
+  }
+  return GetGroupCount() > 0 && definition_->GetSummaryCount() > 0;
 }
 
 void RDCrossTabObject::CollectValueGridFields(FieldCollector& fields) const {
@@ -152,7 +168,7 @@ int32_t RDCrossTabObject::GetGridLineWidth(GridLineKind kind) const {
   return anyDrawn ? width : 0;
 }
 
-// Without the labels of outer groups that are suppressed.
+// The length of the band of labels, without those of outer groups that are suppressed.
 int32_t RDCrossTabObject::shownLabels(Axis axis, int32_t band, GridLineKind betweenLevels) const {
   const RDCrossTabDefinition& definition = GetDefinition();
   for (size_t i = 0; i + 1 < definition.GetGroupCount(axis); ++i) {

@@ -15,7 +15,7 @@ struct SideLines {
   GridLineKind amongCells;  // parts its groups
   GridLineKind amongLabels;
   GridLineKind levels;     // parts its levels of labels
-  GridLineKind bodyBegin;  // Its labels end there, and its cells begin.
+  GridLineKind bodyBegin;  // The axis's labels end there, and its cells begin.
   GridLineKind bodyEnd;    // behind its last group
 };
 constexpr PerAxis<SideLines> kSideLines{

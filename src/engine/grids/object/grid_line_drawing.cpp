@@ -47,6 +47,7 @@ void drawGridLines(QMDrawContext& context, std::span<const GridLine> lines, cons
       dc.LineTo({r.right, r.bottom});
       dc.SelectPen(before);
     };
+    // White hides what was drawn here before, which else would show between the dashes.
     if (rowOf(line.kind).totalOnly) draw({PenStyle::Solid, 0, kWhite});
     draw({PenStyleFromLineStyle(look.GetStyle()), 0, colour});
   }

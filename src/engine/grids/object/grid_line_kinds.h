@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "engine/grids/axis.h"
+#include "platform/base/enum_size.h"
 
 namespace vr {
 
@@ -31,7 +32,7 @@ enum class GridLineKind : uint8_t {
   CellsTotalHorizontal,
   RowLabelsTotalHorizontal,
 };
-inline constexpr size_t kGridLineKindCount = 20;
+inline constexpr size_t kGridLineKindCount = enumSize<GridLineKind>();
 
 enum class GridBand : uint8_t { RowLabels, ColumnLabels, Cells };
 
@@ -58,7 +59,7 @@ struct GridLineKindRow {
 };
 
 // Indexed by GridLineKind.
-inline constexpr GridLineKindRow kGridLineKinds[kGridLineKindCount] = {
+inline constexpr GridLineKindRow kGridLineKinds[] = {
     {GridBand::RowLabels, GridPlace::BetweenRowLevels, 1},
     {GridBand::RowLabels, GridPlace::BetweenRows, 0},
     {GridBand::RowLabels, GridPlace::BodyTop, 2},
@@ -80,6 +81,7 @@ inline constexpr GridLineKindRow kGridLineKinds[kGridLineKindCount] = {
     {GridBand::Cells, GridPlace::BetweenRows, 12, true},
     {GridBand::RowLabels, GridPlace::BetweenRows, 0, true},
 };
+static_assert(std::size(kGridLineKinds) == kGridLineKindCount);
 
 constexpr const GridLineKindRow& rowOf(GridLineKind kind) {
   return kGridLineKinds[size_t(kind)];

@@ -54,7 +54,7 @@ bool isDrawn(const RDGridLines& looks, const GridLineSample& sample, const Sampl
   return looks.IsLineDrawn(line.kind) || (line.isTotal && totalOnly[partedBy(line.kind)]);
 }
 
-// Its place in twips. It grows away from its edge.
+// The line's place in twips. It grows away from its edge.
 Rect placeOf(const QMDrawContext& context, const RDGridLines& looks, const GridLineSample& sample,
              const SampleLine& line) {
   const Axis parted = partedBy(line.kind), way = other(parted);

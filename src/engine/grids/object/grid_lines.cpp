@@ -1,5 +1,5 @@
-// A record that has no room for a count comes from the time when there were 16 kinds. In archives the fields
-// of all kinds stand one after another.
+// Changes and stores the looks of a grid's lines. A record without a count has 16 kinds, as older reports do.
+// In archives the fields of all kinds stand one after another.
 #include "engine/grids/object/grid_lines.h"
 
 #include <algorithm>

@@ -3,6 +3,7 @@
 #include "engine/grids/object/grid_drawing.h"
 #include "framework/options/options_store.h"
 #include "report/bands/areas.h"
+#include "report/bands/placed_objects.h"
 #include "report/bands/section.h"
 #include "report/definition/change.h"
 #include "report/definition/report_definition.h"
@@ -111,7 +112,7 @@ void RDGridObject::CollectOrderFields(std::vector<RDFieldDefinition*>& fields, b
                [&](RDGridGroup& group) { group.GetCondition().CollectOrderField(fields, customOrder); });
 }
 
-// ---- Its objects
+// ---- The objects
 
 void RDGridObject::forEachObject(const std::function<void(RDReportObject&)>& visit) const {
   forEachGroup(*definition_, [&](RDGridGroup& group) {
@@ -198,14 +199,14 @@ GridIdentity RDGridObject::GetIdentity() const {
 void RDGridObject::TakeIdentity(const GridIdentity& identity) {
   const RDReportDefinition* report = GetReportDefinition();
   const auto isTaken = [&] {
-    return IsCrossTabObject() ? report->FindCrossTab(identity.identifier)
-                              : report->FindOlapGrid(identity.identifier);
+    return IsCrossTabObject() ? FindCrossTab(*report, identity.identifier)
+                              : FindOlapGrid(*report, identity.identifier);
   };
   if (identity.identifier != number_ && report && !isTaken()) {
     number_ = identity.identifier;
     for (Axis axis : kAxes) definition_->Renumber(axis);
   }
-  // They may have each other's names now.
+  // The grid's objects may have each other's names now, so all let go of them first.
   forEachObject([](RDReportObject& object) { object.UnregisterName(); });
   auto name = identity.names.begin();
   forEachObject([&](RDReportObject& object) {

@@ -1,6 +1,7 @@
 #include "engine/grids/object/grid_object.h"
 #include "framework/objects/record_form.h"
 #include "report/bands/design_limits.h"
+#include "report/bands/placed_objects.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/stored_design.h"
 #include "report/objects/object_format.h"
@@ -266,10 +267,10 @@ ErrorCode RDGridObject::joinReport(Numbered numbered) {
   RDReportDefinition* report = GetReportDefinition();
   if (!report) return 0;
   if (numbered == Numbered::Anew) {
-    leaveReport();  // Its present number is free again.
+    leaveReport();  // The grid's present number is free again.
     const std::vector<RDReportObject*>& others =
         IsCrossTabObject() ? report->GetCrossTabs() : report->GetOlapGrids();
-    const std::optional<uint8_t> number = report->NewGridIdentifier(*this, uint32_t(others.size()));
+    const std::optional<uint8_t> number = NewGridIdentifier(*report, *this, uint32_t(others.size()));
     if (!number || others.size() >= kMostInReport) return QMSetError(error::memoryFull);
     number_ = *number;
   }

@@ -20,7 +20,7 @@ uint32_t DSSpilledSubtotalHandle::GetHierarchyChildCount() const {
   return hierarchy.childCount[0] | uint32_t(hierarchy.childCount[1]) << 16;
 }
 
-// ---- Its name and its summaries
+// ---- The name and its summaries
 
 // The formula that names groups may have changed since their names were stored.
 ErrorCode DSSpilledSubtotalHandle::GetGroupName(std::string& name) const {

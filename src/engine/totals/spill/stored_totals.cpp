@@ -252,7 +252,7 @@ bool hasSoundRanges(const StoredLevel& level) {
   return true;
 }
 
-// Its subtotals follow each other, and each lies within one of the level around it.
+// A level's subtotals follow each other, and each lies within one of the level around it.
 bool partsLevel(const StoredLevel& level, const StoredLevel& outer) {
   uint64_t reached = 0;
   uint32_t next = 0;
@@ -281,7 +281,7 @@ bool hasSoundSummaries(const StoredLevel& level) {
   return true;
 }
 
-// They follow each other, in the region and in the report.
+// Whether the stored grids follow each other, in the region and in the report.
 bool areSound(const StoredGrids& grids) {
   for (const auto& level : grids.levels)
     for (uint32_t i = 0; i < level.size(); ++i)

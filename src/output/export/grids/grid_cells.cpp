@@ -141,7 +141,8 @@ ExportGridCells::Heading ExportGridCells::headingAt(Axis axis, size_t index, siz
   return titled == heading ? Heading{node.GetGroup().GetTotal(), &node, true} : Heading{};
 }
 
-// As on pages, behind the name of the member whose total the line is. Indented names stand alone.
+// A total's heading stands as on pages: behind the name of the member whose total the line is. Indented names
+// stand alone.
 ExportGridCells::Heading ExportGridCells::totalAt(Axis axis, const DSGridNode& line, size_t heading) const {
   const RDGridStyle& style = grid_->GetGridObject().GetStyle();
   if (!heading || line.GetAncestorAtLevel(uint16_t(heading)) ||

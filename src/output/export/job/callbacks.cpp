@@ -125,7 +125,7 @@ void PageExportJob::DescribeCallbacks(ExportJobInfo& info) const {
   info.GetGroupPath = Callback<&ExportJob::GetGroupPath>::refuse;
 }
 
-// ---- Those that are the job's own
+// ---- The job's own callbacks
 
 int32_t ExportJob::WriteOutput(uint32_t file, const void* bytes, uint32_t length, uint32_t* written) {
   return session_.GetOutput().Write(file, bytes, length, written);

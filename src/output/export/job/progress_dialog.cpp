@@ -5,7 +5,7 @@
 namespace vr {
 
 ExportProgressDialog::ExportProgressDialog(CWnd* parent, OutputTarget& exported)
-    : QMModelessDialog(kDialog, parent), exported_(exported) {}
+    : QMModelessDialog(kTemplate, parent), exported_(exported) {}
 
 void ExportProgressDialog::setLine(uint16_t id, const std::string& text) {
   if (CWnd* item = GetDlgItem(id)) item->SetWindowText(text);

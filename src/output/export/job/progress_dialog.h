@@ -1,5 +1,6 @@
 // Stands while records are exported, and lets the user cancel that.
 #pragma once
+#include "dialogs/export-progress.h"
 #include "framework/dialogs/modeless_dialog.h"
 #include "report/saved/read_progress.h"
 
@@ -29,14 +30,8 @@ class ExportProgressDialog : public QMModelessDialog, public ProgressDialog {
   void OnCancel() override;
 
  private:
-  enum : uint16_t {
-    kDialog = 16403,
-    kCurrent = 17008,
-    kTotal = 17009,
-    kPercent = 17176,
-    kStatus = 17220,
-    kCancel = 17645
-  };
+  using enum exportProgressDialog::Id;
+  enum : uint16_t { kCancel = 17645 };
   void setLine(uint16_t id, const std::string&);
 
   OutputTarget& exported_;

@@ -19,7 +19,7 @@
 namespace vr {
 namespace {
 
-constexpr ExportFieldKind kExportFieldKinds[kFieldKindCount] = {
+constexpr ExportFieldKind kExportFieldKinds[] = {
     ExportFieldKind::Database,      // Database
     ExportFieldKind::Formula,       // Formula
     ExportFieldKind::Summary,       // Summary
@@ -32,6 +32,7 @@ constexpr ExportFieldKind kExportFieldKinds[kFieldKindCount] = {
     ExportFieldKind::RunningTotal,  // RunningTotal
     ExportFieldKind::Database,      // SQLExpression
 };
+static_assert(std::size(kExportFieldKinds) == kFieldKindCount);
 
 ExportSummary exportSummary(VRSummaryType operation) {
   switch (operation) {
@@ -190,7 +191,7 @@ const ExportRecord* ExportLayout::describeKind(RDReportObject& object, ExportObj
   }
 }
 
-// Both ends carry the object's own place, and differ in the section.
+// One end of a line or box. Both ends have the object's own place, and differ in the section.
 const ExportPoint* ExportLayout::describePoint(const RDReportObject& object, const RDSection* section) {
   auto& point = arena_.Make<ExportPoint>();
   point.section = uint32_t(object.GetReportDefinition()->GetSectionIndex(section));

@@ -58,12 +58,13 @@ void PFFormattedAnalysisObject::Draw(QMDrawContext& context, const Rect& clip, P
   AdjustContentRect(box, offset);
   DrawContent(context, clip, offset);
   if (!border_) return;
-  const auto border = std::exchange(border_, nullptr);
-  auto lines = std::make_shared<RDAdornmentTypeInstance>(*border);
+  // Now only the border's lines: its ground would cover the content.
+  const auto whole = border_;
+  auto lines = std::make_shared<RDAdornmentTypeInstance>(*whole);
   lines->fillStyle = FillStyle::None;
   border_ = std::move(lines);
   DrawBorder(context, box);
-  border_ = border;
+  border_ = whole;
 }
 
 void PFFormattedAnalysisObject::DrawContent(QMDrawContext& context, const Rect&, Point offset) {

@@ -29,7 +29,7 @@ class PFFormattedAnalysisObject : public PFFormattedGraphicObject {
 
   RDAnalysisObject& analysisObject() const { return static_cast<RDAnalysisObject&>(GetReportObject()); }
   bool hasDrawing() const { return instance_ && grid_; }
-  Rect wholePlace(Point offset) const;  // That of its content, also of what lies on other pages.
+  Rect wholePlace(Point offset) const;  // The place of all content, also of what lies on other pages.
 
   // Called once the instance and its numbers are there.
   virtual ErrorCode prepareDrawing(const FormatRequest&) { return 0; }

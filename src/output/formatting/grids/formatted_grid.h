@@ -120,7 +120,7 @@ class PFFormattedGridObject : public PFFormattedObject {
   const std::vector<PFGridBand>& GetBands(Axis axis) const { return bands_[axis]; }
   const std::vector<std::unique_ptr<PFGridCell>>& GetCells() const { return cells_; }
   const std::vector<std::unique_ptr<PFGridHeading>>& GetHeadings() const { return headings_; }
-  // Those that are drawn. They are listed once, for drawing and for saving.
+  // The lines that are drawn. They are listed once, for drawing and for saving.
   const std::vector<GridLine>& GetLines();
 
   struct Hit {

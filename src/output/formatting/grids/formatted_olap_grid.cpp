@@ -83,7 +83,7 @@ ErrorCode PFFormattedOlapGridObject::formatHeading(bool& dropped, const FormatRe
   heading_->SetSection(GetSection());
   heading_->noContent = noContent;
   if (const PFSplitState* own = findSplitState(how.pageStateIn, design())) heading_->Resume(*own);
-  // It counts from the top of what the section has on this page, as the limit does.
+  // The heading's position counts from the top of what the section has on this page, as the limit does.
   const Point place = position_ + (design().GetPosition() - grid().GetPosition());
   const int32_t printed = resumed_ ? 0 : std::min(request.sectionOffset, position_.y);
   heading_->SetPosition({place.x, place.y - printed});

@@ -23,7 +23,7 @@ class PFFormattedSectionHeadingObject : public PFFormattedObject {
   PFFormattedObject* HitTest(Point inSection);         // a text; the heading beside them; null outside
   PFFormattedObject* FindCell(const RDReportObject&);  // knows the heading itself too; null if it is not here
 
-  void SetPosition(Point) override;                                // Its texts move along.
+  void SetPosition(Point) override;                                // The texts move along.
   ErrorCode Format(bool& dropped, const FormatRequest&) override;  // Also called Layout.
   ErrorCode Split(bool& kept, SplitRequest&) override;
   void FitToContent(QMDrawContext&) override;

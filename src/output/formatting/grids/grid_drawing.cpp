@@ -12,7 +12,7 @@ constexpr Size kRounding{2, 2};        // pixels, by which lines and backgrounds
 constexpr PerAxis<GridLineKind> kBetweenCells{GridLineKind::CellsHorizontal, GridLineKind::CellsVertical};
 constexpr PerAxis<GridLineKind> kBehindCells{GridLineKind::CellsBottom, GridLineKind::CellsRight};
 
-// Those around the labels and the cells, in drawing order.
+// The lines around the labels and the cells, in drawing order.
 constexpr GridLineKind kBordersOfLabels[] = {GridLineKind::RowLabelsTop, GridLineKind::RowLabelsBottom,
                                              GridLineKind::RowLabelsLeft};
 constexpr GridLineKind kBorders[] = {

@@ -156,7 +156,7 @@ ErrorCode PFFormattedGridObject::makeIndentedHeadings(const FormatRequest& reque
          below = std::exchange(node, node->GetParent())) {
       const size_t level = node->GetLevel(), column = definition.GetDimensionOf(kRows, level);
       const RDGridGroup& group = node->GetGroup();
-      // The other groups around the row have rows of their own.
+      // Outer groups of the same dimension have rows of their own.
       if (below && below->GetLevel() == level + 1 && definition.GetDimensionOf(kRows, level + 1) == column)
         continue;
       const bool isGrandTotal = level < first;

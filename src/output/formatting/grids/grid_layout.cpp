@@ -114,7 +114,7 @@ ErrorCode PFFormattedGridObject::LayoutPieces(bool& dropped, const FormatRequest
   for (std::optional<PieceStart> start = PieceStart{}; start;) {
     start = piece->placeColumns(*start, request.rightLimit);
     piece->alignBands();
-    if (noContent) break;  // Its width does not matter then.
+    if (noContent) break;  // The piece's width does not matter then.
     if (auto e = piece->formatContent(request)) return e;
     if (request.reader.CheckCancel()) {
       dropped = true;
@@ -223,7 +223,7 @@ void PFFormattedGridObject::updateSizes(int32_t room) {
     if (!piece->bands_.columns.empty()) size.cx = piece->bands_.columns.back().rect.right + behind.cx;
     if (!piece->bands_.rows.empty())
       size.cy = piece->bands_.rows.back().rect.bottom + behind.cy;
-    else  // Its empty room is cut like that of any object.
+    else  // A piece's empty room is cut like that of any object.
       size.cy = std::max(size.cy - resumeOffset_, 0);
     if (const PFFormattedGridObject* next = piece->nextPiece_)
       size.cx = toTwips(int64_t(next->position_.x) + next->size_.cx - piece->position_.x);

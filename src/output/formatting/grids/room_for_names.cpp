@@ -164,7 +164,7 @@ class RoomFinder {
       }
     }
   }
-  // That of its total, among those of its members.
+  // The line of the group's total, among those of its members.
   Group ownLineOf(const Group& lines) const {
     const size_t own = grid_.GetStyle().options.totalsFirst[lines.node->GetAxis()] ? lines.first : lines.last;
     return {lines.node, own, own};

@@ -13,6 +13,7 @@
 #include "output/formatting/objects/formatted_field.h"
 #include "output/formatting/objects/page_content_writer.h"
 #include "report/objects/report_object.h"
+#include "report/text/line_order.h"
 #include "values/format_values.h"
 
 namespace vr {
@@ -83,7 +84,9 @@ std::vector<std::string> PFFormattedFieldObject::textsOf(const FLValueFormat* va
     uint32_t line = 0;
     for (auto& paragraph : *paragraphs_)
       for (uint32_t i = 0; i < paragraph->GetLineCount() && line < shown.limit; ++i, ++line)
-        if (line >= shown.first) texts.push_back(textOfLine(*paragraph, i));
+        if (line >= shown.first)
+          texts.push_back(std::string(line == shown.first ? markOfFirstLine(*paragraph, i) : "") +
+                          textOfLine(*paragraph, i));
   }
   return texts;
 }

@@ -88,7 +88,7 @@ ErrorCode RDFieldObjectInCrossTab::CreateFormattedObjectInGrid(std::unique_ptr<P
   auto formatted = std::make_unique<PFFormattedFieldObjectInCrossTab>(*this);
   formatted->SetCell(cell);
   if (value && !value->GetField()) formatted->ShowOwnText();
-  // The page keeps the grid, and that its values.
+  // The page keeps the grid, and the grid keeps its values.
   if (auto e = formatted->TakeValue(reader, Ref(value), PFFormattedFieldObject::ValueLife::Lasts)) return e;
   result = std::move(formatted);
   return 0;
@@ -99,7 +99,7 @@ PFFormattedFieldObject::PFFormattedFieldObject(RDFieldObject& object, PFFormatte
   if (const RDFieldDefinition* field = object.GetFieldDefinition()) valueType_ = field->GetValueType();
 }
 
-// ---- Its value
+// ---- The value
 
 bool PFFormattedFieldObject::isParagraphValue() const {
   return valueType_ == FieldType::String || valueType_ == FieldType::PersistentMemo;

@@ -40,7 +40,7 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
   const RDFieldFormatInstance* GetFieldFormat() const { return fieldFormat_.get(); }
   const RDFontColourInstance* GetFontColour() const { return fontColour_.get(); }
   const FLValueFormat* GetValueText() const { return valueText_ ? &*valueText_ : nullptr; }
-  // One that is too long for its line ends in "…". Numbers that must not be cut show that themselves.
+  // A value that is too long for its line ends in "…". Numbers that must not be cut show that themselves.
   void MarkValueIfCut();
 
   bool IsVisible() const override { return value_ && PFFormattedObject::IsVisible(); }
@@ -87,7 +87,7 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
   std::shared_ptr<const RDFieldFormatInstance> fieldFormat_;
   std::optional<FLValueFormat> valueText_;
   std::unique_ptr<FLValueFormat> wholeValue_;  // null, but where that ends in "…" for want of room
-  FieldType valueType_ = FieldType::Unknown;  // Some fields search the report for it.
+  FieldType valueType_ = FieldType::Unknown;   // Some fields search the report for it.
   bool showsOwnText_ = false, showsRanges_ = false;
   bool lacksPageCount_ = false;  // The text has its room, and is not shown.
 };

@@ -88,7 +88,7 @@ class PFFormattedObject : public QMObject {
   void SetSection(PFFormattedSection* section) { section_ = section; }
   virtual Point GetSectionOrigin() const;  // on the page
 
-  // ---- Its kind
+  // ---- The kind
   virtual bool IsGrid() const { return false; }
   virtual bool IsAnalysisObject() const { return false; }
   virtual bool IsFieldInCrossTab() const { return false; }

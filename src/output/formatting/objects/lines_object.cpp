@@ -41,7 +41,7 @@ int32_t countCharactersBefore(uint32_t line, const RDParagraphArray& text) {
 
 }  // namespace
 
-// ---- Its box
+// ---- The box
 
 bool PFFormattedLinesObject::isRotated() const {
   return format_ && isTurned(format_->rotation);
@@ -76,7 +76,7 @@ int32_t PFFormattedLinesObject::roomOnPage(const FormatRequest& request) const {
   return toTwips(request.bottomLimit - top - verticalInsets() - GetBottomBorderExtent());
 }
 
-// ---- Its lines
+// ---- The lines
 
 int32_t PFFormattedLinesObject::GetLinesHeight(uint32_t from, uint32_t limit) const {
   return paragraphs_ && from < limit ? paragraphs_->GetLinesHeight({from, limit}) : 0;
@@ -195,7 +195,8 @@ void PFFormattedLinesObject::leaveRest(const SplitRequest& request) {
     request.pageStateOut->RemoveSubreport(&GetReportObject());
 }
 
-// As in a page footer, whose texts go on nowhere. Answers false for a text without paragraphs.
+// Marks the text as cut after so many lines, as in a page footer, whose texts go on nowhere. Answers false
+// for a text without paragraphs.
 bool PFFormattedLinesObject::markEndAfter(uint32_t count) {
   if (!paragraphs_ || shown_.first) return false;
   auto marked = MarkIfCut(whole_ ? *whole_ : *paragraphs_, {.width = textRoom().cx}, count);
@@ -250,7 +251,10 @@ void PFFormattedLinesObject::narrowToLines() {
       // Lines that keep to different edges, or to both, need all of the box.
       if (own != alignment.value_or(own) || paragraph->GetSpaceExtra(i) || paragraph->GetLineSplit(i)) return;
       alignment = own;
-      widest = std::max(widest, int64_t(paragraph->GetLineStart(i + 1).rightEdge) + format.rightIndent);
+      const RDLineRecord& end = paragraph->GetLineStart(i + 1);
+      // A tab stop at the very edge would be none.
+      const bool hasTabs = end.firstTab != paragraph->GetLineStart(i).firstTab;
+      widest = std::max(widest, int64_t(end.rightEdge) + format.rightIndent + hasTabs);
     }
   }
   const int32_t spare = toTwips(textRoom().cx - widest);
@@ -311,7 +315,7 @@ ErrorCode PFFormattedLinesObject::saveCellPlace(PageContentWriter& stream, std::
 
 ErrorCode PFFormattedLinesObject::saveLines(PageContentWriter& stream, bool inCell, int endLengthSize) const {
   if (paragraphs_ && countLines())
-    if (auto e = paragraphs_->SaveFormattedLines(stream, shown_, alignment_)) return e;
+    if (auto e = paragraphs_->SaveFormattedLines(stream, shown_, alignment_, continued_)) return e;
   const uint16_t tag = inCell ? kEndOfLinesInCellTag : kEndOfLinesTag;
   if (auto e = stream.BeginRecord(tag, kPageRecordVersion, endLengthSize)) return e;
   return stream.EndRecord();

@@ -48,7 +48,7 @@ class PageContentWriter : public QMTSLVStream, public PageFontTable {
   virtual void AddReportObject(RDReportObject&) = 0;
   virtual int16_t AddGridLines(
       const GridLineFormat&) = 0;                         // Answers its index, also when it is known already.
-  virtual void AddPicture(PFFormattedObject&) = 0;        // Its content is drawn, and written as a bitmap.
+  virtual void AddPicture(PFFormattedObject&) = 0;        // Writes a drawing of the object, as a bitmap.
   virtual void AddSubreportObject(SubreportOnPage&) = 0;  // and what its page needs; not for one on demand
 
   virtual int16_t GetFieldFormatIndex(const RDReportObject&, const RDFieldFormatInstance*) = 0;

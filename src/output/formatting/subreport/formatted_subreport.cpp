@@ -57,7 +57,7 @@ int32_t endOfRoomBeside(const RDReportObject& object, int32_t pageWidth) {
   return end;
 }
 
-// It is the same whether the page is formatted for output or only for its size.
+// This width is the same whether the page is formatted for output or only for its size.
 int32_t widthOfContent(const PFFormattedPage& page) {
   int32_t width = 0;
   for (auto& section : page.GetSections()) {
@@ -214,13 +214,13 @@ ErrorCode PFFormattedSubreportObject::formatPage(const FormatRequest& request, D
   const Rect& insets = GetReportObject().contentInsets;
   size_.cx = std::clamp(toTwips(int64_t(widthOfContent(*page)) + insets.left + insets.right), size_.cx, most);
   if (noContent) return 0;
-  page->GetContentWidth(size_.cx);  // Its sections become as wide.
+  page->GetContentWidth(size_.cx);  // The subreport's sections become as wide.
   page->BuildCrossSectionObjects();
   page_ = page;
   return 0;
 }
 
-// Its content fits already. What crosses the end of the page is the rest of the design's box.
+// The subreport's content fits already. What crosses the end of the page is the rest of the design's box.
 ErrorCode PFFormattedSubreportObject::Split(bool& kept, SplitRequest& request) {
   if (!IsVisible()) return PFFormattedObject::Split(kept, request);
   kept = request.force;

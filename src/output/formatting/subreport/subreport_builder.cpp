@@ -25,7 +25,7 @@ ErrorCode PFSubreportPageBuilder::FormatSubreportPage(PFPageState& start, const 
   return 0;
 }
 
-// It outlives its formatter.
+// The page outlives its formatter.
 Ref<PFFormattedPage> PFSubreportPageBuilder::NewPage() {
   auto page =
       makeRef<PFFormattedPage>(state_->GetPageNumber(), body_, nullptr, source_->GetFormattedReport());

@@ -12,7 +12,7 @@
 namespace vr {
 namespace {
 
-// Without a formula the caption stays as it is.
+// A caption without a formula stays as it is.
 ErrorCode evaluateCaption(RDFormulaFieldDefinition* formula, const FormulaContext& context,
                           std::string& caption) {
   return formula && formula->HasText() ? formula->EvaluateToString(context, {}, caption) : ErrorCode();

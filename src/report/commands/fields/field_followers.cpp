@@ -5,8 +5,11 @@
 
 #include "framework/objects/archive.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
+#include "report/bands/placed_objects.h"
 #include "report/bands/section.h"
 #include "report/commands/command_steps.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
@@ -111,7 +114,7 @@ ErrorCode FieldFollowers::keepDuring(RDReportDefinition& report,
     for (int32_t i = 0; i < std::ssize(fields); ++i) {
       if (!fields[i].field || !mayFollow(*fields[i].field)) continue;
       Shown& kept = shown.emplace_back();
-      kept.location = report.GetObjectLocation(*object);
+      kept.location = GetObjectLocation(report, *object);
       kept.index = i;
       kept.type = fields[i].field->GetValueType();
       kept.toolTip = (*object->GetObjectFormat())->toolTipText;
@@ -148,7 +151,7 @@ ErrorCode FieldFollowers::keepDuring(RDReportDefinition& report,
     return recoverFrom(failure, *report.GetDocument(), [&] { return restore(report); });
   }
   std::erase_if(shown, [&](const Shown& kept) {
-    const RDReportObject* object = report.GetObjectAtLocation(kept.location);
+    const RDReportObject* object = GetObjectAtLocation(report, kept.location);
     const std::vector<FormattedField> fields =
         object ? formattedFields(*object) : std::vector<FormattedField>();
     const FormattedField now = kept.index < std::ssize(fields) ? fields[kept.index] : FormattedField();
@@ -176,7 +179,7 @@ ErrorCode FieldFollowers::restore(RDReportDefinition& report) const {
     total.SetSecondarySummarizedField(second.get());
     total.SetSummaryOperation(kept.operation, false);
   }
-  // These may have the only use of a total, which takes its type from another of them.
+  // Faulty formulas may have the only use of a total, which takes its type from another of them.
   if (auto e = faulty_.restore(report)) return e;
   for (const FieldReference& total : restored)
     if (total) static_cast<RDSummaryFieldDefinitionBase&>(*total).UpdateValueTypeAndNotify();
@@ -188,7 +191,7 @@ ErrorCode FieldFollowers::restore(RDReportDefinition& report) const {
   }
   if (auto e = charts_.restore(report)) return e;
   for (const Shown& kept : shown_) {
-    RDReportObject* shows = report.GetObjectAtLocation(kept.location);
+    RDReportObject* shows = GetObjectAtLocation(report, kept.location);
     auto* object = dynamic_cast<RDFieldObject*>(shows);
     auto* text = dynamic_cast<RDTextObject*>(shows);
     RDFieldElement* element = text ? text->GetFieldElement(kept.index) : nullptr;
@@ -203,7 +206,7 @@ ErrorCode FieldFollowers::restore(RDReportDefinition& report) const {
       TellObjectChanged(*text, ChangeTextFormat);
       continue;
     }
-    if (auto e = report.SetFieldObjectValue(*object, format)) return e;
+    if (auto e = SetFieldObjectValue(report, *object, format)) return e;
     if (auto e = object->SetHighlightingConditions(kept.highlighting)) return e;
     object->SetToolTipText(kept.toolTip);
   }

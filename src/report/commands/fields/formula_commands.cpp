@@ -105,8 +105,8 @@ ErrorCode FormulaTextChange::make(RDFormulaFieldDefinition& formula, const Formu
 
 ErrorCode FormulaTextChange::takeBack(RDFormulaFieldDefinition& formula, const SetText& setText) const {
   setText(before_);
-  // One without a use may never have compiled, a faulty one knows the fields of an earlier text, and an empty
-  // one has its type.
+  // A formula without a use may never have compiled, a faulty one knows the fields of an earlier text, and an
+  // empty one has its type: the kept record gives back what they had.
   if (!formula.IsUsed() || !formula.IsCompiled() || !formula.HasText()) {
     const EvaluationLevel level = formula.GetEvaluationLevel();
     if (auto e = record_.read(formula)) return e;

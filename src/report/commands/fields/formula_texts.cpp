@@ -50,7 +50,7 @@ std::vector<RDFormulaFieldDefinition*> FindFaultyFormulas(const RDReportDefiniti
   return formulas;
 }
 
-// One without a use may be faulty too. It compiles once another formula names it.
+// A formula without a use may be faulty too. It compiles once another formula names it.
 ErrorCode FaultyFormulas::keep(const RDReportDefinition& report) {
   formulas_.clear();
   for (RDFormulaFieldDefinition* formula : allFormulas(report))
@@ -119,7 +119,7 @@ ErrorCode FormulaTexts::renameBack(RDReportDefinition& report,
       restored = true;
     }
   }
-  // Those that were faulty before stay so.
+  // Formulas that were faulty before stay so.
   if (restored) static_cast<void>(report.CompileSelectionFormulas());
   return 0;
 }

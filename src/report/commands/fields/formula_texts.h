@@ -21,7 +21,7 @@ class FormulaPlace {
   FormulaReference formula_{nullptr, CountedAs::Nothing};
 };
 
-// Those in use that do not compile.
+// The formulas in use that do not compile.
 std::vector<RDFormulaFieldDefinition*> FindFaultyFormulas(const RDReportDefinition&);
 
 // A faulty formula keeps the fields of its last good text, also in the stored report. When a command lets it
@@ -29,7 +29,7 @@ std::vector<RDFormulaFieldDefinition*> FindFaultyFormulas(const RDReportDefiniti
 class FaultyFormulas {
  public:
   ErrorCode keep(const RDReportDefinition&);
-  // Those that name the field, also good ones, before it goes. They know it again once it is back.
+  // The formulas that name the field, also good ones, before it goes. They know it again once it is back.
   ErrorCode keepNaming(const RDFieldDefinition&);
   ErrorCode restore(const RDReportDefinition&) const;
 

@@ -6,6 +6,7 @@
 #include "framework/files/memory_file.h"
 #include "framework/objects/archive.h"
 #include "framework/objects/record_stream.h"
+#include "platform/base/text.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
@@ -65,7 +66,7 @@ RDFieldDefinition* findNamedField(const RDReportDefinition& report, FieldKind ki
 }
 
 bool canStandInBraces(std::string_view name) {
-  return std::ranges::none_of(name, endsFieldReference);
+  return characterCount(name) <= kLongestFieldName && std::ranges::none_of(name, endsFieldReference);
 }
 
 std::string nameForBraces(std::string name) {

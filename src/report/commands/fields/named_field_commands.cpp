@@ -1,6 +1,7 @@
 #include "report/commands/fields/named_field_commands.h"
 
 #include "report/definition/report_definition.h"
+#include "report/fields/field_names.h"
 #include "report/fields/parameter_field.h"
 #include "report/fields/running_total.h"
 #include "report/fields/special_fields.h"
@@ -105,13 +106,13 @@ ErrorCode RenameFieldCommand::rename(std::string name) {
   name_ = name;
   RDReportDefinition& report = GetReportDefinition();
   if (auto* formula = dynamic_cast<RDFormulaFieldDefinition*>(field))
-    report.RenameFormulaField(*formula, std::move(name));
+    RenameFormulaField(report, *formula, std::move(name));
   else if (auto* total = dynamic_cast<RDRunningTotalFieldDefinition*>(field))
-    report.RenameRunningTotalField(*total, std::move(name));
+    RenameRunningTotalField(report, *total, std::move(name));
   else if (auto* expression = dynamic_cast<RDSQLExpressionFieldDefinition*>(field))
-    report.RenameSQLExpressionField(*expression, std::move(name));
+    RenameSQLExpressionField(report, *expression, std::move(name));
   else
-    report.RenameParameterField(static_cast<RDPromptingVarFieldDefinition&>(*field), std::move(name));
+    RenameParameterField(report, static_cast<RDPromptingVarFieldDefinition&>(*field), std::move(name));
   return 0;
 }
 

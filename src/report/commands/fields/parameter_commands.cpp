@@ -1,5 +1,6 @@
 #include "report/commands/fields/parameter_commands.h"
 
+#include "database/definition/database_definition.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "text_ids.h"
@@ -118,7 +119,7 @@ void EditParameterCommand::tell(const RDPromptingVarFieldDefinition& parameter) 
   if (askedHow(old_.type, old_.settings) != askedHow(new_.type, new_.settings))
     report.Notify(ChangeParameterOptions);
   if (parameter.IsFromDatabase())
-    report.BindDatabaseParameter(parameter.GetDatabaseParameterName(), parameter);
+    report.GetDatabaseDefinition().BindParameter(parameter.GetDatabaseParameterName(), parameter);
 }
 
 }  // namespace vr

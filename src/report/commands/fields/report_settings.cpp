@@ -1,5 +1,6 @@
 #include "report/commands/fields/report_settings.h"
 
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "text_ids.h"
@@ -9,7 +10,7 @@ namespace vr {
 SetPageMarginsCommand::SetPageMarginsCommand(RDReportDocument& report, const PageMargins& margins)
     : ValueCommand(margins, report, textId::setPageMargins) {}
 
-// Those that are not set stay so after an undo, and follow the printer.
+// Margins that are not set stay so after an undo, and follow the printer.
 ErrorCode SetPageMarginsCommand::get(PageMargins& margins) const {
   margins = GetReportDefinition().GetOwnPageMargins();
   return 0;

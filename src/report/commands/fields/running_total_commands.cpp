@@ -61,7 +61,8 @@ ErrorCode readSettings(const RDReportDefinition& report, const Snapshot& snapsho
   });
 }
 
-// Then the total would rest on itself. A formula that has not compiled yet tells so when it does.
+// Whether the total would rest on itself if it got these settings. A formula that has not compiled yet tells
+// so when it does.
 bool restsOn(const RunningTotalRequest& request, const RDFieldDefinition& total) {
   FieldCollector fields;
   for (RDFieldDefinition* field : std::initializer_list<RDFieldDefinition*>{

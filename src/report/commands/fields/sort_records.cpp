@@ -1,5 +1,6 @@
 #include "report/commands/fields/sort_records.h"
 
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/sort_field.h"
 #include "report/document/report_document.h"

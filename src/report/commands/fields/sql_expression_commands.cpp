@@ -2,6 +2,7 @@
 
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
+#include "report/fields/field_names.h"
 #include "report/fields/special_fields.h"
 #include "text_ids.h"
 
@@ -52,7 +53,7 @@ ErrorCode EditSQLExpressionCommand::Do() {
   if (auto e = before_.write(*expression)) return e;
   oldText_ = expression->GetExpressionText();
   return followers_.keepDuring(*expression, [&] {
-    GetReportDefinition().SetSQLExpressionText(*expression, newText_);
+    SetSQLExpressionText(GetReportDefinition(), *expression, newText_);
     return ErrorCode();
   });
 }
@@ -61,7 +62,7 @@ ErrorCode EditSQLExpressionCommand::Do() {
 ErrorCode EditSQLExpressionCommand::Undo() {
   RDSQLExpressionFieldDefinition* expression = nullptr;
   if (auto e = findField(expression)) return e;
-  GetReportDefinition().SetSQLExpressionText(*expression, oldText_);
+  SetSQLExpressionText(GetReportDefinition(), *expression, oldText_);
   expression->DropReferencedFields();  // A text that was not understood has none.
   const FieldType type = expression->GetValueType();
   const uint32_t length = expression->GetLength();

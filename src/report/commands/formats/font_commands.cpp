@@ -6,6 +6,7 @@
 
 #include "framework/draw/font_manager.h"
 #include "platform/base/text.h"
+#include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
 #include "report/commands/objects/move_resize.h"
 #include "report/commands/text/text_room.h"
@@ -120,7 +121,7 @@ class SetFontLooks : public ValueCommand<std::vector<FontLook>, ObjectCommand> {
     RDFontColour changed = *object.GetFontColour();
     changed.SetFont(font);
     changed.SetColour(look.colour);
-    return GetReportDefinition().SetObjectProperty(object, changed);
+    return SetObjectProperty(GetReportDefinition(), object, changed);
   }
 
   ErrorCode setInText(RDTextObject& text, const std::vector<FontLook>& looks,

@@ -1,8 +1,10 @@
 #include "report/commands/formats/look_commands.h"
 
+#include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
 #include "report/commands/objects/object_fonts.h"
 #include "report/commands/sections/section_command.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_definition.h"
@@ -35,8 +37,8 @@ ErrorCode readFormat(RDReportDefinition& report, const Snapshot& kept, Format& f
   return kept.read(report, [&](QMArchive& archive) { return format.ReadArchive(archive, report); });
 }
 
-// They may ask for the field's value, and in a cross-tab for the grid. One that does not fit the field stays
-// stale, and says why when it runs.
+// A format's formulas may ask for the field's value, and in a cross-tab for the grid. One that does not fit
+// the field stays stale, and says why when it runs.
 template <class Format>
 void bindFormulas(RDReportObject& object, Format& format) {
   if (object.IsFieldObjectInCrossTab()) static_cast<void>(format.SetOwnerObject(&object));
@@ -53,7 +55,7 @@ struct FormatRow<RDReportObjectFormat> {
   static const RDReportObjectFormat* of(const RDReportObject& object) { return object.GetObjectFormat(); }
   static ErrorCode give(RDReportObject& object, const RDReportObjectFormat& format) {
     const bool turns = format->rotation != (*object.GetObjectFormat())->rotation;
-    if (auto e = object.GetReportDefinition()->SetObjectFormat(object, format)) return e;
+    if (auto e = SetObjectFormat(*object.GetReportDefinition(), object, format)) return e;
     if (turns && object.IsTextObject()) object.InvalidateLayout();
     return 0;
   }
@@ -65,7 +67,7 @@ struct FormatRow<RDFieldFormat> {
   static const RDFieldFormat* of(const RDReportObject& object) { return object.GetFieldFormat(); }
   static ErrorCode give(RDReportObject& object, const RDFieldFormat& format) {
     auto* field = dynamic_cast<RDFieldObject*>(&object);
-    return field ? object.GetReportDefinition()->SetFieldObjectValue(*field, format)
+    return field ? SetFieldObjectValue(*object.GetReportDefinition(), *field, format)
                  : QMSetError(error::notSupported);
   }
 };
@@ -75,7 +77,7 @@ struct FormatRow<RDFontColour> {
   static constexpr int32_t kName = textId::changeFont;
   static const RDFontColour* of(const RDReportObject& object) { return object.GetFontColour(); }
   static ErrorCode give(RDReportObject& object, const RDFontColour& look) {
-    return object.GetReportDefinition()->SetObjectProperty(object, look);
+    return SetObjectProperty(*object.GetReportDefinition(), object, look);
   }
 };
 
@@ -127,9 +129,9 @@ RDAdornmentType withValues(RDAdornmentType border, const BorderValues& values) {
 }
 
 // Undo gives the picture its place back with its scale, which may be finer than what follows from the size.
-class RecropPicture : public ObjectCommand {
+class RecropCommand : public ObjectCommand {
  public:
-  RecropPicture(RDReportDocument& report, const ObjectLocation& location, const PictureScale& scale)
+  RecropCommand(RDReportDocument& report, const ObjectLocation& location, const PictureScale& scale)
       : ObjectCommand(report, kNoName, location), scale_(scale) {}
 
   bool CanUndo() const override { return true; }
@@ -137,7 +139,7 @@ class RecropPicture : public ObjectCommand {
     RDGraphicObject* picture = nullptr;
     if (auto e = findObject(picture)) return e;
     if (auto e = before_.keep(*picture, location_)) return e;
-    return GetReportDefinition().RecropPicture(*picture, scale_);
+    return RecropPicture(GetReportDefinition(), *picture, scale_);
   }
   ErrorCode Undo() override {
     RDGraphicObject* picture = nullptr;
@@ -263,7 +265,7 @@ ErrorCode ChangePictureFormatCommand::Do() {
   const int32_t bottom = picture->GetPosition().y + scale.Apply(natural).cy + borderBelow;
   if (auto e = growSection(steps_, GetDocument(), *picture->GetSection(), bottom, error::sectionNotGrown))
     return e;
-  return steps_.run(std::make_unique<RecropPicture>(GetDocument(), location_, scale));
+  return steps_.run(std::make_unique<RecropCommand>(GetDocument(), location_, scale));
 }
 
 }  // namespace vr

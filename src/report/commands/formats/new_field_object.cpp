@@ -6,6 +6,7 @@
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/sample_length.h"
+#include "report/fields/sample_picture.h"
 #include "report/fields/summary_field.h"
 #include "report/fields/whole_numbers.h"
 #include "report/formats/border.h"
@@ -13,6 +14,7 @@
 #include "report/objects/blob_object.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
+#include "report/text/paragraph_array.h"
 #include "values/format.h"
 #include "values/long_value.h"
 
@@ -42,7 +44,7 @@ RDAdornmentType chosenBorder(const NewObjectBorder& options) {
 
 std::unique_ptr<RDReportObject> makePictureObject(RDSection& section, RDFieldDefinition& field) {
   auto object = std::make_unique<RDBlobFieldObject>(&section, &field);
-  if (Block sample = section.GetReportDefinition()->GetSamplePicture(field))
+  if (Block sample = GetSamplePicture(*section.GetReportDefinition(), field))
     object->SetPictureData(std::move(sample));
   return object;
 }
@@ -142,6 +144,7 @@ ErrorCode measureSample(const ValueSample& value, const LogicalFont& font,
                    FLValue::WidthOfLongValue(value.type, fieldFormat, advances)) +
               widthOfThousands(value, advances, fieldFormat),
           font.GetMetrics().height};
+  if (isTurned(objectFormat.rotation)) std::swap(size.cx, size.cy);
   return 0;
 }
 
@@ -149,7 +152,7 @@ Size sizeOfNewField(RDReportDefinition& report, RDFieldDefinition& field) {
   constexpr Size kPicture{1440, 1440};
   Size size;
   if (field.GetValueType() == FieldType::Blob) {
-    const auto picture = CreatePictureFromBlock(report.GetSamplePicture(field));
+    const auto picture = CreatePictureFromBlock(GetSamplePicture(report, field));
     return picture && picture->GetSize(size) ? size : kPicture;
   }
   const LogicalFont* font = fontOfNewField(report, field);
@@ -158,7 +161,8 @@ Size sizeOfNewField(RDReportDefinition& report, RDFieldDefinition& field) {
   if (!font || !format ||
       measureSample(sampleOf(field), *font, *look.format.values(), *format->values(), size))
     return kUnmeasured;
-  if (field.AllowsRangeValues()) size.cx = 2 * size.cx + font->GetAdvances().width(" - ");
+  int32_t& along = isTurned(look.format->rotation) ? size.cy : size.cx;
+  if (field.AllowsRangeValues()) along = 2 * along + font->GetAdvances().width(" - ");
   return {size.cx ? size.cx : kUnmeasured.cx, size.cy ? size.cy : kUnmeasured.cy};
 }
 

@@ -50,7 +50,8 @@ struct ValueSample {
 };
 ValueSample sampleOf(const RDFieldDefinition&);  // A long text counts only in part.
 
-// As wide as the sample, and as any date, any time or a long number can get; as high as the font.
+// As wide as the sample, and as any date, any time or a long number can get; as high as the font. A turned
+// one stands upright.
 ErrorCode measureSample(const ValueSample&, const LogicalFont&, const RDReportObjectFormatInstance&,
                         const RDFieldFormatInstance&, Size&);
 // Of an object that a designer inserts for the field. What cannot be measured gets 1440 × 200.

@@ -1,6 +1,8 @@
 #include "report/commands/formats/stacking_order.h"
 
+#include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "text_ids.h"
 
@@ -23,7 +25,7 @@ ErrorCode StackingOrderCommand::Do() {
   RDReportObject* object = nullptr;
   if (auto e = findObject(object)) return e;
   const std::optional<ObjectOrder> order = orderNamed(nameId_);
-  const int32_t place = order ? GetReportDefinition().ChangeObjectOrder(*object, *order) : kNotFound;
+  const int32_t place = order ? ChangeObjectOrder(GetReportDefinition(), *object, *order) : kNotFound;
   if (place == kNotFound) return QMSetError(error::notSupported);
   oldPlace_ = location_.place;
   newPlace_ = location_.place = uint16_t(place);

@@ -2,6 +2,7 @@
 
 #include "report/commands/formats/new_field_object.h"
 #include "report/commands/placement.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/summary_field.h"

@@ -10,6 +10,7 @@
 #include "report/commands/formats/insert_field.h"
 #include "report/commands/formats/new_field_object.h"
 #include "report/commands/groups/kept_options.h"
+#include "report/commands/objects/followers.h"
 #include "report/commands/objects/move_resize.h"
 #include "report/commands/sections/drawing_end.h"
 #include "report/commands/sections/section_order.h"
@@ -166,7 +167,7 @@ ErrorCode DeleteGroupCommand::Undo() {
 // ---- Reorder
 
 ReorderGroupCommand::ReorderGroupCommand(RDReportDocument& report, std::span<RDGroupAreaPair* const> order)
-    : ReportCommand(report, textId::reorderGroup), alerts_(report), endMoves_(document) {
+    : ReportCommand(report, textId::reorderGroup), alerts_(report), steps_(document) {
   for (const RDGroupAreaPair* group : order) numbers_.push_back(group->GetIdentifier().groupNumber);
 }
 
@@ -183,7 +184,8 @@ ErrorCode ReorderGroupCommand::Do() {
   std::vector<RDGroupAreaPair*> order;
   for (int32_t number : numbers_) order.push_back(groups[number]);
   GetReportDefinition().ReorderGroups(order);
-  const ErrorCode failure = cutDrawings();
+  ErrorCode failure = cutDrawings();
+  if (!failure) failure = runToWidenBases(steps_, GetDocument());
   return failure ? recoverFrom(failure, document, [&] { return putBack(); }) : 0;
 }
 
@@ -193,14 +195,14 @@ ErrorCode ReorderGroupCommand::cutDrawings() {
   for (const RDSection* section : GetReportDefinition().GetSections())
     for (const RDDrawingObject* drawing : std::vector(section->GetSpanningObjects()))
       if (GetSectionIndex(drawing->GetSection()) > GetSectionIndex(section))
-        if (auto e = endMoves_.run(
+        if (auto e = steps_.run(
                 std::make_unique<DrawingEndCommand>(GetDocument(), *drawing, *drawing->GetSection())))
           return e;
   return 0;
 }
 
 ErrorCode ReorderGroupCommand::Undo() {
-  if (auto e = endMoves_.undo()) return e;
+  if (auto e = steps_.undo()) return e;
   return putBack();
 }
 

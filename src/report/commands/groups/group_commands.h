@@ -73,7 +73,7 @@ class ReorderGroupCommand : public ReportCommand {
   std::vector<int32_t> numbers_;  // By its new place, the number that a group has now.
   KeptCharts charts_;
   AlertOrder alerts_;
-  CommandSteps endMoves_;
+  CommandSteps steps_;
 };
 
 struct GroupSettings {

@@ -1,6 +1,8 @@
 #include "report/commands/groups/kept_charts.h"
 
 #include "framework/objects/archive.h"
+#include "platform/base/block.h"
+#include "report/bands/placed_objects.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/needs/charts.h"
@@ -76,7 +78,7 @@ ErrorCode KeptCharts::keepIf(const RDReportDefinition& report,
 
 ErrorCode KeptCharts::restore(const RDReportDefinition& report) const {
   for (const auto& [location, kept] : kept_) {
-    auto* chart = dynamic_cast<AnalysisContents*>(report.GetObjectAtLocation(location));
+    auto* chart = dynamic_cast<AnalysisContents*>(GetObjectAtLocation(report, location));
     if (!chart) return QMSetError(error::notSupported);
     if (auto e = kept.restore(report, *chart)) return e;
   }

@@ -22,9 +22,9 @@ class KeptChart {
 
 class KeptCharts {
  public:
-  ErrorCode keep(const RDReportDefinition&);    // those that follow the report's groups
-  ErrorCode keepOfGrid(const RDReportObject&);  // those that show the grid's values
-  // One that has lost a field is left out.
+  ErrorCode keep(const RDReportDefinition&);    // charts that follow the report's groups
+  ErrorCode keepOfGrid(const RDReportObject&);  // charts that show the grid's values
+  // A chart that has lost a field is left out.
   ErrorCode keepIf(const RDReportDefinition&, const std::function<bool(const AnalysisContents&)>&);
   // Answers error::notSupported if one of them is gone.
   ErrorCode restore(const RDReportDefinition&) const;

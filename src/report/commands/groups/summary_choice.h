@@ -37,7 +37,7 @@ class KeptSummaryChoice {
   ErrorCode check(const RDFieldDefinition&) const;
   ErrorCode findSecond(const RDReportDefinition&, FieldReference&) const;
 
-  SummaryChoice choice_;  // Its second field is good only for the constructor.
+  SummaryChoice choice_;  // The second field in it is good only for the constructor.
   std::optional<Snapshot> second_;
 };
 

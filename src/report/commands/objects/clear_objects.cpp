@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "report/bands/layout_edits.h"
 #include "report/commands/sections/section_layout.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -19,7 +20,7 @@ ErrorCode ClearObjectCommand::Do() {
   RDReportObject* object = nullptr;
   if (auto e = findObject(object)) return e;
   const RDSection& section = *object->GetSection();
-  if (auto e = canUndo_ ? kept_.takeOut(*object) : GetReportDefinition().RemoveObject(*object)) return e;
+  if (auto e = canUndo_ ? kept_.takeOut(*object) : RemoveObject(GetReportDefinition(), *object)) return e;
   if (layout_ == Layout::Stays) return 0;
   const ErrorCode failure = arrangement_.run(std::make_unique<ObjectsStateCommand>(GetDocument(), section));
   return failure ? recoverFrom(failure, document, [&] { return kept_.putBack(GetReportDefinition()); }) : 0;

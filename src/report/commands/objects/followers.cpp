@@ -1,9 +1,11 @@
 #include "report/commands/objects/followers.h"
 
 #include "report/bands/areas.h"
+#include "report/commands/fields/sort_records.h"
 #include "report/commands/objects/guided_move.h"
 #include "report/commands/sections/section_options_command.h"
 #include "report/definition/report_definition.h"
+#include "report/definition/sort_field.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/summary_field.h"
 #include "report/needs/charts.h"
@@ -17,6 +19,47 @@ const RDSummaryFieldDefinition* shownPercentage(const RDReportObject& object) {
   const auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(field);
   return summary && summary->IsPercentage() ? summary : nullptr;
 }
+
+bool lacksWiderBase(const RDFieldDefinition* field) {
+  const auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(field);
+  return summary && summary->IsPercentage() && summary->GetGroupNumber() > 0 &&
+         summary->GetPercentageBaseGroup() >= summary->GetGroupNumber();
+}
+
+ErrorCode findWithWiderBase(const RDReportDefinition& report, const RDFieldDefinition& field,
+                            RDSummaryFieldDefinition*& found) {
+  const auto& percentage = static_cast<const RDSummaryFieldDefinition&>(field);
+  return report.GetFieldManager().GetSummaryForGroup(percentage, percentage.GetAreaPair(), found);
+}
+
+class WiderBaseCommand : public ObjectCommand {
+ public:
+  WiderBaseCommand(RDReportDocument& report, const RDReportObject& object)
+      : ObjectCommand(report, kNoName, object) {}
+  bool CanUndo() const override { return true; }
+  ErrorCode Do() override {
+    RDReportObject* object = nullptr;
+    if (auto e = findObject(object)) return e;
+    if (auto e = before_.keep(*object)) return e;
+    const std::vector<RDFieldDefinition*> fields = ShownFieldsOf(*object);
+    for (int32_t i = 0; i < std::ssize(fields); ++i) {
+      if (!lacksWiderBase(fields[i])) continue;
+      RDSummaryFieldDefinition* wider = nullptr;
+      if (auto e = findWithWiderBase(GetReportDefinition(), *fields[i], wider)) return e;
+      const FieldReference keeps(nullptr, wider);
+      if (auto e = ReplaceShownField(*object, i, wider)) return e;
+    }
+    return 0;
+  }
+  ErrorCode Undo() override {
+    RDReportObject* object = nullptr;
+    if (auto e = findObject(object)) return e;
+    return before_.restore(*object);
+  }
+
+ private:
+  ShownSummaries before_;
+};
 
 std::vector<RDReportObject*> chartsOfGrid(const RDArea& area, const RDReportObject& grid) {
   std::vector<RDReportObject*> charts;
@@ -40,6 +83,27 @@ ErrorCode runFollowers(CommandSteps& steps, RDReportDocument& report, const RDRe
   if (object.IsAnalysisObject()) return steps.run(std::make_unique<ChartAreaCommand>(report, object, target));
   if (object.IsGridObject()) return steps.run(std::make_unique<GridFollowCommand>(report, object, target));
   return 0;
+}
+
+ErrorCode runToWidenBases(CommandSteps& steps, RDReportDocument& report) {
+  const RDReportDefinition& definition = *report.GetReportDefinition();
+  for (const RDSection* section : definition.GetSections())
+    for (const auto& object : section->GetObjects())
+      if (std::ranges::any_of(ShownFieldsOf(*object), lacksWiderBase))
+        if (auto e = steps.run(std::make_unique<WiderBaseCommand>(report, *object))) return e;
+
+  std::vector<std::unique_ptr<RDSortField>> sorts;
+  std::vector<const RDSortField*> order;
+  bool changes = false;
+  for (const auto& sort : definition.GetGroupSortFields()) {
+    order.push_back(sorts.emplace_back(std::make_unique<RDSortField>(*sort)).get());
+    if (!lacksWiderBase(sort->GetField())) continue;
+    RDSummaryFieldDefinition* wider = nullptr;
+    if (auto e = findWithWiderBase(definition, *sort->GetField(), wider)) return e;
+    sorts.back()->SetField(wider);
+    changes = true;
+  }
+  return changes ? steps.run(std::make_unique<SortGroupsCommand>(report, order)) : 0;
 }
 
 ErrorCode runToShow(CommandSteps& steps, RDReportDocument& report, RDSection& section) {

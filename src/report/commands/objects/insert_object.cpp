@@ -1,5 +1,6 @@
 #include "report/commands/objects/insert_object.h"
 
+#include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
 #include "report/commands/objects/followers.h"
 #include "report/commands/sections/guided_resize.h"
@@ -20,7 +21,7 @@ class EnterSection : public ReportCommand {
   ErrorCode Do() override {
     RDSection& section = *object_->GetSection();
     const bool isCopy = object_->GetSize() != Size{};  // What is pasted keeps its crop and its scale.
-    RDReportObject& object = GetReportDefinition().InsertObject(std::move(object_), section, rect_);
+    RDReportObject& object = InsertObject(GetReportDefinition(), std::move(object_), section, rect_);
     location_ = FindObjectSection(object);
     if (auto* picture = dynamic_cast<RDBlobFieldObject*>(&object); picture && !isCopy)
       picture->RestorePictureGeometry(rect_.size(), {}, rect_);
@@ -30,7 +31,8 @@ class EnterSection : public ReportCommand {
   ErrorCode Undo() override {
     RDReportObject* object = GetObjectById(location_);
     if (!object) return QMSetError(error::notSupported);
-    return object->IsSubreportObject() ? GetReportDefinition().RemoveObject(*object) : kept_.takeOut(*object);
+    return object->IsSubreportObject() ? RemoveObject(GetReportDefinition(), *object)
+                                       : kept_.takeOut(*object);
   }
   ErrorCode Redo() override { return kept_.putBack(GetReportDefinition()); }
 
@@ -88,7 +90,7 @@ ErrorCode InsertObjectCommand::place(RDSection& section, Rect rect, std::unique_
   if (auto e = steps_.run(std::make_unique<EnterSection>(GetDocument(), std::move(built), placement.rect)))
     return QMSetError(error::insertedObjectNotPlaced, e);
   RDReportObject& object = *GetObjectById(location_);
-  object.GetName();  // One that is made later might not be the same in the report's file.
+  object.GetName();  // A name that is made later might not be the same in the report's file.
   takeStyleFromData(object);
   if (section.GetSectionOptions()->freeFormPlacement) return 0;
   const int32_t baseline = object.GetBaselineOrHeight();

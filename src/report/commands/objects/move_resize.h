@@ -32,7 +32,7 @@ class MoveResizeCommand : public ObjectCommand {
   ErrorCode resizeInGrid(RDReportObject&);
   ErrorCode move(const RDReportObject&, const Rect&, std::optional<DrawingEnd> = {});
 
-  MoveResizeRequest request_;  // Its end section is good only for the constructor.
+  MoveResizeRequest request_;  // The end section in it is good only for the constructor.
   int32_t endSection_;
   CommandSteps steps_;
 };

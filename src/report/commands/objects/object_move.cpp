@@ -1,8 +1,10 @@
 #include "report/commands/objects/object_move.h"
 
+#include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
 #include "report/commands/command_steps.h"
 #include "report/commands/objects/followers.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/needs/charts.h"
 #include "report/objects/drawing_object.h"
@@ -20,7 +22,7 @@ ErrorCode ObjectMove::Do() {
   RDSection* section = GetSectionAt(target_.section);
   if (!section) return QMSetError(error::notSupported);
   if (auto e = before_.keep(*object, location_)) return e;
-  // One that has lost a field cannot be kept, but it moves all the same.
+  // A chart that has lost a field cannot be kept, but it moves all the same.
   chart_ = nullptr;
   if (const auto* chart = dynamic_cast<const AnalysisContents*>(object)) {
     chart_ = std::make_unique<KeptChart>();
@@ -55,11 +57,13 @@ ErrorCode ObjectMove::move(RDReportObject& object, RDSection& section) {
   if (target_.end && object.IsDrawingObject()) {
     if (auto e = moveDrawing(static_cast<RDDrawingObject&>(object), section, *target_.end)) return e;
   } else if (manner_ == Manner::Resized) {
-    if (auto e = report.MoveObjectToSection(object, section, target_.rect, notice_.flags, notice_.tag))
+    if (auto e = MoveObjectToSection(report, object, section, target_.rect, notice_.flags, notice_.tag))
       return e;
   }
+  constexpr int32_t kNoIndex = -1;  // The move says where the object stands among the section's others.
   if (manner_ == Manner::Placed)
-    if (auto e = report.PlaceObject(object, section, target_.rect.topLeft(), -1, notice_.flags)) return e;
+    if (auto e = PlaceObject(report, object, section, target_.rect.topLeft(), kNoIndex, notice_.flags))
+      return e;
   followGuidelines(object, target_.guidelines);
   return 0;
 }
@@ -78,9 +82,9 @@ ErrorCode ObjectMove::moveDrawing(RDDrawingObject& drawing, RDSection& section, 
   drawing.RecomputeSpan(&section, start);
   const Rect rect = Rect{0, 0, drawing.GetWidth(), drawing.GetHeight()}.moved(start);
   drawing.SetSize(before);
-  if (auto e = GetReportDefinition().MoveObjectToSection(drawing, section, rect, notice_.flags, notice_.tag))
+  if (auto e = MoveObjectToSection(GetReportDefinition(), drawing, section, rect, notice_.flags, notice_.tag))
     return e;
-  // A label has no room for what is wider.
+  // The report refuses a drawing that is wider than its mailing labels: then all stays as it was.
   if (drawing.GetContentRect() != rect) return before_.apply(drawing);
   setEnd();
   return 0;

@@ -1,5 +1,6 @@
 #include "report/commands/objects/reset_indents.h"
 
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_definition.h"
 #include "report/objects/field_object.h"

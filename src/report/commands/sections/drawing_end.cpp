@@ -2,6 +2,7 @@
 
 #include "report/bands/section.h"
 #include "report/commands/placement.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/objects/drawing_object.h"
 

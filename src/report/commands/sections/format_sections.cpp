@@ -4,6 +4,7 @@
 #include "report/commands/sections/merge_sections.h"
 #include "report/commands/sections/section_options_command.h"
 #include "report/commands/sections/section_order.h"
+#include "report/definition/change.h"
 #include "text_ids.h"
 
 namespace vr {

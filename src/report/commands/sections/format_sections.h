@@ -18,7 +18,7 @@ struct SectionAction {
 // The new options of an area, of a section, or of an area together with its only section.
 struct SectionListItem {
   const RDArea* area;
-  int32_t place;  // That of the section in its area, when all actions are done.
+  int32_t place;  // The section's place in its area, when all actions are done.
   std::unique_ptr<const RDSectionOptions> options;
   bool changed = false;
 };

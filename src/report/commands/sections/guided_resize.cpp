@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
 #include "report/commands/command_steps.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/guideline.h"
@@ -94,7 +96,7 @@ ErrorCode GuidedResizeCommand::resize(RDReportObject& object, RDGuideline& guide
   if (!room.below) room.below = guideline.GetSpaceBelow();
 
   const Point up{0, wanted_.oldBaseline - baseline};
-  if (auto e = report.MoveObject(object, wanted_.rect.moved(up), 0, wanted_.tag)) return e;
+  if (auto e = MoveObject(report, object, wanted_.rect.moved(up), 0, wanted_.tag)) return e;
 
   const auto moveGuideline = [&](RDGuideline& moved, int32_t above, int32_t below) {
     if (!moved.EnsureSpacing(above, below, &object, baseline)) return;
@@ -107,7 +109,7 @@ ErrorCode GuidedResizeCommand::resize(RDReportObject& object, RDGuideline& guide
     moveGuideline(*next, kNoPosition, room.below);
   } else {
     const int32_t height = std::max(contentBottom(section, object), guideline.GetPosition() + room.below);
-    report.SetSectionHeight(section, height, false, wanted_.tag);
+    SetSectionHeight(report, section, height, false, wanted_.tag);
   }
   return 0;
 }

@@ -18,7 +18,7 @@ class AddGuidelineCommand : public ReportCommand {
 
 struct GuidelineMove {
   enum class Objects {
-    Follow,    // One that is held at its other edge too stretches.
+    Follow,    // An object that is held at its other edge too stretches.
     Stay,      // They leave the guideline.
     MoveAlong  // They keep their size.
   };

@@ -6,6 +6,7 @@
 #include "report/commands/placement.h"
 #include "report/commands/sections/drawing_end.h"
 #include "report/commands/sections/section_options_command.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/objects/drawing_object.h"
 #include "text_ids.h"
@@ -97,7 +98,7 @@ ErrorCode MergeSectionsCommand::Undo() {
   if (lower_)
     if (auto e = lower_->putBack(report)) return e;
   for (auto place = places_.rbegin(); place != places_.rend(); ++place) {
-    // Those from the lower section were added behind the others.
+    // Objects from the lower section were added behind the others.
     RDReportObject* object = place->location().section == sectionIndex_ + 1
                                  ? upper->GetObjects()[upper->GetObjects().GetSize() - 1]
                                  : GetObjectById(place->location());

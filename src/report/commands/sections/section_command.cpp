@@ -1,5 +1,6 @@
 #include "report/commands/sections/section_command.h"
 
+#include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
 #include "report/commands/sections/section_layout.h"
 #include "report/definition/report_definition.h"
@@ -26,7 +27,7 @@ ErrorCode SectionHeightCommand::Do() {
   if (auto e = findSection(section)) return e;
   RDReportDefinition& report = GetReportDefinition();
   oldHeight_ = section->GetHeight();
-  report.SetSectionHeight(*section, height_, true, tag_);
+  SetSectionHeight(report, *section, height_, true, tag_);
   if (guidelines_ == Guidelines::Stay || height_ == oldHeight_) return 0;
 
   const RDGuideline* lowest = section->GetLastGuideline();
@@ -37,7 +38,7 @@ ErrorCode SectionHeightCommand::Do() {
     adjust = std::make_unique<AddGuidelinesBelowCommand>(GetDocument(), *section,
                                                          lowest ? lowest->GetPosition() : 0);
   const ErrorCode failure = adjustment_.run(std::move(adjust));
-  if (failure) report.SetSectionHeight(*section, oldHeight_, true, tag_);
+  if (failure) SetSectionHeight(report, *section, oldHeight_, true, tag_);
   return failure;
 }
 
@@ -45,7 +46,7 @@ ErrorCode SectionHeightCommand::Undo() {
   RDSection* section = nullptr;
   if (auto e = findSection(section)) return e;
   if (auto e = adjustment_.undo()) return e;
-  GetReportDefinition().SetSectionHeight(*section, oldHeight_, true, tag_);
+  SetSectionHeight(GetReportDefinition(), *section, oldHeight_, true, tag_);
   return 0;
 }
 

@@ -1,7 +1,9 @@
 #include "report/commands/sections/section_layout.h"
 
+#include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
 #include "report/commands/command_steps.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/guideline.h"
@@ -32,7 +34,7 @@ ErrorCode SectionLayout::restore(RDSection& section, uint16_t tag) const {
   if (auto e = guidelines_.read(report, [&](QMArchive& archive) { return section.LoadGuidelines(archive); }))
     return e;
   if (height_ != section.GetHeight()) {
-    report.SetSectionHeight(section, height_, true, tag);
+    SetSectionHeight(report, section, height_, true, tag);
   } else {
     GuidelineChangeNotice notice(tag);
     report.Changed(ChangeGuidelines, &notice);

@@ -2,6 +2,7 @@
 
 #include "report/bands/areas.h"
 #include "report/commands/sections/section_layout.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "text_ids.h"
 

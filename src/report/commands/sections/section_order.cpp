@@ -2,6 +2,7 @@
 
 #include "report/bands/areas.h"
 #include "report/commands/sections/drawing_end.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/objects/drawing_object.h"
 #include "text_ids.h"

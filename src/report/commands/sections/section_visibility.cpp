@@ -1,6 +1,7 @@
 #include "report/commands/sections/section_visibility.h"
 
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
 #include "report/definition/report_definition.h"
 #include "text_ids.h"
 
@@ -9,7 +10,7 @@ namespace vr {
 ErrorCode AreaCommand::Do() {
   RDArea* area = area_.find(GetReportDefinition());
   if (!area) return QMSetError(error::notSupported);
-  GetReportDefinition().ToggleAreaHideForDrillDown(*area);
+  ToggleAreaHideForDrillDown(GetReportDefinition(), *area);
   return 0;
 }
 
@@ -21,7 +22,7 @@ ErrorCode ShowHideSectionCommand::Do() {
   if (auto e = findSection(section)) return e;
   // Options that are assigned as a whole say that objects are placed freely.
   const bool placesFreely = section->GetDesignOptions()->freeFormPlacement;
-  GetReportDefinition().ToggleSectionSuppress(*section);
+  ToggleSectionSuppress(GetReportDefinition(), *section);
   section->GetDesignOptions().edit().freeFormPlacement = placesFreely;
   return 0;
 }

@@ -100,7 +100,7 @@ void TextObjectCommand::tell(RDTextObject& text) const {
   if (!belongsToGroup_) TellTextEdited(GetReportDefinition(), text, nameId);
 }
 
-// ---- Its size
+// ---- The size
 
 ErrorCode TextObjectCommand::makeRoom(RDTextObject& text) {
   Size size = text.GetSize();

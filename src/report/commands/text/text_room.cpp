@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "report/bands/section.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/objects/guideline.h"
 #include "report/objects/object_format.h"
@@ -73,7 +74,7 @@ ErrorCode ReadTextBack(RDTextObject& text) {
   return canWait ? 0 : text.SyncParagraphsFromEngine();
 }
 
-// ---- Its room
+// ---- The room
 
 std::unique_ptr<QMCommand> ResizeOnGuideline(RDReportDocument& report, const RDReportObject& object,
                                              const Rect& rect, uint16_t noticeTag) {
@@ -81,7 +82,7 @@ std::unique_ptr<QMCommand> ResizeOnGuideline(RDReportDocument& report, const RDR
   if (const RDGuideline* guideline = object.FindGuidelineConnection()) {
     request.arrange = !object.GetSection()->GetSectionOptions()->freeFormPlacement;
     request.newBaseline = object.GetBaselineOrHeight();
-    // One edit may resize it several times, so only the guideline tells where its baseline was.
+    // One edit may resize the text several times, so only the guideline tells where its baseline was.
     request.oldBaseline = guideline->GetPosition() - object.GetPosition().y;
   }
   const bool leavesGuideline = request.arrange && request.newBaseline != request.oldBaseline;

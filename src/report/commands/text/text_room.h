@@ -28,7 +28,7 @@ std::unique_ptr<QMCommand> ResizeForText(RDReportDocument&, const RDTextObject&,
 // there is room beside it: it gets wider, away from the edge at which it is aligned.
 std::unique_ptr<QMCommand> GrowWithText(RDReportDocument&, RDTextObject&, const TextExtent& before);
 
-// Its size, or one in which all of its lines show. Nothing makes an object that cannot grow larger on a page.
+// The text's size, or one that shows all lines. Nothing makes an object that cannot grow larger on a page.
 Size SizeForLines(RDTextObject&);
 
 // Tells the report of an edit. What it tells follows from the name of the edit's command.

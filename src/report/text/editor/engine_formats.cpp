@@ -10,7 +10,7 @@ namespace {
 constexpr int32_t kTwipsPerHalfPoint = kTwipsPerPoint / 2;
 constexpr int kHalfPointBits = 15;  // of a 16.16 number of points
 
-// By the codes of alignments.
+// The text engine's justifications, by the codes of alignments.
 constexpr EngineJustification kJustifications[] = {EngineJustification::Default, EngineJustification::Left,
                                                    EngineJustification::Centre, EngineJustification::Right,
                                                    EngineJustification::Justified};

@@ -41,7 +41,6 @@ struct LetterJoin {
     const char* rows;
     DBLookupType lookupType = DBLookupType::Parallel;
     int parent = 0;
-    bool unique = false;
   };
   explicit LetterJoin(const std::vector<Table>& described) {
     std::vector<DBJoinNode*> nodes;
@@ -50,7 +49,6 @@ struct LetterJoin {
       table.level = from.level;
       table.rows = from.rows;
       table.lookupType = from.lookupType;
-      table.uniqueLookup = from.unique;
       if (from.level > 1) table.parent = &tables[from.parent];
       nodes.push_back(&table);
     }
@@ -141,7 +139,6 @@ TEST_CASE("levels are stepped as nested loops, and the tables of one level by th
       {"an empty driving table", {{1, ""}, {2, "a"}}, ""},
       {"no match", {{1, "12"}, {2, ""}, {3, "x", Parallel, 1}}, "1-- 2--"},
       {"three levels", {{1, "12"}, {2, "ab"}, {3, "xy", Parallel, 1}}, "1ax 1ay 1bx 1by 2ax 2ay 2bx 2by"},
-      {"a unique key is asked once", {{1, "12"}, {2, "a!", Parallel, 0, true}}, "1a 2a"},
       {"parallel", {{1, "12"}, {2, "abc"}, {2, "xy"}}, "1ax 1by 1c- 2ax 2by 2c-"},
       {"parallel keeps a single match", {{1, "1"}, {2, "a"}, {2, "xyz"}}, "1ax 1ay 1az"},
       {"and what hangs on it", {{1, "1"}, {2, "a"}, {2, "xy"}, {3, "k", Parallel, 1}}, "1axk 1ayk"},

@@ -2,6 +2,7 @@
 #include "database/access/read/shop.h"
 #include "database/access/registry/physical_manager.h"
 #include "database/access/server/capabilities.h"
+#include "database/access/server/push_down.h"
 #include "support/puppet_driver.h"
 
 using namespace vr;
@@ -110,6 +111,33 @@ TEST_CASE("a file driver that builds queries selects by one range only") {
     CHECK(DBDefServerCan(tables.database, SQLCapability::Selects, selects) == 0);
     CHECK(selects == (count == 1));
   }
+}
+
+TEST_CASE("a server gets texts to select and to group only if its driver knows whether letter case counts") {
+  for (const bool isTold : {true, false})
+    for (const bool caseCounts : {true, false}) {
+      CAPTURE(isTold);
+      CAPTURE(caseCounts);
+      PuppetTables tables("x2scase", {1, 55});
+      if (!isTold) tables.puppet.omit("SQLOpenTableEx");
+      DEFINE_ENTRY(tables.puppet, sql_entry, SQLGetCapability,
+                   [](auto, auto, auto, SQLAnswer* answer, DriverMessage) { *answer = SQLAnswer::Yes; });
+      DBTableRecord& table = tables.add("t", "XQSCASE.DLL");
+      table.isServerTable = true;
+      table.logOn = {{.serverType = "Puppet", .serverName = "here"}};
+      table.fields[0].type = FieldType::String;
+      DBReportOptions& options = tables.database.options;
+      options.useIndexForSpeed = true;
+      options.sqlDataCaseSensitive = caseCounts;
+
+      const ValueBytes name("Bo", 3);
+      const NamedFieldRanges range{"t", "a", FieldType::String, 0, true, {{name, name, true, true}}};
+      REQUIRE(DBDefDescribeRead(tables.database, {.ranges = {range}}) == 0);
+      CHECK(tables.database.serverRequest.ranges.empty() == !(isTold || caseCounts));
+      if (isTold || caseCounts) continue;
+      REQUIRE(DBDefDescribeRead(tables.database, {.groups = {{"t", "a"}}}) == 0);
+      CHECK_FALSE(DBDefDeliversGroups(tables.database));
+    }
 }
 
 TEST_CASE("what a server computes lies behind the tables' fields") {

@@ -213,7 +213,6 @@ TEST_CASE("tables of a driver that is not installed are read after their convers
   for (const auto& table : shop.database.Connection().Tables()) {
     REQUIRE((table->isServerTable && table->logOn && table->logOn->serverName.empty()));
     table->logOn = sqliteLogOn(shopFolder() / "shop.db");
-    table->SetFullPath(table->name);
   }
   CHECK(sorted(shop.rows()) == OrdersWithCustomers::expected());
 }

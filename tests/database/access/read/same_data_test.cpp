@@ -2,6 +2,7 @@
 #include <filesystem>
 
 #include "database/access/read/shop.h"
+#include "platform/window/script.h"
 #include "support/sample_database.h"
 #include "support/xbase_tables.h"
 
@@ -109,6 +110,63 @@ TEST_CASE("a link reaches a column behind the 255th, by a key of more than 255 b
   tables.use("t.c299 other.c299");
   tables.database.readsAllFields = true;
   CHECK(sorted(tables.rows()) == Rows{"1|1", "2|2"});
+}
+
+TEST_CASE("a look-up finds all records of a key that has ceased to be unique") {
+  const SampleDatabase orders(BackEnd::Sqlite, "CREATE TABLE t(n int); INSERT INTO t VALUES (1), (2)");
+  const SampleDatabase people(
+      BackEnd::Sqlite, "CREATE TABLE t(n int PRIMARY KEY, name varchar(9)); INSERT INTO t VALUES (1, 'a')");
+  LinkedTables tables;
+  tables.addServerTable("t", logOnToSample(orders));
+  tables.addServerTable("other", logOnToSample(people), "t");
+  tables.link({"t.n", "other.n"});
+  tables.use("t.n other.name");
+  people.execute(
+      "DROP TABLE t; CREATE TABLE t(n int, name varchar(9)); INSERT INTO t VALUES (1, 'a'), (1, 'b')");
+  CHECK(tables.rows() == Rows{"1|a", "1|b", "2|"});
+}
+
+TEST_CASE("a look-up compares whole texts, though their columns have been widened since") {
+  const auto tableOf = [](const std::string& name, int length) {
+    return "DROP TABLE IF EXISTS " + name + "; CREATE TABLE " + name + "(n int, code varchar(" +
+           std::to_string(length) + "));";
+  };
+  const char* const rows =
+      " VALUES (1, 'twenty-three letters: a'), (2, 'twenty-three letters: b'), (3, 'twenty-three')";
+  const SampleDatabase sqlite(BackEnd::Sqlite, tableOf("t", 3)),
+      postgres(BackEnd::Postgres, tableOf("other", 3));
+  LinkedTables plain;
+  plain.addServerTable("t", logOnToSample(sqlite));
+  plain.addServerTable("other", logOnToSample(postgres));
+  plain.link({"t.code", "other.code"});
+  plain.use("t.n other.n");
+  DocumentShop document;
+  document.add("t", logOnToSample(sqlite));
+  document.add("other", logOnToSample(postgres));
+  document.link({"t.code", "other.code"});
+  document.use("t.n other.n");
+  sqlite.execute(tableOf("t", 30) + "INSERT INTO t" + rows);
+  postgres.execute(tableOf("other", 30) + "INSERT INTO other" + rows);
+  for (LinkedTables* tables : {&plain, static_cast<LinkedTables*>(&document)})
+    CHECK(sorted(tables->rows()) == Rows{"1|1", "2|2", "3|3"});
+}
+
+TEST_CASE("a look-up in a file tells of keys that have outgrown their field, and does not miss them") {
+  const SampleDatabase sqlite(
+      BackEnd::Sqlite,
+      "CREATE TABLE t(n int, code varchar(30)); INSERT INTO t VALUES (1, 'twenty-three letters: a')");
+  const TestFolder folder;
+  const std::string file = folder / "other.dbf";
+  writeXBaseTable(file, {"N N(3,0); CODE C(3)", {"1|a"}});
+  LinkedTables tables;
+  tables.addServerTable("t", logOnToSample(sqlite));
+  tables.addFile("other", file);
+  tables.link({"t.code", "other.CODE"});
+  tables.use("t.n other.N");
+  std::filesystem::remove(file);
+  writeXBaseTable(file, {"N N(3,0); CODE C(30)", {"1|twenty-three letters: a"}});
+  DialogScript::answer("has a text of 23 bytes", IDOK);
+  CHECK(guarded([&] { tables.rows(); }) != 0);
 }
 
 TEST_CASE("the next read sees that a SQLite file has been replaced, or deleted") {

@@ -38,7 +38,8 @@ struct ShopDictionaryFile {
 // asks for something, and nothing can be added to it afterwards.
 class DocumentShop : public ShopDictionaryFile, public LinkedTables {
  public:
-  // Its only view shows all fields, under lower-case names. Without a name there, the table keeps its alias.
+  // The dictionary's only view shows all fields, under lower-case names. Without a name there, the table
+  // keeps its alias.
   void add(const std::string& name, Place, const std::string& shownName = {});
   void add(const std::string& table, const DBServerLogOn&);
   // It names physical fields, in any letter case. The view shows it in a table "Formulas".

@@ -2,6 +2,7 @@
 #include "database/access/registry/opened_list.h"
 #include "database/access/registry/server_choice.h"
 #include "database/access/table_driver.h"
+#include "dialogs/sql-log-on.h"
 #include "platform/system/registry.h"
 #include "plugins/database/common/sql/log_on_dialog.h"
 #include "support/sample_database.h"
@@ -413,7 +414,7 @@ TEST_CASE_FIXTURE(AccessTest, "Without a server or any data source, the driver's
   useRegistryFiles(folder / "user.txt", folder / "machine.txt");
   const SampleDatabase sample(BackEnd::Sqlite, "CREATE TABLE t(n integer)");
   auto userNamesTheFile = [&] {
-    DialogScript(sql::kLogOnDialog).setText(kServerBox, sample.server()).press(IDOK).queue();
+    DialogScript(logOnDialog::kTemplate).setText(kServerBox, sample.server()).press(IDOK).queue();
   };
 
   DBServerLogOn logOn;

@@ -45,6 +45,20 @@ TEST_CASE("A computed number is selected by the decimal that it means") {
   }
 }
 
+TEST_CASE("A decimal is selected by the number that formulas take for it") {
+  const SampleDatabase database(BackEnd::Postgres,
+                                "CREATE TABLE t(rate numeric(8, 3)); INSERT INTO t VALUES (0.021), (0.022)");
+  Report report;
+  report.add(database, "t");
+  const ValueBytes rate = ValueBytes::Of(amountInFormulas(toHundredths(0.021)));
+  NamedFieldRanges isRate = rangesOn(report, "t.rate", {"0.021"});
+  CHECK(isRate.entries[0].lower != rate);
+  isRate.entries = {{rate, rate, true, true}};
+  report.describe({.ranges = {isRate}});
+  CHECK(report.can(SQLCapability::Selects));
+  CHECK(report.read(fields("t.rate")).size() == 1);
+}
+
 TEST_CASE("A selection that meets a value of another type names its column") {
   const SampleDatabase database(BackEnd::Sqlite,
                                 "CREATE TABLE t(price numeric, day date);"
@@ -83,36 +97,70 @@ TEST_CASE("Cents add up exactly, also in a column of binary fractions") {
   }
 }
 
-TEST_CASE("A text that is too long for its field is selected and grouped by the part that fits") {
+TEST_CASE("A text that is too long for its field is selected as a whole, and ends the read where it is cut") {
+  const std::string start(254, 'a');  // One more byte fits, and so the accented letters do not.
+  const std::string longOnes = "INSERT INTO t(id, note) VALUES (2, '" + start + "éx'), (3, '" + start +
+                               "€'), (4, '" + start + "xy'), (5, '" + start + "x')";
+  const auto ids = fields("t.id"), note = fields("t.note");
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase database(backEnd, "CREATE TABLE t(id int, note text); INSERT INTO t VALUES (1, '')");
     Report report;
     report.add(database, "t");
-    const std::string start(254, 'a');  // One more byte fits, and so the accented letters do not.
-    database.execute("INSERT INTO t(id, note) VALUES (2, '" + start + "éx'), (3, '" + start + "€'), (4, '" +
-                     start + "xy'), (5, '" + start + "x')");
-    const auto ids = fields("t.id");
+    Report others[4];
+    for (Report& one : others) one.add(database, "t");
+    database.execute(longOnes);
     const auto idsWhere = [&](const NamedFieldRanges& ranges) {
       report.describe({.groups = ids, .sorts = {{ids[0]}}, .ranges = {ranges}});
       CHECK(report.can(SQLCapability::Selects));
       return report.readTexts(ids);
     };
-    CHECK(idsWhere(rangesOn(report, "t.note", {start})) == TextRows{{"2"}, {"3"}});
-    CHECK(idsWhere(rangesOn(report, "t.note", {"*X"}, true, PatternKind::Like)) == TextRows{{"4"}, {"5"}});
+    CHECK(idsWhere(rangesOn(report, "t.note", {start})).empty());
+    CHECK(idsWhere(rangesOn(report, "t.note", {start + "x"})) == TextRows{{"5"}});
+    CHECK(idsWhere(rangesOn(report, "t.note", {"*X"}, true, PatternKind::Like)) == TextRows{{"2"}, {"5"}});
 
     NamedFieldRanges isEmpty = rangesOn(report, "t.note", {});
     isEmpty.entries = {{ValueBytes::OfText(""), ValueBytes::OfText(""), true, true}};
     CHECK(idsWhere(isEmpty) == TextRows{{"1"}});
 
-    const auto note = fields("t.note");
-    for (const bool caseCounts : {false, true}) {
-      report.database.options.sqlDataCaseSensitive = caseCounts;
-      report.describe({.groups = note});
-      CHECK(report.read(note).size() == 3);
+    others[0].database.options.sqlDataCaseSensitive = true;
+    others[2].database.options.selectDistinct = true;
+    const ReadRequest requests[] = {{.groups = note},
+                                    {.groups = note},
+                                    {.fields = note},
+                                    {.summaries = {{note[0], vrSTMaximum, FieldType::String, 256}}}};
+    for (size_t i = 0; i < std::size(others); ++i) {
+      CAPTURE(i);
+      others[i].describe(requests[i]);
+      REQUIRE(DBDefPrepareRead(others[i].database) == 0);
+      others[i].record.resize(DBDefGetRecordSize(others[i].database));
+      ErrorCode failure;
+      for (bool got = true; got && !failure;)
+        failure = DBDefReadNextRecord(others[i].database, others[i].record, got);
+      CHECK(failure != 0);
+      CHECK(rootMessage().find("the report keeps only") != std::string::npos);
     }
-    report.database.options.selectDistinct = true;
-    report.describe({.fields = note});
-    CHECK(report.read(note).size() == 3);
+  }
+}
+
+TEST_CASE("Long texts are cut only where their record has not room for all of them") {
+  std::string text;
+  for (int i = 0; i < 200; ++i) text += "€";
+  for (const int columns : {50, 100}) {
+    std::string made, row, names;
+    for (int i = 0; i < columns; ++i) {
+      const std::string name = 'c' + std::to_string(i);
+      made += (i ? ", " : "") + name + " varchar(250)";
+      row += (i ? ", '" : "'") + text + '\'';
+      names += (i ? " t." : "t.") + name;
+    }
+    const SampleDatabase database(BackEnd::Sqlite,
+                                  "CREATE TABLE t(" + made + "); INSERT INTO t VALUES (" + row + ")");
+    Report report;
+    report.add(database, "t");
+    report.describe({.fields = fields(names)});
+    const std::string read = report.readTexts(fields(names)).at(0).at(0);
+    CHECK(text.starts_with(read));
+    CHECK((read == text) == (columns == 50));
   }
 }
 

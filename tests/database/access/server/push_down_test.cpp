@@ -158,6 +158,7 @@ TEST_CASE("A selection gives the same records on the server as in the engine") {
       {"t.name", {"ABEL"}, "1 2"},
       {"t.name", {"Émile ", "O'Brien"}, "3 4 5"},
       {"t.name", {"Emile"}, ""},
+      {"t.name", {"E\u0301mile"}, "3 4"},  // the accent is a character of its own
       {"t.name", {"'); DROP TABLE t; --"}, "8"},
       {"t.name", {"abel", "50%"}, "3 4 5 7 8 10", kNot},
       {"t.name", {""}, "9"},

@@ -95,7 +95,7 @@ TEST_CASE_FIXTURE(AccessTest, "A document's stored procedure takes its values as
   CHECK(name == "n");
   CHECK(type == SQLDataType::Integer);
   CHECK(DBDefParamNameAndType(database, {}, 1, name, type) == error::invalidParameterValues);
-  // Its stored form tells no null from a missing value.
+  // The stored form tells no null from a missing value.
   for (const auto& [given, kept] : {std::pair("21", "21"), {"VRWNull", ""}}) {
     std::string text;
     CHECK(DBDefSetParamValueText(database, {}, 0, given) == 0);

@@ -4,6 +4,7 @@
 #include "database/definition/table_list.h"
 #include "framework/app/message.h"
 #include "platform/window/message_box.h"
+#include "report/definition/verification.h"
 #include "shop.h"
 
 using namespace vr;
@@ -220,7 +221,7 @@ TEST_CASE_FIXTURE(Shop, "Verifying a report follows the columns of a real table"
   CHECK((database().CheckTableDifferences(kCustomers, differences) == 0 && differences == 0));
 
   const MappedColumns mapping = {{"amount", "total"}};
-  CHECK(definition().VerifyDatabase({.silently = true}) == 0);
+  CHECK(VerifyDatabase(definition(), {.silently = true}) == 0);
   CHECK((twice->GetFormulaText() == "{orders.total} * 2" && twice->IsCompiled()));
   CHECK(!note);
   CHECK(!database().HasChanged());

@@ -41,7 +41,7 @@ class QueryMaker {
     FieldType type;
     std::string defaultBytes;
   };
-  std::vector<Column> columns;  // Those of one table follow each other.
+  std::vector<Column> columns;  // Columns of one table follow each other.
   std::vector<Filter> filters;
   std::vector<Sort> sorts;
   std::vector<TestLink> links;

@@ -1,12 +1,11 @@
 #include "database/access/access_fixture.h"
 #include "database/access/registry/server_choice.h"
+#include "dialogs/sql-servers.h"
 #include "support/dialog_look.h"
 
 using namespace vr;
 
 namespace {
-
-constexpr uint16_t kLogOnServer = 16641, kTypes = 4060, kDatabaseFile = 4072;
 
 auto isEnabled(uint16_t id, bool on) {
   return [=](CDialog& dialog) {
@@ -17,6 +16,7 @@ auto isEnabled(uint16_t id, bool on) {
 }  // namespace
 
 TEST_CASE_FIXTURE(DriverTest, "The user picks a server type, or asks for a database file") {
+  using enum logOnServerDialog::Id;
   const std::vector<DBServerChoice> servers = {{"ODBC - Shop", "a"}, {"ODBC - Stock", "b"}, {"Mail", "c"}};
   GetDatabaseOptions().ServerType = "ODBC - Stock";
   struct {
@@ -24,11 +24,11 @@ TEST_CASE_FIXTURE(DriverTest, "The user picks a server type, or asks for a datab
     bool mayWantFile, wantsFile;
     size_t chosen;
   } cases[] = {
-      {DialogScript(kLogOnServer).step("look", looksRight()).press(IDOK), false, false, 1},
-      {DialogScript(kLogOnServer).expect(isEnabled(kDatabaseFile, false)).doubleClick(kTypes, "Mail"), false,
+      {DialogScript(kTemplate).step("look", looksRight()).press(IDOK), false, false, 1},
+      {DialogScript(kTemplate).expect(isEnabled(kDatabaseFile, false)).doubleClick(kTypes, "Mail"), false,
        false, 2},
-      {DialogScript(kLogOnServer).select(kTypes, 0).press(IDOK), true, false, 0},
-      {DialogScript(kLogOnServer).press(kDatabaseFile), true, true, 0},
+      {DialogScript(kTemplate).select(kTypes, 0).press(IDOK), true, false, 0},
+      {DialogScript(kTemplate).press(kDatabaseFile), true, true, 0},
   };
   for (const auto& c : cases) {
     DialogScript(c.script).queue();
@@ -46,11 +46,11 @@ TEST_CASE_FIXTURE(DriverTest, "The types of the installed drivers are offered") 
   bool switchWanted = true;
   {
     ServerPuppet server;
-    DialogScript(kLogOnServer).press(IDOK).queue();
+    DialogScript(logOnServerDialog::kTemplate).press(IDOK).queue();
     CHECK(DBLogOnServerChoice(nullptr, onlyThePuppet, chosen, switchWanted) == 0);
     CHECK(chosen == DBServerChoice{"Test Server", ServerPuppet::kName});
     CHECK(!switchWanted);
   }
-  DialogScript(kLogOnServer).expect(isEnabled(IDOK, false)).press(IDCANCEL).queue();
+  DialogScript(logOnServerDialog::kTemplate).expect(isEnabled(IDOK, false)).press(IDCANCEL).queue();
   CHECK(DBLogOnServerChoice(nullptr, onlyThePuppet, chosen, switchWanted) == error::userCancelled);
 }

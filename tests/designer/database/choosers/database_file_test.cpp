@@ -4,6 +4,8 @@
 #include "database/access/tables/choose_tables.h"
 #include "designer/database/explorer/session.h"
 #include "designer/fields/add_tables.h"
+#include "dialogs/data-explorer.h"
+#include "dialogs/sql-servers.h"
 #include "framework/options/options_store.h"
 #include "platform/window/list_view.h"
 #include "platform/window/script.h"
@@ -59,9 +61,8 @@ TEST_CASE_FIXTURE(DataFiles, "A database is chosen by the user's own pattern, or
   ownPattern = before;
 
   // In place of a file the user opens the explorer, and chooses nothing there.
-  constexpr uint16_t kExplorer = 22743, kClose = 17644;
   DialogScript(kFileDialog).press(DBFileOpenDlg::kServerTable).queue();
-  DialogScript(kExplorer).press(kClose).queue();
+  DialogScript(dataExplorer::kTemplate).press(dataExplorer::kClose).queue();
   CHECK(DBChooseTableForAlias(database, {}) == error::userCancelled);
 }
 
@@ -96,9 +97,8 @@ TEST_CASE_FIXTURE(DataFiles, "Tables of several files are added, and then one of
   // One file closes the dialog. Its other button leads to the servers.
   DialogScript(kFileDialog).setText(CFileDialog::kName, "bills.dbf").press(IDOK).queue();
   CHECK(tables.AddFromFiles(nullptr, {.single = true, .repeat = true}));
-  constexpr uint16_t kServerTypes = 16641;
   DialogScript(kFileDialog).press(DBFileOpenDlg::kServerTable).queue();
-  DialogScript(kServerTypes).press(IDCANCEL).queue();
+  DialogScript(logOnServerDialog::kTemplate).press(IDCANCEL).queue();
   CHECK(!tables.AddFromFiles(nullptr, {.repeat = true}));
   CHECK(report.definition.GetTableCount() == 3);
 }

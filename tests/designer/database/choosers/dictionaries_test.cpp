@@ -1,6 +1,7 @@
 #include "designer/database/choosers/dictionaries.h"
 
 #include "database/access/tables/choose_tables.h"
+#include "dialogs/list-choice.h"
 #include "framework/base/path.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/script.h"
@@ -10,8 +11,6 @@
 using namespace vr;
 
 namespace {
-
-constexpr uint16_t kList = 16650, kRows = 1410;
 
 // Each view lists one report.
 struct ListedReports : DictionaryMaker {
@@ -103,10 +102,10 @@ TEST_CASE("A report reads through the view that the user chooses, and by itself 
   };
   DBOpenedDatabase database;
   DBDatabaseChoice choice{.kind = DBChoiceKind::Dictionary, .path = shop.path};
-  DialogScript(kList).press(IDCANCEL).queue();
+  DialogScript(listChoice::kTemplate).press(IDCANCEL).queue();
   CHECK(DBRunDatabaseChoice(database, choice) == error::userCancelled);
   CHECK(!database.HasDocument());
-  DialogScript(kList).select(kRows, "Short").press(IDOK).queue();
+  DialogScript(listChoice::kTemplate).select(listChoice::kList, "Short").press(IDOK).queue();
   CHECK(DBRunDatabaseChoice(database, choice) == 0);
   CHECK(viewOf(database) == "Short");
 
@@ -124,13 +123,13 @@ TEST_CASE("Of several views the user chooses one, also when the dictionary has m
   other.write();
 
   DictionaryChoice choice{.path = file.path};
-  DialogScript(kList).select(kRows, "Stock").press(IDOK).queue();
+  DialogScript(listChoice::kTemplate).select(listChoice::kList, "Stock").press(IDOK).queue();
   CHECK(ChooseDictionaryView(nullptr, choice, DictionaryAsking::IfNeeded) == 0);
   CHECK(choice.view->GetName() == "Stock");
 
   // The view of that name is preselected.
   chooseFile(other.path, "Choose New Location");
-  DialogScript(kList).press(IDOK).queue();
+  DialogScript(listChoice::kTemplate).press(IDOK).queue();
   CHECK(ChooseDictionaryView(nullptr, choice, DictionaryAsking::IfNeeded) == 0);
   CHECK(choice.view == &choice.catalog->GetView(1));
   CHECK(choice.view->GetName() == "Stock");
@@ -161,7 +160,7 @@ TEST_CASE("A report is chosen as a file, or from the list of a dictionary") {
   for (const auto& c : cases) {
     CAPTURE(c.report);
     if (!c.chosen.empty()) chooseFile(c.chosen, "File Open");
-    if (c.row) DialogScript(kList).select(kRows, c.row).press(IDOK).queue();
+    if (c.row) DialogScript(listChoice::kTemplate).select(listChoice::kList, c.row).press(IDOK).queue();
     std::string dictionary = c.dictionary, report;
     CHECK(ChooseReportFile(nullptr, dictionary, report) == 0);
     CHECK(report == c.report);
@@ -169,7 +168,7 @@ TEST_CASE("A report is chosen as a file, or from the list of a dictionary") {
   }
 
   std::string dictionary = file.path, report = "before";
-  DialogScript(kList).press(IDCANCEL).queue();
+  DialogScript(listChoice::kTemplate).press(IDCANCEL).queue();
   CHECK(ChooseReportFile(nullptr, dictionary, report) == error::userCancelled);
   CHECK(report == "");
   chooseFile(file.folder / "ship", "File Open");  // Only the extension tells what a file is.

@@ -7,6 +7,9 @@
 #include "database/access/registry/opened_list.h"
 #include "designer/database/explorer/session.h"
 #include "designer/fields/add_tables.h"
+#include "dialogs/database-location.h"
+#include "dialogs/sql-log-on.h"
+#include "dialogs/sql-servers.h"
 #include "framework/options/options_store.h"
 #include "platform/window/controls.h"
 #include "platform/window/script.h"
@@ -20,13 +23,11 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kServerTypeDialog = 16641, kServerTypes = 4060, kChooseTable = 16640, kLogOn = 4070,
-                   kServers = 4071, kAskForFile = 4072, kTables = 4076, kServerBox = 101, kUserBox = 104,
-                   kPasswordBox = 105;
+constexpr uint16_t kServerBox = 101, kUserBox = 104, kPasswordBox = 105;
 
 auto hasServers(int count) {
   return [=](CDialog& dialog) {
-    return static_cast<CListBox&>(*dialog.GetDlgItem(kServers)).GetCount() == count;
+    return static_cast<CListBox&>(*dialog.GetDlgItem(serverTablesDialog::kServers)).GetCount() == count;
   };
 }
 
@@ -76,6 +77,7 @@ std::string addedTables(TableAdding adding = {.single = true}) {
 }  // namespace
 
 TEST_CASE_FIXTURE(Servers, "A table is chosen on one of the servers") {
+  using enum serverTablesDialog::Id;
   logOn(shop);
   logOn(stock);
   const std::string lines = "Server Type:|ODBC - " + stock.server() + "|Server Name:|" + stock.server() +
@@ -86,7 +88,7 @@ TEST_CASE_FIXTURE(Servers, "A table is chosen on one of the servers") {
     CHECK(texts == lines);
     return true;
   };
-  DialogScript(kChooseTable)
+  DialogScript(kTemplate)
       .step("look", looksRight())
       .select(kServers, 1)
       .expect(tellsOfStock)
@@ -94,10 +96,10 @@ TEST_CASE_FIXTURE(Servers, "A table is chosen on one of the servers") {
       .queue();
   CHECK(addedTables() == "public.parts@" + stock.server());
 
-  DialogScript(kChooseTable).press(kAskForFile).queue();
+  DialogScript(kTemplate).press(kDatabaseFile).queue();
   DialogScript(kFileDialog).press(IDCANCEL).queue();
   CHECK(addedTables({.single = true, .repeat = true}) == "");
-  DialogScript(kChooseTable).press(IDCANCEL).queue();
+  DialogScript(kTemplate).press(IDCANCEL).queue();
   CHECK(addedTables() == "");
 }
 
@@ -108,15 +110,14 @@ TEST_CASE_FIXTURE(Servers, "A procedure that is called like a table is one when 
   const bool before = std::exchange(listsProcedures, true);
   LinkedTables report;
   VAddTableController tables(&report.definition);
-  DialogScript(kChooseTable)
-      .select(kTables, 0)
+  DialogScript(serverTablesDialog::kTemplate)
+      .select(serverTablesDialog::kTables, 0)
       .press(IDOK)
-      .select(kTables, 1)
+      .select(serverTablesDialog::kTables, 1)
       .press(IDOK)
       .press(IDCANCEL)
       .queue();
-  constexpr uint16_t kAliasName = 16659, kAlias = 3001;
-  DialogScript(kAliasName).setText(kAlias, "second").press(IDOK).queue();
+  DialogScript(aliasNameDialog::kTemplate).setText(aliasNameDialog::kAlias, "second").press(IDOK).queue();
   CHECK(tables.AddFromServers(nullptr, {}));
   std::set<TableKind> kinds;
   for (const auto& table : report.database.Connection().Tables()) {
@@ -128,8 +129,11 @@ TEST_CASE_FIXTURE(Servers, "A procedure that is called like a table is one when 
 }
 
 TEST_CASE_FIXTURE(Servers, "Whoever is not logged on does so first, and the only table is taken at once") {
-  DialogScript(kServerTypeDialog).select(kServerTypes, "ODBC - " + stock.server()).press(IDOK).queue();
-  DialogScript(sql::kLogOnDialog)
+  DialogScript(logOnServerDialog::kTemplate)
+      .select(logOnServerDialog::kTypes, "ODBC - " + stock.server())
+      .press(IDOK)
+      .queue();
+  DialogScript(logOnDialog::kTemplate)
       .setText(kUserBox, kPostgresUser)
       .setText(kPasswordBox, "wrong")
       .press(IDOK)
@@ -142,22 +146,27 @@ TEST_CASE_FIXTURE(Servers, "Whoever is not logged on does so first, and the only
 
 TEST_CASE_FIXTURE(Servers,
                   "Another log-on within the dialog shows its server, and a failed one changes nothing") {
+  using enum serverTablesDialog::Id;
   logOn(stock);
-  DialogScript(kChooseTable)
+  DialogScript(kTemplate)
       .press(kLogOn)
       .expect(hasServers(1))
       .press(kLogOn)
       .select(kTables, "goods")
       .press(IDOK)
       .queue();
-  DialogScript(kServerTypeDialog).press(IDCANCEL).queue();
-  DialogScript(kServerTypeDialog).select(kServerTypes, "ODBC - " + stock.server()).press(IDOK).queue();
-  DialogScript(sql::kLogOnDialog).setText(kServerBox, shop.server()).press(IDOK).queue();
+  DialogScript(logOnServerDialog::kTemplate).press(IDCANCEL).queue();
+  DialogScript(logOnServerDialog::kTemplate)
+      .select(logOnServerDialog::kTypes, "ODBC - " + stock.server())
+      .press(IDOK)
+      .queue();
+  DialogScript(logOnDialog::kTemplate).setText(kServerBox, shop.server()).press(IDOK).queue();
   DialogScript::answer("server succeeded.", IDOK);
   CHECK(addedTables() == "goods@" + shop.server());
 }
 
 TEST_CASE_FIXTURE(Servers, "Tables are added to a report until the user is done") {
+  using enum serverTablesDialog::Id;
   LinkedTables report;
   VAddTableController tables(&report.definition);
   logOn(shop);
@@ -165,7 +174,7 @@ TEST_CASE_FIXTURE(Servers, "Tables are added to a report until the user is done"
     return !dialog.GetDlgItem(IDOK)->IsWindowEnabled() && dialog.GetDlgItem(IDOK)->GetWindowText() == "Add" &&
            dialog.GetDlgItem(IDCANCEL)->GetWindowText() == "Done";
   };
-  DialogScript(kChooseTable)
+  DialogScript(kTemplate)
       .select(kTables, "goods")
       .press(IDOK)
       .expect(waitsForTheNext)
@@ -177,7 +186,7 @@ TEST_CASE_FIXTURE(Servers, "Tables are added to a report until the user is done"
   CHECK(tables.AddFromServers(nullptr, {}));
   CHECK(report.definition.GetTableCount() == 2);
 
-  DialogScript(kChooseTable).doubleClick(kTables, "Goods2").queue();
+  DialogScript(kTemplate).doubleClick(kTables, "Goods2").queue();
   CHECK(tables.AddFromServers(nullptr, {.single = true}));
   CHECK(report.definition.GetTableCount() == 3);
 }
@@ -186,16 +195,16 @@ TEST_CASE_FIXTURE(Servers, "A server that has gone is told of, and leaves the li
   logOn(shop);
   stock.execute("CREATE USER leaving PASSWORD '" + std::string(kPostgresPassword) + "'");
   logOn(stock, "leaving");
-  DialogScript(kChooseTable)
+  DialogScript(serverTablesDialog::kTemplate)
       .step("the server goes",
             [&](CDialog&) {
               stock.execute("ALTER USER leaving NOLOGIN");
               stock.postgres().killConnections();
               return true;
             })
-      .select(kServers, 1)
+      .select(serverTablesDialog::kServers, 1)
       .expect(hasServers(1))
-      .select(kTables, "goods")
+      .select(serverTablesDialog::kTables, "goods")
       .press(IDOK)
       .queue();
   DialogScript::answer("Server has not yet been opened.", IDOK);

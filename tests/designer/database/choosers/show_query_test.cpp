@@ -2,6 +2,8 @@
 
 #include "database/access/database_dialogs.h"
 #include "database/access/read/read.h"
+#include "dialogs/query-text.h"
+#include "dialogs/sql-servers.h"
 #include "platform/window/controls.h"
 #include "platform/window/script.h"
 #include "report/sources/data_source_manager.h"
@@ -13,12 +15,9 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kShowQuery = 16654, kCut = 113, kCopy = 114, kPaste = 115, kQuery = 2450, kReset = 2455,
-                   kDriverText = 16550, kDriverQuery = 45266, kDriverCopy = 45267;
-
 auto appends(const std::string& addition) {
   return [=](CDialog& dialog) {
-    CWnd& query = *dialog.GetDlgItem(kQuery);
+    CWnd& query = *dialog.GetDlgItem(showQueryDialog::kText);
     query.SetWindowText(query.GetWindowText() + addition);
     return true;
   };
@@ -26,7 +25,7 @@ auto appends(const std::string& addition) {
 
 auto hasText(const std::string& text) {
   return [=](CDialog& dialog) {
-    return dialog.GetDlgItem(kQuery)->GetWindowText() == text;
+    return dialog.GetDlgItem(showQueryDialog::kText)->GetWindowText() == text;
   };
 }
 
@@ -55,18 +54,19 @@ struct StaffReport : KeptReport {
 }  // namespace
 
 TEST_CASE("What the user writes into the query changes the rows, and Reset brings them back") {
+  using enum showQueryDialog::Id;
   StaffReport report;
   CHECK(report.pages() == "Ada Ben Cleo");
-  CHECK(report.editQuery(DialogScript(kShowQuery).step("look", looksRight()).press(IDOK)) ==
+  CHECK(report.editQuery(DialogScript(kTemplate).step("look", looksRight()).press(IDOK)) ==
         error::userCancelled);
-  CHECK(report.editQuery(DialogScript(kShowQuery).step("edit", appends(" DESC")).press(IDCANCEL)) ==
+  CHECK(report.editQuery(DialogScript(kTemplate).step("edit", appends(" DESC")).press(IDCANCEL)) ==
         error::userCancelled);
   CHECK(report.pages() == "Ada Ben Cleo");
 
-  CHECK(report.editQuery(DialogScript(kShowQuery)
+  CHECK(report.editQuery(DialogScript(kTemplate)
                              .step("edit",
                                    [](CDialog& dialog) {
-                                     CWnd& query = *dialog.GetDlgItem(kQuery);
+                                     CWnd& query = *dialog.GetDlgItem(kText);
                                      std::string text = query.GetWindowText();
                                      text.insert(text.find(" ORDER BY "), " WHERE name <> 'Ben'");
                                      query.SetWindowText(text);
@@ -78,12 +78,13 @@ TEST_CASE("What the user writes into the query changes the rows, and Reset bring
   reopened.document().GetDataSourceManager()->DiscardSavedData(true);
   CHECK(reopened.pages() == "Ada Cleo");
 
-  CHECK(reopened.editQuery(DialogScript(kShowQuery).press(kReset)) == 0);
+  CHECK(reopened.editQuery(DialogScript(kTemplate).press(kReset)) == 0);
   CHECK(reopened.pages() == "Ada Ben Cleo");
-  CHECK(reopened.editQuery(DialogScript(kShowQuery).press(kReset)) == error::userCancelled);
+  CHECK(reopened.editQuery(DialogScript(kTemplate).press(kReset)) == error::userCancelled);
 }
 
 TEST_CASE("The dialog tells what has changed") {
+  using enum showQueryDialog::Id;
   const SQLGeneratedParts generated = {.structured = true,
                                        .select = "SELECT ",
                                        .afterSelect = "name",
@@ -111,7 +112,7 @@ TEST_CASE("The dialog tells what has changed") {
   for (const auto& c : cases) {
     CAPTURE(c.text);
     SQLUserParts user;
-    DialogScript(kShowQuery).setText(kQuery, c.text).press(IDOK).queue();
+    DialogScript(kTemplate).setText(kText, c.text).press(IDOK).queue();
     const std::optional<SQLQueryChange> change = EditSQLQuery(nullptr, generated, user, c.editing);
     REQUIRE(change);
     CHECK(change->changed == c.changed);
@@ -123,10 +124,10 @@ TEST_CASE("The dialog tells what has changed") {
   // A second statement is refused, and the ";" at the end is left out.
   SQLUserParts ended;
   DialogScript::answer("Only one statement can be run", IDOK);
-  DialogScript(kShowQuery)
-      .setText(kQuery, head + "id > 1; DELETE FROM staff")
+  DialogScript(kTemplate)
+      .setText(kText, head + "id > 1; DELETE FROM staff")
       .press(IDOK)
-      .setText(kQuery, head + "id > 1 AND id < 9;")
+      .setText(kText, head + "id > 1 AND id < 9;")
       .press(IDOK)
       .queue();
   CHECK(EditSQLQuery(nullptr, generated, ended));
@@ -135,18 +136,16 @@ TEST_CASE("The dialog tells what has changed") {
   // Letters within quotes make another value.
   SQLUserParts user = {.where = {.after = " AND name = 'ana'"}};
   for (const auto& [letters, isChange] : {std::pair{"and NAME = 'ana'", false}, {"AND name = 'Ana'", true}}) {
-    DialogScript(kShowQuery)
-        .setText(kQuery, head + "id > 1 " + letters + " ORDER BY name")
-        .press(IDOK)
-        .queue();
+    DialogScript(kTemplate).setText(kText, head + "id > 1 " + letters + " ORDER BY name").press(IDOK).queue();
     CHECK(EditSQLQuery(nullptr, generated, user)->changed == isChange);
   }
   CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("A statement that cannot be edited is only shown") {
+  using enum showQueryDialog::Id;
   const auto showsOnly = [](CDialog& dialog) {
-    const CWnd& query = *dialog.GetDlgItem(kQuery);
+    const CWnd& query = *dialog.GetDlgItem(kText);
     return !query.IsWindowEnabled() && !dialog.GetDlgItem(kReset)->IsWindowEnabled() &&
            !dialog.GetDlgItem(kCopy)->IsWindowVisible() && query.GetWindowText() == "SELECT 1";
   };
@@ -154,58 +153,63 @@ TEST_CASE("A statement that cannot be edited is only shown") {
   const SQLUserParts before = user;
   for (const SQLGeneratedParts& generated : {SQLGeneratedParts{.structured = true, .fullText = "SELECT 1"},
                                              SQLGeneratedParts{.fullText = "SELECT 1"}}) {
-    DialogScript(kShowQuery).expect(showsOnly).press(IDOK).queue();
+    DialogScript(kTemplate).expect(showsOnly).press(IDOK).queue();
     CHECK(!EditSQLQuery(nullptr, generated, user)->changed);
   }
   const SQLGeneratedParts plain = {.structured = true, .select = "SELECT 1"};
   user = {};
-  DialogScript(kShowQuery).expect(showsOnly).press(IDCANCEL).queue();
+  DialogScript(kTemplate).expect(showsOnly).press(IDCANCEL).queue();
   CHECK(!EditSQLQuery(nullptr, plain, user, {.allowed = false}));
   CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("The text of a driver is shown under a caption that suits it") {
   for (const auto& [text, caption] : {std::pair{"select 1", "SQL Query"}, {"{CALL sales}", "Query"}}) {
-    DialogScript(kDriverText)
+    DialogScript(driverTextDialog::kTemplate)
         .step("look", looksRight())
         .expect([&](CDialog& dialog) {
           return dialog.GetWindowText() == caption &&
-                 dialog.GetDlgItem(kDriverQuery)->GetWindowText() == text;
+                 dialog.GetDlgItem(driverTextDialog::kText)->GetWindowText() == text;
         })
         .press(IDOK)
         .queue();
     CHECK(GetDatabaseDialogs().ShowQueryText(text) == 0);
   }
-  DialogScript(kDriverText).keys("{Escape}").queue();
+  DialogScript(driverTextDialog::kTemplate).keys("{Escape}").queue();
   CHECK(GetDatabaseDialogs().ShowQueryText("SELECT 1") == error::userCancelled);
   CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("Parts of both texts travel through the clipboard") {
+  using enum showQueryDialog::Id;
   const auto marks = [](uint16_t edit, int start, int end) {
     return [=](CDialog& dialog) {
       static_cast<CEdit&>(*dialog.GetDlgItem(edit)).SetSel(start, end);
       return true;
     };
   };
-  DialogScript(kDriverText).step("mark", marks(kDriverQuery, 7, 8)).press(kDriverCopy).press(IDOK).queue();
+  DialogScript(driverTextDialog::kTemplate)
+      .step("mark", marks(driverTextDialog::kText, 7, 8))
+      .press(driverTextDialog::kCopy)
+      .press(IDOK)
+      .queue();
   CHECK(GetDatabaseDialogs().ShowQueryText("SELECT 1") == 0);
 
   const SQLGeneratedParts generated = {.structured = true, .select = "SELECT 2+3"};
   SQLUserParts user;
-  DialogScript(kShowQuery)
-      .step("mark", marks(kQuery, 7, 8))
+  DialogScript(kTemplate)
+      .step("mark", marks(kText, 7, 8))
       .press(kPaste)
       .expect(hasText("SELECT 1+3"))
-      .step("mark", marks(kQuery, 8, 10))
+      .step("mark", marks(kText, 8, 10))
       .press(kCut)
       .expect(hasText("SELECT 1"))
-      .step("mark", marks(kQuery, 0, 0))
+      .step("mark", marks(kText, 0, 0))
       .press(kPaste)
       .expect(hasText("+3SELECT 1"))
-      .step("mark", marks(kQuery, 2, 8))
+      .step("mark", marks(kText, 2, 8))
       .press(kCopy)
-      .step("mark", marks(kQuery, 0, 2))
+      .step("mark", marks(kText, 0, 2))
       .press(kPaste)
       .expect(hasText("SELECTSELECT 1"))
       .press(IDCANCEL)

@@ -7,6 +7,7 @@
 #include "designer/database/environment/host_object.h"
 #include "designer/database/environment/project_folder.h"
 #include "designer/database/import/data_report.h"
+#include "dialogs/data-environment.h"
 #include "framework/options/options_store.h"
 #include "platform/window/message_box.h"
 #include "platform/window/script.h"
@@ -97,7 +98,7 @@ TEST_CASE("Any member leads to the table of its tree") {
 }
 
 TEST_CASE("The commands are shown below their connections, and a field stands for its command") {
-  constexpr uint16_t kDialog = 16584, kTree = 17160;
+  using enum dataEnvironmentDialog::Id;
   const Project project;
   DataEnvironments found;
   REQUIRE(EnumDataEnvironmentCommands(project.components.get(), found) == S_OK);
@@ -108,7 +109,7 @@ TEST_CASE("The commands are shown below their connections, and a field stands fo
       return dialog.GetDlgItem(IDOK)->IsWindowEnabled() == enabled;
     };
   };
-  DialogScript(kDialog)
+  DialogScript(kTemplate)
       .expect(okIs(false))
       .expand(kTree, "Shop")
       .expand(kTree, "Archive")
@@ -122,13 +123,13 @@ TEST_CASE("The commands are shown below their connections, and a field stands fo
       .press(IDOK)
       .queue();
   CHECK(askForDataEnvironmentCommand(nullptr, found.commands) == 1);
-  DialogScript(kDialog).press(IDCANCEL).queue();
+  DialogScript(kTemplate).press(IDCANCEL).queue();
   CHECK_FALSE(askForDataEnvironmentCommand(nullptr, found.commands));
   CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("Only a tree of commands is asked about, and can be chosen anew") {
-  constexpr uint16_t kDialog = 16584, kTree = 17160;
+  using enum dataEnvironmentDialog::Id;
   const Project project;
   RDReportDefinition* report = project.document->GetReportDefinition();
   IDispatch* components = project.components.get();
@@ -143,7 +144,7 @@ TEST_CASE("Only a tree of commands is asked about, and can be chosen anew") {
   DialogScript::answer("based on a VB DataEnvironment", IDYES);
   CHECK(CheckShapeCommand(report, nullptr) == S_OK);
 
-  DialogScript(kDialog)
+  DialogScript(kTemplate)
       .expand(kTree, "Shop")
       .expand(kTree, "Archive")
       .expand(kTree, "Customers")

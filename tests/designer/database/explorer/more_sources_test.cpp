@@ -99,9 +99,9 @@ TEST_CASE("What other server drivers offer is grouped, and cubes are only for ch
       {"x2stest",
        {"Oracle (b)", "Oracle (a)"},
        "Oracle  (Oracle (a), Oracle (b))",
-       "Oracle  (Oracle (a), Oracle (b))"},
-      {"x2stest", {"Beta", "Alpha"}, "Alpha, Beta", "Alpha, Beta"},
-      {"x2solapx", {"Cubes", "Cells"}, "...no items found...", "Cells, Cubes"},
+       "Oracle  (Oracle (a), Oracle (b)), Star schema"},
+      {"x2stest", {"Beta", "Alpha"}, "Alpha, Beta", "Alpha, Beta, Star schema"},
+      {"x2solapx", {"Cubes", "Cells"}, "...no items found...", "Cells, Cubes, Star schema"},
   };
   CHECK(!DBRegistry().CloseAll());
   for (const auto& row : rows) {

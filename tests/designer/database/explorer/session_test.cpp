@@ -9,6 +9,8 @@
 #include "database/access/registry/opened_list.h"
 #include "database/definition/handle_services.h"
 #include "designer/database/explorer/kept_sources.h"
+#include "dialogs/database-location.h"
+#include "dialogs/sql-log-on.h"
 #include "framework/app/module_app.h"
 #include "framework/options/options_store.h"
 #include "platform/system/program.h"
@@ -94,14 +96,15 @@ struct NamedApp : QMModuleApp {
   }
 };
 
-constexpr uint16_t kLogOnDialog = 50304, kPassword = 105;
-
 // The tables of the server, to which the favorite and then the history have led.
 std::string connectAgain(const std::string& server) {
   std::string tables;
   for (const std::string folder : {"Favorites/", "History/"}) {
     DataExplorerScope explorer({.chooseOnly = true});
-    DialogScript(kLogOnDialog).setText(kPassword, kPostgresPassword).press(IDOK).queue();
+    DialogScript(logOnDialog::kTemplate)
+        .setText(logOnDialog::kPassword, kPostgresPassword)
+        .press(IDOK)
+        .queue();
     tables += ExploredShop::opened(*explorer, folder + server) + ' ';
     ExplorerNode* const connected[] = {&ExploredShop::node(*explorer, folder + server)};
     CHECK(!explorer->RemoveNodes(connected));
@@ -157,7 +160,7 @@ TEST_CASE_FIXTURE(ExploredShop,
   const std::string group = "More Data Sources/Commands ", source = group + "/Commands (ADO) - Shop";
   DataExplorerScope explorer({.database = &database});
   CHECK(opened(*explorer, group) == "Commands (ADO) - Closed, Commands (ADO) - Shop");
-  DialogScript(kLogOnDialog).press(IDOK).queue();  // The driver suggests the source.
+  DialogScript(logOnDialog::kTemplate).press(IDOK).queue();  // The driver suggests the source.
   CHECK(opened(*explorer, source) == "Make New Connection, Shop*");
   CHECK(opened(*explorer, source + "/Shop") == "big, Customers, orders");
   ExplorerNode* const table[] = {&node(*explorer, source + "/Shop/orders")};
@@ -223,8 +226,7 @@ TEST_CASE_FIXTURE(ExploredShop, "What differs between tasks") {
   {
     DataExplorerScope adding({.database = &database});
     ExplorerNode* const table[] = {&node(*adding, "ODBC/Shop/orders")};
-    constexpr uint16_t kAliasDialog = 16659;
-    DialogScript(kAliasDialog).press(IDOK).queue();
+    DialogScript(aliasNameDialog::kTemplate).press(IDOK).queue();
     CHECK(!adding->AddNodes(table));
     CHECK(!adding->AddNodes(table));
     CHECK(DialogScript::failures() == "");
@@ -275,13 +277,13 @@ TEST_CASE_FIXTURE(ExploredShop,
   std::string path = "ODBC/" + far.server();
   {
     DataExplorerScope explorer({.chooseOnly = true, .mode = DataExplorerTask::Mode::LogOn});
-    DialogScript(kLogOnDialog).press(IDCANCEL).queue();
+    DialogScript(logOnDialog::kTemplate).press(IDCANCEL).queue();
     CHECK(explorer->OpenNode(node(*explorer, path)) == error::userCancelled);
-    DialogScript(kLogOnDialog)
+    DialogScript(logOnDialog::kTemplate)
         .setText(kUser, kPostgresUser)
-        .setText(kPassword, "wrong")
+        .setText(logOnDialog::kPassword, "wrong")
         .press(IDOK)
-        .setText(kPassword, kPostgresPassword)
+        .setText(logOnDialog::kPassword, kPostgresPassword)
         .press(IDOK)
         .queue();
     CHECK(opened(*explorer, path) == "public.far");
@@ -293,7 +295,7 @@ TEST_CASE_FIXTURE(ExploredShop,
     CHECK(opened(*explorer, path) == "public.far");
 
     // "Connect Using File Data Source"
-    DialogScript(kLogOnDialog).setText(kServer, shop.server()).press(IDOK).queue();
+    DialogScript(logOnDialog::kTemplate).setText(kServer, shop.server()).press(IDOK).queue();
     CHECK(!explorer->RunAction(
         *node(*explorer, "ODBC")
              .FindChild(ExplorerNodeKind::ConnectOption, "Connect Using File Data Source")));
@@ -333,7 +335,7 @@ TEST_CASE_FIXTURE(ExploredShop, "Sources that do not open say why, and leave the
       {"Favorites/Other driver", error::serverNotOpened},
   };
   for (const auto& row : kRows) {
-    if (row.result == error::userCancelled) DialogScript(50304).press(IDCANCEL).queue();
+    if (row.result == error::userCancelled) DialogScript(logOnDialog::kTemplate).press(IDCANCEL).queue();
     ExplorerNode& source = node(*explorer, row.path);
     CHECK(explorer->OpenNode(source) == row.result);
     CHECK(children(source) == "...no items found...");
@@ -350,7 +352,11 @@ TEST_CASE_FIXTURE(ExploredShop,
                            "CREATE USER visitor PASSWORD 'guest'; GRANT SELECT ON far, near TO visitor");
   DataExplorerScope explorer({.database = &database});
   const std::string path = "ODBC/" + far.server();
-  DialogScript(kLogOnDialog).setText(104, "visitor").setText(kPassword, "guest").press(IDOK).queue();
+  DialogScript(logOnDialog::kTemplate)
+      .setText(104, "visitor")
+      .setText(logOnDialog::kPassword, "guest")
+      .press(IDOK)
+      .queue();
   CHECK(opened(*explorer, path) == "public.far, public.near");
   ExplorerNode* const tables[] = {&node(*explorer, path + "/public.far"),
                                   &node(*explorer, path + "/public.near")};
@@ -363,7 +369,7 @@ TEST_CASE_FIXTURE(ExploredShop,
   CHECK(aliases() == "far ");
   ++GetDatabaseOptions().changeCount;
   ExplorerNode& server = *tables[0]->GetParent();
-  DialogScript(kLogOnDialog).press(IDCANCEL).queue();
+  DialogScript(logOnDialog::kTemplate).press(IDCANCEL).queue();
   CHECK(explorer->OpenNode(server) == error::userCancelled);
   CHECK(children(server) == "...no items found...");
   CHECK(aliases() == "far ");

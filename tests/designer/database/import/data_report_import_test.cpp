@@ -181,6 +181,53 @@ TEST_CASE("Each control becomes an object of its kind, or stands in the log") {
   }
 }
 
+TEST_CASE("Details that show customers alone have each of them once, whatever his orders") {
+  const DataReportFolder files;
+  auto sections = files.sections();
+  const DataReportFolder::Control name = sections[2].controls[0];
+  sections[6].controls[0].values = "DataMember = \"Customers\"\nDataField = \"name\"\nFunctionType = 4\n";
+  writeFile(files.report,
+            files.design({sections[1], {4, "Details", {name}}, {5, "Footer", {}}, sections[6]}));
+  const Kept<RDReportDocument> document = newReport();
+  REQUIRE(ImportDataReportDesigner(*document, nullptr, files.report) == 0);
+  CHECK(readFile(files.folder / "Sales.log").empty());
+  CHECK(PageWords().ofReport(*document) == "ES Ana Cleo SE Bo Dag 4");
+}
+
+TEST_CASE("Customers of the same name stay apart, also where their names come first") {
+  const DataReportFolder files;
+  files.shop.execute("UPDATE customers SET name = 'Ana' WHERE name = 'Cleo'");
+  std::string environment = replaced(files.environment(), "\"id\"", "\"name\"");
+  writeFile(files.folder / "SHOP.DSR",
+            replaced(environment, "\"name\"\n      EndProperty\n      BeginProperty Field3",
+                     "\"id\"\n      EndProperty\n      BeginProperty Field3"));
+  const Kept<RDReportDocument> document = newReport();
+  REQUIRE(ImportDataReportDesigner(*document, nullptr, files.report) == 0);
+  CHECK(PageWords().ofReport(*document) ==
+        "Salesof2026 ES Ana 80 95 175.00 Ana 70 70.00 245.00 SE Bo 5 5.00 Dag 15 15.00 20.00 265.00");
+}
+
+TEST_CASE("A function takes each record of its member once, whatever lies below it") {
+  const auto function = [](std::string member, std::string field, int type) {
+    return DataReportFolder::Control{13, member + std::to_string(type),
+                                     "DataMember = \"" + member + "\"\nDataField = \"" + field +
+                                         "\"\nFunctionType = " + std::to_string(type) + '\n'};
+  };
+  const DataReportFolder files;
+  files.shop.execute("INSERT INTO customers VALUES (5, 'Eve', 'SE')");  // without orders
+  auto sections = files.sections();
+  sections[5].controls = {function("Customers", "id", 0), function("Customers", "id", 1)};
+  sections[6].controls = {function("Customers", "name", 4), function("Customers_Grouping", "country", 4),
+                          function("Orders", "id", 4)};
+  writeFile(files.report, files.design(sections));
+  const Kept<RDReportDocument> document = newReport();
+  REQUIRE(ImportDataReportDesigner(*document, nullptr, files.report) == 0);
+  CHECK(readFile(files.folder / "Sales.log").empty());
+  CHECK(PageWords().ofReport(*document) ==
+        "Salesof2026 ES Ana 80 95 175.00 Cleo 70 70.00 4 2.00 "
+        "SE Bo 5 5.00 Dag 15 15.00 Eve 11 3.67 5 2 5.00");
+}
+
 TEST_CASE(
     "A command that is grouped by two fields makes two groups, and its header belongs to the inner one") {
   const DataReportFolder files;

@@ -1,5 +1,6 @@
 #include "database/access/connection_record.h"
 #include "database/access/database_dialogs.h"
+#include "dialogs/database-location.h"
 #include "framework/options/options_store.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
@@ -8,8 +9,6 @@
 using namespace vr;
 
 namespace {
-
-constexpr uint16_t kAliasName = 16659, kTableName = 3000, kAlias = 3001;
 
 // What the user makes of the proposal; nothing when they cancel.
 std::optional<std::string> askedAlias(std::string proposal, const DialogScript& script) {
@@ -22,27 +21,28 @@ std::optional<std::string> askedAlias(std::string proposal, const DialogScript& 
 }  // namespace
 
 TEST_CASE("The proposed alias has no forbidden characters, and none can be typed") {
-  CHECK(askedAlias("dbo.Order(s) & Käufe", DialogScript(kAliasName)
+  using enum aliasNameDialog::Id;
+  CHECK(askedAlias("dbo.Order(s) & Käufe", DialogScript(kTemplate)
                                                .expect([](CDialog& dialog) {
-                                                 return dialog.GetDlgItem(kTableName)->GetWindowText() ==
+                                                 return dialog.GetDlgItem(kTable)->GetWindowText() ==
                                                         "dbo.Order(s) & Käufe";
                                                })
                                                .step("look", looksRight())
                                                .press(IDOK)) == "dbo_Order_s_ _ Käufe");
   CHECK(askedAlias("x",
-                   DialogScript(kAliasName).keys("{Tab}").setText(kAlias, "").keys("a.b:~c 1").press(IDOK)) ==
+                   DialogScript(kTemplate).keys("{Tab}").setText(kAlias, "").keys("a.b:~c 1").press(IDOK)) ==
         "abc 1");
-  CHECK(!askedAlias("x", DialogScript(kAliasName).press(IDCANCEL)));
+  CHECK(!askedAlias("x", DialogScript(kTemplate).press(IDCANCEL)));
   CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("An alias that is not allowed is refused") {
-  DialogScript script(kAliasName);
+  DialogScript script(aliasNameDialog::kTemplate);
   for (const char* refused : {"", "a.b", "100%", "?goods"}) {
     DialogScript::answer("The alias you have entered is not allowed.", IDOK);
-    script.setText(kAlias, refused).press(IDOK);
+    script.setText(aliasNameDialog::kAlias, refused).press(IDOK);
   }
-  CHECK(askedAlias("Orders", script.setText(kAlias, " b ").press(IDOK)) == "b");
+  CHECK(askedAlias("Orders", script.setText(aliasNameDialog::kAlias, " b ").press(IDOK)) == "b");
   CHECK(DialogScript::failures() == "");
 }
 
@@ -51,8 +51,8 @@ TEST_CASE("A new table's alias is confirmed until no other table has it") {
   const bool before = std::exchange(useDefault, false);
   DBConnectionRecord report;
   report.Append({}).name = "Orders";
-  DialogScript(kAliasName).press(IDOK).queue();
-  DialogScript(kAliasName).press(IDOK).queue();
+  DialogScript(aliasNameDialog::kTemplate).press(IDOK).queue();
+  DialogScript(aliasNameDialog::kTemplate).press(IDOK).queue();
   std::string name = "Orders";
   CHECK(DBChooseTableName(report, name) == 0);
   CHECK(name == "Orders_1");

@@ -1,4 +1,5 @@
 #include "designer/database/location/location_command.h"
+#include "dialogs/database-location.h"
 #include "olap/outline/star_report.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/standard_dialogs.h"
@@ -6,8 +7,6 @@
 
 namespace vr {
 namespace {
-
-constexpr uint16_t kUseAlias = 2425, kFirstLabel = 2440, kAliasTables = 30000;
 
 struct CubePlace : StarReport, LocationCommand {
   using StarReport::StarReport;
@@ -25,28 +24,29 @@ struct CubePlace : StarReport, LocationCommand {
 }  // namespace
 
 TEST_CASE("A cube can show its members by their aliases, and be replaced by one elsewhere") {
+  using enum setLocationDialog::Id;
   const Star star, other;
   CubePlace report(star);
   const auto looksLikeACube = [](CDialog& dialog) {
-    return dialog.GetDlgItem(kFirstLabel)->GetWindowText() == "Application:" &&
-           !dialog.GetDlgItem(kLocation)->IsWindowVisible() &&
+    return dialog.GetDlgItem(kServerTypeLabel)->GetWindowText() == "Application:" &&
+           !dialog.GetDlgItem(removeDatabaseDialog::kLocation)->IsWindowVisible() &&
            !dialog.GetDlgItem(kAliasTables)->IsWindowVisible();
   };
   CHECK(report.aliasTable() == "");
-  CHECK(report.setLocation(DialogScript(kSetLocation)
+  CHECK(report.setLocation(DialogScript(kTemplate)
                                .expect(looksLikeACube)
                                .check(kUseAlias)
                                .step("look", looksRight("16674-cube"))
                                .press(IDOK)) == 0);
   CHECK(!report.request.changed);
   CHECK(report.aliasTable() == "Default");
-  CHECK(report.setLocation(DialogScript(kSetLocation).select(kAliasTables, "Default").press(IDOK)) ==
+  CHECK(report.setLocation(DialogScript(kTemplate).select(kAliasTables, "Default").press(IDOK)) ==
         error::userCancelled);
-  CHECK(report.setLocation(DialogScript(kSetLocation).check(kUseAlias, false).press(IDOK)) == 0);
+  CHECK(report.setLocation(DialogScript(kTemplate).check(kUseAlias, false).press(IDOK)) == 0);
   CHECK(report.aliasTable() == "");
 
   CHECK(report.setLocation(
-            DialogScript(kSetLocation).press(kAction).press(IDOK),
+            DialogScript(kTemplate).press(kAction).press(IDOK),
             {DialogScript(kFileDialog).setText(CFileDialog::kName, other.definition).press(IDOK)}) == 0);
   CHECK(report.request.changed);
   CHECK(report.tables.table("Sales").logOn->serverName == other.definition);

@@ -7,9 +7,6 @@
 
 namespace vr {
 
-inline constexpr uint16_t kRemove = 16673, kSetLocation = 16674, kSetAlias = 16675, kAction = 2400,
-                          kSameAsReport = 2405, kTableList = 2410, kLocation = 2420;
-
 struct LocationCommand {
   using Operation = DatabaseLocationRequest::Operation;
 

@@ -1,5 +1,6 @@
 #include "database/definition/table_list.h"
 #include "designer/database/location/location_command.h"
+#include "dialogs/database-location.h"
 #include "engine/servers/server_report.h"
 #include "platform/window/controls.h"
 #include "platform/window/file_dialog.h"
@@ -12,8 +13,6 @@ namespace vr {
 namespace {
 
 using Operation = DatabaseLocationRequest::Operation;
-
-constexpr uint16_t kAliasName = 16659, kAlias = 3001;
 
 // A report of goods, whose commands open the dialog.
 struct GoodsPlaces : LinkedReport, LocationCommand {
@@ -51,6 +50,7 @@ auto shows(const std::string& expected) {
 }  // namespace
 
 TEST_CASE("A table is removed with the report's fields, after a question") {
+  using enum removeDatabaseDialog::Id;
   GoodsPlaces report;
   addGoods(report.tables, BackEnd::Sqlite);
   addGoods(report.tables, BackEnd::Postgres);
@@ -59,13 +59,14 @@ TEST_CASE("A table is removed with the report's fields, after a question") {
   REQUIRE(report.details().GetObjects().GetSize() == 1);
 
   const std::string question = "There are fields in the report from this file. Continue?";
-  CHECK(report.run(Operation::Remove, answering(kRemove, question, IDCANCEL).press(kAction).press(IDOK)) ==
+  CHECK(report.run(Operation::Remove, answering(kTemplate, question, IDCANCEL).press(kAction).press(IDOK)) ==
         error::userCancelled);
   CHECK(report.names() == "goods unused ");
-  CHECK(report.run(
-            Operation::Remove,
-            answering(kRemove, question, IDOK).step("look", looksRight()).press(kAction).keys("{Escape}")) ==
-        0);
+  CHECK(
+      report.run(
+          Operation::Remove,
+          answering(kTemplate, question, IDOK).step("look", looksRight()).press(kAction).keys("{Escape}")) ==
+      0);
   CHECK(report.names() == "unused ");
   CHECK(report.request.selected == report.opened().Connection().Tables()[0].get());
   CHECK(report.details().GetObjects().GetSize() == 0);
@@ -76,7 +77,7 @@ TEST_CASE("A table is removed with the report's fields, after a question") {
   };
   CHECK(report.run(
             Operation::Remove,
-            DialogScript(kRemove).doubleClick(kTableList, "unused").expect(nothingIsLeft).press(IDOK)) == 0);
+            DialogScript(kTemplate).doubleClick(kTables, "unused").expect(nothingIsLeft).press(IDOK)) == 0);
   CHECK(DBDefRunLocationDialog(report.opened(), report.request) == error::databaseFileNotFound);
 
   addGoods(report.tables, BackEnd::Sqlite);
@@ -96,33 +97,37 @@ TEST_CASE("A table that cannot be removed stays selected") {
     return !DBDefPrepareRead(report.opened());
   };
   const auto firstIsSelected = [](CDialog& dialog) {
-    return static_cast<CListBox*>(dialog.GetDlgItem(kTableList))->GetCurSel() == 0;
+    return static_cast<CListBox*>(dialog.GetDlgItem(setAliasDialog::kTables))->GetCurSel() == 0;
   };
   DialogScript::answer("", IDOK);
-  CHECK(report.run(
-            Operation::Remove,
-            DialogScript(kRemove).expect(startReading).press(kAction).expect(firstIsSelected).press(IDOK)) ==
-        error::userCancelled);
+  CHECK(report.run(Operation::Remove, DialogScript(removeDatabaseDialog::kTemplate)
+                                          .expect(startReading)
+                                          .press(removeDatabaseDialog::kAction)
+                                          .expect(firstIsSelected)
+                                          .press(IDOK)) == error::userCancelled);
   DBDefEndRead(report.opened());
   CHECK(report.names() == "goods second ");
 }
 
 TEST_CASE("Formulas follow a new alias") {
+  using enum setAliasDialog::Id;
   GoodsPlaces report;
   addGoods(report.tables, BackEnd::Sqlite);
   auto& formula = report.addFormula("Net", "{goods.price} * 2");
   const FieldReference use(nullptr, &formula);
   report.show("goods.name");
 
-  CHECK(report.run(Operation::SetAlias,
-                   DialogScript(kSetAlias).press(kAction).step("look", looksRight()).press(IDOK),
-                   {DialogScript(kAliasName).setText(kAlias, "Waren").press(IDOK)}) == 0);
+  CHECK(
+      report.run(
+          Operation::SetAlias, DialogScript(kTemplate).press(kAction).step("look", looksRight()).press(IDOK),
+          {DialogScript(aliasNameDialog::kTemplate).setText(aliasNameDialog::kAlias, "Waren").press(IDOK)}) ==
+      0);
   CHECK(report.names() == "Waren ");
   CHECK(formula.GetFormulaText() == "{Waren.price} * 2");
   CHECK(report.read({&report.field("Waren.name")}).starts_with("Anna anna "));
 
-  CHECK(report.run(Operation::SetAlias, DialogScript(kSetAlias).press(kAction).press(IDOK),
-                   {DialogScript(kAliasName).press(IDCANCEL)}) == error::userCancelled);
+  CHECK(report.run(Operation::SetAlias, DialogScript(kTemplate).press(kAction).press(IDOK),
+                   {DialogScript(aliasNameDialog::kTemplate).press(IDCANCEL)}) == error::userCancelled);
 }
 
 TEST_CASE("The dialog tells where a table lies") {
@@ -139,13 +144,13 @@ TEST_CASE("The dialog tells where a table lies") {
   connection.Append(table);
 
   const std::string server = goodsOn(BackEnd::Postgres).server();
-  DialogScript script(kSetLocation);
+  DialogScript script(setLocationDialog::kTemplate);
   script.step("look", looksRight())
       .expect(shows("Table:|goods|Server Type:|ODBC - " + server + "|Server Name:|" + server +
                     "|Database:||User ID:|" + kPostgresUser + "|"))
-      .select(kTableList, "plain")
+      .select(setLocationDialog::kTables, "plain")
       .expect(shows("File:|/data/plain.dbf|||||||||"))
-      .select(kTableList, "inFile")
+      .select(setLocationDialog::kTables, "inFile")
       .expect(shows("File:|/data/plain.dbf!/data/shop!.mdb|||||||||"));
   CHECK(report.run(Operation::SetLocation, script.press(IDOK)) == error::userCancelled);
 }
@@ -176,10 +181,10 @@ TEST_CASE("A location can be typed, and a database file in which the table lies"
   };
   for (const auto& c : cases) {
     CAPTURE(c.typed);
-    CHECK(report.run(
-              Operation::SetLocation,
-              DialogScript(kSetLocation).select(kTableList, c.row).setText(kLocation, c.typed).press(IDOK)) ==
-          0);
+    CHECK(report.run(Operation::SetLocation, DialogScript(setLocationDialog::kTemplate)
+                                                 .select(setLocationDialog::kTables, c.row)
+                                                 .setText(setLocationDialog::kLocation, c.typed)
+                                                 .press(IDOK)) == 0);
     CHECK(report.request.changed);
     CHECK(report.paths() == c.paths);
     CHECK(connection.Tables()[0]->databaseFile->path + " " + connection.Tables()[1]->databaseFile->path +
@@ -211,9 +216,9 @@ TEST_CASE("Tables that share a folder can move together beside the report") {
     }
     DBTableList changes;
     report.request.locationChanges = &changes;
-    CHECK(report.run(Operation::SetLocation,
-                     answering(kSetLocation, question, c.answer).press(kSameAsReport).press(IDOK)) ==
-          c.result);
+    CHECK(report.run(Operation::SetLocation, answering(setLocationDialog::kTemplate, question, c.answer)
+                                                 .press(setLocationDialog::kSameAsReport)
+                                                 .press(IDOK)) == c.result);
     CHECK(report.paths() == c.paths);
     CHECK(report.request.propagated == (c.answer == IDYES));
     CHECK(changes.nodes.size() == (c.result ? 0 : 4));
@@ -230,7 +235,8 @@ TEST_CASE("Another file is chosen for a table of the driver that has no other wa
   table.name = "old";
   table.SetFullPath(folder / "old.dat");
   report.opened().Connection().Append(table);
-  CHECK(report.run(Operation::SetLocation, DialogScript(kSetLocation).press(kAction).press(IDOK),
+  CHECK(report.run(Operation::SetLocation,
+                   DialogScript(setLocationDialog::kTemplate).press(setLocationDialog::kAction).press(IDOK),
                    {DialogScript(kFileDialog).setText(CFileDialog::kName, folder / "old.dat").press(IDOK),
                     DialogScript(kFileDialog).setText(CFileDialog::kName, folder / "new.dat").press(IDOK)}) ==
         0);

@@ -1,5 +1,8 @@
 #include "database/definition/handle_services.h"
 #include "database/definition/table_list.h"
+#include "dialogs/data-explorer.h"
+#include "dialogs/database-location.h"
+#include "dialogs/map-fields.h"
 #include "engine/servers/server_report.h"
 #include "framework/controls/tree_control.h"
 #include "framework/options/options_store.h"
@@ -12,8 +15,7 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kMapFields = 16717, kMap = 17301, kUnmap = 17300, kMatchType = 17273, kFields = 17307,
-                   kColumns = 17308, kMappedFields = 17309, kMappedColumns = 17306;
+constexpr uint16_t kFields = 17307, kColumns = 17308, kMappedFields = 17309, kMappedColumns = 17306;
 
 const QMTreeCtrl& treeOf(CDialog& dialog, uint16_t id) {
   return dynamic_cast<const QMTreeCtrl&>(*dialog.GetDlgItem(id));
@@ -83,10 +85,11 @@ std::string mappingOf(const std::vector<DBFieldMapItem>& fields) {
 }  // namespace
 
 TEST_CASE("Fields are paired with columns of their kind") {
+  using enum mapFieldsDialog::Id;
   std::vector<DBFieldMapItem> fields = {field("salary", FieldType::Number), field("id", FieldType::Int32s, 0),
                                         field("notes", FieldType::PersistentMemo),
                                         field("age", FieldType::Int32s)};
-  DialogScript(kMapFields)
+  DialogScript(kTemplate)
       .step("look", looksRight())
       .step("begin", lists(">salary notes age | wage bonus | id | id"))
       .expect(enables(kMap, false))
@@ -117,7 +120,7 @@ TEST_CASE("Fields are paired with columns of their kind") {
   CHECK(mappingOf(fields) == "salary=1 id=4 notes=- age=-");
 
   // There is no button for it, but Escape closes any dialog.
-  DialogScript(kMapFields)
+  DialogScript(kTemplate)
       .click(kMappedFields, "salary")
       .step("heard", selectionIsHeard)
       .press(kUnmap)
@@ -132,7 +135,10 @@ TEST_CASE("Fields are sorted where the user's options ask for it") {
   GetDatabaseOptions().SortFieldNames = true;
   std::vector<DBFieldMapItem> fields = {field("salary", FieldType::Number),
                                         field("extra", FieldType::Number)};
-  DialogScript(kMapFields).step("sorted", lists(">extra salary | bonus wage |  | ")).press(IDOK).queue();
+  DialogScript(mapFieldsDialog::kTemplate)
+      .step("sorted", lists(">extra salary | bonus wage |  | "))
+      .press(IDOK)
+      .queue();
   CHECK(GetDatabaseDialogs().MapFields(fields, people()) == 0);
   GetDatabaseOptions().SortFieldNames = false;
   CHECK(DialogScript::failures() == "");
@@ -158,7 +164,7 @@ TEST_CASE("Pairs stay side by side") {
       return !treeOf(dialog, tree).IsItemVisible(treeOf(dialog, tree).GetRootItem());
     };
   };
-  DialogScript(kMapFields)
+  DialogScript(mapFieldsDialog::kTemplate)
       .step("scrolls", scrollsDown(kMappedColumns))
       .expect(showSameRows)
       .step("scrolls", scrollsDown(kMappedFields))
@@ -175,6 +181,7 @@ TEST_CASE("Pairs stay side by side") {
 
 // Tables go from one kind of server to another, where a column has another name.
 TEST_CASE("A report prints the same totals from another server") {
+  using enum dataExplorer::Id;
   const auto statements = [](const std::string& amount) {
     return "CREATE TABLE orders(id int, customer int, " + amount +
            " numeric(8, 2));"
@@ -200,21 +207,19 @@ TEST_CASE("A report prints the same totals from another server") {
   LinkedTables logOn;
   addTable(logOn, now, "orders");
 
-  constexpr uint16_t kSetLocation = 16674, kSetTable = 2400, kExplorer = 22743, kTree = 18067,
-                     kChoose = 17174;
-  DialogScript(kSetLocation).press(kSetTable).press(IDOK).queue();
-  DialogScript(kExplorer)
+  DialogScript(setLocationDialog::kTemplate).press(setLocationDialog::kAction).press(IDOK).queue();
+  DialogScript(kTemplate)
       .expand(kTree, "Current Connections")
       .expand(kTree, now.server())
       .click(kTree, "public.orders")
-      .press(kChoose)
+      .press(kAdd)
       .queue();
   DialogScript::answer("Propagate server and database changes", IDYES);
   DialogScript::answer("\"orders\" has changed", IDOK);
-  DialogScript(kMapFields)
+  DialogScript(mapFieldsDialog::kTemplate)
       .step("look", looksRight("map-fields-of-server"))
       .click(kColumns, "total")
-      .press(kMap)
+      .press(mapFieldsDialog::kMap)
       .press(IDOK)
       .queue();
   DialogScript::answer("The database is now up to date.", IDOK);

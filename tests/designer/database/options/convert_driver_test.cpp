@@ -1,5 +1,6 @@
 #include "designer/database/options/convert_driver.h"
 
+#include "dialogs/convert-database-driver.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
 #include "support/folder.h"
@@ -9,7 +10,7 @@
 using namespace vr;
 
 TEST_CASE("A report's tables are to get another driver") {
-  constexpr uint16_t kDialog = 16704, kConvert = 17243, kFrom = 17246, kTo = 17247;
+  using enum convertDriverDialog::Id;
   TestFolder folder;
   writeXBaseTable(folder / "people.dbf", {"ID N(4,0)", {"1"}});
   LinkedTables tables;
@@ -25,7 +26,7 @@ TEST_CASE("A report's tables are to get another driver") {
     return true;
   };
 
-  DialogScript(kDialog)
+  DialogScript(kTemplate)
       .step("drivers in use", tellsWhatIsUsed)
       .expect(isOffered(true))
       .check(kConvert)
@@ -37,7 +38,7 @@ TEST_CASE("A report's tables are to get another driver") {
   CHECK(options.driverChangeRequested);
   CHECK(options.requestedDriver == kSqlDriver);
 
-  DialogScript(kDialog)
+  DialogScript(kTemplate)
       .expect(isOffered(true))
       .check(kConvert, false)
       .expect(isOffered(false))

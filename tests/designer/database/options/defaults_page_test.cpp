@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "designer/database/options/edited_page.h"
+#include "dialogs/data-source-options.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/standard_dialogs.h"
 #include "support/folder.h"
@@ -10,22 +11,21 @@
 using namespace vr;
 
 TEST_CASE("The user says where database files are looked for, and which") {
-  constexpr uint16_t kPage = 16388, kBrowse = 16422, kFolder = 16423, kFilesLike = 16424,
-                     kIndexFilesLike = 16425;
+  using enum dataSourceDefaultsPage::Id;
   DatabaseOptionsGroup& options = GetDatabaseOptions();
   const DatabaseOptionsGroup before = options;
-  CHECK(editPage<VDataSourceDefaultsPage>(DialogScript(kPage).step("look", looksRight()), IDOK));
+  CHECK(editPage<VDataSourceDefaultsPage>(DialogScript(kTemplate).step("look", looksRight()), IDOK));
   CHECK(options == before);
 
   const TestFolder folder;
   std::filesystem::create_directory(folder / "data");
   CHECK(editPage<VDataSourceDefaultsPage>(
-      DialogScript(kPage)
-          .setText(kFolder, folder / "")
+      DialogScript(kTemplate)
+          .setText(kDataDirectory, folder / "")
           .press(kBrowse)
           .press(kBrowse)
-          .setText(kFilesLike, "*.dbf")
-          .setText(kIndexFilesLike, "*.ndx"),
+          .setText(kDatabaseSelector, "*.dbf")
+          .setText(kIndexSelector, "*.ndx"),
       IDOK,
       {DialogScript(kFolderDialog).press(IDCANCEL),
        DialogScript(kFolderDialog).select(CFileDialog::kList, "data").press(IDOK)}));

@@ -1,4 +1,6 @@
 // The dialogs for alerts, over the orders of a SQLite file.
+#include "dialogs/alerts.h"
+
 #include "designer/experts/alerts/alert_list.h"
 #include "designer/formula/editor_frame.h"
 #include "designer/sorting/orders.h"
@@ -10,10 +12,6 @@
 using namespace vr;
 
 namespace {
-
-constexpr uint16_t kList = 16866, kAlerts = 17716, kNew = 17720, kEdit = 17719, kDelete = 17709;
-constexpr uint16_t kAlert = 16867, kName = 17706, kCondition = 17710, kMessage = 17707,
-                   kMessageFormula = 16712, kEnabled = 17273;
 
 struct WatchedOrders : SortedOrders {
   // Opens the list of alerts, in which the user does this, and then in the dialogs that it opens.
@@ -57,7 +55,7 @@ bool isEnabled(CDialog& dialog, uint16_t id) {
 
 // One row a line, the selected ones in brackets.
 std::string rowsOf(CDialog& dialog) {
-  const auto& list = *dialog.item<CListCtrl>(kAlerts);
+  const auto& list = *dialog.item<CListCtrl>(alertList::kAlerts);
   std::string rows;
   for (int row = 0; row < list.GetItemCount(); ++row) {
     const std::string text = list.GetItemText(row) + " " + list.GetItemText(row, 1);
@@ -75,15 +73,18 @@ std::function<bool(CDialog&)> shows(const std::string& rows) {
 }  // namespace
 
 TEST_CASE("The user makes an alert with a condition and a message, and the next run raises it") {
+  using enum alertDialog::Id;
   WatchedOrders orders;
   orders.printed();
   orders.work(
-      DialogScript(kList)
-          .expect([](CDialog& d) { return !isEnabled(d, kEdit) && !isEnabled(d, kDelete); })
-          .press(kNew)
+      DialogScript(alertList::kTemplate)
+          .expect(
+              [](CDialog& d) { return !isEnabled(d, alertList::kEdit) && !isEnabled(d, alertList::kDelete); })
+          .press(alertList::kNew)
           .expect(shows("[Rush Enabled]"))
-          .expect([](CDialog& d) { return isEnabled(d, kEdit) && isEnabled(d, kDelete); }),
-      {DialogScript(kAlert)
+          .expect(
+              [](CDialog& d) { return isEnabled(d, alertList::kEdit) && isEnabled(d, alertList::kDelete); }),
+      {DialogScript(kTemplate)
            .expect([](CDialog& d) { return !isEnabled(d, IDOK); })
            .setText(kName, " Rush ")
            .expect([](CDialog& d) { return !isEnabled(d, IDOK); })  // It is enabled, and has no condition.
@@ -113,6 +114,7 @@ TEST_CASE("The user makes an alert with a condition and a message, and the next 
 }
 
 TEST_CASE("Alerts are renamed, edited and deleted, each as a step that can be undone") {
+  using enum alertList::Id;
   WatchedOrders orders;
   for (const char* name : {"Late", "Big", "Rush"}) orders.add(name);
   std::vector<std::string> states{orders.alerts()};
@@ -120,7 +122,7 @@ TEST_CASE("Alerts are renamed, edited and deleted, each as a step that can be un
     states.push_back(orders.alerts());
     return true;
   };
-  orders.work(DialogScript(kList)
+  orders.work(DialogScript(kTemplate)
                   .expect(shows("[Late Enabled]Big Enabled Rush Enabled "))
                   .keys("{F2}LATE{Enter}")
                   .expect(shows("[LATE Enabled]Big Enabled Rush Enabled "))
@@ -137,11 +139,11 @@ TEST_CASE("Alerts are renamed, edited and deleted, each as a step that can be un
                   .press(kDelete)
                   .expect(shows(""))
                   .expect([](CDialog& d) { return !isEnabled(d, kDelete); }),
-              {DialogScript(kAlert)
+              {DialogScript(alertDialog::kTemplate)
                    .expect([](CDialog& d) { return d.GetWindowText() == "Edit Alert"; })
-                   .setText(kName, "Huge")
-                   .check(kEnabled, false)
-                   .press(kCondition)
+                   .setText(alertDialog::kName, "Huge")
+                   .check(alertDialog::kEnabled, false)
+                   .press(alertDialog::kCondition)
                    .press(IDOK),
                formula("1 > 2")});
   CHECK(states == std::vector<std::string>{"Late+ Late_ac=True; Big+ Big_ac=True; Rush+ Rush_ac=True; ",
@@ -156,6 +158,7 @@ TEST_CASE("Alerts are renamed, edited and deleted, each as a step that can be un
 }
 
 TEST_CASE("What the user cancels, or confirms without a change, leaves no trace") {
+  using enum alertDialog::Id;
   WatchedOrders orders;
   orders.add("Late", "Count ({Orders.id}) > 10000");
   orders.add("Big");
@@ -165,30 +168,37 @@ TEST_CASE("What the user cancels, or confirms without a change, leaves no trace"
   CHECK(before.ends_with("|data"));
   DialogScript::answer("Do you want to save your changes?", IDNO);
   orders.work(
-      DialogScript(kList).keys("{F2}Later{Escape}").press(kNew).press(kEdit).press(kEdit).press(kEdit),
-      {DialogScript(kAlert).setText(kName, "New").press(kCondition).press(kMessageFormula).press(IDCANCEL),
+      DialogScript(alertList::kTemplate)
+          .keys("{F2}Later{Escape}")
+          .press(alertList::kNew)
+          .press(alertList::kEdit)
+          .press(alertList::kEdit)
+          .press(alertList::kEdit),
+      {DialogScript(kTemplate).setText(kName, "New").press(kCondition).press(kMessageFormula).press(IDCANCEL),
        formula("{Customers.id} > 5"), formula("{Customers.country}"),
-       DialogScript(kAlert).press(kCondition).press(kMessageFormula).press(IDCANCEL),
+       DialogScript(kTemplate).press(kCondition).press(kMessageFormula).press(IDCANCEL),
        formula("{Customers.id} > 5"), formula("{Customers.country}"),
-       DialogScript(kAlert).press(kCondition).press(IDOK), formula("False", "{Escape}"),
-       DialogScript(kAlert).press(IDOK)});
+       DialogScript(kTemplate).press(kCondition).press(IDOK), formula("False", "{Escape}"),
+       DialogScript(kTemplate).press(IDOK)});
   CHECK(orders.state() == before);
 }
 
 TEST_CASE("No two alerts get names that differ only in their case") {
+  using enum alertDialog::Id;
   WatchedOrders orders;
   orders.add("Late");
   orders.add("Big");
   const char* const taken = "An alert with this name already exists.";
   for (int i = 0; i < 3; ++i) DialogScript::answer(taken, IDOK);
-  orders.work(DialogScript(kList)
-                  .keys("{F2}BIG{Enter}")
-                  .expect(shows("[Late Enabled]Big Enabled "))
-                  .press(kNew)
-                  .press(kEdit)
-                  .expect(shows("[late Enabled]Big Enabled ")),
-              {DialogScript(kAlert).setText(kName, "LATE").check(kEnabled, false).press(IDOK).press(IDCANCEL),
-               DialogScript(kAlert).setText(kName, "big").press(IDOK).setText(kName, "late").press(IDOK)});
+  orders.work(
+      DialogScript(alertList::kTemplate)
+          .keys("{F2}BIG{Enter}")
+          .expect(shows("[Late Enabled]Big Enabled "))
+          .press(alertList::kNew)
+          .press(alertList::kEdit)
+          .expect(shows("[late Enabled]Big Enabled ")),
+      {DialogScript(kTemplate).setText(kName, "LATE").check(kEnabled, false).press(IDOK).press(IDCANCEL),
+       DialogScript(kTemplate).setText(kName, "big").press(IDOK).setText(kName, "late").press(IDOK)});
   CHECK(orders.alerts() == "late+ late_ac=True; Big+ Big_ac=True; ");
 }
 
@@ -198,9 +208,9 @@ TEST_CASE("An alert that a client holds stays, with all that are deleted with it
   orders.add("Big");
   const Ref<RDReportAlert> held(orders.definition().FindReportAlert("Big"));
   DialogScript::answer("The deletion was cancelled.", IDOK);
-  orders.work(DialogScript(kList)
-                  .click(kAlerts, "Big", MK_CONTROL)
-                  .press(kDelete)
+  orders.work(DialogScript(alertList::kTemplate)
+                  .click(alertList::kAlerts, "Big", MK_CONTROL)
+                  .press(alertList::kDelete)
                   .expect(shows("[Late Enabled][Big Enabled]")));
   CHECK(orders.alerts() == "Late+ Late_ac=True; Big+ Big_ac=True; ");
 }
@@ -211,8 +221,9 @@ TEST_CASE("A message may use only what has one value where the condition is chec
   DialogScript::answer("There is an error in this formula.", IDNO);
   DialogScript::answer("using a group level where this field is not constant", IDOK);
   DialogScript::answer("Do you want to save your changes?", IDNO);
-  orders.work(DialogScript(kList).press(kEdit), {DialogScript(kAlert).press(kMessageFormula).press(IDCANCEL),
-                                                 formula("{Orders.product}", "{Ctrl+S}{Escape}")});
+  orders.work(DialogScript(alertList::kTemplate).press(alertList::kEdit),
+              {DialogScript(alertDialog::kTemplate).press(alertDialog::kMessageFormula).press(IDCANCEL),
+               formula("{Orders.product}", "{Ctrl+S}{Escape}")});
 }
 
 TEST_CASE("As many alerts as the list can show at once, and more") {
@@ -220,7 +231,11 @@ TEST_CASE("As many alerts as the list can show at once, and more") {
     CAPTURE(count);
     WatchedOrders orders;
     for (int i = 0; i < count; ++i) orders.add("Alert " + std::to_string(i));
-    orders.work(DialogScript(kList).press(kNew).step("look", looksRight("many-alerts")),
-                {DialogScript(kAlert).setText(kName, "New").check(kEnabled, false).press(IDOK)});
+    orders.work(
+        DialogScript(alertList::kTemplate).press(alertList::kNew).step("look", looksRight("many-alerts")),
+        {DialogScript(alertDialog::kTemplate)
+             .setText(alertDialog::kName, "New")
+             .check(alertDialog::kEnabled, false)
+             .press(IDOK)});
   }
 }

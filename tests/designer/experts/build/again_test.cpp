@@ -8,6 +8,7 @@
 #include "designer/experts/build/expert_report.h"
 #include "framework/draw/font_manager.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
 #include "report/commands/objects/guided_move.h"
 #include "report/commands/sections/section_command.h"
 #include "report/commands/sections/section_visibility.h"
@@ -33,8 +34,8 @@ struct Totals : ExpertReport {
 RDReportObject& writeText(RDSection& section, const char* text, Point at) {
   RDReportDefinition& report = *section.GetReportDefinition();
   LogicalFont* font = report.GetFontManager()->GetFont({.face = "Arial", .size = 180});
-  return report.InsertObject(RDTextObject::CreateWithText(&section, text, font), section,
-                             {at.x, at.y, at.x + 1000, at.y + 220});
+  return InsertObject(report, RDTextObject::CreateWithText(&section, text, font), section,
+                      {at.x, at.y, at.x + 1000, at.y + 220});
 }
 
 }  // namespace
@@ -78,7 +79,7 @@ TEST_CASE("Run again without a change, it leaves what the user has moved") {
     report.settings().labelLayout = {.width = 4000, .height = 1000};
     report.build();
     RDReportObject& id = *report.section(AreaKind::Detail).GetObjects()[0];
-    must(report.definition().MoveObject(id, id.GetContentRect().moved({300, 60})));
+    must(MoveObject(report.definition(), id, id.GetContentRect().moved({300, 60})));
     report.checkSameWhenBuiltAgain();
   }
 }
@@ -96,7 +97,7 @@ TEST_CASE("Run again without a change, it leaves a section hidden that holds a c
 TEST_CASE("Run again without a change, it puts no title above a chart where the user has none") {
   Totals report;
   report.build();
-  must(report.definition().RemoveObject(*FindTitleInReportHeader(report.definition())));
+  must(RemoveObject(report.definition(), *FindTitleInReportHeader(report.definition())));
   report.checkSameWhenBuiltAgain();
 }
 
@@ -155,7 +156,7 @@ TEST_CASE("A heading that was edited keeps its text, and other texts above the c
   must(header.FindTextObjectByText("quantity")->SetText("Pieces"));
   const RDReportObject& day = *header.FindTextObjectByText("day");
   writeText(header, "Draft", {day.GetPosition().x, 560});
-  must(report.definition().RemoveObject(*header.FindTextObjectByText("product")));
+  must(RemoveObject(report.definition(), *header.FindTextObjectByText("product")));
   report.enterAgain();
   report.choose({"Orders.Id"});
   report.build();
@@ -344,7 +345,7 @@ TEST_CASE("A total is removed wherever its group shows it, and only what was pla
   charted.build();
   const RDAreaPair& pair = *charted.definition().GetGroupAreaPair(0);
   const SummaryOperands shown{&charted.field("Orders.Quantity"), vrSTSum};
-  must(charted.definition().RemoveObject(*pair.FindSummaryObject(shown)));
+  must(RemoveObject(charted.definition(), *pair.FindSummaryObject(shown)));
   charted.enterAgain();
   CHECK(charted.settings().groups[0]->summaries.GetSize() == 1);  // The chart shows it.
   charted.build();
@@ -354,6 +355,20 @@ TEST_CASE("A total is removed wherever its group shows it, and only what was pla
   charted.settings().groups[0]->summaries.Add(std::make_unique<GroupWizardSortItem>(shown));
   charted.build();
   CHECK(pair.FindSummaryObject(shown));
+}
+
+TEST_CASE("A table shows the totals that the user has placed in the headers of its groups") {
+  Totals report;
+  report.build();
+  const RDAreaPair& country = *report.definition().GetGroupAreaPair(0);
+  const RDReportObject& total = *country.FindSummaryObject({&report.field("Orders.Quantity"), vrSTSum});
+  must(ReportExpertInfo::RunCommand(std::make_unique<MoveResizeGuidedCommand>(
+      report.document(), total, GuidedMoveRequest{*country.GetHeaderArea().GetSections()[0], {3000, 0}})));
+  report.enterAgain();
+  report.settings().styleIndex = vrRFTableStyle;
+  report.build();
+  CHECK(country.GetHeaderArea().IsDrillDownVisible());
+  CHECK_FALSE(report.definition().GetGroupAreaPair(1)->GetHeaderArea().IsDrillDownVisible());
 }
 
 TEST_CASE("The total and the name of a group that goes make no columns") {
@@ -387,7 +402,8 @@ TEST_CASE("Grand totals that the user has placed elsewhere are no longer the exp
   const RDSection& footer = report.section(AreaKind::Report, false);
   const auto& total = dynamic_cast<const RDFieldObject&>(*footer.FindSummaryObject(quantity));
   RDSection& header = report.section(AreaKind::Report);
-  definition.InsertObject(
+  InsertObject(
+      definition,
       std::make_unique<RDFieldObject>(&header, total.GetFieldDefinition(), total.GetFont(), Color{}, nullptr),
       header, {0, 6000, 2000, 6240});
   report.enterAgain();

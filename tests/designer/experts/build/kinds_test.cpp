@@ -1,7 +1,9 @@
 // What each of the other experts makes, and that it makes the same when it runs again.
 #include "designer/experts/build/expert_report.h"
+#include "framework/draw/font_manager.h"
 #include "platform/draw/bitmap.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
 #include "report/objects/ole_object.h"
 #include "report/text/text_object.h"
 
@@ -107,6 +109,23 @@ TEST_CASE("The other experts make their reports, and leave them as they are when
     const std::string printed = report.print(), expected = report.select(sample.printed);
     CHECK_MESSAGE(printed.find(expected) != std::string::npos, printed, "has no ", expected);
     report.checkSameWhenBuiltAgain();
+  }
+}
+
+TEST_CASE("A note that the user has added to letters or labels stays as it is") {
+  for (const ExpertKind kind : {ExpertKind::FormLetter, ExpertKind::MailingLabels}) {
+    CAPTURE(int(kind));
+    ExpertReport report(kind);
+    report.choose({"Customers.Name"});
+    report.settings().labelLayout = {.width = 4000, .height = 1000};
+    report.build();
+    RDSection& footer = report.section(AreaKind::Report, false);
+    if (footer.GetSectionOptions()->suppress) ToggleSectionSuppress(report.definition(), footer);
+    LogicalFont* font = report.definition().GetFontManager()->GetFont({.face = "Arial", .size = 180});
+    InsertObject(report.definition(), RDTextObject::CreateWithText(&footer, "Note", font), footer,
+                 {300, 100, 2300, 700});
+    report.checkSameWhenBuiltAgain();
+    CHECK(report.print().find("Note") != std::string::npos);
   }
 }
 

@@ -220,3 +220,20 @@ TEST_CASE("Groups are formed on a column with braces in its name") {
   report.build();
   CHECK(below("Share {net}", report.print()).starts_with("half\n"));
 }
+
+TEST_CASE("The bold names of groups are whole, however narrow their column is") {
+  for (int32_t style = 0; style < kFormatStyleCount; ++style) {
+    CAPTURE(style);
+    ExpertReport report(ExpertKind::Standard);
+    RDFormulaFieldDefinition* sent = nullptr;
+    must(report.definition().GetFieldManager().AddFormulaField("Sent", {}, sent));
+    sent->SetFormulaText("Time (10, {Orders.Quantity}, 59)");
+    must(sent->Compile());
+    report.choose({"Orders.Id", "Orders.Day", "Orders.Product", "@Sent", "Orders.Quantity", "Orders.Price",
+                   "Orders.Customer", "Customers.Id", "Customers.Name", "Customers.Country"});
+    report.addGroup("@Sent", {{"Orders.Quantity"}});
+    report.settings().styleIndex = style;
+    report.build();
+    CHECK(report.print().find("…") == std::string::npos);
+  }
+}

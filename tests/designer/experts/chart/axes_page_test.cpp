@@ -1,4 +1,5 @@
 #include "designer/experts/chart/edited_chart.h"
+#include "dialogs/chart-expert.h"
 #include "support/dialog_look.h"
 #include "support/test_pch.h"
 
@@ -9,10 +10,7 @@ using namespace chart_expert;
 using Style = ChartStyleSettings;
 
 // clang-format off
-enum : uint16_t { kAxes = 16757, kFlat = 22004, kSolid = 22005 };
 enum : uint16_t { kGroupMajor = 17427, kSecondMajor, kGroupMinor, kSecondMinor, kThirdMajor = 17273, kThirdMinor = 17422 };
-enum : uint16_t { kAutoRange = 17423, kMinimum = 17425, kMaximum, kFormat = 17432, kManual = 17435, kDivisions = 17438,
-                  kAutoScale = 17441 };
 enum : uint16_t { kOtherAutoRange = 17424, kOtherMaximum = 17431, kOtherFormat = 17433, kOtherManual = 17437,
                   kOtherDivisions = 17439, kOtherMinimum = 17440 };
 // clang-format on
@@ -21,13 +19,14 @@ constexpr ChartTypes kRisers{ChartType::Riser, ChartSubtype::Risers},
 constexpr StyleAxis kData = StyleAxis::Data, kSecond = StyleAxis::SecondData, kSeries = StyleAxis::Series;
 
 DialogScript flat() {
-  return DialogScript(kFlat);
+  return DialogScript(flatAxesPanel::kTemplate);
 }
 DialogScript solid() {
-  return DialogScript(kSolid);
+  return DialogScript(solidAxesPanel::kTemplate);
 }
 
 TEST_CASE("Each axis has its grid lines, its range and its divisions") {
+  using enum flatAxesPanel::Id;
   const struct {
     ChartTypes types;
     DialogScript panel;
@@ -79,7 +78,8 @@ TEST_CASE("Each axis has its grid lines, its range and its divisions") {
   for (const auto& one : cases) {
     EditedChart edited(one.types);
     Style expected = edited.chart->GetChartStyle()->settings;
-    const auto changed = edited.edit(DialogScript(kAxes).step("panel", onPage(one.panel)));
+    const auto changed =
+        edited.edit(DialogScript(chartExpertAxesPage::kTemplate).step("panel", onPage(one.panel)));
     REQUIRE(changed);
     one.change(expected);
     expected.titles = changed->titles;
@@ -88,6 +88,7 @@ TEST_CASE("Each axis has its grid lines, its range and its divisions") {
 }
 
 TEST_CASE("The minimum is never above the maximum") {
+  using enum flatAxesPanel::Id;
   const struct {
     DialogScript panel;
     double minimum, maximum;
@@ -103,7 +104,8 @@ TEST_CASE("The minimum is never above the maximum") {
       s.axis(kData).minimum = 0.005;
       s.axis(kData).maximum = 10;
     });
-    const auto changed = edited.edit(DialogScript(kAxes).step("panel", onPage(one.panel)));
+    const auto changed =
+        edited.edit(DialogScript(chartExpertAxesPage::kTemplate).step("panel", onPage(one.panel)));
     const Style& after = changed ? *changed : edited.chart->GetChartStyle()->settings;
     CHECK(after.axis(kData).minimum == one.minimum);
     CHECK(after.axis(kData).maximum == one.maximum);
@@ -122,9 +124,9 @@ TEST_CASE("What the panels show less exactly stays as it is") {
                 .divisions = 250};
       }
     });
-    const DialogScript panel(types == kRisers ? kSolid : kFlat);
+    const DialogScript panel(types == kRisers ? solidAxesPanel::kTemplate : flatAxesPanel::kTemplate);
     CHECK_FALSE(
-        edited.edit(DialogScript(kAxes)
+        edited.edit(DialogScript(chartExpertAxesPage::kTemplate)
                         .step("panel", onPage(panel))
                         .step("look", looksRight("chart-axes-" + std::to_string(int(types.subtype))))));
   }

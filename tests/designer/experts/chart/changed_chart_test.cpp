@@ -2,6 +2,7 @@
 #include "charts/commands/chart_commands.h"
 #include "charts/interface/chart_interface.h"
 #include "designer/experts/chart/edited_chart.h"
+#include "dialogs/chart-expert.h"
 #include "support/field_uses.h"
 #include "support/orders_report.h"
 #include "support/test_pch.h"
@@ -10,9 +11,6 @@ namespace vr::changed_chart_test {
 namespace {
 
 using namespace chart_expert;
-
-constexpr uint16_t kType = 16735, kTypes = 17387, kHorizontal = 17389, kOptions = 16739, kShowLegend = 17273,
-                   kText = 16737, kMadeTitle = 17605, kTitle = 17406, kOnChangeOf = 17418;
 
 // The report, and what the chart engine draws.
 std::string stateOf(const ChartedReport& report) {
@@ -23,10 +21,15 @@ std::string stateOf(const ChartedReport& report) {
 
 // One after the other, on each page.
 const DialogScript kChanges[] = {
-    DialogScript(kType).select(kTypes, "Line").check(kHorizontal),
-    DialogScript(kData).check(kGroup).step("groups", onPage(DialogScript(kGroups).select(kOnChangeOf, 1))),
-    DialogScript(kOptions).check(kShowLegend, false),
-    DialogScript(kText).check(kMadeTitle, false).setText(kTitle, "Our cities"),
+    DialogScript(chartExpertTypePage::kTemplate)
+        .select(chartExpertTypePage::kTypeList, "Line")
+        .check(chartExpertTypePage::kHorizontal),
+    DialogScript(kData).check(kGroup).step(
+        "groups", onPage(DialogScript(chartGroupPanel::kTemplate).select(chartGroupPanel::kOnChangeOf, 1))),
+    DialogScript(chartExpertOptionsPage::kTemplate).check(chartExpertOptionsPage::kShowLegend, false),
+    DialogScript(chartExpertTextPage::kTemplate)
+        .check(chartExpertTextPage::kIsDefaultTitle, false)
+        .setText(chartExpertTextPage::kTitle, "Our cities"),
 };
 
 DialogScript changes(size_t pages = std::size(kChanges)) {
@@ -69,7 +72,7 @@ TEST_CASE("A chart is changed on all pages, taken back and changed again") {
 }
 
 TEST_CASE("A chart draws the markers that were chosen, and otherwise its own") {
-  constexpr uint16_t kMarkerShape = 17433, kMarkerSize = 17443, kTransparent = 17698;
+  using enum chartExpertOptionsPage::Id;
   constexpr ChartTypes kMarkedLines{ChartType::Line, ChartSubtype::MarkedLines};
   const struct {
     ChartTypes types;
@@ -77,10 +80,11 @@ TEST_CASE("A chart draws the markers that were chosen, and otherwise its own") {
     VRMarkerShape shape;
     int32_t size;
   } cases[] = {
-      {kMarkedLines, DialogScript(kOptions).check(kTransparent), vrRectangleShape, 750},
-      {kMarkedLines, DialogScript(kOptions).select(kMarkerShape, "Triangle").select(kMarkerSize, "Large"),
+      {kMarkedLines, DialogScript(kTemplate).check(kTransparent), vrRectangleShape, 750},
+      {kMarkedLines, DialogScript(kTemplate).select(kMarkerShape, "Triangle").select(kMarkerSize, "Large"),
        vrTriangleShape, 1250},
-      {kBars, DialogScript(kType).select(kTypes, "Line"), vrRectangleShape, 750},  // as the page says
+      {kBars, DialogScript(chartExpertTypePage::kTemplate).select(chartExpertTypePage::kTypeList, "Line"),
+       vrRectangleShape, 750},  // as the page says
   };
   for (const auto& one : cases) {
     EditedChart report(one.types);
@@ -97,7 +101,8 @@ TEST_CASE("A chart that sets its options by itself tells the size of the markers
     before.markerWidth = 1250;
     before.setsOptionsByItself = true;
   });
-  const DialogScript line = DialogScript(kType).select(kTypes, "Line");
+  const DialogScript line =
+      DialogScript(chartExpertTypePage::kTemplate).select(chartExpertTypePage::kTypeList, "Line");
   const auto made = run(report, DialogScript(kExpert).step("type", onPage(line)).press(IDOK));
   REQUIRE(made);
   CHECK(made->style->SelectGraph()->GetMarkerSize() == 750);
@@ -118,19 +123,22 @@ TEST_CASE("Charts of points show records: their data are chosen anew") {
   EditedChart report;
   bool couldFinish = true;
   DialogScript expert(kExpert);
-  expert.step("type", onPage(DialogScript(kType).select(kTypes, "XY Scatter")))
+  expert
+      .step("type", onPage(DialogScript(chartExpertTypePage::kTemplate)
+                               .select(chartExpertTypePage::kTypeList, "XY Scatter")))
       .step("not complete",
             [&](CDialog& sheet) {
               couldFinish = sheet.GetDlgItem(IDOK)->IsWindowEnabled();
               return true;
             })
-      .step("data", onPage(DialogScript(kData).step("records", onPage(DialogScript(kRecords)
-                                                                          .click(kFields, "O.Country")
-                                                                          .press(kAddCondition)
-                                                                          .click(kFields, "O.Amount")
-                                                                          .press(kAddValue)
-                                                                          .click(kFields, "O.City")
-                                                                          .press(kAddValue)))))
+      .step("data",
+            onPage(DialogScript(kData).step("records", onPage(DialogScript(chartDetailPanel::kTemplate)
+                                                                  .click(kFields, "O.Country")
+                                                                  .press(chartDetailPanel::kAddCondition)
+                                                                  .click(kFields, "O.Amount")
+                                                                  .press(chartDetailPanel::kAddValue)
+                                                                  .click(kFields, "O.City")
+                                                                  .press(chartDetailPanel::kAddValue)))))
       .press(IDOK);
   const auto made = run(report, expert);
   CHECK_FALSE(couldFinish);
@@ -142,14 +150,15 @@ TEST_CASE("Charts of points show records: their data are chosen anew") {
 }
 
 TEST_CASE("Who looks at charts of points and takes another type has the data that he had") {
+  using enum chartExpertTypePage::Id;
   for (const char* points : {"XY Scatter", "Bubble", "Stock"}) {
     EditedChart report;
     const ValueGridKind before = report.chart->GetValueGridDefinition()->GetKind();
     REQUIRE(before != ValueGridKind::Detail);
     DialogScript expert(kExpert);
-    expert.step("look", onPage(DialogScript(kType).select(kTypes, points)))
+    expert.step("look", onPage(DialogScript(kTemplate).select(kTypeList, points)))
         .step("at the data too", onPage(DialogScript(kData)))
-        .step("choose", onPage(DialogScript(kType).select(kTypes, "Line")))
+        .step("choose", onPage(DialogScript(kTemplate).select(kTypeList, "Line")))
         .press(IDOK);
     const auto made = run(report, expert);
     REQUIRE(made);

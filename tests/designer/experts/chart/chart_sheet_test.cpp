@@ -2,6 +2,9 @@
 
 #include "charts/data/detail_value_grid.h"
 #include "designer/experts/chart/expert_ids.h"
+#include "dialogs/chart-expert.h"
+#include "dialogs/grouping.h"
+#include "dialogs/sort-order.h"
 #include "framework/controls/tree_control.h"
 #include "platform/window/script_steps.h"
 #include "support/charted_report.h"
@@ -47,17 +50,18 @@ DialogScript onRecordsPanel(const DialogScript& panel) {
 }
 
 DialogScript twoByTwo() {
-  return DialogScript(kRecords)
+  return DialogScript(chartDetailPanel::kTemplate)
       .click(kFields, "O.Country")
-      .press(kAddCondition)
+      .press(chartDetailPanel::kAddCondition)
       .click(kFields, "O.City")
-      .press(kAddCondition)
-      .press(kAddValue)
+      .press(chartDetailPanel::kAddCondition)
+      .press(chartDetailPanel::kAddValue)
       .click(kFields, "O.Amount")
-      .press(kAddValue);
+      .press(chartDetailPanel::kAddValue);
 }
 
 TEST_CASE("A chart's values and conditions can be taken away and changed") {
+  using enum chartDetailPanel::Id;
   ChartedReport report;
   auto madeBy = [&](const DialogScript& panel, const std::vector<DialogScript>& others = {}) {
     const auto made = runExpert(report, onRecordsPanel(panel), others);
@@ -83,7 +87,8 @@ TEST_CASE("A chart's values and conditions can be taken away and changed") {
         .press(kRemoveCondition);
     const DialogScript operation =
         DialogScript(textId::changeSummary)
-            .step("operation", onPage(DialogScript(16473).select(16930, "distinct count")))
+            .step("operation", onPage(DialogScript(grandTotalPage::kTemplate)
+                                          .select(grandTotalPage::kOperation, "distinct count")))
             .step("look", looksRight("chart-summary"))
             .press(IDOK);
     CHECK(madeBy(panel, {operation}) == "DistinctCount of City, Amount by City A");
@@ -91,7 +96,9 @@ TEST_CASE("A chart's values and conditions can be taken away and changed") {
   SUBCASE("no value becomes a text") {
     const DialogScript operation =
         DialogScript(textId::changeSummary)
-            .step("operation", onPage(DialogScript(16473).select(16930, "maximum")))
+            .step(
+                "operation",
+                onPage(DialogScript(grandTotalPage::kTemplate).select(grandTotalPage::kOperation, "maximum")))
             .press(IDOK);
     DialogScript::answer("must be numeric", IDOK);
     CHECK(madeBy(panel.press(kSetOperation).select(kConditions, 0).press(kRemoveCondition), {operation}) ==
@@ -100,27 +107,32 @@ TEST_CASE("A chart's values and conditions can be taken away and changed") {
   SUBCASE("nothing is changed in dialogs that are cancelled") {
     panel.press(kSetOperation).select(kConditions, 0).press(kOrder).press(kTopN);
     panel.select(kValues, 0).press(kRemoveValue);
-    CHECK(madeBy(panel, {DialogScript(textId::changeSummary)
-                             .step("operation", onPage(DialogScript(16473).select(16930, "distinct count")))
-                             .press(IDCANCEL),
-                         DialogScript(textId::chartSortOrder)
-                             .step("order", onPage(DialogScript(22003).select(16928, "in descending order.")))
-                             .press(IDCANCEL),
-                         DialogScript(16682).select(1710, "Top N").press(IDCANCEL)}) ==
-          "Sum of Amount by Country A, City A");
+    CHECK(madeBy(panel,
+                 {DialogScript(textId::changeSummary)
+                      .step("operation", onPage(DialogScript(grandTotalPage::kTemplate)
+                                                    .select(grandTotalPage::kOperation, "distinct count")))
+                      .press(IDCANCEL),
+                  DialogScript(textId::chartSortOrder)
+                      .step("order", onPage(DialogScript(chartOrderPage::kTemplate)
+                                                .select(chartOrderPage::kOrder, "in descending order.")))
+                      .press(IDCANCEL),
+                  DialogScript(groupSortExpert::kTemplate)
+                      .select(groupSortExpert::kType, "Top N")
+                      .press(IDCANCEL)}) == "Sum of Amount by Country A, City A");
   }
   SUBCASE("the groups have an order, and only the first ones may be shown") {
     panel.press(kRemoveValue).select(kConditions, 1).press(kOrder).press(kTopN);
     panel.step("look", looksRight("chart-sorted"));
     const DialogScript order =
         DialogScript(textId::chartSortOrder)
-            .step("order", onPage(DialogScript(22003).select(16928, "in descending order.")))
+            .step("order", onPage(DialogScript(chartOrderPage::kTemplate)
+                                      .select(chartOrderPage::kOrder, "in descending order.")))
             .step("look", looksRight("chart-order"))
             .press(IDOK);
-    const DialogScript top = DialogScript(16682)
-                                 .select(1710, "Top N")
-                                 .select(1713, "Sum of O.Amount")
-                                 .setText(1719, "3")
+    const DialogScript top = DialogScript(groupSortExpert::kTemplate)
+                                 .select(groupSortExpert::kType, "Top N")
+                                 .select(groupSortExpert::kSummary, "Sum of O.Amount")
+                                 .setText(groupSortExpert::kNumber, "3")
                                  .step("look", looksRight("chart-top"))
                                  .press(IDOK);
     CHECK(madeBy(panel, {order, top}) == "Sum of Amount by Country A 3, City D");
@@ -145,9 +157,10 @@ TEST_CASE("Fields are dragged to the lists, and away again") {
   auto drag = [](MousePlace from, MousePlace to) {
     dragMouse({from, {from.window, from.at + Point{9, 0}}, to});
   };
-  DialogScript panel(kRecords);
+  DialogScript panel(chartDetailPanel::kTemplate);
   panel.step("drag", [&](CDialog& dialog) {
-    CWnd &conditions = *dialog.GetDlgItem(kConditions), &values = *dialog.GetDlgItem(kValues);
+    CWnd &conditions = *dialog.GetDlgItem(chartDetailPanel::kConditions),
+         &values = *dialog.GetDlgItem(chartDetailPanel::kValues);
     drag(rowIn(dialog, kFields, "O.Amount"), {&values, {20, 20}});
     drag(rowIn(dialog, kFields, "O.Amount"), {&dialog, {5, 5}});  // Nothing takes it there.
     drag(rowIn(dialog, kFields, "O.City"), {&conditions, {20, 40}});
@@ -161,12 +174,13 @@ TEST_CASE("Fields are dragged to the lists, and away again") {
   CHECK(textAfter(panel) == "Sum of Amount by City A, Country A");
   DialogScript moved = panel;
   moved.step("change places", [&](CDialog& dialog) {
-    drag(rowIn(dialog, kConditions, "O.Country - A"), rowIn(dialog, kConditions, "O.City - A"));
+    drag(rowIn(dialog, chartDetailPanel::kConditions, "O.Country - A"),
+         rowIn(dialog, chartDetailPanel::kConditions, "O.City - A"));
     return true;
   });
   CHECK(textAfter(moved) == "Sum of Amount by Country A, City A");
   panel.step("take away", [&](CDialog& dialog) {
-    drag(rowIn(dialog, kConditions, "O.City - A"), rowIn(dialog, kFields, "O.City"));
+    drag(rowIn(dialog, chartDetailPanel::kConditions, "O.City - A"), rowIn(dialog, kFields, "O.City"));
     return true;
   });
   CHECK(textAfter(panel) == "Sum of Amount by Country A");
@@ -174,15 +188,17 @@ TEST_CASE("Fields are dragged to the lists, and away again") {
 
 TEST_CASE("No more fields are dropped together than a chart has conditions") {
   ChartedReport report;
-  DialogScript panel = DialogScript(kRecords)
+  DialogScript panel = DialogScript(chartDetailPanel::kTemplate)
                            .click(kFields, "O.Amount")
-                           .press(kAddCondition)
-                           .press(kAddValue)
+                           .press(chartDetailPanel::kAddCondition)
+                           .press(chartDetailPanel::kAddValue)
                            .click(kFields, "O.Country", MK_CONTROL)
                            .click(kFields, "O.City", MK_CONTROL);
   panel.step("drag", [](CDialog& dialog) {
     const MousePlace from = rowIn(dialog, kFields, "O.City");
-    dragMouse({from, {from.window, from.at + Point{9, 0}}, {dialog.GetDlgItem(kConditions), {20, 40}}});
+    dragMouse({from,
+               {from.window, from.at + Point{9, 0}},
+               {dialog.GetDlgItem(chartDetailPanel::kConditions), {20, 40}}});
     return true;
   });
   const auto made = runExpert(report, onRecordsPanel(panel));
@@ -200,14 +216,17 @@ TEST_CASE("Formulas that would count the chart's records are not offered") {
       {"Twice", "{O.Amount} * 2"}};
   for (const auto& [name, text] : formulas) report.addFormula(name, text);
   std::string offered;
-  DialogScript panel(kRecords);
+  DialogScript panel(chartDetailPanel::kTemplate);
   panel.step("formulas", [&](CDialog& dialog) {
     const auto& tree = dynamic_cast<const QMTreeCtrl&>(*dialog.GetDlgItem(kFields));
     for (HTREEITEM row = tree.GetChildItem(tree.GetRootItem()); row; row = tree.GetNextSiblingItem(row))
       if (const std::string text = tree.GetItemText(row); text.starts_with("@")) offered += text + " ";
     return true;
   });
-  panel.click(kFields, "O.Country").press(kAddCondition).click(kFields, "@Late").press(kAddValue);
+  panel.click(kFields, "O.Country")
+      .press(chartDetailPanel::kAddCondition)
+      .click(kFields, "@Late")
+      .press(chartDetailPanel::kAddValue);
   const auto made = runExpert(report, onRecordsPanel(panel));
   CHECK(offered == "@Late @Twice ");
   REQUIRE(made);
@@ -226,8 +245,9 @@ TEST_CASE("Data that the type cannot show lead to a question") {
   for (const auto& [answer, end, made] : cases) {
     DialogScript expert = onRecordsPanel(twoByTwo());
     if (!*made) expert.press(IDCANCEL);  // It has stayed open.
-    const auto result =
-        runExpert(report, expert, {DialogScript(17600).check(answer).step("look", looksRight()).press(end)});
+    const auto result = runExpert(
+        report, expert,
+        {DialogScript(chartDataTypeDialog::kTemplate).check(answer).step("look", looksRight()).press(end)});
     CHECK((result ? textOf(*result->data) : "") == std::string(made));
   }
 }
@@ -268,7 +288,8 @@ TEST_CASE("Another expert holds the sheet, and reads what was chosen for groups 
       "groups",
       onPage(DialogScript(kExpert).step(
           "data", onPage(DialogScript(kData).step(
-                      "groups", onPage(DialogScript(kGroups).select(17418, 1).keys("{Enter}"))))))));
+                      "groups",
+                      onPage(DialogScript(chartGroupPanel::kTemplate).select(17418, 1).keys("{Enter}"))))))));
   CHECK(page.finished == 1);
   CHECK(sheet);
   CHECK(sheet.Finish());

@@ -3,6 +3,9 @@
 #include "charts/values/drawings.h"
 #include "designer/experts/chart/chart_sheet.h"
 #include "designer/experts/chart/expert_ids.h"
+#include "dialogs/chart-expert.h"
+#include "dialogs/grouping.h"
+#include "dialogs/olap-members.h"
 #include "output/print/pdf_pages.h"
 #include "platform/window/script_steps.h"
 #include "report/sources/data_source_manager.h"
@@ -21,7 +24,6 @@ namespace {
 
 using namespace chart_expert;
 
-constexpr uint16_t kOtherDimensions = 17423;
 constexpr char kOrdersWithCustomers[] =
     "CREATE TEMP VIEW o AS SELECT orders.*, name, country FROM orders JOIN customers c ON c.id = customer";
 
@@ -44,7 +46,7 @@ class ChartedOrders {
   void cancel(uint16_t panel, const DialogScript& data) {
     const std::string before = stored();
     DialogScript page(kData);
-    if (panel == kRecords) page.press(kAdvanced);
+    if (panel == chartDetailPanel::kTemplate) page.press(kAdvanced);
     DialogScript(kExpert)
         .step("data", onPage(page.step("choose data", onPage(data))))
         .press(IDCANCEL)
@@ -56,7 +58,7 @@ class ChartedOrders {
   RDChartObject& insert(const std::string& name, uint16_t panel, const DialogScript& data,
                         const RDReportObject* grid = nullptr) {
     DialogScript page(kData);
-    if (panel == kRecords) page.press(kAdvanced);
+    if (panel == chartDetailPanel::kTemplate) page.press(kAdvanced);
     page.step("choose data", onPage(data)).step("look", looksRight("chart-" + name));
     DialogScript(kExpert).step("data", onPage(page)).press(IDOK).queue();
     auto made = InsertChartWithExpert(nullptr, definition(), grid);
@@ -155,47 +157,49 @@ void take(DialogScript& panel, const char* field, uint16_t button) {
 }
 
 const Case kCases[] = {
-    {"groups", kGroups,
+    {"groups", chartGroupPanel::kTemplate,
      [](DialogScript& panel) {
        panel.select(17418, "Customers.country and Customers.name").select(17419, "Sum of @Amount");
      },
      "SELECT country, name, sum(quantity * price) FROM o GROUP BY 1, 2"},
-    {"conditions", kRecords,
+    {"conditions", chartDetailPanel::kTemplate,
      [](DialogScript& panel) {
-       take(panel, "Customers.country", kAddCondition);
-       take(panel, "Orders.product", kAddCondition);
-       take(panel, "Orders.quantity", kAddValue);
+       take(panel, "Customers.country", chartDetailPanel::kAddCondition);
+       take(panel, "Orders.product", chartDetailPanel::kAddCondition);
+       take(panel, "Orders.quantity", chartDetailPanel::kAddValue);
      },
      "SELECT country, product, sum(quantity) FROM o GROUP BY 1, 2"},
-    {"percentages", kRecords,
+    {"percentages", chartDetailPanel::kTemplate,
      [](DialogScript& panel) {
-       take(panel, "Customers.country", kAddCondition);
-       take(panel, "Orders.quantity", kAddValue);
-       panel.select(kValues, 0);
+       take(panel, "Customers.country", chartDetailPanel::kAddCondition);
+       take(panel, "Orders.quantity", chartDetailPanel::kAddValue);
+       panel.select(chartDetailPanel::kValues, 0);
        // Who looks at the operation again leaves it as it is.
-       for (const DialogScript& page : {DialogScript(16473).check(17410), DialogScript(16473)})
+       for (const DialogScript& page :
+            {DialogScript(grandTotalPage::kTemplate).check(grandTotalPage::kPercentage),
+             DialogScript(grandTotalPage::kTemplate)})
          panel
              .step("answer the next dialog",
                    [page](CDialog&) {
                      DialogScript(16963).step("page", onPage(page)).press(IDOK).queue();
                      return true;
                    })
-             .press(kSetOperation);
+             .press(chartDetailPanel::kSetOperation);
      },
      "SELECT country, 'Percentage of Sum of Orders.quantity', "
      "100.0 * sum(quantity) / (SELECT sum(quantity) FROM o) FROM o GROUP BY 1"},
-    {"records", kRecords,
+    {"records", chartDetailPanel::kTemplate,
      [](DialogScript& panel) {
-       panel.select(kMode, "For each record");
-       take(panel, "Orders.quantity", kAddValue);
+       panel.select(chartDetailPanel::kMode, "For each record");
+       take(panel, "Orders.quantity", chartDetailPanel::kAddValue);
      },
      "SELECT row_number() OVER (ORDER BY country COLLATE report, name COLLATE report, day), 'quantity', "
      "quantity FROM o"},
-    {"all-records", kRecords,
+    {"all-records", chartDetailPanel::kTemplate,
      [](DialogScript& panel) {
-       panel.select(kMode, "For all records");
-       take(panel, "Orders.quantity", kAddValue);
-       take(panel, "Orders.product", kAddValue);
+       panel.select(chartDetailPanel::kMode, "For all records");
+       take(panel, "Orders.quantity", chartDetailPanel::kAddValue);
+       take(panel, "Orders.product", chartDetailPanel::kAddValue);
      },
      "SELECT '', 'Sum of quantity', sum(quantity) FROM o UNION SELECT '', 'Count of product', count(*) FROM "
      "o"},
@@ -220,6 +224,7 @@ TEST_CASE("charts that a user makes show what the database has") {
 }
 
 TEST_CASE("charts of grids show what these show") {
+  using enum chartOlapPanel::Id;
   TestFolder folder;
   SUBCASE("a cross-tab") {
     SqliteDatabase database(folder / "orders.db");
@@ -243,8 +248,8 @@ TEST_CASE("charts of grids show what these show") {
                       {.rows = {"Customers.country", "Customers.name"},
                        .columns = {"Orders.product"},
                        .summaries = {{"Orders.quantity", vrSTCount}, "Orders.quantity"}});
-      const RDChartObject& chart = report.insert("cross-tab", kCrossTab,
-                                                 DialogScript(kCrossTab)
+      const RDChartObject& chart = report.insert("cross-tab", chartCrossTabPanel::kTemplate,
+                                                 DialogScript(chartCrossTabPanel::kTemplate)
                                                      .select(17419, c.groups)
                                                      .select(17420, c.series)
                                                      .select(17418, "Sum of Orders.quantity"),
@@ -264,17 +269,24 @@ TEST_CASE("charts of grids show what these show") {
           addOlapGrid(*report.definition().GetSection(AreaKind::Report, 0, 0, false), star,
                       {.rows = {{"Region", 2, 2}, {"Product", 1, 2}}, .columns = {{"Date", 2, 2}}});
       grid.GetDefinition().SetUseAliases(false);
-      DialogScript panel = DialogScript(kCube).select(17420, "Region").select(17421, "Date");
+      DialogScript panel = DialogScript(kTemplate).select(17420, "Region").select(kSubdividedBy, "Date");
       if (!family.empty())
         panel
             .step("choose the family",
                   [&](CDialog&) {
-                    DialogScript(16706).doubleClick(17278, "Product = Product").press(IDOK).queue();
-                    DialogScript(16702).expand(17267, "Product").click(17267, family).press(IDOK).queue();
+                    DialogScript(selectMembersDialog::kTemplate)
+                        .doubleClick(selectMembersDialog::kSlices, "Product = Product")
+                        .press(IDOK)
+                        .queue();
+                    DialogScript(dimensionDialog::kTemplate)
+                        .expand(dimensionDialog::kTree, "Product")
+                        .click(dimensionDialog::kTree, family)
+                        .press(IDOK)
+                        .queue();
                     return true;
                   })
             .press(kOtherDimensions);
-      const RDChartObject& chart = report.insert("cube", kCube, panel, &grid);
+      const RDChartObject& chart = report.insert("cube", kTemplate, panel, &grid);
       checkChart(
           report, chart,
           linesOf(star.database,

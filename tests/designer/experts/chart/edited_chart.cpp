@@ -1,10 +1,9 @@
 #include "designer/experts/chart/edited_chart.h"
 
+#include "dialogs/chart-expert.h"
 #include "support/test_pch.h"
 
 namespace vr::chart_expert {
-
-constexpr uint16_t kUnfitData = 17600, kContinue = 17602;
 
 EditedChart::EditedChart(ChartTypes types, const std::function<void(ChartStyleSettings&)>& change) {
   showTotal(1);
@@ -20,7 +19,7 @@ std::optional<ChartStyleSettings> EditedChart::edit(const DialogScript& page,
   for (DialogScript other : others) other.queue();
   ChartStyleSettings::DataNeeds needed;
   if (!chart->GetChartStyle()->settings.CheckDataFit(1, 1, needed))
-    DialogScript(kUnfitData).check(kContinue).press(IDOK).queue();
+    DialogScript(chartDataTypeDialog::kTemplate).check(chartDataTypeDialog::kContinue).press(IDOK).queue();
   const auto made = InsertChartWithExpert(nullptr, definition(), chart);
   CHECK(DialogScript::failures() == "");
   return made ? std::optional(made->style->settings) : std::nullopt;

@@ -1,4 +1,5 @@
 #include "designer/experts/chart/edited_chart.h"
+#include "dialogs/chart-expert.h"
 #include "support/dialog_look.h"
 #include "support/test_pch.h"
 
@@ -9,19 +10,17 @@ using namespace chart_expert;
 using Style = ChartStyleSettings;
 
 // clang-format off
-enum : uint16_t { kPage = 16739, kShowLegend = 17273, kBlackAndWhite = 17421, kNoText, kShowValue, kShowLabel,
-                  kValueFormat, kPlacement, kPieSizeOrAngle = 17432, kMarkerShape, kDetachSlice, kLargestSlice = 17442,
-                  kMarkerSize, kBarSize, kLayout = 17659, kTransparent = 17698 };
 // clang-format on
 constexpr ChartTypes kPie{ChartType::Pie, ChartSubtype::Pie}, kPies{ChartType::Pie, ChartSubtype::Pies},
     kRisers{ChartType::Riser, ChartSubtype::Risers}, kLines{ChartType::Line, ChartSubtype::MarkedLines},
     kBubbles{ChartType::Bubble, ChartSubtype::Bubbles}, kSurface{ChartType::Surface, ChartSubtype::Surface};
 
 DialogScript page() {
-  return DialogScript(kPage);
+  return DialogScript(chartExpertOptionsPage::kTemplate);
 }
 
 TEST_CASE("Each choice on the page is in the chart's style") {
+  using enum chartExpertOptionsPage::Id;
   const struct {
     ChartTypes types;
     DialogScript page;
@@ -113,8 +112,10 @@ TEST_CASE("What the page cannot show survives, and is offered as long as it is c
         return dynamic_cast<CComboBox&>(*dialog.GetDlgItem(control)).GetCount() == count;
       };
     };
-    const auto changed = edited.edit(
-        page().expect(rows(kPlacement, 4)).select(kPlacement, "Left").expect(rows(kPlacement, 3)));
+    const auto changed = edited.edit(page()
+                                         .expect(rows(chartExpertOptionsPage::kPlacement, 4))
+                                         .select(chartExpertOptionsPage::kPlacement, "Left")
+                                         .expect(rows(chartExpertOptionsPage::kPlacement, 3)));
     REQUIRE(changed);
     CHECK(changed->legendPosition == ChartLegendPosition::Left);
     CHECK(changed->markerShape == VRMarkerShape(9));
@@ -129,6 +130,7 @@ TEST_CASE("A text that charts of the type cannot show is none once the page was 
 }
 
 TEST_CASE("The page offers what charts of the type can show") {
+  using enum chartExpertOptionsPage::Id;
   // A letter for each control that can be used.
   constexpr std::pair<uint16_t, char> kControls[] = {
       {kShowLabel, 'L'},   {kShowValue, 'V'}, {kPieSizeOrAngle, 'S'}, {kBarSize, 'B'},

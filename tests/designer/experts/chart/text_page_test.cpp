@@ -1,4 +1,6 @@
 #include "designer/experts/chart/edited_chart.h"
+#include "dialogs/chart-expert.h"
+#include "dialogs/font.h"
 #include "support/dialog_look.h"
 #include "support/test_pch.h"
 
@@ -7,20 +9,9 @@ namespace {
 
 using namespace chart_expert;
 
-enum : uint16_t { kPage = 16737, kFont = 17393, kFonts = 17415, kFontDialog = 4103, kFontSize = 4129 };
-enum : uint16_t {
-  kMadeTitle = 17605,
-  kMadeSubtitle = 17606,
-  kTitle = 17406,
-  kSubtitle = 17135,
-  kFootnote = 17136,
-  kGroupsTitle = 17137,
-  kDataTitle = 17138,
-  kSeriesTitle = 17452
-};
-
 // "T D" for a chart with a title and a data title.
 std::string titlesShownBy(const CDialog& page) {
+  using enum chartExpertTextPage::Id;
   std::string shown;
   constexpr std::pair<uint16_t, char> kTitles[] = {{kTitle, 'T'},     {kSubtitle, 'S'},
                                                    {kFootnote, 'F'},  {kGroupsTitle, 'G'},
@@ -53,11 +44,13 @@ TEST_CASE("Each type shows the titles and fonts that its charts have") {
   };
   for (const auto& one : cases) {
     EditedChart edited(one.types);
-    const DialogScript page = DialogScript(kPage).step("texts", [&](CDialog& dialog) {
-      CHECK(titlesShownBy(dialog) == one.titles);
-      CHECK(rowsOf(dynamic_cast<CListBox&>(*dialog.GetDlgItem(kFonts))) == one.fonts);
-      return true;
-    });
+    const DialogScript page =
+        DialogScript(chartExpertTextPage::kTemplate).step("texts", [&](CDialog& dialog) {
+          CHECK(titlesShownBy(dialog) == one.titles);
+          CHECK(rowsOf(dynamic_cast<CListBox&>(*dialog.GetDlgItem(chartExpertTextPage::kFontList))) ==
+                one.fonts);
+          return true;
+        });
     const std::string look = "chart-text-" + std::to_string(int(one.types.subtype));
     DialogScript(kExpert)
         .step("page", onPage(DialogScript(page).step("look", looksRight(look))))
@@ -69,21 +62,22 @@ TEST_CASE("Each type shows the titles and fonts that its charts have") {
 }
 
 TEST_CASE("Titles are made from the data until somebody types them") {
+  using enum chartExpertTextPage::Id;
   constexpr char kMade[] = "Sum of Amount / Country";
   const struct {
     DialogScript page;
     ChartText which;
     ChartTitle after;
   } cases[] = {
-      {DialogScript(kPage).check(kMadeTitle, false), ChartText::Title, {kMade, false}},
-      {DialogScript(kPage).check(kMadeTitle, false).setText(kTitle, "Sales"),
+      {DialogScript(kTemplate).check(kIsDefaultTitle, false), ChartText::Title, {kMade, false}},
+      {DialogScript(kTemplate).check(kIsDefaultTitle, false).setText(kTitle, "Sales"),
        ChartText::Title,
        {"Sales", false}},
-      {DialogScript(kPage).check(kMadeSubtitle), ChartText::Subtitle, {"", true}},
-      {DialogScript(kPage).check(kMadeSubtitle).check(kMadeSubtitle, false),
+      {DialogScript(kTemplate).check(kIsDefaultSubtitle), ChartText::Subtitle, {"", true}},
+      {DialogScript(kTemplate).check(kIsDefaultSubtitle).check(kIsDefaultSubtitle, false),
        ChartText::Subtitle,
        {"", false}},
-      {DialogScript(kPage).setText(kSubtitle, "All years"), ChartText::Subtitle, {"All years", false}},
+      {DialogScript(kTemplate).setText(kSubtitle, "All years"), ChartText::Subtitle, {"All years", false}},
   };
   for (const auto& one : cases) {
     EditedChart edited(kBars, [](ChartStyleSettings& style) {
@@ -99,16 +93,18 @@ TEST_CASE("Titles are made from the data until somebody types them") {
 TEST_CASE("The page shows the titles of the data that are chosen by now") {
   EditedChart edited;
   std::vector<std::string> titles;
-  const DialogScript readTitle = DialogScript(kPage).step("title", [&](CDialog& page) {
-    titles.push_back(page.GetDlgItem(kTitle)->GetWindowText());
-    return true;
-  });
+  const DialogScript readTitle =
+      DialogScript(chartExpertTextPage::kTemplate).step("title", [&](CDialog& page) {
+        titles.push_back(page.GetDlgItem(chartExpertTextPage::kTitle)->GetWindowText());
+        return true;
+      });
   DialogScript(kExpert)
       .step("nothing is chosen yet", onPage(DialogScript(kData).press(kAdvanced)))
       .step("texts", onPage(readTitle))
-      .step("all records",
-            onPage(DialogScript(kData).step(
-                "records", onPage(DialogScript(kRecords).select(kMode, "For all records").press(kAddValue)))))
+      .step("all records", onPage(DialogScript(kData).step(
+                               "records", onPage(DialogScript(chartDetailPanel::kTemplate)
+                                                     .select(chartDetailPanel::kMode, "For all records")
+                                                     .press(chartDetailPanel::kAddValue)))))
       .step("texts", onPage(readTitle))
       .press(IDCANCEL)
       .queue();
@@ -120,8 +116,11 @@ TEST_CASE("The page shows the titles of the data that are chosen by now") {
 TEST_CASE("The user sets the font of a text") {
   EditedChart edited;
   const LOGFONT before = edited.chart->GetChartStyle()->settings.font(ChartText::DataLabels);
-  const auto changed = edited.edit(DialogScript(kPage).select(kFonts, "Data labels").press(kFont),
-                                   {DialogScript(kFontDialog).select(kFontSize, "12").press(IDOK)});
+  const auto changed =
+      edited.edit(DialogScript(chartExpertTextPage::kTemplate)
+                      .select(chartExpertTextPage::kFontList, "Data labels")
+                      .press(chartExpertTextPage::kChooseFont),
+                  {DialogScript(fontDialog::kTemplate).select(fontDialog::kSize, "12").press(IDOK)});
   REQUIRE(changed);
   const LOGFONT& after = changed->font(ChartText::DataLabels);
   CHECK(after.height == -16);  // pixels, of which 96 make an inch

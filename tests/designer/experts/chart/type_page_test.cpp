@@ -1,4 +1,6 @@
 #include "designer/experts/chart/edited_chart.h"
+#include "dialogs/chart-expert.h"
+#include "framework/app/message.h"
 #include "support/dialog_look.h"
 #include "support/test_pch.h"
 
@@ -7,16 +9,6 @@ namespace {
 
 using namespace chart_expert;
 
-enum : uint16_t {
-  kPage = 16735,
-  kAutomatic = 17273,
-  kTypes = 17387,
-  kVertical,
-  kHorizontal,
-  kHint = 17400,
-  kSubtype0 = 17414,
-  kNotAvailable = 17700
-};
 constexpr char kWithAxes[] = "Type Data Axes Options Text", kWithoutAxes[] = "Type Data Options Text";
 
 bool isShown(const CDialog& page, uint16_t control) {
@@ -24,6 +16,7 @@ bool isShown(const CDialog& page, uint16_t control) {
 }
 
 TEST_CASE("Each type has its subtypes and its pages") {
+  using enum chartExpertTypePage::Id;
   const struct {
     const char* name;
     ChartType type;
@@ -39,17 +32,17 @@ TEST_CASE("Each type has its subtypes and its pages") {
       {"Stock", ChartType::Stock, 2, kWithAxes},
   };
   EditedChart edited;
-  DialogScript page(kPage);
+  DialogScript page(kTemplate);
   for (const auto& [name, type, subtypes, pages, hasDirection] : types) {
-    page.select(kTypes, name).step("shows the type", [=](CDialog& dialog) {
+    page.select(kTypeList, name).step("shows the type", [=](CDialog& dialog) {
       CHECK(pagesOf(dynamic_cast<CPropertySheet&>(*dialog.GetParent())) == std::string(pages));
       CHECK(isShown(dialog, kVertical) == hasDirection);
       int shown = 0;
-      while (shown < 6 && isShown(dialog, uint16_t(kSubtype0 + shown))) ++shown;
+      while (shown < 6 && isShown(dialog, uint16_t(kFirstSubtype + shown))) ++shown;
       return shown == subtypes;
     });
     for (int i = 0; i < subtypes; ++i)
-      page.check(uint16_t(kSubtype0 + i)).step("has the subtype", [=](CDialog& dialog) {
+      page.check(uint16_t(kFirstSubtype + i)).step("has the subtype", [=](CDialog& dialog) {
         CHECK(dialog.GetDlgItem(kHint)->GetWindowText() != "");
         return settingsShownBy(dialog).types == ChartTypes{type, ChartSubtype(int(type) * 10 + i)};
       });
@@ -58,6 +51,26 @@ TEST_CASE("Each type has its subtypes and its pages") {
   DialogScript(kExpert).step("types", onPage(page)).press(IDCANCEL).queue();
   CHECK_FALSE(InsertChartWithExpert(nullptr, edited.definition(), edited.chart));
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Each type has its texts and its pictures") {
+  const CImageList icons("17240", 16, rgb(255, 255, 255));
+  int picture = 0;
+  for (int32_t i = 0; const ChartTypeRow* type = findChartType(ChartType(i)); ++i) {
+    CAPTURE(i);
+    CHECK(resourceText(textId::chartTypes + uint32_t(i)) != "");
+    CHECK(i < icons.GetImageCount());
+    const auto subtypes = subtypesOf(ChartType(i));
+    CHECK(!subtypes.empty());
+    for (size_t k = 0; k < subtypes.size(); ++k) {
+      CAPTURE(k);
+      CHECK(resourceText(subtypes[k].name) != "");
+      CHECK(resourceText(type->hints + uint32_t(k)) != "");
+      const CImageList pictures("CHARTSUBTYPE" + std::to_string(k) + "BUTTONS", 54, rgb(192, 192, 192));
+      CHECK(picture + type->hasDirection < pictures.GetImageCount());
+    }
+    picture += 1 + type->hasDirection;
+  }
 }
 
 TEST_CASE("A new type keeps the number of the subtype, if it can") {
@@ -75,7 +88,8 @@ TEST_CASE("A new type keeps the number of the subtype, if it can") {
   };
   for (const auto& [before, chosen, after] : cases) {
     EditedChart edited(before);
-    const auto changed = edited.edit(DialogScript(kPage).select(kTypes, chosen));
+    const auto changed = edited.edit(
+        DialogScript(chartExpertTypePage::kTemplate).select(chartExpertTypePage::kTypeList, chosen));
     REQUIRE(changed);
     CHECK(changed->types == after);
   }
@@ -84,16 +98,16 @@ TEST_CASE("A new type keeps the number of the subtype, if it can") {
 TEST_CASE("A chart that is none of the list stays what it is") {
   for (const ChartType type : {ChartType::Bar, ChartType::Unlisted}) {
     EditedChart edited({type, ChartSubtype::Unlisted});
-    const DialogScript page = DialogScript(kPage).expect([=](CDialog& dialog) {
-      CHECK(dialog.GetDlgItem(kHint)->GetWindowText() == "");
-      return isShown(dialog, kNotAvailable) == (type == ChartType::Unlisted);
+    const DialogScript page = DialogScript(chartExpertTypePage::kTemplate).expect([=](CDialog& dialog) {
+      CHECK(dialog.GetDlgItem(chartExpertTypePage::kHint)->GetWindowText() == "");
+      return isShown(dialog, chartExpertTypePage::kNotAvailable) == (type == ChartType::Unlisted);
     });
     CHECK_FALSE(edited.edit(DialogScript(page).step("look", looksRight("chart-type-unlisted"))));
   }
 }
 
 TEST_CASE("Who looks at every page and presses OK has changed nothing") {
-  constexpr uint16_t kPages[] = {kPage, kData, 16739, 16737};
+  constexpr uint16_t kPages[] = {chartExpertTypePage::kTemplate, kData, 16739, 16737};
   for (const ChartTypes types : {kBars, ChartTypes{ChartType::Pie, ChartSubtype::Pie},
                                  ChartTypes{ChartType::Unlisted, ChartSubtype::Unlisted}}) {
     EditedChart edited(types);
@@ -106,13 +120,14 @@ TEST_CASE("Who looks at every page and presses OK has changed nothing") {
 }
 
 TEST_CASE("Who has the options set automatically sees no pages for them") {
+  using enum chartExpertTypePage::Id;
   EditedChart edited;
   auto showing = [](std::string pages) {
     return [=](CDialog& dialog) {
       return pagesOf(dynamic_cast<CPropertySheet&>(*dialog.GetParent())) == pages;
     };
   };
-  const auto changed = edited.edit(DialogScript(kPage)
+  const auto changed = edited.edit(DialogScript(kTemplate)
                                        .check(kHorizontal)
                                        .check(kAutomatic)
                                        .expect(showing("Type Data Text"))

@@ -5,6 +5,9 @@
 
 #include "designer/experts/crosstab/cross_tab_sheet.h"
 #include "designer/experts/crosstab/expert_ids.h"
+#include "dialogs/cross-tab.h"
+#include "dialogs/grid-lines.h"
+#include "dialogs/grouping.h"
 #include "engine/grids/commands/format_cross_tab.h"
 #include "report/formats/highlighting.h"
 #include "support/dialog_look.h"
@@ -45,7 +48,8 @@ void format(const OpenReport& report, const VCrossTabDescription& grid) {
 
 // Countries and customers by quarters.
 DialogScript chooseFields() {
-  DialogScript page(kFieldsPage);
+  using enum crossTabFieldsPage::Id;
+  DialogScript page(kTemplate);
   for (const uint16_t list : {kRows, kRows, kColumns, kColumns, kSummaries, kSummaries})
     page.select(list, 0).press(kRemove);
   return page.step("country", drag({kTree, "country"}, {kRows, ""}))
@@ -56,7 +60,8 @@ DialogScript chooseFields() {
       .step("quarters",
             [](CDialog&) {
               DialogScript(18047)
-                  .step("options", onPage(DialogScript(16723).select(17056, "for each quarter.")))
+                  .step("options", onPage(DialogScript(crossTabGroupPage::kTemplate)
+                                              .select(crossTabGroupPage::kCondition, "for each quarter.")))
                   .press(IDOK)
                   .queue();
               return true;
@@ -66,15 +71,19 @@ DialogScript chooseFields() {
 }
 
 DialogScript chooseLines() {
-  return DialogScript(kStylePage)
-      .select(kRowEntries, "Grand Total")
+  using enum crossTabStylePage::Id;
+  return DialogScript(kTemplate)
+      .select(kRows, "Grand Total")
       .select(kColour, "Yellow")
-      .step(
-          "lines",
-          [](CDialog&) {
-            DialogScript(103).select(17637, "Cells bottom border").select(17668, "2 pt").press(IDOK).queue();
-            return true;
-          })
+      .step("lines",
+            [](CDialog&) {
+              DialogScript(103)
+                  .select(gridLinesDialog::kKinds, "Cells bottom border")
+                  .select(gridLinesDialog::kWidth, "2 pt")
+                  .press(IDOK)
+                  .queue();
+              return true;
+            })
       .press(kGridLines);
 }
 
@@ -129,6 +138,7 @@ std::string expectedNumbers(SqliteDatabase& database) {
 }  // namespace
 
 TEST_CASE("A cross-tab that a user lays out by dragging prints what the database computes") {
+  using enum crossTabSheet::Id;
   TestFolder folder;
   SqliteDatabase database(folder / "orders.db");
   generateOrders(database, 200);  // All totals fit into their cells.
@@ -142,11 +152,12 @@ TEST_CASE("A cross-tab that a user lays out by dragging prints what the database
     const CrossTabDescription before = storedFormOf(report);
     DialogScript::answer("lose any customized changes", IDYES);
     const auto grid = runExpert(
-        report, DialogScript(kSheet)
+        report, DialogScript(kTemplate)
                     .step("fields", onPage(chooseFields()))
                     .step("look", looksRight("cross-tab-fields"))
                     .select(kTabs, 1)
-                    .step("gallery", onPage(DialogScript(kGalleryPage).select(kStyles, "Basic - Gray Scale")))
+                    .step("gallery", onPage(DialogScript(gridFormatPage::kTemplate)
+                                                .select(gridFormatPage::kStyles, "Basic - Gray Scale")))
                     .step("look", looksRight("cross-tab-gallery"))
                     .select(kTabs, 2)
                     .step("lines", onPage(chooseLines()))
@@ -168,7 +179,7 @@ TEST_CASE("A cross-tab that a user lays out by dragging prints what the database
   CHECK(crossTabOf(report).GetGrandTotalColour(Axis::Rows) == kOwnColour);
 
   const std::string before = recordsOf(*report.document().GetReportDefinition());
-  const auto same = runExpert(report, DialogScript(kSheet).select(kTabs, 1).select(kTabs, 2));
+  const auto same = runExpert(report, DialogScript(kTemplate).select(kTabs, 1).select(kTabs, 2));
   REQUIRE(same);
   format(report, *same);
   CHECK(recordsOf(*report.document().GetReportDefinition()) == before);

@@ -7,6 +7,10 @@
 #include "designer/formula/editor_frame.h"
 #include "designer/grids/grid_styles.h"
 #include "designer/sorting/summary_choices.h"
+#include "dialogs/cross-tab.h"
+#include "dialogs/enter-field-name.h"
+#include "dialogs/grouping.h"
+#include "dialogs/sort-order.h"
 #include "engine/grids/grid_condition.h"
 #include "platform/window/script_steps.h"
 #include "platform/window/tab.h"
@@ -59,21 +63,22 @@ struct EditedCrossTab : TestReport {
     return chosen;
   }
   std::string runFields(DialogScript page) {
-    const auto chosen = run(DialogScript(kSheet).step("fields", onPage(std::move(page))));
+    const auto chosen = run(DialogScript(crossTabSheet::kTemplate).step("fields", onPage(std::move(page))));
     return chosen ? textOf(*chosen) : "cancelled";
   }
 };
 
 DialogScript fieldsPage() {
-  return DialogScript(kFieldsPage);
+  return DialogScript(crossTabFieldsPage::kTemplate);
 }
 DialogScript stylePage() {
-  return DialogScript(kStylePage);
+  return DialogScript(crossTabStylePage::kTemplate);
 }
 
 }  // namespace
 
 TEST_CASE("Fields become rows, columns and summaries") {
+  using enum crossTabFieldsPage::Id;
   const struct {
     const char* name;
     std::function<void(DialogScript&)> steps;
@@ -151,50 +156,63 @@ TEST_CASE("A cross-tab needs a summary") {
       return sheet.GetDlgItem(IDOK)->IsWindowEnabled() == enabled;
     };
   };
-  CHECK(report.run(DialogScript(kSheet)
-                       .step("look", looksRight())
-                       .step("remove", onPage(fieldsPage().select(kSummaries, 0).press(kRemove)))
-                       .step("no OK", hasOk(false))
-                       .step("add", onPage(fieldsPage().click(kTree, "Amount").press(kAddSummary)))
-                       .step("OK", hasOk(true))));
+  CHECK(report.run(
+      DialogScript(crossTabSheet::kTemplate)
+          .step("look", looksRight())
+          .step(
+              "remove",
+              onPage(
+                  fieldsPage().select(crossTabFieldsPage::kSummaries, 0).press(crossTabFieldsPage::kRemove)))
+          .step("no OK", hasOk(false))
+          .step("add", onPage(fieldsPage().click(kTree, "Amount").press(crossTabFieldsPage::kAddSummary)))
+          .step("OK", hasOk(true))));
 }
 
 TEST_CASE("Who looks at all pages and confirms, or changes all and cancels, leaves everything as it was") {
+  using enum crossTabSheet::Id;
   EditedCrossTab report;
   CrossTabDescription before, after;
   must(report.grid.ApplyTo(before));
   const std::string stored = report.save() + usesOf(report.fields());
-  auto seen = report.run(DialogScript(kSheet).select(kTabs, 1).select(kTabs, 2).select(kTabs, 0));
+  auto seen = report.run(DialogScript(kTemplate).select(kTabs, 1).select(kTabs, 2).select(kTabs, 0));
   REQUIRE(seen);
   must(seen->ApplyTo(after));
   CHECK(after == before);
   seen.reset();  // It counted its fields.
 
-  DialogScript changes(kSheet);
+  DialogScript changes(kTemplate);
   const auto givesUp = [&] {
     CHECK_FALSE(report.run(changes, IDCANCEL));
     CHECK(report.save() + usesOf(report.fields()) == stored);
   };
   givesUp();
-  changes.step("fields",
-               onPage(fieldsPage().click(kTree, "Orders.Amount").press(kAddRow).select(kSummaries, 0)));
+  changes.step("fields", onPage(fieldsPage()
+                                    .click(kTree, "Orders.Amount")
+                                    .press(crossTabFieldsPage::kAddRow)
+                                    .select(crossTabFieldsPage::kSummaries, 0)));
   givesUp();
-  changes.select(kTabs, 1).step("gallery", onPage(DialogScript(kGalleryPage).select(kStyles, "Sepia")));
+  changes.select(kTabs, 1).step(
+      "gallery", onPage(DialogScript(gridFormatPage::kTemplate).select(gridFormatPage::kStyles, "Sepia")));
   givesUp();
-  changes.select(kTabs, 2).step("style", onPage(stylePage().select(kRowEntries, 0).setText(kAlias, "Land")));
+  changes.select(kTabs, 2).step(
+      "style",
+      onPage(stylePage().select(crossTabStylePage::kRows, 0).setText(crossTabStylePage::kAlias, "Land")));
   DialogScript::answer("lose any customized changes", IDYES);
   givesUp();
 }
 
 TEST_CASE("A summary and a group get other options") {
+  using enum crossTabFieldsPage::Id;
   EditedCrossTab report;
-  const auto chosen = report.run(DialogScript(kSheet).step("options", [](CDialog& sheet) {
+  const auto chosen = report.run(DialogScript(crossTabSheet::kTemplate).step("options", [](CDialog& sheet) {
     DialogScript(18047)
-        .step("order", onPage(DialogScript(16723).select(16928, "in descending order.")))
+        .step("order", onPage(DialogScript(crossTabGroupPage::kTemplate)
+                                  .select(crossTabGroupPage::kOrder, "in descending order.")))
         .press(IDOK)
         .queue();
     DialogScript(16963)
-        .step("average", onPage(DialogScript(16473).select(16930, "average")))
+        .step("average",
+              onPage(DialogScript(grandTotalPage::kTemplate).select(grandTotalPage::kOperation, "average")))
         .press(IDOK)
         .queue();
     return onPage(
@@ -207,16 +225,16 @@ TEST_CASE("A summary and a group get other options") {
 }
 
 TEST_CASE("The first rows are chosen by a summary, and follow it to another place") {
-  constexpr uint16_t kTopNExpert = 16601, kType = 1710, kRankedBy = 1713, kNumber = 1719;
+  using enum crossTabFieldsPage::Id;
   const auto rankingAfter = [&](const std::function<void(DialogScript&)>& steps) {
     EditedCrossTab report;
     DialogScript page = fieldsPage().click(kTree, "Customers.Name").press(kAddSummary).press(kTopN);
     steps(page);
-    const auto chosen = report.run(DialogScript(kSheet).step("rank", [=](CDialog& sheet) {
-      DialogScript(kTopNExpert)
-          .select(kType, "Top N")
-          .select(kRankedBy, "Count of Customers.Name")
-          .setText(kNumber, "2")
+    const auto chosen = report.run(DialogScript(crossTabSheet::kTemplate).step("rank", [=](CDialog& sheet) {
+      DialogScript(crossTabSortExpert::kTemplate)
+          .select(crossTabSortExpert::kType, "Top N")
+          .select(crossTabSortExpert::kSummary, "Count of Customers.Name")
+          .setText(crossTabSortExpert::kNumber, "2")
           .press(IDOK)
           .queue();
       return onPage(page)(sheet);
@@ -240,15 +258,17 @@ TEST_CASE("The first rows are chosen by a summary, and follow it to another plac
 }
 
 TEST_CASE("Only rows can be ranked") {
-  constexpr uint16_t kTopNExpert = 16601, kGroups = 1700;
+  using enum crossTabFieldsPage::Id;
   const auto isEnabled = [](uint16_t control, bool enabled) {
     return [=](CDialog& page) {
       return page.GetDlgItem(control)->IsWindowEnabled() == enabled;
     };
   };
   const auto hasTwoTabs = [](CDialog&) {
-    DialogScript(kTopNExpert)
-        .expect([](CDialog& expert) { return expert.item<CTabCtrl>(kGroups)->GetItemCount() == 2; })
+    DialogScript(crossTabSortExpert::kTemplate)
+        .expect([](CDialog& expert) {
+          return expert.item<CTabCtrl>(crossTabSortExpert::kTabs)->GetItemCount() == 2;
+        })
         .press(IDCANCEL)
         .queue();
     return true;
@@ -267,30 +287,31 @@ TEST_CASE("Only rows can be ranked") {
 }
 
 TEST_CASE("A style stays what it is until the look of the grid is changed") {
+  using enum crossTabStylePage::Id;
   const struct {
     const char* name;
     DialogScript steps;
     bool staysStyle;
   } cases[] = {
       {"nothing", stylePage(), true},
-      {"alias", stylePage().select(kRowEntries, 0).setText(kAlias, "Land"), true},
+      {"alias", stylePage().select(kRows, 0).setText(kAlias, "Land"), true},
       {"pages", stylePage().check(kKeepTogether, false), true},
-      {"colour", stylePage().select(kColumnEntries, "Grand Total").select(kColour, "Red"), false},
+      {"colour", stylePage().select(kColumns, "Grand Total").select(kColour, "Red"), false},
       {"indent", stylePage().check(kIndent).setText(kIndentWidth, "2"), false},
   };
   for (const auto& c : cases) {
     CAPTURE(c.name);
     EditedCrossTab report;
     std::string style;
-    report.run(DialogScript(kSheet)
-                   .select(kTabs, 2)
+    report.run(DialogScript(crossTabSheet::kTemplate)
+                   .select(crossTabSheet::kTabs, 2)
                    .step("change", onPage(c.steps))
-                   .select(kTabs, 1)
-                   .step("style", onPage(DialogScript(kGalleryPage)
+                   .select(crossTabSheet::kTabs, 1)
+                   .step("style", onPage(DialogScript(gridFormatPage::kTemplate)
                                              .step("which",
                                                    [&](CDialog& page) {
-                                                     const auto& styles =
-                                                         dynamic_cast<CListBox&>(*page.GetDlgItem(kStyles));
+                                                     const auto& styles = dynamic_cast<CListBox&>(
+                                                         *page.GetDlgItem(gridFormatPage::kStyles));
                                                      style = styles.GetText(styles.GetCurSel());
                                                      return true;
                                                    }))),
@@ -300,24 +321,27 @@ TEST_CASE("A style stays what it is until the look of the grid is changed") {
 }
 
 TEST_CASE("Only an outer group can lose its subtotal, and then its label") {
+  using enum crossTabStylePage::Id;
   const auto isEnabled = [](uint16_t control, bool enabled) {
     return [=](CDialog& page) {
       return page.GetDlgItem(control)->IsWindowEnabled() == enabled;
     };
   };
   EditedCrossTab report;
-  const auto chosen = report.run(DialogScript(kSheet).select(kTabs, 2).step(
-      "suppress", onPage(stylePage()
-                             .select(kRowEntries, 1)
-                             .step("innermost", isEnabled(kSuppressSubtotal, false))
-                             .select(kRowEntries, 0)
-                             .step("no label yet", isEnabled(kSuppressLabel, false))
-                             .check(kSuppressSubtotal)
-                             .check(kSuppressLabel)
-                             .select(kColour, "Yellow")
-                             .step("look", looksRight())
-                             .check(kIndent)
-                             .step("by itself", isEnabled(kSuppressLabel, false)))));
+  const auto chosen =
+      report.run(DialogScript(crossTabSheet::kTemplate)
+                     .select(crossTabSheet::kTabs, 2)
+                     .step("suppress", onPage(stylePage()
+                                                  .select(kRows, 1)
+                                                  .step("innermost", isEnabled(kSuppressSubtotal, false))
+                                                  .select(kRows, 0)
+                                                  .step("no label yet", isEnabled(kSuppressLabel, false))
+                                                  .check(kSuppressSubtotal)
+                                                  .check(kSuppressLabel)
+                                                  .select(kColour, "Yellow")
+                                                  .step("look", looksRight())
+                                                  .check(kIndent)
+                                                  .step("by itself", isEnabled(kSuppressLabel, false)))));
   REQUIRE(chosen);
   const auto& flags = chosen->groups.rows[0].options.groupFlags;
   CHECK(flags[kSuppressSubtotalFlag]);
@@ -326,13 +350,15 @@ TEST_CASE("Only an outer group can lose its subtotal, and then its label") {
 }
 
 TEST_CASE("Indented labels go with the subtotals that were suppressed before") {
+  using enum crossTabStylePage::Id;
   const auto flagsAfter = [](DialogScript page) {
     EditedCrossTab report;
-    const auto chosen =
-        report.run(DialogScript(kSheet).select(kTabs, 2).step("suppress", onPage(std::move(page))));
+    const auto chosen = report.run(DialogScript(crossTabSheet::kTemplate)
+                                       .select(crossTabSheet::kTabs, 2)
+                                       .step("suppress", onPage(std::move(page))));
     return chosen ? chosen->groups.rows[0].options.groupFlags : decltype(RDGroupOptions::groupFlags){};
   };
-  const DialogScript suppressed = stylePage().select(kRowEntries, 0).check(kSuppressSubtotal);
+  const DialogScript suppressed = stylePage().select(kRows, 0).check(kSuppressSubtotal);
   CHECK_FALSE(flagsAfter(suppressed)[kSuppressLabelFlag]);
   CHECK(flagsAfter(DialogScript(suppressed).check(kIndent))[kSuppressLabelFlag]);
   CHECK_FALSE(flagsAfter(DialogScript(suppressed).check(kIndent).check(kIndent, false))[kSuppressLabelFlag]);
@@ -340,15 +366,17 @@ TEST_CASE("Indented labels go with the subtotals that were suppressed before") {
 }
 
 TEST_CASE("An alias is the only one, and an indent has its limits") {
+  using enum crossTabStylePage::Id;
   const struct {
     DialogScript wrong;
     const char* message;
     DialogScript right;
   } cases[] = {
-      {stylePage().select(kRowEntries, 0).setText(kAlias, ""), "cannot be empty",
+      {stylePage().select(kRows, 0).setText(kAlias, ""), "cannot be empty", stylePage().setText(kAlias, "A")},
+      {stylePage().select(kRows, 0).setText(kAlias, "Orders.Date"), "already used",
        stylePage().setText(kAlias, "A")},
-      {stylePage().select(kRowEntries, 0).setText(kAlias, "Orders.Date"), "already used",
-       stylePage().setText(kAlias, "A")},
+      {stylePage().select(kRows, 0).setText(kAlias, "orders.DATE"), "already used",
+       stylePage().setText(kAlias, "customers.COUNTRY")},  // Formulas know names in any letter case.
       {stylePage().check(kIndent).setText(kIndentWidth, "99"), "between",
        stylePage().setText(kIndentWidth, "1")},
   };
@@ -357,24 +385,27 @@ TEST_CASE("An alias is the only one, and an indent has its limits") {
     EditedCrossTab report;
     DialogScript::answer(c.message, IDOK);
     DialogScript::answer(c.message, IDOK);
-    CHECK(report.run(DialogScript(kSheet)
-                         .select(kTabs, 2)
-                         .step("wrong", onPage(c.wrong))
-                         .press(IDOK)
-                         .select(kTabs, 0)
-                         .step("still there",
-                               [](CDialog& sheet) {
-                                 return dynamic_cast<CTabCtrl&>(*sheet.GetDlgItem(kTabs)).GetCurSel() == 2;
-                               })
-                         .step("right", onPage(c.right))));
+    CHECK(report.run(
+        DialogScript(crossTabSheet::kTemplate)
+            .select(crossTabSheet::kTabs, 2)
+            .step("wrong", onPage(c.wrong))
+            .press(IDOK)
+            .select(crossTabSheet::kTabs, 0)
+            .step("still there",
+                  [](CDialog& sheet) {
+                    return dynamic_cast<CTabCtrl&>(*sheet.GetDlgItem(crossTabSheet::kTabs)).GetCurSel() == 2;
+                  })
+            .step("right", onPage(c.right))));
   }
 }
 
 TEST_CASE("Formulas can be made and changed on the way") {
+  using enum crossTabFieldsPage::Id;
   EditedCrossTab report;
   const auto edits = [](const char* newName, const char* text) {
     return [=](CDialog&) {
-      if (*newName) DialogScript(16733).setText(17385, newName).press(IDOK).queue();
+      if (*newName)
+        DialogScript(fieldNameDialog::kTemplate).setText(fieldNameDialog::kName, newName).press(IDOK).queue();
       DialogScript(FormulaEditorFrame::kFrame)
           .step("write",
                 [text](CDialog& editor) {

@@ -2,12 +2,14 @@
 #include "designer/experts/crosstab/cross_tab_entries.h"
 #include "designer/experts/crosstab/cross_tab_sheet.h"
 #include "designer/experts/crosstab/expert_ids.h"
+#include "dialogs/cross-tab.h"
 #include "olap/outline/star_report.h"
 #include "support/test_pch.h"
 
 namespace vr::cross_tab_expert {
 
 TEST_CASE("Of a cube, measures are summarized, and dimensions are rows and columns") {
+  using enum crossTabFieldsPage::Id;
   const Star star;
   StarReport report(star);
   const auto hasOk = [](bool enabled) {
@@ -16,11 +18,11 @@ TEST_CASE("Of a cube, measures are summarized, and dimensions are rows and colum
     };
   };
   DialogScript::answer("measure cannot be used as a row", IDOK);
-  DialogScript(kSheet)
+  DialogScript(crossTabSheet::kTemplate)
       .step("needs a group", hasOk(false))
-      .step("measure", onPage(DialogScript(kFieldsPage).click(kTree, "Value").press(kAddRow)))
+      .step("measure", onPage(DialogScript(kTemplate).click(kTree, "Value").press(kAddRow)))
       .step("still needs one", hasOk(false))
-      .step("dimension", onPage(DialogScript(kFieldsPage).click(kTree, "Region").press(kAddRow)))
+      .step("dimension", onPage(DialogScript(kTemplate).click(kTree, "Region").press(kAddRow)))
       .press(IDOK)
       .queue();
   const auto grid = RunCrossTabExpert(nullptr, report.definition(), {}, CrossTabOrigin::New);

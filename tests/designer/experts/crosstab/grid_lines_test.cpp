@@ -1,4 +1,5 @@
 #include "designer/experts/crosstab/grid_lines_dialog.h"
+#include "dialogs/grid-lines.h"
 #include "platform/window/pointer.h"
 #include "platform/window/script_steps.h"
 #include "report/formats/highlighting.h"
@@ -12,8 +13,6 @@ namespace {
 using enum GridLineKind;
 
 // clang-format off
-enum : uint16_t { kDialog = 103, kDraw = 17273, kKinds = 17637, kColour, kStyle, kWidth = 17668, kShow = 17673,
-                  kTotalOnly = 17675 };
 // clang-format on
 constexpr Color kRed = rgb(255, 0, 0);
 
@@ -33,7 +32,7 @@ std::string edited(GridOptions& options, DialogScript script) {
 }
 
 DialogScript onKind(const char* kind) {
-  return DialogScript(kDialog).select(kKinds, kind);
+  return DialogScript(gridLinesDialog::kTemplate).select(gridLinesDialog::kKinds, kind);
 }
 
 std::function<bool(CDialog&)> shows(uint16_t control, std::string text, bool enabled = true) {
@@ -47,6 +46,7 @@ std::function<bool(CDialog&)> shows(uint16_t control, std::string text, bool ena
 }  // namespace
 
 TEST_CASE("Lines are drawn whole, beside the grand total, or not at all") {
+  using enum gridLinesDialog::Id;
   const struct {
     const char* kind;
     uint16_t box;
@@ -73,6 +73,7 @@ TEST_CASE("Lines are drawn whole, beside the grand total, or not at all") {
 }
 
 TEST_CASE("A line has the width that its name says, unless it is dashed") {
+  using enum gridLinesDialog::Id;
   GridOptions options;
   options.lines.SetLineWidth(CellsBottom, 200);
   edited(options, onKind("Cells vertical lines")
@@ -95,9 +96,10 @@ TEST_CASE("A line has the width that its name says, unless it is dashed") {
 }
 
 TEST_CASE("Without grid lines nothing can be set, and nothing is lost") {
+  using enum gridLinesDialog::Id;
   GridOptions options;
   options.lines.SetDrawLine(CellsRight, false);
-  CHECK(edited(options, DialogScript(kDialog).check(kShow, false).step("disabled", [](CDialog& dialog) {
+  CHECK(edited(options, DialogScript(kTemplate).check(kShow, false).step("disabled", [](CDialog& dialog) {
           return std::ranges::none_of(std::array{kDraw, kKinds, kColour, kStyle, kWidth, kTotalOnly},
                                       [&](uint16_t id) { return dialog.GetDlgItem(id)->IsWindowEnabled(); });
         })) == "15 16 17 18 19");
@@ -106,7 +108,7 @@ TEST_CASE("Without grid lines nothing can be set, and nothing is lost") {
 
 TEST_CASE("A click in the sample selects the line") {
   GridOptions options;
-  edited(options, DialogScript(kDialog)
+  edited(options, DialogScript(gridLinesDialog::kTemplate)
                       .step("click",
                             [](CDialog& dialog) {
                               CWnd* sample = nullptr;
@@ -116,17 +118,18 @@ TEST_CASE("A click in the sample selects the line") {
                               dragMouse(*sample, {{(600 + 3000) / 15, (300 + 2000) / 15}});
                               return true;
                             })
-                      .check(kDraw, false));
+                      .check(gridLinesDialog::kDraw, false));
   CHECK(undrawn(options.lines) == "13 16 17 18 19");
 }
 
 TEST_CASE("An OLAP grid has no lines for grand totals alone") {
   GridOptions options;
   options.lines.withoutGrandTotal = true;
-  CHECK(edited(options,
-               onKind("Cells vertical lines")
-                   .step("hidden",
-                         [](CDialog& dialog) { return !dialog.GetDlgItem(kTotalOnly)->IsWindowVisible(); })
-                   .step("look", looksRight("103-olap"))
-                   .check(kDraw, false)) == "12 16 17 18 19");
+  CHECK(edited(options, onKind("Cells vertical lines")
+                            .step("hidden",
+                                  [](CDialog& dialog) {
+                                    return !dialog.GetDlgItem(gridLinesDialog::kTotalOnly)->IsWindowVisible();
+                                  })
+                            .step("look", looksRight("103-olap"))
+                            .check(gridLinesDialog::kDraw, false)) == "12 16 17 18 19");
 }

@@ -1,5 +1,9 @@
 #include "designer/database/environment/project_folder.h"
 #include "designer/database/import/data_report.h"
+#include "dialogs/data-environment.h"
+#include "dialogs/report-expert.h"
+#include "dialogs/sql-log-on.h"
+#include "dialogs/sql-servers.h"
 #include "olap/outline/star_report.h"
 #include "platform/window/controls.h"
 #include "support/dialog_look.h"
@@ -12,7 +16,7 @@ using namespace report_expert;
 
 auto tablesAre(std::string expected) {
   return [expected](CDialog& page) {
-    auto& list = dynamic_cast<CListBox&>(*page.GetDlgItem(kTables));
+    auto& list = dynamic_cast<CListBox&>(*page.GetDlgItem(expertDataPage::kTables));
     std::string tables;
     for (int i = 0; i < list.GetCount(); ++i)
       tables += (i == list.GetCurSel() ? ">" : "") + list.GetText(i) + " ";
@@ -30,7 +34,7 @@ auto isEnabled(uint16_t control, bool expected) {
 // The user gives up the expert afterwards. If that loses something, he is asked first.
 DialogScript onDataPage(const DialogScript& steps, bool losesTables = true) {
   if (losesTables) DialogScript::answer("want to leave this expert?", IDYES);
-  DialogScript expert(kExpert);
+  DialogScript expert(reportExpert::kTemplate);
   expert.step("data", onPage(steps)).press(IDCANCEL);
   return expert;
 }
@@ -38,13 +42,14 @@ DialogScript onDataPage(const DialogScript& steps, bool losesTables = true) {
 }  // namespace
 
 TEST_CASE("A table can be removed while nothing rests on it") {
+  using enum expertDataPage::Id;
   OrdersShop shop;
   const Kept<RDReportDocument> document = shop.newReport();
   ReportExpertInfo settings(document.get());
   RDFieldDefinition* name = nullptr;
   must(document->GetReportDefinition()->GetFieldManager().FindFieldByName("Customers.Name", name));
   settings.AddField(*name);
-  onDataPage(DialogScript(kDataPage)
+  onDataPage(DialogScript(kTemplate)
                  .expect(tablesAre(">Orders Customers "))
                  .select(kTables, "Customers")
                  .expect(isEnabled(kDelete, false))
@@ -66,12 +71,12 @@ TEST_CASE("The page lists each table as it is added, beside the explorer") {
       return tablesAre(tables)(*page);
     };
   };
-  onDataPage(DialogScript(kDataPage)
+  onDataPage(DialogScript(expertDataPage::kTemplate)
                  .expect([&](CDialog& shown) {
                    page = &shown;
                    return true;
                  })
-                 .press(kOther)
+                 .press(expertDataPage::kOther)
                  .expect(tablesAre(">customers ")))
       .queue();
   ShopSource::explorer()
@@ -89,21 +94,22 @@ TEST_CASE("The page lists each table as it is added, beside the explorer") {
 }
 
 TEST_CASE("What other steps have chosen survives that the last table goes and none is added") {
+  using enum expertDataPage::Id;
   OrdersShop shop;
   ReportExpertInfo settings;
   const auto adds = [](std::vector<std::string> tables) {
     return onPage(
-        DialogScript(kDataPage).step("choose", OrdersShop::addsTables(std::move(tables))).press(kOther));
+        DialogScript(kTemplate).step("choose", OrdersShop::addsTables(std::move(tables))).press(kOther));
   };
-  DialogScript(kExpert)
+  DialogScript(reportExpert::kTemplate)
       .step("customers", adds({"customers"}))
-      .select(kTabs, "Select")
-      .select(kTabs, "Data")
-      .step("delete", onPage(DialogScript(kDataPage).press(kDelete)))
+      .select(reportExpert::kTabs, "Select")
+      .select(reportExpert::kTabs, "Data")
+      .step("delete", onPage(DialogScript(kTemplate).press(kDelete)))
       .step("none", adds({}))
       .expect([&](CDialog&) { return settings.document && settings.selection; })
       .step("orders", adds({"orders"}))
-      .select(kTabs, "Select")
+      .select(reportExpert::kTabs, "Select")
       .step("give up",
             [](CDialog&) {
               DialogScript::answer("want to leave this expert?", IDYES);
@@ -120,18 +126,22 @@ TEST_CASE("A report whose cube was removed reads tables only") {
   StarReport report(star);
   ReportExpertInfo settings(&report.document());
   settings.olapSource = true;
-  onDataPage(DialogScript(kDataPage).select(kTables, "Sales").press(kDelete)).queue();
+  onDataPage(DialogScript(expertDataPage::kTemplate)
+                 .select(expertDataPage::kTables, "Sales")
+                 .press(expertDataPage::kDelete))
+      .queue();
   CHECK(!RunReportExpert(nullptr, ExpertKind::Standard, settings));
   CHECK(DialogScript::failures() == "");
   CHECK_FALSE(settings.olapSource);
 }
 
 TEST_CASE("The host's commands become tables") {
+  using enum expertDataPage::Id;
   const DataReportFolder project;
   const OrdersShop shop;  // It logs off at the end.
   ReportExpertInfo settings;
   onDataPage(
-      DialogScript(kDataPage).expect(isEnabled(kEnvironment, false)).expect(isEnabled(kProject, false)),
+      DialogScript(kTemplate).expect(isEnabled(kEnvironment, false)).expect(isEnabled(kProject, false)),
       false)
       .queue();
   CHECK(!RunReportExpert(nullptr, ExpertKind::Standard, settings));
@@ -139,17 +149,16 @@ TEST_CASE("The host's commands become tables") {
   settings.host.components = OpenProjectFolder(project.folder.path);
   const auto chooses = [](std::string command) {
     return [command](CDialog&) {
-      constexpr uint16_t kCommands = 16584, kTree = 17160;
-      DialogScript(kCommands)
-          .expand(kTree, "Shop")
-          .expand(kTree, "Archive")
-          .expand(kTree, "Customers")
-          .doubleClick(kTree, command)
+      DialogScript(dataEnvironmentDialog::kTemplate)
+          .expand(dataEnvironmentDialog::kTree, "Shop")
+          .expand(dataEnvironmentDialog::kTree, "Archive")
+          .expand(dataEnvironmentDialog::kTree, "Customers")
+          .doubleClick(dataEnvironmentDialog::kTree, command)
           .queue();
       return true;
     };
   };
-  onDataPage(DialogScript(kDataPage)
+  onDataPage(DialogScript(kTemplate)
                  .step("choose", chooses("Orders"))
                  .press(kEnvironment)
                  .expect(tablesAre(">Shop_Orders "))
@@ -165,17 +174,23 @@ TEST_CASE("The project's data sources are those of the driver for commands") {
   const DataReportFolder project;
   OrdersShop shop;
   const auto choosesTable = [](CDialog&) {
-    constexpr uint16_t kServers = 16641, kTypes = 4060, kChooseTable = 16640, kNames = 4076, kLogOn = 50304;
-    DialogScript(kServers).select(kTypes, "Commands (ADO) - Shop").press(IDOK).queue();
-    DialogScript(kLogOn).press(IDOK).queue();
-    DialogScript(kChooseTable).select(kNames, "customers").press(IDOK).press(IDCANCEL).queue();
+    DialogScript(logOnServerDialog::kTemplate)
+        .select(logOnServerDialog::kTypes, "Commands (ADO) - Shop")
+        .press(IDOK)
+        .queue();
+    DialogScript(logOnDialog::kTemplate).press(IDOK).queue();
+    DialogScript(serverTablesDialog::kTemplate)
+        .select(serverTablesDialog::kTables, "customers")
+        .press(IDOK)
+        .press(IDCANCEL)
+        .queue();
     return true;
   };
   ReportExpertInfo settings;
   settings.host.components = OpenProjectFolder(project.folder.path);
-  onDataPage(DialogScript(kDataPage)
+  onDataPage(DialogScript(expertDataPage::kTemplate)
                  .step("choose", choosesTable)
-                 .press(kProject)
+                 .press(expertDataPage::kProject)
                  .expect(tablesAre(">customers "))
                  .step("look", looksRight("expert-data")))
       .queue();

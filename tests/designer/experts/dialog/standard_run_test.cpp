@@ -3,7 +3,12 @@
 #include "charts/commands/chart_commands.h"
 #include "designer/experts/build/build_report.h"
 #include "designer/experts/gallery/report_gallery.h"
+#include "dialogs/insert-subreport.h"
+#include "dialogs/report-expert.h"
+#include "dialogs/report-fields.h"
+#include "dialogs/report-gallery.h"
 #include "framework/document/summary_info.h"
+#include "report/bands/layout_edits.h"
 #include "report/commands/sections/section_command.h"
 #include "report/objects/subreport_object.h"
 #include "report/text/text_object.h"
@@ -15,7 +20,6 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kGallery = 16819;
 using namespace report_expert;
 
 // Names and orders, in groups of countries with the sums of what was ordered.
@@ -39,32 +43,36 @@ void makeStandardReport(RDReportDocument& document, bool withGroups = true) {
 }  // namespace
 
 TEST_CASE("A user goes from the gallery to a finished report") {
+  using enum reportExpert::Id;
   OrdersShop shop;
-  DialogScript(kGallery).select(1021, "Standard").press(IDOK).queue();
+  DialogScript(reportGallery::kTemplate).select(reportGallery::kExperts, "Standard").press(IDOK).queue();
   VReportGalleryDialog gallery(nullptr);
   REQUIRE(gallery.DoModal() == IDOK);
 
   DialogScript::answer("remove all the links", IDYES);
-  DialogScript(kExpert)
+  DialogScript(kTemplate)
       .step("choose tables", OrdersShop::addsTables({"orders", "customers"}))
-      .step("data", onPage(DialogScript(kDataPage).press(kOther)))
-      .step("links", onPage(DialogScript(kLinksPage).press(kClearLinks).check(kByKey).press(kLink)))
+      .step("data", onPage(DialogScript(expertDataPage::kTemplate).press(expertDataPage::kOther)))
+      .step("links", onPage(DialogScript(expertLinksPage::kTemplate)
+                                .press(expertLinksPage::kClearAllLinks)
+                                .check(expertLinksPage::kByKey)
+                                .press(expertLinksPage::kSmartLinkAll)))
       .step("look", looksRight("expert-run-links"))
       .press(kNext)
-      .step("fields", onPage(DialogScript(kFieldsPage)
+      .step("fields", onPage(DialogScript(expertFieldsPage::kTemplate)
                                  .click(kFieldTree, "id")
-                                 .press(kAddField)
+                                 .press(expertFieldsPage::kAdd)
                                  .click(kFieldTree, "quantity")
-                                 .press(kAddField)))
+                                 .press(expertFieldsPage::kAdd)))
       .press(kNext)
-      .step("groups", onPage(DialogScript(kGroupPage)
-                                 .expand(kGroupTree, "customers")
-                                 .click(kGroupTree, "country")
-                                 .press(kAddGroup)))
+      .step("groups", onPage(DialogScript(expertGroupPage::kTemplate)
+                                 .expand(expertGroupPage::kTree, "customers")
+                                 .click(expertGroupPage::kTree, "country")
+                                 .press(expertGroupPage::kAdd)))
       .press(kNext)
-      .step("totals", onPage(DialogScript(kTotalPage)
-                                 .select(kTotals, 1)  // All numbers are proposed.
-                                 .check(kGrandTotals)))
+      .step("totals", onPage(DialogScript(expertTotalPage::kTemplate)
+                                 .select(expertTotalPage::kSummaries, 1)  // All numbers are proposed.
+                                 .check(expertTotalPage::kGrandTotal)))
       .press(IDOK)
       .queue();
   ReportExpertInfo settings;
@@ -84,6 +92,7 @@ TEST_CASE("A user goes from the gallery to a finished report") {
 }
 
 TEST_CASE("A user who cancels after visiting and changing every step leaves the report as it was") {
+  using enum reportExpert::Id;
   OrdersShop shop;
   const Kept<RDReportDocument> document = shop.newReport();
   makeStandardReport(*document);
@@ -93,26 +102,30 @@ TEST_CASE("A user who cancels after visiting and changing every step leaves the 
   DialogScript::answer("remove all the links", IDYES);
   DialogScript::answer("multiple starting points", IDOK);
   for (const int button : {IDNO, IDYES}) DialogScript::answer("want to leave this expert?", button);
-  DialogScript(kExpert)
+  DialogScript(kTemplate)
       .press(kNext)
-      .step("links", onPage(DialogScript(kLinksPage).press(kClearLinks)))
+      .step("links", onPage(DialogScript(expertLinksPage::kTemplate).press(expertLinksPage::kClearAllLinks)))
       .press(kNext)
-      .step("fields", onPage(DialogScript(kFieldsPage)
-                                 .setText(kHeading, "Number of the order")
+      .step("fields", onPage(DialogScript(expertFieldsPage::kTemplate)
+                                 .setText(expertFieldsPage::kHeading, "Number of the order")
                                  .click(kFieldTree, "day")
-                                 .press(kAddField)))
+                                 .press(expertFieldsPage::kAdd)))
       .press(kNext)
-      .step("groups", onPage(DialogScript(kGroupPage).click(kGroupTree, "product").press(kAddGroup)))
+      .step("groups", onPage(DialogScript(expertGroupPage::kTemplate)
+                                 .click(expertGroupPage::kTree, "product")
+                                 .press(expertGroupPage::kAdd)))
       .press(kNext)
       .press(kNext)
       .press(kNext)
       .press(kNext)
       .press(kNext)
-      .step("style", onPage(DialogScript(kStylePage).setText(kTitle, "Another title")))
+      .step(
+          "style",
+          onPage(DialogScript(expertStylePage::kTemplate).setText(expertStylePage::kTitle, "Another title")))
       .press(kBack)
       .press(IDCANCEL)  // by mistake
       .select(kTabs, "Group")
-      .step("groups", onPage(DialogScript(kGroupPage).select(kGroups, 1)))
+      .step("groups", onPage(DialogScript(expertGroupPage::kTemplate).select(expertGroupPage::kGroups, 1)))
       .press(IDCANCEL)
       .queue();
   std::unique_ptr<QMCommand> change;
@@ -124,6 +137,7 @@ TEST_CASE("A user who cancels after visiting and changing every step leaves the 
 }
 
 TEST_CASE("Who leaves the expert is asked about what he has changed on the page that he sees") {
+  using enum expertLinksPage::Id;
   OrdersShop shop;
   const Kept<RDReportDocument> document = shop.newReport();
   makeStandardReport(*document);
@@ -131,21 +145,23 @@ TEST_CASE("Who leaves the expert is asked about what he has changed on the page 
     const char* tab;
     DialogScript page, change;
   } cases[] = {
-      {"Links", DialogScript(kLinksPage), DialogScript(kLinksPage).press(kClearLinks)},
-      {"Fields", DialogScript(kFieldsPage), DialogScript(kFieldsPage).setText(kHeading, "Number")},
-      {"Style", DialogScript(kStylePage), DialogScript(kStylePage).setText(kTitle, "Another title")},
+      {"Links", DialogScript(kTemplate), DialogScript(kTemplate).press(kClearAllLinks)},
+      {"Fields", DialogScript(expertFieldsPage::kTemplate),
+       DialogScript(expertFieldsPage::kTemplate).setText(expertFieldsPage::kHeading, "Number")},
+      {"Style", DialogScript(expertStylePage::kTemplate),
+       DialogScript(expertStylePage::kTemplate).setText(expertStylePage::kTitle, "Another title")},
   };
   for (auto& c : cases)
     for (const bool changes : {false, true}) {
       CAPTURE(std::string(c.tab));
       CAPTURE(changes);
-      if (changes && c.page.templateId() == kLinksPage) {
+      if (changes && c.page.templateId() == kTemplate) {
         DialogScript::answer("remove all the links", IDYES);
         DialogScript::answer("multiple starting points", IDOK);
       }
       if (changes) DialogScript::answer("want to leave this expert?", IDYES);
-      DialogScript(kExpert)
-          .select(kTabs, c.tab)
+      DialogScript(reportExpert::kTemplate)
+          .select(reportExpert::kTabs, c.tab)
           .step("page", onPage(changes ? c.change : c.page))
           .press(IDCANCEL)
           .queue();
@@ -156,19 +172,23 @@ TEST_CASE("Who leaves the expert is asked about what he has changed on the page 
 }
 
 TEST_CASE("A subreport that is placed already changes only when the report around it is finished") {
+  using enum reportExpert::Id;
   OrdersShop shop;
   const Kept<RDReportDocument> document = shop.newReport();
   RDReportDefinition& report = *document->GetReportDefinition();
   makeStandardReport(*document, false);
   const auto choosesFields = [](std::vector<const char*> fields, uint16_t button) {
     return [=](CDialog&) {
-      DialogScript page(kFieldsPage);
-      for (const char* field : fields) page.click(kFieldTree, field).press(kAddField);
-      DialogScript(kExpert)
+      DialogScript page(expertFieldsPage::kTemplate);
+      for (const char* field : fields) page.click(kFieldTree, field).press(expertFieldsPage::kAdd);
+      DialogScript(kTemplate)
           .select(kTabs, "Fields")
           .step("fields", onPage(page))
           .select(kTabs, "Style")
-          .step("title", onPage(DialogScript(kStylePage).setText(kTitle, "Title of both")))
+          .step(
+              "title",
+              onPage(
+                  DialogScript(expertStylePage::kTemplate).setText(expertStylePage::kTitle, "Title of both")))
           .press(button)
           .queue();
       return true;
@@ -179,19 +199,19 @@ TEST_CASE("A subreport that is placed already changes only when the report aroun
   const auto givesUp = choosesFields({"day"}, IDCANCEL);
   const auto run = [&](const std::function<bool(CDialog&)>& first, uint16_t button,
                        const char* outerTitle = nullptr, const std::function<bool(CDialog&)>& again = {}) {
-    DialogScript style(kStylePage);
-    if (outerTitle) style.setText(kTitle, outerTitle);
+    DialogScript style(expertStylePage::kTemplate);
+    if (outerTitle) style.setText(expertStylePage::kTitle, outerTitle);
     for (const bool losesChoices : {!again, button == IDCANCEL})
       if (losesChoices) DialogScript::answer("want to leave this expert?", IDYES);
-    DialogScript(kExpert)
+    DialogScript(kTemplate)
         .select(kTabs, "Subreport")
-        .step("subreport", onPage(DialogScript(kSubreportPage)
-                                      .step("source", onPage(DialogScript(kSubreportSource)
-                                                                 .setText(kSubreportName, "Inner")
+        .step("subreport", onPage(DialogScript(insertSubreportPage::kTemplate)
+                                      .step("source", onPage(DialogScript(subreportSourceStep::kTemplate)
+                                                                 .setText(subreportSourceStep::kName, "Inner")
                                                                  .step("first", first)
-                                                                 .press(kSubreportExpert)
+                                                                 .press(subreportSourceStep::kExpert)
                                                                  .step("again", again ? again : givesUp)
-                                                                 .press(kSubreportExpert)))))
+                                                                 .press(subreportSourceStep::kExpert)))))
         .select(kTabs, "Style")
         .step("title", onPage(style))
         .press(button)
@@ -208,11 +228,13 @@ TEST_CASE("A subreport that is placed already changes only when the report aroun
     return all + std::to_string(document->IsModified());
   };
   const auto makesSubreport = [&](CDialog&) {
-    DialogScript(kExpert)
+    DialogScript(kTemplate)
         .step("choose a table", OrdersShop::addsTables({"orders"}))
-        .step("data", onPage(DialogScript(kDataPage).press(kOther)))
+        .step("data", onPage(DialogScript(expertDataPage::kTemplate).press(expertDataPage::kOther)))
         .press(kNext)
-        .step("fields", onPage(DialogScript(kFieldsPage).click(kFieldTree, "product").press(kAddField)))
+        .step("fields", onPage(DialogScript(expertFieldsPage::kTemplate)
+                                   .click(kFieldTree, "product")
+                                   .press(expertFieldsPage::kAdd)))
         .press(IDOK)
         .queue();
     return true;
@@ -251,12 +273,12 @@ TEST_CASE("A subreport that is placed already changes only when the report aroun
 
   const auto finishes = [](const DialogScript& fields) {
     return [=](CDialog&) {
-      DialogScript(kExpert).select(kTabs, "Fields").step("fields", onPage(fields)).press(IDOK).queue();
+      DialogScript(kTemplate).select(kTabs, "Fields").step("fields", onPage(fields)).press(IDOK).queue();
       return true;
     };
   };
-  run(finishes(DialogScript(kFieldsPage).setText(kHeading, "Ordered")), IDOK, nullptr,
-      finishes(DialogScript(kFieldsPage)));
+  run(finishes(DialogScript(expertFieldsPage::kTemplate).setText(expertFieldsPage::kHeading, "Ordered")),
+      IDOK, nullptr, finishes(DialogScript(expertFieldsPage::kTemplate)));
   checkHeadings("Ordered quantity");
 }
 
@@ -275,7 +297,7 @@ TEST_CASE("A cross-tab expert keeps the chart that the user has made of a group"
       *document, std::move(data), makeRef<RDChartStyle>(report),
       *report.GetSection(AreaKind::Report, 0, 0, false), Rect{0, 3000, 4000, 6000})));
 
-  DialogScript(kExpert).press(IDOK).queue();
+  DialogScript(reportExpert::kTemplate).press(IDOK).queue();
   std::unique_ptr<QMCommand> change;
   REQUIRE(ReenterReportExpert(nullptr, *document, change) == 0);
   CHECK(DialogScript::failures() == "");
@@ -285,26 +307,28 @@ TEST_CASE("A cross-tab expert keeps the chart that the user has made of a group"
 }
 
 TEST_CASE("A report that is entered again changes only in what the user has changed") {
+  using enum expertGroupPage::Id;
   OrdersShop shop;
   const std::string file = shop.folder / "orders.rpt";
   {
     const Kept<RDReportDocument> document = shop.newReport();
     makeStandardReport(*document);
     RDSection& footer = *document->GetReportDefinition()->GetSection(AreaKind::Page, 0, 0, false);
-    document->GetReportDefinition()->InsertObject(
-        RDTextObject::CreateWithText(&footer, "Placed by hand", nullptr), footer, {0, 0, 4000, 240});
+    InsertObject(*document->GetReportDefinition(),
+                 RDTextObject::CreateWithText(&footer, "Placed by hand", nullptr), footer, {0, 0, 4000, 240});
     must(document->SaveToFile(file, false));
   }
   OpenReport report(file);
-  DialogScript(kExpert)
-      .select(kTabs, "Fields")
-      .step("fields", onPage(DialogScript(kFieldsPage).click(kFieldTree, "product").press(kAddField)))
-      .press(kNext)
-      .step("groups", onPage(DialogScript(kGroupPage)
-                                 .select(kGroups, 0)
-                                 .press(kRemoveGroup)
-                                 .click(kGroupTree, "product")
-                                 .press(kAddGroup)))
+  DialogScript(reportExpert::kTemplate)
+      .select(reportExpert::kTabs, "Fields")
+      .step("fields", onPage(DialogScript(expertFieldsPage::kTemplate)
+                                 .click(kFieldTree, "product")
+                                 .press(expertFieldsPage::kAdd)))
+      .press(reportExpert::kNext)
+      .step(
+          "groups",
+          onPage(
+              DialogScript(kTemplate).select(kGroups, 0).press(kRemove).click(kTree, "product").press(kAdd)))
       .press(IDOK)
       .queue();
   std::unique_ptr<QMCommand> change;
@@ -319,9 +343,8 @@ TEST_CASE("A report that is entered again changes only in what the user has chan
   };
   CHECK(stands("Placed by hand"));
   CHECK(stands("id product name"));
-  for (const std::string& row :
-       shop.column("SELECT o.id || ' ' || o.product || ' ' || c.name FROM orders o "
-                   "JOIN customers c ON c.id = o.customer"))
+  for (const std::string& row : shop.column("SELECT o.id || ' ' || o.product || ' ' || c.name FROM orders o "
+                                            "JOIN customers c ON c.id = o.customer"))
     CHECK(stands(row));
   CHECK(report.document().GetReportDefinition()->GetNumberOfGroups() == 1);
 }

@@ -3,6 +3,9 @@
 #include "charts/chart/chart_style.h"
 #include "designer/controls/picked_row.h"
 #include "designer/experts/dialog/run_expert.h"
+#include "dialogs/report-expert.h"
+#include "dialogs/report-fields.h"
+#include "dialogs/sort-order.h"
 #include "framework/app/message.h"
 #include "olap/outline/star_report.h"
 #include "platform/window/script_steps.h"
@@ -24,7 +27,7 @@ std::string nameOfTab(CTabCtrl& tabs, int tab) {
 
 auto tabsAre(std::string expected) {
   return [expected](CDialog& dialog) {
-    auto& tabs = dynamic_cast<CTabCtrl&>(*dialog.GetDlgItem(kTabs));
+    auto& tabs = dynamic_cast<CTabCtrl&>(*dialog.GetDlgItem(reportExpert::kTabs));
     std::string names;
     for (int i = 0; i < tabs.GetItemCount(); ++i) names += nameOfTab(tabs, i) + "|";
     CHECK(names == expected);
@@ -34,7 +37,7 @@ auto tabsAre(std::string expected) {
 
 auto stepIs(std::string expected) {
   return [expected](CDialog& dialog) {
-    auto& tabs = dynamic_cast<CTabCtrl&>(*dialog.GetDlgItem(kTabs));
+    auto& tabs = dynamic_cast<CTabCtrl&>(*dialog.GetDlgItem(reportExpert::kTabs));
     CHECK(nameOfTab(tabs, tabs.GetCurSel()) == expected);
     return true;
   };
@@ -58,18 +61,19 @@ TEST_CASE("Each expert has its own steps") {
   for (const auto& c : cases) {
     TestReport report;
     ReportExpertInfo settings(&report.document());
-    DialogScript(kExpert).expect(tabsAre(c.tabs)).press(IDCANCEL).queue();
+    DialogScript(reportExpert::kTemplate).expect(tabsAre(c.tabs)).press(IDCANCEL).queue();
     CHECK(!RunReportExpert(nullptr, c.kind, settings));
     CHECK(DialogScript::failures() == "");
   }
 }
 
 TEST_CASE("A step that cannot be taken yet leads to the one that is missing") {
+  using enum reportExpert::Id;
   TestReport report;
   ReportExpertInfo settings(&report.document());
   DialogScript::answer("choose Group(s) first", IDOK);
   DialogScript::answer("choose Group(s) and Total(s) first", IDOK);
-  DialogScript(kExpert)
+  DialogScript(kTemplate)
       .select(kTabs, "Total")
       .expect(stepIs("Group"))
       .select(kTabs, "Top N")
@@ -83,6 +87,7 @@ TEST_CASE("A step that cannot be taken yet leads to the one that is missing") {
 }
 
 TEST_CASE("Who wants no groups goes on by the keyboard, past what needs them, and finishes") {
+  using enum reportExpert::Id;
   TestReport report;
   ReportExpertInfo settings(&report.document());
   settings.AddField(report.field("Orders.Amount"));
@@ -90,7 +95,7 @@ TEST_CASE("Who wants no groups goes on by the keyboard, past what needs them, an
     d.GetDlgItem(kNext)->SetFocus();
     return true;
   };
-  DialogScript(kExpert)
+  DialogScript(kTemplate)
       .select(kTabs, "Group")
       .press(kNext)
       .expect(stepIs("Chart"))
@@ -109,20 +114,21 @@ TEST_CASE("Who wants no groups goes on by the keyboard, past what needs them, an
 }
 
 TEST_CASE("Of a cube, the best members can be chosen once there are members") {
+  using enum reportExpert::Id;
   const Star star;
   StarReport report(star);
   ReportExpertInfo settings(&report.document());
   settings.olapSource = true;
   DialogScript::answer("Select members for your report", IDOK);
   DialogScript::answer("want to leave this expert?", IDYES);
-  DialogScript(kExpert)
+  DialogScript(kTemplate)
       .select(kTabs, "Fields")
       .select(kTabs, "Top N")
       .expect(stepIs("Fields"))
-      .step("members", onPage(DialogScript(kFieldsPage)
+      .step("members", onPage(DialogScript(expertFieldsPage::kTemplate)
                                   .expand(kFieldTree, "Region")
                                   .select(kFieldTree, "Germany")
-                                  .press(kAddField)))
+                                  .press(expertFieldsPage::kAdd)))
       .select(kTabs, "Top N")
       .expect(stepIs("Top N"))
       .step("look", looksRight("expert-top-members"))
@@ -144,11 +150,11 @@ TEST_CASE("Every step works inside the expert") {
        {ExpertKind::DrillDown, ExpertKind::ContainSubreport, ExpertKind::MailingLabels,
         ExpertKind::FormLetter, ExpertKind::Form, ExpertKind::CrossTab}) {
     for (const bool isLarge : {false, true}) {
-      DialogScript script(kExpert);
+      DialogScript script(reportExpert::kTemplate);
       if (isLarge) script.resize({1150, 850});
       for (const ExpertStep& step : GetExpertSteps())
         if (step.kinds.Has(kind))
-          script.select(kTabs, resourceText(step.tab))
+          script.select(reportExpert::kTabs, resourceText(step.tab))
               .expect(stepIs(resourceText(step.tab)))
               .step("look at " + resourceText(step.tab),
                     looksRight("expert-" + std::to_string(int(kind)) + "-" + std::to_string(int(step.id)) +
@@ -170,10 +176,10 @@ TEST_CASE("A user who makes no subreport can finish without one") {
       return dialog.GetDlgItem(IDOK)->IsWindowEnabled() == expected;
     };
   };
-  DialogScript(kExpert)
-      .select(kTabs, "Subreport")
+  DialogScript(reportExpert::kTemplate)
+      .select(reportExpert::kTabs, "Subreport")
       .expect(canFinish(false))
-      .press(kNext)
+      .press(reportExpert::kNext)
       .expect(stepIs("Style"))
       .expect(canFinish(true))
       .press(IDOK)
@@ -183,7 +189,6 @@ TEST_CASE("A user who makes no subreport can finish without one") {
 }
 
 TEST_CASE("A chart goes on showing its summary when the groups are sorted by another one") {
-  constexpr uint16_t kSortPage = 16666, kSummary = 1713;
   TestReport report;
   ReportExpertInfo settings(&report.document());
   settings.AddField(report.field("Orders.Amount"));
@@ -194,10 +199,11 @@ TEST_CASE("A chart goes on showing its summary when the groups are sorted by ano
         std::make_unique<GroupWizardSortItem>(SummaryOperands{&report.field("Orders.Amount"), operation}));
   settings.chart.style = makeRef<RDChartStyle>(report.definition());
   settings.chart.choice.layout = ValueGridKind::Group;
-  DialogScript(kExpert)
-      .select(kTabs, "Top N")
-      .step("sort", onPage(DialogScript(kSortPage).step("pick", picks(kSummary, "Avg of Orders.Amount"))))
-      .select(kTabs, "Style")
+  DialogScript(reportExpert::kTemplate)
+      .select(reportExpert::kTabs, "Top N")
+      .step("sort", onPage(DialogScript(groupSortPage::kTemplate)
+                               .step("pick", picks(groupSortPage::kSummary, "Avg of Orders.Amount"))))
+      .select(reportExpert::kTabs, "Style")
       .press(IDOK)
       .queue();
   CHECK(RunReportExpert(nullptr, ExpertKind::Standard, settings));
@@ -209,9 +215,9 @@ TEST_CASE("A chart goes on showing its summary when the groups are sorted by ano
 TEST_CASE("Without a table there is only the first step") {
   ReportExpertInfo settings;
   DialogScript::answer("insert table in step 1 first", IDOK);
-  DialogScript(kExpert)
+  DialogScript(reportExpert::kTemplate)
       .expect(tabsAre("Data|Fields|Group|Total|Top N|Chart|Select|Style|"))
-      .select(kTabs, "Style")
+      .select(reportExpert::kTabs, "Style")
       .expect(stepIs("Data"))
       .press(IDCANCEL)
       .queue();

@@ -8,6 +8,13 @@
 #include "designer/experts/build/build_report.h"
 #include "designer/experts/gallery/report_gallery.h"
 #include "designer/selection/condition_controls.h"
+#include "dialogs/chart-expert.h"
+#include "dialogs/olap-grid-expert.h"
+#include "dialogs/report-expert.h"
+#include "dialogs/report-fields.h"
+#include "dialogs/report-gallery.h"
+#include "dialogs/select-expert.h"
+#include "dialogs/sort-order.h"
 #include "framework/document/summary_info.h"
 #include "platform/draw/bitmap.h"
 #include "report/definition/format_styles.h"
@@ -21,9 +28,7 @@ namespace {
 using namespace report_expert;
 
 // clang-format off
-enum : uint16_t { kReportGallery = 16819, kExpertList = 1021, kSortPage = 16666, kTopN = 1710, kTopNumber = 1719,
-                  kWithOthers = 1720, kTopSummary = 1713, kChartPage = 16801, kChartData = 16736, kSelectPage = 16669,
-                  kSelectFields = 4460, kConditions = 4461, kAddCondition = 4462, kStyles = 8551, kLogo = 9118 };
+enum : uint16_t { kStyles = 8551, kLogo = 9118 };
 // clang-format on
 
 constexpr char kTables[] = R"(
@@ -45,23 +50,27 @@ struct Sales : OrdersShop {
 };
 
 DialogScript fieldsPage(std::initializer_list<std::pair<const char*, const char*>> fields) {
-  DialogScript page(kFieldsPage);
+  DialogScript page(expertFieldsPage::kTemplate);
   for (auto& [table, field] : fields)
-    page.expand(kFieldTree, table).click(kFieldTree, field).press(kAddField);
+    page.expand(kFieldTree, table).click(kFieldTree, field).press(expertFieldsPage::kAdd);
   return page;
 }
 
 std::function<bool(CDialog&)> seesChartData() {
-  const DialogScript sheet =
-      DialogScript(uint16_t(textId::chartExpert)).step("data", onPage(DialogScript(kChartData)));
-  return onPage(DialogScript(kChartPage).step("sheet", onPage(sheet)));
+  const DialogScript sheet = DialogScript(uint16_t(textId::chartExpert))
+                                 .step("data", onPage(DialogScript(chartExpertDataPage::kTemplate)));
+  return onPage(DialogScript(expertChartPage::kTemplate).step("sheet", onPage(sheet)));
 }
 
 DialogScript wholeExpert(const std::string& logo) {
-  return DialogScript(kExpert)
+  using enum reportExpert::Id;
+  return DialogScript(kTemplate)
       .step("choose tables", OrdersShop::addsTables({"sales", "clients", "nations"}))
-      .step("data", onPage(DialogScript(kDataPage).press(kOther)))
-      .step("links", onPage(DialogScript(kLinksPage).press(kClearLinks).check(kByKey).press(kLink)))
+      .step("data", onPage(DialogScript(expertDataPage::kTemplate).press(expertDataPage::kOther)))
+      .step("links", onPage(DialogScript(expertLinksPage::kTemplate)
+                                .press(expertLinksPage::kClearAllLinks)
+                                .check(expertLinksPage::kByKey)
+                                .press(expertLinksPage::kSmartLinkAll)))
       .step("look", looksRight("whole-links"))
       .press(kNext)
       .step("fields", onPage(fieldsPage({{"sales", "day"},
@@ -72,36 +81,38 @@ DialogScript wholeExpert(const std::string& logo) {
                                          {"sales", "price"}})))
       .step("look", looksRight("whole-fields"))
       .press(kNext)
-      .step("groups", onPage(DialogScript(kGroupPage)
-                                 .expand(kGroupTree, "clients")
-                                 .click(kGroupTree, "country")
-                                 .press(kAddGroup)
-                                 .click(kGroupTree, "client")
-                                 .press(kAddGroup)))
+      .step("groups", onPage(DialogScript(expertGroupPage::kTemplate)
+                                 .expand(expertGroupPage::kTree, "clients")
+                                 .click(expertGroupPage::kTree, "country")
+                                 .press(expertGroupPage::kAdd)
+                                 .click(expertGroupPage::kTree, "client")
+                                 .press(expertGroupPage::kAdd)))
       .step("look", looksRight("whole-groups"))
       .press(kNext)
       .step("look", looksRight("whole-totals"))
       .press(kNext)
-      .step("best", onPage(DialogScript(kSortPage)
-                               .select(kTopN, "Top N")
-                               .step("sum", picks(kTopSummary, "Sum of sales.quantity"))
-                               .setText(kTopNumber, "5")
-                               .check(kWithOthers, false)))
+      .step("best", onPage(DialogScript(groupSortPage::kTemplate)
+                               .select(groupSortPage::kType, "Top N")
+                               .step("sum", picks(groupSortPage::kSummary, "Sum of sales.quantity"))
+                               .setText(groupSortPage::kNumber, "5")
+                               .check(groupSortPage::kWithOthers, false)))
       .step("look", looksRight("whole-top"))
       .press(kNext)
       .step("chart", seesChartData())
       .step("look", looksRight("whole-chart"))
       .press(kNext)
-      .step("selection", onPage(DialogScript(kSelectPage)
-                                    .expand(kSelectFields, "sales")
-                                    .select(kSelectFields, "quantity")
-                                    .press(kAddCondition)
+      .step("selection", onPage(DialogScript(expertSelectionPage::kTemplate)
+                                    .expand(expertSelectionPage::kFields, "sales")
+                                    .select(expertSelectionPage::kFields, "quantity")
+                                    .press(expertSelectionPage::kAdd)
                                     .select(ConditionControls::kOperator, "is greater than")
                                     .setText(ConditionControls::kFirst, "2")))
       .step("look", looksRight("whole-selection"))
       .press(kNext)
       .step("choose a logo", OrdersShop::choosesFile(logo))
-      .step("style", onPage(DialogScript(kStylePage).setText(kTitle, "Sales of the year").press(kLogo)))
+      .step("style", onPage(DialogScript(expertStylePage::kTemplate)
+                                .setText(expertStylePage::kTitle, "Sales of the year")
+                                .press(kLogo)))
       .step("look", looksRight("whole-style"));
 }
 
@@ -185,7 +196,7 @@ std::string differences(std::vector<std::string> printed, std::vector<std::strin
 
 // From the gallery to the end of the expert.
 void makeWholeReport(const Sales& sales, ReportExpertInfo& settings) {
-  DialogScript(kReportGallery).select(kExpertList, "Standard").press(IDOK).queue();
+  DialogScript(reportGallery::kTemplate).select(reportGallery::kExperts, "Standard").press(IDOK).queue();
   VReportGalleryDialog gallery(nullptr);
   REQUIRE(gallery.DoModal() == IDOK);
   DialogScript::answer("remove all the links", IDYES);
@@ -205,9 +216,9 @@ TEST_CASE("A report has everything that the expert offers, in each style") {
   const std::vector<std::string> expected = expectedFigures(sales);
   for (int style = 0; style < kFormatStyleCount; ++style) {
     CAPTURE(style);
-    DialogScript(kExpert)
-        .select(kTabs, "Style")
-        .step("style", onPage(DialogScript(kStylePage).select(kStyles, style)))
+    DialogScript(reportExpert::kTemplate)
+        .select(reportExpert::kTabs, "Style")
+        .step("style", onPage(DialogScript(expertStylePage::kTemplate).select(kStyles, style)))
         .press(IDOK)
         .queue();
     std::unique_ptr<QMCommand> change;
@@ -220,40 +231,49 @@ TEST_CASE("A report has everything that the expert offers, in each style") {
 }
 
 TEST_CASE("A user who changes every step of such a report and cancels leaves it as it was") {
-  constexpr uint16_t kRemoveTotal = 8373, kFooter = 17389;
+  using enum reportExpert::Id;
   const Sales sales;
   ReportExpertInfo settings;
   makeWholeReport(sales, settings);
   RDReportDocument& document = *settings.document;
   document.SetModified(false);
   const std::string before = OrdersShop::storedOf(document);
-  const DialogScript chart = DialogScript(uint16_t(textId::chartExpert))
-                                 .step("data", onPage(DialogScript(kChartData).check(kFooter)));
+  const DialogScript chart =
+      DialogScript(uint16_t(textId::chartExpert))
+          .step("data",
+                onPage(DialogScript(chartExpertDataPage::kTemplate).check(chartExpertDataPage::kFooter)));
   DialogScript::answer("remove all the links", IDYES);
   DialogScript::answer("multiple starting points", IDOK);
   DialogScript::answer("want to leave this expert?", IDYES);
-  DialogScript(kExpert)
+  DialogScript(kTemplate)
       .press(kNext)
-      .step("links", onPage(DialogScript(kLinksPage).press(kClearLinks)))
+      .step("links", onPage(DialogScript(expertLinksPage::kTemplate).press(expertLinksPage::kClearAllLinks)))
       .press(kNext)
-      .step("fields", onPage(DialogScript(kFieldsPage)
-                                 .setText(kHeading, "Another heading")
+      .step("fields", onPage(DialogScript(expertFieldsPage::kTemplate)
+                                 .setText(expertFieldsPage::kHeading, "Another heading")
                                  .expand(kFieldTree, "sales")
                                  .click(kFieldTree, "id")
-                                 .press(kAddField)))
+                                 .press(expertFieldsPage::kAdd)))
       .press(kNext)
-      .step("groups", onPage(DialogScript(kGroupPage).select(kGroups, 1).press(kRemoveGroup)))
+      .step("groups", onPage(DialogScript(expertGroupPage::kTemplate)
+                                 .select(expertGroupPage::kGroups, 1)
+                                 .press(expertGroupPage::kRemove)))
       .press(kNext)
-      .step("totals", onPage(DialogScript(kTotalPage).select(kTotals, 1).press(kRemoveTotal)))
+      .step("totals", onPage(DialogScript(expertTotalPage::kTemplate)
+                                 .select(expertTotalPage::kSummaries, 1)
+                                 .press(expertTotalPage::kRemove)))
       .press(kNext)
-      .step("best", onPage(DialogScript(kSortPage).setText(kTopNumber, "3")))
+      .step("best", onPage(DialogScript(groupSortPage::kTemplate).setText(groupSortPage::kNumber, "3")))
       .select(kTabs, "Chart")
-      .step("chart", onPage(DialogScript(kChartPage).step("sheet", onPage(chart))))
+      .step("chart", onPage(DialogScript(expertChartPage::kTemplate).step("sheet", onPage(chart))))
       .press(kNext)
-      .step("selection",
-            onPage(DialogScript(kSelectPage).select(kConditions, 0).setText(ConditionControls::kFirst, "7")))
+      .step("selection", onPage(DialogScript(expertSelectionPage::kTemplate)
+                                    .select(expertSelectionPage::kConditions, 0)
+                                    .setText(ConditionControls::kFirst, "7")))
       .press(kNext)
-      .step("style", onPage(DialogScript(kStylePage).select(kStyles, 8).setText(kTitle, "Another title")))
+      .step("style", onPage(DialogScript(expertStylePage::kTemplate)
+                                .select(kStyles, 8)
+                                .setText(expertStylePage::kTitle, "Another title")))
       .press(kBack)
       .press(IDCANCEL)
       .queue();

@@ -1,5 +1,6 @@
 #include "designer/experts/gallery/report_gallery.h"
 
+#include "dialogs/report-gallery.h"
 #include "olap/cubes/database_manager.h"
 #include "platform/com/class_factory.h"
 #include "platform/window/list_view.h"
@@ -10,12 +11,9 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kGallery = 16819, kBlank = 1010, kExperts = 1021, kExisting = 17186, kHint = 17679,
-                   kByExpert = 17682;
-
 auto isSelected(std::string expected) {  // nothing: no expert is
   return [expected](CDialog& dialog) {
-    auto& list = dynamic_cast<CListCtrl&>(*dialog.GetDlgItem(kExperts));
+    auto& list = dynamic_cast<CListCtrl&>(*dialog.GetDlgItem(reportGallery::kExperts));
     const int row = list.GetNextItem(-1, LVNI_SELECTED);
     CHECK((row < 0 ? "" : list.GetItemText(row)) == expected);
     return true;
@@ -33,7 +31,8 @@ ExpertKind choose(const DialogScript& steps) {
 }  // namespace
 
 TEST_CASE("The gallery answers how the new report begins") {
-  const DialogScript gallery(kGallery);
+  using enum reportGallery::Id;
+  const DialogScript gallery(kTemplate);
   const auto with = [&](const char* expert) {
     return DialogScript(gallery).select(kExperts, expert);
   };
@@ -58,15 +57,16 @@ TEST_CASE("Grids of cubes are offered only where a library opens cubes") {
   static constexpr ClassEntry kClasses[] = {creatable<BrokenCubeLibrary>("Broken", kOlapManagerClass)};
   OLAPDatabaseManager::ReleaseInterfaces();
   registerClasses(kClasses);
-  choose(DialogScript(kGallery).expect([](CDialog& dialog) {
-    const auto& list = dynamic_cast<CListCtrl&>(*dialog.GetDlgItem(kExperts));
+  choose(DialogScript(reportGallery::kTemplate).expect([](CDialog& dialog) {
+    const auto& list = dynamic_cast<CListCtrl&>(*dialog.GetDlgItem(reportGallery::kExperts));
     return list.GetItemText(list.GetItemCount() - 1) == "Drill Down";
   }));
   revokeClasses(kClasses);
 }
 
 TEST_CASE("An expert stays chosen") {
-  DialogScript(kGallery)
+  using enum reportGallery::Id;
+  DialogScript(kTemplate)
       .expect(isSelected("Standard"))
       .step("look", looksRight("16819"))
       .select(kExperts, "Cross-Tab")

@@ -128,6 +128,15 @@ TEST_CASE("Fields become groups in the order of the list") {
   }
 }
 
+TEST_CASE("A new group sums up no column that is only known once all records are read") {
+  using namespace group_step;
+  ExpertPages expert;
+  must(expert.addFormula("Share", "{Orders.Amount} / Sum ({Orders.Amount})").Compile());
+  expert.choose({"Orders.Amount", "@Share"});
+  expert.play(makeExpertGroupPage, grouping().select(kTree, "Country").press(kAdd));
+  CHECK(textOf(expert.settings) == "Customers.Country 0: Sum of Orders.Amount+; ");
+}
+
 TEST_CASE("Periods are offered for fields that have them") {
   using namespace group_step;
   const struct {

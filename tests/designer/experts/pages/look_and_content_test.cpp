@@ -1,6 +1,11 @@
 // The steps "Label", "Style", "Form Letter" and "Form", and the style's dialog.
 #include "designer/experts/pages/shown_page.h"
 #include "designer/experts/pages/style_expert.h"
+#include "dialogs/form-letter.h"
+#include "dialogs/format-pages.h"
+#include "dialogs/mailing-labels.h"
+#include "dialogs/report-expert.h"
+#include "dialogs/report-style.h"
 #include "framework/document/summary_info.h"
 #include "framework/draw/font_manager.h"
 #include "framework/picture/global_dib.h"
@@ -16,13 +21,6 @@ namespace vr {
 namespace {
 
 constexpr uint16_t kFileDialog = 1537;
-
-namespace label_step {
-// clang-format off
-enum : uint16_t { kPage = 16548, kType = 17111, kWidth = 17113, kHeight = 17114, kTop = 17117, kLeft = 17118,
-                  kAcrossThenDown = 17122, kAcross = 17124, kDown = 17125 };
-// clang-format on
-}  // namespace label_step
 
 void chooseFile(const std::string& path) {
   DialogScript(kFileDialog).setText(CFileDialog::kName, path).press(IDOK).queue();
@@ -54,7 +52,7 @@ struct Files : TestFolder {
 }  // namespace
 
 TEST_CASE("A type of labels gives their size, and the user can change it") {
-  using namespace label_step;
+  using enum labelPage::Id;
   const Inches inches;
   ExpertPages expert;
   expert.settings.expertKind = ExpertKind::MailingLabels;
@@ -65,7 +63,7 @@ TEST_CASE("A type of labels gives their size, and the user can change it") {
     };
   };
   const std::string type = "2 5/8 x 1 in (Letter, 30 labels)";
-  expert.play(makeExpertLabelPage, DialogScript(kPage)
+  expert.play(makeExpertLabelPage, DialogScript(kTemplate)
                                        .expect(shows(kType, "User-Defined Label"))
                                        .step("look", looksRight("expert-label"))
                                        .select(kType, type)
@@ -79,7 +77,7 @@ TEST_CASE("A type of labels gives their size, and the user can change it") {
   CHECK(label.printingDirection == 0);
   CHECK(expert.settings.labelMargins == PageMargins{270, 270, 720, 720});
 
-  expert.play(makeExpertLabelPage, DialogScript(kPage)
+  expert.play(makeExpertLabelPage, DialogScript(kTemplate)
                                        .expect(shows(kType, type))
                                        .setText(kHeight, "1.5")
                                        .setText(kWidth, "3x")
@@ -88,19 +86,19 @@ TEST_CASE("A type of labels gives their size, and the user can change it") {
   CHECK(label.width == 3780);
   CHECK(label.height == 2160);
   CHECK(label.labelName == "");
-  expert.play(makeExpertLabelPage, DialogScript(kPage).setText(kWidth, ""));
+  expert.play(makeExpertLabelPage, DialogScript(kTemplate).setText(kWidth, ""));
   CHECK(!expert.canFinish);
 }
 
 TEST_CASE("A report gets a style, a title and a logo") {
-  constexpr uint16_t kPage = 16670, kStyles = 8551, kTitle = 8557, kPicture = 9118;
+  using enum expertStylePage::Id;
   Files files;
   ExpertPages expert;
   const std::string longTitle(100, 'T');
   expert.document().GetSummaryInfo()->SetTitle(longTitle);
   chooseFile(files.picture);
   expert.play(makeExpertStylePage,
-              DialogScript(kPage).select(kStyles, "Shading").press(kPicture).step("look", looksRight()));
+              DialogScript(kTemplate).select(kStyles, "Shading").press(kPicture).step("look", looksRight()));
   CHECK(expert.settings.styleIndex == 7);
   CHECK(!expert.settings.title);
   const Block logo = expert.settings.logoPicture;
@@ -108,22 +106,21 @@ TEST_CASE("A report gets a style, a title and a logo") {
 
   chooseFile(files.noPicture);
   DialogScript::answer("", IDOK);
-  expert.play(makeExpertStylePage, DialogScript(kPage).press(kPicture).setText(kTitle, "Sales"));
+  expert.play(makeExpertStylePage, DialogScript(kTemplate).press(kPicture).setText(kTitle, "Sales"));
   CHECK(expert.settings.logoPicture == logo);
   CHECK(expert.settings.title == "Sales");
   CHECK(expert.document().GetSummaryTitle() == longTitle);
 }
 
 TEST_CASE("The style of a report is chosen in a dialog of its own") {
-  constexpr uint16_t kDialog = 16678, kStyles = 8551;
   const struct {
     uint16_t button;
     int32_t style;
   } cases[] = {{IDCANCEL, 2}, {IDOK, 9}};
   for (auto& c : cases) {
     int32_t style = 2;
-    DialogScript(kDialog)
-        .select(kStyles, "Maroon/Teal Box")
+    DialogScript(styleExpert::kTemplate)
+        .select(styleExpert::kStyles, "Maroon/Teal Box")
         .step("look", looksRight())
         .press(c.button)
         .queue();
@@ -134,28 +131,30 @@ TEST_CASE("The style of a report is chosen in a dialog of its own") {
 }
 
 TEST_CASE("Sections of a form have pictures") {
-  constexpr uint16_t kPage = 16546, kSection = 17090, kAdd = 17106, kDelete = 17107;
+  using enum formLetterPicturePage::Id;
   Files files;
   ExpertPages expert;
   expert.settings.expertKind = ExpertKind::Form;
   expert.group("Customers.Country");
   chooseFile(files.picture);
-  expert.play(makeExpertFormPage, DialogScript(kPage)
-                                      .select(kSection, "Group Header #1: Customers.Country")
-                                      .press(kAdd)
-                                      .step("look", looksRight()));
+  expert.play(makeExpertFormPage,
+              DialogScript(kTemplate)
+                  .select(formLetterTextPage::kSection, "Group Header #1: Customers.Country")
+                  .press(kAdd)
+                  .step("look", looksRight()));
   CHECK(expert.settings.groups[0]->content.picture);
   CHECK(expert.canFinish);
-  expert.play(makeExpertFormPage, DialogScript(kPage).select(kSection, 2).press(kDelete));
+  expert.play(makeExpertFormPage,
+              DialogScript(kTemplate).select(formLetterTextPage::kSection, 2).press(kDelete));
   CHECK(!expert.settings.groups[0]->content.picture);
   CHECK(!expert.canFinish);
 }
 
 TEST_CASE("Sections of a form letter have texts with fields") {
-  constexpr uint16_t kPage = 16545, kSection = 17090, kFields = 17033, kAdd = 16977, kDelete = 16979;
+  using enum formLetterTextPage::Id;
   ExpertPages expert;
   expert.settings.expertKind = ExpertKind::FormLetter;
-  expert.play(makeExpertFormLetterPage, DialogScript(kPage)
+  expert.play(makeExpertFormLetterPage, DialogScript(kTemplate)
                                             .select(kSection, "Details ")
                                             .doubleClick(kFields, "Customers")
                                             .select(kFields, "Name")
@@ -165,7 +164,7 @@ TEST_CASE("Sections of a form letter have texts with fields") {
   CHECK(expert.canFinish);
   CHECK(expert.settings.detailContent.text->GetText() == "Dear []!");
   CHECK(!expert.settings.reportHeaderContent.HasContent());
-  expert.play(makeExpertFormLetterPage, DialogScript(kPage)
+  expert.play(makeExpertFormLetterPage, DialogScript(kTemplate)
                                             .select(kSection, "Details ")
                                             .press(kAdd)
                                             .keys("{Ctrl+Home}{Shift+Ctrl+End}")
@@ -174,22 +173,24 @@ TEST_CASE("Sections of a form letter have texts with fields") {
 }
 
 TEST_CASE("Paragraphs of a form letter can be indented") {
-  constexpr uint16_t kPage = 16545, kFormat = 17093, kParagraph = 16772, kLeftIndent = 16792;
   const Inches inches;
   ExpertPages expert;
   expert.settings.expertKind = ExpertKind::FormLetter;
   DialogScript(textId::textFormat)
-      .step("indent", onPage(DialogScript(kParagraph).setText(kLeftIndent, "0.5")))
+      .step(
+          "indent",
+          onPage(
+              DialogScript(paragraphFormatPage::kTemplate).setText(paragraphFormatPage::kLeftIndent, "0.5")))
       .press(IDOK)
       .queue();
-  expert.play(makeExpertFormLetterPage,
-              DialogScript(kPage).keys("{Ctrl+Home}Dear friend{Shift+Ctrl+Home}").press(kFormat));
+  expert.play(makeExpertFormLetterPage, DialogScript(formLetterTextPage::kTemplate)
+                                            .keys("{Ctrl+Home}Dear friend{Shift+Ctrl+Home}")
+                                            .press(formLetterTextPage::kFormat));
   const RDTextObject& text = *expert.settings.reportHeaderContent.text;
   CHECK(text.GetParagraphs()[0]->GetFormat().leftIndent == 720);
 }
 
 TEST_CASE("Each line of an imported text is a paragraph") {
-  constexpr uint16_t kPage = 16545, kImport = 17080;
   Files files;
   const struct {
     std::string file, text;
@@ -199,7 +200,8 @@ TEST_CASE("Each line of an imported text is a paragraph") {
     ExpertPages expert;
     expert.settings.expertKind = ExpertKind::FormLetter;
     chooseFile(c.file);
-    expert.play(makeExpertFormLetterPage, DialogScript(kPage).press(kImport));
+    expert.play(makeExpertFormLetterPage,
+                DialogScript(formLetterTextPage::kTemplate).press(formLetterTextPage::kImport));
     CHECK(expert.canFinish);
     CHECK(expert.settings.reportHeaderContent.text->GetText() == c.text);
   }

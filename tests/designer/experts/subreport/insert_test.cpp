@@ -4,11 +4,16 @@
 #include "designer/database/environment/host_object.h"
 #include "designer/experts/report_expert_info.h"
 #include "designer/experts/subreport/insert_sheet.h"
+#include "dialogs/format-pages.h"
+#include "dialogs/insert-subreport.h"
+#include "dialogs/report-expert.h"
+#include "dialogs/subreport-links.h"
 #include "linked_report.h"
 #include "output/print/pdf_pages.h"
 #include "platform/com/object.h"
 #include "platform/com/safe_array.h"
 #include "platform/window/tab.h"
+#include "report/bands/layout_edits.h"
 #include "report/commands/fields/formula_commands.h"
 #include "report/document/report_template.h"
 #include "report/objects/field_object.h"
@@ -22,8 +27,6 @@ using namespace vr;
 namespace {
 
 // clang-format off
-enum : uint16_t { kSheet = 16593, kExpertPage = 16595, kExpertSourcePage = 16572, kSection = 17090, kSourcePage = 16587, kTabs = 17183, kFromFile = 17121, kCreate = 17122, kName = 17123,
-                  kFile = 17124, kExpert = 17126, kFromDesigner = 17165, kDesigners = 17166, kOnDemand = 17273 };
 // clang-format on
 
 Kept<RDReportDocument> reportOver(const std::string& database, const char* table,
@@ -34,12 +37,12 @@ Kept<RDReportDocument> reportOver(const std::string& database, const char* table
   addOrdersTables(report.GetDatabaseDefinition(), {database}, {table});
   RDSection& details = *report.GetSection(AreaKind::Detail);
   LogicalFont* font = report.GetFontManager()->GetFont({.face = "Arial", .size = 180});
-  report.SetSectionHeight(details, 240, true);
+  SetSectionHeight(report, details, 240, true);
   for (int32_t left = 0; const char* name : shown) {
     RDFieldDefinition* field = nullptr;
     checkOrders(report.GetFieldManager().FindFieldByName(name, field));
-    report.InsertObject(std::make_unique<RDFieldObject>(&details, field, font, Color{}, nullptr), details,
-                        {left, 0, left + 2000, 240});
+    InsertObject(report, std::make_unique<RDFieldObject>(&details, field, font, Color{}, nullptr), details,
+                 {left, 0, left + 2000, 240});
     left += 2100;
   }
   return document;
@@ -47,10 +50,11 @@ Kept<RDReportDocument> reportOver(const std::string& database, const char* table
 
 void addText(RDSection& section, const char* text) {
   RDReportDefinition& report = *section.GetReportDefinition();
-  report.SetSectionHeight(section, 240, true);
-  report.InsertObject(RDTextObject::CreateWithText(
-                          &section, text, report.GetFontManager()->GetFont({.face = "Arial", .size = 180})),
-                      section, {0, 0, 2000, 240});
+  SetSectionHeight(report, section, 240, true);
+  InsertObject(report,
+               RDTextObject::CreateWithText(&section, text,
+                                            report.GetFontManager()->GetFont({.face = "Arial", .size = 180})),
+               section, {0, 0, 2000, 240});
 }
 
 struct Customers : TestFolder {
@@ -90,22 +94,23 @@ std::function<bool(CDialog&)> onSource(const DialogScript& script) {
   return onPage(script);
 }
 DialogScript sourcePage() {
-  return DialogScript(kSourcePage);
+  return DialogScript(subreportSourcePage::kTemplate);
 }
 
 }  // namespace
 
 TEST_CASE("A subreport from a file prints the orders of each customer, also when its file has gone") {
+  using enum subreportLinksPage::Id;
   Customers customers;
   const std::string selection = "{Orders.Quantity} < 5 or {Orders.Id} > 50";
   customers.writeOrders(selection);
-  customers.insert(DialogScript(kSheet)
+  customers.insert(DialogScript(insertSubreportSheet::kTemplate)
                        .step("file", onSource(sourcePage()
-                                                  .press(kFromFile)
+                                                  .press(subreportSourceStep::kFromFile)
                                                   .keys(customers.file)
                                                   .step("look", looksRight("insert-subreport"))))
-                       .select(kTabs, "Link")
-                       .step("links", onPage(DialogScript(kLinksTab)
+                       .select(insertSubreportSheet::kTabs, "Link")
+                       .step("links", onPage(DialogScript(kTemplate)
                                                  .expand(kFields, "Customers")
                                                  .select(kFields, "id")
                                                  .press(kAdd)
@@ -143,6 +148,7 @@ TEST_CASE("A subreport from a file prints the orders of each customer, also when
 }
 
 TEST_CASE("Cancel drops what was opened, and what is wrong is told and keeps the dialog open") {
+  using enum insertSubreportSheet::Id;
   Customers customers;
   customers.writeOrders();
   writeFile(customers / "foreign.rpt", "no report");
@@ -162,68 +168,82 @@ TEST_CASE("Cancel drops what was opened, and what is wrong is told and keeps the
       return sheet.GetDlgItem(IDOK)->IsWindowEnabled() == expected;
     };
   };
-  DialogScript script(kSheet);
-  script.step("file", onPage(sourcePage().press(kFromFile))).expect(isOkEnabled(false));
+  DialogScript script(kTemplate);
+  script.step("file", onPage(sourcePage().press(subreportSourceStep::kFromFile))).expect(isOkEnabled(false));
   script.select(kTabs, "Link").expect(staysOnSource);
   for (const char* name : {"missing.rpt", "foreign.rpt", "cut.rpt"})
-    script.step("file", onPage(sourcePage().setText(kFile, customers / name)))
+    script.step("file", onPage(sourcePage().setText(subreportSourceStep::kFile, customers / name)))
         .select(kTabs, "Link")
         .expect(staysOnSource);
-  script.expect(isOkEnabled(true)).step("new", onPage(sourcePage().press(kCreate))).select(kTabs, "Link");
-  script.step("name", onPage(sourcePage().setText(kName, "Orders")))
+  script.expect(isOkEnabled(true))
+      .step("new", onPage(sourcePage().press(subreportSourceStep::kCreate)))
+      .select(kTabs, "Link");
+  script.step("name", onPage(sourcePage().setText(subreportSourceStep::kName, "Orders")))
       .select(kTabs, "Link")
       .expect(staysOnSource);
-  script.step("file", onPage(sourcePage().press(kFromFile).setText(kFile, customers.file)))
+  script
+      .step("file", onPage(sourcePage()
+                               .press(subreportSourceStep::kFromFile)
+                               .setText(subreportSourceStep::kFile, customers.file)))
       .select(kTabs, "Link");
-  script.step("links",
-              onPage(DialogScript(kLinksTab).expand(kFields, "Customers").select(kFields, "id").press(kAdd)));
+  script.step("links", onPage(DialogScript(subreportLinksPage::kTemplate)
+                                  .expand(subreportLinksPage::kFields, "Customers")
+                                  .select(subreportLinksPage::kFields, "id")
+                                  .press(subreportLinksPage::kAdd)));
   customers.insert(script.press(IDCANCEL));
   CHECK(customers.everything() == before);
 }
 
 TEST_CASE("A subreport can be given up at every stage") {
+  using enum subreportLinksPage::Id;
   Customers customers;
   customers.writeOrders();
   const std::string before = customers.everything();
-  DialogScript script(kSheet);
+  DialogScript script(insertSubreportSheet::kTemplate);
   const auto givesUp = [&] {
     customers.insert(DialogScript(script).press(IDCANCEL));
     CHECK(customers.everything() == before);
   };
   givesUp();
-  script.step("file", onPage(sourcePage().press(kFromFile).setText(kFile, customers.file)));
+  script.step("file", onPage(sourcePage()
+                                 .press(subreportSourceStep::kFromFile)
+                                 .setText(subreportSourceStep::kFile, customers.file)));
   givesUp();
-  script.select(kTabs, "Link");
+  script.select(insertSubreportSheet::kTabs, "Link");
   givesUp();
   script.step("link",
-              onPage(DialogScript(kLinksTab).expand(kFields, "Customers").select(kFields, "id").press(kAdd)));
+              onPage(DialogScript(kTemplate).expand(kFields, "Customers").select(kFields, "id").press(kAdd)));
   givesUp();
-  script.select(kTabs, "Subreport");
+  script.select(insertSubreportSheet::kTabs, "Subreport");
   givesUp();
 }
 
 TEST_CASE("Links stay with the subreport that they were made for") {
+  using enum subreportLinksPage::Id;
   Customers customers;
   customers.writeOrders();
   std::filesystem::copy_file(customers.file, customers / "other.rpt");
   const auto countsLinks = [](int expected) {
-    return onPage(DialogScript(kLinksTab).expect([=](CDialog& page) {
+    return onPage(DialogScript(kTemplate).expect([=](CDialog& page) {
       return dynamic_cast<CListBox&>(*page.GetDlgItem(kLinks)).GetCount() == expected;
     }));
   };
   customers.insert(
-      DialogScript(kSheet)
-          .step("file", onPage(sourcePage().press(kFromFile).setText(kFile, customers.file).check(kOnDemand)))
-          .select(kTabs, "Link")
+      DialogScript(insertSubreportSheet::kTemplate)
+          .step("file", onPage(sourcePage()
+                                   .press(subreportSourceStep::kFromFile)
+                                   .setText(subreportSourceStep::kFile, customers.file)
+                                   .check(subreportSourceStep::kOnDemand)))
+          .select(insertSubreportSheet::kTabs, "Link")
           .step(
               "links",
-              onPage(DialogScript(kLinksTab).expand(kFields, "Customers").select(kFields, "id").press(kAdd)))
-          .select(kTabs, "Subreport")
-          .select(kTabs, "Link")
+              onPage(DialogScript(kTemplate).expand(kFields, "Customers").select(kFields, "id").press(kAdd)))
+          .select(insertSubreportSheet::kTabs, "Subreport")
+          .select(insertSubreportSheet::kTabs, "Link")
           .step("kept", countsLinks(1))
-          .select(kTabs, "Subreport")
-          .step("other", onPage(sourcePage().setText(kFile, customers / "other.rpt")))
-          .select(kTabs, "Link")
+          .select(insertSubreportSheet::kTabs, "Subreport")
+          .step("other", onPage(sourcePage().setText(subreportSourceStep::kFile, customers / "other.rpt")))
+          .select(insertSubreportSheet::kTabs, "Link")
           .step("forgotten", countsLinks(0))
           .press(IDOK));
   REQUIRE(customers.document->GetSubreportCount() == 1);
@@ -279,12 +299,13 @@ TEST_CASE("The report of a host's designer is named after it, and leaves no file
   Designer::savedTo.clear();
   DialogScript::answer("Can't open report file!", IDOK);
   DialogScript::answer("Event code will not be imported.", IDOK);
-  customers.insert(DialogScript(kSheet)
-                       .step("fails", onPage(sourcePage().select(kDesigners, "Broken")))
-                       .press(IDOK)
-                       .step("works", onPage(sourcePage().select(kDesigners, "../Orders")))
-                       .press(IDOK),
-                   designersOf({{"../Orders", customers.file}, {"Broken", ""}}));
+  customers.insert(
+      DialogScript(insertSubreportSheet::kTemplate)
+          .step("fails", onPage(sourcePage().select(subreportSourceStep::kDesigners, "Broken")))
+          .press(IDOK)
+          .step("works", onPage(sourcePage().select(subreportSourceStep::kDesigners, "../Orders")))
+          .press(IDOK),
+      designersOf({{"../Orders", customers.file}, {"Broken", ""}}));
   REQUIRE(customers.document->GetSubreportCount() == 1);
   const RDReportDocument& subreport = *customers.document->GetSubreport(0);
   CHECK(subreport.GetReportName() == "../Orders");
@@ -297,8 +318,10 @@ TEST_CASE("Who imports a report with subreports hears that these stay away") {
   Customers customers;
   customers.writeOrders();
   const DialogScript fromFile =
-      DialogScript(kSheet)
-          .step("file", onPage(sourcePage().press(kFromFile).setText(kFile, customers.file)))
+      DialogScript(insertSubreportSheet::kTemplate)
+          .step("file", onPage(sourcePage()
+                                   .press(subreportSourceStep::kFromFile)
+                                   .setText(subreportSourceStep::kFile, customers.file)))
           .press(IDOK);
   customers.insert(fromFile);
   checkOrders(customers.document->SaveToFile(customers.file, false));
@@ -339,9 +362,8 @@ TEST_CASE("The hyperlink sheet opens a report file as a subreport") {
   }
   DialogScript::answer("The file is damaged, or no report.", IDOK);
   DialogScript::answer("This field name is not known.", IDOK);
-  constexpr uint16_t kHyperlinkPage = 22745, kPath = 1010;
   const auto types = [](const std::string& path) {
-    return onPage(DialogScript(kHyperlinkPage).setText(kPath, path));
+    return onPage(DialogScript(hyperlinkPage::kTemplate).setText(hyperlinkPage::kText, path));
   };
   const auto isOkEnabled = [](bool expected) {
     return [=](CDialog& sheet) {
@@ -373,12 +395,13 @@ TEST_CASE("A subreport that has gone with its object is not dropped again") {
   UnplacedSubreport opened(*customers.document);
   checkOrders(importSubreport(*customers.document, customers.file, opened));
   RDReportDefinition& report = customers.report();
-  RDReportObject& object = report.InsertObject(
-      std::make_unique<RDSubreportObject>(&customers.details(),
-                                          report.GetFontManager()->GetFont({.face = "Arial", .size = 180}),
-                                          Color{}, opened.get()->GetSubdocumentNumber()),
-      customers.details(), {0, 0, 1000, 200});
-  checkOrders(report.RemoveObject(object));
+  RDReportObject& object =
+      InsertObject(report,
+                   std::make_unique<RDSubreportObject>(
+                       &customers.details(), report.GetFontManager()->GetFont({.face = "Arial", .size = 180}),
+                       Color{}, opened.get()->GetSubdocumentNumber()),
+                   customers.details(), {0, 0, 1000, 200});
+  checkOrders(RemoveObject(report, object));
   CHECK(customers.document->GetSubreportCount() == 0);
   CHECK_FALSE(opened.get());
 }
@@ -404,14 +427,15 @@ TEST_CASE("What was done in a subreport that was dropped cannot be undone any mo
 // ---- With the report expert
 
 TEST_CASE("A new subreport needs a free name and the report expert") {
+  using enum subreportSourceStep::Id;
   Customers customers;
   customers.document->CreateSubreport()->SetReportName("Orders");
   DialogScript::answer("A subreport named 'Orders' already exists.", IDOK);
   const auto cancelsExpert = [](CDialog&) {
-    DialogScript(16679).press(IDCANCEL).queue();
+    DialogScript(reportExpert::kTemplate).press(IDCANCEL).queue();
     return true;
   };
-  customers.insert(DialogScript(kSheet)
+  customers.insert(DialogScript(insertSubreportSheet::kTemplate)
                        .step("taken", onPage(sourcePage()
                                                  .setText(kName, "  Orders")
                                                  .press(kExpert)
@@ -431,6 +455,7 @@ TEST_CASE("A new subreport needs a free name and the report expert") {
 }
 
 TEST_CASE("The report expert's page offers the sections, and can be finished when there is a subreport") {
+  using enum subreportSourceStep::Id;
   Customers customers;
   customers.writeOrders();
   Stage expert("edit 5 400x250");
@@ -451,28 +476,28 @@ TEST_CASE("The report expert's page offers the sections, and can be finished whe
   page->ShowWindow();
   expert.takeHeard();
   const auto inPage = [&](const DialogScript& script) {
-    DialogScript(kExpertPage).step("source", onPage(script)).run(*page);
+    DialogScript(insertSubreportPage::kTemplate).step("source", onPage(script)).run(*page);
     CHECK(DialogScript::failures() == "");
     return expert.takeHeard();
   };
   CHECK(page->SendMessage(EXPERT_MSG_MAY_LEAVE) == 1);
-  CHECK(inPage(DialogScript(kExpertSourcePage).press(kFromFile)).ends_with("finish:0"));
-  const DialogScript choosesFile = DialogScript(kExpertSourcePage)
+  CHECK(inPage(DialogScript(kTemplate).press(kFromFile)).ends_with("finish:0"));
+  const DialogScript choosesFile = DialogScript(kTemplate)
                                        .setText(kFile, customers.file)
                                        .select(kSection, "Group Footer #2: Customers.name");
   CHECK(inPage(choosesFile).ends_with("finish:0"));  // The report around it has no fields yet.
   settings.snapshot = std::make_unique<ExpertReportSnapshot>();
-  CHECK(inPage(choosesFile).ends_with("finish:1"));  // One that exists can do without.
+  CHECK(inPage(choosesFile).ends_with("finish:1"));  // An existing report can do without.
   settings.snapshot = nullptr;
   RDFieldDefinition* name = nullptr;
   checkOrders(customers.report().GetFieldManager().FindFieldByName("Customers.Name", name));
   settings.AddField(*name);
   CHECK(inPage(choosesFile).ends_with("finish:1"));
-  DialogScript(kExpertPage).step("look", looksRight("insert-subreport-expert")).run(*page);
+  DialogScript(insertSubreportPage::kTemplate).step("look", looksRight("insert-subreport-expert")).run(*page);
   CHECK(DialogScript::failures() == "");
   CHECK(place.GetSectionNames()[*place.GetSection()] == "Group Footer #2: Customers.name");
   // What was opened for its links is no longer read from the file.
-  DialogScript(kExpertPage).select(kTabs, "Link").run(*page);
+  DialogScript(insertSubreportPage::kTemplate).select(insertSubreportSheet::kTabs, "Link").run(*page);
   std::filesystem::remove(customers.file);
   CHECK(page->SendMessage(EXPERT_MSG_MAY_LEAVE) == 1);
   page->DestroyWindow();

@@ -4,6 +4,7 @@
 #include "framework/document/history.h"
 #include "framework/draw/font_manager.h"
 #include "platform/window/script_steps.h"
+#include "report/bands/layout_edits.h"
 #include "report/objects/subreport_links.h"
 #include "report/objects/subreport_object.h"
 #include "support/dialog_look.h"
@@ -14,8 +15,6 @@
 namespace vr {
 
 // clang-format off
-enum : uint16_t { kLinksDialog = 16570, kLinksTab = 16594, kSubreports = 17126, kAdd = 17127, kSubreportField = 17128,
-                  kLinks = 17138, kRemove = 17142, kSelectData = 17273, kParameter = 17326, kFields = 16407 };
 // clang-format on
 
 struct LinkedReport : TestReport {
@@ -23,11 +22,12 @@ struct LinkedReport : TestReport {
     RDReportDefinition& made = vr::addSubreport(document());
     TestDatabase tables(made.GetDatabaseDefinition());
     made.GetDocument()->SetReportName(std::move(name));
-    return static_cast<RDSubreportObject&>(definition().InsertObject(
-        std::make_unique<RDSubreportObject>(
-            &details(), definition().GetFontManager()->GetFont({.face = "Arial", .size = 180}), Color{},
-            made.GetDocument()->GetSubdocumentNumber()),
-        details(), {0, 0, 1000, 200}));
+    return static_cast<RDSubreportObject&>(
+        InsertObject(definition(),
+                     std::make_unique<RDSubreportObject>(
+                         &details(), definition().GetFontManager()->GetFont({.face = "Arial", .size = 180}),
+                         Color{}, made.GetDocument()->GetSubdocumentNumber()),
+                     details(), {0, 0, 1000, 200}));
   }
 
   // "Orders.Id > ?Pm-Orders.Id = Orders.Id, Orders.Amount > ?Most | selection | selection of groups |

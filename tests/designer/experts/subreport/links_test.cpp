@@ -1,4 +1,5 @@
 // Subreport Links: which fields of a report feed its subreports.
+#include "dialogs/subreport-links.h"
 #include "linked_report.h"
 #include "support/stage.h"
 
@@ -26,11 +27,13 @@ struct EditedReport : LinkedReport {
 };
 
 DialogScript links() {
-  return DialogScript(kLinksDialog);
+  return DialogScript(subreportLinksDialog::kTemplate);
 }
 // Opens the table, and adds its column.
 DialogScript& add(DialogScript& script, const char* table, const char* column) {
-  return script.expand(kFields, table).select(kFields, column).press(kAdd);
+  return script.expand(subreportLinksDialog::kFields, table)
+      .select(subreportLinksDialog::kFields, column)
+      .press(subreportLinksDialog::kAdd);
 }
 DialogScript adds(const char* table, const char* column) {
   DialogScript script = links();
@@ -55,9 +58,9 @@ TEST_CASE("A new link selects by the field of the same name, and one undo takes 
 
   CHECK_FALSE(report.edit(links().press(IDOK)));
   CHECK_FALSE(report.edit(adds("Orders", "Id").press(IDOK)));  // it is linked already
-  DialogScript again = links().press(kRemove);
+  DialogScript again = links().press(subreportLinksDialog::kRemove);
   CHECK_FALSE(report.edit(add(again, "Orders", "Id").press(IDOK)));
-  CHECK(report.edit(links().press(kRemove).press(IDOK)));
+  CHECK(report.edit(links().press(subreportLinksDialog::kRemove).press(IDOK)));
   CHECK(report.describe(report.object) == " |  |  |");
   must(report.document().Undo());
   CHECK(report.everything() == linked);
@@ -68,7 +71,10 @@ TEST_CASE("Links that are added, changed and removed together are one step") {
   DialogScript two = adds("Orders", "Id");
   REQUIRE(report.edit(add(two, "Orders", "Amount").press(IDOK)));
   const std::string before = report.everything();
-  DialogScript all = links().select(kLinks, 1).press(kRemove).select(kSubreportField, "Quantity");
+  DialogScript all = links()
+                         .select(subreportLinksDialog::kLinks, 1)
+                         .press(subreportLinksDialog::kRemove)
+                         .select(subreportLinksDialog::kSubreportField, "Quantity");
   REQUIRE(report.edit(add(all, "Customers", "Country").press(IDOK)));
   CHECK(report.describe(report.object) ==
         "Orders.Id > ?Pm-Orders.Id = Orders.Quantity, Customers.Country > ?Pm-Customers.Country = "
@@ -86,8 +92,10 @@ TEST_CASE("Cancel leaves no trace") {
   report.edit(adds("Orders", "Id").press(IDOK));
   report.document().SetModified(false);
   const std::string before = report.everything();
-  DialogScript script = links().press(kRemove);
-  add(script, "Customers", "Country").check(kSelectData, false).check(kSelectData);
+  DialogScript script = links().press(subreportLinksDialog::kRemove);
+  add(script, "Customers", "Country")
+      .check(subreportLinksDialog::kSelectData, false)
+      .check(subreportLinksDialog::kSelectData);
   CHECK_FALSE(report.edit(script.press(IDCANCEL)));
   CHECK(report.everything() == before);
   CHECK_FALSE(report.document().IsModified());
@@ -114,7 +122,7 @@ TEST_CASE("The condition of a link narrows any selection, and leaves it as it wa
     };
     REQUIRE(report.edit(adds("Orders", "Id").press(IDOK)));
     CHECK(selection() == row.with + std::string("{Orders.Id} = {?Pm-Orders.Id}"));
-    REQUIRE(report.edit(links().check(kSelectData, false).press(IDOK)));
+    REQUIRE(report.edit(links().check(subreportLinksDialog::kSelectData, false).press(IDOK)));
     CHECK(selection() == row.after);
     must(report.document().Undo());
     must(report.document().Undo());
@@ -123,6 +131,7 @@ TEST_CASE("The condition of a link narrows any selection, and leaves it as it wa
 }
 
 TEST_CASE("A link can feed a parameter of the user's, by which nothing is selected") {
+  using enum subreportLinksDialog::Id;
   EditedReport report;
   RDPromptingVarFieldDefinition* most = nullptr;
   must(report.subreport.GetFieldManager().AddParameterField("Most", FieldType::Number, {}, most));
@@ -169,7 +178,7 @@ TEST_CASE("A parameter that was made for a link goes only when nothing names it"
     RDFormulaFieldDefinition* formula = nullptr;
     must(report.subreport.GetFieldManager().AddFormulaField("Next", {}, formula));
     formula->SetFormulaTextAndSyntax(use.formula, FLSyntax::Vantrel);
-    REQUIRE(report.edit(links().press(kRemove).press(IDOK)));
+    REQUIRE(report.edit(links().press(subreportLinksDialog::kRemove).press(IDOK)));
     CHECK(report.subreport.GetRecordSelectionFormula()->GetFormulaText() ==
           (*use.selection ? "(" + std::string(use.selection) + ")" : ""));
     CHECK(bool(report.subreport.GetFieldManager().FindParameterFieldByName("Pm-Orders.Id")) == use.stays);
@@ -180,6 +189,7 @@ TEST_CASE("A parameter that was made for a link goes only when nothing names it"
 }
 
 TEST_CASE("Each subreport has links of its own, of any type") {
+  using enum subreportLinksDialog::Id;
   EditedReport report;
   RDSubreportObject& second = report.addSubreport("Customers");
   report.addParameter("Since", FieldType::Date, {.prompt = "Since when?", .nullAllowed = false});
@@ -229,16 +239,21 @@ TEST_CASE("A name that other parameters have gets the next free number") {
 TEST_CASE("A field links whatever signs its name has") {
   EditedReport report;
   report.addFormula("Least}", "1");
-  REQUIRE(report.edit(links().select(kFields, "@Least}").press(kAdd).check(kSelectData, false).press(IDOK)));
+  REQUIRE(report.edit(links()
+                          .select(subreportLinksDialog::kFields, "@Least}")
+                          .press(subreportLinksDialog::kAdd)
+                          .check(subreportLinksDialog::kSelectData, false)
+                          .press(IDOK)));
   CHECK(report.describe(report.object) == "@Least} > ?Pm-@Least_ |  |  | Pm-@Least_");
 }
 
 TEST_CASE("A link that is added again shows its former parameter, once") {
   EditedReport report;
   REQUIRE(report.edit(adds("Orders", "Id").press(IDOK)));
-  DialogScript again = links().press(kRemove);
+  DialogScript again = links().press(subreportLinksDialog::kRemove);
   add(again, "Orders", "Id").expect([](CDialog& dialog) {
-    const auto& offered = dynamic_cast<const CComboBox&>(*dialog.GetDlgItem(kParameter));
+    const auto& offered =
+        dynamic_cast<const CComboBox&>(*dialog.GetDlgItem(subreportLinksDialog::kParameter));
     int named = 0;
     for (int row = 0; row < offered.GetCount(); ++row) named += offered.GetLBText(row) == "?Pm-Orders.Id";
     return named == 1 && offered.GetWindowText() == "?Pm-Orders.Id";
@@ -247,6 +262,7 @@ TEST_CASE("A link that is added again shows its former parameter, once") {
 }
 
 TEST_CASE("A field can be dragged to the links") {
+  using enum subreportLinksDialog::Id;
   EditedReport report;
   const auto drags = [](CDialog& dialog) {
     auto& tree = dynamic_cast<CTreeCtrl&>(*dialog.GetDlgItem(kFields));

@@ -1,6 +1,8 @@
 #include "designer/format/objects/drawing_sheet.h"
 
 #include "designer/format/text/played_sheet.h"
+#include "dialogs/format-pages.h"
+#include "dialogs/line-format.h"
 #include "platform/window/range_controls.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/object_format.h"
@@ -10,16 +12,13 @@ using namespace vr;
 namespace {
 
 // clang-format off
-enum : uint16_t { kDrawingPage = 16543, kLineStyle = 17087, kWidthName = 17151, kLineColour = 16866, kDropShadow = 16802,
-                  kHasFill = 16867, kFill = 16886, kClose = 17088, kExtend = 16875, kSuppress = 16868,
-                  kHairline = 17167, kTwoPoints = 17103, kWidest = 17166, kRoundingPage = 16839, kRounding = 17696 };
 // clang-format on
 
 DialogScript page() {
-  return DialogScript(kDrawingPage);
+  return DialogScript(drawingPage::kTemplate);
 }
 DialogScript rounding() {
-  return DialogScript(kRoundingPage);
+  return DialogScript(roundingPage::kTemplate);
 }
 
 struct Drawings : FormatReport {
@@ -45,6 +44,7 @@ void edit(Object& object, const std::vector<DialogScript>& pages, int button = I
 }  // namespace
 
 TEST_CASE("boxes get what the user chooses") {
+  using enum drawingPage::Id;
   const DrawingFormat plain{.lineWidth = 20, .closeAtPageBreak = true};
   const struct {
     DrawingFormat before;
@@ -52,7 +52,7 @@ TEST_CASE("boxes get what the user chooses") {
     std::function<void(DrawingFormat&)> expect;
   } cases[] = {
       {plain,
-       {page().select(kLineStyle, "Dashed")},
+       {page().select(kStyle, "Dashed")},
        [](DrawingFormat& f) {
          f.lineStyle = vrLSDashLine;
          f.lineWidth = 0;  // Broken lines are thin.
@@ -69,26 +69,28 @@ TEST_CASE("boxes get what the user chooses") {
          f.fillColour = Color(0xC0C0C0);
        }},
       {plain,
-       {page().check(kHasFill).select(kFill, "Yellow").check(kExtend).check(kSuppress)},
+       {page().check(kHasFill).select(kFill, "Yellow").check(kExtend).check(kSuppressed)},
        [](DrawingFormat& f) {
          f.fillColour = Color(0x00FFFF);
          f.extendToBottomOfSection = f.suppressed = true;
        }},
       {plain,
-       {page().check(kDropShadow).check(kClose, false)},
+       {page().check(kDropShadow).check(kCloseAtPageBreak, false)},
        [](DrawingFormat& f) {
          f.dropShadow = true;
          f.closeAtPageBreak = false;
        }},
       // Round corners take the shadow and close the box. Square ones give back what was chosen.
       {plain,
-       {page().check(kDropShadow).check(kClose, false), rounding().select(kRounding, 20), page()},
+       {page().check(kDropShadow).check(kCloseAtPageBreak, false),
+        rounding().select(roundingPage::kRounding, 20), page()},
        [](DrawingFormat& f) {
          f.corner = {300, 300};
        }},
       {plain,
-       {page().check(kDropShadow).check(kClose, false), rounding().select(kRounding, 20), page(),
-        rounding().select(kRounding, 0), page()},
+       {page().check(kDropShadow).check(kCloseAtPageBreak, false),
+        rounding().select(roundingPage::kRounding, 20), page(), rounding().select(roundingPage::kRounding, 0),
+        page()},
        [](DrawingFormat& f) {
          f.dropShadow = true;
          f.closeAtPageBreak = false;
@@ -115,15 +117,19 @@ TEST_CASE("lines and boxes that the pages cannot show stay as they are") {
     RDBoxObject& box = report.addBox(format);
     edit(box, {page(), rounding(), page()});
     CHECK(GetDrawingFormat(box) == format);
-    edit(
-        box,
-        {page().select(kLineStyle, "None").check(kHasFill).check(kSuppress), rounding().select(kRounding, 9)},
-        IDCANCEL);
+    edit(box,
+         {page()
+              .select(drawingPage::kStyle, "None")
+              .check(drawingPage::kHasFill)
+              .check(drawingPage::kSuppressed),
+          rounding().select(roundingPage::kRounding, 9)},
+         IDCANCEL);
     CHECK(GetDrawingFormat(box) == format);
   }
 }
 
 TEST_CASE("only unbroken lines can be wide") {
+  using enum drawingPage::Id;
   Drawings report;
   edit(report.addBox(), {page()
                              .press(kTwoPoints)
@@ -131,7 +137,7 @@ TEST_CASE("only unbroken lines can be wide") {
                                CHECK(shown.GetDlgItem(kWidthName)->GetWindowText() == "2 pt");
                                return true;
                              })
-                             .select(kLineStyle, "Dotted")
+                             .select(kStyle, "Dotted")
                              .expect([](CDialog& shown) {
                                CHECK(shown.GetDlgItem(kWidthName)->GetWindowText() == "Hairline");
                                CHECK(shown.GetDlgItem(kHairline)->IsWindowEnabled());
@@ -146,10 +152,10 @@ TEST_CASE("lines take the style of their direction, and nothing of a box") {
     RDLineObject& line = report.addLine(end);
     const BorderValues before = **line.GetAdornment();
     edit(line, {page()
-                    .select(kLineStyle, "Dotted")
+                    .select(drawingPage::kStyle, "Dotted")
                     .expect([&](CDialog& shown) {
-                      CHECK_FALSE(shown.GetDlgItem(kHasFill)->IsWindowVisible());
-                      CHECK(shown.GetDlgItem(kExtend)->GetWindowText() ==
+                      CHECK_FALSE(shown.GetDlgItem(drawingPage::kHasFill)->IsWindowVisible());
+                      CHECK(shown.GetDlgItem(drawingPage::kExtend)->GetWindowText() ==
                             (line.IsHorizontal() ? "&Move to Bottom of Section when Printing"
                                                  : "&Extend to Bottom of Section when Printing"));
                       return true;
@@ -170,5 +176,6 @@ TEST_CASE("lines take the style of their direction, and nothing of a box") {
 TEST_CASE("the pages of a box look right") {
   Drawings report;
   edit(report.addBox({.lineWidth = 40, .lineColour = Color(0x800000), .fillColour = Color(0xC0FFFF)}),
-       {page().step("look", looksRight()), rounding().select(kRounding, 40).step("look", looksRight())});
+       {page().step("look", looksRight()),
+        rounding().select(roundingPage::kRounding, 40).step("look", looksRight())});
 }

@@ -1,5 +1,6 @@
 #include "designer/format/objects/highlighting_expert.h"
 
+#include "dialogs/highlighting.h"
 #include "platform/window/script_steps.h"
 #include "support/change_controls.h"
 #include "support/field_uses.h"
@@ -11,16 +12,13 @@ using namespace vr;
 namespace {
 
 // clang-format off
-enum : uint16_t { kExpert = 16726, kConditions = 17363, kRemove = 17364, kRemoveAll = 17365, kUp = 17371, kDown = 17370,
-                  kComparison = 17356, kFirstEdit = 17360, kSecondEdit = 17359, kFirstCombo = 17458, kSecondCombo = 17459,
-                  kFontColour = 17362, kBackColour = 17361, kHighlightBorder = 17357, kExpertOK = 17358 };
 // clang-format on
 using enum HighlightComparison;
 
 constexpr Color kOwnBlack{kKeepsDefaultColour}, kOwnWhite{kKeepsDefaultColour | 0xFFFFFF}, kRed{0x0000FF};
 
 DialogScript expert() {
-  return DialogScript(kExpert);
+  return DialogScript(highlightingExpert::kTemplate);
 }
 
 // Amounts can be chosen among those of the database, others are typed.
@@ -32,7 +30,7 @@ struct HighlightedField : FormatReport {
     must(object.SetHighlightingConditions(std::move(conditions)));
   }
   std::vector<HighlightCondition> edit(DialogScript steps, int result = IDOK) {
-    steps.press(uint16_t(result == IDOK ? int(kExpertOK) : IDCANCEL)).queue();
+    steps.press(uint16_t(result == IDOK ? int(highlightingExpert::kOK) : IDCANCEL)).queue();
     VHighlightingExpertDialog dialog(object, nullptr);
     CHECK(dialog.DoModal() == result);
     CHECK(DialogScript::failures() == "");
@@ -50,7 +48,7 @@ HighlightCondition when(HighlightComparison comparison, std::string first, std::
 }
 
 std::string rowsOf(const CDialog& dialog) {
-  const auto& list = dynamic_cast<CListBox&>(*dialog.GetDlgItem(kConditions));
+  const auto& list = dynamic_cast<CListBox&>(*dialog.GetDlgItem(highlightingExpert::kList));
   std::string rows;
   for (int row = 0; row < list.GetCount(); ++row)
     rows += (row == list.GetCurSel() ? "*" : "") + list.GetText(row) + "|";
@@ -63,6 +61,7 @@ std::function<bool(CDialog&)> lists(std::string rows) {
   };
 }
 std::function<bool(CDialog&)> enables(std::vector<uint16_t> expected) {
+  using enum highlightingExpert::Id;
   return [=](CDialog& dialog) {
     std::vector<uint16_t> enabled;
     for (uint16_t id : {kRemove, kRemoveAll, kUp, kDown})
@@ -92,6 +91,7 @@ TEST_CASE("conditions read like sentences") {
 }
 
 TEST_CASE("the first change makes a condition of the new item") {
+  using enum highlightingExpert::Id;
   HighlightCondition red = when(Equal, "0"), boxed = when(Equal, "0"), between = when(Between, "10", "5");
   red.fontColour = kRed;
   boxed.border = 2;
@@ -104,14 +104,14 @@ TEST_CASE("the first change makes a condition of the new item") {
       {expert().setText(kFirstEdit, "12").expect(lists("*value = 12|new item|")), {when(Equal, "12")}},
       {expert().setText(kFirstEdit, ".5").expect(lists("*value = 0.5|new item|")), {when(Equal, "0.5")}},
       {expert().select(kFontColour, "Red"), {red}},
-      {expert().select(kHighlightBorder, "Single box").select(kBackColour, "No color"), {boxed}},
+      {expert().select(kBorder, "Single box").select(kBackColour, "No color"), {boxed}},
       {expert()
            .select(kComparison, "between")
            .setText(kFirstEdit, "10")
            .setText(kSecondEdit, "5")
            .expect(lists("*5 <= value <= 10|new item|")),
        {between}},
-      {expert().setText(kFirstEdit, "-").select(kConditions, 1).setText(kFirstEdit, "7.25"),
+      {expert().setText(kFirstEdit, "-").select(kList, 1).setText(kFirstEdit, "7.25"),
        {when(Equal, "0"), when(Equal, "7.25")}},
   };
   for (const auto& one : cases) {
@@ -121,10 +121,11 @@ TEST_CASE("the first change makes a condition of the new item") {
 }
 
 TEST_CASE("the order of conditions can be changed") {
+  using enum highlightingExpert::Id;
   const HighlightCondition a = when(Equal, "1"), b = when(Equal, "2"), c = when(Equal, "3");
   const auto drags = [](int from, int onto) {
     return [=](CDialog& dialog) {
-      auto& list = dynamic_cast<CListBox&>(*dialog.GetDlgItem(kConditions));
+      auto& list = dynamic_cast<CListBox&>(*dialog.GetDlgItem(kList));
       const auto middle = [&](int row) {
         const Rect place = list.GetItemRect(row);
         return Point{place.left + 60, (place.top + place.bottom) / 2};
@@ -137,13 +138,12 @@ TEST_CASE("the order of conditions can be changed") {
     DialogScript steps;
     std::vector<HighlightCondition> conditions;
   } cases[] = {
-      {expert().select(kConditions, 0).expect(enables({kRemove, kRemoveAll, kDown})).press(kDown), {b, a, c}},
-      {expert().select(kConditions, 2).expect(enables({kRemove, kRemoveAll, kUp})).press(kUp).press(kUp),
+      {expert().select(kList, 0).expect(enables({kRemove, kRemoveAll, kDown})).press(kDown), {b, a, c}},
+      {expert().select(kList, 2).expect(enables({kRemove, kRemoveAll, kUp})).press(kUp).press(kUp),
        {c, a, b}},
-      {expert().select(kConditions, 1).press(kRemove).expect(lists("value = 1|*value = 3|new item|")),
-       {a, c}},
-      {expert().select(kConditions, 1).keys("{Delete}"), {a, c}},
-      {expert().select(kConditions, 3).keys("{Delete}"), {a, b, c}},
+      {expert().select(kList, 1).press(kRemove).expect(lists("value = 1|*value = 3|new item|")), {a, c}},
+      {expert().select(kList, 1).keys("{Delete}"), {a, c}},
+      {expert().select(kList, 3).keys("{Delete}"), {a, b, c}},
       {expert().press(kRemoveAll).expect(lists("*new item|")), {}},
       {expert().step("drag", drags(0, 1)).expect(lists("value = 2|*value = 1|value = 3|new item|")),
        {b, a, c}},
@@ -158,6 +158,7 @@ TEST_CASE("the order of conditions can be changed") {
 }
 
 TEST_CASE("conditions that nobody changes stay as they are") {
+  using enum highlightingExpert::Id;
   const std::vector<HighlightCondition> odd = {
       {.comparison = HighlightComparison(9),
        .value1 = "{?Limit}",
@@ -168,27 +169,29 @@ TEST_CASE("conditions that nobody changes stay as they are") {
     HighlightedField field({when(Less, "1.50")}, isInDatabase);
     must(field.object.SetHighlightingConditions(odd));
     const std::string uses = usesOf(field.fields());
-    CHECK(field.edit(expert().select(kConditions, 0).select(kConditions, 1).select(kConditions, 2)) == odd);
-    field.edit(expert().select(kConditions, 0).step("all", changesEverything()).press(kRemoveAll), IDCANCEL);
+    CHECK(field.edit(expert().select(kList, 0).select(kList, 1).select(kList, 2)) == odd);
+    field.edit(expert().select(kList, 0).step("all", changesEverything()).press(kRemoveAll), IDCANCEL);
     CHECK(field.object.GetHighlightingConditions() == odd);
     CHECK(usesOf(field.fields()) == uses);
   }
 }
 
 TEST_CASE("only numbers are values of conditions") {
+  using enum highlightingExpert::Id;
   for (const std::string typed : {"1,5", "a", "1 or true", "1e5"}) {
     HighlightedField field;
     DialogScript::answer("This is not a valid number.", IDOK);
     CHECK(field.edit(expert()
                          .setText(kFirstEdit, typed)
-                         .select(kConditions, 1)
-                         .press(kExpertOK)
+                         .select(kList, 1)
+                         .press(kOK)
                          .expect([](CDialog&) { return CWnd::GetFocus()->GetDlgCtrlID() == kFirstEdit; })
                          .setText(kFirstEdit, "15")) == std::vector{when(Equal, "15")});
   }
 }
 
 TEST_CASE("values of the database can be chosen") {
+  using enum highlightingExpert::Id;
   HighlightedField field({}, /*isInDatabase=*/true);
   CHECK(field.edit(
             expert()
@@ -208,5 +211,8 @@ TEST_CASE("the Highlighting Expert looks right") {
   none.backColour = Color(0x00FF00);
   none.border = 3;
   HighlightedField field({red, boxed, none});
-  field.edit(expert().step("new", looksRight("16726-new")).select(kConditions, 1).step("look", looksRight()));
+  field.edit(expert()
+                 .step("new", looksRight("16726-new"))
+                 .select(highlightingExpert::kList, 1)
+                 .step("look", looksRight()));
 }

@@ -2,6 +2,7 @@
 
 #include "designer/format/field_sheets.h"
 #include "designer/format/text/played_sheet.h"
+#include "dialogs/format-pages.h"
 #include "framework/options/options_store.h"
 #include "platform/window/controls.h"
 #include "platform/window/file_dialog.h"
@@ -14,9 +15,7 @@ using namespace vr;
 namespace {
 
 // clang-format off
-enum : uint16_t { kHyperlinkPage = 22745, kWeb = 1005, kMail = 1006, kFile = 1007, kReport = 1008, kFieldValue = 1009,
-                  kNoHyperlink = 17700, kAddress = 1010, kPrompt = 1017, kIsMail = 17273, kBrowse = 17125,
-                  kHyperlinkFormula = 17659, kFileDialog = 1537 };
+enum : uint16_t { kFileDialog = 1537 };
 // clang-format on
 
 struct Link {
@@ -25,7 +24,7 @@ struct Link {
 };
 
 DialogScript linkPage() {
-  return DialogScript(kHyperlinkPage);
+  return DialogScript(hyperlinkPage::kTemplate);
 }
 
 struct LinkedField : FormatReport {
@@ -56,7 +55,7 @@ struct LinkedField : FormatReport {
 std::function<bool(CDialog&)> shows(uint16_t radio, std::string text) {
   return [=](CDialog& page) {
     CHECK(page.GetDlgItem(radio)->SendMessage(BM_GETCHECK) == BST_CHECKED);
-    CHECK(page.GetDlgItem(kAddress)->GetWindowText() == text);
+    CHECK(page.GetDlgItem(hyperlinkPage::kText)->GetWindowText() == text);
     return true;
   };
 }
@@ -64,7 +63,7 @@ std::function<bool(CDialog&)> shows(uint16_t radio, std::string text) {
 std::function<bool(CDialog&)> browsesFor(std::string name) {
   return [=](CDialog& page) {
     DialogScript(kFileDialog).setText(CFileDialog::kName, name).press(IDOK).queue();
-    page.GetDlgItem(kBrowse)->SendMessage(BM_CLICK);
+    page.GetDlgItem(hyperlinkPage::kBrowse)->SendMessage(BM_CLICK);
     return true;
   };
 }
@@ -72,6 +71,7 @@ std::function<bool(CDialog&)> browsesFor(std::string name) {
 }  // namespace
 
 TEST_CASE("the Hyperlink page knows each kind, and changes none that nobody touches") {
+  using enum hyperlinkPage::Id;
   const struct {
     Link link;
     uint16_t kind;
@@ -92,36 +92,38 @@ TEST_CASE("the Hyperlink page knows each kind, and changes none that nobody touc
     const std::string uses = usesOf(field.fields());
     field.edit(linkPage().expect(shows(one.kind, one.address)));
     CHECK(field.link() == one.link);
-    field.edit(linkPage().press(kMail).press(kFieldValue).check(kIsMail).press(kNoHyperlink), IDCANCEL);
+    field.edit(linkPage().press(kMail).press(kFieldValue).check(kIsMailAddress).press(kNoHyperlink),
+               IDCANCEL);
     CHECK(field.link() == one.link);
     CHECK(usesOf(field.fields()) == uses);
   }
 }
 
 TEST_CASE("an object gets the hyperlink that the user chooses") {
+  using enum hyperlinkPage::Id;
   const Link web{"http://www.example.com"}, name{"", "{Customers.Name}"};
   const struct {
     Link before;
     DialogScript steps;
     Link after;
   } cases[] = {
-      {{}, linkPage().press(kWeb).setText(kAddress, "http://www.example.org"), {"http://www.example.org"}},
-      {{}, linkPage().press(kMail).setText(kAddress, "mailto:b@example.org"), {"mailto:b@example.org"}},
+      {{}, linkPage().press(kWeb).setText(kText, "http://www.example.org"), {"http://www.example.org"}},
+      {{}, linkPage().press(kMail).setText(kText, "mailto:b@example.org"), {"mailto:b@example.org"}},
       {web, linkPage().press(kMail), web},  // A prefix alone leads nowhere.
       {web, linkPage().press(kNoHyperlink), {}},
       {web, linkPage().press(kFieldValue), name},
-      {{}, linkPage().press(kFieldValue).check(kIsMail), {"", "\"mailto:\" & {Customers.Name}"}},
-      {{"", "\"mailto:\" & {Customers.Name}"}, linkPage().check(kIsMail, false), name},
+      {{}, linkPage().press(kFieldValue).check(kIsMailAddress), {"", "\"mailto:\" & {Customers.Name}"}},
+      {{"", "\"mailto:\" & {Customers.Name}"}, linkPage().check(kIsMailAddress, false), name},
       {name, linkPage().press(kWeb), {}},
       {name, linkPage().press(kWeb).press(kFieldValue), name},
-      {{"", "\"http://a.org\""}, linkPage().setText(kAddress, "http://b.org"), {"http://b.org"}},
+      {{"", "\"http://a.org\""}, linkPage().setText(kText, "http://b.org"), {"http://b.org"}},
       {{},
-       linkPage().press(kWeb).step("formula", writesFormula(kHyperlinkFormula, "\"http://a.org\"")),
+       linkPage().press(kWeb).step("formula", writesFormula(kFormula, "\"http://a.org\"")),
        {"", "\"http://a.org\""}},
       {{},
        linkPage()
            .press(kWeb)
-           .step("formula", writesFormula(kHyperlinkFormula, "\"http://a.org\""))
+           .step("formula", writesFormula(kFormula, "\"http://a.org\""))
            .press(kNoHyperlink),
        {}},
   };
@@ -137,8 +139,9 @@ TEST_CASE("an object gets the hyperlink that the user chooses") {
 TEST_CASE("only texts of the database can be hyperlinks themselves") {
   for (const auto& [name, expected] : {std::pair{"Customers.Name", true}, {"Orders.Amount", false}}) {
     LinkedField field({}, name);
-    field.edit(linkPage().expect(
-        [&](CDialog& page) { return page.GetDlgItem(kFieldValue)->IsWindowEnabled() == expected; }));
+    field.edit(linkPage().expect([&](CDialog& page) {
+      return page.GetDlgItem(hyperlinkPage::kFieldValue)->IsWindowEnabled() == expected;
+    }));
   }
 }
 
@@ -147,12 +150,13 @@ TEST_CASE("files are found by browsing") {
   writeFile(folder / "a.html", "");
   SetExportDirectory(folder / "a.html");
   LinkedField field({});
-  field.edit(linkPage().press(kFile).step("file", browsesFor("a.html")));
+  field.edit(linkPage().press(hyperlinkPage::kFile).step("file", browsesFor("a.html")));
   CHECK(field.link() == Link{"file://" + folder / "a.html"});
   SetExportDirectory({});
 }
 
 TEST_CASE("a sheet asks for a report file") {
+  using enum hyperlinkPage::Id;
   const TestFolder folder;
   const std::string path = folder / "a.rpt";
   writeFile(path, "");
@@ -161,7 +165,7 @@ TEST_CASE("a sheet asks for a report file") {
   playSheet(sheet,
             {linkPage()
                  .expect([](CDialog& page) {
-                   for (uint16_t other : {kWeb, kMail, kFile, kFieldValue, kNoHyperlink, kHyperlinkFormula})
+                   for (uint16_t other : {kWeb, kMail, kFile, kFieldValue, kNoHyperlink, kFormula})
                      CHECK_FALSE(page.GetDlgItem(other)->IsWindowEnabled());
                    return true;
                  })
@@ -173,6 +177,7 @@ TEST_CASE("a sheet asks for a report file") {
 }
 
 TEST_CASE("the Hyperlink page looks right for each kind") {
+  using enum hyperlinkPage::Id;
   LinkedField field({});
   field.edit(linkPage()
                  .step("look", looksRight("22745-none"))

@@ -1,6 +1,8 @@
 #include "designer/format/objects/picture_sheet.h"
 
 #include "designer/format/text/played_sheet.h"
+#include "dialogs/common-format.h"
+#include "dialogs/picture-format.h"
 #include "report/objects/blob_object.h"
 #include "support/measured_in.h"
 
@@ -9,12 +11,10 @@ using namespace vr;
 namespace {
 
 // clang-format off
-enum : uint16_t { kPicturePage = 16547, kCropLeft = 16798, kCropRight = 16800, kCropTop = 16799, kCropBottom = 16801,
-                  kScaleX = 17115, kScaleY = 17116, kWidth = 17117, kHeight = 17118, kReset = 16393 };
 // clang-format on
 
 DialogScript picturePage() {
-  return DialogScript(kPicturePage);
+  return DialogScript(pictureFormatPage::kTemplate);
 }
 
 struct PictureInReport : FormatReport {
@@ -43,6 +43,7 @@ std::function<bool(CDialog&)> edits(std::vector<std::pair<uint16_t, std::string>
 }  // namespace
 
 TEST_CASE("crop, scale and size of a picture follow each other") {
+  using enum pictureFormatPage::Id;
   const MeasuredIn inches(MeasurementSystem::Inches);
   const struct {
     DialogScript steps;
@@ -78,6 +79,7 @@ TEST_CASE("crop, scale and size of a picture follow each other") {
 }
 
 TEST_CASE("the Picture page refuses what leaves nothing of the picture") {
+  using enum pictureFormatPage::Id;
   const MeasuredIn inches(MeasurementSystem::Inches);
   const struct {
     uint16_t edit;
@@ -118,9 +120,13 @@ TEST_CASE("a picture that nobody changes stays as it is") {
       PictureInReport report(natural);
       report.photo.ComputeCropScale(scale);
       const Size size = report.photo.GetSize();
-      report.edit({picturePage(), DialogScript(16405), picturePage()});
+      report.edit({picturePage(), DialogScript(commonPage::kTemplate), picturePage()});
       CHECK(report.photo.GetCropScale() == scale);
-      report.edit({picturePage().setText(kCropLeft, "0.1").setText(kWidth, "2").press(kReset)}, IDCANCEL);
+      report.edit({picturePage()
+                       .setText(pictureFormatPage::kCropLeft, "0.1")
+                       .setText(pictureFormatPage::kWidth, "2")
+                       .press(pictureFormatPage::kReset)},
+                  IDCANCEL);
       CHECK(report.photo.GetCropScale() == scale);
       CHECK(report.photo.GetSize() == size);
     }
@@ -129,5 +135,5 @@ TEST_CASE("a picture that nobody changes stays as it is") {
 
 TEST_CASE("the Picture page looks right") {
   PictureInReport report;
-  report.edit({picturePage().setText(kCropLeft, "0.5").step("look", looksRight())});
+  report.edit({picturePage().setText(pictureFormatPage::kCropLeft, "0.5").step("look", looksRight())});
 }

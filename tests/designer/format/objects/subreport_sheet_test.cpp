@@ -2,22 +2,14 @@
 #include "designer/format/objects/subreport_sheet.h"
 
 #include "designer/format/text/played_sheet.h"
+#include "dialogs/font-format.h"
+#include "dialogs/subreport-format.h"
 #include "report/objects/subreport_object.h"
 #include "support/field_uses.h"
 
 using namespace vr;
 
 namespace {
-
-enum : uint16_t {
-  kSubreportPage = 16708,
-  kOnDemand = 17257,
-  kCaptionFormula = 16711,
-  kTabFormula = 16811,
-  kReimport = 17550,
-  kObjectFontPage = 16415,
-  kColourFormula = 16715,
-};
 
 struct SubreportInReport : FormatReport {
   void edit(const std::vector<DialogScript>& pages, int button = IDOK) {
@@ -33,7 +25,7 @@ struct SubreportInReport : FormatReport {
 };
 
 DialogScript subreportPage() {
-  return DialogScript(kSubreportPage);
+  return DialogScript(subreportFormatPage::kTemplate);
 }
 std::function<bool(CDialog&)> isEnabled(uint16_t id, bool expected) {
   return [=](CDialog& page) {
@@ -47,15 +39,16 @@ std::string textOf(const RDFormulaFieldDefinition* formula) {
 }  // namespace
 
 TEST_CASE("a subreport on demand has a caption, and looks like a link") {
+  using enum subreportFormatPage::Id;
   SubreportInReport report;
   report.edit({subreportPage()
-                   .expect(isEnabled(kCaptionFormula, false))
-                   .step("formula", writesFormula(kTabFormula, "\"Tab\""))
+                   .expect(isEnabled(kOnDemandFormula, false))
+                   .step("formula", writesFormula(kPreviewTabFormula, "\"Tab\""))
                    .check(kOnDemand)
-                   .expect(isEnabled(kCaptionFormula, true))
-                   .step("formula", writesFormula(kCaptionFormula, "\"Open\""))
+                   .expect(isEnabled(kOnDemandFormula, true))
+                   .step("formula", writesFormula(kOnDemandFormula, "\"Open\""))
                    .step("look", looksRight("subreport-page")),
-               DialogScript(kObjectFontPage).step("look", looksRight("object-font"))});
+               DialogScript(objectFontPage::kTemplate).step("look", looksRight("object-font"))});
   CHECK(report.object.IsOnDemand());
   CHECK(textOf(report.object.GetOnDemandCaptionFormula()) == "\"Open\"");
   CHECK(textOf(report.object.GetPreviewTabCaptionFormula()) == "\"Tab\"");
@@ -63,8 +56,9 @@ TEST_CASE("a subreport on demand has a caption, and looks like a link") {
   CHECK(report.object.GetFontColour()->GetColour() == Color(0xFF0000));
   CHECK(report.object.GetFontColour()->GetFont()->IsUnderline());
 
-  report.edit(
-      {subreportPage().check(kOnDemand, false).step("formula", writesFormula(kTabFormula, "{Delete}"))});
+  report.edit({subreportPage()
+                   .check(kOnDemand, false)
+                   .step("formula", writesFormula(objectFontPage::kStyleFormula, "{Delete}"))});
   CHECK(!report.object.IsOnDemand());
   CHECK(textOf(report.object.GetPreviewTabCaptionFormula()) == "none");
   CHECK(report.object.GetFontColour()->GetColour() == Color{});
@@ -72,8 +66,9 @@ TEST_CASE("a subreport on demand has a caption, and looks like a link") {
 }
 
 TEST_CASE("the caption's font has a colour formula") {
+  using enum objectFontPage::Id;
   SubreportInReport report;
-  report.edit({DialogScript(kObjectFontPage)
+  report.edit({DialogScript(kTemplate)
                    .select(kStyle, "Bold")
                    .select(kColour, "Blue")
                    .step("formula", writesFormula(kColourFormula, "255"))});
@@ -85,10 +80,12 @@ TEST_CASE("the caption's font has a colour formula") {
 
 TEST_CASE("only a subreport from a file can be imported again") {
   SubreportInReport report;
-  report.edit({subreportPage().expect(isEnabled(kReimport, false))});
+  report.edit({subreportPage().expect(isEnabled(subreportFormatPage::kReimport, false))});
   report.import() = {"/reports/notes.rpt", {2451000, 60}, /*onlyOnRequest=*/true, {}};
   report.inner.SetModified(false);
-  report.edit({subreportPage().expect(isEnabled(kReimport, true)).check(kReimport)});
+  report.edit({subreportPage()
+                   .expect(isEnabled(subreportFormatPage::kReimport, true))
+                   .check(subreportFormatPage::kReimport)});
   CHECK(!report.import().onlyOnRequest);
   CHECK(report.inner.IsModified());
 }
@@ -99,14 +96,14 @@ TEST_CASE("a subreport keeps what the user did not change, or has cancelled") {
   report.import() = {"/reports/notes.rpt", {2451000, 60}, /*onlyOnRequest=*/true, {}};
   report.document().SetModified(false);
   const std::string before = report.save(), uses = usesOf(report.fields());
-  report.edit({subreportPage(), DialogScript(kObjectFontPage)});
+  report.edit({subreportPage(), DialogScript(objectFontPage::kTemplate)});
   CHECK(report.save() == before);
   CHECK(!report.document().IsModified());
   report.edit({subreportPage()
-                   .check(kOnDemand)
-                   .check(kReimport)
-                   .step("formula", writesFormula(kCaptionFormula, "\"Open\""))
-                   .step("formula", writesFormula(kTabFormula, "\"Other\""))},
+                   .check(subreportFormatPage::kOnDemand)
+                   .check(subreportFormatPage::kReimport)
+                   .step("formula", writesFormula(objectFontPage::kFaceFormula, "\"Open\""))
+                   .step("formula", writesFormula(objectFontPage::kStyleFormula, "\"Other\""))},
               IDCANCEL);
   CHECK(report.save() == before);
   CHECK(usesOf(report.fields()) == uses);

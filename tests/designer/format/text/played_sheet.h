@@ -3,6 +3,8 @@
 //   VTextPropertySheet sheet(nullptr, text);
 //   playSheet(sheet, {fontPage().select(kSize, "12").step("look", looksRight())});
 #pragma once
+#include "dialogs/format-pages.h"
+#include "dialogs/text-font-format.h"
 #include "support/format_pages.h"
 #include "support/test_pch.h"
 #include "text_ids.h"
@@ -10,17 +12,13 @@
 namespace vr {
 
 // clang-format off
-enum : uint16_t { kFontPage = 16505, kFace = 16878, kStyle = 4131, kSize = 4129, kColour = 16880, kStrikeout = 4132,
-                  kUnderline = 4133, kCharacterSpacing = 17643, kFaceFormula = 16711,
-                  kParagraphPage = 16772, kFirstLine = 16791, kLeft = 16792, kRight = 16793, kSpacingType = 17645,
-                  kSpacing = 17644, kSpacingUnit = 17694, kAlignment = 17014, kInterpretation = 17648 };
 // clang-format on
 
 inline DialogScript fontPage() {
-  return DialogScript(kFontPage);
+  return DialogScript(textFontPage::kTemplate);
 }
 inline DialogScript paragraphPage() {
-  return DialogScript(kParagraphPage);
+  return DialogScript(paragraphFormatPage::kTemplate);
 }
 
 // Each page comes to the front for its steps. What they fail in is the test's failure.

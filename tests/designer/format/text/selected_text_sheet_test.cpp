@@ -1,6 +1,9 @@
 // The sheet "Text Format" for what is selected in a text, and its tab stops.
 #include "designer/format/text/selected_text_sheet.h"
 
+#include "dialogs/format-pages.h"
+#include "dialogs/tabs-format.h"
+#include "dialogs/text-font-format.h"
 #include "played_sheet.h"
 
 using namespace vr;
@@ -8,8 +11,6 @@ using namespace vr;
 namespace {
 
 // clang-format off
-enum : uint16_t { kTabs = 16504, kPosition = 17023, kLeftTab = 17019, kRightTab = 17020, kDecimalTab = 17022,
-                  kSet = 17032, kDelete = 16994, kDeleteAll = 17031 };
 // clang-format on
 
 // "Total" and a field. The field and the letters before it are selected.
@@ -50,19 +51,23 @@ struct SelectedText : FormatReport {
 };
 
 DialogScript tabs() {
-  return DialogScript(kTabs);
+  return DialogScript(tabsPage::kTemplate);
 }
 DialogScript setTab(DialogScript script, std::string position, uint16_t alignment) {
   const auto focus = [=](CDialog& page) {
     page.GetDlgItem(alignment)->SetFocus();
     return true;
   };
-  return script.setText(kPosition, std::move(position)).step("focus", focus).check(alignment).press(kSet);
+  return script.setText(tabsPage::kPosition, std::move(position))
+      .step("focus", focus)
+      .check(alignment)
+      .press(tabsPage::kSet);
 }
 
 }  // namespace
 
 TEST_CASE("what is selected gets the font, with its fields, and one undo takes it back") {
+  using enum textFontPage::Id;
   const struct {
     TextRange selected;
     DialogScript change;
@@ -86,10 +91,10 @@ TEST_CASE("what is selected gets the font, with its fields, and one undo takes i
 
 TEST_CASE("the selection's paragraph and its fields change together") {
   SelectedText report;
-  CHECK(report.edit({fontPage().setText(kSize, "14").step("look", looksRight("selected-font")),
+  CHECK(report.edit({fontPage().setText(textFontPage::kSize, "14").step("look", looksRight("selected-font")),
                      paragraphPage()
-                         .setText(kLeft, "0.5")
-                         .select(kAlignment, "Right")
+                         .setText(paragraphFormatPage::kLeftIndent, "0.5")
+                         .select(paragraphFormatPage::kAlignment, "Right")
                          .step("look", looksRight("selected-paragraph"))}));
   const auto format = [&] {
     return report.text.GetParagraphs()[0]->GetFormat();
@@ -110,7 +115,8 @@ TEST_CASE("all selected paragraphs take the alignment of the first one, if the u
   must(text.EnsureEngineDocument());
   editorOf(text).SetSelection({0, 9});
   VTextFormatSheet sheet(nullptr, text);
-  playSheet(sheet, {paragraphPage().select(kAlignment, "Left")}, IDOK, textId::textFormat);
+  playSheet(sheet, {paragraphPage().select(paragraphFormatPage::kAlignment, "Left")}, IDOK,
+            textId::textFormat);
   CHECK(sheet.GetResult());
   must(report.document().ConfirmAndSubmitCommand(sheet.ApplyToTextObject()));
   REQUIRE(text.GetParagraphs().GetSize() == 2);
@@ -127,7 +133,7 @@ TEST_CASE("an unchanged selection gives no command") {
 TEST_CASE("a text that no report has yet is formatted without a command") {
   SelectedText report;
   VTextFormatSheet sheet(nullptr, report.text);
-  playSheet(sheet, {fontPage().setText(kSize, "14")}, IDOK, textId::textFormat);
+  playSheet(sheet, {fontPage().setText(textFontPage::kSize, "14")}, IDOK, textId::textFormat);
   must(sheet.ApplyToSelection());
   must(report.text.SyncParagraphsFromEngine());
   CHECK(report.looks() == "Tot 10 al 14 [] 14 red ");
@@ -136,19 +142,18 @@ TEST_CASE("a text that no report has yet is formatted without a command") {
 }
 
 TEST_CASE("tab stops stand in the order of their positions, and each position has one") {
+  using enum tabsPage::Id;
   const struct {
     DialogScript change;
     std::string tabs;
   } cases[] = {
-      {setTab(setTab(setTab(tabs(), "2", kLeftTab), "0.5", kRightTab), "1.25", kDecimalTab),
-       "720R 1800D 2880L "},
-      {setTab(setTab(tabs(), "1.25", kLeftTab), "1", kRightTab), "1440R 1800L "},
-      {setTab(setTab(tabs(), "1.15", kLeftTab), "1.150", kRightTab), "1656R "},
-      {setTab(setTab(tabs(), "1", kLeftTab), "2", kLeftTab).select(kPosition, "1.00").press(kDelete),
-       "2880L "},
-      {setTab(setTab(tabs(), "1", kLeftTab), "2", kLeftTab).press(kDeleteAll), ""},
-      {setTab(tabs(), "2", kLeftTab).setText(kPosition, "1.5").check(kRightTab), "2160R 2880L "},  // without "Set"
-      {setTab(tabs(), "2", kLeftTab).setText(kPosition, "1.5").press(kDelete), "2880L "},
+      {setTab(setTab(setTab(tabs(), "2", kLeft), "0.5", kRight), "1.25", kDecimal), "720R 1800D 2880L "},
+      {setTab(setTab(tabs(), "1.25", kLeft), "1", kRight), "1440R 1800L "},
+      {setTab(setTab(tabs(), "1.15", kLeft), "1.150", kRight), "1656R "},
+      {setTab(setTab(tabs(), "1", kLeft), "2", kLeft).select(kPosition, "1.00").press(kDelete), "2880L "},
+      {setTab(setTab(tabs(), "1", kLeft), "2", kLeft).press(kDeleteAll), ""},
+      {setTab(tabs(), "2", kLeft).setText(kPosition, "1.5").check(kRight), "2160R 2880L "},  // without "Set"
+      {setTab(tabs(), "2", kLeft).setText(kPosition, "1.5").press(kDelete), "2880L "},
   };
   for (const auto& one : cases) {
     SelectedText report;
@@ -163,6 +168,7 @@ TEST_CASE("tab stops stand in the order of their positions, and each position ha
 }
 
 TEST_CASE("a tab stop that is there gets the alignment that is chosen when its position is typed") {
+  using enum tabsPage::Id;
   const auto enter = [](uint16_t control) {
     return [=](CDialog& page) {
       page.GetDlgItem(control)->SetFocus();
@@ -170,8 +176,8 @@ TEST_CASE("a tab stop that is there gets the alignment that is chosen when its p
     };
   };
   SelectedText report;
-  CHECK(report.edit({setTab(setTab(tabs(), "1.25", kRightTab), "2", kLeftTab)
-                         .check(kDecimalTab)
+  CHECK(report.edit({setTab(setTab(tabs(), "1.25", kRight), "2", kLeft)
+                         .check(kDecimal)
                          .step("go to the position", enter(kPosition))
                          .keys("{Ctrl+A}1.25")
                          .step("go to Set", enter(kSet))
@@ -183,10 +189,13 @@ TEST_CASE("a position that no tab stop can have is refused, and waits to be corr
   for (const std::string typed : {"0", "600", "-1", "0.004", "x", "1e300"}) {
     SelectedText report;
     DialogScript::answer("This is not a valid tab stop.", IDOK);
-    CHECK(!report.edit({setTab(tabs(), typed, kLeftTab).expect([](CDialog& page) {
-      const CWnd *focus = CWnd::GetFocus(), *position = page.GetDlgItem(kPosition);
-      return focus && (focus == position || position->IsChild(focus));
-    }).setText(kPosition, "")}));
+    CHECK(!report.edit({setTab(tabs(), typed, tabsPage::kLeft)
+                            .expect([](CDialog& page) {
+                              const CWnd *focus = CWnd::GetFocus(),
+                                         *position = page.GetDlgItem(tabsPage::kPosition);
+                              return focus && (focus == position || position->IsChild(focus));
+                            })
+                            .setText(tabsPage::kPosition, "")}));
   }
 }
 
@@ -195,6 +204,6 @@ TEST_CASE("a tab stop keeps its place where the page shows it rounded") {
   report.text.GetParagraphs()[0]->EditFormat().tabStops = {{.position = 250}};
   must(report.text.OnParagraphsChanged());
   editorOf(report.text).SelectAll();
-  CHECK(report.edit({setTab(tabs(), "0.17", kRightTab)}));
+  CHECK(report.edit({setTab(tabs(), "0.17", tabsPage::kRight)}));
   CHECK(report.tabs() == "250R ");
 }

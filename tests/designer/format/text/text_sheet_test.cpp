@@ -2,6 +2,9 @@
 #include "designer/format/text/text_sheet.h"
 
 #include "designer/format/field_sheets.h"
+#include "dialogs/common-format.h"
+#include "dialogs/format-pages.h"
+#include "dialogs/text-font-format.h"
 #include "framework/draw/font_manager.h"
 #include "played_sheet.h"
 #include "report/formats/default_formats.h"
@@ -45,6 +48,7 @@ struct TwoLooks : FormatReport {
 }  // namespace
 
 TEST_CASE("a text gets what was changed of its font, and keeps the rest") {
+  using enum textFontPage::Id;
   const struct {
     DialogScript change;
     std::string looks;
@@ -88,10 +92,10 @@ TEST_CASE("a font's size is refused where no font can have it") {
     DialogScript::answer(one.message, IDOK);
     VTextPropertySheet sheet(nullptr, report.text, FormatTab::Font);
     DialogScript(textId::formatEditor)
-        .step("type", onPage(fontPage().setText(kSize, one.typed)))
+        .step("type", onPage(fontPage().setText(textFontPage::kSize, one.typed)))
         .press(IDOK)
-        .expect([](CDialog&) { return CWnd::GetFocus()->GetParent()->GetDlgCtrlID() == kSize; })
-        .step("type", onPage(fontPage().setText(kSize, "1638")))
+        .expect([](CDialog&) { return CWnd::GetFocus()->GetParent()->GetDlgCtrlID() == textFontPage::kSize; })
+        .step("type", onPage(fontPage().setText(textFontPage::kSize, "1638")))
         .press(IDOK)
         .queue();
     CHECK(sheet.DoModal() == IDOK);
@@ -101,6 +105,7 @@ TEST_CASE("a font's size is refused where no font can have it") {
 }
 
 TEST_CASE("indents and line spacing reach all paragraphs") {
+  using enum paragraphFormatPage::Id;
   TwoLooks report;
   auto second =
       std::make_unique<RDParagraph>(nullptr, ParagraphFormat{.leftIndent = 300, .rightIndent = 100});
@@ -108,8 +113,8 @@ TEST_CASE("indents and line spacing reach all paragraphs") {
   report.text.AddParagraph(std::move(second));
   report.edit(
       {paragraphPage()
-           .setText(kFirstLine, "-0.25")
-           .setText(kLeft, "1.15")
+           .setText(kFirstLineIndent, "-0.25")
+           .setText(kLeftIndent, "1.15")
            .select(kSpacingType, "Exact")
            .setText(kSpacing, "13.5")
            .expect([](CDialog& page) { return page.GetDlgItem(kSpacingUnit)->GetWindowText() == "pts"; })
@@ -129,9 +134,9 @@ TEST_CASE("the alignment of the first paragraph can be chosen for all") {
   auto second = std::make_unique<RDParagraph>(nullptr, ParagraphFormat{.alignment = vrRightAlign});
   second->AddElement(makeRef<RDTextElement>("More", report.font(), Color{}));
   const RDParagraph& right = report.text.AddParagraph(std::move(second));
-  report.edit({DialogScript(16405)});
+  report.edit({DialogScript(commonPage::kTemplate)});
   CHECK(right.GetFormat().alignment == vrRightAlign);
-  report.edit({DialogScript(16405).select(16870, "Left")});
+  report.edit({DialogScript(commonPage::kTemplate).select(commonPage::kAlignment, "Left")});
   CHECK(right.GetFormat().alignment == vrLeftAlign);
 }
 
@@ -146,8 +151,10 @@ TEST_CASE("indents leave room for the text") {  // It is 4 inches wide.
     CAPTURE(one.message);
     TwoLooks report;
     if (!one.message.empty()) DialogScript::answer(one.message, IDOK);
-    const DialogScript typed =
-        paragraphPage().setText(kFirstLine, one.first).setText(kLeft, one.left).setText(kRight, one.right);
+    const DialogScript typed = paragraphPage()
+                                   .setText(paragraphFormatPage::kFirstLineIndent, one.first)
+                                   .setText(paragraphFormatPage::kLeftIndent, one.left)
+                                   .setText(paragraphFormatPage::kRightIndent, one.right);
     DialogScript script(textId::formatEditor);
     script.step("type", onPage(typed)).press(IDOK);
     if (!one.message.empty()) script.press(IDCANCEL);
@@ -159,6 +166,7 @@ TEST_CASE("indents leave room for the text") {  // It is 4 inches wide.
 }
 
 TEST_CASE("the editor of a text changes nothing that the user did not change") {
+  using enum textFontPage::Id;
   TwoLooks report;
   ParagraphFormat& odd = report.text.GetParagraphs()[0]->EditFormat();
   odd = {.leftIndent = 7000, .rightIndent = 251, .firstLineIndent = 33, .lineSpacing = 75367};
@@ -176,7 +184,9 @@ TEST_CASE("the editor of a text changes nothing that the user did not change") {
                      .setText(kSize, "30")
                      .select(kColour, "Blue")
                      .setText(kCharacterSpacing, "4"),
-                 paragraphPage().setText(kLeft, "0.5").select(kSpacingType, "Exact")},
+                 paragraphPage()
+                     .setText(paragraphFormatPage::kLeftIndent, "0.5")
+                     .select(paragraphFormatPage::kSpacingType, "Exact")},
                 IDCANCEL);
     CHECK(report.save() == before);
   }
@@ -190,11 +200,14 @@ TEST_CASE("a text's pages have no formulas, and leave the alignment to the Commo
       return std::ranges::none_of(ids, [&](uint16_t id) { return page.GetDlgItem(id)->IsWindowVisible(); });
     };
   };
-  report.edit({DialogScript(16405).select(16870, "Right"),
-               fontPage()
-                   .expect(hidden({kFaceFormula, 16811, 16712, 16713, 16714, 16715}))
-                   .step("look", looksRight("text-font")),
-               paragraphPage().expect(hidden({kAlignment, kInterpretation})).setText(kLeft, "0.5")});
+  report.edit(
+      {DialogScript(commonPage::kTemplate).select(commonPage::kAlignment, "Right"),
+       fontPage()
+           .expect(hidden({commonPage::kSuppressDuplicatesFormula, 16811, 16712, 16713, 16714, 16715}))
+           .step("look", looksRight("text-font")),
+       paragraphPage()
+           .expect(hidden({paragraphFormatPage::kAlignment, paragraphFormatPage::kInterpretation}))
+           .setText(paragraphFormatPage::kLeftIndent, "0.5")});
   CHECK(report.text.GetHorAlignment() == vrRightAlign);
 }
 
@@ -207,7 +220,7 @@ TEST_CASE("a field's font and the way its text is read can follow formulas") {
     uint16_t button;
     std::string formula;
   } formulas[] = {
-      {FontAttribute::Face, kFaceFormula, "\"Arial\""},
+      {FontAttribute::Face, textFontPage::kFaceFormula, "\"Arial\""},
       {FontAttribute::Style, 16811, "1"},
       {FontAttribute::Size, 16712, "12"},
       {FontAttribute::Strikeout, 16713, "True"},
@@ -217,12 +230,12 @@ TEST_CASE("a field's font and the way its text is read can follow formulas") {
   DialogScript font = fontPage();
   for (const auto& one : formulas) font.step("formula", writesFormula(one.button, one.formula));
   VFieldObjectPropertySheet sheet(nullptr, name, FormatTab::Font);
-  playSheet(sheet,
-            {font.step("look", looksRight("field-font")), paragraphPage()
-                                                              .setText(kLeft, "0.5")
-                                                              .select(kInterpretation, "RTF Text")
-                                                              .step("formula", writesFormula(16711, "2"))
-                                                              .step("look", looksRight("field-paragraph"))});
+  playSheet(sheet, {font.step("look", looksRight("field-font")),
+                    paragraphPage()
+                        .setText(paragraphFormatPage::kLeftIndent, "0.5")
+                        .select(paragraphFormatPage::kInterpretation, "RTF Text")
+                        .step("formula", writesFormula(16711, "2"))
+                        .step("look", looksRight("field-paragraph"))});
   must(report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands()));
   for (const auto& one : formulas) {
     REQUIRE(name.GetFontColour()->HasFormula(one.attribute));

@@ -2,6 +2,11 @@
 #include "designer/format/values/custom_sheets.h"
 
 #include "designer/format/values/number_style_page.h"
+#include "dialogs/currency-format.h"
+#include "dialogs/date-time-format.h"
+#include "dialogs/format-pages.h"
+#include "dialogs/number-format.h"
+#include "dialogs/time-format.h"
 #include "platform/window/controls.h"
 #include "support/field_uses.h"
 #include "support/format_pages.h"
@@ -12,8 +17,6 @@ namespace vr::custom_sheets {
 namespace {
 
 // clang-format off
-enum : uint16_t { kNumberStyles = 16840, kDateStyles = 101, kStyles = 1000, kCustomize = 1001,
-                  kNumber = 16396, kSymbol = 16397, kDateTime = 16414, kDate = 16394, kTime = 16413 };
 // clang-format on
 
 // A step for a page of styles: presses "Customize", works on pages of the sheet, and closes it.
@@ -31,14 +34,14 @@ std::function<bool(CDialog&)> customizes(std::vector<DialogScript> pages, int bu
       });
     for (const DialogScript& one : pages) script.step("page", onPage(one));
     script.press(uint16_t(button)).queue();
-    page.GetDlgItem(kCustomize)->SendMessage(BM_CLICK);
+    page.GetDlgItem(dateTimeStylePage::kCustomize)->SendMessage(BM_CLICK);
     return true;
   };
 }
 
 std::function<bool(CDialog&)> showsStyle(std::string style) {
   return [=](CDialog& page) {
-    const auto& list = dynamic_cast<CListBox&>(*page.GetDlgItem(kStyles));
+    const auto& list = dynamic_cast<CListBox&>(*page.GetDlgItem(dateTimeStylePage::kStyles));
     CHECK(list.GetText(list.GetCurSel()) == style);
     return true;
   };
@@ -51,11 +54,12 @@ struct Case {
 };
 // Each change also ends the system's default.
 std::vector<Case> cases() {
-  const DialogScript number = DialogScript(kNumber).setText(16519, "·"),
-                     symbol = DialogScript(kSymbol).check(16528, false).check(16528).check(16531),
-                     dateTime = DialogScript(kDateTime).setText(16668, "~"),
-                     date = DialogScript(kDate).select(16667, "Mar"),
-                     time = DialogScript(kTime).select(16726, "5");
+  using enum currencySymbolPage::Id;
+  const DialogScript number = DialogScript(numberPage::kTemplate).setText(numberPage::kDecimalSymbol, "·"),
+                     symbol = DialogScript(kTemplate).check(kShown, false).check(kShown).check(kFixed),
+                     dateTime = DialogScript(dateTimePage::kTemplate).setText(16668, "~"),
+                     date = DialogScript(datePage::kTemplate).select(datePage::kMonthType, "Mar"),
+                     time = DialogScript(timePage::kTemplate).select(timePage::kMinuteType, "5");
   return {{"Orders.Amount", "16397 16396* ", {number, symbol}},
           {"Orders.Quantity", "16397 16396* ", {number, symbol}},
           {"Orders.Date", "16394* ", {date}},
@@ -67,10 +71,10 @@ void play(FormatPages& pages, const std::function<bool(CDialog&)>& step,
           std::function<bool(CDialog&)> after = showsStyle("Custom Styles")) {
   if (IsNumericType(pages.sample.valueType))
     pages.play<VNumberFieldFormatStylePage>(
-        DialogScript(kNumberStyles).step("customize", step).expect(std::move(after)));
+        DialogScript(numberStylePage::kTemplate).step("customize", step).expect(std::move(after)));
   else
     pages.play<VDateTimeFieldFormatStylePage>(
-        DialogScript(kDateStyles).step("customize", step).expect(std::move(after)));
+        DialogScript(dateTimeStylePage::kTemplate).step("customize", step).expect(std::move(after)));
 }
 
 bool isSameFormat(const RDFieldFormat& a, const RDFieldFormat& b) {
@@ -105,23 +109,26 @@ TEST_CASE("OK keeps what was changed in the sheet, and Cancel nothing") {
 
 TEST_CASE("a format that was customized into a style is shown as that style") {
   FormatPages pages("Orders.Date");
-  pages.play<VDateTimeFieldFormatStylePage>(DialogScript(kDateStyles).select(kStyles, "1-Mar-1999"));
-  play(pages, customizes({DialogScript(kDate).select(16671, "99")}, IDOK), showsStyle("1-Mar-99"));
+  pages.play<VDateTimeFieldFormatStylePage>(
+      DialogScript(dateTimeStylePage::kTemplate).select(dateTimeStylePage::kStyles, "1-Mar-1999"));
+  play(pages, customizes({DialogScript(datePage::kTemplate).select(datePage::kYearType, "99")}, IDOK),
+       showsStyle("1-Mar-99"));
 }
 
 TEST_CASE("the system's format asks before it drops the formulas of a date") {
+  using enum datePage::Id;
   FormatPages pages("Orders.Date");
   RDDateFieldFormat& date = pages.sample.field->date;
   const auto addFormula = writesFormula(16713, "2");
-  play(pages, customizes({DialogScript(kDate).step("formula", addFormula)}, IDOK));
+  play(pages, customizes({DialogScript(kTemplate).step("formula", addFormula)}, IDOK));
   CHECK(date.GetFormula(DateAttribute::MonthType)->GetFormulaText() == "2");
 
   const std::string uses = usesOf(pages.report.fields());
-  play(pages, customizes({DialogScript(kDate).select(16820, "Windows Long")}, IDCANCEL));
+  play(pages, customizes({DialogScript(kTemplate).select(kDateType, "Windows Long")}, IDCANCEL));
   CHECK(date.HasFormulas());
   CHECK(usesOf(pages.report.fields()) == uses);
   DialogScript::answer("This will delete your previous formulas.", IDOK);
-  play(pages, customizes({DialogScript(kDate).select(16820, "Windows Long")}, IDOK),
+  play(pages, customizes({DialogScript(kTemplate).select(kDateType, "Windows Long")}, IDOK),
        showsStyle("System Default Long Format"));
   CHECK(!date.HasFormulas());
 }
@@ -130,10 +137,13 @@ TEST_CASE("the system's format asks also where date and time have an order of th
   FormatPages pages("Orders.Stamp");
   pages.sample.field->dateTime.edit().order = DateTimeOrder::TimeThenDate;
   const auto addFormula = writesFormula(16715, "1");
-  play(pages, customizes({DialogScript(kTime).step("formula", addFormula)}, IDOK));
+  play(pages, customizes({DialogScript(timePage::kTemplate).step("formula", addFormula)}, IDOK));
   CHECK(pages.sample.field->time.HasFormulas());
   DialogScript::answer("This will delete your previous formulas.", IDOK);
-  play(pages, customizes({DialogScript(kTime).check(kUseSystemDefault, false).check(kUseSystemDefault)}, IDOK));
+  play(
+      pages,
+      customizes({DialogScript(timePage::kTemplate).check(kUseSystemDefault, false).check(kUseSystemDefault)},
+                 IDOK));
   CHECK(!pages.sample.field->time.HasFormulas());
 }
 

@@ -2,6 +2,7 @@
 #include "designer/format/values/date_page.h"
 
 #include "designer/format/values/date_time_page.h"
+#include "dialogs/date-time-format.h"
 #include "framework/draw/font_manager.h"
 #include "platform/window/controls.h"
 #include "report/formats/default_formats.h"
@@ -12,14 +13,10 @@ namespace vr::date_pages {
 namespace {
 
 // clang-format off
-enum : uint16_t { kDatePage = 16394, kDateType = 16820, kCalendar = 17441, kMonth = 16667, kYear = 16671, kDayMonthYear = 16665,
-                  kYearMonthDay = 16666, kWeekday = 16812, kWeekdaySeparator = 16815, kEnclosure = 22030,
-                  kWeekdayPosition = 16816, kPrefix = 16672, kSuffix = 16673,
-                  kDateTimePage = 16414, kOrder = 16728, kSeparator = 16668 };
 // clang-format on
 
 DialogScript date() {
-  return DialogScript(kDatePage);
+  return DialogScript(datePage::kTemplate);
 }
 
 std::string chosenRow(CDialog& page, uint16_t id) {
@@ -36,6 +33,7 @@ std::function<bool(CDialog&)> shows(uint16_t id, std::string row) {
 }  // namespace
 
 TEST_CASE("each change on the Date page is in the format at once, and ends the system's default") {
+  using enum datePage::Id;
   const struct {
     DialogScript change;
     std::string shown;
@@ -43,11 +41,11 @@ TEST_CASE("each change on the Date page is in the format at once, and ends the s
   } cases[] = {
       {date().check(kYearMonthDay), "99-03-01", true},  // it was chosen already
       {date().check(kDayMonthYear), "01-03-99"},
-      {date().select(kMonth, "Mar").select(kYear, "1999"), "1999-Mar-01"},
-      {date().setText(kPrefix, "<").setText(kSuffix, ">"), "<99-03-01>"},
-      {date().select(kWeekday, "Long").setText(kWeekdaySeparator, " ").select(kEnclosure, "[]"),
+      {date().select(kMonthType, "Mar").select(kYearType, "1999"), "1999-Mar-01"},
+      {date().setText(kPrefixSeparator, "<").setText(kSuffixSeparator, ">"), "<99-03-01>"},
+      {date().select(kDayOfWeekType, "Long").setText(kDayOfWeekSeparator, " ").select(kEnclosure, "[]"),
        "[Monday] 99-03-01"},
-      {date().select(kWeekday, "Short").select(kWeekdayPosition, "Trailing"), "99-03-01Mon"},
+      {date().select(kDayOfWeekType, "Short").select(kDayOfWeekPosition, "Trailing"), "99-03-01Mon"},
   };
   for (auto one : cases) {
     FormatPages pages("Orders.Date");
@@ -59,6 +57,7 @@ TEST_CASE("each change on the Date page is in the format at once, and ends the s
 }
 
 TEST_CASE("a date takes the system's long or short format") {
+  using enum datePage::Id;
   const RDDefaultFieldFormats& defaults = RDDefaultFieldFormats::GetInstance();
   const RDDateFieldFormatInstance &shortDate = *defaults.GetSystemFormat().date,
                                   &longDate = *defaults.GetSystemLongDateFormat().date;
@@ -66,9 +65,9 @@ TEST_CASE("a date takes the system's long or short format") {
     DialogScript change;
     const RDDateFieldFormatInstance& expected;
   } cases[] = {
-      {date().select(kMonth, "March").select(kDateType, "Windows Long"), longDate},
-      {date().select(kMonth, "March").select(kDateType, "Windows Short"), shortDate},
-      {date().select(kMonth, "March").check(kUseSystemDefault), shortDate},
+      {date().select(kMonthType, "March").select(kDateType, "Windows Long"), longDate},
+      {date().select(kMonthType, "March").select(kDateType, "Windows Short"), shortDate},
+      {date().select(kMonthType, "March").check(kUseSystemDefault), shortDate},
       {date().select(kDateType, "Windows Long").check(kUseSystemDefault, false).check(kUseSystemDefault),
        longDate},
   };
@@ -81,6 +80,7 @@ TEST_CASE("a date takes the system's long or short format") {
 }
 
 TEST_CASE("a calendar that the region lacks stays until another one is chosen") {
+  using enum datePage::Id;
   FormatPages pages("Orders.Date");
   RDDateFieldFormat& format = pages.sample.field->date;
   const struct {
@@ -91,7 +91,7 @@ TEST_CASE("a calendar that the region lacks stays until another one is chosen") 
   for (const auto& one : cases) {
     format.edit().calendarType = VRDateCalendarType(one.calendar);
     pages.play<VDateFormatPage>(
-        date().select(kMonth, "Mar").select(kMonth, "3").expect(shows(kCalendar, one.row)));
+        date().select(kMonthType, "Mar").select(kMonthType, "3").expect(shows(kCalendar, one.row)));
     CHECK(format->calendarType == one.calendar);
   }
   format.edit().calendarType = vrHijriCalendar;
@@ -104,6 +104,7 @@ TEST_CASE("a calendar that the region lacks stays until another one is chosen") 
 }
 
 TEST_CASE("only Japanese fonts offer wide brackets") {
+  using enum datePage::Id;
   constexpr uint8_t kShiftJis = 128;
   const struct {
     uint8_t charSet;
@@ -118,7 +119,7 @@ TEST_CASE("only Japanese fonts offer wide brackets") {
     RDDateFieldFormat& format = pages.sample.field->date;
     format.edit().dayOfWeekEnclosure = DayOfWeekEnclosure::WideBrackets;
     pages.play<VDateFormatPage>(
-        date().select(kMonth, "Mar").expect(shows(kEnclosure, one.shown)).expect([&](CDialog& page) {
+        date().select(kMonthType, "Mar").expect(shows(kEnclosure, one.shown)).expect([&](CDialog& page) {
           CHECK(dynamic_cast<CComboBox&>(*page.GetDlgItem(kEnclosure)).GetCount() == one.rows);
           return true;
         }));
@@ -130,9 +131,9 @@ TEST_CASE("only Japanese fonts offer wide brackets") {
 
 TEST_CASE("date and time stand in the chosen order, also when they follow the system") {
   FormatPages pages("Orders.Stamp");
-  pages.play<VDateTimeFormatPage>(DialogScript(kDateTimePage)
-                                      .select(kOrder, "Time Date")
-                                      .setText(kSeparator, " / ")
+  pages.play<VDateTimeFormatPage>(DialogScript(dateTimePage::kTemplate)
+                                      .select(dateTimePage::kOrder, "Time Date")
+                                      .setText(dateTimePage::kSeparator, " / ")
                                       .step("look", looksRight("date-time-page")));
   CHECK(pages.shown() == "01:23:45 AM / 99-03-01");
   CHECK(pages.sample.field->common->useSystemDefaults);

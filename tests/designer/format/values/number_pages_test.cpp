@@ -2,6 +2,8 @@
 #include "designer/format/values/currency_symbol_page.h"
 #include "designer/format/values/format_styles.h"
 #include "designer/format/values/number_page.h"
+#include "dialogs/currency-format.h"
+#include "dialogs/number-format.h"
 #include "platform/window/controls.h"
 #include "report/fields/special_fields.h"
 #include "support/format_pages.h"
@@ -11,19 +13,13 @@ namespace vr::number_pages {
 namespace {
 
 // clang-format off
-enum : uint16_t { kNumberPage = 16396, kAccounting = 16517, kSuppressZero = 16518, kDecimals = 16534, kRounding = 16535,
-                  kNegatives = 16536, kReverseSign = 16817, kDecimalSymbol = 16519, kThousands = 16640,
-                  kThousandSymbol = 16537, kThousandSymbolFormula = 16717, kLeadingZero = 16641, kZeroText = 17652,
-                  kDecimalsFormula = 16713,
-                  kSymbolPage = 16397, kShown = 16528, kFixed = 16531, kFloating = 16532, kOnePerPage = 16530,
-                  kPosition = 16533, kSymbol = 16529, kPositionFormula = 16713 };
 // clang-format on
 
 DialogScript number() {
-  return DialogScript(kNumberPage);
+  return DialogScript(numberPage::kTemplate);
 }
 DialogScript symbol() {
-  return DialogScript(kSymbolPage);
+  return DialogScript(currencySymbolPage::kTemplate);
 }
 
 // The amount follows the system, and shows a fixed symbol.
@@ -45,6 +41,7 @@ std::vector<std::string> rowsOf(CDialog& page, uint16_t id) {
 }  // namespace
 
 TEST_CASE("each change on the Number page is in the format at once") {
+  using enum numberPage::Id;
   using V = RDNumericFieldFormatInstance;
   const struct {
     DialogScript change;
@@ -52,13 +49,13 @@ TEST_CASE("each change on the Number page is in the format at once") {
     bool followsSystem = false;
   } cases[] = {
       {number(), [](V&) {}, true},
-      {number().check(kSuppressZero), [](V& v) { v.suppressIfZero = true; }, true},
-      {number().select(kDecimals, "1"),
+      {number().check(kSuppressIfZero), [](V& v) { v.suppressIfZero = true; }, true},
+      {number().select(kDecimalPlaces, "1"),
        [](V& v) {
          v.decimalPlaces = 0;
          v.roundingType = vrRoundToUnit;
        }},
-      {number().select(kRounding, "0.001"),
+      {number().select(kRoundingType, "0.001"),
        [](V& v) {
          v.decimalPlaces = 3;
          v.roundingType = vrRoundToThousandth;
@@ -67,7 +64,7 @@ TEST_CASE("each change on the Number page is in the format at once") {
        [](V& v) {
          v.negativeType = vrTrailingMinus;
        }},
-      {number().check(kReverseSign).check(kLeadingZero, false),
+      {number().check(kDisplayReverseSign).check(kUseLeadingZero, false),
        [](V& v) {
          v.displayReverseSign = true;
          v.useLeadingZero = false;
@@ -104,16 +101,17 @@ TEST_CASE("the system's format and that of accounts replace what was chosen on t
   RDNumericFieldFormat& currency = pages.sample.field->currency;
   currency.SetFormula(NumericAttribute::UseLeadingZero, pages.report.conditional(kFlagAttribute, "False"));
 
-  pages.play<VNumberFormatPage>(number().check(kAccounting).step("look", looksRight("number-page")));
+  pages.play<VNumberFormatPage>(
+      number().check(numberPage::kAccounting).step("look", looksRight("number-page")));
   CHECK(pages.amount().accountingFormat);
   CHECK(pages.amount().currencySymbolType == vrCSTFixedSymbol);
   CHECK(pages.amount().zeroValueString == "-");
   CHECK(!pages.followsSystem());
 
-  pages.play<VNumberFormatPage>(number().select(kNegatives, "123-"));
+  pages.play<VNumberFormatPage>(number().select(numberPage::kNegatives, "123-"));
   CHECK(!pages.amount().accountingFormat);
 
-  pages.play<VNumberFormatPage>(number().check(kReverseSign).check(kUseSystemDefault));
+  pages.play<VNumberFormatPage>(number().check(numberPage::kDisplayReverseSign).check(kUseSystemDefault));
   CHECK(pages.amount() == system);
   CHECK(pages.followsSystem());
   CHECK(currency.HasFormula(NumericAttribute::UseLeadingZero));
@@ -122,13 +120,14 @@ TEST_CASE("the system's format and that of accounts replace what was chosen on t
 TEST_CASE("a number without thousands has no symbol for them") {
   const auto enabled = [](bool on) {
     return [on](CDialog& page) {
-      for (uint16_t id : {kThousandSymbol, kThousandSymbolFormula})
+      for (uint16_t id :
+           std::initializer_list<uint16_t>{numberPage::kThousandSymbol, numberPage::kThousandSymbolFormula})
         CHECK(page.GetDlgItem(id)->IsWindowEnabled() == on);
       return true;
     };
   };
   AmountPages().play<VNumberFormatPage>(
-      number().expect(enabled(true)).check(kThousands, false).expect(enabled(false)));
+      number().expect(enabled(true)).check(numberPage::kThousands, false).expect(enabled(false)));
 }
 
 TEST_CASE("the pages for numbers leave alone what the user did not touch") {
@@ -171,10 +170,10 @@ TEST_CASE("the currency symbol stands where the chosen sample shows it") {
     format.accountingFormat = true;
     pages.play<VCurrencySymbolPage>(symbol()
                                         .expect([&](CDialog& page) {
-                                          CHECK(rowsOf(page, kPosition) == one.rows);
+                                          CHECK(rowsOf(page, currencySymbolPage::kPosition) == one.rows);
                                           return true;
                                         })
-                                        .select(kPosition, 1)
+                                        .select(currencySymbolPage::kPosition, 1)
                                         .step("look", looksRight("currency-symbol-page")));
     CHECK(pages.amount().currencyPositionType == one.second);
     CHECK(!pages.amount().accountingFormat);
@@ -185,13 +184,14 @@ TEST_CASE("the currency symbol stands where the chosen sample shows it") {
 TEST_CASE("a currency symbol has three characters at most") {
   for (const auto& [typed, symbolText] : {std::pair{"€", "€"}, {"EURO", "EUR"}, {"€€€€", "€€€"}}) {
     AmountPages pages;
-    pages.play<VCurrencySymbolPage>(symbol().setText(kSymbol, typed));
+    pages.play<VCurrencySymbolPage>(symbol().setText(currencySymbolPage::kSymbol, typed));
     CHECK(pages.amount().currencySymbol == symbolText);
     CHECK(!pages.followsSystem());
   }
 }
 
 TEST_CASE("a number that gets a currency symbol takes the system's, a currency keeps its own") {
+  using enum currencySymbolPage::Id;
   AmountPages discount("Orders.Discount");
   const RDNumericFieldFormatInstance usual = *SystemFormat(FieldType::Currency).currency;
   discount.sample.field->number.edit().currencySymbol = "Taler";
@@ -217,6 +217,7 @@ TEST_CASE("a number that gets a currency symbol takes the system's, a currency k
 }
 
 TEST_CASE("the symbol of a group's name is never fixed") {
+  using enum currencySymbolPage::Id;
   AmountPages pages;
   pages.owner.shownField =
       pages.report.addGroup(pages.report.field("Orders.Amount")).GetGroupOptions().GetGroupNameField();
@@ -227,7 +228,8 @@ TEST_CASE("the symbol of a group's name is never fixed") {
     return true;
   }));
   CHECK(pages.amount().currencySymbolType == vrCSTFloatingSymbol);
-  for (const uint16_t replaces : std::initializer_list<uint16_t>{kAccounting, kUseSystemDefault}) {
+  for (const uint16_t replaces :
+       std::initializer_list<uint16_t>{numberPage::kAccounting, kUseSystemDefault}) {
     pages.play<VNumberFormatPage>(number().check(replaces));
     CHECK(pages.amount().currencySymbolType == vrCSTFloatingSymbol);
   }

@@ -3,6 +3,10 @@
 
 #include "designer/format/field_sheets.h"
 #include "designer/format/objects/highlighting_expert.h"
+#include "dialogs/border-format.h"
+#include "dialogs/date-time-format.h"
+#include "dialogs/format-pages.h"
+#include "dialogs/highlighting.h"
 #include "output/print/pdf_pages.h"
 #include "platform/draw/bitmap.h"
 #include "platform/window/script_steps.h"
@@ -18,8 +22,6 @@
 
 namespace vr::printed_styles {
 namespace {
-
-enum : uint16_t { kDatePage = 101, kNumberPage = 16840, kBorderPage = 16431, kFloatingSymbol = 1004 };
 
 RDFieldObject& detail(RDReportDocument& document, std::string_view name) {
   RDReportDefinition& report = *document.GetReportDefinition();
@@ -39,7 +41,7 @@ void format(RDReportDocument& document, std::string_view name, const DialogScrip
 }
 
 DialogScript style(uint16_t page, const char* name) {
-  return DialogScript(page).select(1000, name);
+  return DialogScript(page).select(numberStylePage::kStyles, name);
 }
 
 // What stands beside the order numbers of a printed page.
@@ -73,9 +75,10 @@ TEST_CASE("a page prints dates and amounts in the styles that were chosen") {
   saveOrdersReport({folder / "orders.db"}, folder / "orders.rpt");
   {
     const OpenReport report(folder / "orders.rpt");
-    format(report.document(), "Orders.Day", style(kDatePage, "March 01, 1999"));
+    format(report.document(), "Orders.Day", style(dateTimeStylePage::kTemplate, "March 01, 1999"));
     detail(report.document(), "Orders.Day").SetRect({1250, 0, 2990, 240});  // It needs more room now.
-    format(report.document(), "@Amount", style(kNumberPage, "$(1,123.00)").press(kFloatingSymbol));
+    format(report.document(), "@Amount",
+           style(numberStylePage::kTemplate, "$(1,123.00)").press(numberStylePage::kFloating));
     must(report.document().SaveToFile(styled, true));
   }
   OpenReport(styled).printTo(pdf);
@@ -93,8 +96,7 @@ TEST_CASE("a page prints dates and amounts in the styles that were chosen") {
 }
 
 TEST_CASE("a page has the borders, formulas and highlights of the dialogs, and colours just their rows") {
-  enum : uint16_t { kBottom = 16801, kLineColour = 16866, kBackgroundFormula = 16814 };
-  enum : uint16_t { kExpert = 16726, kComparison = 17356, kValue = 17360, kBackground = 17361, kOK = 17358 };
+  using enum borderPage::Id;
   constexpr uint32_t kYellow = 0xFFFFFF00, kLime = 0xFF00FF00;
   constexpr int kProductColumn = 301, kQuantityColumn = 314, kAmountColumn = 459;  // pixels without text
   constexpr int kRowHeight = 12;
@@ -108,17 +110,17 @@ TEST_CASE("a page has the borders, formulas and highlights of the dialogs, and c
     const OpenReport report(folder / "orders.rpt");
     RDReportDocument& document = report.document();
     format(document, "Orders.Product",
-           DialogScript(kBorderPage).select(kBottom, "Single").select(kLineColour, "Red"));
+           DialogScript(kTemplate).select(kBottomLineStyle, "Single").select(kBorderColour, "Red"));
     format(document, "Orders.Quantity",
-           DialogScript(kBorderPage)
-               .step("formula", writesFormula(kBackgroundFormula,
-                                              "if CurrentFieldValue > 6 then Yellow else DefaultAttribute")));
+           DialogScript(kTemplate).step(
+               "formula", writesFormula(kBackColourFormula,
+                                        "if CurrentFieldValue > 6 then Yellow else DefaultAttribute")));
     RDFieldObject& amount = detail(document, "@Amount");
-    DialogScript(kExpert)
-        .select(kComparison, "greater than")
-        .setText(kValue, "199.5")
-        .select(kBackground, "Lime")
-        .press(kOK)
+    DialogScript(highlightingExpert::kTemplate)
+        .select(highlightingExpert::kComparison, "greater than")
+        .setText(highlightingExpert::kFirstEdit, "199.5")
+        .select(highlightingExpert::kBackColour, "Lime")
+        .press(highlightingExpert::kOK)
         .queue();
     VHighlightingExpertDialog expert(amount, nullptr);
     CHECK(expert.DoModal() == IDOK);

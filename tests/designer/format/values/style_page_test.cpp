@@ -1,6 +1,8 @@
 // The ready-made styles of numbers, dates and times, on the Format Editor's pages for them.
 #include "designer/format/field_sheets.h"
 #include "designer/format/values/number_style_page.h"
+#include "dialogs/date-time-format.h"
+#include "dialogs/format-pages.h"
 #include "platform/window/controls.h"
 #include "report/document/report_document.h"
 #include "report/fields/special_fields.h"
@@ -16,20 +18,18 @@ namespace vr::style_pages {
 namespace {
 
 // clang-format off
-enum : uint16_t { kNumberPage = 16840, kDatePage = 101, kStyles = 1000, kShowSymbol = 1002,
-                  kFixed = 1003, kFloating = 1004 };
 // clang-format on
 
 template <class Page>
-constexpr uint16_t kPageOf = kNumberPage;
+constexpr uint16_t kPageOf = numberStylePage::kTemplate;
 template <>
-constexpr uint16_t kPageOf<VDateTimeFieldFormatStylePage> = kDatePage;
+constexpr uint16_t kPageOf<VDateTimeFieldFormatStylePage> = dateTimeStylePage::kTemplate;
 
 template <class Page>
 std::string shownStyle(FormatPages& pages) {
   std::string shown;
   pages.play<Page>(DialogScript(kPageOf<Page>).expect([&](CDialog& page) {
-    const auto& list = dynamic_cast<CListBox&>(*page.GetDlgItem(kStyles));
+    const auto& list = dynamic_cast<CListBox&>(*page.GetDlgItem(dateTimeStylePage::kStyles));
     if (list.GetCurSel() >= 0) shown = list.GetText(list.GetCurSel());
     return true;
   }));
@@ -65,9 +65,9 @@ void checkStyles(const char* field, uint16_t page, const std::vector<ValueStyle>
   };
   for (const ValueStyle& style : styles) {
     INFO(field << " " << style.text);
-    must(edit(DialogScript(page).select(kStyles, style.text)));
+    must(edit(DialogScript(page).select(dateTimeStylePage::kStyles, style.text)));
     must(edit(DialogScript(page).expect([&](CDialog& open) {
-      const auto& list = dynamic_cast<CListBox&>(*open.GetDlgItem(kStyles));
+      const auto& list = dynamic_cast<CListBox&>(*open.GetDlgItem(dateTimeStylePage::kStyles));
       CHECK(list.GetText(list.GetCurSel()) == style.text);
       return true;
     })));
@@ -82,12 +82,15 @@ void checkStyles(const char* field, uint16_t page, const std::vector<ValueStyle>
 TEST_CASE("each style is found again, and its text is what a field prints") {
   const int32_t day = date(1999, 3, 1), seconds = clockTime(14, 1, 6);
   const ValueBytes number = amount(-1123), small = ValueBytes::Of(int16_t(-1123));
-  checkStyles("Orders.Discount", kNumberPage, NumberStyleList(FieldType::Number), 13, number);
-  checkStyles("Orders.Amount", kNumberPage, NumberStyleList(FieldType::Currency), 13, number);
-  checkStyles("Orders.Quantity", kNumberPage, NumberStyleList(FieldType::Int16s), 13, small);
-  checkStyles("Orders.Date", kDatePage, VDateTimeStyleTable(FieldType::Date), 18, ValueBytes::Of(day));
-  checkStyles("Orders.Time", kDatePage, VDateTimeStyleTable(FieldType::Time), 6, ValueBytes::Of(seconds));
-  checkStyles("Orders.Stamp", kDatePage, VDateTimeStyleTable(FieldType::DateTime), 31, moment(day, seconds));
+  checkStyles("Orders.Discount", numberStylePage::kTemplate, NumberStyleList(FieldType::Number), 13, number);
+  checkStyles("Orders.Amount", numberStylePage::kTemplate, NumberStyleList(FieldType::Currency), 13, number);
+  checkStyles("Orders.Quantity", numberStylePage::kTemplate, NumberStyleList(FieldType::Int16s), 13, small);
+  checkStyles("Orders.Date", dateTimeStylePage::kTemplate, VDateTimeStyleTable(FieldType::Date), 18,
+              ValueBytes::Of(day));
+  checkStyles("Orders.Time", dateTimeStylePage::kTemplate, VDateTimeStyleTable(FieldType::Time), 6,
+              ValueBytes::Of(seconds));
+  checkStyles("Orders.Stamp", dateTimeStylePage::kTemplate, VDateTimeStyleTable(FieldType::DateTime), 31,
+              moment(day, seconds));
 }
 
 TEST_CASE("a new field has the system's style") {
@@ -164,7 +167,8 @@ TEST_CASE("the name of a group follows the system, but with a symbol beside it")
     pages.owner.shownField =
         pages.report.addGroup(pages.report.field("Orders.Amount")).GetGroupOptions().GetGroupNameField();
     const std::string style = "System Default Currency Format";
-    pages.play<VNumberFieldFormatStylePage>(DialogScript(kNumberPage).select(kStyles, style));
+    pages.play<VNumberFieldFormatStylePage>(
+        DialogScript(numberStylePage::kTemplate).select(numberStylePage::kStyles, style));
     CHECK(pages.sample.field->currency->currencySymbol == " €");
     CHECK(pages.sample.field->currency->currencySymbolType == vrCSTFloatingSymbol);
     CHECK(shownStyle<VNumberFieldFormatStylePage>(pages) == style);
@@ -173,11 +177,12 @@ TEST_CASE("the name of a group follows the system, but with a symbol beside it")
 }
 
 TEST_CASE("the row for custom styles gives back the last format that was no style") {
+  using enum dateTimeStylePage::Id;
   FormatPages pages("Orders.Date");
   RDFieldFormat& format = *pages.sample.field;
   format.date.edit().firstSeparator = "~";
   const RDDateFieldFormatInstance own = *format.date;
-  pages.play<VDateTimeFieldFormatStylePage>(DialogScript(kDatePage)
+  pages.play<VDateTimeFieldFormatStylePage>(DialogScript(kTemplate)
                                                 .select(kStyles, "03/01/1999")
                                                 .select(kStyles, "March 1999")
                                                 .step("another page's change",
@@ -193,6 +198,7 @@ TEST_CASE("the row for custom styles gives back the last format that was no styl
 }
 
 TEST_CASE("a style that drops formulas asks first") {
+  using enum numberStylePage::Id;
   const auto play = [](FormatPages& pages, const DialogScript& steps, const std::vector<int>& answers) {
     VNumberFieldFormatStylePage page;
     page.Init(pages.sample, pages.owner);
@@ -210,7 +216,7 @@ TEST_CASE("a style that drops formulas asks first") {
     return button;
   };
   const auto page = [] {
-    return DialogScript(kNumberPage);
+    return DialogScript(kTemplate);
   };
   const struct {
     DialogScript steps;
@@ -234,19 +240,20 @@ TEST_CASE("a style that drops formulas asks first") {
 }
 
 TEST_CASE("the currency symbol is shown, fixed or left out") {
+  using enum numberStylePage::Id;
   FormatPages pages("Orders.Discount");
   const RDNumericFieldFormat& number = pages.sample.field->number;
   const auto play = [&](const DialogScript& steps) {
     pages.play<VNumberFieldFormatStylePage>(steps);
     return number->currencySymbolType;
   };
-  CHECK(play(DialogScript(kNumberPage).select(kStyles, "-1,123.00")) == vrCSTNoSymbol);
-  CHECK(play(DialogScript(kNumberPage).check(kShowSymbol)) == vrCSTFloatingSymbol);
+  CHECK(play(DialogScript(kTemplate).select(kStyles, "-1,123.00")) == vrCSTNoSymbol);
+  CHECK(play(DialogScript(kTemplate).check(kShown)) == vrCSTFloatingSymbol);
   CHECK(shownStyle<VNumberFieldFormatStylePage>(pages) == "Custom Styles");
-  CHECK(play(DialogScript(kNumberPage).check(kFixed).step("look", looksRight("number-styles"))) ==
+  CHECK(play(DialogScript(kTemplate).check(kFixed).step("look", looksRight("number-styles"))) ==
         vrCSTFixedSymbol);
-  CHECK(play(DialogScript(kNumberPage).check(kShowSymbol, false).check(kShowSymbol)) == vrCSTFixedSymbol);
-  CHECK(play(DialogScript(kNumberPage).check(kShowSymbol, false)) == vrCSTNoSymbol);
+  CHECK(play(DialogScript(kTemplate).check(kShown, false).check(kShown)) == vrCSTFixedSymbol);
+  CHECK(play(DialogScript(kTemplate).check(kShown, false)) == vrCSTNoSymbol);
   CHECK(shownStyle<VNumberFieldFormatStylePage>(pages) == "-1,123.00");
 }
 

@@ -4,6 +4,9 @@
 #include "client/DSection.h"
 #include "client/ReportObjects.h"
 #include "designer/experts/crosstab/expert_ids.h"
+#include "dialogs/cross-tab.h"
+#include "dialogs/format-pages.h"
+#include "dialogs/insert-subreport.h"
 #include "framework/options/options_store.h"
 #include "platform/ole/ole.h"
 #include "platform/window/script_steps.h"
@@ -109,6 +112,23 @@ TEST_CASE("Each insertion is one step, with the announced size") {
   }
 }
 
+TEST_CASE("A new field whose text is turned is as high as another one is wide") {
+  NewObjectFormat& options = *GetNewObjectOptions().GetFormatEntry(int(FieldType::String));
+  const NewObjectFormat before = options;
+  std::vector<Size> sizes;
+  for (const int16_t rotation : {0, 90}) {
+    options.Rotation = rotation;
+    Hosted report;
+    report.design(report.details()).insertFieldObject(report.fieldHandle("Customers.Name"), 0, 0);
+    report.handle(report.details()).AddFieldObject("{Customers.Name}", 3000, 0);
+    for (const auto& object : report.details().GetObjects()) sizes.push_back(object->GetSize());
+    CHECK(report.details().GetHeight() >= sizes.back().cy);
+  }
+  options = before;
+  REQUIRE(sizes.size() == 4);
+  for (size_t i : {0, 1}) CHECK(sizes[i + 2] == Size{sizes[i].cy, sizes[i].cx});
+}
+
 TEST_CASE("A special field that there is not is refused") {
   Hosted report;
   const DSection details = report.design(AreaKind::Detail);
@@ -205,7 +225,6 @@ TEST_CASE("Nonsense is refused") {
 
 TEST_CASE("The dialogs for cross-tabs, subreports and hyperlinks place what they make, and Cancel nothing") {
   using namespace cross_tab_expert;
-  constexpr uint16_t kSubreportSheet = 16593, kHyperlinkPage = 22745, kPath = 1010;
   const TestFolder folder;
   {
     const Kept<RDReportDocument> linked = RDReportDocTemplate::GetInstance().CreateNewDocument();
@@ -215,9 +234,9 @@ TEST_CASE("The dialogs for cross-tabs, subreports and hyperlinks place what they
   Hosted report;
   const DSection header = report.design(AreaKind::Report);
   const std::string before = report.nextUndo();
-  DialogScript(kSheet).press(IDCANCEL).queue();
+  DialogScript(crossTabSheet::kTemplate).press(IDCANCEL).queue();
   header.insertCrossTab(0, 300, 50);
-  DialogScript(kSubreportSheet).press(IDCANCEL).queue();
+  DialogScript(insertSubreportSheet::kTemplate).press(IDCANCEL).queue();
   header.insertSubreport(0, 300, 50, {}, {});
   DialogScript(textId::formatHyperlink).press(IDCANCEL).queue();
   header.insertHyperLinks(0, 300, 50);
@@ -225,19 +244,21 @@ TEST_CASE("The dialogs for cross-tabs, subreports and hyperlinks place what they
   CHECK(report.objects() == "");
   CHECK(report.nextUndo() == before);
 
-  DialogScript(kSheet)
-      .step("fields", onPage(DialogScript(kFieldsPage)
+  DialogScript(crossTabSheet::kTemplate)
+      .step("fields", onPage(DialogScript(crossTabFieldsPage::kTemplate)
                                  .expand(kTree, "Customers")
                                  .click(kTree, "Country")
-                                 .press(kAddRow)
+                                 .press(crossTabFieldsPage::kAddRow)
                                  .expand(kTree, "Orders")
                                  .click(kTree, "Amount")
-                                 .press(kAddSummary)))
+                                 .press(crossTabFieldsPage::kAddSummary)))
       .press(IDOK)
       .queue();
   header.insertCrossTab(0, 300, 50);
   DialogScript(textId::formatHyperlink)
-      .step("file", onPage(DialogScript(kHyperlinkPage).setText(kPath, folder / "linked.rpt")))
+      .step(
+          "file",
+          onPage(DialogScript(hyperlinkPage::kTemplate).setText(hyperlinkPage::kText, folder / "linked.rpt")))
       .step("enabled", [](CDialog& sheet) { return !sheet.SendMessage(WM_KICKIDLE); })
       .press(IDOK)
       .queue();

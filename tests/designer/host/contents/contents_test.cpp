@@ -8,6 +8,9 @@
 #include "client/DReportObject.h"
 #include "client/DSubreportObject.h"
 #include "client/Report.h"
+#include "dialogs/chart-engine.h"
+#include "dialogs/common-format.h"
+#include "dialogs/picture-format.h"
 #include "platform/window/message_box.h"
 #include "platform/window/script_steps.h"
 #include "report/document/report_document.h"
@@ -39,19 +42,18 @@ std::string undoName(RDReportDocument& report) {
 }  // namespace
 
 TEST_CASE("The dialogs of a chart change it by a command, and Cancel changes nothing") {
-  constexpr uint16_t kFrame = 50560, kTitles = 50572;
   ChartedReport report;
   RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
   const auto design = hostsHandle<client::DGraphObject>(chart);
   const std::string before = undoName(report.document());
   CHECK_FALSE(design.is3DChart());
 
-  DialogScript(kFrame).press(IDCANCEL).queue();
+  DialogScript(chartOptions::kTemplate).press(IDCANCEL).queue();
   design.changePelmetChartTitle(0);
   CHECK(undoName(report.document()) == before);
 
-  DialogScript(kFrame)
-      .step("title", onPage(DialogScript(kTitles).setText(1000, "Orders")))
+  DialogScript(chartOptions::kTemplate)
+      .step("title", onPage(DialogScript(chartTitlesPage::kTemplate).setText(1000, "Orders")))
       .press(IDOK)
       .queue();
   design.changePelmetChartTitle(0);
@@ -61,14 +63,17 @@ TEST_CASE("The dialogs of a chart change it by a command, and Cancel changes not
 }
 
 TEST_CASE("Each dialog of a chart is one step of the history") {
-  constexpr uint16_t kFrame = 50560;
+  using enum chartTypePage::Id;
   using Design = client::DGraphObject;
   const std::pair<void (Design::*)(int32_t) const, DialogScript> cases[] = {
-      {&Design::changePelmetChartType, DialogScript(50561).select(1000, "3D Riser")},
-      {&Design::changePelmetChartViewingAngle, DialogScript(50571).select(1000, "Max View")},
-      {&Design::changePelmetChartType, DialogScript(50561).select(1000, "Bar")},
-      {&Design::changePelmetChartOptions, DialogScript(50563).setText(1000, "80")},
-      {&Design::changePelmetChartGrid, DialogScript(50567).check(1000, false).check(1001)},
+      {&Design::changePelmetChartType, DialogScript(kTemplate).select(kKinds, "3D Riser")},
+      {&Design::changePelmetChartViewingAngle,
+       DialogScript(chartAnglePage::kTemplate).select(chartAnglePage::kAngles, "Max View")},
+      {&Design::changePelmetChartType, DialogScript(kTemplate).select(kKinds, "Bar")},
+      {&Design::changePelmetChartOptions,
+       DialogScript(chartOptionsPage::kTemplate).setText(chartOptionsPage::kBarGap, "80")},
+      {&Design::changePelmetChartGrid,
+       DialogScript(chartDataAxisPage::kTemplate).check(1000, false).check(1001)},
   };
   ChartedReport report;
   RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
@@ -76,7 +81,7 @@ TEST_CASE("Each dialog of a chart is one step of the history") {
   std::vector<std::string> styles{report.record(*chart.GetChartStyle())};
   std::vector<bool> spatial{design.is3DChart()};
   for (const auto& [open, change] : cases) {
-    DialogScript(kFrame).step("change", onPage(change)).press(IDOK).queue();
+    DialogScript(chartOptions::kTemplate).step("change", onPage(change)).press(IDOK).queue();
     (design.*open)(0);
     CHECK(DialogScript::failures() == "");
     styles.push_back(report.record(*chart.GetChartStyle()));
@@ -104,7 +109,11 @@ TEST_CASE("A group's chart goes on naming its group when a dialog has changed it
   addIn(report.section(AreaKind::Report, false));
   REQUIRE(report.pages().find("ForA") != std::string::npos);
 
-  DialogScript(50560).step("change", onPage(DialogScript(50563).setText(1000, "80"))).press(IDOK).queue();
+  DialogScript(chartOptions::kTemplate)
+      .step("change",
+            onPage(DialogScript(chartOptionsPage::kTemplate).setText(chartOptionsPage::kBarGap, "80")))
+      .press(IDOK)
+      .queue();
   design.changePelmetChartOptions(0);
   CHECK(DialogScript::failures() == "");
   const std::string pages = report.pages();
@@ -116,8 +125,9 @@ TEST_CASE("A dialog gives a chart no type that cannot show its data") {
   ChartedReport report;
   RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
   const ChartTypes before = chart.GetChartStyle()->settings.types;
-  DialogScript(50560)
-      .step("type", onPage(DialogScript(50561).select(1000, "XY Scatter")))
+  DialogScript(chartOptions::kTemplate)
+      .step("type",
+            onPage(DialogScript(chartTypePage::kTemplate).select(chartTypePage::kKinds, "XY Scatter")))
       .press(IDOK)
       .queue();
   DialogScript::answer("Number of Summary fields is not appropriate for Chart type.", IDOK);
@@ -127,13 +137,14 @@ TEST_CASE("A dialog gives a chart no type that cannot show its data") {
 }
 
 TEST_CASE("Nothing of a chart is cut or scaled by its format") {
-  constexpr uint16_t kFrame = 17006, kCommon = 16405, kPicture = 16547;
+  constexpr uint16_t kFrame = 17006;
   ChartedReport report;
   RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
-  for (const uint16_t page : {kCommon, kPicture}) {
+  for (const uint16_t page :
+       std::initializer_list<uint16_t>{commonPage::kTemplate, pictureFormatPage::kTemplate}) {
     DialogScript(kFrame).step("page", onPage(DialogScript(page))).press(IDCANCEL).queue();
     hostsHandle<client::DReportObject>(chart).formatObject(0);
-    CHECK((DialogScript::failures() == "") == (page != kPicture));
+    CHECK((DialogScript::failures() == "") == (page != pictureFormatPage::kTemplate));
   }
 }
 

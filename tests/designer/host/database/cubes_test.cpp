@@ -1,5 +1,10 @@
 // A design host's commands on the cubes of a report.
 #include "client/DReport.h"
+#include "dialogs/data-explorer.h"
+#include "dialogs/database-location.h"
+#include "dialogs/list-choice.h"
+#include "dialogs/olap-cube.h"
+#include "dialogs/top-n.h"
 #include "olap/grid/olap_grid_object.h"
 #include "olap/outline/star_report.h"
 #include "platform/window/controls.h"
@@ -14,16 +19,13 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kTablePlaces = 16674, kMoveTable = 2400, kChangeCube = 16712, kLogOn = 17250,
-                   kTypeDialog = 16700;
-
 void chooseFile(const Star& star) {
   DialogScript(kFileDialog).setText(CFileDialog::kName, star.definition).press(IDOK).queue();
 }
 
 void chooseCube(const Star& star) {
-  DialogScript(kChangeCube).press(kLogOn).press(IDOK).queue();
-  DialogScript(kTypeDialog).press(IDOK).queue();
+  DialogScript(changeCubeDialog::kTemplate).press(changeCubeDialog::kLogOn).press(IDOK).queue();
+  DialogScript(cubeTypeDialog::kTemplate).press(IDOK).queue();
   chooseFile(star);
 }
 
@@ -51,7 +53,7 @@ TEST_CASE("OLAP grids follow a table of their cube, if the user wants it") {
     StarReport report(star);
     addOlapGrid(report.details(), star, {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 2}}});
     const ParentWindow window;
-    DialogScript(kTablePlaces).press(kMoveTable).press(IDOK).queue();
+    DialogScript(setLocationDialog::kTemplate).press(setLocationDialog::kAction).press(IDOK).queue();
     chooseFile(other);
     DialogScript::answer("up to date", IDOK);
     DialogScript::answer("Propagate the new location", answer);
@@ -63,6 +65,32 @@ TEST_CASE("OLAP grids follow a table of their cube, if the user wants it") {
   }
 }
 
+TEST_CASE("The tables of a cube's dimensions move to another cube together, and the grids with them") {
+  const Star star, other;
+  LinkedReport report;
+  for (const char* dimension : {"Date", "Region"})
+    report.tables.addServerTable(dimension, {{.serverName = star.definition, .database = "Sales"}}, dimension,
+                                 "XQSOLAP.DLL");
+  addOlapGrid(report.details(), star, {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 2}}});
+  const ParentWindow window;
+  DialogScript(setLocationDialog::kTemplate).press(setLocationDialog::kAction).press(IDOK).queue();
+  DialogScript(dataExplorer::kTemplate)
+      .expand(dataExplorer::kTree, "More Data Sources")
+      .expand(dataExplorer::kTree, "Star schema")
+      .doubleClick(dataExplorer::kTree, "Date")
+      .queue();
+  chooseFile(other);
+  DialogScript::answer("across tables with the same original information", IDYES);
+  DialogScript::answer("up to date", IDOK);
+  DialogScript::answer("Propagate the new location", IDYES);
+  chooseCube(other);
+  handleOf<client::DReport>(report.document()).setDatabaseLocation(int32_t(window.handle()), {});
+  CHECK(DialogScript::failures() == "");
+  for (const char* dimension : {"Date", "Region"})
+    CHECK(report.tables.table(dimension).logOn->serverName == other.definition);
+  CHECK(cubeOf(report.definition()) == other.definition);
+}
+
 TEST_CASE("The location of a report that has only OLAP grids is that of their cube") {
   const Star star, other;
   LinkedReport report;
@@ -70,7 +98,7 @@ TEST_CASE("The location of a report that has only OLAP grids is that of their cu
   const ParentWindow window;
   const auto design = handleOf<client::DReport>(report.document());
   report.document().SetModified(false);
-  DialogScript(kChangeCube).press(IDCANCEL).queue();
+  DialogScript(changeCubeDialog::kTemplate).press(IDCANCEL).queue();
   design.setDatabaseLocation(int32_t(window.handle()), {});
   CHECK_FALSE(report.document().IsModified());
   chooseCube(other);
@@ -96,7 +124,7 @@ TEST_CASE("A grid that loses a dimension in its new cube has moved, and the user
   move(onlyGrid);
 
   StarReport withTable(star);
-  DialogScript(kTablePlaces).press(kMoveTable).press(IDOK).queue();
+  DialogScript(setLocationDialog::kTemplate).press(setLocationDialog::kAction).press(IDOK).queue();
   chooseFile(other);
   DialogScript::answer("up to date", IDOK);
   DialogScript::answer("Propagate the new location", IDYES);
@@ -129,7 +157,7 @@ TEST_CASE("When a report reads a cube, its subreports are a cube's too") {
 }
 
 TEST_CASE("Of several cubes the user chooses the one that moves") {
-  constexpr uint16_t kList = 16650, kRows = 1410;
+  using enum listChoice::Id;
   const Star first, second, other;
   LinkedReport report;
   for (const Star* star : {&first, &second, &second})
@@ -146,12 +174,12 @@ TEST_CASE("Of several cubes the user chooses the one that moves") {
     handleOf<client::DReport>(report.document()).setDatabaseLocation(int32_t(window.handle()), {});
     CHECK(DialogScript::failures() == "");
   };
-  DialogScript(kList).press(IDCANCEL).queue();
+  DialogScript(kTemplate).press(IDCANCEL).queue();
   setLocation();
   CHECK(cubes() == std::vector{first.definition, second.definition, second.definition});
-  DialogScript(kList)
-      .expect([](CDialog& dialog) { return dialog.item<CListBox>(kRows)->GetCount() == 2; })
-      .select(kRows, 1)
+  DialogScript(kTemplate)
+      .expect([](CDialog& dialog) { return dialog.item<CListBox>(kList)->GetCount() == 2; })
+      .select(kList, 1)
       .step("look", looksRight("choose-cube"))
       .press(IDOK)
       .queue();
@@ -162,13 +190,13 @@ TEST_CASE("Of several cubes the user chooses the one that moves") {
 }
 
 TEST_CASE("Without groups, the first members of a cube's dimension are chosen") {
-  constexpr uint16_t kTopN = 16604, kDimension = 17224, kHasTop = 17225, kTop = 17229;
+  using enum topMembersDialog::Id;
   const Star star;
   StarReport report(star);
   report.show("Region", {{"Gen2,Region", olapCode::Generation, 2}});
   report.values();
   const ParentWindow window;
-  DialogScript(kTopN)
+  DialogScript(kTemplate)
       .select(kDimension, "Sales.Region")
       .check(kHasTop)
       .setText(kTop, "1")
@@ -191,6 +219,30 @@ TEST_CASE("Without groups, the first members of a cube's dimension are chosen") 
   CHECK(best() == 1);
   design.performUndoEx(2);
   CHECK(report.definition().GetOwnPageMargins() == PageMargins());
+}
+
+TEST_CASE("Beside tables, the user chooses whether these move or the cube of a grid") {
+  using enum listChoice::Id;
+  const Star read, shown, other;
+  StarReport report(read);
+  addOlapGrid(report.details(), shown, {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 2}}});
+  const ParentWindow window;
+  const auto choose = [](int row) {
+    DialogScript(kTemplate).select(kList, row).press(IDOK).queue();
+  };
+  const auto setLocation = [&] {
+    handleOf<client::DReport>(report.document()).setDatabaseLocation(int32_t(window.handle()), {});
+    CHECK(DialogScript::failures() == "");
+  };
+  choose(0);
+  DialogScript(setLocationDialog::kTemplate).press(IDOK).queue();
+  setLocation();
+  CHECK(cubeOf(report.definition()) == shown.definition);
+  choose(1);
+  chooseCube(other);
+  setLocation();
+  CHECK(cubeOf(report.definition()) == other.definition);
+  CHECK(report.tables.table("Sales").logOn->serverName == read.definition);
 }
 
 }  // namespace vr

@@ -1,12 +1,14 @@
 // The options of a report and of its user, as a design host shows them.
 #include "designer/host/database/hosted_shop.h"
+#include "dialogs/layout-options.h"
+#include "dialogs/report-options.h"
 #include "framework/options/options_store.h"
 #include "platform/window/property_sheet.h"
 
 namespace vr {
 
 TEST_CASE("The user's settings have eight pages") {
-  constexpr uint16_t kSheet = 17136, kLayout = 16705, kRulers = 16388;
+  constexpr uint16_t kSheet = 17136;
   const auto report = emptyReport();
   const auto design = handleOf<client::DReport>(*report);
   const NewReportOptions before = GetNewReportOptions();
@@ -19,7 +21,9 @@ TEST_CASE("The user's settings have eight pages") {
                 for (int i = 0; i < sheet.GetPageCount(); ++i) pages += sheet.GetPage(i)->GetCaption() + '|';
                 return true;
               })
-        .step("rulers", onPage(DialogScript(kLayout).check(kRulers, !before.ShowRulerInEditWin)))
+        .step("rulers",
+              onPage(DialogScript(layoutOptionsPage::kTemplate)
+                         .check(layoutOptionsPage::kShowRulerInEditWin, !before.ShowRulerInEditWin)))
         .press(uint16_t(button))
         .queue();
     design.fileOptions(0);
@@ -37,7 +41,7 @@ TEST_CASE("The user's settings have eight pages") {
 }
 
 TEST_CASE("Report options verify the tables when they must, and a failure is told") {
-  constexpr uint16_t kOptions = 16693, kConvertDateTimes = 2898;
+  using enum reportOptionsDialog::Id;
   HostedShop shop(HostedShop::OrdersAndCustomers);
   const auto change = [&](DialogScript script) {
     script.press(IDOK).queue();
@@ -45,14 +49,14 @@ TEST_CASE("Report options verify the tables when they must, and a failure is tol
     CHECK(DialogScript::failures() == "");
     return failure;
   };
-  CHECK(change(DialogScript(kOptions)) == "");
+  CHECK(change(DialogScript(kTemplate)) == "");
   CHECK_FALSE(shop.document->IsModified());
-  CHECK(change(DialogScript(kOptions).select(kConvertDateTimes, "To String")) == "");
+  CHECK(change(DialogScript(kTemplate).select(kConvertDateTimes, "To String")) == "");
   CHECK(shop.document->IsModified());
 
   shop.database.execute("DROP TABLE customers");
   DialogScript::answer("could not be found", IDOK);
-  CHECK(change(DialogScript(kOptions).select(kConvertDateTimes, "To Date")) ==
+  CHECK(change(DialogScript(kTemplate).select(kConvertDateTimes, "To Date")) ==
         "The table \"Customers\" does not exist.");
 }
 

@@ -1,6 +1,13 @@
 // How a new report begins: the gallery, its experts, and a report that is there already.
 #include "designer/experts/report_expert_info.h"
 #include "designer/host/database/hosted_shop.h"
+#include "dialogs/olap-cube.h"
+#include "dialogs/olap-expert.h"
+#include "dialogs/olap-grid-expert.h"
+#include "dialogs/report-expert.h"
+#include "dialogs/report-fields.h"
+#include "dialogs/report-gallery.h"
+#include "dialogs/report-style.h"
 #include "framework/options/options_store.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/standard_dialogs.h"
@@ -12,8 +19,6 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kGallery = 16819, kBlank = 1010, kExperts = 1021, kExisting = 17186;
-
 bool begin(RDReportDocument& document) {
   const bool cancelled = handleOf<client::DReport>(document).reportExpert(0, {}, {});
   CHECK(DialogScript::failures() == "");
@@ -21,7 +26,7 @@ bool begin(RDReportDocument& document) {
 }
 
 void chooseExisting(const std::string& path) {
-  DialogScript(kGallery).check(kExisting).press(IDOK).queue();
+  DialogScript(reportGallery::kTemplate).check(reportGallery::kExisting).press(IDOK).queue();
   DialogScript(kFileDialog).setText(CFileDialog::kName, path).press(IDOK).queue();
 }
 
@@ -44,9 +49,9 @@ void saveWithText(const std::string& path, const char* text) {
 
 TEST_CASE("A blank report, and Cancel, leave the report to the host") {
   const auto document = emptyReport();
-  DialogScript(kGallery).check(kBlank).press(IDOK).queue();
+  DialogScript(reportGallery::kTemplate).check(reportGallery::kBlank).press(IDOK).queue();
   CHECK(begin(*document));
-  DialogScript(kGallery).keys("{Escape}").queue();
+  DialogScript(reportGallery::kTemplate).keys("{Escape}").queue();
   CHECK(begin(*document));
   CHECK(handleOf<client::Report>(*document).Sections().Count() == 5);
   CHECK_FALSE(document->IsModified());
@@ -57,13 +62,13 @@ TEST_CASE("An expert of the gallery makes the report") {
   const Kept<RDReportDocument> document = shop.newReport();
   GetNewReportOptions().DefaultDataType = 1;
   SUBCASE("finished") {
-    DialogScript(kGallery).select(kExperts, "Form").press(IDOK).queue();
-    DialogScript(report_expert::kExpert)
-        .select(report_expert::kTabs, "Fields")
-        .step("fields", onPage(DialogScript(report_expert::kFieldsPage)
+    DialogScript(reportGallery::kTemplate).select(reportGallery::kExperts, "Form").press(IDOK).queue();
+    DialogScript(reportExpert::kTemplate)
+        .select(reportExpert::kTabs, "Fields")
+        .step("fields", onPage(DialogScript(expertFieldsPage::kTemplate)
                                    .expand(report_expert::kFieldTree, "Customers")
                                    .click(report_expert::kFieldTree, "name")
-                                   .press(report_expert::kAddField)))
+                                   .press(expertFieldsPage::kAdd)))
         .press(IDOK)
         .queue();
     CHECK_FALSE(begin(*document));
@@ -74,8 +79,8 @@ TEST_CASE("An expert of the gallery makes the report") {
       CHECK(printed.find(name) != std::string::npos);
   }
   SUBCASE("cancelled") {
-    DialogScript(kGallery).press(IDOK).queue();
-    DialogScript(report_expert::kExpert).press(IDCANCEL).queue();
+    DialogScript(reportGallery::kTemplate).press(IDOK).queue();
+    DialogScript(reportExpert::kTemplate).press(IDCANCEL).queue();
     CHECK(begin(*document));
     CHECK(document->GetReportDefinition()->settings.dataKind == 0);
   }
@@ -85,24 +90,23 @@ TEST_CASE("An expert of the gallery makes the report") {
 
 TEST_CASE(
     "The expert for grids of cubes shows each part of a total, and takes its tables away when cancelled") {
-  constexpr uint16_t kGridExpert = 16626, kNext = 8001, kCubePage = 16624, kLogOn = 17250, kTypes = 16700,
-                     kRowsPage = 16623, kDimensions = 17265, kToRows = 17266, kToColumns = 17258;
+  using enum rowsColumnsPage::Id;
   const Star star;
   for (const uint16_t button : {IDCANCEL, IDOK}) {
     const auto document = emptyReport();
     const RDReportDefinition& report = *document->GetReportDefinition();
-    DialogScript(kGallery).select(kExperts, "OLAP Grid").press(IDOK).queue();
-    DialogScript(kGridExpert)
-        .step("log on", onPage(DialogScript(kCubePage).press(kLogOn)))
-        .press(kNext)
-        .step("dimensions", onPage(DialogScript(kRowsPage)
-                                       .select(kDimensions, "Region")
-                                       .press(kToRows)
-                                       .select(kDimensions, "Date")
-                                       .press(kToColumns)))
+    DialogScript(reportGallery::kTemplate).select(reportGallery::kExperts, "OLAP Grid").press(IDOK).queue();
+    DialogScript(olapExpert::kTemplate)
+        .step("log on", onPage(DialogScript(cubePage::kTemplate).press(cubePage::kLogOn)))
+        .press(olapExpert::kNext)
+        .step("dimensions", onPage(DialogScript(kTemplate)
+                                       .select(kSlices, "Region")
+                                       .press(kAddToRows)
+                                       .select(kSlices, "Date")
+                                       .press(kAddToColumns)))
         .press(button)
         .queue();
-    DialogScript(kTypes).press(IDOK).queue();
+    DialogScript(cubeTypeDialog::kTemplate).press(IDOK).queue();
     DialogScript(kFileDialog).setText(CFileDialog::kName, star.definition).press(IDOK).queue();
     const bool isCancelled = begin(*document);
     CHECK(isCancelled == (button == IDCANCEL));
@@ -122,7 +126,7 @@ TEST_CASE("A new report may begin as a copy of a file") {
   const auto report = handleOf<client::Report>(*document);
 
   // Without a file, the gallery shows again.
-  DialogScript(kGallery).check(kExisting).press(IDOK).queue();
+  DialogScript(reportGallery::kTemplate).check(reportGallery::kExisting).press(IDOK).queue();
   DialogScript(kFileDialog).press(IDCANCEL).queue();
   chooseExisting(folder / "Sales.dsr 2001.rpt");
   CHECK_FALSE(begin(*document));
@@ -174,7 +178,6 @@ TEST_CASE("Reports of earlier versions can be copied too") {
 }
 
 TEST_CASE("Cancelling an expert of the whole report leaves that, and what can be undone") {
-  constexpr uint16_t kStyles = 16678;
   HostedShop shop(HostedShop::OrdersAndCustomers);
   RDFormulaFieldDefinition& selection = *shop.document->GetReportDefinition()->GetRecordSelectionFormula();
   must(shop.document->SubmitCommand(std::make_unique<EditFormulaCommand>(
@@ -182,10 +185,10 @@ TEST_CASE("Cancelling an expert of the whole report leaves that, and what can be
   shop.document->SetModified(false);
 
   DialogScript::answer("not possible to undo", IDYES);
-  DialogScript(kStyles).press(IDCANCEL).queue();
+  DialogScript(styleExpert::kTemplate).press(IDCANCEL).queue();
   shop.design.styleExpert(shop.parent);
   DialogScript::answer("expert", IDYES);
-  DialogScript(report_expert::kExpert).press(IDCANCEL).queue();
+  DialogScript(reportExpert::kTemplate).press(IDCANCEL).queue();
   shop.design.reenterReportExpert(shop.parent, {}, {});
   CHECK(DialogScript::failures() == "");
   CHECK_FALSE(shop.document->IsModified());

@@ -13,18 +13,17 @@
 #include "database/access/registry/log_on.h"
 #include "database/access/tables/choose_tables.h"
 #include "designer/host/database/hosted_shop.h"
+#include "dialogs/list-choice.h"
+#include "dialogs/parameters.h"
+#include "dialogs/sql-log-on.h"
+#include "dialogs/sql-servers.h"
 #include "support/dialog_look.h"
 #include "support/linked_tables.h"
 #include "support/sample_database.h"
 
 namespace vr {
-namespace {
-
-constexpr uint16_t kQuery = 16654, kText = 2450;
-
-}  // namespace
-
 TEST_CASE("The user may change the query of a report") {
+  using enum showQueryDialog::Id;
   HostedShop shop(HostedShop::OrdersAndCustomers);
   CHECK(shop.design.canShowSQLQuery());
   CHECK_FALSE(handleOf<client::DReport>(*emptyReport()).canShowSQLQuery());
@@ -32,7 +31,7 @@ TEST_CASE("The user may change the query of a report") {
   const size_t all = shop.print(*shop.document).size();
 
   const auto edit = [&](const char* addition, int button) {
-    DialogScript(kQuery)
+    DialogScript(kTemplate)
         .step("edit",
               [&](CDialog& dialog) {
                 CWnd& query = *dialog.GetDlgItem(kText);
@@ -62,9 +61,9 @@ TEST_CASE("The user may change the query of a report") {
         return true;
       };
     };
-    DialogScript(kQuery).step("mistype", change("", faulty)).press(IDOK).queue();
+    DialogScript(kTemplate).step("mistype", change("", faulty)).press(IDOK).queue();
     DialogScript::answer("syntax error", IDOK);
-    DialogScript(kQuery).step("mend", change(faulty, kSome)).press(uint16_t(button)).queue();
+    DialogScript(kTemplate).step("mend", change(faulty, kSome)).press(uint16_t(button)).queue();
     shop.design.showSQLQuery(shop.parent);
     CHECK(DialogScript::failures() == "");
     if (button == IDCANCEL) CHECK(shop.print(*shop.document).size() == all);
@@ -81,7 +80,6 @@ TEST_CASE("The user may change the query of a report") {
 }
 
 TEST_CASE("Who looks at a report's query or values is asked for the password of its server") {
-  constexpr uint16_t kLogOn = 50304, kPassword = 105, kValues = 16690;
   const SampleDatabase server(BackEnd::Postgres,
                               "CREATE TABLE orders(id integer); INSERT INTO orders VALUES (77)");
   const TestFolder folder;
@@ -95,13 +93,13 @@ TEST_CASE("Who looks at a report's query or values is asked for the password of 
   }
   application.LogOffServer("XQSODBC.DLL", server.server(), {}, kPostgresUser);
   const client::Report report = application.OpenReport(folder / "orders.rpt");
-  DialogScript(kLogOn).setText(kPassword, kPostgresPassword).press(IDOK).queue();
+  DialogScript(logOnDialog::kTemplate).setText(logOnDialog::kPassword, kPostgresPassword).press(IDOK).queue();
   SUBCASE("the query") {
-    DialogScript(kQuery).press(IDCANCEL).queue();
+    DialogScript(showQueryDialog::kTemplate).press(IDCANCEL).queue();
     report.as<client::DReport>().showSQLQuery(0);
   }
   SUBCASE("the values") {
-    DialogScript(kValues).press(IDOK).queue();
+    DialogScript(fieldDataList::kTemplate).press(IDOK).queue();
     const auto table = report.Database().Tables()[1].as<client::DatabaseTable>();
     table.Fields()[1].as<client::DDatabaseFieldDefinition>().browseData(0);
   }
@@ -109,19 +107,18 @@ TEST_CASE("Who looks at a report's query or values is asked for the password of 
 }
 
 TEST_CASE("The user logs off from a server that no report uses") {
-  constexpr uint16_t kChoice = 16650, kRows = 1410;
   HostedShop shop(HostedShop::OrdersAndCustomers);
   CHECK(shop.design.canEnableLogOffServer());
-  DialogScript(kChoice).step("look", looksRight("log-off")).press(IDCANCEL).queue();
+  DialogScript(listChoice::kTemplate).step("look", looksRight("log-off")).press(IDCANCEL).queue();
   shop.design.LogOffServer();
-  DialogScript(kChoice).select(kRows, 0).press(IDOK).queue();
+  DialogScript(listChoice::kTemplate).select(listChoice::kList, 0).press(IDOK).queue();
   CHECK(failureOf([&] { shop.design.LogOffServer(); }) ==
         "Unable to log off.  This server is still in use by some reports.");
   CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("The values of a stored procedure are asked for anew") {
-  constexpr uint16_t kValues = 22744, kIsNull = 17653, kValue = 17655;
+  using enum enterValuesDialog::Id;
   const SampleDatabase server(BackEnd::Postgres,
                               "CREATE FUNCTION upTo(last integer) RETURNS TABLE(n integer) LANGUAGE sql AS "
                               "$$ SELECT generate_series(1, last) $$");
@@ -140,7 +137,7 @@ TEST_CASE("The values of a stored procedure are asked for anew") {
                                    .parameterValues = &noValues}));
   CHECK(shop.design.canStoreProcParam());
   const auto enter = [&](const char* last, int button) {
-    DialogScript(kValues).check(kIsNull, false).setText(kValue, last).press(uint16_t(button)).queue();
+    DialogScript(kTemplate).check(kIsNull, false).setText(kDiscrete, last).press(uint16_t(button)).queue();
     shop.design.storeProcParam(shop.parent);
     CHECK(DialogScript::failures() == "");
     const auto values = shop.definition().GetParameterValues("last");
@@ -156,7 +153,7 @@ TEST_CASE("The values of a stored procedure are asked for anew") {
     shop.report.ReadRecords();
     return shop.report.PrintingStatus().NumberOfRecordSelected();
   };
-  DialogScript(kValues).check(kIsNull, false).setText(kValue, "7").press(IDOK).queue();
+  DialogScript(kTemplate).check(kIsNull, false).setText(kDiscrete, "7").press(IDOK).queue();
   CHECK(rowsRead() == 7);
   CHECK(enter("8", IDOK) == 8);
   CHECK(rowsRead() == 8);

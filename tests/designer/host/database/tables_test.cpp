@@ -8,6 +8,8 @@
 #include "client/DatabaseTables.h"
 #include "client/ProjectFolder.h"
 #include "client/ReportObjects.h"
+#include "client/RunningTotalFieldDefinition.h"
+#include "client/RunningTotalFieldDefinitions.h"
 #include "client/SQLExpressionFieldDefinitions.h"
 #include "client/Section.h"
 #include "client/Sections.h"
@@ -19,8 +21,17 @@
 #include "designer/formula/editor_frame.h"
 #include "designer/grouping/grouped_orders.h"
 #include "designer/host/database/hosted_shop.h"
+#include "dialogs/convert-database-driver.h"
+#include "dialogs/data-environment.h"
+#include "dialogs/data-explorer.h"
+#include "dialogs/database-location.h"
+#include "dialogs/grouping.h"
+#include "dialogs/groups.h"
+#include "dialogs/map-fields.h"
+#include "dialogs/visual-linking.h"
 #include "framework/base/path.h"
 #include "report/commands/fields/formula_commands.h"
+#include "report/definition/verification.h"
 #include "report/fields/database_field.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/parameter_field.h"
@@ -33,14 +44,10 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kExplorer = 22743, kClose = 17644, kLinking = 16649, kMapFields = 16717;
-constexpr uint16_t kRemove = 16673, kSetLocation = 16674, kSetAlias = 16675, kAction = 2400,
-                   kTableRows = 2410, kAliasName = 16659, kAlias = 3001;
-
 // Gives the orders another alias, as the user does, or leaves the dialog by another button.
 void renameOrders(HostedShop& shop, const char* alias, uint16_t button = IDOK) {
-  DialogScript(kSetAlias).press(kAction).press(IDOK).queue();
-  DialogScript(kAliasName).setText(kAlias, alias).press(button).queue();
+  DialogScript(setAliasDialog::kTemplate).press(setAliasDialog::kAction).press(IDOK).queue();
+  DialogScript(aliasNameDialog::kTemplate).setText(aliasNameDialog::kAlias, alias).press(button).queue();
   shop.design.setAliasName(shop.parent);
   CHECK(DialogScript::failures() == "");
 }
@@ -71,7 +78,7 @@ struct ShopWithOwnSQL : HostedShop {
 
 TEST_CASE("A host adds tables, and the user links them") {
   HostedShop shop;
-  DialogScript(kExplorer).press(kClose).queue();
+  DialogScript(dataExplorer::kTemplate).press(dataExplorer::kClose).queue();
   shop.design.addDatabase(shop.parent, {});
   CHECK_FALSE(shop.document->IsModified());
   CHECK_FALSE(shop.design.canDoDatabaseVisualLink());
@@ -82,7 +89,7 @@ TEST_CASE("A host adds tables, and the user links them") {
   CHECK(shop.document->IsModified());
   CHECK(shop.design.canDoDatabaseVisualLink());
   OrdersShop::queueTables({"customers"});
-  DialogScript(kLinking).press(IDOK).queue();
+  DialogScript(linkingExpert::kTemplate).press(IDOK).queue();
   shop.design.addDatabase(shop.parent, {});
   CHECK(shop.tables() == "orders customers ");
   CHECK(DialogScript::failures() == "");
@@ -94,23 +101,24 @@ TEST_CASE("Tables of several drivers are pointed out when one comes, and not aga
   must(shop.definition().AddTableAtLocation({shop.folder / "staff.dbf"}));
   OrdersShop::queueTables({"orders"});
   DialogScript::answer("multiple starting points", IDOK);
-  DialogScript(kLinking).press(IDOK).queue();
+  DialogScript(linkingExpert::kTemplate).press(IDOK).queue();
   DialogScript::answer("More than one database driver", IDOK);
   shop.design.addDatabase(shop.parent, {});
   CHECK(shop.tables() == "staff orders ");
   DialogScript::answer("multiple starting points", IDOK);
-  DialogScript(kLinking).press(IDOK).queue();
+  DialogScript(linkingExpert::kTemplate).press(IDOK).queue();
   shop.design.doDatabaseVisualLink(shop.parent);
   CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("A host removes tables until there are none") {
+  using enum removeDatabaseDialog::Id;
   HostedShop shop(HostedShop::OrdersAndCustomers);
-  DialogScript(kRemove).press(IDOK).queue();
+  DialogScript(kTemplate).press(IDOK).queue();
   shop.design.removeDatabase(shop.parent);
   CHECK_FALSE(shop.document->IsModified());
   DialogScript::answer("fields in the report from this file", IDOK);  // They link the two.
-  DialogScript(kRemove).press(kAction).press(kAction).press(IDOK).queue();
+  DialogScript(kTemplate).press(kAction).press(kAction).press(IDOK).queue();
   shop.design.removeDatabase(shop.parent);
   CHECK(shop.tables() == "");
   CHECK(shop.document->IsModified());
@@ -126,7 +134,11 @@ TEST_CASE("A report reads anew when the user removes the table through which oth
   must(shop.definition().AddLink({.fromTable = 1, .toTable = 2, .fromFields = {0}, .toFields = {0}}));
   const auto remove = [&](const char* table) {
     DialogScript::answer("fields in the report from this file", IDOK);
-    DialogScript(kRemove).select(kTableRows, table).press(kAction).press(IDOK).queue();
+    DialogScript(removeDatabaseDialog::kTemplate)
+        .select(removeDatabaseDialog::kTables, table)
+        .press(removeDatabaseDialog::kAction)
+        .press(IDOK)
+        .queue();
     shop.design.removeDatabase(shop.parent);
     CHECK(DialogScript::failures() == "");
   };
@@ -138,6 +150,27 @@ TEST_CASE("A report reads anew when the user removes the table through which oth
   CHECK_FALSE(shop.report.HasSavedData());
 }
 
+TEST_CASE("Running totals go with the table whose column they sum") {
+  HostedShop shop(HostedShop::OrdersAndCustomers);
+  const client::RunningTotalFieldDefinitions totals = shop.report.RunningTotalFields();
+  totals.Add("Hidden").SetSummarizedField("{Orders.quantity}");
+  totals.Add("Shown").SetSummarizedField("{Orders.quantity}");
+  totals.Add("Other").SetSummarizedField("{Customers.id}");
+  totals.Add("New");  // Its field is yet to be set.
+  shop.report.Sections()["D"].AddFieldObject("{#Shown}", 0, 0);
+  DialogScript::answer("fields in the report from this file", IDOK);
+  DialogScript(removeDatabaseDialog::kTemplate)
+      .select(removeDatabaseDialog::kTables, "Orders")
+      .press(removeDatabaseDialog::kAction)
+      .press(IDOK)
+      .queue();
+  shop.design.removeDatabase(shop.parent);
+  CHECK(DialogScript::failures() == "");
+  REQUIRE(totals.Count() == 2);
+  CHECK(totals[1].RunningTotalFieldName() == "Other");
+  CHECK(totals[2].RunningTotalFieldName() == "New");
+}
+
 TEST_CASE("A group whose table is removed stays, and waits for another field") {
   HostedShop shop(HostedShop::OrdersAndCustomers);
   shop.report.Sections()["D"].AddFieldObject("{Orders.product}", 0, 0);
@@ -146,7 +179,11 @@ TEST_CASE("A group whose table is removed stays, and waits for another field") {
   };
   shop.report.AddGroup(0, column(2, "name"), vrGCAnyValue, vrAscendingOrder);
   DialogScript::answer("fields in the report from this file", IDOK);
-  DialogScript(kRemove).select(kTableRows, "Customers").press(kAction).press(IDOK).queue();
+  DialogScript(removeDatabaseDialog::kTemplate)
+      .select(removeDatabaseDialog::kTables, "Customers")
+      .press(removeDatabaseDialog::kAction)
+      .press(IDOK)
+      .queue();
   shop.design.removeDatabase(shop.parent);
   CHECK(DialogScript::failures() == "");
   const auto failureOfRead = [&] {
@@ -154,9 +191,11 @@ TEST_CASE("A group whose table is removed stays, and waits for another field") {
   };
   CHECK(failureOfRead() == "A group has no field to group by.");
 
-  constexpr uint16_t kChangeGroup = 16483, kOptions = 16983, kGroupOptions = 16878, kGrouping = 16467;
-  DialogScript(kChangeGroup).press(kOptions).queue();
-  onSheet(kGroupOptions, DialogScript(kGrouping)).press(IDOK).queue();  // It offers the field that is shown.
+  constexpr uint16_t kGroupOptions = 16878;
+  DialogScript(changeGroupDialog::kTemplate).press(changeGroupDialog::kOptions).queue();
+  onSheet(kGroupOptions, DialogScript(groupPage::kTemplate))
+      .press(IDOK)
+      .queue();  // It offers the field that is shown.
   shop.design.changeGroupExpert(shop.parent);
   CHECK(DialogScript::failures() == "");
   CHECK(failureOfRead() == "");
@@ -167,15 +206,14 @@ TEST_CASE("A group whose table is removed stays, and waits for another field") {
 }
 
 TEST_CASE("The links of the tables change only when the user confirms them") {
-  constexpr uint16_t kClearLinks = 2008;
   HostedShop shop(HostedShop::OrdersAndCustomers);
   REQUIRE(shop.definition().GetLinkCount() == 1);
-  DialogScript(kLinking).press(IDOK).queue();
+  DialogScript(linkingExpert::kTemplate).press(IDOK).queue();
   shop.design.doDatabaseVisualLink(shop.parent);
   CHECK_FALSE(shop.document->IsModified());
   DialogScript::answer("remove all the links", IDYES);
   DialogScript::answer("multiple starting points", IDOK);
-  DialogScript(kLinking).press(kClearLinks).press(IDOK).queue();
+  DialogScript(linkingExpert::kTemplate).press(linkingExpert::kClearAllLinks).press(IDOK).queue();
   shop.design.doDatabaseVisualLink(shop.parent);
   CHECK(shop.definition().GetLinkCount() == 0);
   CHECK(shop.document->IsModified());
@@ -200,6 +238,42 @@ TEST_CASE("Formulas follow a new alias, and undo does not bring the former one b
   CHECK_FALSE(canUndo);
   CHECK(twice->GetFormulaText() == "{Sales.quantity} * 2");
   CHECK(shop.tables() == "Sales Customers ");
+}
+
+TEST_CASE("What the user has changed in the tables stays when the dialog then fails, and undo ends there") {
+  struct Case {
+    uint16_t dialog;
+    void (client::DReport::*run)(int32_t) const;
+    const char *tables, *text;
+  };
+  const auto fail = [](CDialog&) -> bool {
+    throw CResourceException("a full memory");
+  };
+  for (const Case& c : {Case{setAliasDialog::kTemplate, &client::DReport::setAliasName, "Sales Customers ",
+                             "{Sales.quantity} * 2"},
+                        {removeDatabaseDialog::kTemplate, &client::DReport::removeDatabase, "Customers ",
+                         "{Orders.quantity} * 2"}}) {
+    CAPTURE(c.tables);
+    HostedShop shop(HostedShop::OrdersAndCustomers);
+    const FormulaReference twice = addFormula(shop, "Twice", "{Orders.quantity} * 2");
+    shop.document->SetModified(false);
+    DialogScript::answer("not possible to undo", IDYES);
+    if (c.dialog == removeDatabaseDialog::kTemplate)
+      DialogScript::answer("fields in the report from this file", IDOK);
+    DialogScript(c.dialog).press(setAliasDialog::kAction).step("fail", fail).queue();
+    if (c.dialog == setAliasDialog::kTemplate)
+      DialogScript(aliasNameDialog::kTemplate).setText(aliasNameDialog::kAlias, "Sales").press(IDOK).queue();
+    CHECK(failureOf([&] { (shop.design.*c.run)(shop.parent); }).find("System Resources") !=
+          std::string::npos);
+    DialogScript::failures();
+    CHECK(shop.tables() == c.tables);
+    CHECK(twice->GetFormulaText() == c.text);
+    CHECK(shop.document->IsModified());
+    bool canUndo = true;
+    std::string name;
+    shop.design.canUndo(canUndo, name);
+    CHECK_FALSE(canUndo);
+  }
 }
 
 TEST_CASE("Undo ends with a column that has gone, after a question, also when another table fails") {
@@ -251,7 +325,7 @@ TEST_CASE("SQL of the user follows a column's new name") {
   shop.database.execute("ALTER TABLE orders RENAME COLUMN quantity TO pieces");
   shop.database.execute("ALTER TABLE orders RENAME COLUMN product TO article");
   const MappedColumns mapping = {{"quantity", "pieces"}, {"product", "article"}};
-  must(shop.document->GetReportDefinition()->VerifyDatabase({.silently = true}));
+  must(VerifyDatabase(*shop.document->GetReportDefinition(), {.silently = true}));
   CHECK(shop.print(*shop.document) == before);
 }
 
@@ -263,27 +337,41 @@ TEST_CASE("Tables move to another file, and those of subreports with them") {
       &shop.definition(), &shop.document->GetSubreport(0)->GetReportDefinition()->GetDatabaseDefinition()};
   for (DBDatabaseDefinition* one : all) must(one->AddTableAtLocation({shop.folder / "old.dbf"}));
   shop.document->SetModified(false);
+  const auto places = [&] {
+    std::string names;
+    for (DBDatabaseDefinition* one : all) {
+      DBTableLocation place;
+      must(one->GetTableLocation(0, place));
+      names += fileNameOf(place.location) + ' ';
+    }
+    return names;
+  };
   const auto move = [&](DialogScript script) {
     script.press(IDOK).queue();
     shop.design.setDatabaseLocation(shop.parent, {});
     CHECK(DialogScript::failures() == "");
-    std::string places;
-    for (DBDatabaseDefinition* one : all) {
-      DBTableLocation place;
-      must(one->GetTableLocation(0, place));
-      places += fileNameOf(place.location) + ' ';
-    }
-    return places;
+    return places();
   };
-  CHECK(move(DialogScript(kSetLocation)) == "old.dbf old.dbf ");
+  CHECK(move(DialogScript(setLocationDialog::kTemplate)) == "old.dbf old.dbf ");
   CHECK_FALSE(shop.document->IsModified());
   DialogScript::answer("up to date", IDOK);
-  CHECK(move(DialogScript(kSetLocation).setText(2420, shop.folder / "new.dbf")) == "new.dbf new.dbf ");
+  CHECK(move(DialogScript(setLocationDialog::kTemplate).setText(2420, shop.folder / "new.dbf")) ==
+        "new.dbf new.dbf ");
   CHECK(shop.document->IsModified());
+
+  // Also when the dialog fails, here behind an explorer that was cancelled.
+  DialogScript(setLocationDialog::kTemplate)
+      .setText(setLocationDialog::kLocation, shop.folder / "old.dbf")
+      .press(setLocationDialog::kAction)
+      .step("fail", [](CDialog&) -> bool { throw CResourceException("a full memory"); })
+      .queue();
+  CHECK(failureOf([&] { shop.design.setDatabaseLocation(shop.parent, {}); }) != "");
+  DialogScript::failures();
+  CHECK(places() == "old.dbf old.dbf ");
 }
 
 TEST_CASE("The user is asked for the column whose values a parameter offers") {
-  constexpr uint16_t kMapFields = 16717, kMap = 17301, kColumns = 17308;
+  constexpr uint16_t kColumns = 17308;
   for (const bool isMapped : {true, false}) {
     CAPTURE(isMapped);
     HostedShop shop;
@@ -295,10 +383,10 @@ TEST_CASE("The user is asked for the column whose values a parameter offers") {
     must(fields.AddParameterField("Town", FieldType::String, {.linkedFieldName = "old.TOWN"}, town));
     must(fields.SyncDatabaseParameters(true));
 
-    DialogScript(kSetLocation).setText(2420, shop.folder / "new.dbf").press(IDOK).queue();
+    DialogScript(setLocationDialog::kTemplate).setText(2420, shop.folder / "new.dbf").press(IDOK).queue();
     DialogScript::answer("has changed", IDOK);
-    DialogScript mapping(kMapFields);
-    if (isMapped) mapping.click(kColumns, "PLACE").press(kMap);
+    DialogScript mapping(mapFieldsDialog::kTemplate);
+    if (isMapped) mapping.click(kColumns, "PLACE").press(mapFieldsDialog::kMap);
     mapping.press(IDOK).queue();
     DialogScript::answer("now up to date", IDOK);
     shop.design.setDatabaseLocation(shop.parent, {});
@@ -316,7 +404,11 @@ TEST_CASE("The user hears that a parameter offers the values of a table that is 
   for (const uint16_t answer : {IDCANCEL, IDOK}) {
     CAPTURE(answer);
     DialogScript::answer("fields in the report from this file", answer);
-    DialogScript(kRemove).select(kTableRows, "Customers").press(kAction).press(IDOK).queue();
+    DialogScript(removeDatabaseDialog::kTemplate)
+        .select(removeDatabaseDialog::kTables, "Customers")
+        .press(removeDatabaseDialog::kAction)
+        .press(IDOK)
+        .queue();
     shop.design.removeDatabase(shop.parent);
     CHECK(DialogScript::failures() == "");
     CHECK(shop.tables() == (answer == IDOK ? "Orders " : "Orders Customers "));
@@ -359,7 +451,7 @@ TEST_CASE("A letter and a subreport outlive a column that they use, and the sele
 
   shop.database.execute("ALTER TABLE customers DROP COLUMN country");
   DialogScript::answer("Customers", IDOK);
-  DialogScript(kMapFields).press(IDOK).queue();
+  DialogScript(mapFieldsDialog::kTemplate).press(IDOK).queue();
   DialogScript::answer("is now up to date", IDOK);
   DialogScript::answer("This field name is not known.", IDOK);
   DialogScript(FormulaEditorFrame::kFrame).keys("{Ctrl+A}{Delete}{Ctrl+S}{Escape}").queue();
@@ -391,7 +483,7 @@ TEST_CASE(
 
   shop.database.execute("ALTER TABLE customers DROP COLUMN country");
   DialogScript::answer("Customers", IDOK);
-  DialogScript(kMapFields).press(IDOK).queue();
+  DialogScript(mapFieldsDialog::kTemplate).press(IDOK).queue();
   DialogScript::answer("is now up to date", IDOK);
   for (int formula = 0; formula < 2; ++formula) {
     DialogScript::answer("This field name is not known.", IDOK);
@@ -410,7 +502,11 @@ TEST_CASE("A formula that has lost its table opens in its editor") {
   const FormulaReference formula = addFormula(shop, "Who", "{Customers.name}");
   DialogScript::answer("not possible to undo", IDYES);
   DialogScript::answer("fields in the report from this file", IDOK);
-  DialogScript(kRemove).select(kTableRows, "Customers").press(kAction).press(IDOK).queue();
+  DialogScript(removeDatabaseDialog::kTemplate)
+      .select(removeDatabaseDialog::kTables, "Customers")
+      .press(removeDatabaseDialog::kAction)
+      .press(IDOK)
+      .queue();
   DialogScript::answer("This field name is not known.", IDOK);
   DialogScript(FormulaEditorFrame::kFrame)
       .step("write",
@@ -430,6 +526,7 @@ TEST_CASE("A formula that has lost its table opens in its editor") {
 }
 
 TEST_CASE("A host's project has commands that become tables") {
+  using enum dataEnvironmentDialog::Id;
   const DataReportFolder files;
   HostedShop shop;
   const client::Object project = client::ProjectFolder::create().Open(files.folder.path);
@@ -438,9 +535,8 @@ TEST_CASE("A host's project has commands that become tables") {
   CHECK(shop.document->IsModified());
 
   // A tree of commands is chosen anew, or gets another beside it.
-  constexpr uint16_t kDialog = 16584, kTree = 17160;
   const auto choose = [&](int button) {
-    DialogScript(kDialog)
+    DialogScript(kTemplate)
         .expand(kTree, "Shop")
         .expand(kTree, "Archive")
         .expand(kTree, "Customers")
@@ -456,22 +552,31 @@ TEST_CASE("A host's project has commands that become tables") {
   CHECK_FALSE(shop.document->IsModified());
   choose(IDOK);
   DialogScript::answer("multiple starting points", IDOK);
-  DialogScript(kLinking).press(IDOK).queue();
+  DialogScript(linkingExpert::kTemplate).press(IDOK).queue();
   shop.design.addDatabase(shop.parent, project);
   CHECK(shop.tables() == "Shop_Customers Shop_Orders ");
   CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("Another driver is verified, and what it cannot do is told") {
-  constexpr uint16_t kDialog = 16704, kConvert = 17243;
   HostedShop shop(HostedShop::OrdersAndCustomers);
-  DialogScript(kDialog).press(IDCANCEL).queue();
+  DialogScript(convertDriverDialog::kTemplate).press(IDCANCEL).queue();
   shop.design.ConvertDatabaseDriver();
   CHECK_FALSE(shop.document->IsModified());
   shop.database.execute("DROP TABLE customers");
-  DialogScript(kDialog).check(kConvert).press(IDOK).queue();
+  DialogScript(convertDriverDialog::kTemplate).check(convertDriverDialog::kConvert).press(IDOK).queue();
   DialogScript::answer("could not be found", IDOK);
   CHECK(failureOf([&] { shop.design.ConvertDatabaseDriver(); }) == "The table \"Customers\" does not exist.");
+
+  DialogScript(convertDriverDialog::kTemplate)
+      .check(convertDriverDialog::kConvert)
+      .select(convertDriverDialog::kTo, "XQBXBSE.DLL [XBASE]")
+      .press(IDOK)
+      .queue();
+  for (const char* table : {"Orders", "Customers"})
+    DialogScript::answer("File could not be found: \"" + std::string(table), IDOK);
+  CHECK(failureOf([&] { shop.design.ConvertDatabaseDriver(); }).ends_with("Orders\" cannot be opened."));
+  CHECK(shop.document->IsModified());
   CHECK(DialogScript::failures() == "");
 }
 

@@ -9,6 +9,12 @@
 #include "client/Sections.h"
 #include "designer/formula/edited_orders.h"
 #include "designer/grouping/grouped_orders.h"
+#include "dialogs/chart-expert.h"
+#include "dialogs/grouping.h"
+#include "dialogs/groups.h"
+#include "dialogs/page-setup.h"
+#include "dialogs/running-total.h"
+#include "dialogs/sort-order.h"
 #include "report/objects/field_object.h"
 #include "support/handles.h"
 #include "support/measured_in.h"
@@ -24,7 +30,7 @@ struct DesignedOrders : GroupedOrders {
   // By day and product, the inner group.
   void group() {
     for (const char* field : {"day", "product"})
-      insert(onSheet(17119, DialogScript(16467).select(16927, field)).press(IDOK));
+      insert(onSheet(17119, DialogScript(groupPage::kTemplate).select(groupPage::kField, field)).press(IDOK));
     document().SetModified(false);
   }
   client::Section section(const char* name) { return handleOf<client::Report>(document()).Sections()[name]; }
@@ -189,11 +195,10 @@ TEST_CASE("Whoever confirms a dialog as it opened can still redo") {
 }
 
 TEST_CASE("Margins that would cut off objects are questioned, and can be typed anew") {
-  constexpr uint16_t kPageSetup = 16571, kLeft = 17118;
   DesignedOrders s;
   const MeasuredIn unit(MeasurementSystem::Inches);
   const auto ofPage = [](const char* left) {
-    return DialogScript(kPageSetup).setText(kLeft, left).press(IDOK);
+    return DialogScript(pageSetupDialog::kTemplate).setText(pageSetupDialog::kLeft, left).press(IDOK);
   };
   ofPage("1").queue();  // They still have room.
   s.design.changePageSetup(0);
@@ -213,17 +218,22 @@ TEST_CASE("Margins that would cut off objects are questioned, and can be typed a
 }
 
 TEST_CASE("Groups come, change their order and their options, and go") {
+  using enum groupPage::Id;
   DesignedOrders s;
   s.design.DeleteGroup(0);  // There is none, and no dialog.
   for (const char* field : {"day", "product"}) {
-    onSheet(17119, DialogScript(16467).select(16927, field)).press(IDOK).queue();
+    onSheet(17119, DialogScript(kTemplate).select(kField, field)).press(IDOK).queue();
     s.design.insertGroup();
   }
   CHECK(s.groups() == "Orders.day Orders.product ");
   CHECK(s.definition().GetSection(AreaKind::Group)->GetObjects().GetSize() == 1);  // the group's name
 
-  DialogScript(16483).select(16976, 0).press(16981).press(16983).queue();
-  onSheet(16878, DialogScript(16467).select(16928, "in descending order.")).press(IDOK).queue();
+  DialogScript(changeGroupDialog::kTemplate)
+      .select(changeGroupDialog::kGroups, 0)
+      .press(changeGroupDialog::kDown)
+      .press(changeGroupDialog::kOptions)
+      .queue();
+  onSheet(16878, DialogScript(kTemplate).select(kOrder, "in descending order.")).press(IDOK).queue();
   s.design.changeGroupExpert(0);
   CHECK(s.groups() == "Orders.product Orders.day ");
   CHECK(s.definition().GetGroupAreaPair(1)->GetGroupOptions().GetSortDirection() == vrDescendingOrder);
@@ -244,9 +254,12 @@ TEST_CASE("Summaries stand below the object that shows their field") {
   CHECK(s.design.getNSummaryFieldsInGroup() == 0);
   CHECK(s.design.enableInsertSummary());
 
-  onSheet(17120, DialogScript(16471).select(16927, "Group #1: Orders.day () - A")).press(IDOK).queue();
+  onSheet(17120, DialogScript(summaryPageOfGroup::kTemplate)
+                     .select(summaryPageOfGroup::kGroup, "Group #1: Orders.day () - A"))
+      .press(IDOK)
+      .queue();
   s.design.insertSummary(id);
-  onSheet(17122, DialogScript(16473)).press(IDOK).queue();
+  onSheet(17122, DialogScript(grandTotalPage::kTemplate)).press(IDOK).queue();
   s.design.insertGrandTotal(id);
   CHECK(DialogScript::failures() == "");
   for (const char* footer : {"GF1", "RF"}) {
@@ -258,7 +271,9 @@ TEST_CASE("Summaries stand below the object that shows their field") {
   }
   CHECK(s.design.getNSummaryFieldsInGroup() == 1);
 
-  onSheet(17426, DialogScript(16736)).press(IDOK).queue();  // It shows the first total.
+  onSheet(17426, DialogScript(chartExpertDataPage::kTemplate))
+      .press(IDOK)
+      .queue();  // It shows the first total.
   s.design.insertChart(0, {});
   CHECK(DialogScript::failures() == "");
   const client::ReportObjects header = s.section("RH").ReportObjects();
@@ -268,41 +283,45 @@ TEST_CASE("Summaries stand below the object that shows their field") {
 }
 
 TEST_CASE("New totals and charts don't cover what the section has already") {
+  using enum summaryPageOfGroup::Id;
   DesignedOrders s;
   s.group();
   const client::FieldObject id = s.id();
   const std::pair<const char*, std::function<void()>> kInserted[] = {
       {"GF1",
        [&] {
-         onSheet(17120, DialogScript(16471).select(16927, "Group #1: Orders.day () - A")).press(IDOK).queue();
+         onSheet(17120, DialogScript(kTemplate).select(kGroup, "Group #1: Orders.day () - A"))
+             .press(IDOK)
+             .queue();
          s.design.insertSummary(id);
        }},
       {"GF1",
        [&] {
-         onSheet(17120,
-                 DialogScript(16471).select(16927, "Group #1: Orders.day () - A").select(16930, "average"))
+         onSheet(17120, DialogScript(kTemplate)
+                            .select(kGroup, "Group #1: Orders.day () - A")
+                            .select(kOperation, "average"))
              .press(IDOK)
              .queue();
          s.design.insertSummary(id);
        }},
       {"RF",
        [&] {
-         onSheet(17122, DialogScript(16473)).press(IDOK).queue();
+         onSheet(17122, DialogScript(grandTotalPage::kTemplate)).press(IDOK).queue();
          s.design.insertGrandTotal(id);
        }},
       {"D",
        [&] {
-         DialogScript(22000).press(IDOK).queue();
+         DialogScript(runningTotalExpert::kTemplate).press(IDOK).queue();
          s.design.insertRunningTotal(id);
        }},
       {"RH",
        [&] {
-         onSheet(17426, DialogScript(16736)).press(IDOK).queue();
+         onSheet(17426, DialogScript(chartExpertDataPage::kTemplate)).press(IDOK).queue();
          s.design.insertChart(0, {});
        }},
       {"RH",
        [&] {
-         onSheet(17426, DialogScript(16736)).press(IDOK).queue();
+         onSheet(17426, DialogScript(chartExpertDataPage::kTemplate)).press(IDOK).queue();
          s.design.insertChart(0, {});
        }},
   };
@@ -330,7 +349,11 @@ TEST_CASE(
   const client::FieldObject id = s.id();
   id.setLeft(2000);
   const std::string before = s.stored();
-  DialogScript(22000).check(22018).select(22019, 1).press(IDOK).queue();
+  DialogScript(runningTotalExpert::kTemplate)
+      .check(runningTotalExpert::kResetByGroup)
+      .select(runningTotalExpert::kResetGroup, 1)
+      .press(IDOK)
+      .queue();
   s.design.insertRunningTotal(id);
   CHECK(DialogScript::failures() == "");
   REQUIRE(s.section("GF2").ReportObjects().Count() == 1);
@@ -343,11 +366,11 @@ TEST_CASE(
 TEST_CASE("What cannot be summed up has no totals, and a running total of another field") {
   DesignedOrders s;
   s.group();
-  onSheet(17121, DialogScript(16472)).press(IDOK).queue();
+  onSheet(17121, DialogScript(subtotalPage::kTemplate)).press(IDOK).queue();
   s.design.insertSubtotal(s.id());
   const auto subtotal = s.section("GF1").ReportObjects()[1].as<client::FieldObject>();
   CHECK(failureOf([&] { s.design.insertSubtotal(subtotal); }) == "E_INVALIDARG");
-  DialogScript(22000).expect(hasOk(false)).press(IDCANCEL).queue();
+  DialogScript(runningTotalExpert::kTemplate).expect(hasOk(false)).press(IDCANCEL).queue();
   s.design.insertRunningTotal(subtotal);
   CHECK(DialogScript::failures() == "");
 }
@@ -359,7 +382,10 @@ TEST_CASE("The running total of a long text is as wide as other new fields") {
   CHECK(failureOf([&] { s.design.insertSubtotal(name); }) == "E_INVALIDARG");  // It has no sum.
   std::vector<int32_t> widths;
   for (const char* operation : {"maximum", "count"}) {
-    DialogScript(22000).select(22007, operation).press(IDOK).queue();
+    DialogScript(runningTotalExpert::kTemplate)
+        .select(runningTotalExpert::kOperation, operation)
+        .press(IDOK)
+        .queue();
     s.design.insertRunningTotal(name);
     const client::ReportObjects objects = s.section("D").ReportObjects();
     widths.push_back(objects[objects.Count()].as<client::FieldObject>().Width());
@@ -372,7 +398,7 @@ TEST_CASE("The running total of a long text is as wide as other new fields") {
 TEST_CASE("A print that begins while a dialog is open finds the report as it was") {
   DesignedOrders s;
   s.group();
-  onSheet(17121, DialogScript(16472)).press(IDOK).queue();
+  onSheet(17121, DialogScript(subtotalPage::kTemplate)).press(IDOK).queue();
   s.design.insertSubtotal(s.id());
   const std::string before = s.stored();
   const auto print = [&](CDialog&) {
@@ -404,8 +430,9 @@ TEST_CASE("A print that begins while a dialog is open finds the report as it was
     CAPTURE(dialog);
     DialogScript script(dialog);
     // Else there is nothing to refuse.
-    if (dialog == 16646) script.select(16407, 1).press(1620);
-    if (dialog == 16780) script.select(16976, 1).check(17669).select(16928, "name");
+    if (dialog == 16646) script.select(16407, 1).press(sortOrderDialog::kAdd);
+    if (dialog == 16780)
+      script.select(16976, 1).check(hierarchyDialog::kHierarchical).select(subtotalPage::kOrder, "name");
     script.step("print", print).press(IDOK).queue();
     if (dialog == 16682) DialogScript::answer("", IDOK);
     const bool failed = failureOf(open) != "";

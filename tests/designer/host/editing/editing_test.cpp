@@ -5,6 +5,7 @@
 #include "model/IReportObject.h"
 #include "model/ISection.h"
 #include "platform/com/font.h"
+#include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/objects/drawing_object.h"
@@ -27,9 +28,9 @@ struct EditedSurface {
 
   RDReportObject& place(const char* field, int32_t left) {
     LogicalFont* font = report.definition().GetFontManager()->GetFont({.face = "Arial", .size = 200});
-    return report.definition().InsertObject(
-        std::make_unique<RDFieldObject>(&details, &report.field(field), font), details,
-        {left, 0, left + 1000, 200});
+    return InsertObject(report.definition(),
+                        std::make_unique<RDFieldObject>(&details, &report.field(field), font), details,
+                        {left, 0, left + 1000, 200});
   }
   HRESULT move(RDReportObject& object, RDSection& section, Point to) {
     return design->moveOneReportObject(designed<IReportObject>(object).get(),
@@ -74,10 +75,11 @@ TEST_CASE("A drag of several objects is one step of the history") {
 
 TEST_CASE("A resize keeps to the section, and a box may end in a later one") {
   EditedSurface s;
-  RDReportObject& box = s.report.definition().InsertObject(
-      std::make_unique<RDBoxObject>(DrawingSpan{&s.details, {100, 50}, &s.details, {500, 90}}, DrawingPen{},
-                                    kNoColour),
-      s.details, {100, 50, 500, 90});
+  RDReportObject& box =
+      InsertObject(s.report.definition(),
+                   std::make_unique<RDBoxObject>(DrawingSpan{&s.details, {100, 50}, &s.details, {500, 90}},
+                                                 DrawingPen{}, kNoColour),
+                   s.details, {100, 50, 500, 90});
   auto resize = [&](RDReportObject& object, const Rect& to, RDSection* end, Point endPoint) {
     const auto section = designed<ISection>(*object.GetSection());
     const ComPtr<ISection> endSection = end ? designed<ISection>(*end) : ComPtr<ISection>();
@@ -150,7 +152,7 @@ TEST_CASE("A selection holds only objects of its report") {
     CAPTURE(std::string(one.what));
     CHECK(s.design->deleteReportObjects(one.list) == one.status);
   }
-  must(s.report.definition().RemoveObject(s.amount));
+  must(RemoveObject(s.report.definition(), s.amount));
   CHECK(s.design->changeMultipleObjectFontSize(gone, 20) == E_INVALIDARG);
   CHECK(s.details.GetObjects().GetSize() == 1);
   CHECK(s.undoName() == "");

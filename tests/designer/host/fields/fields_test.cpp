@@ -24,6 +24,8 @@
 #include "client/Sections.h"
 #include "client/SortFields.h"
 #include "designer/grouping/grouped_orders.h"
+#include "dialogs/enter-field-name.h"
+#include "dialogs/running-total.h"
 #include "report/objects/object_format.h"
 #include "support/handles.h"
 
@@ -54,14 +56,15 @@ struct EditedFields : GroupedOrders {
 }  // namespace
 
 TEST_CASE("Fields with names of their own are renamed and deleted alike") {
+  using enum runningTotalExpert::Id;
   EditedFields s;
   s.report.FormulaFields().Add("One", "1");
   s.report.ParameterFields().Add("One", vrNumberField);
-  DialogScript(22000)
-      .setText(22002, "One")
-      .expand(16407, "Orders")
-      .select(16407, "id")
-      .press(22003)
+  DialogScript(kTemplate)
+      .setText(kName, "One")
+      .expand(kFields, "Orders")
+      .select(kFields, "id")
+      .press(kTakeSummarized)
       .press(IDOK)
       .queue();
   s.design.newRunningTotalField(0);
@@ -88,10 +91,10 @@ TEST_CASE("Fields with names of their own are renamed and deleted alike") {
        }},
   };
   for (const auto& [rename, remove, names] : cases) {
-    DialogScript(16733).press(IDCANCEL).queue();
+    DialogScript(fieldNameDialog::kTemplate).press(IDCANCEL).queue();
     rename();
     CHECK(names() == "One");
-    DialogScript(16733).setText(17385, "Other").press(IDOK).queue();
+    DialogScript(fieldNameDialog::kTemplate).setText(fieldNameDialog::kName, "Other").press(IDOK).queue();
     rename();
     CHECK(names() == "Other");
     remove();  // Nobody uses it, so nobody is asked.

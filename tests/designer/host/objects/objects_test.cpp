@@ -8,12 +8,22 @@
 #include "client/ReportObject.h"
 #include "client/Section.h"
 #include "designer/format/objects/drawing_format.h"
+#include "dialogs/boolean-format.h"
+#include "dialogs/common-format.h"
+#include "dialogs/cross-tab.h"
+#include "dialogs/date-time-format.h"
+#include "dialogs/format-pages.h"
+#include "dialogs/highlighting.h"
+#include "dialogs/line-format.h"
+#include "dialogs/number-format.h"
+#include "dialogs/text-font-format.h"
 #include "framework/draw/font_manager.h"
 #include "model/IDFieldObject.h"
 #include "platform/base/text.h"
 #include "platform/com/connection.h"
 #include "platform/com/font.h"
 #include "platform/window/script_steps.h"
+#include "report/bands/layout_edits.h"
 #include "report/commands/objects/object_fonts.h"
 #include "report/objects/drawing_object.h"
 #include "report/text/line_runs.h"
@@ -105,6 +115,13 @@ TEST_CASE("The drawing order counts within the layers of boxes, lines and all ot
   front.moveObjectOrder(vrMoveToBack);
   CHECK(ways(front) == "1010");
   CHECK(s.undoName() == "Send To Back");
+
+  const DReportObject above = held<DReportObject>(s.addText("Over that"));
+  s.addLine();
+  const DReportObject top = held<DReportObject>(s.addText("Over both"));
+  above.moveObjectOrder(vrMoveForward);  // past the line, which is no step that anybody sees
+  CHECK(ways(top) == "1111");
+  CHECK(ways(above) == "0101");
 }
 
 TEST_CASE("Fonts and alignments change by commands, and the given font object stays connected") {
@@ -172,39 +189,7 @@ TEST_CASE("A text with several fonts takes only what is new in a font, and a fon
 
 namespace {
 
-enum : uint16_t {
-  kFormatEditor = 17006,
-  kBooleanPage = 16392,
-  kWords = 16672,
-  kFontPage = 16505,
-  kUnderline = 4133,
-  kCharacterSpacing = 17643,
-  kCommonPage = 16405,
-  kSuppressDuplicates = 16517,
-  kCanGrow = 16875,
-  kMostLines = 17211,
-  kAlignment = 16870,
-  kRotation = 17656,
-  kColour = 16880,
-  kStyle = 4131,
-  kParagraphPage = 16772,
-  kSpacing = 17644,
-  kInterpretation = 17648,
-  kNumberStyles = 16840,
-  kStyles = 1000,
-  kCustomize = 1001,
-  kDateStyles = 101,
-  kDatePage = 16394,
-  kDateType = 16820,
-  kNumberPage = 16396,
-  kDecimals = 16534,
-  kZeroText = 17652,
-  kDrawingPage = 16543,
-  kLineStyle = 17087,
-  kLineColour = 16866,
-  kHairline = 17167,
-  kWidest = 17166
-};
+enum : uint16_t { kFormatEditor = 17006 };
 
 void queueEditor(const std::vector<DialogScript>& pages, uint16_t button = IDOK) {
   DialogScript editor(kFormatEditor);
@@ -216,13 +201,15 @@ void queueEditor(const std::vector<DialogScript>& pages, uint16_t button = IDOK)
 }  // namespace
 
 TEST_CASE("All selected fields take what the user changes, and keep the rest") {
+  using enum textFontPage::Id;
   DesignedObjects s;
   RDFieldObject& one = s.addField("Orders.Shipped");
   RDFieldObject& other = s.addField("Orders.Shipped");
   RDTextObject& text = s.addText("Shipped");
   must(other.SetTextColour(Color(0xFF)));
-  const std::vector<DialogScript> changes = {DialogScript(kBooleanPage).select(kWords, "Yes or No"),
-                                             DialogScript(kFontPage).check(kUnderline)};
+  const std::vector<DialogScript> changes = {
+      DialogScript(booleanPage::kTemplate).select(booleanPage::kOutputType, "Yes or No"),
+      DialogScript(kTemplate).check(kUnderline)};
   const auto isUnderlined = [](const RDReportObject& object) {
     return object.GetFont()->GetKey().underline;
   };
@@ -241,8 +228,8 @@ TEST_CASE("All selected fields take what the user changes, and keep the rest") {
   CHECK(other.GetFontColour()->GetColour() == Color(0xFF));
   CHECK(s.document().IsModified());
 
-  queueEditor({DialogScript(kCommonPage).check(kSuppressDuplicates),
-               DialogScript(kFontPage).check(kUnderline).setText(kCharacterSpacing, "3")});
+  queueEditor({DialogScript(commonPage::kTemplate).check(commonPage::kSuppressDuplicates),
+               DialogScript(kTemplate).check(kUnderline).setText(kCharacterSpacing, "3")});
   s.format({&one, &text});
   CHECK(isUnderlined(text));
   CHECK(text.GetSuppressIfDuplicated());
@@ -253,10 +240,11 @@ TEST_CASE("All selected fields take what the user changes, and keep the rest") {
 }
 
 TEST_CASE("Fields and texts that are selected with a line take what lines lack, the first one too") {
+  using enum commonPage::Id;
   DesignedObjects s;
   RDFieldObject &one = s.addField("Customers.Name"), &other = s.addField("Customers.Name");
   RDTextObject& text = s.addText("Text");
-  queueEditor({DialogScript(kCommonPage).check(kSuppressDuplicates).check(kCanGrow).setText(kMostLines, "3")});
+  queueEditor({DialogScript(kTemplate).check(kSuppressDuplicates).check(kCanGrow).setText(kMostLines, "3")});
   s.format({&one, &s.addLine(), &other, &text});
   CHECK(DialogScript::failures() == "");
   for (const RDFieldObject* field : {&one, &other}) {
@@ -268,6 +256,7 @@ TEST_CASE("Fields and texts that are selected with a line take what lines lack, 
 }
 
 TEST_CASE("All selected objects take what the first one has, if the user chooses it") {
+  using enum commonPage::Id;
   DesignedObjects s;
   RDFieldObject &one = s.addField("Orders.Shipped"), &other = s.addField("Orders.Shipped");
   must(other.SetTextColour(Color(0xFF)));
@@ -275,8 +264,8 @@ TEST_CASE("All selected objects take what the first one has, if the user chooses
   hidden.edit().horAlignment = vrRightAlign;
   hidden.edit().shown = false;
   must(other.SetObjectFormat(hidden));
-  queueEditor({DialogScript(kCommonPage).select(kAlignment, "Default"),
-               DialogScript(kFontPage).select(kColour, "Black")});
+  queueEditor({DialogScript(kTemplate).select(kAlignment, "Default"),
+               DialogScript(textFontPage::kTemplate).select(textFontPage::kColour, "Black")});
   s.format({&one, &other});
   CHECK((*other.GetObjectFormat())->horAlignment == vrDefaultAlign);
   CHECK_FALSE((*other.GetObjectFormat())->shown);
@@ -286,13 +275,14 @@ TEST_CASE("All selected objects take what the first one has, if the user chooses
   RDFieldFormat format = *markup.GetFieldFormat();
   format.string.edit().textFormat = vrHTMLText;
   must(markup.SetFieldFormat(format));
-  queueEditor({DialogScript(kParagraphPage).select(kInterpretation, "None")});
+  queueEditor(
+      {DialogScript(paragraphFormatPage::kTemplate).select(paragraphFormatPage::kInterpretation, "None")});
   s.format({&name, &markup});
   CHECK(markup.GetFieldFormat()->string->textFormat == vrStandardText);
 
   RDTextObject &text = s.addText("One"), &otherText = s.addText("Other");
   text.SetSuppressIfDuplicated(true);
-  queueEditor({DialogScript(kCommonPage).check(kSuppressDuplicates, false).check(kSuppressDuplicates)});
+  queueEditor({DialogScript(kTemplate).check(kSuppressDuplicates, false).check(kSuppressDuplicates)});
   s.format({&text, &otherText, &one});
   CHECK(otherText.GetSuppressIfDuplicated());
   CHECK(one.GetFieldFormat()->common->suppressIfDuplicated);
@@ -304,7 +294,7 @@ TEST_CASE("A selected text that could grow stops growing when it is turned with 
   RDTextObject &one = s.addText("One"), &other = s.addText("Other");
   one.SetCanGrow(false);
   other.SetCanGrow(true);
-  queueEditor({DialogScript(kCommonPage).select(kRotation, "90")});
+  queueEditor({DialogScript(commonPage::kTemplate).select(commonPage::kRotation, "90")});
   s.format({&one, &other});
   CHECK(DialogScript::failures() == "");
   CHECK((*other.GetObjectFormat())->rotation == 90);
@@ -324,8 +314,8 @@ TEST_CASE("Line spacing and the font's style reach all selected objects, also wh
   for (RDReportObject* object : std::initializer_list<RDReportObject*>{&other, &field})
     must(SetObjectFont(*object, {.mask = CFM_ITALIC, .effects = CFE_ITALIC}, {}));
 
-  queueEditor({DialogScript(kParagraphPage).setText(kSpacing, "1"),
-               DialogScript(kFontPage).select(kStyle, "Regular")});
+  queueEditor({DialogScript(paragraphFormatPage::kTemplate).setText(paragraphFormatPage::kSpacing, "1"),
+               DialogScript(textFontPage::kTemplate).select(textFontPage::kStyle, "Regular")});
   s.format({&one, &other, &field});
   CHECK(DialogScript::failures() == "");
   CHECK(other.GetParagraphs()[0]->GetFormat().lineSpacing == kSingle);
@@ -343,7 +333,9 @@ TEST_CASE("Undo stays when the user chooses what all selected objects have alrea
   const std::string undone = s.undoName();
   CHECK(undone != "");
   for (RDReportObject* first : std::initializer_list<RDReportObject*>{&one, &text}) {
-    queueEditor({DialogScript(kFontPage).select(kColour, "Black").setText(kCharacterSpacing, "0")});
+    queueEditor({DialogScript(textFontPage::kTemplate)
+                     .select(textFontPage::kColour, "Black")
+                     .setText(textFontPage::kCharacterSpacing, "0")});
     s.format({first, &other});
     CHECK(s.undoName() == undone);
   }
@@ -359,11 +351,13 @@ TEST_CASE("All selected dates follow the system, also where the first one did al
   format.date.edit().firstSeparator = "~";
   must(other.SetFieldFormat(format));
   const auto chooseType = [](CDialog&) {
-    const DialogScript date = DialogScript(kDatePage).select(kDateType, "Windows Short");
+    const DialogScript date = DialogScript(datePage::kTemplate).select(datePage::kDateType, "Windows Short");
     DialogScript(textId::customStyles).step("date", onPage(date)).press(IDOK).queue();
     return true;
   };
-  queueEditor({DialogScript(kDateStyles).step("the sheet", chooseType).press(kCustomize)});
+  queueEditor({DialogScript(dateTimeStylePage::kTemplate)
+                   .step("the sheet", chooseType)
+                   .press(dateTimeStylePage::kCustomize)});
   s.format({&first, &other});
   CHECK(DialogScript::failures() == "");
   CHECK(*other.GetFieldFormat()->date == *first.GetFieldFormat()->date);
@@ -371,9 +365,10 @@ TEST_CASE("All selected dates follow the system, also where the first one did al
 }
 
 TEST_CASE("All selected numbers are shown as the user chooses") {
+  using enum numberStylePage::Id;
   using Amount = RDNumericFieldFormatInstance;
   const auto customizes = [](DialogScript number) {
-    return DialogScript(kNumberStyles)
+    return DialogScript(kTemplate)
         .step("the sheet",
               [=](CDialog&) {
                 DialogScript(textId::customStyles).step("number", onPage(number)).press(IDOK).queue();
@@ -386,15 +381,15 @@ TEST_CASE("All selected numbers are shown as the user chooses") {
     std::function<bool(const Amount&)> expected;
   } cases[] = {
       // A ready-made style has two decimals, as the first field has already.
-      {DialogScript(kNumberStyles).select(kStyles, 4),
+      {DialogScript(kTemplate).select(kStyles, 4),
        [](const Amount& v) {
          return v.decimalPlaces == 2 && v.thousandsSeparators;
        }},
-      {customizes(DialogScript(kNumberPage).select(kDecimals, "1.00")),
+      {customizes(DialogScript(numberPage::kTemplate).select(numberPage::kDecimalPlaces, "1.00")),
        [](const Amount& v) {
          return v.decimalPlaces == 2 && v.roundingType == vrRoundToHundredth && !v.thousandsSeparators;
        }},
-      {customizes(DialogScript(kNumberPage).setText(kZeroText, "nil")),
+      {customizes(DialogScript(numberPage::kTemplate).setText(numberPage::kZeroText, "nil")),
        [](const Amount& v) {
          return v.decimalPlaces == 0 && v.zeroValueString == "nil";
        }},
@@ -424,9 +419,9 @@ TEST_CASE("Sections grow with the lines and boxes that get wider") {
   DesignedObjects s;
   RDLineObject& line = s.addLine();
   RDBoxObject& box = s.addBox();
-  s.definition().SetSectionHeight(s.details(), 0);  // as low as its objects let it be
+  SetSectionHeight(s.definition(), s.details(), 0);  // as low as its objects let it be
   const int32_t before = s.details().GetHeight();
-  queueEditor({DialogScript(kDrawingPage).press(kWidest)});
+  queueEditor({DialogScript(drawingPage::kTemplate).press(drawingPage::kWidest)});
   s.format({&line, &box});
   CHECK(DialogScript::failures() == "");
   for (const RDDrawingObject* drawing : std::initializer_list<const RDDrawingObject*>{&line, &box}) {
@@ -437,14 +432,15 @@ TEST_CASE("Sections grow with the lines and boxes that get wider") {
 }
 
 TEST_CASE("All selected lines and boxes take the line of the first one, if the user chooses it") {
+  using enum drawingPage::Id;
   const DrawingFormat wide{.lineWidth = 40, .lineColour = Color(0xFF)};
   const struct {
     DialogScript choice;
     DrawingFormat expected;
   } cases[] = {
-      {DialogScript(kDrawingPage).press(kHairline), {.lineColour = Color(0xFF)}},
-      {DialogScript(kDrawingPage).select(kLineColour, "Black"), {.lineWidth = 40}},
-      {DialogScript(kDrawingPage).select(kLineStyle, "Dashed"),  // Broken lines are thin.
+      {DialogScript(kTemplate).press(kHairline), {.lineColour = Color(0xFF)}},
+      {DialogScript(kTemplate).select(kLineColour, "Black"), {.lineWidth = 40}},
+      {DialogScript(kTemplate).select(kStyle, "Dashed"),  // Broken lines are thin.
        {.lineStyle = vrLSDashLine, .lineColour = Color(0xFF)}},
   };
   for (const auto& [choice, expected] : cases) {
@@ -463,7 +459,7 @@ TEST_CASE("A broken line stays thin when it is selected with one that gets wider
   RDBoxObject& box = s.addBox();
   const DrawingFormat dashed{.lineStyle = vrLSDashLine};
   must(ApplyDrawingChanges(box, GetDrawingFormat(box), dashed));
-  queueEditor({DialogScript(kDrawingPage).press(kWidest)});
+  queueEditor({DialogScript(drawingPage::kTemplate).press(drawingPage::kWidest)});
   s.format({&s.addLine(), &box});
   CHECK(DialogScript::failures() == "");
   CHECK(GetDrawingFormat(box) == dashed);
@@ -504,7 +500,7 @@ TEST_CASE("Clients hear which properties the Format Editor has changed") {
     const ComPtr<IPropertyNotifySink> sink(window);
     uint32_t cookie = 0;
     REQUIRE(advise(client, IPropertyNotifySink::iid, sink.get(), &cookie) == S_OK);
-    queueEditor({DialogScript(kDrawingPage).press(kWidest)});
+    queueEditor({DialogScript(drawingPage::kTemplate).press(drawingPage::kWidest)});
     s.format({&object});
     for (const char* property : properties) {
       CAPTURE(property);
@@ -527,7 +523,7 @@ TEST_CASE("Fields tell what can be done with them, and open their dialogs") {
   const auto field = held<client::DFieldObject>(amount);
   CHECK(field.getFieldFormattedName() == "Amount");
   CHECK(failureOf([&] { field.editSummaryField(); }) != "");
-  DialogScript(16726).press(IDCANCEL).queue();
+  DialogScript(highlightingExpert::kTemplate).press(IDCANCEL).queue();
   field.changeHighlight();
   CHECK(DialogScript::failures() == "");
   CHECK(s.undoName() == "");
@@ -539,7 +535,7 @@ TEST_CASE("A cross-tab that is confirmed as it was is nothing to undo") {
       s.details(),
       {.rows = {"Customers.Country"}, .columns = {"Orders.Date"}, .summaries = {"Orders.Amount"}}));
   s.document().SetModified(false);
-  DialogScript(16768).press(IDOK).queue();
+  DialogScript(crossTabSheet::kTemplate).press(IDOK).queue();
   crossTab.formatCrossTab(0);
   CHECK(DialogScript::failures() == "");
   CHECK(s.undoName() == "");
@@ -550,8 +546,7 @@ TEST_CASE("With the current field value as hyperlink, each of several fields lea
   DesignedObjects s;
   const std::vector<RDFieldObject*> fields{&s.addField("Customers.Name"), &s.addField("Customers.Country"),
                                            &s.addField("Orders.Amount")};
-  constexpr uint16_t kHyperlinkPage = 22745, kFieldValue = 1009;
-  queueEditor({DialogScript(kHyperlinkPage).press(kFieldValue)});
+  queueEditor({DialogScript(hyperlinkPage::kTemplate).press(hyperlinkPage::kFieldValue)});
   s.format({fields.begin(), fields.end()});
   CHECK(DialogScript::failures() == "");
   std::string links;
@@ -563,6 +558,7 @@ TEST_CASE("With the current field value as hyperlink, each of several fields lea
 }
 
 TEST_CASE("The cells of a cross-tab take conditions, which are stored with them") {
+  using enum highlightingExpert::Id;
   DesignedObjects s;
   RDCrossTabObject& grid = addCrossTab(
       s.details(),
@@ -570,27 +566,19 @@ TEST_CASE("The cells of a cross-tab take conditions, which are stored with them"
   const auto cell = [&]() -> RDFieldObject& {
     return dynamic_cast<RDFieldObject&>(*grid.GetDefinition().GetCellAt(0)->GetObjectAt(0));
   };
-  enum : uint16_t {
-    kHighlighting = 16726,
-    kComparison = 17356,
-    kAmount = 17360,
-    kBackground = 17361,
-    kHighlight = 17358
-  };
-  DialogScript(kHighlighting)
+  DialogScript(kTemplate)
       .select(kComparison, "greater than")
-      .setText(kAmount, "1000")
-      .select(kBackground, "Yellow")
-      .press(kHighlight)
+      .setText(kFirstEdit, "1000")
+      .select(kBackColour, "Yellow")
+      .press(kOK)
       .queue();
   held<client::DFieldObject>(cell()).changeHighlight();
   CHECK(DialogScript::failures() == "");
   CHECK(s.undoName() != "");
   CHECK(cell().GetHighlightingConditions().size() == 1);
   CHECK(s.reread()->save() == s.save());  // It does not grow each time that it is opened.
-  constexpr uint16_t kSuppressFormula = 16811;
-  queueEditor(
-      {DialogScript(kCommonPage).step("formula", writesFormula(kSuppressFormula, "CurrentFieldValue > 5"))});
+  queueEditor({DialogScript(commonPage::kTemplate)
+                   .step("formula", writesFormula(commonPage::kSuppressFormula, "CurrentFieldValue > 5"))});
   held<DReportObject>(cell()).formatObject(0);
   CHECK(DialogScript::failures() == "");
   CHECK(s.undoName() == "Change Format");

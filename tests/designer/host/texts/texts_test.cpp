@@ -5,6 +5,7 @@
 #include "client/DTextObject.h"
 #include "client/FieldDefinition.h"
 #include "designer/host/design.h"
+#include "dialogs/boolean-format.h"
 #include "platform/ole/ole.h"
 #include "platform/system/file.h"
 #include "platform/window/file_dialog.h"
@@ -144,13 +145,13 @@ TEST_CASE(
 }
 
 TEST_CASE("A selected field is formatted by its sheet") {
-  constexpr uint16_t kBooleanPage = 16392, kWords = 16672;
   HostedText t("{Orders.Shipped}");
   t.start();
   t.clickField();
   for (const uint16_t button : {IDCANCEL, IDOK}) {
     DialogScript(uint16_t(textId::formatEditor))
-        .step("words", onPage(DialogScript(kBooleanPage).select(kWords, "1 or 0")))
+        .step("words",
+              onPage(DialogScript(booleanPage::kTemplate).select(booleanPage::kOutputType, "1 or 0")))
         .press(button)
         .queue();
     t.design.formatEmbededField(int32_t(t.window.handle()));

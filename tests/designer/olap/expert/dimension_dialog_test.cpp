@@ -1,5 +1,6 @@
 #include "designer/olap/expert/dimension_dialog.h"
 
+#include "dialogs/olap-members.h"
 #include "platform/window/script.h"
 #include "report/definition/report_definition.h"
 #include "support/dialog_look.h"
@@ -10,9 +11,6 @@
 using namespace vr;
 
 namespace {
-
-constexpr uint16_t kDialog = 16702, kTree = 17267, kClear = 17259, kAll = 17268, kChildren = 17269,
-                   kDescendants = 17270;
 
 struct Dimension {
   Star star;
@@ -49,10 +47,11 @@ RDOlapDimensionSelection selectionOf(std::vector<OlapMemberItem> members) {
 }  // namespace
 
 TEST_CASE("Marks become a selection of members") {
+  using enum dimensionDialog::Id;
   Dimension region("Region");
   const std::string top = "\\\\Region", germany = top + "\\\\Germany", halle = germany + "\\\\Halle (Saale)";
   const auto tree = [] {
-    return DialogScript(kDialog);
+    return DialogScript(kTemplate);
   };
   const struct {
     const char* what;
@@ -103,12 +102,13 @@ TEST_CASE("Marks become a selection of members") {
 }
 
 TEST_CASE("A selection can name each member") {
+  using enum dimensionDialog::Id;
   Dimension region("Region");
   const std::string germany = "\\\\Region\\\\Germany";
   const struct {
     std::vector<OlapMemberItem> before;
     const char* after;
-    DialogScript user = DialogScript(kDialog);
+    DialogScript user = DialogScript(kTemplate);
     const char* told = nullptr;
   } cases[] = {
       {{{germany, 1}}, "Germany, Halle (Saale), Köln"},
@@ -119,7 +119,7 @@ TEST_CASE("A selection can name each member") {
       // Each has members in the last generation.
       {{{germany, 0}, {"\\\\Region\\\\France", 0}},
        "France, Paris, Unassigned, Germany, Halle (Saale)",
-       DialogScript(kDialog).expand(kTree, "Germany").click(kTree, "Halle (Saale)"),
+       DialogScript(kTemplate).expand(kTree, "Germany").click(kTree, "Halle (Saale)"),
        "below the selected"},
   };
   for (const auto& test : cases) {
@@ -137,8 +137,8 @@ TEST_CASE("A selection can name each member") {
 TEST_CASE("A cancelled or empty choice of members changes nothing") {
   Dimension region("Region");
   RDOlapDimensionSelection selection("Region");
-  DialogScript(kDialog)
-      .press(kClear)
+  DialogScript(dimensionDialog::kTemplate)
+      .press(dimensionDialog::kClear)
       .expect([](CDialog& dialog) { return !dialog.GetDlgItem(IDOK)->IsWindowEnabled(); })
       .press(IDCANCEL)
       .queue();
@@ -151,7 +151,7 @@ TEST_CASE("A member is found though its small letters take fewer bytes") {
   Dimension region("Region", "UPDATE city SET name = 'İzmir' WHERE name = 'Halle (Saale)'");
   std::string member = "\\\\Region\\\\Germany\\\\İzmir";
   const std::string before = member;
-  DialogScript(kDialog)
+  DialogScript(dimensionDialog::kTemplate)
       .expect([](CDialog& dialog) { return dialog.GetDlgItem(IDOK)->IsWindowEnabled(); })
       .press(IDOK)
       .queue();
@@ -161,20 +161,21 @@ TEST_CASE("A member is found though its small letters take fewer bytes") {
 }
 
 TEST_CASE("One member is found in the tree and replaced") {
+  using enum dimensionDialog::Id;
   Dimension region("Region");
   const std::string halle = "\\\\Region\\\\Germany\\\\Halle (Saale)";
   std::string member = halle;
-  DialogScript(kDialog).step("look", looksRight("16702-member")).press(IDOK).queue();
+  DialogScript(kTemplate).step("look", looksRight("16702-member")).press(IDOK).queue();
   CHECK(askForMember(nullptr, *region.field, member, nullptr, true));
   CHECK(member == halle);
 
-  DialogScript(kDialog).click(kTree, "Köln").press(IDOK).queue();
+  DialogScript(kTemplate).click(kTree, "Köln").press(IDOK).queue();
   CHECK(askForMember(nullptr, *region.field, member, nullptr, true));
   CHECK(member == "\\\\Region\\\\Germany\\\\Köln");
 
   const RDOlapDimensionSelection offered =
       selectionOf({{"\\\\Region\\\\Germany", 1}, {"\\\\Region\\\\USA", 0}});
-  DialogScript(kDialog)
+  DialogScript(kTemplate)
       .expect([](CDialog& dialog) { return !dialog.GetDlgItem(IDOK)->IsWindowEnabled(); })
       .expand(kTree, "Deutschland")
       .step("look", looksRight("16702-offered"))

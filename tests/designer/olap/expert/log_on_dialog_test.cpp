@@ -1,6 +1,7 @@
 #include "designer/olap/expert/log_on_dialog.h"
 
 #include "database/access/registry/driver_registry.h"
+#include "dialogs/olap-cube.h"
 #include "olap/cubes/cube_info.h"
 #include "platform/window/controls.h"
 #include "platform/window/script.h"
@@ -11,22 +12,17 @@
 
 using namespace vr;
 
-namespace {
-
-constexpr uint16_t kChooseDatabase = 16578, kServers = 17170, kDatabases = 17173, kOtherServer = 17174;
-
-}  // namespace
-
 TEST_CASE("A database is chosen on a server that the user is logged on to") {
+  using enum cubeLogOnDialog::Id;
   const Star star, other;
   DBSessionHandle session = kNoSession, second = kNoSession;
   RDOlapCubeInfo cube = starCube(star), otherCube = starCube(other);
   must(cube.LogOnToServer("XQOESBSE.DLL", session));
   must(otherCube.LogOnToServer("XQOESBSE.DLL", second));
 
-  DialogScript(kChooseDatabase)
+  DialogScript(kTemplate)
       .step("look", looksRight())
-      .press(kOtherServer)  // There is no other way to log on.
+      .press(kLogOn)  // There is no other way to log on.
       .select(kServers, 1)
       .expect([](CDialog& dialog) { return dialog.item<CListBox>(kDatabases)->GetCount() == 1; })
       .press(IDOK)
@@ -35,7 +31,7 @@ TEST_CASE("A database is chosen on a server that the user is logged on to") {
   CHECK(askForOlapDatabase(nullptr, chosen) == "shop.Sales");
   CHECK(chosen == second);
 
-  DialogScript(kChooseDatabase).press(IDCANCEL).queue();
+  DialogScript(kTemplate).press(IDCANCEL).queue();
   CHECK(askForOlapDatabase(nullptr, chosen) == "");
   CHECK(DialogScript::failures() == "");
   for (const DBSessionHandle opened : {session, second}) must(DBRegistry().ReleaseSession(opened));

@@ -6,6 +6,14 @@
 #include "charts/chart/chart_style.h"
 #include "charts/commands/chart_commands.h"
 #include "designer/experts/build/build_report.h"
+#include "dialogs/chart-expert.h"
+#include "dialogs/cross-tab.h"
+#include "dialogs/olap-cube.h"
+#include "dialogs/olap-expert.h"
+#include "dialogs/olap-grid-expert.h"
+#include "dialogs/olap-members.h"
+#include "dialogs/report-expert.h"
+#include "dialogs/sql-log-on.h"
 #include "olap/commands/grid_commands.h"
 #include "olap/cubes/slice_condition.h"
 #include "olap/cubes/text_scrambler.h"
@@ -15,7 +23,9 @@
 #include "platform/window/standard_dialogs.h"
 #include "platform/window/tab.h"
 #include "report/commands/fields/experts.h"
+#include "report/commands/groups/insert_summary.h"
 #include "report/definition/sort_field.h"
+#include "report/objects/report_info.h"
 #include "support/dialog_look.h"
 #include "support/edits/edited_report.h"
 #include "support/library_folders.h"
@@ -32,26 +42,18 @@ using namespace vr;
 namespace {
 
 // clang-format off
-enum : uint16_t {
-  kExpert = 16626, kTabs = 17183, kBack = 8000, kNext = 8001,
-  kCubePage = 16624, kLogOn = 17250, kDatabase = 17275, kCube = 17277,
-  kRowsPage = 16623, kSlices = 17265, kAddToRows, kAddToColumns = 17258, kRemove = 17274,
-  kRows = 17251, kRowUp = 17293, kRowDown = 17145, kColumns = 17261, kColumnUp = 17147, kUseAliases = 17273,
-  kGallery = 22007, kStyles = 17588, kChartPage = 16801, kMembers = 16702, kWithChildren = 17269, kTypes = 16700
-};
 // clang-format on
 enum Tab { Cube, RowsAndColumns, Slices, Style, Customize, Labels, Chart };
 
 // Who has seen the data of a new chart gets it.
 std::function<bool(CDialog&)> chartData() {
-  constexpr uint16_t kData = 16736;
-  const DialogScript sheet =
-      DialogScript(uint16_t(textId::chartExpert)).step("data", onPage(DialogScript(kData)));
-  return onPage(DialogScript(kChartPage).step("sheet", onPage(sheet)));
+  const DialogScript sheet = DialogScript(uint16_t(textId::chartExpert))
+                                 .step("data", onPage(DialogScript(chartExpertDataPage::kTemplate)));
+  return onPage(DialogScript(expertChartPage::kTemplate).step("sheet", onPage(sheet)));
 }
 
 DialogScript rowsPage() {
-  return DialogScript(kRowsPage);
+  return DialogScript(rowsColumnsPage::kTemplate);
 }
 
 // "Region x Date", then the slices.
@@ -91,7 +93,7 @@ struct GridReport : EditedReport {
 };
 
 void queueLogOn(const Star& star) {
-  DialogScript(kTypes).press(IDOK).queue();
+  DialogScript(cubeTypeDialog::kTemplate).press(IDOK).queue();
   DialogScript(kFileDialog).setText(CFileDialog::kName, star.definition).press(IDOK).queue();
 }
 
@@ -110,30 +112,30 @@ void agreeToRebuild() {
 }
 
 DialogScript regionsByDate() {
+  using enum rowsColumnsPage::Id;
   return rowsPage().select(kSlices, "Region").press(kAddToRows).select(kSlices, "Date").press(kAddToColumns);
 }
 
 DialogScript expertWithRegionsByDate() {
-  return DialogScript(kExpert)
-      .step("log on", onPage(DialogScript(kCubePage).press(kLogOn)))
-      .press(kNext)
+  return DialogScript(olapExpert::kTemplate)
+      .step("log on", onPage(DialogScript(cubePage::kTemplate).press(cubePage::kLogOn)))
+      .press(olapExpert::kNext)
       .step("dimensions", onPage(regionsByDate()));
 }
 
 // Each product gets a page with a grid of its own. The expert then asks for the products.
 DialogScript pagesOfProducts() {
-  constexpr uint16_t kSlicePage = 16625, kSliceTree = 17252, kToPages = 17269;
-  return DialogScript(kSlicePage)
-      .click(kSliceTree, "Product = Product")
+  return DialogScript(slicePage::kTemplate)
+      .click(slicePage::kSlices, "Product = Product")
       .expect([](CDialog&) {
         PumpMessages();
         return true;
       })
-      .press(kToPages);
+      .press(slicePage::kToPages);
 }
 void queueToysAndBall() {
-  constexpr uint16_t kClear = 17259, kTree = 17267;
-  DialogScript(kMembers)
+  using enum dimensionDialog::Id;
+  DialogScript(kTemplate)
       .press(kClear)
       .expand(kTree, "Product")
       .click(kTree, "Toys")
@@ -153,39 +155,40 @@ bool hasChartOf(const RDReportObject& grid) {
 }
 
 DialogScript visitAllPages(const std::string& pictures) {
-  DialogScript expert(kExpert);
+  DialogScript expert(olapExpert::kTemplate);
   for (int tab : {Cube, RowsAndColumns, Slices, Style, Customize, Labels, Chart})
-    expert.select(kTabs, tab).step("look", looksRight(pictures + std::to_string(tab)));
+    expert.select(olapExpert::kTabs, tab).step("look", looksRight(pictures + std::to_string(tab)));
   return expert;
 }
 
 }  // namespace
 
 TEST_CASE("A new report gets its grid, from the log-on to the page") {
+  using enum olapExpert::Id;
   Star star;
   ReportExpertInfo settings;
-  DialogScript(kExpert)
-      .step("log on", onPage(DialogScript(kCubePage).press(kLogOn)))
+  DialogScript(kTemplate)
+      .step("log on", onPage(DialogScript(cubePage::kTemplate).press(cubePage::kLogOn)))
       .step("look", looksRight("16624"))
       .press(kNext)
-      .step("dimensions", onPage(regionsByDate().clickCheck(kRows, "Region")))
+      .step("dimensions", onPage(regionsByDate().clickCheck(rowsColumnsPage::kRows, "Region")))
       .step("look", looksRight("16623"))
       .select(kTabs, Style)
-      .step("style", onPage(DialogScript(kGallery).select(kStyles, 2)))
+      .step("style", onPage(DialogScript(gridFormatPage::kTemplate).select(gridFormatPage::kStyles, 2)))
       .step("look", looksRight("16626-style"))
       .select(kTabs, Chart)
       .step("chart", chartData())
       .press(IDOK)
       .queue();
   queueLogOn(star);
-  DialogScript(kMembers).press(kWithChildren).press(IDOK).queue();
+  DialogScript(dimensionDialog::kTemplate).press(dimensionDialog::kChildren).press(IDOK).queue();
   const bool isFinished = RunOLAPGridExpert(nullptr, settings);
   CHECK(DialogScript::failures() == "");
   REQUIRE(isFinished);
   CHECK(textOf(settings.olapGrid->choice) == "Region x Date | Product Measures / Product Measures");
 
   must(BuildExpertReport(*settings.document, settings));
-  CHECK(settings.GetReportDefinition().CollectObjectKinds().charts);
+  CHECK(CollectObjectKinds(settings.GetReportDefinition()).charts);
   const std::string words = PageWords().ofReport(*settings.document);
   for (const auto& row :
        star.database.query("SELECT printf('%.2f', sum(amount)) FROM " + std::string(kStarFacts) +
@@ -194,6 +197,7 @@ TEST_CASE("A new report gets its grid, from the log-on to the page") {
 }
 
 TEST_CASE("Rows and columns are moved by buttons and by the mouse") {
+  using enum rowsColumnsPage::Id;
   const struct {
     const char* what;
     DialogScript user;
@@ -230,7 +234,9 @@ TEST_CASE("Rows and columns are moved by buttons and by the mouse") {
     CAPTURE(std::string(test.what));
     GridReport report;
     ReportExpertInfo settings(&report.document());
-    REQUIRE(report.run(settings, DialogScript(kExpert).press(kNext).step("page", onPage(test.user))));
+    REQUIRE(report.run(
+        settings,
+        DialogScript(olapExpert::kTemplate).press(olapExpert::kNext).step("page", onPage(test.user))));
     CHECK(textOf(settings.olapGrid->choice) == test.after);
   }
 }
@@ -245,14 +251,18 @@ TEST_CASE("Run again, the expert changes the grid alone, by one step that can be
   runAgain(report.document(), visitAllPages("16626-"), error::userCancelled);
   CHECK(report.stored() == before);
 
-  const DialogScript changes = DialogScript(kExpert).press(kNext).step(
-      "page", onPage(rowsPage().check(kUseAliases, false).click(kRows, "Region").press(kRemove)));
+  const DialogScript changes = DialogScript(olapExpert::kTemplate)
+                                   .press(olapExpert::kNext)
+                                   .step("page", onPage(rowsPage()
+                                                            .check(rowsColumnsPage::kUseAliases, false)
+                                                            .click(rowsColumnsPage::kRows, "Region")
+                                                            .press(rowsColumnsPage::kRemove)));
   runAgain(report.document(), changes, error::userCancelled, IDCANCEL);
   CHECK(report.stored() == before);
   runAgain(report.document(), changes);
   CHECK_FALSE(report.grid().GetDefinition().GetUseAliases());
   CHECK(definition.GetNumberOfGroups() == 1);
-  runAgain(report.document(), DialogScript(kExpert), error::userCancelled);
+  runAgain(report.document(), DialogScript(olapExpert::kTemplate), error::userCancelled);
   must(report.document().Undo());
   CHECK(report.stored() == before);
 }
@@ -266,8 +276,10 @@ TEST_CASE("Each grid has an expert of its own, whichever has made the report") {
         .GetUseAliases();
   };
   runAgain(report.document(),
-           DialogScript(kExpert).press(kNext).step("page", onPage(rowsPage().check(kUseAliases, false))), 0,
-           IDOK, report.definition().GetOlapGrids().at(1));
+           DialogScript(olapExpert::kTemplate)
+               .press(olapExpert::kNext)
+               .step("page", onPage(rowsPage().check(rowsColumnsPage::kUseAliases, false))),
+           0, IDOK, report.definition().GetOlapGrids().at(1));
   CHECK(usesAliases(0));
   CHECK_FALSE(usesAliases(1));
 }
@@ -276,9 +288,10 @@ TEST_CASE("A chart of a grid leaves the report to the expert that has made it") 
   GridReport report;
   const int32_t madeBy = report.definition().settings.dataKind = int32_t(ExpertKind::CrossTab);
   agreeToRebuild();
-  runAgain(report.document(), DialogScript(kExpert).select(kTabs, Chart).step("chart", chartData()), 0, IDOK,
-           &report.grid());
-  CHECK(report.definition().CollectObjectKinds().charts);
+  runAgain(report.document(),
+           DialogScript(olapExpert::kTemplate).select(olapExpert::kTabs, Chart).step("chart", chartData()), 0,
+           IDOK, &report.grid());
+  CHECK(CollectObjectKinds(report.definition()).charts);
   CHECK(report.definition().settings.dataKind == madeBy);
 }
 
@@ -287,7 +300,10 @@ TEST_CASE("Who doesn't agree to lose the undo goes on in the expert") {
   const std::string before = report.stored();
   DialogScript::answer("not possible to undo", IDNO);
   runAgain(report.document(),
-           DialogScript(kExpert).select(kTabs, Chart).step("chart", chartData()).press(IDOK),
+           DialogScript(olapExpert::kTemplate)
+               .select(olapExpert::kTabs, Chart)
+               .step("chart", chartData())
+               .press(IDOK),
            error::userCancelled, IDCANCEL, &report.grid());
   CHECK(report.stored() == before);
 }
@@ -324,6 +340,7 @@ TEST_CASE("A chart of a group's totals stays when the expert is run again") {
 }
 
 TEST_CASE("Run again, the expert changes the grids of all pages at once, and leaves their chart") {
+  using enum olapExpert::Id;
   const Star star;
   ReportExpertInfo settings;
   expertWithRegionsByDate()
@@ -353,8 +370,8 @@ TEST_CASE("Run again, the expert changes the grids of all pages at once, and lea
   const std::string before = recordsOf(report);
   runAgain(document, visitAllPages("16626-pages-"), error::userCancelled);
   CHECK(recordsOf(report) == before);
-  runAgain(document,
-           DialogScript(kExpert).press(kNext).step("alias", onPage(rowsPage().check(kUseAliases, false))));
+  runAgain(document, DialogScript(kTemplate).press(kNext).step(
+                         "alias", onPage(rowsPage().check(rowsColumnsPage::kUseAliases, false))));
   for (const auto* grid : grids)
     CHECK_FALSE(static_cast<const RDOlapGridObject*>(grid)->GetDefinition().GetUseAliases());
   for (const RDOlapGridObject* grid : others) {
@@ -365,9 +382,32 @@ TEST_CASE("Run again, the expert changes the grids of all pages at once, and lea
   CHECK(recordsOf(report) == before);
 }
 
+TEST_CASE("The expert brings back no group of a page dimension that the user has deleted") {
+  const Star star;
+  ReportExpertInfo settings;
+  expertWithRegionsByDate()
+      .press(olapExpert::kNext)
+      .step("page", onPage(pagesOfProducts()))
+      .press(IDOK)
+      .queue();
+  queueLogOn(star);
+  queueToysAndBall();
+  REQUIRE(RunOLAPGridExpert(nullptr, settings));
+  RDReportDocument& document = *settings.document;
+  RDReportDefinition& report = *document.GetReportDefinition();
+  must(BuildExpertReport(document, settings));
+  REQUIRE(report.GetNumberOfGroups() == 2);
+  must(document.SubmitCommand(std::make_unique<DeleteGroupCommand>(document, *report.GetGroupAreaPair(0))));
+  const std::string before = recordsOf(report);
+  runAgain(document, DialogScript(olapExpert::kTemplate), error::userCancelled);
+  CHECK(recordsOf(report) == before);
+}
+
 TEST_CASE("A chart stands beside its grid, also when pages come or go after it was chosen") {
+  using enum olapExpert::Id;
   const DialogScript pages = pagesOfProducts();
-  const DialogScript noPages = rowsPage().select(kSlices, "Product").press(kAddToRows);
+  const DialogScript noPages =
+      rowsPage().select(rowsColumnsPage::kSlices, "Product").press(rowsColumnsPage::kAddToRows);
   const struct {
     const char* what;
     DialogScript user;
@@ -409,7 +449,7 @@ TEST_CASE("A chart stands beside its grid, also when pages come or go after it w
 TEST_CASE("Run again for pages, the expert takes the chart along with its grid") {
   const Star star;
   ReportExpertInfo settings;
-  expertWithRegionsByDate().select(kTabs, Chart).step("chart", chartData()).press(IDOK).queue();
+  expertWithRegionsByDate().select(olapExpert::kTabs, Chart).step("chart", chartData()).press(IDOK).queue();
   queueLogOn(star);
   REQUIRE(RunOLAPGridExpert(nullptr, settings));
   RDReportDocument& document = *settings.document;
@@ -419,8 +459,8 @@ TEST_CASE("Run again for pages, the expert takes the chart along with its grid")
     return true;
   };
   agreeToRebuild();
-  runAgain(document, DialogScript(kExpert)
-                         .select(kTabs, Slices)
+  runAgain(document, DialogScript(olapExpert::kTemplate)
+                         .select(olapExpert::kTabs, Slices)
                          .step("members", queueMembers)
                          .step("page", onPage(pagesOfProducts())));
   const std::vector<RDReportObject*> grids = document.GetReportDefinition()->GetOlapGrids();
@@ -433,7 +473,11 @@ TEST_CASE("Run again for pages, the expert takes the chart along with its grid")
 TEST_CASE("A chart of the grid in an outer group stands there, and the inner groups stay in sight") {
   const Star star;
   ReportExpertInfo settings;
-  expertWithRegionsByDate().press(kNext).step("page", onPage(pagesOfProducts())).press(IDOK).queue();
+  expertWithRegionsByDate()
+      .press(olapExpert::kNext)
+      .step("page", onPage(pagesOfProducts()))
+      .press(IDOK)
+      .queue();
   queueLogOn(star);
   queueToysAndBall();
   REQUIRE(RunOLAPGridExpert(nullptr, settings));
@@ -442,8 +486,9 @@ TEST_CASE("A chart of the grid in an outer group stands there, and the inner gro
   const std::vector<RDReportObject*> grids = document.GetReportDefinition()->GetOlapGrids();
   REQUIRE(grids.size() == 2);
   agreeToRebuild();
-  runAgain(document, DialogScript(kExpert).select(kTabs, Chart).step("chart", chartData()), 0, IDOK,
-           grids[1]);
+  runAgain(document,
+           DialogScript(olapExpert::kTemplate).select(olapExpert::kTabs, Chart).step("chart", chartData()), 0,
+           IDOK, grids[1]);
   CHECK(hasChartOf(*grids[1]));
   CHECK(!grids[0]->GetSection()->GetArea()->GetOptions()->hideForDrillDown);
 }
@@ -466,9 +511,9 @@ TEST_CASE("The pages of a grid show it also in a table that another expert has m
   };
   agreeToRebuild();
   runAgain(document,
-           DialogScript(kExpert)
-               .press(kNext)
-               .press(kNext)
+           DialogScript(olapExpert::kTemplate)
+               .press(olapExpert::kNext)
+               .press(olapExpert::kNext)
                .step("members", queueMembers)
                .step("page", onPage(pagesOfProducts())),
            0, IDOK, report.GetOlapGrids().at(0));
@@ -481,8 +526,8 @@ TEST_CASE("A chart shows the grid that the expert is making") {
   GridReport report;
   ReportExpertInfo settings(&report.document());
   agreeToRebuild();
-  REQUIRE(report.run(settings, DialogScript(kExpert)
-                                   .select(kTabs, Chart)
+  REQUIRE(report.run(settings, DialogScript(olapExpert::kTemplate)
+                                   .select(olapExpert::kTabs, Chart)
                                    .step("look", looksRight("16801"))
                                    .step("chart", chartData())));
   CHECK(settings.chart.IsWanted());
@@ -490,29 +535,30 @@ TEST_CASE("A chart shows the grid that the expert is making") {
 }
 
 TEST_CASE("What is missing is told, and the expert stays") {
+  using enum olapExpert::Id;
   const TestFolder folder;
   writeFile(folder / "broken.cube", "no cubes");
   ReportExpertInfo settings;
   DialogScript::answer("choose a cube first", IDOK);
   DialogScript::answer("Failed to open OLAP database", IDOK);
   DialogScript::answer("broken.cube", IDOK);
-  DialogScript(kExpert)
+  DialogScript(kTemplate)
       .select(kTabs, Style)
       .expect([](CDialog& dialog) {
         return dialog.item<CTabCtrl>(kTabs)->GetCurSel() == Cube &&
                !dialog.GetDlgItem(IDOK)->IsWindowEnabled() && !dialog.GetDlgItem(kNext)->IsWindowEnabled();
       })
-      .step("log on", onPage(DialogScript(kCubePage).press(kLogOn)))
+      .step("log on", onPage(DialogScript(cubePage::kTemplate).press(cubePage::kLogOn)))
       .press(IDCANCEL)
       .queue();
-  DialogScript(kTypes).press(IDOK).queue();
+  DialogScript(cubeTypeDialog::kTemplate).press(IDOK).queue();
   DialogScript(kFileDialog).setText(CFileDialog::kName, folder / "broken.cube").press(IDOK).queue();
   CHECK_FALSE(RunOLAPGridExpert(nullptr, settings));
   CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("A wrong password is told, and the expert stays until the user knows the right one") {
-  constexpr uint16_t kPasswordDialog = 50304, kUser = 104, kPassword = 105, kReason = 106;
+  using enum logOnDialog::Id;
   const PostgresDatabase server;
   server.execute(starTables());
   server.registerDataSource("Star behind a password");
@@ -520,17 +566,18 @@ TEST_CASE("A wrong password is told, and the expert stays until the user knows t
   writeFile(folder / "star.cube", starDefinition("Star behind a password"));
   const auto hasCube = [](bool expected) {
     return [=](CDialog& dialog) {
-      return dialog.GetDlgItem(kNext)->IsWindowEnabled() == expected;
+      return dialog.GetDlgItem(olapExpert::kNext)->IsWindowEnabled() == expected;
     };
   };
-  DialogScript(kExpert)
-      .step("give up", onPage(DialogScript(kCubePage).press(kLogOn)))
+  DialogScript(olapExpert::kTemplate)
+      .step("give up", onPage(DialogScript(cubePage::kTemplate).press(cubePage::kLogOn)))
       .expect(hasCube(false))
-      .step("log on", onPage(DialogScript(kCubePage).press(kLogOn)))
+      .step("log on", onPage(DialogScript(cubePage::kTemplate).press(cubePage::kLogOn)))
       .expect(hasCube(true))
+      .press(olapExpert::kNext)  // The report's new tables log on with the same password.
       .press(IDCANCEL)
       .queue();
-  DialogScript password(kPasswordDialog);
+  DialogScript password(kTemplate);
   password.setText(kUser, kPostgresUser)
       .setText(kPassword, "wrong")
       .press(IDOK)
@@ -539,7 +586,7 @@ TEST_CASE("A wrong password is told, and the expert stays until the user knows t
       })
       .step("look", looksRight("wrong-password"));
   for (const bool givesUp : {true, false}) {
-    DialogScript(kTypes).press(IDOK).queue();
+    DialogScript(cubeTypeDialog::kTemplate).press(IDOK).queue();
     DialogScript(kFileDialog).setText(CFileDialog::kName, folder / "star.cube").press(IDOK).queue();
     DialogScript asked = password;
     if (!givesUp) asked.setText(kPassword, kPostgresPassword);
@@ -562,16 +609,20 @@ TEST_CASE("A dimension that the cube has lost leaves the grid") {
 
   ReportExpertInfo settings(&report.document());
   DialogScript::answer("\"Product\" doesn't exist", IDOK);
-  REQUIRE(report.run(settings, DialogScript(kExpert).press(kNext).step(
-                                   "page", onPage(rowsPage().click(kRows, "Product").press(kRemove)))));
+  REQUIRE(report.run(
+      settings,
+      DialogScript(olapExpert::kTemplate)
+          .press(olapExpert::kNext)
+          .step(
+              "page",
+              onPage(rowsPage().click(rowsColumnsPage::kRows, "Product").press(rowsColumnsPage::kRemove)))));
   CHECK(textOf(settings.olapGrid->choice) == "Region x Date | Measures / Measures");
 }
 
 TEST_CASE("A report without a grid gets the report expert") {
   EditedReport report(EditedKind::New);
   ReportExpertInfo settings(&report.document());
-  constexpr uint16_t kReportExpert = 16679;
-  DialogScript(kReportExpert).press(IDCANCEL).queue();
+  DialogScript(reportExpert::kTemplate).press(IDCANCEL).queue();
   CHECK_FALSE(RunOLAPGridExpert(nullptr, settings));
   CHECK(settings.expertKind == ExpertKind::Standard);
   CHECK(DialogScript::failures() == "");

@@ -1,5 +1,6 @@
 // The page "Fields" of an expert that makes a cross-tab of a cube.
 #include "designer/experts/expert_pages.h"
+#include "dialogs/report-fields.h"
 #include "olap/outline/star_report.h"
 #include "platform/window/controls.h"
 #include "platform/window/script.h"
@@ -10,7 +11,8 @@
 using namespace vr;
 
 TEST_CASE("What is chosen of a dimension becomes the generations of a cross-tab") {
-  constexpr uint16_t kPage = 16577, kTree = 16407, kAdd = 17127, kChosen = 17125, kView = 17289;
+  using enum expertFieldsPage::Id;
+  constexpr uint16_t kTree = 16407;
   const struct {
     std::vector<OlapMember> members;
     const char* generations;
@@ -45,13 +47,13 @@ TEST_CASE("What is chosen of a dimension becomes the generations of a cross-tab"
       }
       return all;
     };
-    play(DialogScript(kPage)
+    play(DialogScript(kTemplate)
              .expect([&](CDialog& page) { return page.item<CComboBox>(kView)->GetCount() == 4; })
              .select(kTree, "Region")
              .press(kAdd));
     CHECK(chosen() == "Region1");
     report.column("Region").SetMemberLists(members);
-    play(DialogScript(kPage)
+    play(DialogScript(kTemplate)
              .step("one row", [&](CDialog& page) { return page.item<CListBox>(kChosen)->GetCount() == 1; })
              .step("look", looksRight("fields-page-cross-tab")));
     CHECK(chosen() == generations);

@@ -4,6 +4,7 @@
 
 #include "database/access/registry/log_on.h"
 #include "designer/experts/build/build_report.h"
+#include "dialogs/report-fields.h"
 #include "olap/outline/star_report.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
@@ -17,25 +18,7 @@ using namespace vr;
 namespace {
 
 namespace page {
-enum : uint16_t {
-  kPage = 16577,
-  kTree = 16407,
-  kAdd = 17127,
-  kAddAll,
-  kRemove,
-  kRemoveAll,
-  kChosen = 17125,
-  kHeading = 17153,
-  kUp = 17158,
-  kDown = 17160,
-  kMembers = 17183,
-  kView = 17289,
-  kDeleteFormula = 17216,
-  kExpand = 16691,
-  kFind,
-  kOfCube = 17156,
-  kUseAlias = 45316
-};
+enum : uint16_t { kTree = 16407 };
 }
 
 // An expert that shows only this page.
@@ -60,7 +43,7 @@ struct FieldsExpert {
     script.run(*page);
     CHECK(DialogScript::failures() == "");
   }
-  std::string chosen(uint16_t id = page::kChosen) const {
+  std::string chosen(uint16_t id = expertFieldsPage::kChosen) const {
     std::string rows;
     auto& list = dynamic_cast<CListBox&>(*page->GetDlgItem(id));
     for (int row = 0; row < list.GetCount(); ++row)
@@ -84,26 +67,27 @@ struct FieldsExpert {
 }  // namespace
 
 TEST_CASE("The user chooses the fields of a report and their order") {
+  using enum expertFieldsPage::Id;
   TestReport report;
   report.addFormula("Net", "{Orders.Amount} * 2");
   FieldsExpert expert(report);
   expert.show();
-  expert.play(DialogScript(page::kPage).step("look", looksRight("fields-page-empty")));
-  expert.play(DialogScript(page::kPage)
+  expert.play(DialogScript(kTemplate).step("look", looksRight("fields-page-empty")));
+  expert.play(DialogScript(kTemplate)
                   .expand(page::kTree, "Orders")
                   .select(page::kTree, "Id")
-                  .press(page::kAdd)
-                  .press(page::kAdd)  // the next row of the tree
+                  .press(kAdd)
+                  .press(kAdd)  // the next row of the tree
                   .doubleClick(page::kTree, "Date"));
   CHECK(expert.chosen() == "Orders.Id Orders.Amount >Orders.Date");
-  expert.play(DialogScript(page::kPage).press(page::kUp).press(page::kUp));
+  expert.play(DialogScript(kTemplate).press(kUp).press(kUp));
   CHECK(expert.chosen() == ">Orders.Date Orders.Id Orders.Amount");
-  expert.play(DialogScript(page::kPage)
-                  .press(page::kDown)
-                  .setText(page::kHeading, "Ordered on")
+  expert.play(DialogScript(kTemplate)
+                  .press(kDown)
+                  .setText(kHeading, "Ordered on")
                   .step("look", looksRight("fields-page"))
-                  .select(page::kChosen, "Orders.Amount")
-                  .press(page::kRemove));
+                  .select(kChosen, "Orders.Amount")
+                  .press(kRemove));
   CHECK(expert.save() == "Orders.Id Orders.Date");
   CHECK(report.field("Orders.Date").GetColumnHeading() == "Ordered on");
 
@@ -116,25 +100,27 @@ TEST_CASE("Of several fields that are dropped together, the first is selected") 
   FieldsExpert expert(report);
   expert.settings.AddField(report.field("Customers.Name"));
   expert.show();
-  expert.play(DialogScript(page::kPage)
-                  .expand(page::kTree, "Orders")
-                  .click(page::kTree, "Id")
-                  .click(page::kTree, "Amount", MK_SHIFT)
-                  .step("drag", drag({page::kTree, "Amount"}, {page::kChosen, "Customers.Name"})));
+  expert.play(
+      DialogScript(expertFieldsPage::kTemplate)
+          .expand(page::kTree, "Orders")
+          .click(page::kTree, "Id")
+          .click(page::kTree, "Amount", MK_SHIFT)
+          .step("drag", drag({page::kTree, "Amount"}, {expertFieldsPage::kChosen, "Customers.Name"})));
   CHECK(expert.chosen() == "Customers.Name >Orders.Id Orders.Amount");
 }
 
 TEST_CASE("All columns take the place of the fields that were chosen") {
+  using enum expertFieldsPage::Id;
   TestReport report;
   FieldsExpert expert(report);
   expert.settings.AddField(report.field("Customers.Name"));
   expert.show();
-  expert.play(DialogScript(page::kPage).press(page::kAddAll));
+  expert.play(DialogScript(kTemplate).press(kAddAll));
   const std::string all = expert.chosen();
   CHECK(all.starts_with("Orders.Id Orders.Amount "));
   CHECK(all.ends_with(" Customers.Name >Customers.Country"));
   CHECK(expert.stage.takeHeard().ends_with("+finish +next"));
-  expert.play(DialogScript(page::kPage).press(page::kRemoveAll));
+  expert.play(DialogScript(kTemplate).press(kRemoveAll));
   CHECK(expert.stage.takeHeard().ends_with("-finish -next"));
   CHECK(expert.save() == "");
 }
@@ -147,7 +133,7 @@ TEST_CASE("What a table is for is told while the mouse rests on it") {
   expert.show();
   constexpr uintptr_t kRestTimer = 1;
   bool isShown = false;
-  expert.play(DialogScript(page::kPage).step("rest", [&](CDialog& page) {
+  expert.play(DialogScript(expertFieldsPage::kTemplate).step("rest", [&](CDialog& page) {
     auto& tree = dynamic_cast<QMTreeCtrl&>(*page.GetDlgItem(page::kTree));
     const HTREEITEM orders = tree.FindItemByText("Orders", false);
     Rect row;
@@ -170,10 +156,13 @@ struct CubeExpert {
     expert.settings.relationalSource = false;
     expert.show();
   }
-  std::string members() const { return expert.chosen(page::kMembers); }
-  void showView(const std::string& view) { expert.play(DialogScript(page::kPage).select(page::kView, view)); }
+  std::string members() const { return expert.chosen(expertFieldsPage::kMembers); }
+  void showView(const std::string& view) {
+    expert.play(DialogScript(expertFieldsPage::kTemplate).select(expertFieldsPage::kView, view));
+  }
   void add(const std::string& offer) {
-    expert.play(DialogScript(page::kPage).select(page::kTree, offer).press(page::kAdd));
+    expert.play(
+        DialogScript(expertFieldsPage::kTemplate).select(page::kTree, offer).press(expertFieldsPage::kAdd));
   }
   // The records of the report that shows what was chosen.
   std::string read() {
@@ -190,22 +179,23 @@ struct CubeExpert {
 };
 
 TEST_CASE("Of a cube, the user chooses members of its dimensions") {
+  using enum expertFieldsPage::Id;
   CubeExpert cube;
   FieldsExpert& expert = cube.expert;
   CHECK(expert.chosen() == ">Sales.Value");
   expert.play(
-      DialogScript(page::kPage).step("look", looksRight("fields-page-cube")).expand(page::kTree, "Region"));
+      DialogScript(kTemplate).step("look", looksRight("fields-page-cube")).expand(page::kTree, "Region"));
   cube.add("Germany");
   cube.add("Luxembourg");
-  expert.play(DialogScript(page::kPage).step("look", looksRight("fields-page-members")));
+  expert.play(DialogScript(kTemplate).step("look", looksRight("fields-page-members")));
   CHECK(expert.chosen() == ">Sales.Region Sales.Value");
   CHECK(cube.members() == "Germany >Luxembourg");
 
   constexpr uint16_t kChildren = 45305;
-  expert.play(DialogScript(page::kPage).select(page::kMembers, "Germany"));
+  expert.play(DialogScript(kTemplate).select(kMembers, "Germany"));
   expert.page->SendMessage(WM_COMMAND, kChildren);
   CHECK(cube.members() == ">Germany(Children) Luxembourg");
-  expert.play(DialogScript(page::kPage).select(page::kMembers, "Luxembourg").press(page::kRemove));
+  expert.play(DialogScript(kTemplate).select(kMembers, "Luxembourg").press(kRemove));
 
   std::string cities;
   for (const auto& row : cube.star.database.query(
@@ -230,40 +220,42 @@ TEST_CASE("The page offers a cube in several views") {
     CubeExpert cube;
     cube.report.addFormula("Net", "{Sales.Value} * 2");
     cube.showView(c.view);
-    if (!c.dimension.empty()) cube.expert.play(DialogScript(page::kPage).expand(page::kTree, c.dimension));
-    cube.expert.play(DialogScript(page::kPage).step("look", looksRight("fields-page-" + c.view)));
+    if (!c.dimension.empty())
+      cube.expert.play(DialogScript(expertFieldsPage::kTemplate).expand(page::kTree, c.dimension));
+    cube.expert.play(
+        DialogScript(expertFieldsPage::kTemplate).step("look", looksRight("fields-page-" + c.view)));
     cube.add(c.offer);
     CHECK(cube.expert.chosen() + ": " + cube.members() == c.chosen);
   }
 }
 
 TEST_CASE("Fields are dragged into the list and within it, and the values stay the last") {
+  using enum expertFieldsPage::Id;
   CubeExpert cube;
-  cube.expert.play(
-      DialogScript(page::kPage)
-          .step("members", drag({page::kTree, "Date"}, {page::kChosen, "Sales.Value"}))
-          .step("more members", drag({page::kTree, "Region"}, {page::kChosen, "Sales.Date"}))
-          .step("to the end", drag({page::kChosen, "Sales.Date"}, {page::kChosen, "Sales.Value"})));
+  cube.expert.play(DialogScript(kTemplate)
+                       .step("members", drag({page::kTree, "Date"}, {kChosen, "Sales.Value"}))
+                       .step("more members", drag({page::kTree, "Region"}, {kChosen, "Sales.Date"}))
+                       .step("to the end", drag({kChosen, "Sales.Date"}, {kChosen, "Sales.Value"})));
   CHECK(cube.expert.chosen() == "Sales.Region >Sales.Date Sales.Value");
   CHECK(cube.members() == ">Date");
   cube.expert.play(
-      DialogScript(page::kPage)
-          .step("values", drag({page::kChosen, "Sales.Value"}, {page::kChosen, "Sales.Region"})));
+      DialogScript(kTemplate).step("values", drag({kChosen, "Sales.Value"}, {kChosen, "Sales.Region"})));
   CHECK(cube.expert.chosen() == "Sales.Region Sales.Date >Sales.Value");
 }
 
 TEST_CASE(
     "Members are found by their names, shown by their aliases, and are there when the page is shown again") {
+  using enum expertFieldsPage::Id;
   CubeExpert cube;
   FieldsExpert& expert = cube.expert;
-  DialogScript(16715).setText(17291, "halle (").press(IDOK).queue();
-  expert.play(DialogScript(page::kPage).press(page::kFind).press(page::kAdd));
+  DialogScript(findFieldDialog::kTemplate).setText(findFieldDialog::kText, "halle (").press(IDOK).queue();
+  expert.play(DialogScript(kTemplate).press(kFind).press(kAdd));
   CHECK(cube.members() == ">Halle (Saale)");
-  expert.play(DialogScript(page::kPage)
-                  .press(page::kUseAlias)
+  expert.play(DialogScript(kTemplate)
+                  .press(kUseAlias)
                   .step("look", looksRight("fields-page-aliases"))
                   .select(page::kTree, "Deutschland")
-                  .press(page::kAdd));
+                  .press(kAdd));
   CHECK(cube.members() == "Halle (Saale) >Germany");
   CHECK(expert.save() == "Sales.Region Sales.Value");
   CHECK(expert.settings.aliasTables == std::vector<std::string>{"Default", ""});
@@ -271,7 +263,7 @@ TEST_CASE(
   expert.show();
   CHECK(expert.chosen() == ">Sales.Region Sales.Value");
   CHECK(cube.members() == ">Halle (Saale) Germany");
-  expert.play(DialogScript(page::kPage).press(page::kRemove).press(page::kRemove));
+  expert.play(DialogScript(kTemplate).press(kRemove).press(kRemove));
   CHECK(expert.save() == "Sales.Value");
 }
 
@@ -294,18 +286,19 @@ TEST_CASE("A cube that cannot be reached leaves the settings as they are") {
 }
 
 TEST_CASE("Where a report reads a cube and other tables, the user switches between them") {
+  using enum expertFieldsPage::Id;
   CubeExpert cube;
   cube.expert.save();
   cube.expert.settings.relationalSource = true;
   cube.expert.show();
-  cube.expert.play(DialogScript(page::kPage)
+  cube.expert.play(DialogScript(kTemplate)
                        .step("look", looksRight("fields-page-both"))
                        .select(page::kTree, "Product")
-                       .press(page::kAdd)
-                       .press(page::kOfCube)
+                       .press(kAdd)
+                       .press(kOfCube)
                        .step("look", looksRight("fields-page-both-cube"))
                        .select(page::kTree, "Date")
-                       .press(page::kAdd));
+                       .press(kAdd));
   CHECK(cube.expert.chosen() == "Sales.Product >Sales.Date Sales.Value");
 }
 
@@ -316,16 +309,17 @@ TEST_CASE("A formula can be deleted unless something uses it") {
   cube.showView("Formulas");
   cube.add("@Chosen");
   DialogScript::answer("in use", IDOK);
-  cube.expert.play(DialogScript(page::kPage)
+  cube.expert.play(DialogScript(expertFieldsPage::kTemplate)
                        .select(page::kTree, "@Chosen")
-                       .press(page::kDeleteFormula)
+                       .press(expertFieldsPage::kDeleteFormula)
                        .select(page::kTree, "@Free")
-                       .press(page::kDeleteFormula));
+                       .press(expertFieldsPage::kDeleteFormula));
   CHECK(cube.report.fields().FindFieldByNameAndKind("Chosen", FieldKind::Formula));
   CHECK(!cube.report.fields().FindFieldByNameAndKind("Free", FieldKind::Formula));
 }
 
 TEST_CASE("A formula that has left the list is deleted by a step that can be undone, unless it is totalled") {
+  using enum expertFieldsPage::Id;
   const struct {
     const char* name;
     bool isTotalled;
@@ -344,11 +338,11 @@ TEST_CASE("A formula that has left the list is deleted by a step that can be und
     cube.expert.show();
     cube.showView("Formulas");
     if (test.isTotalled) DialogScript::answer("in use", IDOK);
-    cube.expert.play(DialogScript(page::kPage)
-                         .select(page::kChosen, "@Net")
-                         .press(page::kRemove)
+    cube.expert.play(DialogScript(kTemplate)
+                         .select(kChosen, "@Net")
+                         .press(kRemove)
                          .select(page::kTree, "@Net")
-                         .press(page::kDeleteFormula));
+                         .press(kDeleteFormula));
     const auto isThere = [&] {
       return cube.report.fields().FindFieldByNameAndKind("Net", FieldKind::Formula);
     };
@@ -360,9 +354,9 @@ TEST_CASE("A formula that has left the list is deleted by a step that can be und
 
 TEST_CASE("An expert's report of a cube shows the chosen members in the words of their alias table") {
   CubeExpert cube;
-  cube.expert.play(DialogScript(page::kPage).expand(page::kTree, "Region"));
+  cube.expert.play(DialogScript(expertFieldsPage::kTemplate).expand(page::kTree, "Region"));
   cube.add("Germany");
-  cube.expert.play(DialogScript(page::kPage).press(page::kUseAlias));
+  cube.expert.play(DialogScript(expertFieldsPage::kTemplate).press(expertFieldsPage::kUseAlias));
   cube.expert.save();
   must(BuildExpertReport(cube.report.document(), cube.expert.settings));
   must(readReport(cube.report.document(), cube.report.source));
@@ -376,28 +370,26 @@ TEST_CASE("An expert's report of a cube shows the chosen members in the words of
 }
 
 TEST_CASE("Rows leave the list with what belongs to them, and the one in their place is shown") {
+  using enum expertFieldsPage::Id;
   const struct {
     const char* what;
     DialogScript user;
     const char *after, *members;
   } cases[] = {
-      {"a row by its key", DialogScript(page::kPage).click(page::kChosen, "Sales.Region").keys("{Delete}"),
+      {"a row by its key", DialogScript(kTemplate).click(kChosen, "Sales.Region").keys("{Delete}"),
        ">Sales.Date Sales.Value", ">Date"},
-      {"the values stay", DialogScript(page::kPage).click(page::kChosen, "Sales.Value").keys("{Delete}"),
+      {"the values stay", DialogScript(kTemplate).click(kChosen, "Sales.Value").keys("{Delete}"),
        "Sales.Region Sales.Date >Sales.Value", ""},
       {"a dimension with its last member",
-       DialogScript(page::kPage)
-           .click(page::kChosen, "Sales.Region")
-           .press(page::kRemove)
-           .press(page::kRemove),
+       DialogScript(kTemplate).click(kChosen, "Sales.Region").press(kRemove).press(kRemove),
        ">Sales.Date Sales.Value", ">Date"},
-      {"all", DialogScript(page::kPage).press(page::kRemoveAll), ">Sales.Value", ""},
+      {"all", DialogScript(kTemplate).press(kRemoveAll), ">Sales.Value", ""},
   };
   for (const auto& test : cases) {
     CAPTURE(std::string(test.what));
     CubeExpert cube;
     cube.add("Region");
-    cube.expert.play(DialogScript(page::kPage).select(page::kTree, "Region").press(page::kAdd));
+    cube.expert.play(DialogScript(kTemplate).select(page::kTree, "Region").press(kAdd));
     cube.add("Date");
     cube.expert.play(test.user);
     CHECK(cube.expert.chosen() == test.after);
@@ -406,6 +398,7 @@ TEST_CASE("Rows leave the list with what belongs to them, and the one in their p
 }
 
 TEST_CASE("Each row of a dimension shows the same members") {
+  using enum expertFieldsPage::Id;
   CubeExpert cube;
   FieldsExpert& expert = cube.expert;
   expert.save();
@@ -416,14 +409,14 @@ TEST_CASE("Each row of a dimension shows the same members") {
   cube.add("Region");
   cube.add("Date");
   CHECK(expert.chosen() == "Sales.Region Sales.Value Sales.Region >Sales.Date");
-  expert.play(DialogScript(page::kPage).select(page::kChosen, 2));
+  expert.play(DialogScript(kTemplate).select(kChosen, 2));
   CHECK(cube.members() == ">Region");
   CHECK(expert.save() == "Sales.Region Sales.Value Sales.Region Sales.Date");
   CHECK(cube.report.column("Region").GetMembers().size() == 1);
 
   expert.show();
-  expert.play(DialogScript(page::kPage).press(page::kRemove));
+  expert.play(DialogScript(kTemplate).press(kRemove));
   CHECK(expert.chosen() == ">Sales.Value Sales.Date");
-  expert.play(DialogScript(page::kPage).press(page::kRemoveAll));
+  expert.play(DialogScript(kTemplate).press(kRemoveAll));
   CHECK(expert.chosen() == ">Sales.Value");
 }

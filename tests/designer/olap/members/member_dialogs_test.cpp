@@ -5,6 +5,9 @@
 #include "designer/olap/members/members_dialog.h"
 #include "designer/olap/members/top_n.h"
 #include "designer/selection/condition_controls.h"
+#include "dialogs/olap-members.h"
+#include "dialogs/report-fields.h"
+#include "dialogs/top-n.h"
 #include "find_dialog.h"
 #include "olap/outline/star_report.h"
 #include "platform/window/controls.h"
@@ -18,16 +21,6 @@ using namespace vr;
 namespace {
 
 constexpr uint16_t kTree = 16407;
-namespace choosing {
-enum : uint16_t {
-  kDialog = 16583,
-  kRemove = 17145,
-  kChosen = 17172,
-  kAdd = 17174,
-  kView = 17289,
-  kUseAlias = 45316
-};
-}
 
 struct CubeReport : StarReport {
   explicit CubeReport(Star& star) : StarReport(star), database(star.database) {}
@@ -63,7 +56,7 @@ auto relate(uint16_t command) {
 // ---- Browsing
 
 TEST_CASE("A field's members are browsed, and taken over by who wants them") {
-  constexpr uint16_t kBrowse = 16716, kChoose = 17294, kFind = 16692;
+  using enum browseMembersDialog::Id;
   Star star;
   CubeReport report(star);
   RDOLAPDatabaseFieldDefinition& region = report.column("Region");
@@ -73,7 +66,7 @@ TEST_CASE("A field's members are browsed, and taken over by who wants them") {
   };
   stage.open();
 
-  DialogScript(kBrowse)
+  DialogScript(kTemplate)
       .expand(kTree, "Germany")
       .doubleClick(kTree, "Köln")
       .step("cannot choose", [](CDialog& dialog) { return !dialog.GetDlgItem(kChoose)->IsWindowVisible(); })
@@ -83,13 +76,13 @@ TEST_CASE("A field's members are browsed, and taken over by who wants them") {
   CHECK(browseMembers(&stage, region, MemberBrowsing::Look) == 0);
   CHECK(stage.takeHeard() == "");
 
-  DialogScript(kBrowse).press(kFind).press(kChoose).queue();
+  DialogScript(kTemplate).press(kFind).press(kChoose).queue();
   queueSearch("halle");
   CHECK(browseMembers(&stage, region, MemberBrowsing::ChooseOne) == 0);
   CHECK(stage.takeHeard() == "Halle (Saale)");
 
   must(OLAPDatabase::SetAliasTable(report.tables.database, report.tables.field("Sales.Region"), "Default"));
-  DialogScript(kBrowse)
+  DialogScript(kTemplate)
       .doubleClick(kTree, "Deutschland")
       .click(kTree, "USA")
       .step("look", looksRight("16716-choose"))
@@ -113,9 +106,9 @@ TEST_CASE("Without its definition a cube has no members to browse") {
 // ---- Choosing members
 
 TEST_CASE("The report reads the members that are chosen in its dialog") {
-  using namespace choosing;
+  using enum membersDialog::Id;
   const auto dialog = [] {
-    return DialogScript(kDialog);
+    return DialogScript(kTemplate);
   };
   const struct {
     const char* what;
@@ -163,7 +156,7 @@ TEST_CASE("The report reads the members that are chosen in its dialog") {
 }
 
 TEST_CASE("What was read before goes when other members are chosen, and stays when none are") {
-  using namespace choosing;
+  using enum membersDialog::Id;
   Star star;
   CubeReport report(star);
   report.show("Region", {{"France", 0, 2}});
@@ -171,13 +164,13 @@ TEST_CASE("What was read before goes when other members are chosen, and stays wh
   CHECK(report.rows("Region") == report.countries("country = 'France'"));
   report.document().SetModified(false);
 
-  DialogScript(kDialog).press(IDOK).queue();
+  DialogScript(kTemplate).press(IDOK).queue();
   CHECK_FALSE(RunMembersDialog(nullptr, report.document(), report.column("Region")));
-  DialogScript(kDialog).click(kTree, "USA").press(kAdd).press(IDCANCEL).queue();
+  DialogScript(kTemplate).click(kTree, "USA").press(kAdd).press(IDCANCEL).queue();
   CHECK_FALSE(RunMembersDialog(nullptr, report.document(), report.column("Region")));
   CHECK_FALSE(report.document().IsModified());
 
-  DialogScript(kDialog)
+  DialogScript(kTemplate)
       .click(kTree, "USA")
       .press(kAdd)
       .check(kUseAlias)
@@ -195,7 +188,7 @@ TEST_CASE("What was read before goes when other members are chosen, and stays wh
 }
 
 TEST_CASE("Related members give the rows of the facts below them") {
-  using namespace choosing;
+  using enum membersDialog::Id;
   constexpr uint16_t kChildren = 45305, kDescendants = 45307;
   Star star;
   const std::string facts = "(SELECT *, year || ' ' || quarter AS quarter_name FROM " +
@@ -216,7 +209,7 @@ TEST_CASE("Related members give the rows of the facts below them") {
     CubeReport report(star);
     report.show("Date", {{"Date", 0, 1}});
     report.values();
-    DialogScript(kDialog)
+    DialogScript(kTemplate)
         .click(kTree, "2024")
         .press(kAdd)
         .step("relation", relate(relation))
@@ -235,14 +228,13 @@ TEST_CASE("Related members give the rows of the facts below them") {
 }
 
 TEST_CASE("A time series is chosen with the member up to which it runs") {
-  using namespace choosing;
   Star star;
   CubeReport report(star);
   report.show("Date", {{"Date", 0, 1}});
-  DialogScript(kDialog)
-      .select(kView, "Dynamic Time Series")
+  DialogScript(membersDialog::kTemplate)
+      .select(membersDialog::kView, "Dynamic Time Series")
       .click(kTree, "Q-T-D")
-      .press(kAdd)
+      .press(membersDialog::kAdd)
       .press(IDOK)
       .queue();
   CHECK(RunMembersDialog(nullptr, report.document(), report.column("Date")));
@@ -254,8 +246,7 @@ TEST_CASE("A time series is chosen with the member up to which it runs") {
 // ---- Top N
 
 TEST_CASE("A report shows the best or the worst members of a dimension") {
-  constexpr uint16_t kDialog = 16604, kDimension = 17224, kHasTop = 17225, kHasBottom = 17226,
-                     kBottom = 17228, kTop = 17229;
+  using enum topMembersDialog::Id;
   Star star;
   CubeReport report(star);
   report.show("Date", {{"2024"}});
@@ -272,7 +263,7 @@ TEST_CASE("A report shows the best or the worst members of a dimension") {
   };
 
   DialogScript::answer("for the top members first", IDOK);
-  CHECK(run(DialogScript(kDialog)
+  CHECK(run(DialogScript(kTemplate)
                 .check(kHasTop)
                 .select(kDimension, "Sales.Region")
                 .step("begins anew", isEnabled(kTop, false))
@@ -282,8 +273,8 @@ TEST_CASE("A report shows the best or the worst members of a dimension") {
                 .press(IDOK)));
   CHECK(report.rows("Region") == report.countries(facts, "ORDER BY sum(amount) DESC LIMIT 1"));
 
-  CHECK_FALSE(run(DialogScript(kDialog).press(IDOK)));
-  CHECK(run(DialogScript(kDialog)
+  CHECK_FALSE(run(DialogScript(kTemplate).press(IDOK)));
+  CHECK(run(DialogScript(kTemplate)
                 .expect([](CDialog& dialog) {
                   CHECK(dialog.GetDlgItem(kDimension)->GetWindowText() == "Sales.Region");
                   CHECK(dialog.GetDlgItem(kTop)->GetWindowText() == "1");
@@ -297,7 +288,7 @@ TEST_CASE("A report shows the best or the worst members of a dimension") {
 }
 
 TEST_CASE("The expert has a page for the best and the worst members") {
-  constexpr uint16_t kDimension = 17224, kHasTop = 17225, kTop = 17229, kGroupSort = 17230;
+  using enum topMembersPage::Id;
   Star star;
   CubeReport report(star);
   ReportExpertInfo settings(&report.document());
@@ -311,10 +302,10 @@ TEST_CASE("The expert has a page for the best and the worst members") {
   stage.PlaceOver(100, *page);
   page->ShowWindow();
   DialogScript(0)
-      .expect([](CDialog& dialog) { return dialog.GetDlgItem(kDimension)->GetWindowText() == "Sales.Date"; })
+      .expect([](CDialog& dialog) { return dialog.GetDlgItem(kDimensions)->GetWindowText() == "Sales.Date"; })
       .step("needs summaries", isEnabled(kGroupSort, false))
       .step("look", looksRight("16602"))
-      .select(kDimension, "Sales.Region")
+      .select(kDimensions, "Sales.Region")
       .check(kHasTop)
       .setText(kTop, "5")
       .run(*page);
@@ -329,8 +320,7 @@ TEST_CASE("The expert has a page for the best and the worst members") {
 // ---- Formulas
 
 TEST_CASE("Formulas about members are made for the chosen dimensions, and made anew") {
-  constexpr uint16_t kDialog = 50596, kDimensions = 17201, kAncestors = 17206, kGeneration = 17164,
-                     kAlias = 17167;
+  using enum memberFunctionsDialog::Id;
   Star star;
   CubeReport report(star);
   const FieldReference region(nullptr, &report.column("Region")), date(nullptr, &report.column("Date"));
@@ -348,11 +338,11 @@ TEST_CASE("Formulas about members are made for the chosen dimensions, and made a
       "Region Ancestor 2: EssbaseAncestor ( {Sales.Region} , 2 )\n"
       "Region Generation Number: EssbaseGeneration ( {Sales.Region} )\n";
 
-  DialogScript(kDialog).step("look", looksRight()).press(IDOK).queue();
+  DialogScript(kTemplate).step("look", looksRight()).press(IDOK).queue();
   CHECK(RunMemberFunctionDialog(nullptr, report.document(), offers));
   CHECK(formulas() == made);
   report.fields().FindFormulaFieldByName("Region Ancestor 2")->SetFormulaText("1");
-  DialogScript(kDialog)
+  DialogScript(kTemplate)
       .click(kDimensions, "Date", MK_CONTROL)
       .check(kGeneration, false)
       .check(kAlias)
@@ -365,7 +355,7 @@ TEST_CASE("Formulas about members are made for the chosen dimensions, and made a
                           "Date Ancestor 2: EssbaseAncestor ( {Sales.Date} , 2 )\n"
                           "Date Ancestor 3: EssbaseAncestor ( {Sales.Date} , 3 )\n"
                           "Date Alias: EssbaseAlias ( {Sales.Date}, \"\" )\n");
-  DialogScript(kDialog).check(kAncestors).press(IDCANCEL).queue();
+  DialogScript(kTemplate).check(kAncestors).press(IDCANCEL).queue();
   CHECK_FALSE(RunMemberFunctionDialog(nullptr, report.document(), offers));
   CHECK(DialogScript::failures() == "");
 }

@@ -2,6 +2,7 @@
 #include "designer/olap/members/member_views.h"
 
 #include "designer/olap/members/find_in_tree.h"
+#include "dialogs/olap-members.h"
 #include "find_dialog.h"
 #include "olap/outline/star_report.h"
 #include "platform/window/controls.h"
@@ -12,8 +13,6 @@
 using namespace vr;
 
 namespace {
-
-constexpr uint16_t kSeriesEnd = 16719, kSeriesMembers = 17321;
 
 struct MemberTree {
   MemberTree() {
@@ -123,6 +122,7 @@ TEST_CASE("The search goes on behind the selected item, and asks before it start
 }
 
 TEST_CASE("A choice shows its relation, and a time series runs up to a member") {
+  using enum memberArgumentDialog::Id;
   const struct {
     OlapMember member;
     const char* text;
@@ -139,17 +139,13 @@ TEST_CASE("A choice shows its relation, and a time series runs up to a member") 
   MemberTree shown;
   OlapMember series{"Y-T-D", olapCode::TimeSeries, 1};
   CHECK(RunToLatest(series).name == "Y-T-D(Latest)");
-  DialogScript(kSeriesEnd)
-      .step("look", looksRight())
-      .select(kSeriesMembers, "2023 Q1 March")
-      .press(IDOK)
-      .queue();
+  DialogScript(kTemplate).step("look", looksRight()).select(kMembers, "2023 Q1 March").press(IDOK).queue();
   CHECK(ChooseSeriesEnd(&shown.stage, shown.cube, shown.date, false, series));
   CHECK(series.name == "Y-T-D(2023 Q1 March)");
-  DialogScript(kSeriesEnd)
+  DialogScript(kTemplate)
       .expect([](CDialog& dialog) {
         CHECK(dialog.GetWindowText() == "Select Member [Y-T-D]");
-        CHECK(dialog.GetDlgItem(kSeriesMembers)->GetWindowText() == "2023 Q1 March");
+        CHECK(dialog.GetDlgItem(kMembers)->GetWindowText() == "2023 Q1 March");
         return true;
       })
       .press(IDCANCEL)

@@ -1,17 +1,14 @@
 #include "designer/experts/build/build_report.h"
+#include "dialogs/olap-grid-expert.h"
 #include "shown_page.h"
 
 namespace vr::customize_style_test {
 
 // clang-format off
-enum : uint16_t {
-  kColumns = 17249, kRows, kColour = 17254, kAlias = 17661, kCellMargins = 17252, kIndent = 17578, kIndentWidth = 17580,
-  kKeepTogether = 17273, kRepeatLabels = 17518, kNoEmptyRows
-};
 // clang-format on
 
 DialogScript user() {
-  return DialogScript(16707);
+  return DialogScript(olapStylePage::kTemplate);
 }
 
 bool isCustom(const OlapPages& pages) {
@@ -19,6 +16,7 @@ bool isCustom(const OlapPages& pages) {
 }
 
 TEST_CASE("Only what a style sets makes it a custom one") {
+  using enum olapStylePage::Id;
   const struct {
     const char* what;
     DialogScript steps;
@@ -58,6 +56,7 @@ TEST_CASE("A row keeps its name wherever its dimension goes, and a colour that i
 }
 
 TEST_CASE("Each row and column has a colour and a name of its own") {
+  using enum olapStylePage::Id;
   OlapPages pages;
   const OLAPGridOptions& grid = pages.data.choice().options;
   CHECK(pages.play(makeOlapCustomizeStylePage, user()

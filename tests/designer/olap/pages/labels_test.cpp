@@ -1,19 +1,17 @@
+#include "dialogs/olap-grid-expert.h"
 #include "shown_page.h"
 
 namespace vr::labels_test {
 
 // clang-format off
-enum : uint16_t {
-  kSlices = 1000, kLabels, kAdd = 1004, kAddAll = 1009, kRemove, kRemoveAll, kDown = 17279, kUp, kLeft = 1007,
-  kVertical = 1012, kHorizontal
-};
 // clang-format on
 
 DialogScript user() {
-  return DialogScript(16778);
+  return DialogScript(olapLabelsPage::kTemplate);
 }
 
 TEST_CASE("The heading names the chosen dimensions in their order") {
+  using enum olapLabelsPage::Id;
   const struct {
     DialogScript steps;
     const char* labels;
@@ -37,6 +35,7 @@ TEST_CASE("The heading names the chosen dimensions in their order") {
 }
 
 TEST_CASE("The heading stands where the user wants it") {
+  using enum olapLabelsPage::Id;
   OlapPages pages;
   const OLAPItemEntry& heading = pages.data.choice().heading;
   CHECK(pages.play(

@@ -1,5 +1,6 @@
 // Which members of the sliced dimensions a chart shows.
 #include "designer/experts/chart/sliced_members.h"
+#include "dialogs/olap-members.h"
 #include "platform/window/controls.h"
 #include "platform/window/script.h"
 #include "report/definition/report_definition.h"
@@ -11,7 +12,7 @@
 using namespace vr;
 
 TEST_CASE("Each sliced dimension can show another member") {
-  constexpr uint16_t kDialog = 16706, kSlices = 17278, kChoose = 16889, kMemberDialog = 16702, kTree = 17267;
+  using enum selectMembersDialog::Id;
   const Star star;
   TestReport report;
   const RDOlapGridObject& grid = addOlapGrid(report.details(), star,
@@ -33,15 +34,15 @@ TEST_CASE("Each sliced dimension can show another member") {
     };
   };
   const auto chooseTools = [] {
-    DialogScript(kMemberDialog).click(kTree, "Tools").press(IDOK).queue();
+    DialogScript(dimensionDialog::kTemplate).click(dimensionDialog::kTree, "Tools").press(IDOK).queue();
   };
 
-  DialogScript(kDialog).doubleClick(kSlices, "Product = Toys").press(IDCANCEL).queue();
+  DialogScript(kTemplate).doubleClick(kSlices, "Product = Toys").press(IDCANCEL).queue();
   chooseTools();
   CHECK(chooseSlicedMembers(nullptr, grid, slices) == 0);
   CHECK(members() == before);
 
-  DialogScript(kDialog)
+  DialogScript(kTemplate)
       .expect([](CDialog& dialog) { return !dialog.GetDlgItem(kChoose)->IsWindowEnabled(); })
       .click(kSlices, "Product = Toys")
       .press(kChoose)

@@ -1,16 +1,17 @@
+#include "database/definition/database_definition.h"
 #include "designer/experts/build/build_report.h"
 #include "designer/olap/expert/dimension_lists.h"
 #include "designer/olap/pages/group_fields_dialog.h"
+#include "dialogs/olap-expert.h"
+#include "dialogs/olap-grid-expert.h"
+#include "dialogs/olap-members.h"
 #include "output/print/pdf_pages.h"
 #include "shown_page.h"
 
 namespace vr::slice_test {
 
-constexpr uint16_t kSlices = 17252, kPages = 17651, kToPages = 17269, kToSlices = 17142, kDown = 17279,
-                   kUp = 17280;
-
 DialogScript user() {
-  return DialogScript(16625);
+  return DialogScript(slicePage::kTemplate);
 }
 // A tree's clicks are posted to the page.
 DialogScript userAt(uint16_t tree, std::string row) {
@@ -22,10 +23,8 @@ DialogScript userAt(uint16_t tree, std::string row) {
 
 // What the user then does in the dialog of a dimension's members.
 DialogScript members() {
-  constexpr uint16_t kDialog = 16702, kClear = 17259;
-  return DialogScript(kDialog).press(kClear);
+  return DialogScript(dimensionDialog::kTemplate).press(dimensionDialog::kClear);
 }
-constexpr uint16_t kTree = 17267;
 
 // "Region, Level 1: France Germany" for each group, outermost first.
 std::string groupsOf(const ReportExpertInfo& settings) {
@@ -44,32 +43,35 @@ std::string groupsOf(const OlapPages& pages) {
 
 void makeRegionPage(OlapPages& pages) {
   members()
-      .expand(kTree, "Region")
-      .click(kTree, "Frankreich")
-      .click(kTree, "Deutschland")
+      .expand(dimensionDialog::kTree, "Region")
+      .click(dimensionDialog::kTree, "Frankreich")
+      .click(dimensionDialog::kTree, "Deutschland")
       .press(IDOK)
       .queue();
-  REQUIRE(pages.play(makeOlapSlicePage, userAt(kSlices, "Region = Region").press(kToPages)));
+  REQUIRE(pages.play(makeOlapSlicePage,
+                     userAt(slicePage::kSlices, "Region = Region").press(slicePage::kToPages)));
 }
 
 TEST_CASE("The user chooses the member that a slice shows") {
+  using enum dimensionDialog::Id;
   OlapPages pages;
   const std::string before = pages.slices();
-  DialogScript(16702).expand(kTree, "Region").click(kTree, "Deutschland").press(IDCANCEL).queue();
-  CHECK(pages.play(makeOlapSlicePage, user().doubleClick(kSlices, "Region = Region")));
+  DialogScript(kTemplate).expand(kTree, "Region").click(kTree, "Deutschland").press(IDCANCEL).queue();
+  CHECK(pages.play(makeOlapSlicePage, user().doubleClick(slicePage::kSlices, "Region = Region")));
   CHECK(pages.slices() == before);
 
-  DialogScript(16702).expand(kTree, "Region").click(kTree, "Deutschland").press(IDOK).queue();
+  DialogScript(kTemplate).expand(kTree, "Region").click(kTree, "Deutschland").press(IDOK).queue();
   CHECK(pages.play(makeOlapSlicePage,
-                   user().doubleClick(kSlices, "Region = Region").step("look", looksRight())));
+                   user().doubleClick(slicePage::kSlices, "Region = Region").step("look", looksRight())));
   CHECK(pages.slices() == "Measures=Amount Region=Germany");
 
-  DialogScript(16702).click(kTree, "Frankreich").press(IDOK).queue();
-  CHECK(pages.play(makeOlapSlicePage, userAt(kSlices, "Region = Deutschland").keys("{Enter}")));
+  DialogScript(kTemplate).click(kTree, "Frankreich").press(IDOK).queue();
+  CHECK(pages.play(makeOlapSlicePage, userAt(slicePage::kSlices, "Region = Deutschland").keys("{Enter}")));
   CHECK(pages.slices() == "Measures=Amount Region=France");
 }
 
 TEST_CASE("A page dimension groups the report by its members") {
+  using enum dimensionDialog::Id;
   OlapPages pages;
   SUBCASE("of one generation") {
     makeRegionPage(pages);
@@ -79,6 +81,18 @@ TEST_CASE("A page dimension groups the report by its members") {
     CHECK(named.ranges[0].condition == "{Region.Region, Level 1} = \"Germany\"");
     CHECK(pages.slices() == "Measures=Amount Region");
   }
+  SUBCASE("whatever its table is called") {
+    DBDatabaseDefinition& tables = pages.definition().GetDatabaseDefinition();
+    std::string table;
+    uint16_t place = 0;
+    while (!tables.GetTableAlias(place, table) && table != "Region") ++place;
+    must(tables.SetTableAlias(place, "Places"));
+    makeRegionPage(pages);
+    const RDValueRangeList& named = *pages.settings.groups[0]->options.GetSpecifiedGroups();
+    CHECK(named.ranges[0].condition == "{Places.Region, Level 1} = \"Germany\"");
+    CHECK(pages.play(makeOlapSlicePage, userAt(slicePage::kPages, "Region").press(slicePage::kToSlices)));
+    CHECK(groupsOf(pages) == "");
+  }
   SUBCASE("of several") {
     members()
         .expand(kTree, "Region")
@@ -87,13 +101,14 @@ TEST_CASE("A page dimension groups the report by its members") {
         .click(kTree, "Halle (Saale)")
         .press(IDOK)
         .queue();
-    CHECK(pages.play(makeOlapSlicePage, userAt(kSlices, "Region = Region").press(kToPages)));
+    CHECK(pages.play(makeOlapSlicePage,
+                     userAt(slicePage::kSlices, "Region = Region").press(slicePage::kToPages)));
     CHECK(groupsOf(pages) == "Region, Level 1: Deutschland\nRegion, Level 2: Halle (Saale)\n");
   }
   SUBCASE("not when the user cancels") {
     members().press(IDCANCEL).queue();
     const std::string before = pages.slices();
-    CHECK(pages.play(makeOlapSlicePage, user().press(kToPages)));
+    CHECK(pages.play(makeOlapSlicePage, user().press(slicePage::kToPages)));
     CHECK(groupsOf(pages) == "");
     CHECK(pages.slices() == before);
   }
@@ -103,8 +118,13 @@ TEST_CASE(
     "Two page dimensions repeat the grid for each pair of members, also in a report that a program made") {
   OlapPages pages;
   makeRegionPage(pages);
-  members().click(kTree, "Amount").click(kTree, "Orders").press(IDOK).queue();
-  REQUIRE(pages.play(makeOlapSlicePage, userAt(kSlices, "Measures = Amount").press(kToPages)));
+  members()
+      .click(dimensionDialog::kTree, "Amount")
+      .click(dimensionDialog::kTree, "Orders")
+      .press(IDOK)
+      .queue();
+  REQUIRE(pages.play(makeOlapSlicePage,
+                     userAt(slicePage::kSlices, "Measures = Amount").press(slicePage::kToPages)));
   pages.data.Finish();
   must(BuildExpertReport(pages.document(), pages.settings));
   size_t grids = 0;
@@ -161,17 +181,22 @@ TEST_CASE("The grid is printed once for each chosen member, also after others ar
   };
   runAgain(user());
   CHECK(printed() == before);
-  runAgain(user().doubleClick(kPages, "Region"), DialogScript(16702).click(kTree, "Frankreich").press(IDOK));
+  runAgain(user().doubleClick(slicePage::kPages, "Region"),
+           DialogScript(dimensionDialog::kTemplate).click(dimensionDialog::kTree, "Frankreich").press(IDOK));
   CHECK(printed() != before);
   CHECK(prints(expected({{"Germany", "Deutschland"}})));
 }
 
 TEST_CASE("Members of a page dimension that are confirmed as they are stay, whichever grid was opened") {
-  constexpr uint16_t kAll = 17268;
+  using enum slicePage::Id;
   OlapPages pages;
-  members().press(kAll).press(IDOK).queue();
+  members().press(groupFieldsDialog::kFields).press(IDOK).queue();
   REQUIRE(pages.play(makeOlapSlicePage, userAt(kSlices, "Region = Region").press(kToPages)));
-  members().click(kTree, "Amount").click(kTree, "Orders").press(IDOK).queue();
+  members()
+      .click(dimensionDialog::kTree, "Amount")
+      .click(dimensionDialog::kTree, "Orders")
+      .press(IDOK)
+      .queue();
   REQUIRE(pages.play(makeOlapSlicePage, userAt(kSlices, "Measures = Amount").press(kToPages)));
   pages.data.Finish();
   must(BuildExpertReport(pages.document(), pages.settings));
@@ -184,16 +209,21 @@ TEST_CASE("Members of a page dimension that are confirmed as they are stay, whic
       OLAPGridExpertData data(settings, {.grid = static_cast<RDOlapGridObject*>(grid)});
       must(data.Start());
       if (!FindSlice(data.choice().slices, dimension)->IsFieldDriven()) continue;  // in an outer group
-      DialogScript(16702).press(IDOK).queue();
+      DialogScript(dimensionDialog::kTemplate).press(IDOK).queue();
       CHECK(pages.play(makeOlapSlicePage, user().doubleClick(kPages, dimension), data));
       CHECK(groupsOf(settings) == before);
     }
 }
 
 TEST_CASE("Page dimensions have an order, and become slices again") {
+  using enum slicePage::Id;
   OlapPages pages;
   makeRegionPage(pages);
-  members().click(kTree, "Amount").click(kTree, "Orders").press(IDOK).queue();
+  members()
+      .click(dimensionDialog::kTree, "Amount")
+      .click(dimensionDialog::kTree, "Orders")
+      .press(IDOK)
+      .queue();
   CHECK(pages.play(makeOlapSlicePage, user().press(kToPages).step("look", looksRight("16625-pages"))));
   const std::string region = "Region, Level 1: Deutschland Frankreich\n",
                     measures = "Measures, Level 0: Amount Orders\n";
@@ -202,7 +232,7 @@ TEST_CASE("Page dimensions have an order, and become slices again") {
   CHECK(groupsOf(pages) == region + measures);
   CHECK(pages.play(makeOlapSlicePage, user()));
   CHECK(groupsOf(pages) == region + measures);
-  DialogScript(16702).click(kTree, "Orders").press(IDOK).queue();
+  DialogScript(dimensionDialog::kTemplate).click(dimensionDialog::kTree, "Orders").press(IDOK).queue();
   CHECK(pages.play(makeOlapSlicePage, user().doubleClick(kPages, "Measures")));
   CHECK(groupsOf(pages) == region + "Measures, Level 0: Amount\n");
   pages.settings.groups.Add(
@@ -213,6 +243,7 @@ TEST_CASE("Page dimensions have an order, and become slices again") {
 }
 
 TEST_CASE("Dimensions are dragged from one role to the other, and into another order") {
+  using enum slicePage::Id;
   OlapPages pages;
   // A row onto another one, or below all.
   const auto dragged = [](uint16_t from, const char* row, uint16_t to, const char* onto = "") {
@@ -230,8 +261,7 @@ TEST_CASE("Dimensions are dragged from one role to the other, and into another o
     });
   };
   const auto takeAllMembers = [] {
-    constexpr uint16_t kAll = 17268;
-    members().press(kAll).press(IDOK).queue();
+    members().press(groupFieldsDialog::kFields).press(IDOK).queue();
   };
   // The dimensions of the groups.
   const auto order = [&] {
@@ -256,12 +286,12 @@ TEST_CASE("Dimensions are dragged from one role to the other, and into another o
 }
 
 TEST_CASE("Where the report has other tables, fields of the dimension are chosen") {
-  constexpr uint16_t kDialog = 50705, kGroups = 17270, kAdd = 17269, kAddAll = 17146, kRemove = 17142;
+  using enum groupFieldsDialog::Id;
   OlapPages pages;
   RDOlapDimensionFieldDefinition* region = nullptr;
   must(pages.data.FindDimensionField("Region", region));
   std::vector<RDFieldDefinition*> fields;
-  DialogScript(kDialog).press(kAdd).press(IDCANCEL).queue();
+  DialogScript(kTemplate).press(kAdd).press(IDCANCEL).queue();
   CHECK_FALSE(askForGroupFields(nullptr, pages.data, *region, fields));
   CHECK(groupsOf(pages) == "");
 
@@ -270,7 +300,7 @@ TEST_CASE("Where the report has other tables, fields of the dimension are chosen
       return rowsOf(dialog, kGroups) == text;
     };
   };
-  DialogScript(kDialog)
+  DialogScript(kTemplate)
       .press(kAddAll)
       .expect(lists("Region, Level 2 Region, Level 1 Region, Level 0"))
       .step("look", looksRight())
@@ -279,7 +309,7 @@ TEST_CASE("Where the report has other tables, fields of the dimension are chosen
   CHECK(askForGroupFields(nullptr, pages.data, *region, fields));
   CHECK(groupsOf(pages) == "Region, Level 0:\nRegion, Level 1:\nRegion, Level 2:\n");
 
-  DialogScript(kDialog).click(kGroups, "Region, Level 1").press(kRemove).press(IDOK).queue();
+  DialogScript(kTemplate).click(kGroups, "Region, Level 1").press(kRemove).press(IDOK).queue();
   CHECK(askForGroupFields(nullptr, pages.data, *region, fields));
   CHECK(groupsOf(pages) == "Region, Level 0:\nRegion, Level 2:\n");
   CHECK(DialogScript::failures() == "");

@@ -3,6 +3,7 @@
 #include "designer/format/values/format_styles.h"
 #include "designer/parameters/prompt/enter_values_dialog.h"
 #include "designer/parameters/prompt/prompted_parameters.h"
+#include "dialogs/parameters.h"
 #include "platform/window/controls.h"
 #include "platform/window/script.h"
 #include "report/fields/pick_list_order.h"
@@ -102,12 +103,13 @@ auto isEnabled(uint16_t id, bool enabled = true) {
 }  // namespace
 
 TEST_CASE("Each parameter is asked for, and Cancel leaves all as they were") {
+  using enum enterValuesDialog::Id;
   Prompt prompt;
   prompt.add("Name", FieldType::String, {.prompt = "Whose?"});
   prompt.add("Price", FieldType::Number,
              {.defaults = {offered(0.125, "an eighth"), offered(100), offered(10)}});
   prompt.add("Hidden", FieldType::Number, {.optionWord = 1});
-  const DialogScript typing = DialogScript(kDialog)
+  const DialogScript typing = DialogScript(kTemplate)
                                   .expect(lists(kParameters, {"Name", "Price"}))
                                   .expect(hasText(kPrompt, "Whose?"))
                                   .setText(kDiscrete, "O'Neil")
@@ -119,15 +121,17 @@ TEST_CASE("Each parameter is asked for, and Cancel leaves all as they were") {
   CHECK(prompt.ask(DialogScript(typing).press(IDOK)));
   CHECK(prompt.answers() == "O'Neil | 0.125 | ");
   // The text "10" is no beginning of "100".
-  CHECK(prompt.ask(DialogScript(kDialog).select(kParameters, "Price").setText(kDiscrete, "10").press(IDOK)));
+  CHECK(
+      prompt.ask(DialogScript(kTemplate).select(kParameters, "Price").setText(kDiscrete, "10").press(IDOK)));
   CHECK(prompt.answers() == "O'Neil | 10.00 | ");
 }
 
 TEST_CASE("Several values are gathered in a list, none of them twice") {
+  using enum enterValuesDialog::Id;
   Prompt prompt;
   prompt.add("Countries", FieldType::String,
              severalValues({.defaults = {offered("FR", "France"), offered("DE", "Germany"), offered("IT")}}));
-  CHECK(prompt.ask(DialogScript(kDialog)
+  CHECK(prompt.ask(DialogScript(kTemplate)
                        .expect(isEnabled(kDelete, false))
                        .press(kAddDiscrete)  // and the next one is shown
                        .expect(hasText(kDiscrete, "DE"))
@@ -144,7 +148,7 @@ TEST_CASE("Several values are gathered in a list, none of them twice") {
                        .press(IDOK)));
   CHECK(prompt.answers() == "FR, DE");
   // They are there again. An empty list takes what the field holds.
-  CHECK(prompt.ask(DialogScript(kDialog)
+  CHECK(prompt.ask(DialogScript(kTemplate)
                        .expect(lists(kList, {"FR", "DE"}))
                        .select(kList, "DE")
                        .press(kDelete)
@@ -158,15 +162,16 @@ TEST_CASE("Whoever types several values one after the other gets each of them as
   Prompt prompt;
   prompt.add("Countries", FieldType::String, severalValues({.defaults = {offered("FR"), offered("DE")}}));
   prompt.add("Years", FieldType::Number, severalValues(ranges()));
-  CHECK(prompt.ask(DialogScript(kDialog)
+  CHECK(prompt.ask(DialogScript(enterValuesDialog::kTemplate)
                        .keys("FR{Alt+A}Peru{Alt+A}Chile{Alt+A}")
-                       .select(kParameters, "Years")
+                       .select(enterValuesDialog::kParameters, "Years")
                        .keys("1{Tab}{Tab}{Tab}2{Alt+D}3{Tab}{Tab}{Tab}4{Alt+D}")
                        .press(IDOK)));
   CHECK(prompt.answers() == "FR, Peru, Chile | [1.00;2.00], [3.00;4.00]");
 }
 
 TEST_CASE("Values may be offered by their descriptions alone, and be all that can be entered") {
+  using enum enterValuesDialog::Id;
   Prompt prompt;
   prompt.add("Country", FieldType::String,
              {.defaults = {offered("FR", "France"), offered("DE", "Germany"), offered("IT")},
@@ -176,7 +181,7 @@ TEST_CASE("Values may be offered by their descriptions alone, and be all that ca
       "Size", FieldType::Number,
       {.limits = {.enabled = true, .minimum = 1, .maximum = 10}, .defaults = {offered(20), offered(5)}});
   DialogScript::answer("must be between 1.00 and 10.00", IDOK);  // also for what is offered
-  CHECK(prompt.ask(DialogScript(kDialog)
+  CHECK(prompt.ask(DialogScript(kTemplate)
                        .expect(hasText(kDiscrete, "France"))
                        .keys("IT")
                        .expect(hasText(kDiscrete, "France"))
@@ -193,15 +198,19 @@ TEST_CASE("The arrow keys go on from the value that is shown") {
       .add("Country", FieldType::String,
            {.defaults = {offered("FR", "France"), offered("DE", "Germany"), offered("IT", "Italy")}})
       .SetSingleValue("DE");
-  CHECK(prompt.ask(DialogScript(kDialog).expect(hasText(kDiscrete, "DE")).keys("{Down}").press(IDOK)));
+  CHECK(prompt.ask(DialogScript(enterValuesDialog::kTemplate)
+                       .expect(hasText(enterValuesDialog::kDiscrete, "DE"))
+                       .keys("{Down}")
+                       .press(IDOK)));
   CHECK(prompt.answers() == "IT");
 }
 
 TEST_CASE("A range has a start and an end, one of them, or none") {
+  using enum enterValuesDialog::Id;
   Prompt prompt;
   prompt.add("Price", FieldType::Currency, ranges());
   DialogScript::answer("minimum cannot be larger", IDOK);
-  CHECK(prompt.ask(DialogScript(kDialog)
+  CHECK(prompt.ask(DialogScript(kTemplate)
                        .setText(kStart, "12.5")
                        .setText(kEnd, "2")
                        .press(IDOK)
@@ -210,7 +219,7 @@ TEST_CASE("A range has a start and an end, one of them, or none") {
                        .step("look", looksRight("22744_range"))
                        .press(IDOK)));
   CHECK(prompt.answers() == "[12.50;200.00)");
-  CHECK(prompt.ask(DialogScript(kDialog)
+  CHECK(prompt.ask(DialogScript(kTemplate)
                        .expect(hasText(kStart, "12.50"))
                        .check(kNoLower)
                        .expect(isEnabled(kStart, false))
@@ -219,15 +228,16 @@ TEST_CASE("A range has a start and an end, one of them, or none") {
                        .press(IDOK)));
   CHECK(prompt.answers() == "(;200.00)");
   CHECK(prompt.ask(
-      DialogScript(kDialog).check(kNoLower, false).check(kNoUpper).setText(kStart, "3").press(IDOK)));
+      DialogScript(kTemplate).check(kNoLower, false).check(kNoUpper).setText(kStart, "3").press(IDOK)));
   CHECK(prompt.answers() == "[3.00;)");
-  CHECK(prompt.ask(DialogScript(kDialog).expect(hasText(kStart, "3.00")).check(kNoLower).press(IDOK)));
+  CHECK(prompt.ask(DialogScript(kTemplate).expect(hasText(kStart, "3.00")).check(kNoLower).press(IDOK)));
   CHECK(prompt.answers() == "(;)");
-  CHECK(prompt.ask(DialogScript(kDialog).expect(isEnabled(kStart, false)).press(IDOK)));
+  CHECK(prompt.ask(DialogScript(kTemplate).expect(isEnabled(kStart, false)).press(IDOK)));
   CHECK(prompt.answers() == "(;)");
 }
 
 TEST_CASE("Dates are picked, or chosen from the default values") {
+  using enum enterValuesDialog::Id;
   Prompt prompt;
   const ValueBytes march = ValueBytes::Of(QMDateToDayNumber(2001, 3, 15));
   prompt.add("Since", FieldType::Date);
@@ -236,34 +246,34 @@ TEST_CASE("Dates are picked, or chosen from the default values") {
   prompt.add("Moment", FieldType::DateTime);
   prompt.add("Hour", FieldType::Time,
              {.limits = {.enabled = true, .minimumTime = QMTimeToSeconds(23, 59, 58)}});
-  CHECK(prompt.ask(DialogScript(kDialog)
+  CHECK(prompt.ask(DialogScript(kTemplate)
                        .expect(isShown(kDiscrete, false))
                        .expect(isShown(kFromDefaults, false))
-                       .setText(kDate, "2000-02-29")
+                       .setText(kDiscreteDate, "2000-02-29")
                        .step("look", looksRight("22744_date"))
                        .select(kParameters, "Until")
                        .expect(isShown(kDiscrete))
                        .check(kFromDefaults, false)
                        .expect(isShown(kDiscrete, false))
-                       .setText(kDate, "2001-03-16")
+                       .setText(kDiscreteDate, "2001-03-16")
                        .check(kFromDefaults)
                        .expect(hasText(kDiscrete, "3/16/2001"))
                        .select(kDiscrete, "3/15/2001 - Ides")
                        .check(kFromDefaults, false)
                        .step("look", looksRight("22744_defaults"))
                        .select(kParameters, "Holidays")
-                       .setText(kDate, "2001-01-01")
+                       .setText(kDiscreteDate, "2001-01-01")
                        .press(kAddDiscrete)
                        .setText(kStartDate, "2001-07-01")
                        .setText(kEndDate, "2001-08-31")
                        .press(kAddRange)
                        .step("look", looksRight("22744_both"))
                        .select(kParameters, "Moment")
-                       .setText(kDate, "2002-03-04")
-                       .setText(17400, "11:12:13")
+                       .setText(kDiscreteDate, "2002-03-04")
+                       .setText(kDiscreteTime, "11:12:13")
                        .step("look", looksRight("22744_moment"))
                        .select(kParameters, "Hour")
-                       .setText(kDate, "23:59:59")
+                       .setText(kDiscreteDate, "23:59:59")
                        .step("look", looksRight("22744_time"))
                        .select(kParameters, "Since")
                        .select(kParameters, "Hour")
@@ -284,7 +294,9 @@ TEST_CASE("Dates are asked for whatever style new date fields have") {
     RDDefaultFieldFormats::GetInstance().StoreDefault(format, FieldType::Date);
     Prompt prompt;
     const auto& since = prompt.add("Since", FieldType::Date);
-    CHECK(prompt.ask(DialogScript(kDialog).setText(kDate, "2001-03-15").press(IDOK)));
+    CHECK(prompt.ask(DialogScript(enterValuesDialog::kTemplate)
+                         .setText(enterValuesDialog::kDiscreteDate, "2001-03-15")
+                         .press(IDOK)));
     CHECK((since.GetDiscreteCount() &&
            valueAs<int32_t>(since.GetDiscreteValue(0)) == QMDateToDayNumber(2001, 3, 15)));
   }
@@ -292,25 +304,27 @@ TEST_CASE("Dates are asked for whatever style new date fields have") {
 }
 
 TEST_CASE("A date that nobody has looked at is shown before it counts") {
+  using enum enterValuesDialog::Id;
   Prompt prompt;
   for (const char* name : {"From", "To", "Paid"}) prompt.add(name, FieldType::Date);
-  CHECK(prompt.ask(DialogScript(kDialog)
-                       .setText(kDate, "2001-01-01")
+  CHECK(prompt.ask(DialogScript(kTemplate)
+                       .setText(kDiscreteDate, "2001-01-01")
                        .select(kParameters, "Paid")
-                       .setText(kDate, "2001-03-15")
+                       .setText(kDiscreteDate, "2001-03-15")
                        .press(IDOK)
                        .expect(isSelected(kParameters, "To"))
-                       .setText(kDate, "2001-01-31")
+                       .setText(kDiscreteDate, "2001-01-31")
                        .press(IDOK)));
   CHECK(prompt.answers() == "1/1/2001 | 1/31/2001 | 3/15/2001");
 }
 
 TEST_CASE("A question without an answer is read before anything is said about it") {
+  using enum enterValuesDialog::Id;
   Prompt prompt;
   for (const char* name : {"From", "To"}) prompt.add(name, FieldType::Number);
   prompt.add("Places", FieldType::Number, ranges());
   DialogScript::answer("Please enter a number.", IDOK);
-  CHECK(prompt.ask(DialogScript(kDialog)
+  CHECK(prompt.ask(DialogScript(kTemplate)
                        .select(kParameters, "To")
                        .setText(kDiscrete, "20")
                        .press(IDOK)
@@ -329,9 +343,9 @@ TEST_CASE("After a range that ends before it begins its whole start is typed ane
   Prompt prompt;
   prompt.add("Days", FieldType::Date, ranges());
   DialogScript::answer("minimum cannot be larger", IDOK);
-  CHECK(prompt.ask(DialogScript(kDialog)
-                       .setText(kEndDate, "2001-03-01")
-                       .setText(kStartDate, "2001-03-15")
+  CHECK(prompt.ask(DialogScript(enterValuesDialog::kTemplate)
+                       .setText(enterValuesDialog::kEndDate, "2001-03-01")
+                       .setText(enterValuesDialog::kStartDate, "2001-03-15")
                        .keys("{Right}{Right}")  // its year
                        .press(IDOK)
                        .keys("2/15/2001")
@@ -340,6 +354,7 @@ TEST_CASE("After a range that ends before it begins its whole start is typed ane
 }
 
 TEST_CASE("Booleans of a group are asked for together") {
+  using enum enterValuesDialog::Id;
   Prompt prompt;
   const auto grouped = [&](std::string name, std::string text, uint16_t group, bool exclusive,
                            bool isTrue = false) -> DSPromptingVarValue& {
@@ -357,7 +372,7 @@ TEST_CASE("Booleans of a group are asked for together") {
   grouped("Lost", "", 2, false);
   grouped("Sea", "By sea", 3, true);
   grouped("Air", "By air", 3, true);
-  CHECK(prompt.ask(DialogScript(kDialog)
+  CHECK(prompt.ask(DialogScript(kTemplate)
                        .expect(lists(kParameters, {"Group #1", "Group #2", "Group #3"}))
                        .select(kDiscrete, "By rail")
                        .select(kParameters, "Group #2")
@@ -372,11 +387,12 @@ TEST_CASE("Booleans of a group are asked for together") {
 }
 
 TEST_CASE("What a parameter allows does not count for the group shown after it") {
+  using enum enterValuesDialog::Id;
   Prompt prompt;
   prompt.add("Count", FieldType::Number, {.limits = {.enabled = true, .minimum = 1, .maximum = 10}});
   for (const char* name : {"Road", "Rail"})
     prompt.add(name, FieldType::Boolean, {.prompt = name, .placeInGroup = true, .exclusiveGroup = true});
-  CHECK(prompt.ask(DialogScript(kDialog)
+  CHECK(prompt.ask(DialogScript(kTemplate)
                        .setText(kDiscrete, "3")
                        .select(kParameters, "Group #0")
                        .select(kDiscrete, "Rail")
@@ -390,10 +406,10 @@ TEST_CASE("A mask counts for texts, and brings back no limits that are off") {
   const ParameterLimits off{.minimum = 3, .maximum = 5};
   prompt.add("Code", FieldType::String, {.limits = off, .editMask = "00000000"});
   prompt.add("Count", FieldType::Number, {.limits = off, .editMask = "00"});
-  CHECK(prompt.ask(DialogScript(kDialog)
+  CHECK(prompt.ask(DialogScript(enterValuesDialog::kTemplate)
                        .keys("12345678")
-                       .select(kParameters, "Count")
-                       .setText(kDiscrete, "1234.5")
+                       .select(enterValuesDialog::kParameters, "Count")
+                       .setText(enterValuesDialog::kDiscrete, "1234.5")
                        .press(IDOK)));
   CHECK(prompt.answers() == "12345678 | 1,234.50");
 }
@@ -402,17 +418,20 @@ TEST_CASE("A description shows whole, whatever the mask") {
   Prompt prompt;
   prompt.add("Size", FieldType::String,
              {.editMask = "00/00", .defaults = {offered("12/34", "Small")}, .showDescriptionOnly = true});
-  CHECK(prompt.ask(DialogScript(kDialog).expect(hasText(kDiscrete, "Small")).press(IDOK)));
+  CHECK(prompt.ask(DialogScript(enterValuesDialog::kTemplate)
+                       .expect(hasText(enterValuesDialog::kDiscrete, "Small"))
+                       .press(IDOK)));
   CHECK(prompt.answers() == "12/34");
 }
 
 TEST_CASE("A list takes nothing beyond the limits, also where it is offered") {
+  using enum enterValuesDialog::Id;
   Prompt prompt;
   prompt.add("Sizes", FieldType::Number,
              severalValues({.limits = {.enabled = true, .minimum = 1, .maximum = 10},
                             .defaults = {offered(20), offered(5)}}));
   DialogScript::answer("must be between 1.00 and 10.00", IDOK);
-  CHECK(prompt.ask(DialogScript(kDialog)
+  CHECK(prompt.ask(DialogScript(kTemplate)
                        .press(kAddDiscrete)
                        .expect(lists(kList, {}))
                        .select(kDiscrete, "5.00")
@@ -422,29 +441,31 @@ TEST_CASE("A list takes nothing beyond the limits, also where it is offered") {
 }
 
 TEST_CASE("A list takes no moment before the first that is allowed") {
+  using enum enterValuesDialog::Id;
   Prompt prompt;
   const int32_t day = QMDateToDayNumber(2001, 3, 15), noon = 12 * 60 * 60;
   ParameterLimits limits{.enabled = true};
   limits.minimumDateTime = {day, noon};
   prompt.add("Moments", FieldType::DateTime, severalValues({.limits = limits}));
   DialogScript::answer("must be between", IDOK);
-  CHECK(prompt.ask(DialogScript(kDialog)
-                       .setText(kDate, "2001-03-15")
-                       .setText(17400, "08:00:00")
+  CHECK(prompt.ask(DialogScript(kTemplate)
+                       .setText(kDiscreteDate, "2001-03-15")
+                       .setText(kDiscreteTime, "08:00:00")
                        .press(kAddDiscrete)
                        .expect(lists(kList, {}))
-                       .setText(17400, "12:30:00")
+                       .setText(kDiscreteTime, "12:30:00")
                        .press(kAddDiscrete)
                        .press(IDOK)));
   CHECK(prompt.answers() == "3/15/2001 12:30:00PM");
 }
 
 TEST_CASE("An open range is known again, whatever value is left at its open end") {
+  using enum enterValuesDialog::Id;
   Prompt prompt;
   const double bound = 200 * kNumberScale;
   DSPromptingVarValue& price = prompt.add("Price", FieldType::Number, severalValues(ranges()));
   must(price.AddRange(&bound, &bound, vrRangeNoLowerBound | vrRangeIncludeUpperBound));
-  CHECK(prompt.ask(DialogScript(kDialog)
+  CHECK(prompt.ask(DialogScript(kTemplate)
                        .expect(lists(kList, {"(\t200.00]"}))
                        .press(kAddRange)
                        .expect(lists(kList, {"(\t200.00]"}))
@@ -453,9 +474,10 @@ TEST_CASE("An open range is known again, whatever value is left at its open end"
 }
 
 TEST_CASE("What takes a value or a range, but not several, keeps the last one") {
+  using enum enterValuesDialog::Id;
   Prompt prompt;
   prompt.add("Price", FieldType::Number, ranges({.discreteAndRangeValues = true}));
-  CHECK(prompt.ask(DialogScript(kDialog)
+  CHECK(prompt.ask(DialogScript(kTemplate)
                        .setText(kDiscrete, "1")
                        .press(kAddDiscrete)
                        .setText(kDiscrete, "2")
@@ -466,28 +488,30 @@ TEST_CASE("What takes a value or a range, but not several, keeps the last one") 
 }
 
 TEST_CASE("A single boolean takes what passes for one") {
+  using enum enterValuesDialog::Id;
   Prompt prompt;
   prompt.add("Paid", FieldType::Boolean);
   DialogScript::answer("Please enter a boolean value", IDOK);
-  CHECK(prompt.ask(DialogScript(kDialog)
+  CHECK(prompt.ask(DialogScript(kTemplate)
                        .setText(kDiscrete, "perhaps")
                        .step("look", looksRight("22744_boolean"))
                        .press(IDOK)
                        .setText(kDiscrete, "TRUE")
                        .press(IDOK)));
   CHECK(prompt.answers() == "True");
-  CHECK(prompt.ask(DialogScript(kDialog).select(kDiscrete, "False").press(IDOK)));
+  CHECK(prompt.ask(DialogScript(kTemplate).select(kDiscrete, "False").press(IDOK)));
   CHECK(prompt.answers() == "False");
 }
 
 TEST_CASE("What is entered must be a value of the parameter, and the dialog stays until it is") {
+  using enum enterValuesDialog::Id;
   Prompt prompt;
   prompt.add("Code", FieldType::String, {.editMask = "LL-00"});
   prompt.add("Count", FieldType::Number, {.limits = {.enabled = true, .minimum = 1, .maximum = 10}});
   prompt.add("Rest", FieldType::Number);
   DialogScript::answer("should be a letter", IDOK);
   DialogScript::answer("must be between 1.00 and 10.00", IDOK);
-  CHECK(prompt.ask(DialogScript(kDialog)
+  CHECK(prompt.ask(DialogScript(kTemplate)
                        .expect(hasText(kDiscrete, "__-__"))
                        .select(kParameters, "Count")  // The code is missing.
                        .expect(hasText(kPrompt, ""))
@@ -508,10 +532,12 @@ TEST_CASE("A password is never listed, and stays as it is unless another is type
   Prompt prompt;
   prompt.add("Secret", FieldType::String, {.editMask = "Password"}).SetSingleValue("sesame");
   const auto listsNothing = [](CDialog& dialog) {
-    return dynamic_cast<CComboBox&>(*dialog.GetDlgItem(kDiscrete)).GetCount() == 0;
+    return dynamic_cast<CComboBox&>(*dialog.GetDlgItem(enterValuesDialog::kDiscrete)).GetCount() == 0;
   };
-  CHECK(prompt.ask(
-      DialogScript(kDialog).expect(listsNothing).step("look", looksRight("22744_password")).press(IDOK)));
+  CHECK(prompt.ask(DialogScript(enterValuesDialog::kTemplate)
+                       .expect(listsNothing)
+                       .step("look", looksRight("22744_password"))
+                       .press(IDOK)));
   CHECK(prompt.answers() == "sesame");
 }
 
@@ -521,12 +547,16 @@ TEST_CASE("Where only default values may be entered, one of several passwords is
       "Secret", FieldType::String,
       {.editMask = "Password", .defaults = {offered("sesame"), offered("rice")}, .disallowEditing = true});
   DialogScript::answer("Incorrect password.", IDOK);
-  CHECK(prompt.ask(
-      DialogScript(kDialog).setText(kDiscrete, "wheat").press(IDOK).setText(kDiscrete, "rice").press(IDOK)));
+  CHECK(prompt.ask(DialogScript(enterValuesDialog::kTemplate)
+                       .setText(enterValuesDialog::kDiscrete, "wheat")
+                       .press(IDOK)
+                       .setText(enterValuesDialog::kDiscrete, "rice")
+                       .press(IDOK)));
   CHECK(prompt.answers() == "rice");
 }
 
 TEST_CASE("The parameter of a stored procedure may be null") {
+  using enum enterValuesDialog::Id;
   // It is asked for before there is a field in the report.
   DBStoredProcParam limit("Limit", FieldType::Number,
                           severalValues({.parameterType = vrStoreProcedureParameter}));
@@ -536,7 +566,7 @@ TEST_CASE("The parameter of a stored procedure may be null") {
     CHECK(PromptForParameterValues(nullptr, std::vector{&limit.value}));
     CHECK(DialogScript::failures() == "");
   };
-  ask(DialogScript(kDialog)
+  ask(DialogScript(kTemplate)
           .expect(isEnabled(kDiscrete, false))
           .expect(isEnabled(kList, false))
           .step("look", looksRight("22744_null"))
@@ -545,7 +575,7 @@ TEST_CASE("The parameter of a stored procedure may be null") {
           .press(kAddDiscrete)
           .press(IDOK));
   CHECK(valueAs<double>(limit.value.GetDiscreteValue(0)) == 5 * kNumberScale);
-  ask(DialogScript(kDialog).expect(lists(kList, {"5.00"})).check(kIsNull).press(IDOK));
+  ask(DialogScript(kTemplate).expect(lists(kList, {"5.00"})).check(kIsNull).press(IDOK));
   CHECK(limit.value.IsNullValue());
 }
 
@@ -578,19 +608,21 @@ TEST_CASE("Exact values survive the dialog") {
   prompt.add("Rate", FieldType::Number).SetSingleValue(&third);
   const std::string lines = "two\r\nlines, " + std::string(300, 'x');
   prompt.add("Text", FieldType::String).SetSingleValue(lines.c_str());
-  CHECK(prompt.ask(DialogScript(kDialog).select(kParameters, "Text").press(IDOK)));
+  CHECK(prompt.ask(
+      DialogScript(enterValuesDialog::kTemplate).select(enterValuesDialog::kParameters, "Text").press(IDOK)));
   CHECK(valueAs<double>(prompt.values[0]->GetDiscreteValue(0)) == third);
   CHECK(valueText(prompt.values[1]->GetDiscreteValue(0)) == lines);
 }
 
 TEST_CASE("A long question is shown whole, also when it is not the first") {
+  using enum enterValuesDialog::Id;
   Prompt prompt;
   std::string question;
   while (question.size() < 240) question += "Which of them? ";
   prompt.add("Name", FieldType::String);
   prompt.add("Hours", FieldType::Time,
              severalValues(ranges({.prompt = question, .discreteAndRangeValues = true})));
-  CHECK(!prompt.ask(DialogScript(kDialog)
+  CHECK(!prompt.ask(DialogScript(kTemplate)
                         .select(kParameters, "Hours")
                         .press(kAddDiscrete)
                         .check(kNoUpper)

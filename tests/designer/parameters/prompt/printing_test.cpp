@@ -2,6 +2,7 @@
 #include <set>
 
 #include "controls.h"
+#include "dialogs/parameters.h"
 #include "framework/objects/automation_error.h"
 #include "model/IReport.h"
 #include "output/print/pdf_pages.h"
@@ -18,7 +19,6 @@ using namespace vr;
 
 namespace {
 
-constexpr uint16_t kNewParameter = 16486, kType = 16988;
 constexpr char kSelection[] =
     "{Customers.Country} in {?Countries} and {Orders.Day} in {?Days} and {Orders.Product} = {?Code} and "
     "(({?Small} and {Orders.Quantity} < 3) or ({?Large} and {Orders.Quantity} > 6))";
@@ -32,13 +32,16 @@ struct AskedReport {
     saveOrdersReport({folder / "orders.db"}, folder / "orders.rpt");
     report.emplace(folder / "orders.rpt");
 
-    const DialogScript each(kNewParameter);
-    make("Countries", DialogScript(each).check(17521));
-    make("Days", DialogScript(each).select(kType, "Date").check(17523));
+    const DialogScript each(parameterDialog::kTemplate);
+    make("Countries", DialogScript(each).check(parameterDialog::kMultiple));
+    make("Days", DialogScript(each).select(parameterDialog::kType, "Date").check(parameterDialog::kRange));
     make("Code", DialogScript(each).press(17570), ">LL-00");
     for (const char* name : {"Small", "Medium", "Large"})
-      make(name,
-           DialogScript(each).select(kType, "Boolean").setText(16989, name).check(17524).check(17527, false));
+      make(name, DialogScript(each)
+                     .select(parameterDialog::kType, "Boolean")
+                     .setText(parameterDialog::kPrompt, name)
+                     .check(parameterDialog::kPlaceInGroup)
+                     .check(parameterDialog::kExclusive, false));
     must(definition().SetSelectionFormula(*definition().GetRecordSelectionFormula(), kSelection,
                                           FLSyntax::Vantrel));
     choosePdf(definition(), pdf);
@@ -47,8 +50,12 @@ struct AskedReport {
   RDReportDefinition& definition() { return *report->document().GetReportDefinition(); }
   // The user makes a parameter.
   void make(const char* name, DialogScript script, const char* mask = nullptr) {
-    script.setText(16987, name).press(IDOK).queue();
-    if (mask) DialogScript(16765).setText(16991, mask).press(IDOK).queue();
+    script.setText(parameterDialog::kName, name).press(IDOK).queue();
+    if (mask)
+      DialogScript(defaultValuesDialog::kTemplate)
+          .setText(defaultValuesDialog::kMask, mask)
+          .press(IDOK)
+          .queue();
     std::string made;
     std::unique_ptr<QMCommand> command;
     must(RunNewParameterField(nullptr, report->document(), made, command));
@@ -77,10 +84,11 @@ struct AskedReport {
 }  // namespace
 
 TEST_CASE("A report asks for its parameters, and prints the rows that they select") {
+  using enum enterValuesDialog::Id;
   for (const std::string from : {"2024-03-15", ""}) {  // empty: any day
     CAPTURE(from);
     AskedReport asked;
-    DialogScript script(kDialog);
+    DialogScript script(kTemplate);
     script.setText(kDiscrete, "France")
         .press(kAddDiscrete)
         .setText(kDiscrete, "Côte d'Ivoire")
@@ -121,7 +129,7 @@ TEST_CASE("A report whose parameters are not given is neither printed nor export
   job.exportOptions.diskFileName = asked.pdf;
   for (bool prints : {true, false}) {
     CAPTURE(prints);
-    if (hasDisplay()) DialogScript(kDialog).press(IDCANCEL).queue();
+    if (hasDisplay()) DialogScript(enterValuesDialog::kTemplate).press(IDCANCEL).queue();
     CHECK((prints ? asked.print() : job.Export(Variant(false), IReport::iid)) != S_OK);
     CHECK(QMGetCurrentError()->GetRootMessage() ==
           (hasDisplay() ? "User cancelled." : "The parameter \"Countries\" has no value."));

@@ -2,6 +2,8 @@
 #pragma once
 #include "engine/analysis/changed_formulas.h"
 #include "engine/analysis/items/summary_item.h"
+#include "platform/base/block.h"
+#include "report/bands/section_layout.h"
 #include "support/full_report.h"
 #include "support/hex.h"
 

@@ -1,6 +1,7 @@
 // Where the parts of a cross-tab stand, and which of them a point hits.
 #include <doctest/doctest.h>
 
+#include "report/bands/placed_objects.h"
 #include "report/text/text_object.h"
 #include "support/cross_tab.h"
 #include "support/test_report.h"
@@ -116,7 +117,7 @@ TEST_CASE("The parts of a cross-tab lie side by side, whatever its style") {
       CHECK(faultsOf(grid) == "");
       const Rect before = grid.GetContentRect();
       grid.SetRect(Rect{0, 0, 1, 1}.moved({700, 500}));
-      CHECK(grid.GetContentRect() == before.moved({400, 300}));  // Its size is its own.
+      CHECK(grid.GetContentRect() == before.moved({400, 300}));  // The content's size is its own.
       CHECK(faultsOf(grid) == "");
     }
 }
@@ -177,10 +178,10 @@ TEST_CASE("Each object of a cross-tab is found again by its location") {
   REQUIRE(objects.size() == 4 + 6 + 9 * 2);
   std::vector<std::array<uint16_t, 4>> seen;
   for (RDReportObject* object : objects) {
-    const ObjectLocation location = report.definition().GetObjectLocation(*object);
+    const ObjectLocation location = GetObjectLocation(report.definition(), *object);
     CHECK(std::ranges::count(seen, location.cell) == 0);
     seen.push_back(location.cell);
-    CHECK(report.definition().GetObjectAtLocation(location) == object);
+    CHECK(GetObjectAtLocation(report.definition(), location) == object);
     CHECK(object->GetSection() == &report.details());
   }
 }

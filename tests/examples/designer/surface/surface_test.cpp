@@ -283,6 +283,8 @@ TEST_CASE("The picture that notices keep up is the one that is drawn afresh") {
   check("a higher section");
   design.section("PH").setSuppress(true);
   check("suppressed");
+  design.report.Areas()["RF"].setHideForDrillDown(true);
+  check("shown by a drill-down only");
   details[1].setBackColor(0xC0FFFF);
   check("coloured");
   surface.selection.set({details.Add().AddTextObject("Second", 100, 100).as<ReportObject>()});

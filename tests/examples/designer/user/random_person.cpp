@@ -7,6 +7,11 @@
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "designer/formula/pane.h"
+#include "dialogs/font-format.h"
+#include "dialogs/format-pages.h"
+#include "dialogs/grouping.h"
+#include "dialogs/tabs-format.h"
+#include "dialogs/text-font-format.h"
 #include "examples/designer/designer_user.h"
 #include "platform/window/controls.h"
 #include "support/stage.h"
@@ -14,14 +19,14 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kFormulaEditor = 16628, kFormulaPane = 59648, kHyperlinkPage = 22745,
-                   kNumberStylePage = 16840, kTextFontPage = 16505, kObjectFontPage = 16415,
-                   kTabsPage = 16504, kNamedGroupsPage = 16540;
+constexpr uint16_t kFormulaEditor = 16628, kFormulaPane = 59648;
 // A kind of hyperlink without an address is none, the list of styles drops one of the user's that is not
 // taken, no font has a style that somebody has made up, tab stops wait to be chosen again, and a value that
 // was typed for a named group has joined the others.
-constexpr uint16_t kForgetful[] = {kHyperlinkPage, kNumberStylePage, 101, kTextFontPage, kObjectFontPage,
-                                   kTabsPage,      kNamedGroupsPage};
+constexpr uint16_t kForgetful[] = {
+    hyperlinkPage::kTemplate,     numberStylePage::kTemplate, 101,
+    textFontPage::kTemplate,      objectFontPage::kTemplate,  tabsPage::kTemplate,
+    specifiedOrderPage::kTemplate};
 // Their buttons change the report at once, whatever closes them.
 constexpr uint16_t kActAtOnce[] = {kFormulaEditor, 16673, 16674, 16675};
 constexpr int kMostDialogs = 4;  // above each other
@@ -52,12 +57,15 @@ constexpr std::string_view kLeftOut[] = {
 };
 // The history does not hold these: undo leaves the printer and the options of the report as they are.
 constexpr std::string_view kBesideHistory[] = {"P&rinter Setup...", "Report Op&tions..."};
-// Those that show one of several things begin with the first of them again, and stand not here.
+// Commands that show one of several things begin with the first of them again, and stand not here.
 constexpr std::string_view kShownAgain[] = {
-    "Pa&ge Setup...",        "&Document Properties...", "Report Op&tions...", "&Format...",
-    "&Highlighting...",      "Summary &Operation...",   "&Chart|&Expert...",  "&Chart|&Options...",
-    "&Chart|&Grid Lines...", "&Chart|T&itles...",       "Cross-&Tab...",
-    "&Group Expert...",      "Sort &Records...",     "Opt&ions...",
+    "Pa&ge Setup...",        "&Document Properties...",
+    "Report Op&tions...",    "&Format...",
+    "&Highlighting...",      "Summary &Operation...",
+    "&Chart|&Expert...",     "&Chart|&Options...",
+    "&Chart|&Grid Lines...", "&Chart|T&itles...",
+    "Cross-&Tab...",         "&Group Expert...",
+    "Sort &Records...",      "Opt&ions...",
 };
 
 }  // namespace
@@ -71,8 +79,9 @@ std::vector<RandomPerson::Choice> RandomPerson::commands() {
   for (const Menu& menu : menus())
     for (const Command& command : menu.commands) {
       if (command.run && !std::ranges::count(kLeftOut, command.text))
-        all.push_back({id, {.isShownAgain = std::ranges::count(kShownAgain, command.text) > 0,
-                            .isBesideHistory = std::ranges::count(kBesideHistory, command.text) > 0}});
+        all.push_back({id,
+                       {.isShownAgain = std::ranges::count(kShownAgain, command.text) > 0,
+                        .isBesideHistory = std::ranges::count(kBesideHistory, command.text) > 0}});
       ++id;
     }
   return all;
@@ -140,7 +149,8 @@ std::string RandomPerson::onSelected(const Choice& choice) {
 std::string RandomPerson::useMenu(Context context) {
   std::vector<Choice> offered;
   for (const Choice& choice : commands_)
-    if (const Command& command = *commandOf(choice.id); command.contexts & context && canRun(window_, command))
+    if (const Command& command = *commandOf(choice.id);
+        command.contexts & context && canRun(window_, command))
       offered.push_back(choice);
   if (offered.empty()) return "";
   Choice choice = hand_.oneOf(offered);
@@ -286,13 +296,14 @@ std::string RandomPerson::useDialog(const std::function<void()>& open, DialogKin
 void RandomPerson::listen() {
   DialogScript::whenUnexpected([this](CDialog& dialog) { use(dialog); });
   for (answers_ = 0; answers_ < kMostQuestions; ++answers_)
-    DialogScript::answer("?", hand_.below(3) ? IDYES : hand_.below(2) ? IDNO : IDCANCEL);
+    DialogScript::answer("?", DialogScript::buttonAt(hand_.below(3) ? 0 : 2 - hand_.below(2)));
   wasAsked_ = false;
 }
 
 // Not all that is tried can be done. What is asked may be whether to go on without undo.
 std::string RandomPerson::failures() {
   std::string all = DialogScript::failures();
+  CHECK_MESSAGE(all.find("not enough free System Resources") == all.npos, done_);  // An exception got out.
   int unused = 0;
   for (size_t at = 0; (at = all.find("no message box said", at)) != all.npos; ++at) ++unused;
   wasAsked_ |= unused < std::exchange(answers_, 0);

@@ -12,6 +12,7 @@
 #include "examples/designer/varied_report.h"
 #include "framework/options/options_store.h"
 #include "random_person.h"
+#include "report/bands/layout_edits.h"
 #include "report/formats/default_formats.h"
 #include "support/hosted_report.h"
 #include "support/olap_grid.h"
@@ -39,7 +40,7 @@ void addMapAndGrid(const client::Report& report, const Star& star) {
   auto map = std::make_unique<RDMapObject>(
       footer, makeRef<RDMapDefinition>(design, sumsByGroup(design, 0, "Orders.quantity"), nullptr,
                                        makeRef<RDMapStyle>()));
-  design.InsertObject(std::move(map), footer, {7000, 0, 9000, 1400});
+  InsertObject(design, std::move(map), footer, {7000, 0, 9000, 1400});
   addOlapGrid(footer, star, {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 2, 2}}}, {0, 8000});
 }
 

@@ -1,5 +1,6 @@
 #include "watched_report.h"
 
+#include "framework/document/history.h"
 #include "report/document/report_document.h"
 #include "report/objects/drawing_object.h"
 #include "report/text/text_object.h"

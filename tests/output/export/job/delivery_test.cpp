@@ -5,6 +5,7 @@
 #include <csignal>
 #include <thread>
 
+#include "dialogs/export-progress.h"
 #include "framework/app/module_app.h"
 #include "framework/document/summary_info.h"
 #include "output/export/job/recorded_export.h"
@@ -129,17 +130,16 @@ TEST_CASE_FIXTURE(Delivery, "An export that a formula stops says what is wrong w
 }
 
 TEST_CASE_FIXTURE(Delivery, "A cancelled export ends within a second, in the middle of its records") {
-  constexpr uint16_t kProgressDialog = 16403, kPercent = 17176;
   QMModuleApp app;  // hears the user
   for (const bool byUser : {false, true}) {
     std::string seen;
     showProgress = byUser;
     recorder.onRecord = [&](const ExportRecordInfo& record) {
       seen += std::to_string(record.recordNumber);
-      CDialog* dialog = openDialog(kProgressDialog);
+      CDialog* dialog = openDialog(exportProgressDialog::kTemplate);
       REQUIRE(bool(dialog) == byUser);
       if (dialog) {
-        CHECK(dialog->GetDlgItem(kPercent)->GetWindowText() == "0");
+        CHECK(dialog->GetDlgItem(exportProgressDialog::kPercent)->GetWindowText() == "0");
         dialog->PostMessage(WM_COMMAND, IDCANCEL);
       } else {
         session->Cancel(true);
@@ -149,7 +149,7 @@ TEST_CASE_FIXTURE(Delivery, "A cancelled export ends within a second, in the mid
     };
     CHECK(codesOf(run()) == "30084 14597");
     CHECK(seen == "1");
-    CHECK_FALSE(openDialog(kProgressDialog));
+    CHECK_FALSE(openDialog(exportProgressDialog::kTemplate));
     CHECK(readFile(target) == before);
   }
 }

@@ -1,6 +1,7 @@
 // The dialog that stands while a report is exported.
 #include "output/export/job/progress_dialog.h"
 
+#include "dialogs/export-progress.h"
 #include "output/print/output_target.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
@@ -10,7 +11,7 @@
 using namespace vr;
 
 TEST_CASE("The progress dialog tells how far the export is, and its button cancels it") {
-  constexpr uint16_t kDialog = 16403, kCurrent = 17008, kTotal = 17009, kPercent = 17176, kStatus = 17220;
+  using enum exportProgressDialog::Id;
   const Kept<FiledReport> report = FiledReport::sample(3);
   OutputTarget target(*report, FiledReport::sourceFor(*report->parameters->Find(*report)),
                       *report->parameters);
@@ -30,7 +31,7 @@ TEST_CASE("The progress dialog tells how far the export is, and its button cance
   CHECK_FALSE(target.IsCancelled());
 
   dialog.BeginBusy();
-  DialogScript(kDialog).step("look", looksRight()).press(IDCANCEL).run(dialog);
+  DialogScript(kTemplate).step("look", looksRight()).press(IDCANCEL).run(dialog);
   CHECK(DialogScript::failures() == "");
   CHECK(target.IsCancelled());
   CHECK(dialog.IsWindowVisible());

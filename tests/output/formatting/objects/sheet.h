@@ -123,7 +123,7 @@ struct Sheet {
   }
   Piece format(RDReportObject& object) { return format(object, {*reader, context}); }
 
-  // Its pieces on pages of that height, each of which it begins.
+  // The object's pieces on pages of that height, each of which it begins.
   std::vector<Piece> paginate(RDReportObject& object, int32_t height) {
     std::vector<Piece> pieces;
     for (Ref<FLVariableSnapshot> in; pieces.empty() || findSplitState(in.get(), object);) {
@@ -146,7 +146,7 @@ struct Sheet {
     return pieces;
   }
 
-  // Its lines, with blanks between them.
+  // The object's lines, with blanks between them.
   std::string drawn(PFFormattedObject& piece) {
     seen->rows.clear();
     seen->shapes = 0;

@@ -1,6 +1,7 @@
 #include "customers.h"
 #include "output/formatting/subreport/formatted_subreport.h"
 #include "report/bands/areas.h"
+#include "report/bands/layout_edits.h"
 #include "report/fields/special_fields.h"
 #include "report/objects/drawing_object.h"
 #include "support/stream_look.h"
@@ -95,7 +96,7 @@ TEST_CASE("A subreport shows the records that belong to its parent's, over as ma
       {"in a group's footer",
        {{"Ana", 7}, {"Bo", 2}},
        [](Customers& book) {
-         must(book.report.definition().RemoveObject(*book.subreport));
+         must(RemoveObject(book.report.definition(), *book.subreport));
          RDGroupAreaPair& group = book.report.addGroup(book.report.field("C.Name"));
          RDSection& footer = *group.GetFooterArea().GetSections()[0];
          group.GetHeaderArea().GetSections()[0]->SetHeight(0);
@@ -221,7 +222,7 @@ TEST_CASE("Subreports add to a shared variable, and each page can be formatted a
   auto addCount = [&](RDSubreportObject& object) {
     RDReportDefinition& lines = *object.GetSubreportDefinition();
     RDSection& details = *lines.GetSection(AreaKind::Detail);
-    while (!details.GetObjects().IsEmpty()) must(lines.RemoveObject(*details.GetObjects()[0]));
+    while (!details.GetObjects().IsEmpty()) must(RemoveObject(lines, *details.GetObjects()[0]));
     book.show(details,
               Customers::addFormula(lines, "Count",
                                     "whileprintingrecords; shared numberVar total; total := total + 1; "
@@ -255,7 +256,7 @@ TEST_CASE("A subreport counts its own pages, each instance for itself") {
   RDSpecialVarFieldDefinition* pageOfPages = nullptr;
   must(lines.GetFieldManager().GetSpecialVarField(vrSVTPageNofM, pageOfPages));
   RDSection& details = *lines.GetSection(AreaKind::Detail);
-  while (!details.GetObjects().IsEmpty()) must(lines.RemoveObject(*details.GetObjects()[0]));
+  while (!details.GetObjects().IsEmpty()) must(RemoveObject(lines, *details.GetObjects()[0]));
   book.show(details, *pageOfPages);
   const std::string pages = book.read();
   CHECK(pages ==

@@ -16,7 +16,7 @@ inline std::vector<std::string> linesOf(const std::string& text) {
   return result;
 }
 
-// Its user takes the first value that a parameter offers.
+// A shop whose user takes the first value that a parameter offers.
 struct OldShop : TestFolder, vr::DatabaseDialogs {
   vr::DatabaseDialogs* const dialogsBefore = vr::SetDatabaseDialogs(this);
 

@@ -55,6 +55,24 @@ TEST_CASE("a window keeps its size in units on every screen, as far as there is 
   }
 }
 
+TEST_CASE("a window that was left where no screen is any more opens on one") {
+  constexpr Size kSize{300, 200};
+  const struct {
+    Point left, opens;
+  } cases[] = {
+      {{100, 50}, {100, 50}},  {{1150, 50}, {1150, 50}}, {{850, 700}, {850, 700}},  // They can be taken.
+      {{3000, 50}, {700, 50}}, {{-290, 50}, {0, 50}},    {{100, -190}, {100, 0}},
+  };
+  for (const auto& [left, opens] : cases) {
+    CFrameWnd frame(100);
+    REQUIRE(frame.Create(nullptr));
+    frame.MoveWindow(Rect{0, 0, kSize.cx, kSize.cy}.moved(left));
+    frame.ShowWindow();
+    PumpMessages();
+    CHECK(frame.GetWindowRect().topLeft() == opens);
+  }
+}
+
 TEST_CASE("a dialog has its size again after a screen without room for it") {
   struct {
     const char* script;
@@ -87,7 +105,8 @@ TEST_CASE("a dialog has its size again after a screen without room for it") {
             const Bitmap picture = pictureOf(d);
             std::vector<uint32_t> found;
             for (int y = 0; y < picture.height(); ++y)
-              found.insert(found.end(), picture.row(y) + picture.width() - 8, picture.row(y) + picture.width());
+              found.insert(found.end(), picture.row(y) + picture.width() - 8,
+                           picture.row(y) + picture.width());
             return found;
           };
           const auto edge = lastColumns();

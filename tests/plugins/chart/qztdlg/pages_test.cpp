@@ -1,4 +1,6 @@
 // What the pages of the dialog do to a chart.
+#include "dialogs/chart-engine.h"
+#include "dialogs/font.h"
 #include "platform/window/controls.h"
 #include "platform/window/script.h"
 #include "platform/window/script_steps.h"
@@ -12,10 +14,6 @@ namespace {
 
 using namespace chartBridge;
 namespace attribute = chartAttribute;
-
-constexpr uint16_t kDialog = 50560, kTabs = 100, kType = 50561, kData = 50562, kOptions = 50563,
-                   kLegend = 50564, kLabels = 50565, kSeries = 50566, kFirstAxis = 50567, kSecondAxis = 50568,
-                   kSolidAxes = 50569, kTexts = 50570, kAngle = 50571, kTitles = 50572;
 
 constexpr ChartTypeCode kPie{ChartKind::Pie, int16_t(PieChart::Pie)}, kRisers{ChartKind::ThreeD, 0},
     kTwoAxes{ChartKind::Bar, int16_t(BarChart::SecondSideBySide)}, kLines{ChartKind::Line, 0};
@@ -51,9 +49,9 @@ constexpr auto kPromptTitles = [](ChartGraph** graph) {
 // Works on each page in turn, looks at it, and presses OK.
 template <class Prompt>
 void edit(SampleChart& chart, Prompt prompt, const std::vector<DialogScript>& pages) {
-  DialogScript dialog(kDialog);
+  DialogScript dialog(chartOptions::kTemplate);
   for (size_t i = 0; i < pages.size(); ++i) {
-    if (i) dialog.select(kTabs, int(i));
+    if (i) dialog.select(chartOptions::kTabs, int(i));
     dialog.step("page", onPage(pages[i]))
         .step("look", looksRight("chart-" + std::to_string(pages[i].templateId())));
   }
@@ -67,17 +65,25 @@ void edit(SampleChart& chart, Prompt prompt, const std::vector<DialogScript>& pa
 TEST_CASE("the type is chosen by its kind and variant") {
   SampleChart chart;
   edit(chart, kPromptType,
-       {DialogScript(kType).select(1000, "Line").select(1001, "Stacked, with markers").check(1002)});
+       {DialogScript(chartTypePage::kTemplate)
+            .select(1000, "Line")
+            .select(1001, "Stacked, with markers")
+            .check(1002)});
   CHECK(chart.look().type() == ChartTypeCode{ChartKind::Line, int16_t(LineChart::Stacked)});
   CHECK(chart.look().get(attribute::IsVertical) == 0);
-  edit(chart, kPromptVariant, {DialogScript(kType).select(1000, 0).select(1001, "Percent")});
+  edit(chart, kPromptVariant,
+       {DialogScript(chartTypePage::kTemplate).select(1000, 0).select(1001, "Percent")});
   CHECK(chart.look().type() == ChartTypeCode{ChartKind::Line, int16_t(LineChart::Percent)});
 }
 
 TEST_CASE("series and groups change places, and get axes and colours") {
   SampleChart chart;
   edit(chart, kPromptData,
-       {DialogScript(kData).check(1000).check(1001).select(1003, "Groups").select(1004, "In its own half")});
+       {DialogScript(chartLayoutPage::kTemplate)
+            .check(1000)
+            .check(1001)
+            .select(1003, "Groups")
+            .select(1004, "In its own half")});
   const GraphLook look = chart.look();
   CHECK(look.get(attribute::SwapSeriesAndGroups) == 1);
   CHECK(look.get(attribute::ReverseSeries) == 1);
@@ -89,8 +95,9 @@ TEST_CASE("series and groups change places, and get axes and colours") {
 TEST_CASE("bars, legend and labels have options") {
   SampleChart chart;
   edit(chart, kPromptOptions,
-       {DialogScript(kOptions).setText(1000, "60"), DialogScript(kLegend).select(1001, "Bottom"),
-        DialogScript(kLabels).check(1000).select(1002, "$1.00")});
+       {DialogScript(chartOptionsPage::kTemplate).setText(1000, "60"),
+        DialogScript(chartLegendPage::kTemplate).select(1001, "Bottom"),
+        DialogScript(chartLabelsPage::kTemplate).check(1000).select(1002, "$1.00")});
   const GraphLook look = chart.look();
   CHECK(look.get(attribute::BarGap) == 60);
   CHECK(look.get(attribute::LegendPlace) == kLegendBottom);
@@ -102,9 +109,9 @@ TEST_CASE("bars, legend and labels have options") {
 TEST_CASE("a pie has a tilt, and labels with names and percentages") {
   SampleChart chart(kPie);
   edit(chart, kPromptOptions,
-       {DialogScript(kOptions).setText(1003, "50").setText(1004, "20"),
-        DialogScript(kLegend).select(1002, "Amount"),
-        DialogScript(kLabels).check(1000).check(1001).select(1002, "1.0%")});
+       {DialogScript(chartOptionsPage::kTemplate).setText(1003, "50").setText(1004, "20"),
+        DialogScript(chartLegendPage::kTemplate).select(1002, "Amount"),
+        DialogScript(chartLabelsPage::kTemplate).check(1000).check(1001).select(1002, "1.0%")});
   const GraphLook look = chart.look();
   CHECK(look.get(attribute::PieTilt) == 50);
   CHECK(look.get(attribute::PieLegend) == kPieNamesAndAmounts);
@@ -114,7 +121,8 @@ TEST_CASE("a pie has a tilt, and labels with names and percentages") {
 
 TEST_CASE("a single series has a marker, labels and an axis of its own") {
   SampleChart chart(kTwoAxes);
-  edit(chart, kPromptSeries, {DialogScript(kSeries).select(1000, "East").check(1004).check(1006)});
+  edit(chart, kPromptSeries,
+       {DialogScript(chartSeriesPage::kTemplate).select(1000, "East").check(1004).check(1006)});
   const GraphLook look = chart.look();
   for (int16_t series = 0; series < 4; ++series) {
     CAPTURE(series);
@@ -136,8 +144,10 @@ TEST_CASE("a series that is selected in the chart is chosen, and shows how it is
   auto isSouth = [](CDialog& page) {
     return page.item<CListBox>(1000)->GetCurSel() == 2;
   };
-  DialogScript(kDialog)
-      .step("page", onPage(DialogScript(kSeries).expect(isSouth).expect(isText(1003, "Rectangle"))))
+  DialogScript(chartOptions::kTemplate)
+      .step(
+          "page",
+          onPage(DialogScript(chartSeriesPage::kTemplate).expect(isSouth).expect(isText(1003, "Rectangle"))))
       .press(IDCANCEL)
       .queue();
   CHECK(PromptSeriesOptionsDialog(0, 0, &chart.graph, nullptr, selection, 1, nullptr, 0) ==
@@ -150,8 +160,12 @@ TEST_CASE("a series that is selected in the chart is chosen, and shows how it is
 TEST_CASE("each data axis has its lines and its scale") {
   SampleChart chart(kTwoAxes);
   edit(chart, kPromptAxes,
-       {DialogScript(kFirstAxis).check(1000).check(1011).setText(1012, "-50").setText(1013, "400.5"),
-        DialogScript(kSecondAxis).check(1014).setText(1015, "4").select(1016, "1.0")});
+       {DialogScript(chartDataAxisPage::kTemplate)
+            .check(1000)
+            .check(1011)
+            .setText(1012, "-50")
+            .setText(1013, "400.5"),
+        DialogScript(chartSecondAxisPage::kTemplate).check(1014).setText(1015, "4").select(1016, "1.0")});
   const GraphLook look = chart.look();
   const ChartValueRange range = look.get(attribute::DataRange);
   CHECK((range.manual && range.minimum == -50. && range.maximum == 400.5));
@@ -163,8 +177,8 @@ TEST_CASE("each data axis has its lines and its scale") {
 
 TEST_CASE("a 3-D chart has lines on its walls, and is seen from an angle") {
   SampleChart chart(kRisers);
-  edit(chart, kPromptAxes, {DialogScript(kSolidAxes).check(1001)});
-  edit(chart, kPromptAngle, {DialogScript(kAngle).select(1000, "Bird's Eye")});
+  edit(chart, kPromptAxes, {DialogScript(chartAxesPage::kTemplate).check(1001)});
+  edit(chart, kPromptAngle, {DialogScript(chartAnglePage::kTemplate).select(1000, "Bird's Eye")});
   CHECK(chart.look().getIndexed(attribute::LeftLines3D, int16_t(ChartAxis::Data)) == -1);
   CHECK(chart.look().getIndexed(attribute::LeftLines3D, int16_t(ChartAxis::Groups)) == 0);
   CHECK(chart.look().get(attribute::ViewingAngle) == vrBirdsEyeAngle);
@@ -172,12 +186,16 @@ TEST_CASE("a 3-D chart has lines on its walls, and is seen from an angle") {
 
 TEST_CASE("texts have fonts") {
   SampleChart chart;
-  DialogScript(kDialog)
-      .step("page", onPage(DialogScript(kTexts).select(1000, "Data title").press(1001)))
+  DialogScript(chartOptions::kTemplate)
+      .step("page", onPage(DialogScript(chartTextPage::kTemplate).select(1000, "Data title").press(1001)))
       .step("look", looksRight("chart-50570"))
       .press(IDOK)
       .queue();
-  DialogScript(4103).setText(4129, "14").check(4133).press(IDOK).queue();
+  DialogScript(fontDialog::kTemplate)
+      .setText(fontDialog::kSize, "14")
+      .check(fontDialog::kUnderline)
+      .press(IDOK)
+      .queue();
   CHECK(kPromptTexts(&chart.graph) == kChartDialogAccepted);
   CHECK(DialogScript::failures() == "");
   for (const ChartObject title : {ChartObject::DataTitle, ChartObject::SecondDataTitle}) {
@@ -188,7 +206,8 @@ TEST_CASE("texts have fonts") {
 
 TEST_CASE("titles are typed, and a chart has those that it has a place for") {
   SampleChart chart;
-  edit(chart, kPromptTitles, {DialogScript(kTitles).setText(1000, "Umsätze").setText(1002, "Draft")});
+  edit(chart, kPromptTitles,
+       {DialogScript(chartTitlesPage::kTemplate).setText(1000, "Umsätze").setText(1002, "Draft")});
   const char* text = nullptr;
   GetGraphTitle(chart.graph, &text);
   CHECK(std::string(text) == "Umsätze");
@@ -201,7 +220,10 @@ TEST_CASE("Enter accepts and Escape cancels, also within a page") {
                                                              {"{Enter}", kChartDialogAccepted}};
   for (const auto& [key, answer] : kKeys) {
     SampleChart chart;
-    DialogScript(kDialog).step("page", onPage(DialogScript(kTitles).setText(1000, "New"))).keys(key).queue();
+    DialogScript(chartOptions::kTemplate)
+        .step("page", onPage(DialogScript(chartTitlesPage::kTemplate).setText(1000, "New")))
+        .keys(key)
+        .queue();
     CHECK(kPromptTitles(&chart.graph) == answer);
     const char* title = "";
     GetGraphTitle(chart.graph, &title);
@@ -220,7 +242,7 @@ TEST_CASE("what the user does not touch stays as it is") {
     chart.look().set(attribute::MarkerSize, 0);
     const std::string before = chart.file();
     for (const auto prompt : kPrompts) {
-      DialogScript(kDialog).press(IDOK).queue();
+      DialogScript(chartOptions::kTemplate).press(IDOK).queue();
       CHECK(prompt(&chart.graph) == kChartDialogAccepted);
       CHECK(chart.file() == before);
     }
@@ -231,10 +253,10 @@ TEST_CASE("what the user does not touch stays as it is") {
 TEST_CASE("a wrong number keeps the page open, and is never in the chart") {
   SampleChart chart;
   DialogScript::answer("", IDOK);
-  DialogScript(kDialog)
-      .step("too much", onPage(DialogScript(kOptions).setText(1000, "300")))
+  DialogScript(chartOptions::kTemplate)
+      .step("too much", onPage(DialogScript(chartOptionsPage::kTemplate).setText(1000, "300")))
       .press(IDOK)
-      .step("right", onPage(DialogScript(kOptions).setText(1000, "30")))
+      .step("right", onPage(DialogScript(chartOptionsPage::kTemplate).setText(1000, "30")))
       .press(IDOK)
       .queue();
   CHECK(kPromptOptions(&chart.graph) == kChartDialogAccepted);

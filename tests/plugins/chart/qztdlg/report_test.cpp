@@ -1,6 +1,8 @@
 // The dialogs on a chart of a report.
 #include "charts/commands/chart_commands.h"
 #include "charts/interface/chart_interface.h"
+#include "dialogs/chart-engine.h"
+#include "dialogs/font.h"
 #include "framework/draw/draw_context.h"
 #include "platform/draw/bitmap.h"
 #include "platform/window/choice_dialogs.h"
@@ -11,8 +13,6 @@
 using namespace vr;
 
 namespace {
-
-constexpr uint16_t kFrame = 50560;
 
 std::string pictureOf(RDChartObject& chart) {
   auto bitmap = std::make_shared<Bitmap>(240, 180);
@@ -26,21 +26,30 @@ std::string pictureOf(RDChartObject& chart) {
 }  // namespace
 
 TEST_CASE("each dialog changes the chart, which undo gives back; Cancel changes nothing") {
+  using enum chartTypePage::Id;
   constexpr ChartTypes kRisers{ChartType::Riser, ChartSubtype::Risers};
   const struct {
     ChartDialog dialog;
     DialogScript change;
     ChartTypes types = kBars;
   } kCases[] = {
-      {ChartDialog::DataAnalyzer, DialogScript(50562).check(1001)},
-      {ChartDialog::TypesOfSameKind, DialogScript(50561).select(1001, "Side by side, 3-D effect")},
-      {ChartDialog::Types, DialogScript(50561).select(1000, "Area")},
-      {ChartDialog::Options, DialogScript(50563).setText(1000, "80")},
-      {ChartDialog::Formatting, DialogScript(50570).select(1000, "Title").press(1001)},
-      {ChartDialog::SeriesOptions, DialogScript(50566).select(1000, 0).press(1001)},
-      {ChartDialog::GridAndScale, DialogScript(50567).check(1000, false).check(1001)},
-      {ChartDialog::ViewingAngle, DialogScript(50571).select(1000, "Max View"), kRisers},
-      {ChartDialog::Titles, DialogScript(50572).setText(1000, "Orders")},
+      {ChartDialog::DataAnalyzer,
+       DialogScript(chartLayoutPage::kTemplate).check(chartLayoutPage::kReverseGroups)},
+      {ChartDialog::TypesOfSameKind, DialogScript(kTemplate).select(kVariants, "Side by side, 3-D effect")},
+      {ChartDialog::Types, DialogScript(kTemplate).select(kKinds, "Area")},
+      {ChartDialog::Options,
+       DialogScript(chartOptionsPage::kTemplate).setText(chartOptionsPage::kBarGap, "80")},
+      {ChartDialog::Formatting, DialogScript(chartTextPage::kTemplate)
+                                    .select(chartTextPage::kElements, "Title")
+                                    .press(chartTextPage::kFont)},
+      {ChartDialog::SeriesOptions, DialogScript(chartSeriesPage::kTemplate)
+                                       .select(chartSeriesPage::kNames, 0)
+                                       .press(chartSeriesPage::kColour)},
+      {ChartDialog::GridAndScale, DialogScript(chartDataAxisPage::kTemplate).check(1000, false).check(1001)},
+      {ChartDialog::ViewingAngle,
+       DialogScript(chartAnglePage::kTemplate).select(chartAnglePage::kAngles, "Max View"), kRisers},
+      {ChartDialog::Titles,
+       DialogScript(chartTitlesPage::kTemplate).setText(chartTitlesPage::kTitle, "Orders")},
   };
   ChartedReport report;
   DSChartInterface& engine = *report.document().GetChartInterface();
@@ -50,8 +59,9 @@ TEST_CASE("each dialog changes the chart, which undo gives back; Cancel changes 
     RDChartStyle& style = *chart.GetChartStyle();
     const std::string before = pictureOf(chart), stored = report.record(style);
     auto run = [&](uint16_t button) {
-      DialogScript(kFrame).step("change", onPage(c.change)).press(button).queue();
-      if (c.dialog == ChartDialog::Formatting) DialogScript(4103).setText(4129, "20").press(IDOK).queue();
+      DialogScript(chartOptions::kTemplate).step("change", onPage(c.change)).press(button).queue();
+      if (c.dialog == ChartDialog::Formatting)
+        DialogScript(fontDialog::kTemplate).setText(fontDialog::kSize, "20").press(IDOK).queue();
       if (c.dialog == ChartDialog::SeriesOptions)
         DialogScript(kColorDialog)
             .step("red",

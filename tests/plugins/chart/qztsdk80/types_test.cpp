@@ -4,7 +4,9 @@
 #include <set>
 
 #include "charts.h"
+#include "charts/chart/chart_types_api.h"
 #include "plugins/chart/qztsdk80/layout.h"
+#include "plugins/chart/qztsdk80/types/chart_type.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -77,6 +79,15 @@ ChartGraph exampleOf(const KnownType& type) {
 }
 
 }  // namespace
+
+TEST_CASE("No type that reports know is drawn as bars for want of a row") {
+  const auto drawn = [](ChartTypeCode code) {
+    return &typeOf(graphOf(code, {{1}}));
+  };
+  const ChartTypeCode bars = chartSubtypes()[0].code;
+  for (const ChartSubtypeRow& row : chartSubtypes())
+    CHECK_MESSAGE((row.code == bars || drawn(row.code) != drawn(bars)), int(row.subtype));
+}
 
 TEST_CASE("every type to look at, in colour and in black and white") {
   ChartPages pages(2, 4), labelled(2, 4);

@@ -1,5 +1,6 @@
 // The library as the explorer uses it: by its name.
 #include "designer/database/explorer/installer_api.h"
+#include "dialogs/create-data-source.h"
 #include "platform/system/library.h"
 #include "platform/system/registry.h"
 #include "platform/window/file_dialog.h"
@@ -11,9 +12,6 @@
 using namespace vr;
 
 namespace {
-
-constexpr uint16_t kDialog = 50305, kName = 101, kIsFile = 102, kFile = 103, kBrowse = 104, kIsServer = 105,
-                   kHost = 106, kPort = 107, kDatabase = 108, kSslMode = 109;
 
 struct OwnSettings {
   OwnSettings() { useRegistryFiles(folder / "user.txt", folder / "machine.txt"); }
@@ -44,12 +42,13 @@ std::string sourceText(const std::string& name) {
 }  // namespace
 
 TEST_CASE_FIXTURE(OwnSettings, "Data sources are made of a file and of a server") {
+  using enum createDataSourceDialog::Id;
   writeFile(file, "");
-  CHECK(create(DialogScript(kDialog).press(kBrowse).step("look", looksRight()).press(IDOK), "Shop"));
+  CHECK(create(DialogScript(kTemplate).press(kBrowse).step("look", looksRight()).press(IDOK), "Shop"));
   CHECK(sourceText("Shop") == "Driver=SQLite;Database=" + file + ";");
 
   CHECK(create(
-      DialogScript(kDialog)
+      DialogScript(kTemplate)
           .setText(kName, " Stock [2] ")
           .press(kIsServer)
           .expect([](CDialog& dialog) { return dialog.GetDlgItem(kSslMode)->GetWindowText() == "prefer"; })
@@ -64,13 +63,14 @@ TEST_CASE_FIXTURE(OwnSettings, "Data sources are made of a file and of a server"
 }
 
 TEST_CASE_FIXTURE(OwnSettings, "A name that exists or leads to another key is refused") {
+  using enum createDataSourceDialog::Id;
   setRegistryValue(HKEY_LOCAL_MACHINE, "Software\\ODBC\\ODBC.INI\\Shop", "Driver", std::string("SQLite"));
   const auto isComplete = [](CDialog& dialog) {
     return dialog.GetDlgItem(IDOK)->IsWindowEnabled();
   };
   DialogScript::answer("There is already a data source \"shop\".", IDOK);
   DialogScript::answer("must not hold a backslash", IDOK);
-  CHECK(!create(DialogScript(kDialog)
+  CHECK(!create(DialogScript(kTemplate)
                     .setText(kFile, "/data/shop.db")
                     .expect(std::not_fn(isComplete))
                     .setText(kName, "shop")

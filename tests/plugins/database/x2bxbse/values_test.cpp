@@ -130,14 +130,31 @@ TEST_CASE_FIXTURE(XBaseTest, "Fields are found by name and read as the report ha
   OpenedXBaseTable opened = open();
   opened.indexes = {};
   opened.table.fields = {{"day", FieldType::DateTime, 8}, {"Note", FieldType::String, 20},
-                         {"name", FieldType::String, 4},  {"name", FieldType::PersistentMemo, 4},
+                         {"name", FieldType::String, 5},  {"name", FieldType::PersistentMemo, 4},
                          {"id", FieldType::Int32s, 4},    {"id", FieldType::String, 9}};
-  CHECK(opened.read() == "2024-02-29 00:00:00|text|Zo|Zoë|12|12\nNULL|x|Al|Al|13|13\n");
+  CHECK(opened.read() == "2024-02-29 00:00:00|text|Zoë|Zoë|12|12\nNULL|x|Al|Al|13|13\n");
 
   opened.table.fields = {{"PRICE", FieldType::Number, 8}};
   CHECK(opened.read() == "28813 The table \"t.dbf\" has no column \"PRICE\".");
   opened.table.fields = {{"ID", FieldType::Number, 4}};
   CHECK(opened.read().starts_with("28813 The field \"ID\" cannot be read"));
+}
+
+TEST_CASE_FIXTURE(XBaseTest, "A text that has outgrown its field is no shorter one") {
+  const std::string refusal =
+      "28813 The column \"NAME\" has a text of 4 bytes, and the report keeps only 3. Verify the database";
+  writeXBaseTable(path, {"NAME C(8)", {"Al", "Zoë"}});
+  OpenedXBaseTable opened = open();
+  for (const bool inOrder : {false, true}) {
+    opened.table.fields = {{.name = "NAME", .type = FieldType::String, .length = 4, .keyLength = 4}};
+    opened.indexes.chosen = {};
+    if (inOrder) opened.indexes.chosen = {0};
+    CHECK(opened.read().starts_with((inOrder ? "" : "Al\n") + refusal));
+  }
+  writeXBaseTable(path, {"NAME M", {"Al", "Zoë"}});
+  OpenedXBaseTable memos = open();
+  memos.table.fields = {{"NAME", FieldType::String, 4}};
+  CHECK(memos.read().starts_with("Al\n" + refusal));
 }
 
 TEST_CASE_FIXTURE(XBaseTest, "Two columns of one name keep their own values") {

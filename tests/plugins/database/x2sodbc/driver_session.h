@@ -47,7 +47,7 @@ FieldDescription storedField(std::string name, FieldType,
 struct DriverReadOptions {
   std::vector<SQLQueryLink> links;
   bool drivesRead = true;
-  std::vector<uint16_t> keyFields;  // Those by which the first table is looked up.
+  std::vector<uint16_t> keyFields;  // The fields by which the first table is looked up.
   bool partialMatch = false;
   std::vector<SQLQuerySort> sorts;
   bool distinct = false;

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "dialogs/sql-log-on.h"
 #include "driver_session.h"
 #include "framework/base/text.h"
 #include "platform/system/registry.h"
@@ -154,6 +155,7 @@ TEST_CASE("without a display, a log-on that may prompt tells why it failed") {
 }
 
 TEST_CASE("the dialog asks until the log-on succeeds") {
+  using enum logOnDialog::Id;
   const OwnRegistry registry;
   const SampleDatabase database(BackEnd::Postgres, "CREATE TABLE t(n int)");
 
@@ -161,7 +163,7 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
     CHECK(DriverSession({.server = database.server(), .mayPrompt = true}).result == 0);
   }
   SUBCASE("a missing password is asked for, and a wrong one again") {
-    DialogScript(sql::kLogOnDialog)
+    DialogScript(kTemplate)
         .expect(showsText(kServerBox, database.server()))
         .expect(showsText(kReasonText, ""))
         .keys("wrong{Enter}")
@@ -176,7 +178,7 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
     CHECK(session.describe("t").fields.size() == 1);
   }
   SUBCASE("another data source is chosen, and the connect text stays behind") {
-    DialogScript(sql::kLogOnDialog)
+    DialogScript(kTemplate)
         .expect(showsText(kReasonText, "moved.db"))
         .select(kServerBox, database.server())
         .setText(kDatabaseBox, "postgres")
@@ -193,7 +195,7 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
     CHECK(session.connect.Text() == "");
   }
   SUBCASE("the first data source keeps its demand for encryption after another one was tried") {
-    DialogScript(sql::kLogOnDialog)
+    DialogScript(kTemplate)
         .expect(showsText(kReasonText, "SSL"))
         .setText(kServerBox, "/missing.db")
         .press(IDOK)
@@ -210,7 +212,7 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
   SUBCASE("the database is that of the data source, until another one is typed") {
     setDataSourceValue(HKEY_CURRENT_USER, "Closed", "Driver", std::string("PostgreSQL"));
     setDataSourceValue(HKEY_CURRENT_USER, "Closed", "Database", std::string("its own"));
-    DialogScript(sql::kLogOnDialog)
+    DialogScript(kTemplate)
         .expect(showsText(kDatabaseBox, "its own"))
         .setText(kServerBox, "/missing.db")
         .expect(showsText(kDatabaseBox, ""))
@@ -229,7 +231,7 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
   SUBCASE("a file is browsed for") {
     constexpr uint16_t kFileNameBox = 1152;
     const SampleDatabase file(BackEnd::Sqlite, "CREATE TABLE t(n int)");
-    DialogScript(sql::kLogOnDialog)
+    DialogScript(kTemplate)
         .expect(showsText(kReasonText, "gone.db"))
         .press(kBrowseButton)
         .expect(showsText(kReasonText, ""))
@@ -241,7 +243,7 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
     CHECK(session.block.server == file.server());
   }
   SUBCASE("the user cancels") {
-    DialogScript(sql::kLogOnDialog).press(IDCANCEL).queue();
+    DialogScript(kTemplate).press(IDCANCEL).queue();
     CHECK(DriverSession(DriverLogOn{.mayPrompt = true}).result == error::userCancelled);
   }
   CHECK(DialogScript::failures() == "");

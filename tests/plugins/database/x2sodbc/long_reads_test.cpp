@@ -264,7 +264,7 @@ TEST_CASE("a read beside another one does not wait for a writer who waits for th
     others = logOn();
   }
   SUBCASE("on a log-on that is made meanwhile") {}
-  DriverSession driver(database);  // Its library has connections of its own.
+  DriverSession driver(database);  // The driver's library has connections of its own.
   const StoredTable table = storedTable(driver, "t");
 
   auto first = std::make_optional<Transaction>(session);

@@ -115,6 +115,7 @@ TEST_CASE("Words of a justified line are one text again, and parts of a number t
     std::string runs;
   } cases[] = {
       {{{0, "The"}, {600, "quick"}, {1440, "fox"}}, "The quick fox"},
+      {{{0, "The "}, {600, "quick "}, {1440, "fox"}}, "The quick fox"},  // with their blanks
       {{{0, "$"}, {120, "12.50"}}, "$12.50"},
       {{{0, "left"}, {3000, "right"}}, "left|right"},
       {{{0, "two words"}, {1400, "more"}}, "two words|more"},
@@ -132,6 +133,20 @@ TEST_CASE("Words of a justified line are one text again, and parts of a number t
     for (const TypedRun& run : runsOf(line, fonts)) runs += (runs.empty() ? "" : "|") + run.text;
     CHECK(runs == c.runs);
   }
+}
+
+TEST_CASE("HTML has the texts of a line in the order in which they are read") {
+  MadePage page;
+  page.add("", 0, 400).lines = {{400,
+                                 {{.x = 0, .width = 120, .text = "ב", .rightToLeft = true, .place = 7},
+                                  {.x = 400, .width = 360, .text = "abc", .place = 3},
+                                  {.x = 900, .width = 120, .text = "א", .rightToLeft = true}}}};
+  HtmlPages pages;
+  std::string html;
+  pages.Write(page, html);
+  CHECK(html.find("א") < html.find("abc"));
+  CHECK(html.find("abc") < html.find("ב"));
+  CHECK(html.find("left:0\">ב") != html.npos);
 }
 
 TEST_CASE("Rich text has the links of its texts, but none that does harm") {
@@ -222,6 +237,33 @@ TEST_CASE("In rich text, complex scripts have size and weight, and words from th
     std::string rtf;
     RtfPages().Write(page, rtf);
     CHECK(rtf.find(c.rtf) != rtf.npos);
+  }
+}
+
+TEST_CASE("Spaced letters are one text, and each has its place") {
+  MadePage page;  // Each letter stands in the middle of its cell.
+  PageLine& line = page.add("", 0, 400, 0, 2000).lines.emplace_back(400);
+  std::string rtf, html, expectedRtf, expectedHtml;
+  for (int32_t cell = 0; const std::string letter : {"a", "b", " ", "c"}) {
+    line.texts.push_back({.x = cell + 90, .width = 210, .text = letter, .cellWidth = 300});
+    cell += 300;
+    expectedRtf += "{\\cf1\\f0\\fs20 " + std::string(letter == "c" ? "" : "\\expndtw180 ") + letter + '}';
+    expectedHtml += "<span class=\"f0\" style=\"width:15pt;text-indent:4.5pt\">" + letter + "</span>";
+  }
+  RtfPages().Write(page, rtf);
+  CHECK(rtf.find(expectedRtf + "\\par") != rtf.npos);
+  HtmlPages().Write(page, html);
+  CHECK(html.find(";left:0\">" + expectedHtml + "</span>") != html.npos);
+}
+
+TEST_CASE("In rich text, a line at the right ends there, whatever blanks follow it") {
+  for (const char* text : {"two", "two ", "two  "}) {
+    MadePage page;
+    page.add(text, 5000, 400, 1000, 5000 + 3 * MadePage::kLetter);
+    std::string rtf;
+    RtfPages().Write(page, rtf);
+    CHECK(rtf.find("\\qr\\ri0\\") != rtf.npos);
+    CHECK(rtf.find(" two}") != rtf.npos);
   }
 }
 

@@ -1,4 +1,6 @@
 // The tables of a cube's dimensions, by which a report repeats its grids.
+#include <filesystem>
+
 #include "support/linked_tables.h"
 #include "support/star.h"
 
@@ -36,4 +38,22 @@ TEST_CASE("Each dimension is a table of its leaves, with the names and aliases o
 
   star.database.execute("INSERT INTO city VALUES (77, 'Spain', 'Spanien', 'Madrid')");
   CHECK(std::ranges::count(tables.rows(), "Spain|Spanien") == 1);
+}
+
+TEST_CASE("Who changes the definition of a cube finds its new dimensions without another log-on") {
+  const Star star;
+  const auto products = [&](LinkedTables& tables, const std::string& dimension) {
+    tables.addServerTable(dimension, {{.serverName = star.definition, .database = "Sales"}}, dimension,
+                          "XQSOLAP.DLL");
+    tables.use(tables.field(dimension + '.' + dimension + ", Level 1"));
+    return tables.rows();
+  };
+  LinkedTables before, after;  // Both use the session that is open.
+  CHECK(products(before, "Product").size() == 4);
+  std::string cubes = readFile(star.definition);
+  cubes.replace(cubes.find("dimension Product"), 17, "dimension Goods");
+  writeFile(star.definition, cubes);
+  std::filesystem::last_write_time(star.definition,
+                                   std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+  CHECK(products(after, "Goods").size() == 4);
 }

@@ -96,7 +96,7 @@ TEST_CASE("A selection goes on in its direction after a look elsewhere") {
   }
   CHECK(document.selection().begin == 3);
   CHECK(document.selection().end == 6);
-  pgSetSelection(document, 3, 6, 0, 1);  // One that is shown has a direction of its own.
+  pgSetSelection(document, 3, 6, 0, 1);  // A selection that is shown has a direction of its own.
   document.press(kEngineKeys.left, true);
   CHECK(document.selection().end == 5);
 }

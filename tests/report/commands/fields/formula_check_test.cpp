@@ -27,7 +27,7 @@ TEST_CASE("a text is checked in the place of the formula's own, which leaves the
     uint32_t position;
   } cases[] = {
       {"{Orders.Amount} * 3", FLSyntax::Vantrel, 0, 0},
-      // Its type is another one, for the total and the objects too, and so is that of the variable.
+      // The formula's type is another one, for the total and the objects too, and so is that of the variable.
       {"Global StringVar factor := \"none\";", FLSyntax::Vantrel, 0, 0},
       {"formula = {Orders.Amount}", FLSyntax::Basic, 0, 0},
       {"", FLSyntax::Vantrel, 0, 0},

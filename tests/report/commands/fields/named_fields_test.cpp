@@ -5,6 +5,7 @@
 #include "report/commands/fields/sql_expression_commands.h"
 #include "report/commands/objects/clear_objects.h"
 #include "report/commands/objects/commands_report.h"
+#include "report/fields/field_names.h"
 #include "report/fields/special_fields.h"
 #include "report/text/field_element.h"
 #include "support/cross_tab.h"
@@ -41,7 +42,7 @@ TEST_CASE("commands on fields tell the document, and have names for Undo") {
 
   RDSQLExpressionFieldDefinition* twice = nullptr;
   must(report.fields().GetSQLExpressionField("Twice", twice));
-  report.definition().SetSQLExpressionText(*twice, "Orders.Amount * 2");
+  SetSQLExpressionText(report.definition(), *twice, "Orders.Amount * 2");
   check(report.submit<NewSQLExpressionCommand>("Thrice", "Orders.Amount * 3"), "New SQL Expression", 1060,
         1060);
   check(report.submit<EditSQLExpressionCommand>("Twice", "Customers.Name"), "Edit SQL Expression", 1062,
@@ -129,7 +130,7 @@ TEST_CASE("summaries and groups that follow an SQL expression's type come back w
   const auto add = [&](const char* name, const char* text) -> RDSQLExpressionFieldDefinition& {
     RDSQLExpressionFieldDefinition* made = nullptr;
     must(report.fields().GetSQLExpressionField(name, made));
-    report.definition().SetSQLExpressionText(*made, text);
+    SetSQLExpressionText(report.definition(), *made, text);
     return *made;
   };
   report.addField(report.summary(add("Net", "Orders.Amount * 2")));

@@ -8,9 +8,12 @@
 #include "report/commands/groups/change_summary.h"
 #include "report/commands/groups/insert_summary.h"
 #include "report/commands/objects/commands_report.h"
+#include "report/definition/sort_field.h"
 #include "report/fields/special_fields.h"
 #include "report/fields/summary_field.h"
 #include "report/objects/guideline.h"
+#include "report/text/field_element.h"
+#include "report/text/text_object.h"
 #include "support/cross_tab.h"
 #include "support/edits/edited_report.h"
 #include "support/formula_total.h"
@@ -263,6 +266,45 @@ TEST_CASE("a percentage follows the outermost group of its field too") {
   CHECK(whole() == groups[2]);
   must(report.submit<ReorderGroupCommand>(std::vector{groups[1], groups[2], groups[0]}));
   CHECK(!share.IsCompiled());  // The whole would be a part of its part.
+}
+
+TEST_CASE("a shown percentage of a group that comes to lie inside becomes one of the next wider group") {
+  CommandsReport report;
+  std::vector<RDGroupAreaPair*> groups;
+  for (const char* field : {"Customers.Country", "Customers.Name", "Orders.Id"})
+    groups.push_back(&report.addGroup(report.field(field)));
+  const auto sumOf = [&](RDAreaPair* pair, const SummaryOperands& operands) {
+    RDSummaryFieldDefinition* sum = nullptr;
+    must(report.definition().GetFieldManager().GetGroupSummaryField(pair, operands, sum));
+    return sum;
+  };
+  const SummaryOperands amount{&report.field("Orders.Amount"), vrSTSum};
+  RDSummaryFieldDefinition& share =
+      *sumOf(groups[2], {sumOf(groups[2], amount), vrSTDPercentage, sumOf(groups[1], amount)});
+  RDFieldObject& object = report.addField(share);
+  RDSection& details = report.details();
+  auto& text = static_cast<RDTextObject&>(
+      details.AddObject(RDTextObject::CreateWithText(&details, "of all: ", report.font())));
+  text.GetParagraphs()[0]->AddElement(makeRef<RDFieldElement>(share, report.font()));
+  const RDSortField byShare(&share);
+  report.definition().SetGroupSortFields(std::array{&byShare});
+  const auto shown = [&] {
+    const std::string reference = object.GetFieldDefinition()->GetFormulaReference();
+    CHECK(text.GetFieldElement(0)->GetFieldDefinition() == object.GetFieldDefinition());
+    CHECK(report.definition().GetGroupSortField(0)->GetField() == object.GetFieldDefinition());
+    return reference;
+  };
+  const std::string ofName = "PercentOfSum ({Orders.Amount}, {Orders.Id}, {Customers.Name})";
+  CHECK(shown() == ofName);
+  must(report.submit<ReorderGroupCommand>(std::vector{groups[1], groups[0], groups[2]}));
+  CHECK(shown() == ofName);
+  must(report.submit<ReorderGroupCommand>(std::vector{groups[0], groups[2], groups[1]}));
+  CHECK(shown() == "PercentOfSum ({Orders.Amount}, {Orders.Id}, {Customers.Country})");
+  must(report.document().Undo());
+  CHECK(shown() == ofName);
+  must(report.document().Redo());
+  must(report.submit<ReorderGroupCommand>(std::vector{groups[2], groups[0], groups[1]}));
+  CHECK(shown() == "PercentOfSum ({Orders.Amount}, {Orders.Id})");
 }
 
 TEST_CASE("a group's name goes with it, wherever it stands") {

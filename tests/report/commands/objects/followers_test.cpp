@@ -1,6 +1,7 @@
 // What follows an object to another area.
 #include "report/commands/objects/commands_report.h"
 #include "report/commands/objects/guided_move.h"
+#include "report/fields/constant_fields.h"
 #include "report/needs/charts.h"
 
 namespace vr {

@@ -1,4 +1,5 @@
 // How large objects are in new fonts and borders.
+#include "report/bands/layout_edits.h"
 #include "report/commands/formats/font_commands.h"
 #include "report/commands/formats/several_objects.h"
 #include "report/commands/objects/commands_report.h"
@@ -44,7 +45,7 @@ TEST_CASE("an object in a larger font is as high as it needs, whoever sets that"
          key.size = large().size;
          LogicalFont& font = *report.definition().GetFontManager()->GetFont(key);
          must(GrowWithFont(object, font, [&] {
-           return report.definition().SetObjectProperty(object, RDFontColour(&font));
+           return SetObjectProperty(report.definition(), object, RDFontColour(&font));
          }));
        }},
   };
@@ -147,7 +148,7 @@ TEST_CASE("what gets other letters stays on its guideline, beside the others the
          key.size = changes.size;
          LogicalFont& font = *report.definition().GetFontManager()->GetFont(key);
          must(GrowWithFont(object, font, [&] {
-           return report.definition().SetObjectProperty(object, RDFontColour(&font));
+           return SetObjectProperty(report.definition(), object, RDFontColour(&font));
          }));
        }},
       {"in the text",

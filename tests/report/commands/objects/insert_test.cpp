@@ -2,6 +2,7 @@
 #include "report/commands/objects/commands_report.h"
 #include "report/commands/objects/insert_commands.h"
 #include "report/commands/objects/insert_text.h"
+#include "report/definition/change.h"
 #include "report/fields/special_fields.h"
 #include "report/objects/blob_object.h"
 

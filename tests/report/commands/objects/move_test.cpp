@@ -1,9 +1,11 @@
 // Moves and new sizes: what they drag along, and what they tell.
+#include "report/bands/layout_edits.h"
 #include "report/bands/rulers.h"
 #include "report/commands/command_groups.h"
 #include "report/commands/objects/commands_report.h"
 #include "report/commands/objects/guided_move.h"
 #include "report/commands/objects/move_resize.h"
+#include "report/definition/change.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -171,7 +173,7 @@ TEST_CASE("objects of one gesture are found when their turn comes") {
   must(report.document().Undo());
   CHECK(report.details().IndexOfObject(&object) == 0);
 
-  must(report.definition().RemoveObject(object));
+  must(RemoveObject(report.definition(), object));
   CHECK(report.document().SubmitCommand(std::move(late)) == error::notSupported);
 }
 

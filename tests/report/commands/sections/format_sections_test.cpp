@@ -1,6 +1,7 @@
 #include "report/commands/sections/format_sections.h"
 
 #include "report/commands/sections/sections_report.h"
+#include "report/definition/change.h"
 
 namespace vr {
 

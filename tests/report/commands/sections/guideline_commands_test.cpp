@@ -2,6 +2,7 @@
 
 #include "report/bands/rulers.h"
 #include "report/commands/sections/sections_report.h"
+#include "report/definition/change.h"
 
 namespace vr {
 

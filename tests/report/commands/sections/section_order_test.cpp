@@ -3,6 +3,7 @@
 #include "report/commands/sections/merge_sections.h"
 #include "report/commands/sections/section_visibility.h"
 #include "report/commands/sections/sections_report.h"
+#include "report/definition/change.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -105,7 +106,7 @@ TEST_CASE("a section that moves keeps its page breaks, and the other one too") {
   CHECK_FALSE(report.section(0).GetSectionOptions()->freeFormPlacement);
   CHECK(report.section(1).GetSectionOptions()->newPageBefore);
 
-  // One that is left alone hands them to the area.
+  // A section that is left alone hands them to the area.
   must(report.submit<DeleteSectionCommand>(report.section(0)));
   CHECK(report.area().GetOptions()->newPageBefore);
   CHECK_FALSE(report.section(0).GetSectionOptions()->newPageBefore);

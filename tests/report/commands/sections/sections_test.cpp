@@ -2,6 +2,7 @@
 #include "report/bands/bands_report.h"
 #include "report/commands/sections/section_layout.h"
 #include "report/commands/sections/section_options_command.h"
+#include "report/definition/change.h"
 
 namespace vr {
 

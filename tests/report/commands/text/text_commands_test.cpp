@@ -4,6 +4,7 @@
 #include "report/commands/objects/insert_text.h"
 #include "report/commands/objects/reset_indents.h"
 #include "report/commands/text/text_groups.h"
+#include "report/fields/constant_fields.h"
 #include "report/text/text_tools.h"
 #include "text_ids.h"
 

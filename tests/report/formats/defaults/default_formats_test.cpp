@@ -57,6 +57,19 @@ struct User {
   }
 };
 
+// As the designer inserts them, beside each other.
+void showInDetails(TestReport& report, std::initializer_list<RDFieldDefinition*> fields) {
+  LogicalFont* font = report.definition().GetFontManager()->GetFont({.face = "Arial", .size = 200});
+  int32_t left = 0;
+  for (RDFieldDefinition* field : fields) {
+    std::unique_ptr<RDReportObject> object;
+    must(makeFieldObject(report.details(), *field, font->GetKey(), object));
+    report.details().AddObject(std::move(object)).SetRect({left, 0, left + 3000, 240});
+    left += 3000;
+  }
+  report.details().SetHeight(240);
+}
+
 }  // namespace
 
 TEST_CASE_FIXTURE(User, "the region gives the defaults") {
@@ -252,19 +265,9 @@ TEST_CASE_FIXTURE(User, "a report's own currency stands in texts and in the labe
   UserRegion region("en_US");
   restart();
   TestReport report;
-  RDSection &details = report.details(),
-            &header = *report.definition().GetSection(AreaKind::Report, 0, 0, true);
-  LogicalFont* font = report.definition().GetFontManager()->GetFont({.face = "Arial", .size = 200});
-  int32_t left = 0;
-  const auto show = [&](RDFieldDefinition& field) {
-    std::unique_ptr<RDReportObject> object;
-    must(makeFieldObject(details, field, font->GetKey(), object));
-    details.AddObject(std::move(object)).SetRect({left, 0, left + 3000, 240});
-    left += 3000;
-  };
-  show(report.field("Orders.Amount"));
-  show(report.addFormula("Text", "ToText ({Orders.Amount}) & '/' & {Orders.Amount}"));
-  details.SetHeight(240);
+  RDSection& header = *report.definition().GetSection(AreaKind::Report, 0, 0, true);
+  showInDetails(report, {&report.field("Orders.Amount"),
+                         &report.addFormula("Text", "ToText ({Orders.Amount}) & '/' & {Orders.Amount}")});
   addCrossTab(header, {.rows = {"Orders.Amount"}, .summaries = {{"Orders.Id", vrSTCount}}});
 
   const UserRegion reader("de_DE");
@@ -272,6 +275,19 @@ TEST_CASE_FIXTURE(User, "a report's own currency stands in texts and in the labe
   CHECK(PageWords().ofReport(report.reread()->document()) ==
         "1 1 1 3 Total $120,50 $80,00 ($15,25 ) Total $120,50 $120,50/$120,50 $80,00 $80,00/$80,00 ($15,25 ) "
         "($15,25)/($15,25)");
+}
+
+TEST_CASE_FIXTURE(User, "formulas read amounts in the report's own currency, and in that of the reader") {
+  UserRegion region("sv_SE");
+  restart();
+  TestReport report;
+  showInDetails(report,
+                {&report.field("Orders.Amount"),
+                 &report.addFormula("Read", "ToNumber (ToText ({Orders.Amount})) + ToNumber ('1 €')")});
+  const UserRegion reader("de_DE");
+  restart();
+  CHECK(PageWords().ofReport(report.reread()->document()) ==
+        "kr 120,50 121,50 kr 80,00 81,00 kr -15,25 -14,25");
 }
 
 TEST_CASE_FIXTURE(User, "names of months leave the day out, but those that are stored keep it") {

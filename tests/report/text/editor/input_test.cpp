@@ -150,7 +150,7 @@ TEST_CASE("Keys that delete nothing, and characters that no text has, leave noth
       {kEngineKeys.left, 1, "ab", false},
       {'\t', 1, "a\tb", true},
       {'\r', 1, "a\rb", true},
-      {0x10D, 1, "ačb", true},  // Its low byte is that of a return.
+      {0x10D, 1, "ačb", true},  // The low byte is that of a return.
       {0x1B, 1, "ab", false},
       {0x16, 1, "ab", false},
       {0x7F, 1, "ab", false},

@@ -25,7 +25,7 @@ int movedAside(int from, int extent, int screen, int onward, int back) {
 }  // namespace
 
 VDataExplorerDialog::VDataExplorerDialog(CWnd* parent, const DataExplorerTask& task)
-    : DialogWithHelp(parent, kDialog), scope_(ownedBy(*this, task)) {
+    : DialogWithHelp(parent, kTemplate), scope_(ownedBy(*this, task)) {
   scope_->ResetSelection();
   if (onlyChooses())
     tree_.onChosen = [this] {

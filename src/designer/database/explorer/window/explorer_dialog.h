@@ -7,6 +7,7 @@
 #pragma once
 #include "designer/controls/dialog_with_help.h"
 #include "designer/database/explorer/window/explorer_tree.h"
+#include "dialogs/data-explorer.h"
 #include "framework/dialogs/dialog_items.h"
 
 namespace vr {
@@ -17,17 +18,7 @@ class VDataExplorerDialog : public DialogWithHelp {
   DataExplorerSession& GetSession() const { return *scope_; }
 
  private:
-  enum : uint16_t {
-    kDialog = 22743,
-    kAdd = 17174,
-    kRemove = 17589,
-    kClose = 17644,
-    kOptions = 17653,
-    kInstructions = 17661,
-    kAddToFavorites = 17691,
-    kDeleteFavorite = 17701,
-    kTree = 18067
-  };
+  using enum dataExplorer::Id;
 
   bool logsOn() const { return scope_->GetTask().mode == DataExplorerTask::Mode::LogOn; }
   bool onlyChooses() const { return scope_->GetTask().chooseOnly && !logsOn(); }

@@ -3,6 +3,7 @@
 #include "designer/controls/dialog_with_help.h"
 #include "designer/database/explorer/kept_sources.h"
 #include "designer/database/explorer/window/explorer_tree.h"
+#include "dialogs/data-explorer.h"
 #include "framework/app/message.h"
 #include "platform/window/application.h"
 #include "platform/window/command_ui.h"
@@ -25,10 +26,10 @@ enum TreeCommand : uint16_t {
 class VDataSourcePropertiesDialog : public DialogWithHelp {
  public:
   VDataSourcePropertiesDialog(CWnd* parent, std::string properties)
-      : DialogWithHelp(parent, kDialog), properties_(std::move(properties)) {}
+      : DialogWithHelp(parent, kTemplate), properties_(std::move(properties)) {}
 
  private:
-  enum : uint16_t { kDialog = 17540, kProperties = 17645 };
+  using enum dataSourceProperties::Id;
 
   bool TransferData(bool save) override {
     if (!save) setText(kProperties, properties_);

@@ -8,6 +8,11 @@
 #include "designer/database/explorer/window/explorer_dialog.h"
 #include "designer/database/explorer/window/run_explorer.h"
 #include "designer/database/location/location_command.h"
+#include "dialogs/create-data-source.h"
+#include "dialogs/data-explorer.h"
+#include "dialogs/database-location.h"
+#include "dialogs/database-options.h"
+#include "dialogs/sql-log-on.h"
 #include "engine/servers/server_report.h"
 #include "framework/options/options_store.h"
 #include "platform/base/text.h"
@@ -25,8 +30,6 @@ using namespace vr;
 
 namespace {
 
-constexpr uint16_t kExplorer = 22743, kTree = 18067, kAdd = 17174, kRemoveTable = 17589, kKeep = 17691,
-                   kDeleteFavorite = 17701, kOptions = 17653, kClose = 17644;
 constexpr char kSources[] = "Software\\ODBC\\ODBC.INI";
 
 // The data source "Shop", and one that leads nowhere.
@@ -71,7 +74,7 @@ std::string shownFrom(const QMTreeCtrl& tree, HTREEITEM item) {
 // Open items have their children in parentheses.
 auto shows(std::string expected) {
   return [=](CDialog& dialog) {
-    const auto& tree = dynamic_cast<const QMTreeCtrl&>(*dialog.GetDlgItem(kTree));
+    const auto& tree = dynamic_cast<const QMTreeCtrl&>(*dialog.GetDlgItem(dataExplorer::kTree));
     CHECK(shownFrom(tree, tree.GetRootItem()) == expected);
     return true;
   };
@@ -80,7 +83,7 @@ auto shows(std::string expected) {
 // What is below the server that was opened last. Its only table is selected itself.
 auto lists(std::string expected) {
   return [=](CDialog& dialog) {
-    const auto& tree = dynamic_cast<const QMTreeCtrl&>(*dialog.GetDlgItem(kTree));
+    const auto& tree = dynamic_cast<const QMTreeCtrl&>(*dialog.GetDlgItem(dataExplorer::kTree));
     HTREEITEM server = tree.GetSelectedItem();
     if (!tree.GetChildItem(server)) server = tree.GetParentItem(server);
     CHECK(shownFrom(tree, tree.GetChildItem(server)) == expected);
@@ -101,14 +104,15 @@ bool commandHasRun(CDialog&) {
 }
 
 bool isEditing(CDialog& dialog) {
-  const auto& tree = dynamic_cast<const QMTreeCtrl&>(*dialog.GetDlgItem(kTree));
+  const auto& tree = dynamic_cast<const QMTreeCtrl&>(*dialog.GetDlgItem(dataExplorer::kTree));
   return pumpUntil([&] { return tree.GetEditControl() != nullptr; });
 }
 
 }  // namespace
 
 TEST_CASE_FIXTURE(WindowTest, "Tables are added to a report and removed") {
-  DialogScript(kExplorer)
+  using enum dataExplorer::Id;
+  DialogScript(kTemplate)
       .expand(kTree, "ODBC")
       .expand(kTree, "Shop")
       .step("tree",
@@ -118,13 +122,13 @@ TEST_CASE_FIXTURE(WindowTest, "Tables are added to a report and removed") {
       .expect(enables(kAdd, false))
       .click(kTree, "orders")
       .press(kAdd)
-      .expect(enables(kRemoveTable, true))
+      .expect(enables(kRemove, true))
       .doubleClick(kTree, "big")
       .step("look", looksRight("explorer-tables"))
       .resize({900, 700})
       .step("look", looksRight("explorer-enlarged"))
       .click(kTree, "orders")
-      .press(kRemoveTable)
+      .press(kRemove)
       .press(kClose)
       .queue();
   CHECK(!GetDatabaseDialogs().ExploreForReport(database));
@@ -132,20 +136,21 @@ TEST_CASE_FIXTURE(WindowTest, "Tables are added to a report and removed") {
 }
 
 TEST_CASE_FIXTURE(WindowTest, "One table is chosen, with the button or by a double click or Enter") {
+  using enum dataExplorer::Id;
   const struct {
     DialogScript script;
     const char* table;  // empty: nothing was chosen
   } cases[] = {
-      {DialogScript(kExplorer)
+      {DialogScript(kTemplate)
            .expand(kTree, "ODBC")
            .expand(kTree, "Shop")
            .click(kTree, "Customers")
            .step("look", looksRight("explorer-choosing"))
            .press(kAdd),
        "Customers"},
-      {DialogScript(kExplorer).doubleClick(kTree, "big"), "big"},
-      {DialogScript(kExplorer).click(kTree, "big").keys("{Enter}"), "big"},
-      {DialogScript(kExplorer).click(kTree, "big").press(kClose), ""},
+      {DialogScript(kTemplate).doubleClick(kTree, "big"), "big"},
+      {DialogScript(kTemplate).click(kTree, "big").keys("{Enter}"), "big"},
+      {DialogScript(kTemplate).click(kTree, "big").press(kClose), ""},
   };
   for (const auto& c : cases) {
     DialogScript(c.script).queue();
@@ -157,14 +162,15 @@ TEST_CASE_FIXTURE(WindowTest, "One table is chosen, with the button or by a doub
 }
 
 TEST_CASE_FIXTURE(WindowTest, "The user logs on and off") {
-  DialogScript(kExplorer)
+  using enum dataExplorer::Id;
+  DialogScript(kTemplate)
       .expand(kTree, "ODBC")
       .click(kTree, "Shop")
-      .expect(enables(kRemoveTable, false))
+      .expect(enables(kRemove, false))
       .press(kAdd)
       .expect(enables(kAdd, false))
       .step("look", looksRight("explorer-log-on"))
-      .press(kRemoveTable)
+      .press(kRemove)
       .step("tree",
             shows("Current Connections, Favorites, History, ODBC (Create New Data "
                   "Source, Connect Using File Data Source, Closed, Shop), Database Files, More Data Sources, "
@@ -176,24 +182,24 @@ TEST_CASE_FIXTURE(WindowTest, "The user logs on and off") {
   CHECK(shown);
 
   // What an action has connected is listed at once.
-  DialogScript(kExplorer)
+  DialogScript(kTemplate)
       .doubleClick(kTree, "Connect Using File Data Source")
       .expand(kTree, "Current Connections")
       .click(kTree, shop.server())
-      .press(kRemoveTable)
+      .press(kRemove)
       .press(kClose)
       .queue();
-  DialogScript(50304).setText(101, shop.server()).press(IDOK).queue();
+  DialogScript(logOnDialog::kTemplate).setText(101, shop.server()).press(IDOK).queue();
   CHECK(!GetDatabaseDialogs().ExploreLogOns(shown));
 
   // A server of which the report has a table stays.
-  DialogScript(kExplorer).expand(kTree, "Shop").doubleClick(kTree, "big").press(kClose).queue();
+  DialogScript(kTemplate).expand(kTree, "Shop").doubleClick(kTree, "big").press(kClose).queue();
   CHECK(!GetDatabaseDialogs().ExploreForReport(database));
-  DialogScript(kExplorer)
+  DialogScript(kTemplate)
       .click(kTree, "Shop")
-      .press(kRemoveTable)
+      .press(kRemove)
       .click(kTree, "Shop")
-      .expect(enables(kRemoveTable, true))
+      .expect(enables(kRemove, true))
       .press(kClose)
       .queue();
   DialogScript::answer("still in use", IDOK);
@@ -214,7 +220,7 @@ TEST_CASE_FIXTURE(WindowTest, "The dialog leaves room for the window that lists 
       corner = dialog.GetWindowRect().topLeft();
       return true;
     };
-    DialogScript(kExplorer).step("place", note).press(kClose).queue();
+    DialogScript(dataExplorer::kTemplate).step("place", note).press(dataExplorer::kClose).queue();
     VDataExplorerDialog(nullptr, {.listener = listener}).DoModal();
     return corner;
   };
@@ -225,10 +231,11 @@ TEST_CASE_FIXTURE(WindowTest, "The dialog leaves room for the window that lists 
 
 // Each menu command acts on the item under the mouse.
 TEST_CASE_FIXTURE(WindowTest, "Favorites are kept, renamed and deleted, and the properties are shown") {
-  DialogScript(kExplorer)
+  using enum dataExplorer::Id;
+  DialogScript(kTemplate)
       .expand(kTree, "ODBC")
       .click(kTree, "Closed")
-      .press(kKeep)
+      .press(kAddToFavorites)
       .click(kTree, "Shop", MK_RBUTTON)
       .step("command", commandHasRun)
       .expand(kTree, "Favorites")
@@ -249,15 +256,13 @@ TEST_CASE_FIXTURE(WindowTest, "Favorites are kept, renamed and deleted, and the 
   DialogScript::answer("Add to Favorites", 45472);
   DialogScript::answer("Rename Favorite", 45473);
   DialogScript::answer("Properties", 45468);
-  DialogScript(17540).step("look", looksRight()).press(IDOK).queue();
+  DialogScript(dataSourceProperties::kTemplate).step("look", looksRight()).press(IDOK).queue();
   CHECK(!GetDatabaseDialogs().ExploreForReport(database));
 }
 
 // Of the same goods on either server. PostgreSQL asks for a password until it is right.
 TEST_CASE_FIXTURE(WindowTest, "From a new data source, tables and a view are added and printed") {
-  constexpr uint16_t kNewSource = 50305, kName = 101, kFile = 103, kIsServer = 105, kHost = 106, kPort = 107,
-                     kDatabase = 108;
-  constexpr uint16_t kLogOn = 50304, kUser = 104, kPassword = 105;
+  using enum dataExplorer::Id;
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase goods(backEnd,
                                "CREATE TABLE goods(id int, name varchar(9)); CREATE TABLE stores(id int);"
@@ -272,7 +277,7 @@ TEST_CASE_FIXTURE(WindowTest, "From a new data source, tables and a view are add
                                 " WHERE relnamespace = 'public'::regnamespace AND relkind IN ('r', 'v')"
                                 " ORDER BY relname"))
       listed += (listed.empty() ? "" : ", ") + row[0];
-    DialogScript(kExplorer)
+    DialogScript(kTemplate)
         .keys("{F5}")
         .expand(kTree, "ODBC")
         .doubleClick(kTree, "Create New Data Source")
@@ -283,22 +288,22 @@ TEST_CASE_FIXTURE(WindowTest, "From a new data source, tables and a view are add
         .press(kAdd)
         .press(kClose)
         .queue();
-    DialogScript create(kNewSource);
-    create.setText(kName, source);
+    DialogScript create(createDataSourceDialog::kTemplate);
+    create.setText(createDataSourceDialog::kName, source);
     if (goods.isSqlite())
-      create.setText(kFile, goods.server());
+      create.setText(createDataSourceDialog::kFile, goods.server());
     else
-      create.press(kIsServer)
-          .setText(kHost, kPostgresHost)
-          .setText(kPort, std::to_string(postgresPort()))
-          .setText(kDatabase, goods.postgres().name());
+      create.press(createDataSourceDialog::kIsServer)
+          .setText(createDataSourceDialog::kHost, kPostgresHost)
+          .setText(createDataSourceDialog::kPort, std::to_string(postgresPort()))
+          .setText(createDataSourceDialog::kDatabase, goods.postgres().name());
     create.press(IDOK).queue();
     if (!goods.isSqlite())
-      DialogScript(kLogOn)
-          .setText(kUser, kPostgresUser)
-          .setText(kPassword, "wrong")
+      DialogScript(logOnDialog::kTemplate)
+          .setText(logOnDialog::kUser, kPostgresUser)
+          .setText(logOnDialog::kPassword, "wrong")
           .press(IDOK)
-          .setText(kPassword, kPostgresPassword)
+          .setText(logOnDialog::kPassword, kPostgresPassword)
           .press(IDOK)
           .queue();
     LinkedReport report;
@@ -313,11 +318,12 @@ TEST_CASE_FIXTURE(WindowTest, "From a new data source, tables and a view are add
 }
 
 TEST_CASE_FIXTURE(WindowTest, "A table file is found in the data folder and added") {
+  using enum dataExplorer::Id;
   const TestFolder folder;
   writeXBaseTable(folder / "PEOPLE.DBF", {"ID N(4,0); NAME C(9)", {"1|Ana", "2|Bo"}});
   writeFile(folder / "broken.dbf", "no table");
   SetReportDirectory(folder / "any.rpt");
-  DialogScript(kExplorer)
+  DialogScript(kTemplate)
       .expand(kTree, "Database Files")
       .expand(kTree, "PEOPLE.DBF")
       .doubleClick(kTree, "PEOPLE")
@@ -332,14 +338,15 @@ TEST_CASE_FIXTURE(WindowTest, "A table file is found in the data folder and adde
 }
 
 TEST_CASE_FIXTURE(WindowTest, "A database file is still listed after logging off") {
+  using enum dataExplorer::Id;
   const TestFolder folder;
   std::filesystem::copy_file(shop.server(), folder / "goods.db");
   SetReportDirectory(folder / "any.rpt");
-  DialogScript(kExplorer)
+  DialogScript(kTemplate)
       .expand(kTree, "Database Files")
       .expand(kTree, "goods.db")
       .click(kTree, "goods.db")
-      .press(kRemoveTable)
+      .press(kRemove)
       .click(kTree, "goods.db")
       .expect(enables(kAdd, true))
       .press(kClose)
@@ -349,9 +356,10 @@ TEST_CASE_FIXTURE(WindowTest, "A database file is still listed after logging off
 }
 
 TEST_CASE_FIXTURE(WindowTest, "A report is based on the view of a dictionary") {
+  using enum dataExplorer::Id;
   ShopDictionary dictionary;
   dictionary.write();
-  DialogScript(kExplorer)
+  DialogScript(kTemplate)
       .expand(kTree, "Dictionary and Query Files")
       .expand(kTree, "Find Dictionary File")
       .doubleClick(kTree, "shop.dc5")
@@ -370,30 +378,32 @@ TEST_CASE_FIXTURE(WindowTest, "A report is based on the view of a dictionary") {
 }
 
 TEST_CASE_FIXTURE(WindowTest, "The options change what a server lists") {
+  using enum databaseOptionsPage::Id;
   shop.execute("CREATE TABLE \"it's\"(id int)");
   const auto listedWith = [&](DialogScript options, std::string tables) {
-    DialogScript(kExplorer)
-        .press(kOptions)
-        .expand(kTree, "ODBC")
-        .expand(kTree, "Shop", false)
-        .expand(kTree, "Shop")
+    DialogScript(dataExplorer::kTemplate)
+        .press(dataExplorer::kOptions)
+        .expand(dataExplorer::kTree, "ODBC")
+        .expand(dataExplorer::kTree, "Shop", false)
+        .expand(dataExplorer::kTree, "Shop")
         .step("tables", lists(tables))
-        .press(kClose)
+        .press(dataExplorer::kClose)
         .queue();
     DialogScript(17136).step("page", onPage(std::move(options))).press(IDOK).queue();
     CHECK(!GetDatabaseDialogs().ExploreForReport(database));
     CHECK(DialogScript::failures() == "");
   };
-  constexpr uint16_t kPage = 16387, kViews = 16454, kSystemTables = 16455, kTablesLike = 16464;
-  listedWith(DialogScript(kPage), "big, Customers, it's, orders");
-  listedWith(DialogScript(kPage).check(kViews, false), "Customers, it's, orders");
-  listedWith(DialogScript(kPage).setText(kTablesLike, "%'%"), "it's");
-  listedWith(DialogScript(kPage).setText(kTablesLike, "").check(kSystemTables),
+  listedWith(DialogScript(kTemplate), "big, Customers, it's, orders");
+  listedWith(DialogScript(kTemplate).check(kIncludeView, false), "Customers, it's, orders");
+  listedWith(DialogScript(kTemplate).setText(kTableNameLike, "%'%"), "it's");
+  listedWith(DialogScript(kTemplate).setText(kTableNameLike, "").check(kIncludeSystemTable),
              "Customers, it's, orders, sqlite_schema");
-  listedWith(DialogScript(kPage).check(kSystemTables, false).check(kViews), "big, Customers, it's, orders");
+  listedWith(DialogScript(kTemplate).check(kIncludeSystemTable, false).check(kIncludeView),
+             "big, Customers, it's, orders");
 }
 
 TEST_CASE_FIXTURE(WindowTest, "A report's table moves to the database that is chosen for it") {
+  using enum dataExplorer::Id;
   const SampleDatabase other(
       BackEnd::Sqlite, "CREATE TABLE orders(id integer, amount numeric); INSERT INTO orders VALUES (7, 1)");
   addSource("Other", other.server());
@@ -402,8 +412,8 @@ TEST_CASE_FIXTURE(WindowTest, "A report's table moves to the database that is ch
   report.show("orders.id");
   LocationCommand command;
   CHECK(command.run(report.tables.database, DatabaseLocationRequest::Operation::SetLocation,
-                    DialogScript(kSetLocation).press(kAction).press(IDOK),
-                    {DialogScript(kExplorer)
+                    DialogScript(setLocationDialog::kTemplate).press(setLocationDialog::kAction).press(IDOK),
+                    {DialogScript(kTemplate)
                          .expand(kTree, "ODBC")
                          .expand(kTree, "Other")
                          .click(kTree, "orders")

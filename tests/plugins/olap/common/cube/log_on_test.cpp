@@ -2,6 +2,7 @@
 
 #include <doctest/doctest.h>
 
+#include "dialogs/sql-log-on.h"
 #include "platform/window/script.h"
 #include "plugins/database/common/sql/log_on_dialog.h"
 #include "support/postgres_server.h"
@@ -22,7 +23,7 @@ TEST_CASE("A password that is typed for another server is not kept for the cube'
     std::string path = folder / "star.cube";
     writeFile(path, starDefinition(c.ownServer));
     cube::Credentials credentials{kPostgresUser, "wrong"};
-    DialogScript(sql::kLogOnDialog)
+    DialogScript(logOnDialog::kTemplate)
         .setText(kServerBox, "Star of cubes")
         .setText(kUserBox, kPostgresUser)
         .setText(kPasswordBox, kPostgresPassword)

@@ -1,0 +1,60 @@
+// Edits of a report's sections and of the objects in them. Each tells the report
+// (RDReportDefinition::Changed). In a section's own format event, the design stays as it is and nobody is
+// told.
+#pragma once
+#include <memory>
+
+#include "framework/base/error.h"
+#include "model/enums.h"
+#include "platform/base/types.h"
+
+namespace vr {
+
+class RDArea;
+class RDFieldDefinition;
+class RDFieldFormat;
+class RDFieldObject;
+class RDFontColour;
+class RDGraphicObject;
+class RDReportDefinition;
+class RDReportObject;
+class RDReportObjectFormat;
+class RDSection;
+class RDTextObject;
+struct PictureScale;
+
+enum class ObjectOrder { Forward, ToFront, Backward, ToBack };
+
+void SetSectionHeight(RDReportDefinition&, RDSection&, int32_t height, bool force = false,
+                      uint16_t noticeValue = 0);
+void ToggleSectionSuppress(RDReportDefinition&, RDSection&);
+void ToggleAreaHideForDrillDown(RDReportDefinition&, RDArea&);
+
+// ---- Where objects stand
+RDReportObject& InsertObject(RDReportDefinition&, std::unique_ptr<RDReportObject>, RDSection&, const Rect&,
+                             int32_t index = -1);
+// Answers its new index; -1 if it lies as far as it can, and then tells nobody.
+int32_t ChangeObjectOrder(RDReportDefinition&, RDReportObject&, ObjectOrder);
+// Flags and tag go into the notice.
+ErrorCode MoveObject(RDReportDefinition&, RDReportObject&, const Rect&, uint16_t flags = 0, uint16_t tag = 0);
+ErrorCode MoveObjectToSection(RDReportDefinition&, RDReportObject&, RDSection&, const Rect&,
+                              uint16_t flags = 0, uint16_t tag = 0);
+ErrorCode PlaceObject(RDReportDefinition&, RDReportObject&, RDSection&, Point, int32_t index = -1,
+                      uint16_t flags = 0);
+
+// ---- How they look
+ErrorCode SetFieldObjectValue(RDReportDefinition&, RDFieldObject&, const RDFieldFormat&);
+void SetValueOfGroupNameObjects(RDReportDefinition&, RDFieldObject&, const RDFieldFormat&);
+ErrorCode SetObjectProperty(RDReportDefinition&, RDReportObject&, const RDFontColour&);
+ErrorCode SetObjectFormat(RDReportDefinition&, RDReportObject&, const RDReportObjectFormat&);
+void SetTextAlignment(RDReportDefinition&, RDTextObject&, VRAlignment);
+ErrorCode RecropPicture(RDReportDefinition&, RDGraphicObject&, const PictureScale&);
+
+// ---- Removing them
+ErrorCode RemoveObject(RDReportDefinition&, RDReportObject&, bool deleted = true);
+ErrorCode DeleteChartObjects(RDReportDefinition&);
+void RemoveAllSubreportObjects(RDReportDefinition&);
+void DeleteCrossTabsUsingField(RDReportDefinition&, const RDFieldDefinition&);
+void DeleteObjectsUsingField(RDReportDefinition&, const RDFieldDefinition&);
+
+}  // namespace vr

@@ -1,0 +1,27 @@
+#pragma once
+#include <string>
+
+#include "report/bands/section_layout.h"
+
+namespace vr {
+
+enum class ReportKind : int32_t { Columnar, Labels, MultipleColumns };
+
+// Options whose change concerns nobody at once.
+struct ReportSettings {
+  ReportKind kind = ReportKind::Columnar;
+  SectionLayoutRecord layout;
+  int32_t dataKind = 0;
+  int32_t formatStyle = 0;  // VRReportFormatStyle
+  bool alwaysSortLocally = false, displayAlertsOnRefresh = true;
+  int16_t storedOption = 1;
+  bool olderTextLayout = false;      // texts are laid out as in reports of version 7,
+  int32_t fontSizePercent = 100;     // with their fonts at this size
+  bool xmlNamesFromObjects = false;  // "Report", "Details" in place of "FormattedReport", "FormattedSection"
+  int16_t xmlOption = 0;
+  int32_t xmlValue = 0;
+  std::string xmlText;
+  bool operator==(const ReportSettings&) const = default;
+};
+
+}  // namespace vr

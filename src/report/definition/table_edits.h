@@ -1,0 +1,22 @@
+// Changes of a report's tables, which mark it as modified.
+#pragma once
+#include <cstdint>
+
+#include "platform/base/error.h"
+
+namespace vr {
+
+class RDReportDefinition;
+struct DBSessionInfo;
+struct DBTableLocation;
+struct TableLogOn;
+
+ErrorCode SetTableSessionInfo(RDReportDefinition&, uint16_t table, const DBSessionInfo&,
+                              bool allTables = false);
+ErrorCode SetTableLogOnInfo(RDReportDefinition&, uint16_t table, const TableLogOn&, bool allTables = false);
+ErrorCode SetTableLocation(RDReportDefinition&, uint16_t table, const DBTableLocation&);
+
+// The parameters of stored procedures are bound by DBDatabaseDefinition::BindParameter. Also:
+// BindDatabaseParameter, SetDatabaseString3.
+
+}  // namespace vr

@@ -1,0 +1,23 @@
+// Which fields have one value wherever others are evaluated.
+#pragma once
+#include <cstdint>
+#include <span>
+
+namespace vr {
+
+class RDFieldDefinition;
+class RDFormulaFieldDefinition;
+class RDReportDefinition;
+
+// The level of a summary or a group name: 0 for the report, 1 to n for its groups. Answers -1 for other
+// fields.
+int32_t groupLevelOf(const RDFieldDefinition&);
+
+// Whether the field has one value in each group for which the total is made.
+bool IsGroupedOn(const RDReportDefinition&, const RDFieldDefinition& total, const RDFieldDefinition& field);
+bool CanEvaluateWithFields(const RDReportDefinition&, const RDFieldDefinition&,
+                           std::span<RDFieldDefinition* const>);
+bool CanEvaluateLinkedFormula(const RDReportDefinition&, const RDFieldDefinition&,
+                              const RDFormulaFieldDefinition&);
+
+}  // namespace vr

@@ -1,0 +1,82 @@
+#include "report/fields/field_names.h"
+
+#include "report/bands/areas.h"
+#include "report/definition/change.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/formula_field.h"
+#include "report/fields/parameter_field.h"
+#include "report/fields/running_total.h"
+#include "report/fields/special_fields.h"
+#include "report/needs/grids.h"
+#include "report/objects/report_object.h"
+
+namespace vr {
+namespace {
+
+template <class F>
+void forEachGroupOptions(const RDReportDefinition& report, F&& visit) {
+  for (uint16_t n = 0; RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n)
+    visit(group->GetGroupOptions());
+  for (RDReportObject* object : report.GetCrossTabs()) {
+    auto& crossTab = dynamic_cast<CrossTabContents&>(*object);
+    for (size_t i = 0; i < crossTab.GetGroupCount(); ++i) visit(*crossTab.GetGroup(i));
+  }
+}
+
+// Nothing compiles while some texts have the new name and the field still has the old one.
+void renameField(RDReportDefinition& report, RDFieldDefinition& field, std::string name, ChangeCode code) {
+  FieldTextNotice notice(field, field.GetName());
+  {
+    const RDReportDefinition::BusyScope busy(report);
+    report.GetFieldManager().RenameInAllFormulas(notice.before, name, field.GetStorageKind());
+    field.SetName(std::move(name));
+    // The formulas by which groups are ordered name the field as it is called now.
+    forEachGroupOptions(report, [](RDGroupOptions& group) { group.Refresh(); });
+  }
+  static_cast<void>(report.CompileSelectionFormulas());  // those that were faulty before stay so
+  report.Changed(code, &notice);
+}
+
+}  // namespace
+
+void RenameFormulaField(RDReportDefinition& report, RDFormulaFieldDefinition& field, std::string name) {
+  renameField(report, field, std::move(name), ChangeFormulaName);
+}
+
+void RenameRunningTotalField(RDReportDefinition& report, RDRunningTotalFieldDefinition& field,
+                             std::string name) {
+  renameField(report, field, std::move(name), ChangeRunningTotalName);
+}
+
+void RenameParameterField(RDReportDefinition& report, RDPromptingVarFieldDefinition& field,
+                          std::string name) {
+  renameField(report, field, std::move(name), ChangeParameterName);
+}
+
+void RenameSQLExpressionField(RDReportDefinition& report, RDSQLExpressionFieldDefinition& field,
+                              std::string name) {
+  renameField(report, field, std::move(name), ChangeSQLExpressionName);
+}
+
+void SetSQLExpressionText(RDReportDefinition& report, RDSQLExpressionFieldDefinition& field,
+                          std::string text) {
+  FieldTextNotice notice(field, field.GetExpressionText());
+  field.SetExpressionText(std::move(text));
+  static_cast<void>(field.Check());  // It may still be faulty.
+  report.Changed(ChangeSQLExpressionText, &notice);
+}
+
+void RenameFieldInGroupOrders(RDReportDefinition& report, std::string_view oldName, std::string_view newName,
+                              FieldKind kind) {
+  forEachGroupOptions(report,
+                      [&](RDGroupOptions& group) { group.RenameInConditions(oldName, newName, kind); });
+}
+
+void RenameInGroupOrders(RDReportDefinition& report, std::string_view table, std::string_view oldColumn,
+                         std::string_view newColumn) {
+  forEachGroupOptions(
+      report, [&](RDGroupOptions& group) { group.RenameColumnInConditions(table, oldColumn, newColumn); });
+}
+
+}  // namespace vr

@@ -1,0 +1,27 @@
+// New names for a report's fields, in all formulas and group orders that name them.
+#pragma once
+#include <string>
+#include <string_view>
+
+namespace vr {
+
+class RDFormulaFieldDefinition;
+class RDPromptingVarFieldDefinition;
+class RDReportDefinition;
+class RDRunningTotalFieldDefinition;
+class RDSQLExpressionFieldDefinition;
+enum class FieldKind : int16_t;
+
+void RenameFormulaField(RDReportDefinition&, RDFormulaFieldDefinition&, std::string name);
+void RenameRunningTotalField(RDReportDefinition&, RDRunningTotalFieldDefinition&, std::string name);
+void RenameParameterField(RDReportDefinition&, RDPromptingVarFieldDefinition&, std::string name);
+void RenameSQLExpressionField(RDReportDefinition&, RDSQLExpressionFieldDefinition&, std::string name);
+void SetSQLExpressionText(RDReportDefinition&, RDSQLExpressionFieldDefinition&, std::string);
+
+// These change the formulas by which groups are ordered, and tell nobody.
+void RenameFieldInGroupOrders(RDReportDefinition&, std::string_view oldName, std::string_view newName,
+                              FieldKind);
+void RenameInGroupOrders(RDReportDefinition&, std::string_view table, std::string_view oldColumn,
+                         std::string_view newColumn);
+
+}  // namespace vr
