@@ -31,8 +31,9 @@ double rounded(double scaledMagnitude, int32_t rounding) {
 // 0.12299...
 double truncated(double scaledMagnitude, int decimals, int roundedTo) {
   if (scaledMagnitude / kNumberScale >= kExponentsFrom) return scaledMagnitude;
-  const double steps = kPowersOfTen[decimals], margin = 0.5 / kPowersOfTen[roundedTo - decimals];
-  return std::floor(scaledMagnitude * steps / kNumberScale + margin) * kNumberScale / steps;
+  const double steps = kPowersOfTen[decimals], units = scaledMagnitude * steps / kNumberScale;
+  const double margin = binaryMiss(units, 0.5 / kPowersOfTen[roundedTo - decimals], 0.5);
+  return std::floor(units + margin) * kNumberScale / steps;
 }
 
 // The digits of a magnitude, on both sides of its point.

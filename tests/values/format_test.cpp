@@ -55,11 +55,13 @@ TEST_CASE("amounts are rounded, cut and grouped") {
       {1234.5, {.thousandsSeparators = false, .decimalSymbol = "·"}, "1234·50"},
       {999.995, {}, "1,000.00"},
       {1.005, {}, "1.01"},  // just below the half as a binary fraction
+      {9816004.4655, {.decimalPlaces = 3, .roundingType = vrRoundToThousandth}, "9,816,004.466"},  // this one too
       {-2.5, {.decimalPlaces = 0, .roundingType = vrRoundToUnit}, "-3"},
       {-0.004, {}, "0.00"},
       {12.56, {.decimalPlaces = 0}, "12"},  // rounded to hundredths, then cut
       {1.001, {.decimalPlaces = 3, .roundingType = vrRoundToTenThousandth}, "1.001"},
       {0.573, {.decimalPlaces = 3, .roundingType = vrRoundToTenBillionth}, "0.573"},
+      {10992392.416, {.decimalPlaces = 3, .roundingType = vrRoundToTenBillionth}, "10,992,392.416"},
       {12.56, {.decimalPlaces = 3, .roundingType = vrRoundToTenth}, "12.600"},
       {1500000, {.roundingType = vrRoundToMillion}, "2,000,000.00"},
       {1.0 / 3, {.decimalPlaces = 10, .roundingType = vrRoundToTenBillionth}, "0.3333333333"},
