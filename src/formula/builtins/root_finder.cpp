@@ -5,8 +5,8 @@
 namespace vr {
 namespace {
 
-constexpr double kFirstHalfWidth = 0.005, kWidening = 0.2;
-constexpr int kMostWidenings = 50, kMostRefinements = 60;
+constexpr double kFirstHalfWidth = 0.005, kStep = 1.2;  // by which one period's growth goes up or down
+constexpr int kMostSteps = 50, kMostRefinements = 60;
 
 struct Sample {
   double x, y;
@@ -19,20 +19,24 @@ bool haveOppositeSigns(Sample a, Sample b) {
 }  // namespace
 
 std::optional<double> FLRootFinder::FindRoot(double guess, double tolerance) const {
-  Sample low{guess - kFirstHalfWidth}, high{guess + kFirstHalfWidth};
-  for (int pass = 0; pass < kMostWidenings; ++pass) {
-    low.y = Evaluate(low.x);
-    high.y = Evaluate(high.x);
-    if (haveOppositeSigns(low, high)) return RefineRoot(low.x, high.x, tolerance);
-    if (low.y == 0) return low.x;
-    if (high.y == 0) return high.x;
-    const double more = kWidening * (high.x - low.x);
-    if (std::abs(high.y) <= std::abs(low.y))
-      high.x += more;
-    else
-      low.x -= more;
+  double low = guess - kFirstHalfWidth, high = guess + kFirstHalfWidth;
+  if (!(low > -1)) return {};
+  std::optional<double> root = findRootWithin(low, high, tolerance);
+  for (int step = 0; !root && step < kMostSteps; ++step) {
+    const double below = (1 + low) / kStep - 1, above = (1 + high) * kStep - 1;
+    root = findRootWithin(high, above, tolerance);
+    if (!root) root = findRootWithin(below, low, tolerance);
+    low = below;
+    high = above;
   }
-  return {};
+  return root;
+}
+
+std::optional<double> FLRootFinder::findRootWithin(double from, double to, double tolerance) const {
+  const Sample low{from, Evaluate(from)}, high{to, Evaluate(to)};
+  if (low.y == 0) return from;
+  if (high.y == 0) return to;
+  return haveOppositeSigns(low, high) ? RefineRoot(from, to, tolerance) : std::nullopt;
 }
 
 std::optional<double> FLRootFinder::RefineRoot(double from, double to, double tolerance) const {

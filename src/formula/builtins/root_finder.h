@@ -1,4 +1,4 @@
-// Finds where a function of one number is 0.
+// Finds the rate at which a function is 0. No rate is as low as -1, which would take all in one period.
 #pragma once
 #include <optional>
 
@@ -6,15 +6,18 @@ namespace vr {
 
 class FLRootFinder {
  public:
-  virtual double Evaluate(double x) const = 0;
+  virtual double Evaluate(double rate) const = 0;
 
-  // Widens a bracket around the guess until the function changes its sign in it, then refines.
+  // Goes up and down from the guess until the function changes its sign, then refines.
   std::optional<double> FindRoot(double guess, double tolerance) const;
   // By Ridders' method, between two places at which the function has opposite signs.
   std::optional<double> RefineRoot(double from, double to, double tolerance) const;
 
  protected:
   ~FLRootFinder() = default;
+
+ private:
+  std::optional<double> findRootWithin(double from, double to, double tolerance) const;
 };
 
 }  // namespace vr
