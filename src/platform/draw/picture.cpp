@@ -16,10 +16,11 @@ namespace {
 
 using namespace std::literals;
 
-// No format packs more pixels into a byte. A size beyond that is forged, and nothing is allocated for it.
+// Only faxes pack more pixels into a byte. A size beyond that is forged, and nothing is allocated for it.
 constexpr uint64_t kPixelsPerByte = 8256;
-bool isPlausible(uint32_t width, uint32_t height, std::string_view file) {
-  return isAcceptablePictureSize(width, height) && uint64_t(width) * height / kPixelsPerByte <= file.size();
+bool isPlausible(uint32_t width, uint32_t height, std::string_view file,
+                 uint64_t pixelsPerByte = kPixelsPerByte) {
+  return isAcceptablePictureSize(width, height) && uint64_t(width) * height / pixelsPerByte <= file.size();
 }
 
 // The library's simple interface does not tell the resolution. After the signature, each chunk is its length,
@@ -150,6 +151,14 @@ bool isIndexed(TIFF* tiff) {
                           meaning == PHOTOMETRIC_PALETTE);
 }
 
+// A fax has a single bit for a row that is like the one above it, such as most of a page with a signature.
+uint64_t pixelsPerByteOf(TIFF* tiff, uint32_t width) {
+  uint16_t compression = COMPRESSION_NONE;
+  TIFFGetField(tiff, TIFFTAG_COMPRESSION, &compression);
+  return compression == COMPRESSION_CCITTFAX4 ? std::max(kPixelsPerByte, uint64_t(width) * 8)
+                                              : kPixelsPerByte;
+}
+
 std::optional<Bitmap> readTiff(std::string_view file) {
   constexpr tmsize_t kMostMemory = 512 << 20;
   TiffSource source{file};
@@ -182,7 +191,8 @@ std::optional<Bitmap> readTiff(std::string_view file) {
       TIFFClose);
   uint32_t width = 0, height = 0;
   if (!tiff || source.isCut || !TIFFGetField(tiff.get(), TIFFTAG_IMAGEWIDTH, &width) ||
-      !TIFFGetField(tiff.get(), TIFFTAG_IMAGELENGTH, &height) || !isPlausible(width, height, file))
+      !TIFFGetField(tiff.get(), TIFFTAG_IMAGELENGTH, &height) ||
+      !isPlausible(width, height, file, pixelsPerByteOf(tiff.get(), width)))
     return {};
   Bitmap result{int(width), int(height)};
   constexpr int kStopOnError = 1;

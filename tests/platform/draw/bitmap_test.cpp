@@ -99,6 +99,21 @@ TEST_CASE("bitmaps are written so that they read the same") {
   CHECK(asText(*readDib(writeDib(bitmap, 1))) == "#.###\n.###.\n###.#\n");  // the nearer of black and white
 }
 
+TEST_CASE("a scanned page is read however little stands on it") {
+  constexpr uint32_t kWidth = 60'000, kHeight = 80, kDirectory = 8, kTags = 7;
+  constexpr uint32_t kRows = kDirectory + 2 + kTags * 12 + 4;
+  const auto tag = [](uint32_t id, uint32_t value) {
+    return numbers(2, {id, 4}) + numbers(4, {1, value});
+  };
+  const std::string fax = "II*\0"s + numbers(4, {kDirectory}) + numbers(2, {kTags}) + tag(256, kWidth) +
+                          tag(257, kHeight) + tag(259, 4) + tag(262, 0) + tag(273, kRows) +
+                          tag(278, kHeight) + tag(279, kHeight / 8) + numbers(4, {0}) +
+                          std::string(kHeight / 8, '\xFF');
+  const auto page = readPicture(fax);
+  REQUIRE(page);
+  CHECK(std::all_of(page->row(0), page->row(kHeight), [](uint32_t pixel) { return pixel == 0xFFFFFFFF; }));
+}
+
 TEST_CASE("picture files are known by their first bytes") {
   Bitmap bitmap(3, 2);
   bitmap.row(0)[1] = 0xFFFF0000;
