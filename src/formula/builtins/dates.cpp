@@ -61,9 +61,11 @@ int64_t startOfFirstWeek(int year, WeekRules rules) {
   return startOfWeek(newYear, rules.firstDay) + (daysInYear < needed ? kDaysPerWeek : 0);
 }
 
-// Days before the first week lie in the last one of the year before.
+// Days before the first week lie in the last one of the year before. By the rule of four days, which
+// calendars follow, the last days of a year may lie in the first week of the next.
 int64_t weekOfYear(int32_t day, WeekRules rules) {
   const int year = QMDayNumberToDate(day).year;
+  if (rules.firstWeek == WithFourDays && day >= startOfFirstWeek(year + 1, rules)) return 1;
   int64_t start = startOfFirstWeek(year, rules);
   if (day < start) start = startOfFirstWeek(year - 1, rules);
   return (day - start) / kDaysPerWeek + 1;
