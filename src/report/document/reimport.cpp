@@ -99,6 +99,14 @@ ErrorCode RebuildSubreportLinks(const RDSubreportPromptingVarLinkObject& old, RD
   return 0;
 }
 
+// What a formula selects, in parentheses. Comments alone select nothing, and stay above the first condition.
+std::string textToNarrow(RDFormulaFieldDefinition& formula) {
+  const std::string& text = formula.GetFormulaText();
+  if (text.empty()) return {};
+  const bool selects = formula.Compile() || ParseSelectionFormula(formula);
+  return selects ? parenthesized(text) : text + "\r\n";
+}
+
 // Adds "({Orders.Customer} = {?Customer})", or in the Basic syntax a statement, for each link to the
 // selection of records, or of groups if the subreport's field has no value earlier.
 ErrorCode RebuildLinkFormulas(RDReportDefinition& report, const RDSubreportPromptingVarLinkObject& links) {
@@ -106,7 +114,7 @@ ErrorCode RebuildLinkFormulas(RDReportDefinition& report, const RDSubreportPromp
        {report.GetRecordSelectionFormula(), report.GetGroupSelectionFormula()}) {
     const bool ofGroups = formula == report.GetGroupSelectionFormula();
     const FLSyntax syntax = formula->HasText() ? formula->GetSyntax() : FLSyntax::Vantrel;
-    std::string text = formula->HasText() ? parenthesized(formula->GetFormulaText()) : "";
+    std::string text = textToNarrow(*formula);
     for (auto& link : links.GetLinks()) {
       const RDFieldDefinition* field = link->GetSubreportField();
       if (!field || field->IsEvaluatedWhilePrintingRecords() != ofGroups) continue;
@@ -115,7 +123,8 @@ ErrorCode RebuildLinkFormulas(RDReportDefinition& report, const RDSubreportPromp
       if (syntax == FLSyntax::Basic)
         text = TextWithLinkCondition(*formula, column + "=" + parameter);
       else
-        text += (text.empty() ? "(" : "\r\nand\r\n(") + column + " = " + parameter + ")";
+        text +=
+            (text.empty() || text.ends_with('\n') ? "(" : "\r\nand\r\n(") + column + " = " + parameter + ")";
       if (auto e = report.SetSelectionFormula(*formula, text, syntax)) return e;
     }
   }

@@ -70,6 +70,7 @@ TEST_CASE("A subreport takes the new design of its file, and keeps its name and 
        "({Customers.Name} <> 'x')\r\nand\r\n({Customers.Name} = {?Pm-Customers.Country})"},
       {"{Customers.Name} <> 'x' // all", "Customers.Name",
        "({Customers.Name} <> 'x' // all\r\n)\r\nand\r\n({Customers.Name} = {?Pm-Customers.Country})"},
+      {"// all", "Customers.Name", "// all\r\n({Customers.Name} = {?Pm-Customers.Country})"},
       {"{Customers.Name} <> 'x'", nullptr, "{Customers.Name} <> 'x'"},
       {"formula = {Customers.Name} <> \"x\"", "Customers.Name",
        "formula = {Customers.Name} <> \"x\"\r\n"
