@@ -1,5 +1,6 @@
 #include "report/formats/font_families.h"
 
+#include "framework/base/text.h"
 #include "platform/draw/dc.h"
 #include "platform/draw/font.h"
 
@@ -13,7 +14,7 @@ void FontFamilyList::Fill(CDC&, uint8_t wanted) {
     auto add = [&](uint8_t charSet, std::string_view script) {
       entries_.push_back({CFM_FACE | CFM_CHARSET, family.name, std::string(script), charSet,
                           family.pitchAndFamily, family.scalable ? TRUETYPE_FONTTYPE : RASTER_FONTTYPE});
-      byName_[GetDisplayName(entries_.size() - 1)] = entries_.size() - 1;
+      byName_[lowerText(GetDisplayName(entries_.size() - 1))] = entries_.size() - 1;
     };
     for (uint8_t charSet : family.charSets) {
       if (charSet == MAC_CHARSET || (wanted != DEFAULT_CHARSET && charSet != wanted)) continue;
@@ -24,7 +25,7 @@ void FontFamilyList::Fill(CDC&, uint8_t wanted) {
 }
 
 const FontCharFormat* FontFamilyList::Find(std::string_view displayName) const {
-  const auto found = byName_.find(std::string(displayName));
+  const auto found = byName_.find(lowerText(displayName));
   return found == byName_.end() ? nullptr : &entries_[found->second];
 }
 

@@ -77,6 +77,7 @@ TEST_CASE("A face is listed by itself, and with each of its scripts") {
   FontFamilyList all, fixed;
   all.Fill(dc);
   REQUIRE((all.Find("Arial") && all.Find("Arial (Greek)")));
+  CHECK(all.Find("arial") == all.Find("Arial"));
   CHECK((all.Find("Arial")->charSet == 1 && all.Find("Arial (Greek)")->charSet == 161));
   fixed.fixedPitchOnly = fixed.ignoreScripts = true;
   fixed.Fill(dc);
