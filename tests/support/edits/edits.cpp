@@ -13,6 +13,7 @@ class Listener {
  public:
   explicit Listener(EditedReport& report) : report_(report) {
     for (RDReportObject* object : report.objects()) rects_[object] = object->GetContentRect();
+    heights_ = heightsOf(report);
     report.onChange = [this](int32_t code, QMChangeData* notice) {
       hear(code, notice);
     };
@@ -27,10 +28,17 @@ class Listener {
       if (known == rects_.end()) return "a listener does not know " + object->GetName();
       if (known->second != object->GetContentRect()) return "a listener seeks elsewhere " + object->GetName();
     }
-    return {};
+    if (heightsOf(report_) != heights_) return "a listener knows other heights of sections";
+    return wrong_;
   }
 
  private:
+  using Heights = std::map<const RDSection*, int32_t>;
+  static Heights heightsOf(const EditedReport& report) {
+    Heights heights;
+    for (RDSection* section : report.definition().GetSections()) heights[section] = section->GetHeight();
+    return heights;
+  }
   void hear(int32_t code, QMChangeData* notice) {
     switch (code) {
       case ChangeObjectInserted:
@@ -42,8 +50,16 @@ class Listener {
         break;
       }
       case ChangeObjectRemoved: rects_.erase(&static_cast<ReportObjectNotice*>(notice)->object); break;
+      case ChangeSections:
+      case ChangeGroups: heights_ = heightsOf(report_); break;
+      case ChangeSectionRemoved: heights_.erase(&static_cast<SectionIndexNotice*>(notice)->section); break;
+      case ChangeSectionHeight: {
+        const auto& change = *static_cast<SectionChangeNotice*>(notice);
+        const int32_t known = std::exchange(heights_[&change.section], change.section.GetHeight());
+        if (known != change.previousHeight) wrong_ = "a listener is told another former height";
+        [[fallthrough]];
+      }
       case ChangeGuidelines:
-      case ChangeSectionHeight:
       case ChangeFormatStyle:
         for (auto& [object, rect] : rects_) rect = object->GetContentRect();
         break;
@@ -52,6 +68,8 @@ class Listener {
 
   EditedReport& report_;
   std::map<const RDReportObject*, Rect> rects_;
+  Heights heights_;
+  std::string wrong_;
 };
 
 // Goes through the history, and knows how the report was stored at each of its positions.

@@ -53,7 +53,7 @@ ErrorCode MergeSectionsCommand::merge(RDSection& upper, RDSection& lower) {
     if (auto e = keepOptions(report, lower.GetDesignOptions(), options)) return e;
     if (auto e = restoreOptions(report, options, upper.GetDesignOptions())) return e;
   }
-  upper.SetHeight(height + lower.GetHeight());
+  SetSectionHeight(report, upper, height + lower.GetHeight(), true);
   copyGuidelines(lower, upper, height);
 
   while (!lower.GetObjects().IsEmpty())
