@@ -84,12 +84,16 @@ class DesignBody : public DesignerFace, public ServedBody {
   void requireEndBelow(const RDSection& start, const RDSection* end) const;
 
   // Runs the command, after a question if it cannot be undone. "No" is a success too, so look whether it has
-  // happened if more is to follow. Without a command there is nothing to do.
+  // happened if more is to follow. Without a command there is nothing to do, nor with one that would leave a
+  // value as it is: a dialog that was confirmed as it opened is no step of the history.
   Status submit(std::unique_ptr<QMCommand>) const;
   template <class Command, class... A>
   Status submit(A&&... arguments) const {
     requireReady();
-    return submit(std::make_unique<Command>(*document(), std::forward<A>(arguments)...));
+    auto command = std::make_unique<Command>(*document(), std::forward<A>(arguments)...);
+    if constexpr (requires { command->ChangesValue(); })
+      if (!command->ChangesValue()) return {};
+    return submit(std::move(command));
   }
 
  private:

@@ -226,9 +226,9 @@ ErrorCode RunEditParameterField(CWnd* parent, RDReportDocument& report,
       applicationMessageBox(resourceText(textId::parameterNameReserved), MB_OK, parent);
       return;
     }
-    auto edited = askForParameter(parent, *report.GetReportDefinition(), ParameterDialogMode::Edit,
-                                  {name, 0, parameter.GetValueType(), parameter.settings()});
-    if (!edited) return;
+    const ParameterDescription before{name, 0, parameter.GetValueType(), parameter.settings()};
+    auto edited = askForParameter(parent, *report.GetReportDefinition(), ParameterDialogMode::Edit, before);
+    if (!edited || (edited->type == before.type && edited->settings == before.settings)) return;
     command = std::make_unique<EditParameterCommand>(report, name, edited->type, std::move(edited->settings));
   });
 }

@@ -23,6 +23,7 @@
 #include "report/objects/container_ref.h"
 #include "report/objects/group_naming.h"
 #include "report/objects/object_format.h"
+#include "report/text/line_runs.h"
 #include "text_ids.h"
 #include "values/data_value.h"
 #include "values/format.h"
@@ -307,7 +308,7 @@ Size RDFieldObject::SizeForFont(const LogicalFont& font) const {
     down = std::max(down, needed);
     return size;
   }
-  across = int32_t(int64_t(across) * font.GetMetrics().aveCharWidth / before->GetMetrics().aveCharWidth);
+  across = widthInFont(across, before->GetMetrics(), font.GetMetrics());
   down = needed;
   return size;
 }

@@ -19,6 +19,11 @@ constexpr int64_t lineHeightOf(const FontMetrics& font) {
   return int64_t(font.ascent) + font.descent + font.externalLeading;
 }
 
+// The width for as many characters in another font. It is rounded, so that a font can come and go.
+constexpr int32_t widthInFont(int32_t width, const FontMetrics& before, const FontMetrics& font) {
+  return toTwips((int64_t(width) * font.aveCharWidth + before.aveCharWidth / 2) / before.aveCharWidth);
+}
+
 inline TextPlace placeAt(Elements elements, uint32_t element, uint32_t boundary) {
   return {element, boundary, elements[element]->GetBoundary(boundary).offset};
 }

@@ -110,8 +110,7 @@ Size RDTextObject::ResizeForFont(const LogicalFont& font) const {
   const FontMetrics &old = before->GetMetrics(), &now = font.GetMetrics();
   if (lineHeightOf(old) <= 0 || old.aveCharWidth <= 0) return GetSize();
   const int64_t lines = std::max<int64_t>(GetHeight() / lineHeightOf(old), 1);
-  return {toTwips(int64_t(now.aveCharWidth) * GetWidth() / old.aveCharWidth),
-          toTwips(lineHeightOf(now) * lines)};
+  return {widthInFont(GetWidth(), old, now), toTwips(lineHeightOf(now) * lines)};
 }
 
 Rect RDTextObject::textRect() const {

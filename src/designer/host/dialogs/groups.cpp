@@ -90,8 +90,7 @@ Status ReportDesign::editReportRecordSortOrder(Ready, HostWindow parent) {
   if (!RunSortOrderDialog(parent, report(), keys)) return {};
   std::vector<const RDSortField*> sorts;
   for (const auto& key : keys) sorts.push_back(&*key);
-  auto change = std::make_unique<SortRecordsCommand>(object(), sorts);
-  return change->ChangesValue() ? submit(std::move(change)) : Status();
+  return submit<SortRecordsCommand>(sorts);
 }
 
 // Without groups, the report of a cube may show the first members of a dimension.

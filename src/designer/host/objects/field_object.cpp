@@ -62,8 +62,7 @@ Status FieldObjectDesign::editSummaryField(Ready) {
 
 Status FieldObjectDesign::changeHighlight(Ready) {
   VHighlightingExpertDialog dialog(object(), nullptr);
-  const auto before = dialog.GetConditions();
-  if (dialog.DoModal() != IDOK || dialog.GetConditions() == before) return {};
+  if (dialog.DoModal() != IDOK) return {};
   return submit<HighlightingCommand>(object(), dialog.GetConditions());
 }
 

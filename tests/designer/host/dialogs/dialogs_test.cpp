@@ -1,10 +1,16 @@
 // The dialogs that a design host opens for a whole report.
 #include "client/CrossTabObject.h"
+#include "client/DParameterFieldDefinition.h"
 #include "client/DReport.h"
+#include "client/DRunningTotalFieldDefinition.h"
 #include "client/FieldObject.h"
+#include "client/ParameterFieldDefinition.h"
+#include "client/ParameterFieldDefinitions.h"
 #include "client/Report.h"
 #include "client/ReportObject.h"
 #include "client/ReportObjects.h"
+#include "client/RunningTotalFieldDefinition.h"
+#include "client/RunningTotalFieldDefinitions.h"
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "designer/formula/edited_orders.h"
@@ -173,12 +179,19 @@ TEST_CASE("Each opens its dialog, and whoever cancels that leaves the report as 
 
 TEST_CASE("Whoever confirms a dialog as it opened can still redo") {
   DesignedOrders s;
+  const auto report = handleOf<client::Report>(s.document());
+  const client::RunningTotalFieldDefinition total = report.RunningTotalFields().Add("Large");
+  total.SetSummarizedField("{Orders.price}");
+  total.setEvaluateConditionFormula("{Orders.quantity} > 5");
+  const client::ParameterFieldDefinition least = report.ParameterFields().Add("Least", vrNumberField);
   s.group();
   const std::pair<uint16_t, std::function<void()>> kDialogs[] = {
       {16573, [&] { s.design.setPrintDate(); }},
       {16571, [&] { s.design.changePageSetup(0); }},
       {16646, [&] { s.design.editReportRecordSortOrder(0); }},
       {16780, [&] { s.design.changeReportHierarchicalOptions(0); }},
+      {22000, [&] { total.as<client::DRunningTotalFieldDefinition>().editRunningTotalField(0); }},
+      {16486, [&] { least.as<client::DParameterFieldDefinition>().editParameterField(0); }},
   };
   s.design.performUndo();
   const std::string undone = s.undoName();

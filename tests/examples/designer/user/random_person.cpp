@@ -273,7 +273,7 @@ std::string RandomPerson::useDialog(const std::function<void()>& open, DialogKin
   }
   // The chart engine fills in what its automatic settings come to.
   if (kind.isShownAgain && !kind.isOfText && !hasTouched_ && !done_.starts_with("&Chart|")) {
-    const std::string wrong = report_.LookSame();
+    const std::string wrong = report_.LookUnchanged();
     if (!wrong.empty()) return "it was confirmed as it opened, but " + wrong;
   }
   if (kind.isBesideHistory) report_.BeginAnew();

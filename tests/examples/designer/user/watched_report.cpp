@@ -115,10 +115,6 @@ std::string WatchedReport::LookUnchanged() {
   return compare(step_);
 }
 
-std::string WatchedReport::LookSame() const {
-  return differences(known_.at(step_), stored());
-}
-
 std::string WatchedReport::move(ErrorCode (QMDoc::*turn)(), size_t to) {
   std::string name;
   to < step_ ? document_.GetUndoName(name) : document_.GetRedoName(name);

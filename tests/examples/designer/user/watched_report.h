@@ -22,7 +22,6 @@ class WatchedReport {
   std::string UndoAll();
   // After nothing should have changed: neither the report nor the history.
   std::string LookUnchanged();
-  std::string LookSame() const;  // The history may have grown.
   void BeginAnew();           // after a change that the history does not hold
   size_t CountSteps() const;  // 0: the history was emptied
 

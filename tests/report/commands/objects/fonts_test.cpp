@@ -91,6 +91,19 @@ TEST_CASE("an object in a larger font is as high as it needs, whoever sets that"
     }
 }
 
+TEST_CASE("a font that comes and goes leaves the width as it was") {
+  CommandsReport report;
+  RDReportObject* const number = &report.addField(report.field("Orders.Amount"));
+  const std::span objects(&number, 1);
+  for (const int32_t width : {1000, 1001, 1402, 1503}) {
+    number->SetRect({0, 0, width, 300});
+    for (int i = 0; i < 5; ++i)
+      for (const bool on : {true, false})
+        must(report.submit<ChangeObjectsFontStyleCommand>(objects, vrCFSBold, on));
+    CHECK(number->GetWidth() == width);
+  }
+}
+
 TEST_CASE("a heading stays on the page, and keeps the edge at which it is aligned") {
   const struct {
     VRAlignment alignment;
