@@ -326,6 +326,9 @@ void convertNulls(const Report& report, Chance&) {
 void useServerOtherwise(const Report& report, Chance&) {
   report.setUseIndexForSpeed(!report.UseIndexForSpeed());
 }
+void styleOtherwise(const Report& report, Chance& chance) {
+  report.setReportFormatStyle(VRReportFormatStyle(chance.below(vrRFMartoonTealBoxStyle + 1)));
+}
 
 constexpr struct {
   const char* name;
@@ -366,7 +369,8 @@ constexpr struct {
                 {"change an expression", changeExpression},
                 {"alert otherwise", alertOtherwise},
                 {"convert nulls", convertNulls},
-                {"use the server otherwise", useServerOtherwise}};
+                {"use the server otherwise", useServerOtherwise},
+                {"style otherwise", styleOtherwise}};
 
 }  // namespace random_changes
 

@@ -7,6 +7,7 @@
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
+#include "report/formats/border.h"
 #include "report/formats/default_formats.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
@@ -117,6 +118,34 @@ void addTextWithFields(RDReportDefinition& report, RDSection& section, Chance& c
   InsertObject(report, std::move(text), section, {0, 0, 4000, kLine});
 }
 
+// Lines, backgrounds and shadows take room around an object, and may go over pages.
+void frameObjects(RDReportDefinition& report, Chance& chance) {
+  constexpr VRLineStyle kStyles[] = {vrLSNoLine, vrLSSingleLine, vrLSDoubleLine, vrLSDashLine, vrLSDotLine};
+  constexpr int32_t kWidths[] = {10, 20, 60};
+  for (RDSection* section : report.GetSections())
+    for (const auto& object : section->GetObjects()) {
+      if (object->IsDrawingObject() || !chance.oneIn(6)) continue;
+      RDAdornmentType border = *object->GetAdornment();
+      RDAdornmentTypeInstance& values = border.edit();
+      values.SetLineStyles(chance.any(kStyles));
+      if (chance.oneIn(2)) values.topLineStyle = chance.any(kStyles);
+      if (chance.oneIn(2)) values.leftLineStyle = chance.any(kStyles);
+      values.lineWidth = chance.any(kWidths);
+      values.dropShadow = chance.oneIn(4);
+      values.tightHorizontal = chance.oneIn(4);
+      if (chance.oneIn(2)) values.backColour = Color{0xF0F0C0};
+      must(object->SetAdornment(border));
+      RDReportObjectFormat format = *object->GetObjectFormat();
+      format.edit().notClosedAtPageBreak = chance.oneIn(2);
+      format.edit().keepTogether = chance.oneIn(2);
+      // Formulas have the words by which records are known, so these stay whole.
+      const RDFieldDefinition* field = object->GetFieldDefinition();
+      if ((object->IsTextObject() || (field && field->IsDatabaseField())) && chance.oneIn(3))
+        format.edit().rotation = chance.oneIn(2) ? 90 : 270;
+      must(object->SetObjectFormat(format));
+    }
+}
+
 }  // namespace random_looks
 
 void decideByFormula(RDSection& section, SectionOption option, const char* formula) {
@@ -148,6 +177,7 @@ void addRandomLooks(RDReportDefinition& report, Chance& chance) {
   };
   if (chance.oneIn(6)) addMoment(report, addSection());
   if (chance.oneIn(2)) addTextWithFields(report, addSection(), chance);
+  if (Chance own = chance; own.oneIn(2)) frameObjects(report, own);
 }
 
 }  // namespace vr

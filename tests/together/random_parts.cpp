@@ -16,6 +16,8 @@
 #include "client/SubreportObject.h"
 #include "client/TextObject.h"
 #include "client/VROleObject.h"
+#include "database/access/tables/choose_tables.h"
+#include "database/definition/database_definition.h"
 #include "engine/grids/cross_tab_definition.h"
 #include "engine/grids/object/grid_object.h"
 #include "olap/cubes/slice_condition.h"
@@ -276,12 +278,14 @@ class Parts {
     showInHeading(grid, {"Region"}, shape.placement);
   }
 
-  // Not every country has one.
+  // Not every country has one. A dictionary has their table already.
   void addCapitals() {
-    addTable(report_, shop_, "capitals");
     const DatabaseTables tables = report_.Database().Tables();
-    report_.Database().Links().Add(tables[1], tables[3], "{sales.country}", "{capitals.country}",
-                                   vrJTLeftOuter, vrLTLookupParallel, false, -1);
+    if (tables.Count() < 3) {
+      addTable(report_, shop_, "capitals");
+      report_.Database().Links().Add(tables[1], tables[3], "{sales.country}", "{capitals.country}",
+                                     vrJTLeftOuter, vrLTLookupParallel, false, -1);
+    }
     anywhere({"D"}).AddFieldObject("{capitals.capital}", 0, 0);
   }
 
@@ -329,11 +333,21 @@ class Parts {
 
 }  // namespace random_parts
 
+static std::string beside(const SampleDatabase& shop, const std::string& name) {
+  return shop.server().substr(0, shop.server().rfind('/') + 1) + name;
+}
 std::string fileBeside(const SampleDatabase& shop, const std::string& table) {
-  return shop.server().substr(0, shop.server().rfind('/') + 1) + table + ".dbf";
+  return beside(shop, table + ".dbf");
+}
+std::string dictionaryBeside(const SampleDatabase& shop) {
+  return beside(shop, "shop.dc5");
 }
 
 void addSales(const client::Report& report, const SampleDatabase& shop) {
+  if (const std::string dictionary = dictionaryBeside(shop); fileExists(dictionary)) {
+    RDReportDefinition& definition = *documentOf(report.get()).GetReportDefinition();
+    return must(DBAttachDocumentFile(definition.GetDatabaseDefinition().GetOpenedDatabase(), dictionary));
+  }
   for (const char* name : {"sales", "people"}) random_parts::addTable(report, shop, name);
   const client::DatabaseTables tables = report.Database().Tables();
   report.Database().Links().Add(tables[1], tables[2], "{sales.name}", "{people.name}", vrJTEqual,

@@ -9,6 +9,8 @@ namespace vr {
 void addSales(const client::Report&, const SampleDatabase& shop);
 // Where an xBase file takes the place of one of the shop's tables, if there is one.
 std::string fileBeside(const SampleDatabase& shop, const std::string& table);
+// Where a dictionary shows the shop's tables. If it is there, reports read them through it.
+std::string dictionaryBeside(const SampleDatabase& shop);
 
 // The groups are columns of the report, from the outermost.
 void addRandomParts(const client::Report&, const SampleDatabase& shop, const std::vector<std::string>& groups,

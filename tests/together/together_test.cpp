@@ -17,6 +17,7 @@
 #include "random_selection.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_tree.h"
+#include "support/dictionary_maker.h"
 #include "support/exported_file.h"
 #include "support/handles.h"
 #include "support/hosted_report.h"
@@ -729,6 +730,30 @@ TEST_CASE("No report depends on which of its tables lie in files") {
         lowerCase(pagesOf(RandomReport::design(application, shop, seed).report));
     for (const bool usesIndex : {false, true}) {
       const Report report = RandomReport::design(application, mixed, seed).report;
+      letServerHelp(report, usesIndex, usesIndex);
+      CHECK(difference(lowerCase(pagesOf(report)), pages) == "");
+    }
+  });
+}
+
+TEST_CASE("No report depends on whether it reads its tables through a dictionary") {
+  const SampleDatabase shop(BackEnd::Sqlite, randomShop(BackEnd::Sqlite)),
+      described(BackEnd::Sqlite, randomShop(BackEnd::Sqlite));
+  described.execute(
+      "CREATE UNIQUE INDEX by_name ON people(name); CREATE UNIQUE INDEX by_country ON capitals(country)");
+  DictionaryMaker dictionary;
+  dictionary.path = dictionaryBeside(described);
+  for (const char* table : {"sales", "people", "capitals"})
+    dictionary.addServerTable(table, sqliteLogOn(described.server()));
+  dictionary.addViewOfAll(
+      {{"sales.name", "people.name"}, {"sales.country", "capitals.country", SQLJoinType::LeftOuter}});
+  dictionary.write();
+  const Application application = Application::create();
+  forEachReportSeed([&](uint32_t seed) {
+    const std::vector<std::string> pages =
+        lowerCase(pagesOf(RandomReport::design(application, shop, seed).report));
+    for (const bool usesIndex : {false, true}) {
+      const Report report = RandomReport::design(application, described, seed).report;
       letServerHelp(report, usesIndex, usesIndex);
       CHECK(difference(lowerCase(pagesOf(report)), pages) == "");
     }
