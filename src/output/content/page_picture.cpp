@@ -41,18 +41,16 @@ class PicturesOfObject final : public DrawTarget {
   void stroke(const Path&, const Stroke&) override { hasShapes_ = true; }
   void text(const GlyphRun&) override { hasShapes_ = true; }
   void picture(const Bitmap& bitmap, Rect from, const Transform& to, uint32_t operation) override {
-    constexpr double kNear = 2 * kTwipsPerInch / kScreenDpi;
     const double width = std::hypot(to.a, to.b), height = std::hypot(to.c, to.d);
     if (width < 1 || height < 1) return;
     finenessX_ = std::max(finenessX_, from.width() / width);
     finenessY_ = std::max(finenessY_, from.height() / height);
-    const bool fillsObject = std::abs(to.e) < kNear && std::abs(to.f) < kNear &&
-                             std::abs(to.a - size_.cx) < kNear && std::abs(to.d - size_.cy) < kNear;
     jpeg_ = nullptr;
     only_.reset();
-    if (std::exchange(isFirst_, false) && fillsObject && operation == SRCCOPY) {
-      if (from == Rect{0, 0, bitmap.width(), bitmap.height()}) jpeg_ = bitmap.jpeg;
-      if (!jpeg_) only_ = partOf(bitmap, from);
+    const std::optional<Rect> shown = partWithin(from, to);
+    if (std::exchange(isFirst_, false) && shown && operation == SRCCOPY) {
+      if (*shown == Rect{0, 0, bitmap.width(), bitmap.height()}) jpeg_ = bitmap.jpeg;
+      if (!jpeg_) only_ = partOf(bitmap, *shown);
     }
   }
 
@@ -72,6 +70,24 @@ class PicturesOfObject final : public DrawTarget {
   }
 
  private:
+  // The pixels that fill the object. Others may lie beyond it, such as on the page before. None: a part of
+  // the object shows something else, or the picture is too coarse to be cut between two pixels.
+  std::optional<Rect> partWithin(Rect from, const Transform& to) const {
+    constexpr double kNear = 2 * kTwipsPerInch / kScreenDpi;
+    const auto cut = [&](double start, double length, int32_t room, int32_t& first, int32_t& end) {
+      const double before = -start, behind = start + length - room, pixel = length / (end - first);
+      if (length < kNear || before < -kNear || behind < -kNear) return false;
+      if ((before > kNear || behind > kNear) && pixel > kNear) return false;
+      if (before > kNear) first += int32_t(before / pixel + 0.5);
+      if (behind > kNear) end -= int32_t(behind / pixel + 0.5);
+      return first < end;
+    };
+    if (std::abs(to.b) > 1 || std::abs(to.c) > 1 || !cut(to.e, to.a, size_.cx, from.left, from.right) ||
+        !cut(to.f, to.d, size_.cy, from.top, from.bottom))
+      return {};
+    return from;
+  }
+
   const Size size_;
   const DeviceInfo info_;
   bool hasShapes_ = false, isFirst_ = true;
@@ -143,7 +159,7 @@ ErrorCode copyPictureOfPage(PFFormattedObject& object, bool asVectors, QMDrawCon
       }
     }
     bitmap->dpiX = bitmap->dpiY = kScreenDpi;
-    picture = makeBlock(writeDib(*bitmap));
+    picture = makeBlock(writeDib(*bitmap, only && only->indexed ? 8 : 24));
     return 0;
   });
 }

@@ -16,6 +16,7 @@ Bitmap partOf(const Bitmap& whole, Rect part) {
   Bitmap result(part.width(), part.height());
   result.dpiX = whole.dpiX;
   result.dpiY = whole.dpiY;
+  result.indexed = whole.indexed;
   if (result.width() == whole.width() && result.height() == whole.height()) result.jpeg = whole.jpeg;
   for (int y = 0; y < result.height(); ++y)
     std::copy_n(whole.row(part.top + y) + part.left, result.width(), result.row(y));

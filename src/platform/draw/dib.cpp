@@ -141,9 +141,11 @@ class Palette {
     colors_.resize(most);
   }
   Palette(const Bitmap& bitmap, size_t most) : usable_(most) {
-    for (int y = 0; y < bitmap.height(); ++y)
+    uint32_t last = 0;  // no opaque colour
+    for (int y = 0; y < bitmap.height() && index_.size() <= most; ++y)
       for (int x = 0; x < bitmap.width(); ++x) {
         uint32_t c = bitmap.row(y)[x] | kOpaqueAlpha;
+        if (c == std::exchange(last, c)) continue;
         if (index_.size() <= most) index_.try_emplace(c, uint8_t(index_.size()));
       }
     if (index_.size() <= most) {

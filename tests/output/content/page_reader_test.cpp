@@ -3,6 +3,7 @@
 
 #include "olap/grid/section_heading.h"
 #include "output/content/page_content_stream.h"
+#include "output/content/page_picture.h"
 #include "output/content/page_reader_api.h"
 #include "output/content/page_text.h"
 #include "output/formatting/book.h"
@@ -80,6 +81,24 @@ struct Painted : PFFormattedObject {
     if (auto e = saveTexts(stream)) return e;
     return stream.EndRecord();
   }
+};
+
+// An inch that shows a picture, or a part of one: the rest lies on other pages.
+struct Framed : PFFormattedObject {
+  Framed(RDReportObject& object, const Bitmap& picture, Rect place)
+      : PFFormattedObject(object), picture(picture), place(place) {
+    must(ResolveFormats({}));
+    takeDesignBounds();
+    size_ = {1440, 1440};
+    UpdateBounds();
+  }
+  void DrawContent(QMDrawContext& context, const Rect&, Point offset) override {
+    context.GetDC()->DrawBitmap(picture, context.TwipsRectToDevice(place.moved(GetPosition() + offset)),
+                                {0, 0, picture.width(), picture.height()});
+  }
+  ErrorCode Save(PageContentWriter&, Point) override { return 0; }
+  const Bitmap& picture;
+  const Rect place;
 };
 
 // An object that shows a page of another report.
@@ -557,6 +576,34 @@ TEST_CASE("The pages of subreports and the pictures of each report find their pl
   CHECK(pixelAt(100, 30) == 0xFF00FF00);
   CHECK(pixelAt(1300, 200) == 0xFFFF0000);
   CHECK(pixelAt(3100, 270) == 0xFF00FF00);
+}
+
+TEST_CASE("A page carries those pixels of a scanned picture that it shows") {
+  Bitmap scan(200, 400);
+  scan.indexed = true;
+  for (int y = 0; y < scan.height(); ++y)
+    for (int x = 0; x < scan.width(); ++x)
+      scan.row(y)[x] = 0xFF000000 | uint32_t(x / 40 + y / 40 * 5) * 0x030201;
+  const struct {
+    const char* what;
+    Rect place, shown;
+  } cases[] = {
+      {"all of it", {0, 0, 1440, 1440}, {0, 0, 200, 400}},
+      {"its first page", {0, 0, 1440, 2880}, {0, 0, 200, 200}},
+      {"its second page", {0, -1440, 1440, 1440}, {0, 200, 200, 400}},
+      {"the middle", {-720, -720, 2160, 2160}, {50, 100, 150, 300}},
+  };
+  DesignedBook book({"a1"});
+  for (auto& c : cases) {
+    CAPTURE(std::string(c.what));
+    Framed object(*book.header().GetObjects()[0], scan, c.place);
+    Block picture;
+    must(copyPictureOfPage(object, false, nullptr, picture));
+    const auto copied = readDib(bytesOf(picture));
+    REQUIRE(copied);
+    CHECK(bytesOf(picture).size() < size_t(c.shown.width()) * size_t(c.shown.height()) * 2);
+    CHECK((writeDib(*copied) == writeDib(partOf(scan, c.shown))));
+  }
 }
 
 TEST_CASE("Damaged pages answer an error or are drawn, and do no harm") {
