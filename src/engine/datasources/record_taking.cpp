@@ -57,7 +57,8 @@ RecordTaking DSDataSource::planTaking(const RecordWork& work) const {
     // records that the report shows.
     const DSDataView* const ofReport = feed_ ? nullptr : viewOfReport();
     if (ofReport && ofReport->GetFilter()) taking.ofReport = *ofReport->GetFilter();
-    if (!ofReport && !(feed_ && serverWork_.groupHoldsSelections)) {
+    // Groups of a server that lack a column of the selections were formed for them.
+    if (!ofReport && !(feed_ && serverWork_.groupHoldsSelections) && analysis.CanUseSavedData()) {
       select(GetFormattedReport().GetRecordSelectionFormula());
       select(report.GetSupplementarySelectionFormula());
     }

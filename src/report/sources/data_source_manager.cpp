@@ -278,10 +278,20 @@ void DSDataSourceManager::RemoveDataSource(DSDataSourceBase& source) {
   if (entries_.empty()) InvalidateNodeLists();
 }
 
-// The latest first: it may use earlier ones, which then lose their last user.
+static DSDataSourceBase* orNullWithoutRecords(DSDataSourceBase* source) {
+  return source && source->HasSavedData() ? source : nullptr;
+}
+
+// The latest first: it may use earlier ones, which then lose their last user. Those with records stay also
+// then, unless they are to go themselves: in a report that was just opened nobody else uses them.
 void DSDataSourceManager::deleteWhere(const std::function<bool(DSDataSourceBase&)>& goes) {
-  for (size_t i = entries_.size(); (i = std::min(i, entries_.size())) > 0;)
-    if (DSDataSourceBase& source = *entries_[--i].source; goes(source)) RemoveDataSource(source);
+  for (size_t i = entries_.size(); (i = std::min(i, entries_.size())) > 0;) {
+    DSDataSourceBase& source = *entries_[--i].source;
+    if (!goes(source)) continue;
+    const DataSourceHold above(orNullWithoutRecords(source.GetParentSource())),
+        shared(orNullWithoutRecords(source.GetAttachedSource()));
+    RemoveDataSource(source);
+  }
 }
 
 void DSDataSourceManager::releaseWhere(const std::function<bool(DSDataSourceBase&)>& goes) {

@@ -6,18 +6,14 @@
 #include <filesystem>
 #include <map>
 
-#include "client/Area.h"
-#include "client/Areas.h"
-#include "client/ExportOptions.h"
+#include "client/FormulaFieldDefinitions.h"
+#include "client/ParameterFieldDefinitions.h"
 #include "client/Sections.h"
-#include "client/SortFields.h"
-#include "client/SubreportObject.h"
-#include "client/viewer/page_source.h"
-#include "orders/report_parts.h"
-#include "output/content/view_names_api.h"
 #include "output/print/viewed.h"
 #include "platform/window/script.h"
-#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "stock_report.h"
+#include "support/exported_file.h"
 #include "support/handles.h"
 #include "support/hosted_report.h"
 #include "support/sample_database.h"
@@ -30,152 +26,20 @@ using client::Report;
 
 namespace {
 
-constexpr char kStock[] = R"(
-  PRAGMA journal_mode = WAL;
-  CREATE TABLE goods(id int, shelf int, box int, price int);
-  WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 400)
-    INSERT INTO goods SELECT i, i * 7 / 300, i % 3, i * 31 % 17 FROM n;
-  CREATE TABLE rooms(room int, size int);
-  INSERT INTO rooms VALUES (1, 10), (2, 20), (3, 30), (4, 40))";
-
-constexpr const char* kSelections[] = {"",
-                                       "{goods.shelf} > 2",
-                                       "{goods.shelf} > 5",
-                                       "{goods.id} > 200",
-                                       "{goods.price} < 9",
-                                       "{goods.shelf} > 1 and {goods.price} < 12",
-                                       "{goods.id} > {?Least}",
-                                       "{goods.shelf} * 30 > {?Least}"};
-constexpr uint32_t kSelectionsWithoutParameter = 6;
-constexpr int kLeast[] = {0, 100, 250};
-constexpr const char* kRooms[] = {"", "{rooms.room} > 2", "{rooms.size} < 30"};
-
-// What people change.
-struct Design {
-  uint32_t selection = 0, rooms = 0;
-  uint32_t least = 0;  // what the parameter's value is
-  bool hidesDetails = false, serverGroups = false;
-  std::vector<std::string> groups{"shelf"};
-  bool descends = false, showsHighest = false;  // the order of the shelves, and a total of all
-  auto operator<=>(const Design&) const = default;
-  std::string text() const {
-    std::string all = std::string("\"") + kSelections[selection] + "\", rooms \"" + kRooms[rooms] + "\"" +
-                      (hidesDetails ? ", groups only" : "") + (serverGroups ? ", server groups" : "") +
-                      ", by";
-    for (const std::string& group : groups) all += " " + group;
-    if (least) all += ", from " + std::to_string(kLeast[least]);
-    return all + (descends ? ", descending" : "") + (showsHighest ? ", highest" : "");
-  }
-};
-
-Report roomsOf(const Report& report) {
-  for (const client::Section& section : report.Sections())
-    for (const client::Object& object : section.ReportObjects())
-      if (const auto shown = object.as<client::SubreportObject>()) return shown.OpenSubreport();
-  return {};
-}
-bool hasSameOrder(std::vector<std::string> one, std::vector<std::string> other) {
-  const std::vector<std::string> all = one;
-  std::erase_if(one, [&](const std::string& group) { return !std::ranges::count(other, group); });
-  std::erase_if(other, [&](const std::string& group) { return !std::ranges::count(all, group); });
-  return one == other;
-}
-void giveLeast(const Report& report, uint32_t least) {
-  const client::ParameterFieldDefinitions parameters = report.ParameterFields();
-  if (!parameters.Count()) parameters.Add("Least", vrNumberField);
-  parameters[1].SetCurrentValue(kLeast[least]);
-}
-void show(const Report& report, const Design& before, const Design& now) {
-  if (now.least != before.least || now.selection >= kSelectionsWithoutParameter) giveLeast(report, now.least);
-  if (now.selection != before.selection) report.setRecordSelectionFormula(kSelections[now.selection]);
-  if (now.rooms != before.rooms) roomsOf(report).setRecordSelectionFormula(kRooms[now.rooms]);
-  if (now.hidesDetails != before.hidesDetails) report.Areas()["D"].setHideForDrillDown(now.hidesDetails);
-  if (now.serverGroups != before.serverGroups) report.setPerformGroupingOnServer(now.serverGroups);
-  std::vector<std::string> groups = before.groups;
-  const auto stays = [&](const std::string& group) {
-    return group == "shelf" ||
-           (std::ranges::count(now.groups, group) && hasSameOrder(before.groups, now.groups));
-  };
-  for (size_t i = groups.size(); i--;)
-    if (!stays(groups[i])) {
-      report.DeleteGroup(int16_t(i + 1));
-      groups.erase(groups.begin() + ptrdiff_t(i));
-    }
-  for (size_t i = 0; i < now.groups.size(); ++i)
-    if (!std::ranges::count(groups, now.groups[i])) {
-      report.AddGroup(int16_t(i), report.Database().Tables()[1].Fields().GetItemByName(now.groups[i]),
-                      vrGCAnyValue, vrAscendingOrder);
-      groups.insert(groups.begin() + ptrdiff_t(i), now.groups[i]);
-    }
-  if (now.descends != before.descends) {
-    const auto shelf = std::ranges::find(now.groups, "shelf") - now.groups.begin() + 1;
-    report.Areas()["GH" + std::to_string(shelf)].setSortDirection(now.descends ? vrDescendingOrder
-                                                                               : vrAscendingOrder);
-  }
-  const client::Section footer = report.Sections()["RF"];
-  if (now.showsHighest && !before.showsHighest)
-    footer.AddSummaryFieldObject("{goods.price}", vrSTMaximum, 6000, 0).setName("Highest");
-  if (!now.showsHighest && before.showsHighest) footer.DeleteObject("Highest");
-}
-
-class Shown {
- public:
-  Shown(const Application& application, const std::string& database) {
-    report = newReport(application, "Stock");
-    report.Database().Tables().Add("goods", {}, {}, {}, "XQSODBC.DLL", database);
-    report.AddGroup(0, report.Database().Tables()[1].Fields().GetItemByName("shelf"), vrGCAnyValue,
-                    vrAscendingOrder);
-    band(report, "GH1", kLine).AddFieldObject("{goods.shelf}", 0, 0);
-    band(report, "D", kLine).AddFieldObject("{goods.id}", 3000, 0);
-    band(report, "GF1", kLine).AddSummaryFieldObject("{goods.price}", vrSTSum, 6000, 0);
-    const auto object = band(report, "RF", kLine).AddSubreportObject("Rooms", 0, 0);
-    const Report rooms = object.OpenSubreport();
-    rooms.Database().Tables().Add("rooms", {}, {}, {}, "XQSODBC.DLL", database);
-    band(rooms, "D", kLine).AddFieldObject("{rooms.room}", 0, 0);
-    report.RecordSortFields().Add(report.Database().Tables()[1].Fields().GetItemByName("id"),
-                                  vrAscendingOrder);
-    report.setDisplayProgressDialog(false);
-    documentOf(report.get()).SetSaveDataWithReport(true);  // Else a subreport's records go with its pages.
-  }
-  explicit Shown(Report opened) : report(std::move(opened)) { report.setDisplayProgressDialog(false); }
-
-  std::string pages(size_t most = SIZE_MAX) const {
-    client::PageSource source(report.get());
-    return pagesOf(source, {}, most);
-  }
-  // What opens where somebody clicks on a group's name.
-  std::string pagesOfGroup(size_t which) const {
-    client::PageSource source(report.get());
-    const GroupTree tree = source.GetGroupTree({});
-    if (tree.groups.empty()) return "";
-    return pagesOf(source, {pathText(tree.groups[which % tree.groups.size()].path)}, SIZE_MAX);
-  }
-  static std::string pagesOf(client::PageSource& source, const client::ReportViewName& view, size_t most) {
-    std::string words;
-    for (int32_t number = 1; size_t(number) <= most; ++number) {
-      const PageContent page = source.GetPage(view, number);
-      words += wordsOn(page.sections) + " / ";
-      if (page.isLast) break;
-    }
-    return words;
-  }
-
-  Report report;
-};
-
 class Series {
  public:
   static constexpr uint32_t kFirstWithBoxesAround = 100'000, kFirstWithAnyGroups = 200'000,
                             kFirstWithAnyTotals = 300'000, kFirstWithOpenedGroups = 400'000,
-                            kFirstWithParameters = 500'000;
+                            kFirstWithParameters = 500'000, kFirstWithAnyParts = 600'000;
   Series(const Application& application, uint32_t seed, bool tells)
       : application_(application),
         seed_(seed),
         chance_(seed),
         tells_(tells),
-        shown_(application, stock_.server()) {
+        design_{.hasRoomOfShelf = seed >= kFirstWithAnyParts && chance_.oneIn(2)},
+        shown_(application, stock_.server(), design_) {
     if (!chance_.oneIn(2)) return;
-    Design now = design_;
+    StockDesign now = design_;
     now.hidesDetails = now.serverGroups = true;
     change(now);
   }
@@ -195,13 +59,12 @@ class Series {
     tell("FAILURE: " + what);
   }
 
-  const std::string& expected(const Design& design) {
-    static std::map<Design, std::string> known;
+  const std::string& expected(const StockDesign& design) {
+    static std::map<StockDesign, std::string> known;
     std::string& pages = known[design];
     if (pages.empty()) {
       static const SampleDatabase witness(BackEnd::Sqlite, kStock);
-      const Shown fresh(application_, witness.server());
-      show(fresh.report, {}, design);
+      const StockReport fresh(application_, witness.server(), design);
       pages = fresh.pages();
     }
     return pages;
@@ -213,7 +76,7 @@ class Series {
     if (!failure.empty()) {
       tell("= " + failure);
       if (!isAway_) return fail("fails with its database: " + failure);
-      if (kept_ == design_ && !hasViewerSelected_) return fail("has lost its records: " + failure);
+      if (hasAllThatItShows() && !hasViewerSelected_) return fail("has lost its records: " + failure);
       return;
     }
     const std::string& all = expected(design_);
@@ -228,15 +91,27 @@ class Series {
     // For a viewer's selection, and for what follows it, the subreport is read anew too.
     if (hasBegun_ || (hasViewerSelected_ && !isWhole && !isAway_)) noteWhetherAllCame();
   }
-  static bool lacksColumnOf(const Design& wanted, const Design& read) {
-    const auto bySize = [](const Design& design) {
+  static bool lacksColumnOf(const StockDesign& wanted, const StockDesign& read) {
+    const auto bySize = [](const StockDesign& design) {
       return std::string_view(kRooms[design.rooms]).starts_with("{rooms.size}");
     };
     const auto has = [&](const std::string& group) {
       return std::ranges::count(read.groups, group) > 0;
     };
     return !std::ranges::all_of(wanted.groups, has) || (bySize(wanted) && !bySize(read)) ||
-           (wanted.showsHighest && !read.showsHighest);
+           (wanted.showsHighest && !read.showsHighest) || (wanted.crossTab && !read.crossTab) ||
+           (wanted.tree && !read.tree);
+  }
+  // The details that were read serve any report on them that uses no other column.
+  bool hasAllThatItShows() const {
+    if (!kept_ || kept_ == design_) return kept_.has_value();
+    const auto usesBox = [](const StockDesign& design) {
+      return design.crossTab || std::ranges::count(design.groups, "box");
+    };
+    return !(kept_->hidesDetails && kept_->serverGroups) && design_.selection == kept_->selection &&
+           design_.rooms == kept_->rooms && design_.least == kept_->least &&
+           design_.linksRoom == kept_->linksRoom && (usesBox(*kept_) || !usesBox(design_)) &&
+           (kept_->tree || !design_.tree);
   }
   // Few records come at once.
   void noteWhetherAllCame() {
@@ -264,30 +139,42 @@ class Series {
     if (!failure.empty()) {
       tell("= " + failure);
       const bool needsDatabase = design_.hidesDetails && design_.serverGroups;
-      if (!isAway_ || (kept_ == design_ && !hasViewerSelected_ && !needsDatabase))
+      if (!isAway_ || (hasAllThatItShows() && !hasViewerSelected_ && !needsDatabase))
         return fail("opens no group: " + failure);
       return;
     }
+    // For a column that they lack, others have been read.
+    if (isOpened_ && kept_ && lacksColumnOf(design_, *kept_)) noteWhetherAllCame();
+    if (hasViewerSelected_ && !isAway_) noteWhetherAllCame();  // as in judge
     if (isOpened_ || hasViewerSelected_) return;
     hasBegun_ |= kept_ != design_;
     static const SampleDatabase witness(BackEnd::Sqlite, kStock);
-    const Shown fresh(application_, witness.server());
-    show(fresh.report, {}, design_);
+    const StockReport fresh(application_, witness.server(), design_);
     const std::string expected = fresh.pagesOfGroup(which);
     if (pages != expected) return fail("group shows\n" + pages + "\ninstead of\n" + expected);
     if (kept_ != design_) noteWhetherAllCame();
   }
-  void change(const Design& now) {
+  void change(const StockDesign& now) {
     tell("change to " + now.text());
-    show(shown_.report, design_, now);
+    if (kept_ && kept_->linksRoom && !now.linksRoom) kept_.reset();  // The same link is another one later.
+    shown_.Change(design_, now);
     design_ = now;
   }
   uint32_t selections() const {
     return seed_ < kFirstWithParameters ? kSelectionsWithoutParameter : uint32_t(std::size(kSelections));
   }
   void changeAny() {
-    Design now = design_;
-    switch (chance_.below(seed_ < kFirstWithAnyTotals ? 7 : seed_ < kFirstWithParameters ? 9 : 11)) {
+    StockDesign now = design_;
+    switch (chance_.below(seed_ < kFirstWithAnyTotals    ? 7
+                          : seed_ < kFirstWithParameters ? 9
+                          : seed_ < kFirstWithAnyParts   ? 11
+                                                         : 17)) {
+      case 11: now.runs = !now.runs; break;
+      case 12: now.alerts = !now.alerts; break;
+      case 13: now.crossTab = !now.crossTab; break;
+      case 14: now.tree = !now.tree; break;
+      case 15: now.largestOnly = !now.largestOnly; break;
+      case 16: now.linksRoom = now.hasRoomOfShelf && !now.linksRoom; break;
       case 9:
       case 10: now.least = chance_.below(std::size(kLeast)); break;
       case 0: now.hidesDetails = !now.hidesDetails; break;
@@ -346,6 +233,18 @@ class Series {
     judge(failure, "", false);
     if (failure.empty() && kept_ != design_ && !isOpened_) kept_.reset();  // as above
   }
+  // It stays open beside all that follows.
+  void openWindow() {
+    tell(window_ ? "close the window" : "open a window");
+    if (window_) return window_.reset();
+    window_.emplace(shown_.report.get());
+    judge(failureOf([&] { window_->GetPage({}, 1); }), "", false);
+  }
+  void exportValues() {
+    tell("export");
+    judge(failureOf([&] { exportTo(shown_.report, vrEFTCommaSeparatedValues, folder_ / "values.csv"); }), "",
+          false);
+  }
   void cancel() {
     tell("cancel after a page");
     const auto heard = shown_.report.onBeforeFormatPage([&](int32_t) { shown_.report.CancelPrinting(); });
@@ -358,21 +257,35 @@ class Series {
     const bool withTotals = chance_.oneIn(2);
     save(withTotals, !chance_.oneIn(3));
   }
-  void save(bool withTotals, bool opens) {
-    tell(withTotals ? "save with totals" : "save without totals");
-    const std::string path = folder_ / (std::to_string(++files_) + ".rpt");
+  void save(bool withTotals, bool opens, VRReportFileFormat format = vr80FileFormat) {
+    tell(std::string(format == vr70FileFormat ? "copy in the older format" : "save") +
+         (withTotals ? " with totals" : " without totals"));
+    const bool savesAgain = seed_ >= kFirstWithAnyParts && files_ && chance_.oneIn(2);
+    if (!savesAgain) ++files_;
+    const std::string path = folder_ / (std::to_string(files_) + ".rpt");
     documentOf(shown_.report.get()).SetSaveDataWithReport(true);
     documentOf(shown_.report.get()).SetSecondSavedDataFlag(withTotals);
-    shown_.report.Save(path);
+    if (format == vr80FileFormat) {
+      shown_.report.Save(path);
+    } else {
+      const std::string refusal = failureOf([&] { shown_.report.SaveAs(path, format); });
+      tell("= " + refusal);
+      if (refusal.ends_with("cannot be saved to Vantrel Reports 7.0 format.")) return;
+      if (!refusal.empty()) return fail("is not saved: " + refusal);
+    }
     const bool hasRead = kept_ || hasBegun_ || isOpened_;
     if (!isAway_ && !isOpened_ && hasRead) kept_ = design_;  // It reads all of what was shown.
     if (isOpened_ && kept_ != design_) kept_.reset();        // The file has some of them, or others.
     if (isAway_ && hasBegun_) kept_.reset();  // A query that is open may go on without its table.
     if (!opens) return;
+    if (format == vr70FileFormat && kept_ != design_) kept_.reset();  // It has only what the report shows.
+    if (kept_ && kept_->linksRoom != design_.linksRoom)
+      kept_.reset();  // Records for other links stay behind.
     if (kept_ && kept_->showsHighest && !design_.showsHighest) kept_.reset();  // The file lacks that total.
     tell("open");
+    window_.reset();
     shown_.report = {};
-    shown_ = Shown(application_.OpenReport(path));
+    shown_ = StockReport(application_.OpenReport(path));
     if (shown_.report.ParameterFields().Count()) giveLeast(shown_.report, design_.least);  // Files keep none.
     isOpened_ = hasRead;
     hasViewerSelected_ = false;
@@ -384,7 +297,10 @@ class Series {
                            : "ALTER TABLE gone RENAME TO goods; ALTER TABLE left RENAME TO rooms");
   }
   void step() {
-    switch (chance_.below(seed_ < kFirstWithOpenedGroups ? 16 : 19)) {
+    switch (chance_.below(seed_ < kFirstWithOpenedGroups ? 16 : seed_ < kFirstWithAnyParts ? 19 : 22)) {
+      case 21: return openWindow();
+      case 19: return exportValues();
+      case 20: return save(chance_.oneIn(2), chance_.oneIn(2), vr70FileFormat);
       case 16:
       case 17:
       case 18: return openGroup();
@@ -410,9 +326,10 @@ class Series {
   const bool tells_;
   const TestFolder folder_{"/dev/shm"};
   const SampleDatabase stock_{BackEnd::Sqlite, kStock};
-  Shown shown_;
-  Design design_;
-  std::optional<Design> kept_;  // that for which all records were read last
+  StockDesign design_;
+  StockReport shown_;
+  std::optional<client::PageSource> window_;
+  std::optional<StockDesign> kept_;  // that for which all records were read last
   bool isAway_ = false;
   bool isOpened_ = false;  // The records came with its file, and another selection only chooses among them.
   bool hasBegun_ = false;  // another reading
@@ -425,7 +342,7 @@ class Series {
 TEST_CASE("What was read is given up only when its successor is complete") {
   const Application application = Application::create();
   forEachSeed({1, 32, 1047, 2044, 3017, 3067, 3083, 4006, 6125, 7037, 7231, 7278, 9182, 23395, 200262, 500087,
-               500699},
+               500699, 501008},
               [&](uint32_t seed) {
                 Series series(application, seed, areSeedsAsked());
                 series.run(14);
@@ -438,15 +355,15 @@ TEST_CASE("A report keeps its records after a program has discarded those of a s
   const Application application = Application::create();
   const SampleDatabase stock(BackEnd::Sqlite, kStock);
   const TestFolder folder;
-  const Shown shown(application, stock.server());
+  const StockReport shown(application, stock.server());
   const std::string pages = shown.pages();
   for (const bool printsAgain : {false, true}) {
     CAPTURE(printsAgain);
-    roomsOf(shown.report).DiscardSavedData();
+    subreportNamed(shown.report, "Rooms").DiscardSavedData();
     if (printsAgain) CHECK(shown.pages() == pages);
     shown.report.Save(folder / "kept.rpt");
     stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
-    CHECK(Shown(application.OpenReport(folder / "kept.rpt")).pages() == pages);
+    CHECK(StockReport(application.OpenReport(folder / "kept.rpt")).pages() == pages);
     stock.execute("ALTER TABLE gone RENAME TO goods; ALTER TABLE left RENAME TO rooms");
   }
 }
@@ -455,7 +372,7 @@ TEST_CASE(
     "After a refresh that failed, a group is opened, and the report still has its subreport's records") {
   const Application application = Application::create();
   const SampleDatabase stock(BackEnd::Sqlite, kStock);
-  const Shown shown(application, stock.server());
+  const StockReport shown(application, stock.server());
   const std::string pages = shown.pages();
   stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
   CHECK_THROWS(client::PageSource(shown.report.get()).Refresh());
@@ -470,7 +387,7 @@ TEST_CASE("A file has the records for a parameter's value that the report uses o
   const TestFolder folder;
   for (const bool isInSelection : {true, false}) {
     CAPTURE(isInSelection);
-    const Shown shown(application, stock.server());
+    const StockReport shown(application, stock.server());
     giveLeast(shown.report, 1);
     shown.pages();
     if (isInSelection) {
@@ -482,9 +399,36 @@ TEST_CASE("A file has the records for a parameter's value that the report uses o
     shown.report.Save(folder / "kept.rpt");
     const std::string pages = shown.pages();
     stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
-    const Shown opened(application.OpenReport(folder / "kept.rpt"));
+    const StockReport opened(application.OpenReport(folder / "kept.rpt"));
     giveLeast(opened.report, 1);
     CHECK(opened.pages() == pages);
     stock.execute("ALTER TABLE gone RENAME TO goods; ALTER TABLE left RENAME TO rooms");
   }
+}
+
+TEST_CASE("Without its database, an opened report keeps the groups that its server has formed") {
+  const Application application = Application::create();
+  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const TestFolder folder;
+  // They lack the price.
+  const StockDesign design{.selection = 5, .hidesDetails = true, .serverGroups = true};
+  const StockReport shown(application, stock.server(), design);
+  const std::string pages = shown.pages();
+  shown.pagesOfGroup(1);  // Its records go into the file too.
+  shown.report.Save(folder / "kept.rpt");
+  stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
+  for (const bool refreshes : {false, true}) {
+    CAPTURE(refreshes);
+    const StockReport opened(application.OpenReport(folder / "kept.rpt"));
+    StockDesign withAlert = design;
+    withAlert.alerts = true;
+    if (refreshes) {
+      CHECK_THROWS(client::PageSource(opened.report.get()).Refresh());
+    } else {
+      opened.Change(design, withAlert);
+      opened.Change(withAlert, design);
+    }
+    CHECK(opened.pages() == pages);
+  }
+  DialogScript::failures();  // The driver's own messages.
 }
