@@ -292,6 +292,8 @@ ErrorCode DescriptionReader::ReadCondition(Ref<RDRunningTotalCondition>& result)
     if (auto e = take(number)) return e;
     if (const RDReportDefinition* report = fields_.GetReportDefinition())
       condition->SetGroupArea(report->GetGroupAreaPair(number - 1));
+    // A report that lacks the group takes the total as if the group had been deleted.
+    if (!condition->GetGroupArea()) condition->SetConditionKind(vrRTEvalNoCondition);
   } else if (kind == vrRTEvalOnFormula) {
     if (auto e = readNested(nullptr, field)) return e;
     if (!field->IsFormulaField()) return QMSetError(error::notSupported);

@@ -144,6 +144,18 @@ TEST_CASE("A running total that is there keeps its conditions, and nothing stays
   CHECK(to.fields().GetFormulaFieldCount() == formulas);
 }
 
+TEST_CASE("A running total that watches a group counts and sums on where there is none") {
+  TestReport from, to;
+  addGroups(from);
+  const auto byDay = makeRef<RDRunningTotalCondition>(vrRTEvalOnChangeOfGroup);
+  byDay->SetGroupArea(from.definition().GetGroupAreaPair(2));
+  RDRunningTotalFieldDefinition* total = nullptr;
+  must(from.fields().GetRunningTotalField({&from.field("Orders.Amount")}, "Sum", byDay, byDay, total));
+  const auto& pasted = paste(*total, to);
+  CHECK(pasted.GetEvaluateCondition().GetConditionKind() == vrRTEvalNoCondition);
+  CHECK(pasted.GetResetCondition().GetConditionKind() == vrRTEvalNoCondition);
+}
+
 TEST_CASE("The base of a percentage lies outside the group that it is pasted into") {
   TestReport from;
   addGroups(from);
