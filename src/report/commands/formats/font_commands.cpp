@@ -220,9 +220,13 @@ ErrorCode ChangeFontCommand::Do() {
 
 ErrorCode ChangeFontCommand::makeRoom(const RDReportObject& object, const LogicalFont& font) {
   const Size size = sizeWithFont(object, font);
-  if (size == object.GetSize()) return 0;
-  return steps_.run(
-      std::make_unique<MoveResizeCommand>(GetDocument(), object, resizeForFont(object, size, font)));
+  const MoveResizeRequest request = resizeForFont(object, size, font);
+  // A field may have room for the font, and its baseline elsewhere then. A text is placed when it has the
+  // font.
+  const bool leavesGuideline =
+      request.arrange && !object.IsTextObject() && request.newBaseline != request.oldBaseline;
+  if (size == object.GetSize() && !leavesGuideline) return 0;
+  return steps_.run(std::make_unique<MoveResizeCommand>(GetDocument(), object, request));
 }
 
 // ---- Paragraphs

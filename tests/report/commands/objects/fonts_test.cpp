@@ -175,15 +175,16 @@ TEST_CASE("what gets other letters stays on its guideline, beside the others the
        }},
   };
   for (const auto& [setter, set] : kSetters)
-    for (const bool changesText : {true, false})
+    for (const char* changedOne : {"Total", "Orders.Amount", "Customers.Name"})
       for (const uint32_t size : {120u, 800u}) {
         CAPTURE(std::string(setter));
-        CAPTURE(changesText);
+        CAPTURE(std::string(changedOne));
         CAPTURE(size);
+        const bool changesText = changedOne == std::string("Total");
         CommandsReport report;
         auto& text = report.add(RDTextObject::CreateWithText(&report.details(), "Total", report.font()));
         text.SetRect({1700, 0, 3000, 220});
-        RDFieldObject& field = report.addField(report.field("Orders.Amount"));
+        RDFieldObject& field = report.addField(report.field(changesText ? "Orders.Amount" : changedOne));
         field.SetRect({0, 0, 1500, 220});
         report.details().AttachObjectsToGuidelines({.fill = true, .refit = true});
         report.details().GetDesignOptions().edit().freeFormPlacement = false;
