@@ -114,11 +114,15 @@ DictField* DictViewOf<Base>::FindFieldById(uint32_t fieldId, uint32_t tableId) {
 
 template <class Base>
 DictField* DictViewOf<Base>::FindFieldByQualifiedName(std::string_view name) {
-  const size_t dot = name.find('.');
-  DictStoredTable* table = dot != name.npos ? FindTableByName(name.substr(0, dot)) : nullptr;
-  if (!table) return nullptr;
-  return findInTable(*table,
-                     [&](DictStoredTable& found) { return found.FindFieldByName(name.substr(dot + 1)); });
+  // Both names may have points of their own.
+  for (size_t dot = name.find('.'); dot != name.npos; dot = name.find('.', dot + 1)) {
+    DictStoredTable* table = FindTableByName(name.substr(0, dot));
+    DictField* field = !table ? nullptr : findInTable(*table, [&](DictStoredTable& found) {
+      return found.FindFieldByName(name.substr(dot + 1));
+    });
+    if (field) return field;
+  }
+  return nullptr;
 }
 
 template <class Base>

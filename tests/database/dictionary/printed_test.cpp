@@ -143,6 +143,13 @@ TEST_CASE_FIXTURE(PrintedShop, "A report on a dictionary prints the rows and tot
   CHECK(KeptReport(saved).pages() == expected());
 }
 
+TEST_CASE_FIXTURE(PrintedShop, "The tables and fields of a dictionary may have points in their names") {
+  writeOverServer({{"shop.clients", {"Full.Name=clients.name"}}, {"shop.orders", {"Total=orders.amount"}}});
+  KeptReport report{KeptReport::Bare()};
+  design(report, path, {"shop.clients.Full.Name", "shop.orders.Total"}, "{shop.orders.Total} > 10");
+  CHECK(report.pages() == "Abel 20.00 Cruz 400.00");
+}
+
 TEST_CASE_FIXTURE(PrintedShop, "A report follows tables and fields that are renamed in its dictionary") {
   const char *clients, *bookings;
   SUBCASE("that get new names") {
