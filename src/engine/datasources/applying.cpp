@@ -47,13 +47,13 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   appliedRun_ = analysis.GetRunNumber();
   cancelled_ = stopRequested_ = stopAfterChange_ = false;
   const bool needsOriginalOrder = !request.keepRecords && hasLostOrder() && numbersGroups();
+  if (auto e = startJob()) return e;
   if (!isFirst && !changes.HasAnyChange() && !request.direct && !needsOriginalOrder && !copied_) {
     if (!state_.isPlanned) planReading();
     return RefreshSpecialFields();
   }
 
   ReleaseCaches();
-  if (auto e = startJob()) return e;
   if (request.direct) DropCutRecords();  // They would be copied as if they were all.
   // Unfinished totals cannot go on: the other records may come in another order now.
   if (state_.holdsRecords && !state_.totalsComplete) discardTotals();

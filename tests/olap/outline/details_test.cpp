@@ -223,9 +223,17 @@ TEST_CASE("Pages and edited formulas tell about members too, and need no cube on
       .SetMemberLists({{"Germany"}, {"Köln"}});
   report.show(report.details(), report.addFormula("F", "1"));
   checkFormulas(report);
+  const auto selectGroups = [](KeptReport& report, const char* condition) {
+    RDFormulaFieldDefinition& groups = *report.definition().GetGroupSelectionFormula();
+    must(report.definition().SetSelectionFormula(groups, condition, FLSyntax::Vantrel));
+  };
+  selectGroups(report, "EssbaseLevel ({Sales.Region}) = 1");
+  CHECK(report.pages() == "2.00");
   const std::string path = report.save();
   std::filesystem::remove(star.definition);
   KeptReport opened(path);
+  CHECK(opened.pages() == "2.00");
+  selectGroups(opened, "");
   checkFormulas(opened);
 }
 
