@@ -153,6 +153,10 @@ void RDGridObject::InvalidateLayout() {
   });
 }
 
+void RDGridObject::OnDefaultFormatsChanged() {
+  forEachObject([](RDReportObject& object) { object.OnDefaultFormatsChanged(); });
+}
+
 bool RDGridObject::ContainsObject(const RDReportObject& object) const {
   ObjectLocation location;
   return GetObjectLocation(object, location);

@@ -81,6 +81,7 @@ class RDGridObject : public RDReportObject, public GridCellOwner {
   RDReportObject* GetObjectAtLocation(const ObjectLocation&) const override;
   ErrorCode UpdateAfterChange() override;  // Names its objects, when all stored names are known.
   void InvalidateLayout() override;
+  void OnDefaultFormatsChanged() override;
   ErrorCode WriteBounds(QMTSLVStream&) override;
   bool DrawContent(QMDrawContext&, Point offset, std::optional<Color>) override;
   ErrorCode SerializeEx(QMArchive&) override;

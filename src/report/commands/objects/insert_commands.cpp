@@ -65,9 +65,11 @@ ErrorCode InsertObjectsCommand::BuildObject(RDSection& section, Rect& rect,
   };
   if (auto e = fields_.gather(GetReportDefinition(), *data, read)) return e;
   if (object && namesMissingGroup(*object)) return QMSetError(error::groupNotFound);
-  // A group's name may be of another type here than where it was copied.
-  if (object && (object->IsFieldObject() || object->IsTextObject()))
-    if (auto e = object->UpdateAfterChange()) return e;
+  // It may have been copied in another region, and a group's name may be of another type here.
+  if (object && (object->IsFieldObject() || object->IsTextObject() || object->IsGridObject())) {
+    const RDReportDefinition::BusyScope untilPlaced(GetReportDefinition());
+    object->OnDefaultFormatsChanged();
+  }
   if (auto* drawing = dynamic_cast<RDDrawingObject*>(object.get())) {
     RDSection* end = GetSectionAt(endSection_);
     drawing->SetEndSection(end ? end : &section);

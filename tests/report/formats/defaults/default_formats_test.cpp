@@ -5,8 +5,10 @@
 #include "framework/app/module_app.h"
 #include "framework/base/date.h"
 #include "framework/draw/font_manager.h"
+#include "platform/ole/ole.h"
 #include "platform/system/registry.h"
 #include "report/commands/formats/new_field_object.h"
+#include "report/commands/objects/insert_commands.h"
 #include "report/fields/special_fields.h"
 #include "report/formats/system_formats.h"
 #include "report/formats/value_formatting.h"
@@ -275,6 +277,25 @@ TEST_CASE_FIXTURE(User, "a report's own currency stands in texts and in the labe
   CHECK(PageWords().ofReport(report.reread()->document()) ==
         "1 1 1 3 Total $120,50 $80,00 ($15,25 ) Total $120,50 $120,50/$120,50 $80,00 $80,00/$80,00 ($15,25 ) "
         "($15,25)/($15,25)");
+}
+
+TEST_CASE_FIXTURE(User, "what was copied in another region is pasted as a report from there is opened") {
+  UserRegion region("en_US");
+  restart();
+  TestReport report;
+  showInDetails(report, {&report.field("Orders.Amount"), &report.field("Orders.Time")});
+  std::vector<std::shared_ptr<COleDataSource>> copies;
+  for (const auto& object : report.details().GetObjects())
+    must(object->CopyToClipboard(*copies.emplace_back(std::make_shared<COleDataSource>()), {}));
+
+  const UserRegion reader("de_DE");
+  restart();
+  TestReport other;
+  for (int32_t left = 0; const auto& copy : copies)
+    must(other.document().SubmitCommand(std::make_unique<InsertObjectsCommand>(
+        other.document(), copy, other.details(), Rect{left += 3000, 0, left + 3000, 240})));
+  CHECK(PageWords().ofReport(other.document()) ==
+        "$120,50 09:30:00 $80,00 14:05:30 ($15,25 ) 23:59:59");
 }
 
 TEST_CASE_FIXTURE(User, "formulas read amounts in the report's own currency, and in that of the reader") {
