@@ -235,8 +235,9 @@ ErrorCode DictStoredQuery::LoadDataFiles(QMTLVFile& file) {
 // A text that the library would build again is not stored. Where that cannot be told, it is.
 ErrorCode DictStoredQuery::SaveConnection(QMTLVFile& file) {
   std::string built;
-  const bool isBuilt = query_ && !sqlText_.empty() &&
-                       !BuildSQLText(ownFields(), DictParameters::Keep, built) && built == sqlText_;
+  const std::vector<DictStoredField*> fields = ownFields();
+  const bool isBuilt = query_ && !sqlText_.empty() && !fields.empty() &&
+                       !BuildSQLText(fields, DictParameters::Keep, built) && built == sqlText_;
   if (!isBuilt)
     if (auto e = writeOptionalText(file, kSqlText, sqlText_)) return e;
   if (connectInfo_) {

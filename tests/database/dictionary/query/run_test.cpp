@@ -404,21 +404,26 @@ TEST_CASE("A value that is given once the query has run changes its rows") {
 }
 
 TEST_CASE("A query with a statement of its own is saved without a log-on") {
-  RunQuery query({"orders"});
-  query.columns = {{"orders.id"}};
-  query.sqlText = "SELECT id FROM orders";
-  query.write();
-  const auto catalog = query.open();
-  REQUIRE(catalog->GetDocument()->AsQuery()->Run(true) == 0);
-  auto& table = dynamic_cast<DBServerTableSource&>(catalog->GetPhysicalTables().GetAt(0));
-  table.SetLogOn(sqliteLogOn("/nowhere/shop.db"));
   static_cast<void>(DialogScript::failures());  // those of other cases
-  std::unique_ptr<QMTLVFile> file;
-  REQUIRE(QMOpenDiskFile(query.path, CFile::modeCreate | CFile::modeReadWrite, file) == 0);
-  REQUIRE(catalog->SaveToStream(*file, /*withData=*/false) == 0);
-  REQUIRE(file->Close() == 0);
-  CHECK(DialogScript::failures() == "");
-  CHECK(query.open()->GetDocument()->AsQuery()->GetSQLText() == query.sqlText);
+  for (const bool hasColumns : {true, false})
+    for (const bool isServerThere : {true, false}) {
+      CAPTURE(hasColumns);
+      CAPTURE(isServerThere);
+      RunQuery query({"orders"});
+      if (hasColumns) query.columns = {{"orders.id"}};
+      query.sqlText = "SELECT id FROM orders";
+      query.write();
+      const auto catalog = query.open();
+      REQUIRE(catalog->GetDocument()->AsQuery()->Run(true) == 0);
+      auto& table = dynamic_cast<DBServerTableSource&>(catalog->GetPhysicalTables().GetAt(0));
+      if (!isServerThere) table.SetLogOn(sqliteLogOn("/nowhere/shop.db"));
+      std::unique_ptr<QMTLVFile> file;
+      REQUIRE(QMOpenDiskFile(query.path, CFile::modeCreate | CFile::modeReadWrite, file) == 0);
+      REQUIRE(catalog->SaveToStream(*file, /*withData=*/false) == 0);
+      REQUIRE(file->Close() == 0);
+      CHECK(DialogScript::failures() == "");
+      CHECK(query.open()->GetDocument()->AsQuery()->GetSQLText() == query.sqlText);
+    }
 }
 
 TEST_CASE("A query that is saved with its rows opens without its server") {
