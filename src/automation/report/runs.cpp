@@ -94,12 +94,17 @@ static std::vector<RDFieldDefinition*> shownColumns(const RDReportDefinition& re
   return shown;
 }
 
+// Until they are replaced, the records of an earlier run hold on to columns that the report uses no more.
 Result<Variant> CMReport::GetNextRows(int32_t startRow, int32_t& rowCount) {
-  Variant rows;
-  const HRESULT status =
-      jobOf(*this).GetNextRows(startRow, rowCount, &rows, shownColumns(definition()), IReport::iid);
-  if (failed(status)) return status;
-  return rows;
+  const int32_t wanted = rowCount;
+  for (std::vector<RDFieldDefinition*> columns = shownColumns(definition());;) {
+    Variant rows;
+    rowCount = wanted;
+    const HRESULT status = jobOf(*this).GetNextRows(startRow, rowCount, &rows, columns, IReport::iid);
+    if (failed(status)) return status;
+    const size_t before = columns.size();
+    if (columns = shownColumns(definition()); columns.size() >= before) return rows;
+  }
 }
 
 Result<std::string> CMReport::SQLQueryString() const {

@@ -422,7 +422,7 @@ TEST_CASE("Rows hold the columns that the report uses, in their order, and then 
   CHECK(at(0, 0) + at(0, 1) + at(1, 0) + at(1, 1) == "Aa3Bb1");
 }
 
-TEST_CASE("Rows lack the columns of totals that have left the report") {
+TEST_CASE("Rows lack the columns of totals and groups that have left the report") {
   Book book;
   book.fillTables();
   const Report report = handleOf<Report>(book.report.document());
@@ -437,6 +437,11 @@ TEST_CASE("Rows lack the columns of totals that have left the report") {
   FieldReference shown(nullptr, &total);
   const int32_t withTotal = columns();
   shown.Set(nullptr);
+  CHECK(columns() == withTotal - 1);
+
+  book.report.addGroup(book.report.field("T.Amount"));
+  CHECK(columns() == withTotal);
+  report.DeleteGroup(report.NumberOfGroup());
   CHECK(columns() == withTotal - 1);
 }
 
