@@ -187,7 +187,9 @@ void QMFontSizeCombo::SetSize(int32_t twips) {
 
 int32_t QMFontSizeCombo::GetSize() const {
   constexpr double kSlack = 1e-6;  // Twenty times 8.35 is a little less than 167 in binary.
-  const std::optional<double> points = QMParseNumberLocale(GetCurrentText());
+  const std::string shown = GetCurrentText();
+  if (size_ > 0 && shown == FormatSize(size_)) return size_;  // which is perhaps no half point
+  const std::optional<double> points = QMParseNumberLocale(shown);
   if (!points) return kNoNumber;
   return int32_t(std::clamp<double>(*points * kTwipsPerPoint + kSlack, 0, INT32_MAX));
 }

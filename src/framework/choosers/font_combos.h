@@ -64,7 +64,8 @@ class QMFontSizeCombo : public QMFormatBarCombo {
   void FillSizes(CDC& device, std::string_view faceName);
   void AddSize(int32_t twips);  // in its place, unless it is there
   void SetSize(int32_t twips);
-  int32_t GetSize() const;  // what is shown; 0 for a negative number, or kNoNumber
+  // What is shown, or what was set and is still shown; 0 for a negative number, or kNoNumber.
+  int32_t GetSize() const;
   int32_t GetLastSetSize() const { return size_; }
   std::string GetFault() const;  // The message for a size that no font can have; empty if one can.
   static std::string FormatSize(int32_t twips);  // to half points; empty for a negative size

@@ -74,6 +74,9 @@ TEST_CASE("Font dialog: another face, style and size") {
                         .pitchAndFamily = 0x12,
                         .faceName = "Times New Roman"});
   CHECK(askBy(DialogScript(kTemplate).press(IDOK)) == kArial);
+  LOGFONT odd = kArial;
+  odd.height = 144;  // 7.2 points, which read "7"
+  CHECK(askBy(DialogScript(kTemplate).press(IDOK), odd) == odd);
   auto isDropped = [](CDialog& dialog) {
     return dialog.item<CComboBox>(kSize)->GetDroppedState();
   };
