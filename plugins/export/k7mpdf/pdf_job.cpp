@@ -57,7 +57,8 @@ void PdfJob::link(const PageSheet& sheet, const Rect& visible, Point origin) {
 
 // What is too wide for one sheet goes on at the left edge of the next.
 void PdfJob::write(const PageContent& page) {
-  if (page.printable.cx <= 0 || page.printable.cy <= 0) throw ExportFailure(kExportFailed);
+  if (page.printable.cx <= 0 || page.printable.cy <= 0)  // The margins meet.
+    throw ExportFailure(uint32_t(error::noRoomForBody.value), {});
   choosePaper(page);
   int64_t left = 0;
   do {

@@ -294,6 +294,11 @@ TEST_CASE("Margins leave an eighth of an inch") {
       {"top", [&] { report.setTopMargin(paper.cy); }, "E_INVALIDARG"},
   });
   CHECK(report.RightMargin() == paper.cx - 1440 - 180);
+  report.setLeftMargin(paper.cx - 180);  // It counts from the paper's other edge, so the margins may meet.
+  report.setDisplayProgressDialog(false);
+  const TestFolder folder;
+  CHECK(failureOf([&] { exportTo(report, vrEFTPortableDocFormat, folder / "pages.pdf"); }) ==
+        "The page header, footer and margins leave no room for the body of the report.");
   report.setLeftMargin(PageMargins::kNotSet);
   CHECK(report.LeftMargin() == 360);
 }
