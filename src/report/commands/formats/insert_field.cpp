@@ -82,10 +82,11 @@ ErrorCode InsertFieldCommand::addHeading(const RDFieldDefinition& field, const R
   const std::string text = field.GetColumnHeading();
   const VRAlignment alignment = alignmentOfHeading(field.GetValueType());
   Rect place{rect.left, top, rect.right, top + height};
-  if (font) {  // A short field's heading may be longer than its values.
+  if (font) {  // A short field's heading may be longer than its values. At the paper's edge it goes right.
     const int32_t missing = std::max(widthOfLine(text, *font) - place.width(), 0);
-    (alignment == vrRightAlign ? place.left : place.right) +=
-        alignment == vrRightAlign ? -std::clamp(place.left, 0, missing) : missing;
+    const int32_t before = alignment == vrRightAlign ? std::clamp(place.left, 0, missing) : 0;
+    place.left -= before;
+    place.right += missing - before;
   }
   return preparations_.run(
       std::make_unique<InsertTextObjectCommand>(GetDocument(), *header, place, text, alignment));

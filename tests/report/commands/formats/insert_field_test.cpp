@@ -1,9 +1,12 @@
 // Where a new field and its heading land, and the fields that are made on the way.
+#include "framework/draw/font_manager.h"
+#include "framework/options/designer_options.h"
 #include "report/bands/rulers.h"
 #include "report/commands/fields/kept_field.h"
 #include "report/commands/formats/insert_new_field.h"
 #include "report/commands/objects/commands_report.h"
 #include "report/fields/formula_field.h"
+#include "report/text/line_width.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -42,11 +45,11 @@ TEST_CASE("a field comes with a heading above it and a guideline at its left") {
   CHECK(report.definition().GetRuler() == nullptr);
 }
 
-TEST_CASE("a long heading over numbers grows to the left as far as the page goes") {
+TEST_CASE("a long heading over numbers grows to the left, and at the page's edge to the right") {
   static constexpr struct {
-    int32_t fieldLeft, headingLeft, headingRight;
+    int32_t fieldLeft, fieldRight;
   } kCases[] = {
-      {100, 0, 200}, {0, 0, 100}, {-300, 0, 100},  // The field and its heading move onto the page.
+      {3000, 3100}, {100, 200}, {0, 100}, {-300, 100},  // The last one and its heading move onto the page.
   };
   for (const auto& one : kCases) {
     CAPTURE(one.fieldLeft);
@@ -54,10 +57,12 @@ TEST_CASE("a long heading over numbers grows to the left as far as the page goes
     FieldInsertion place = at(report.details(), {}, *report.font(), true);
     place.rect = Rect{0, 0, 100, 220}.moved({one.fieldLeft, 0});
     must(report.submit<InsertFieldCommand>(report.field("Orders.Quantity"), place));
+    const int32_t width = widthOfLine(
+        "Quantity", *GetNewObjectFont(*report.definition().GetFontManager(), NewObjectFontSlot::FieldHeading));
     const Rect heading = report.section(AreaKind::Page, true).GetObjects()[0]->GetContentRect();
-    CHECK(heading.left == one.headingLeft);
-    CHECK(heading.right == one.headingRight);
-    CHECK(report.details().GetObjects()[0]->GetContentRect().right == one.headingRight);
+    CHECK(heading.left == std::max(one.fieldRight - width, 0));
+    CHECK(heading.width() == width);
+    CHECK(report.details().GetObjects()[0]->GetContentRect().right == one.fieldRight);
   }
 }
 
