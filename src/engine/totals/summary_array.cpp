@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/totals/record_field.h"
+#include "framework/base/decimal_result.h"
 #include "report/fields/field_data_value.h"
 
 namespace vr {
@@ -16,6 +17,12 @@ uint32_t countOf(double hundredths) {
 
 void addToMean(SummarySlot& mean, double sum, uint32_t count) {
   mean = {SummarySlot::Mean, mean.summed + count, {.number = mean.number + sum}};
+}
+
+// Equal sums of decimal numbers are equal, in whichever order these came.
+SummarySlot computed(double result) {
+  const bool mayMiss = !isWholeHundredths(result);
+  return SummarySlot::OfNumber(mayMiss ? nearestDecimal(result, result).value_or(result) : result);
 }
 
 SummarySlot copyOfResult(const DSSummaryInfo& info, const void* result, DSTotallerArena& arena) {
@@ -178,7 +185,8 @@ ErrorCode DSSummaryArray::ResetSummary(const RDFieldDefinition& field, DSTotalle
 // From the last to the first: the memory of a list serves the next group once all its readers have ended.
 void DSSummaryArray::Finish(DSTotallerArena& arena) {
   for (uint16_t i = GetSize(); i--;) {
-    if (slots_[i].state == SummarySlot::Mean) slots_[i] = GetResult(i);
+    if (slots_[i].state == SummarySlot::Mean || slots_[i].state == SummarySlot::Number)
+      slots_[i] = GetResult(i);
     if (slots_[i].state != SummarySlot::Live) continue;
     DSSummary& summary = *slots_[i].live;
     slots_[i] = copyOfResult((*infos_)[i], GetResult(i).data(), arena);
@@ -224,8 +232,10 @@ const void* DSSummaryArray::GetResultBytesAt(uint16_t index) const {
 SummarySlot DSSummaryArray::GetResult(uint16_t index) const {
   if (index >= GetSize()) return {};
   const SummarySlot& slot = slots_[index];
-  if (slot.state == SummarySlot::Mean) return SummarySlot::OfNumber(slot.number / slot.summed);
-  return slot.state == SummarySlot::Live ? slot.live->GetResult((*infos_)[index]) : slot;
+  const DSSummaryInfo& info = (*infos_)[index];
+  if (slot.state == SummarySlot::Mean) return computed(slot.number / slot.summed);
+  if (slot.state == SummarySlot::Number && info.GetOperation() == vrSTSum) return computed(slot.number);
+  return slot.state == SummarySlot::Live ? slot.live->GetResult(info) : slot;
 }
 
 Ref<DSDataValue> DSSummaryArray::GetValueAt(uint16_t index) const {

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "formula/builtins/call.h"
+#include "formula/values/amount.h"
 
 namespace vr {
 
@@ -26,7 +27,7 @@ inline FLRunKind FLKindOfAmount(const FLRunValue& number) {
 // Fails for what is not finite.
 inline bool FLReturnScaled(FLCall& call, double scaled, FLRunKind kind = FLRunKind::Number) {
   if (!std::isfinite(scaled)) return call.Fail(error::numericOverflow);
-  return call.Return(FLRunValue::Exact(scaled + 0.0, kind));  // never -0
+  return call.Return(FLRunValue::Exact(FLComputedAmount(scaled) + 0.0, kind));  // never -0
 }
 
 }  // namespace vr

@@ -4,6 +4,7 @@
 
 #include "formula/builtins/builtin.h"
 #include "formula/run/frame.h"
+#include "formula/values/amount.h"
 #include "platform/system/stack.h"
 
 namespace vr {
@@ -68,8 +69,12 @@ bool nestsTooDeep(size_t depth) {
   const auto amount = [&](double scaled, FLRunKind kind) {
     return std::isfinite(scaled) ? give(FLRunValue::Exact(scaled, kind)) : fail(error::numericOverflow);
   };
+  const auto sum = [&](double scaled, FLRunKind kind) {
+    return amount(FLComputedAmount(scaled, std::max(std::fabs(left()), std::fabs(right()))), kind);
+  };
   const auto quotient = [&](double dividend, FLRunKind kind) {
-    return right() == 0 ? fail(error::divisionByZero) : amount(kNumberScale * dividend / right(), kind);
+    return right() == 0 ? fail(error::divisionByZero)
+                        : amount(FLComputedAmount(kNumberScale * dividend / right()), kind);
   };
   const auto jumpUnless = [&](bool condition) {
     const uint32_t target = take<uint32_t>(at);
@@ -119,12 +124,12 @@ ok = push(*held);
         break;
       }
 
-      case Op::AddNumber: ok = amount(left() + right(), kNumber); break;
-      case Op::AddCurrency: ok = amount(left() + right(), kCurrency); break;
-      case Op::SubtractNumber: ok = amount(left() - right(), kNumber); break;
-      case Op::SubtractCurrency: ok = amount(left() - right(), kCurrency); break;
-      case Op::MultiplyNumber: ok = amount(left() * right() / kNumberScale, kNumber); break;
-      case Op::MultiplyCurrency: ok = amount(left() * right() / kNumberScale, kCurrency); break;
+      case Op::AddNumber: ok = sum(left() + right(), kNumber); break;
+      case Op::AddCurrency: ok = sum(left() + right(), kCurrency); break;
+      case Op::SubtractNumber: ok = sum(left() - right(), kNumber); break;
+      case Op::SubtractCurrency: ok = sum(left() - right(), kCurrency); break;
+      case Op::MultiplyNumber: ok = amount(FLComputedAmount(left() * right() / kNumberScale), kNumber); break;
+      case Op::MultiplyCurrency: ok = amount(FLComputedAmount(left() * right() / kNumberScale), kCurrency); break;
       case Op::DivideNumber: case Op::DivideCurrencies: ok = quotient(left(), kNumber); break;
       case Op::DivideCurrencyNumber: ok = quotient(left(), kCurrency); break;
       case Op::PercentNumber: case Op::PercentCurrency: ok = quotient(100 * left(), kNumber); break;
@@ -145,7 +150,7 @@ ok = push(*held);
       }
       case Op::ForStep: {  // the body may have changed the counter itself
         FLRunValue& counter = place(*--top);
-        const double next = (counter ? counter.scaled() : 0) + right();
+        const double next = FLComputedAmount((counter ? counter.scaled() : 0) + right());
         if (!std::isfinite(next)) return fail(error::numericOverflow);
         counter = FLRunValue::Number(next);
         std::construct_at(top - 3, FLRunValue::Exact(next));

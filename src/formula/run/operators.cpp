@@ -4,6 +4,7 @@
 
 #include "formula/builtins/convert.h"
 #include "formula/run/frame.h"
+#include "formula/values/amount.h"
 #include "framework/base/text.h"
 
 namespace vr {
@@ -31,7 +32,8 @@ std::optional<bool> compared(const FLRunValue& value, FLComparison comparison, c
 // ---- Numbers. For whole ones both operands are rounded first.
 
 bool FLFrame::SetTopNumber(double scaled, FLRunKind kind) {
-  return std::isfinite(scaled) ? replace(2, FLRunValue::Exact(scaled, kind)) : Fail(error::numericOverflow);
+  return std::isfinite(scaled) ? replace(2, FLRunValue::Exact(FLComputedAmount(scaled), kind))
+                               : Fail(error::numericOverflow);
 }
 
 bool FLFrame::divideWholeNumbers(FLRunKind kind) {

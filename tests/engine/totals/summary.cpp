@@ -234,6 +234,23 @@ TEST_CASE("Results at the edges") {
   }
 }
 
+TEST_CASE("A sum of decimal numbers is one too, in whichever order they come") {
+  std::mt19937 random(4);
+  for (int round = 0; round < 50; ++round) {
+    std::vector<ValueBytes> values;
+    int32_t thousandths = 0;
+    for (int i = 0; i < 40; ++i) {
+      const auto value = int32_t(random() % 100'000);
+      thousandths += value;
+      values.push_back(ValueBytes::Of(value / 10.0));  // in hundredths
+    }
+    for (auto [operation, count] : {std::pair{vrSTSum, 1}, {vrSTAverage, 40}}) {
+      const OwnedSummaries summaries = Loose(Number, operation).of(values);
+      CHECK(valueAs<double>(summaries.array.GetResult(0).data()) == thousandths / (10.0 * count));
+    }
+  }
+}
+
 TEST_CASE("A summary of texts can be read at any time, copied, finished and reset") {
   struct Case {
     VRSummaryType operation;

@@ -1,0 +1,19 @@
+// Amounts that formulas compute. They equal those that a formula names, and those of fields.
+#pragma once
+#include <algorithm>
+
+#include "framework/base/decimal.h"
+#include "framework/base/decimal_result.h"
+
+namespace vr {
+
+inline double FLComputedAmount(double scaled, double largest) {
+  if (isWholeHundredths(scaled)) return scaled;
+  const std::optional<double> decimal = nearestDecimal(scaled, largest);
+  return decimal ? amountInFormulas(*decimal) : scaled;
+}
+inline double FLComputedAmount(double scaled) {
+  return FLComputedAmount(scaled, scaled);
+}
+
+}  // namespace vr
