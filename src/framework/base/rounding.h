@@ -7,10 +7,10 @@
 
 namespace vr {
 
-// By how much a binary number of units may miss its decimal text. Of a huge one, which has no digit left for
-// the units, it answers `most`.
+// By how much a binary number of units may miss its decimal text, also once formulas have set its lowest bit.
+// Of a huge one, which has no digit left for the units, it answers `most`.
 inline double binaryMiss(double units, double least, double most) {
-  return std::clamp(units * 0x1p-52, least, most);
+  return std::clamp(units * 0x1p-51, least, most);
 }
 
 // Takes and answers a magnitude in hundredths. The decimals are those of the amount, -6 to 10: with -3 it
