@@ -51,12 +51,20 @@ Size sizeOfTotal(const RDReportDefinition& report, const RDFieldDefinition& summ
 struct Column {
   int32_t left = 0, right = 0;
   int32_t freeFrom = 0;  // where the object to its left ends
+  const LogicalFont* font = nullptr;
 };
 
 Column columnOf(const RDFieldObject* shown) {
   if (!shown) return {};
   const Rect rect = shown->GetContentRect();
-  return {rect.left, rect.right, RoomBeside(*shown).left};
+  return {rect.left, rect.right, RoomBeside(*shown).left, shown->GetFont()};
+}
+
+// A total may have a larger font than the texts above it.
+int32_t widthOfTexts(const Column& column, const LogicalFont* font) {
+  const int32_t width = column.right - column.left;
+  if (!font || !column.font || column.font->GetMetrics().aveCharWidth <= 0) return width;
+  return std::max(width, MulDiv(width, font->GetMetrics().aveCharWidth, column.font->GetMetrics().aveCharWidth));
 }
 
 // How wide a total below the column gets; 0 without a column. Numbers may need more than the field that they
@@ -64,7 +72,9 @@ Column columnOf(const RDFieldObject* shown) {
 int32_t widthBelow(const RDReportDefinition& report, const Column& column,
                    const RDFieldDefinition& summarized, VRSummaryType operation) {
   const int32_t width = column.right - column.left;
-  if (width <= 0 || !IsNumericType(summaryTypeOf(operation, summarized))) return std::max(width, 0);
+  if (width <= 0) return 0;
+  if (IsStringOrMemoType(summaryTypeOf(operation, summarized)))
+    return widthOfTexts(column, fontOf(report, NewObjectFontSlot::SummaryField));
   const int32_t needed = sizeOfTotal(report, summarized, operation).cx;
   if (operation != vrSTSum) return std::max(width, needed);
   const int32_t least = std::max(width, sizeOfTotal(report, summarized, vrSTMaximum).cx);
@@ -80,8 +90,8 @@ bool canBeSummedUp(const RDFieldDefinition* field) {
 
 // ---- Summaries
 
-// New summaries stand below the object that shows the field. Where that is too narrow for a number, the total
-// begins further left.
+// New summaries stand below the object that shows the field. Where that is too narrow, a number begins further
+// left, and anything else ends further right.
 Status ReportDesign::addSummary(GroupingUse use, int32_t nameId, const RDFieldObject* shown) {
   if (shown && !canBeSummedUp(shown->GetFieldDefinition())) return E_INVALIDARG;
   if (shown && use == GroupingUse::InsertSubtotal && !shown->GetFieldDefinition()->IsNumeric())
@@ -98,7 +108,8 @@ Status ReportDesign::addSummary(GroupingUse use, int32_t nameId, const RDFieldOb
   const Size needed = sizeOfTotal(report(), field, made->choice.operation);
   Rect rect{0, 0, needed.cx, needed.cy};
   if (const int32_t width = widthBelow(report(), above, field, made->choice.operation)) {
-    rect.left = std::max(above.right - width, 0);
+    const bool endsBelow = IsNumericType(summaryTypeOf(made->choice.operation, field));
+    rect.left = endsBelow ? std::max(above.right - width, 0) : above.left;
     rect.right = rect.left + width;
   }
 

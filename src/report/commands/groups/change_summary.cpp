@@ -33,7 +33,7 @@ std::vector<RDFieldObject*> objectsThatFollow(RDFieldObject& object) {
 int32_t widthForValues(const RDFieldObject& object) {
   const RDFieldDefinition& field = *object.GetFieldDefinition();
   Size size;
-  if (!IsNumericType(field.GetValueType()) || !object.GetFont() ||
+  if (!object.GetFont() ||
       measureSample(sampleOf(field), *object.GetFont(), *object.GetObjectFormat()->values(),
                     *object.GetFieldFormat()->values(), size))
     return 0;
@@ -79,8 +79,9 @@ ErrorCode ChangeSummaryCommand::Do() {
   return 0;
 }
 
-// A sum is longer than the count that stood there. It takes the room beside it, first at the left, for digits
-// end at the right. The columns of a grid are as wide as their values.
+// A sum or a date is longer than the count that stood there. It takes the room beside it: digits first at the
+// left, since they end at the right, and all else at the right. The columns of a grid are as wide as their
+// values.
 void ChangeSummaryCommand::widen(const RDFieldObject& object, int32_t neededBefore) {
   widening_ = nullptr;
   const int32_t needed = widthForValues(object);
@@ -89,8 +90,10 @@ void ChangeSummaryCommand::widen(const RDFieldObject& object, int32_t neededBefo
     return;
   const RoomBeside room(object);
   Rect rect = object.GetContentRect();
-  rect.left = std::max(rect.right - needed, std::min(room.left, rect.left));
-  rect.right = std::min(rect.left + needed, std::max(room.right, rect.right));
+  const int32_t first = std::min(room.left, rect.left), last = std::max(room.right, rect.right);
+  if (!object.GetFieldDefinition()->IsNumeric()) rect.right = std::min(rect.left + needed, last);
+  rect.left = std::max(rect.right - needed, first);
+  rect.right = std::min(rect.left + needed, last);
   widening_ = std::make_unique<MoveResizeCommand>(GetDocument(), object, MoveResizeRequest{.rect = rect});
   if (widening_->Do()) widening_ = nullptr;  // It shows #### then.
 }

@@ -21,6 +21,7 @@
 #include "dialogs/page-setup.h"
 #include "dialogs/running-total.h"
 #include "dialogs/sort-order.h"
+#include "framework/options/options_store.h"
 #include "report/objects/field_object.h"
 #include "support/handles.h"
 #include "support/measured_in.h"
@@ -385,6 +386,27 @@ TEST_CASE("What cannot be summed up has no totals, and a running total of anothe
   CHECK(failureOf([&] { s.design.insertSubtotal(subtotal); }) == "E_INVALIDARG");
   DialogScript(runningTotalExpert::kTemplate).expect(hasOk(false)).press(IDCANCEL).queue();
   s.design.insertRunningTotal(subtotal);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("The last date and the last name are whole where totals have a larger font than their columns") {
+  DesignedOrders s;
+  const NewObjectFont before = *GetNewObjectOptions().GetFontSlot(int(NewObjectFontSlot::SummaryField));
+  GetNewObjectOptions().GetFontSlot(int(NewObjectFontSlot::SummaryField))->TwipSize = 2 * before.TwipSize;
+  for (const char* field : {"Orders.day", "Customers.name"}) {
+    CAPTURE(field);
+    s.show(field);
+    const client::ReportObjects columns = s.section("D").ReportObjects();
+    const auto column = columns[columns.Count()].as<client::FieldObject>();
+    column.setWidth(column.Width() * 2);
+    onSheet(17122, DialogScript(grandTotalPage::kTemplate)).press(IDOK).queue();
+    s.design.insertGrandTotal(column);
+    const client::ReportObjects totals = s.section("RF").ReportObjects();
+    const auto total = totals[totals.Count()].as<client::FieldObject>();
+    CHECK(total.Left() == column.Left());
+    CHECK(total.Width() > column.Width());
+  }
+  *GetNewObjectOptions().GetFontSlot(int(NewObjectFontSlot::SummaryField)) = before;
   CHECK(DialogScript::failures() == "");
 }
 

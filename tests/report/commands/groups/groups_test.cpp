@@ -459,6 +459,20 @@ TEST_CASE("a count that becomes a sum takes the room that its digits need, up to
   }
 }
 
+TEST_CASE("a count that becomes the last date and time takes the room at its right") {
+  CommandsReport report;
+  const NewSummary count{
+      report.field("Orders.Stamp"), {.operation = vrSTCount}, report.font()->GetKey(), {2000, 0, 2400, 220}};
+  must(report.submit<InsertSummaryCommand>(textId::insertGrandTotalCaption, count, uint16_t(0)));
+  const RDReportObject& object = *report.section(AreaKind::Report, false).GetObjects()[0];
+  const Rect before = object.GetContentRect();
+  must(report.submit<ChangeSummaryCommand>(object, SummaryChoice{.operation = vrSTMaximum}));
+  CHECK(object.GetPosition().x == 2000);
+  CHECK(object.GetWidth() >= report.font()->GetAdvances().width("12/28/2001 12:08:58PM"));
+  must(report.document().Undo());
+  CHECK(object.GetContentRect() == before);
+}
+
 TEST_CASE("all cells of a cross-tab change their summary together") {
   CommandsReport report;
   RDCrossTabObject& grid =
