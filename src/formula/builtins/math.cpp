@@ -10,7 +10,9 @@ namespace {
 bool remainderOf(FLCall& call) {
   const double dividend = call[0].scaled(), divisor = call[1].scaled();
   if (divisor == 0) return call.Fail(error::divisionByZero);
-  return FLReturnScaled(call, dividend - std::trunc(dividend / divisor) * divisor, FLKindOfAmount(call[0]));
+  const double whole = std::trunc(FLComputedAmount(dividend / divisor));
+  return FLReturnScaled(call, FLComputedAmount(dividend - whole * divisor, dividend),
+                        FLKindOfAmount(call[0]));
 }
 
 bool absolute(FLCall& call) {
