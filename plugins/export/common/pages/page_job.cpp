@@ -19,7 +19,8 @@ std::vector<PageRange> pageRangesOf(const ExportPageRangeOptions& options) {
 
 std::string titleOf(const ExportReportInfo& report) {
   if (report.title && *report.title) return report.title;
-  return report.fileName ? std::filesystem::path(report.fileName).stem().string() : "";
+  const std::string name = report.fileName ? std::filesystem::path(report.fileName).stem().string() : "";
+  return name == "~untitled" ? "" : name;  // Readers then show the name of the file that is written.
 }
 
 }  // namespace vr

@@ -23,7 +23,7 @@ class PageJob : public FormatJob {
 };
 
 std::vector<PageRange> pageRangesOf(const ExportPageRangeOptions&);  // None: all pages.
-// The report's title, or its file's name without folder and extension.
+// The report's title, or its file's name without folder and extension. Empty for a report that has neither.
 std::string titleOf(const ExportReportInfo&);
 
 }  // namespace vr

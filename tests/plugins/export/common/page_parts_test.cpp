@@ -3,6 +3,7 @@
 #include "platform/draw/scripts.h"
 #include "plugins/export/common/html/html_pages.h"
 #include "plugins/export/common/html/html_text.h"
+#include "plugins/export/common/pages/page_job.h"
 #include "plugins/export/common/rtf/rtf_pages.h"
 #include "plugins/export/common/safe_link.h"
 #include "support/test_pch.h"
@@ -350,4 +351,14 @@ TEST_CASE("In rich text, pictures come behind the texts of their page") {
   CHECK(picture < next);
   CHECK(rtf.find("pngblip", picture + 1) > next);
   CHECK(next != rtf.npos);
+}
+
+TEST_CASE("Pages are named by the report's title, or by its file") {
+  const struct {
+    const char *title, *file, *name;
+  } cases[] = {{"Sales", "/tmp/a.rpt", "Sales"},
+               {"", "/tmp/Sales of May.rpt", "Sales of May"},
+               {"", "~untitled.rpt", ""},
+               {nullptr, nullptr, ""}};
+  for (auto& c : cases) CHECK(titleOf({.fileName = c.file, .title = c.title}) == c.name);
 }
