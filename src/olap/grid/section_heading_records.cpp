@@ -321,6 +321,7 @@ ErrorCode RDOlapGridSectionHeadingObject::LoadFromArchive(QMArchive& archive, RD
           TransferList(sink, looks_, As::Word, [&](auto& look) { return readLook(archive, *report, look); }))
     return e;
   takeTexts(std::move(texts));
+  for (auto& element : elements_) element.text->GetName();  // Whoever selects it would change the report.
   return 0;
 }
 

@@ -236,6 +236,7 @@ TEST_CASE_FIXTURE(HeadedGrid, "A heading comes back from a report and from the c
     CHECK(copy.GetHeading()->GetSize() == Size{4200, 900});
     CHECK(copy.GetHeading()->GetElements()[1].text->GetText() == "Toys");
     CHECK(copy.GetHeading()->GetElements()[1].text->GetTextColourAt(0) == rgb(255, 0, 0));
+    CHECK(copy.GetHeading()->GetElements()[1].text->GetStoredName() != "");
   };
   const auto again = report.reread();
   REQUIRE(again->definition().GetOlapGrids().size() == 1);

@@ -168,6 +168,15 @@ void RandomPerson::select(std::vector<client::ReportObject> objects) {
   window_.surface()->selection.set(std::move(objects));
 }
 
+// What a click within the object selects: of a grid mostly a cell, or a text of its heading.
+client::ReportObject RandomPerson::clicked(const client::ReportObject& object) {
+  const Bands& bands = window_.surface()->bands();
+  const Rect box = bands.boxOf(object);
+  const Point within{hand_.below(std::max(box.width(), 1)), hand_.below(std::max(box.height(), 1))};
+  const client::ReportObject found = bands.objectAt(box.topLeft() + within);
+  return found ? found : object;
+}
+
 // Mostly one object, now and then a section.
 void RandomPerson::selectObjects() {
   Surface& surface = *window_.surface();
@@ -178,7 +187,8 @@ void RandomPerson::selectObjects() {
       all.push_back(object.as<client::ReportObject>());
   if (all.empty()) return;
   for (int count = hand_.below(4) ? 1 : 2 + hand_.below(3); count > 0; --count) {
-    const client::ReportObject& one = hand_.oneOf(all);
+    client::ReportObject one = hand_.oneOf(all);
+    if (hand_.below(2)) one = clicked(one);
     if (std::ranges::find(some, one) == some.end()) some.push_back(one);
   }
   select(std::move(some));

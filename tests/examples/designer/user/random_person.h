@@ -34,6 +34,7 @@ class RandomPerson {
   };
   static std::vector<Choice> commands();
 
+  client::ReportObject clicked(const client::ReportObject&);
   void selectObjects();
   void select(std::vector<client::ReportObject>);
   std::string writeText();
@@ -59,8 +60,8 @@ class RandomPerson {
   int open_ = 0;      // dialogs above each other
   int dialogs_ = 0;   // that have opened so far
   bool confirmed_ = false, hasTouched_ = false;
-  int answers_ = 0;        // that wait for questions
-  bool wasAsked_ = false;  // since it listens
+  int answers_ = 0;                // that wait for questions
+  bool wasAsked_ = false;          // since it listens
   std::optional<ShownPage> page_;  // of the outermost dialog, when it was confirmed
 };
 

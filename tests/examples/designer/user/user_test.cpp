@@ -41,7 +41,9 @@ void addMapAndGrid(const client::Report& report, const Star& star) {
       footer, makeRef<RDMapDefinition>(design, sumsByGroup(design, 0, "Orders.quantity"), nullptr,
                                        makeRef<RDMapStyle>()));
   InsertObject(design, std::move(map), footer, {7000, 0, 9000, 1400});
-  addOlapGrid(footer, star, {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 2, 2}}}, {0, 8000});
+  addOlapGrid(footer, star,
+              {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 2, 2}}, .heading = {"Product", "Measures"}},
+              {0, 8000});
 }
 
 void saveReports(const client::Application& application, const std::string& folder, const Star& star) {
