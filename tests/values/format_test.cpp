@@ -55,7 +55,9 @@ TEST_CASE("amounts are rounded, cut and grouped") {
       {1234.5, {.thousandsSeparators = false, .decimalSymbol = "·"}, "1234·50"},
       {999.995, {}, "1,000.00"},
       {1.005, {}, "1.01"},  // just below the half as a binary fraction
-      {9816004.4655, {.decimalPlaces = 3, .roundingType = vrRoundToThousandth}, "9,816,004.466"},  // this one too
+      {9816004.4655,
+       {.decimalPlaces = 3, .roundingType = vrRoundToThousandth},
+       "9,816,004.466"},  // this one too
       {-2.5, {.decimalPlaces = 0, .roundingType = vrRoundToUnit}, "-3"},
       {-0.004, {}, "0.00"},
       {12.56, {.decimalPlaces = 0}, "12"},  // rounded to hundredths, then cut

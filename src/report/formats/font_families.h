@@ -12,7 +12,7 @@ class CDC;
 
 class FontFamilyList {
  public:
-  void Fill(CDC&, uint8_t charSet = 1);  // Character set 1 means all of them.
+  void Fill(CDC&, uint8_t charSet = 1);                            // Character set 1 means all of them.
   const FontCharFormat* Find(std::string_view displayName) const;  // in any letter case
   size_t GetCount() const { return entries_.size(); }
   std::string GetDisplayName(size_t index) const;

@@ -3,11 +3,13 @@
 #include "automation/report/formatting_info.h"
 #include "client/ExportOptions.h"
 #include "client/FieldMappingData.h"
+#include "client/FieldObject.h"
 #include "client/FormattingInfo.h"
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/PrintingStatus.h"
 #include "client/Report.h"
+#include "client/ReportObjects.h"
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "output/formatting/book.h"
@@ -15,6 +17,8 @@
 #include "support/exported_file.h"
 #include "support/handles.h"
 #include "support/orders_pages.h"
+#include "support/seeds.h"
+#include "together/chance.h"
 
 using namespace vr;
 using client::Report;
@@ -135,6 +139,49 @@ TEST_CASE("A handler hides every second record, and the design stays as it was")
   CHECK(words == "A a1 a3 /A B b2 b4 /B C /C ");
   CHECK(refused == "E_ACCESSDENIED");
   CHECK(!details.Suppress());
+}
+
+TEST_CASE("A handler that changes each record alike shows what the same change of the design shows") {
+  using Field = client::FieldObject;
+  constexpr void (*kChanges[])(const Field&, int32_t) = {
+      [](const Field& field, int32_t n) { field.setLeft(n * 3); },
+      [](const Field& field, int32_t n) { field.setTop(n); },
+      [](const Field& field, int32_t n) { field.setWidth(300 + n * 5); },
+      [](const Field& field, int32_t n) { field.setHeight(240 + n); },
+      [](const Field& field, int32_t n) { field.setSuppress(n % 2); },
+      [](const Field& field, int32_t n) { field.setCanGrow(n % 2); },
+      [](const Field& field, int32_t n) { field.setKeepTogether(n % 2); },
+      [](const Field& field, int32_t n) { field.setHorAlignment(VRAlignment(1 + n % 4)); },
+      [](const Field& field, int32_t n) { field.setTextRotationAngle(VRRotationAngle(n % 3)); },
+      [](const Field& field, int32_t n) { field.setTextColor(uint32_t(n) * 9999); },
+      [](const Field& field, int32_t n) { field.setBackColor(uint32_t(n) * 9999); },
+      [](const Field& field, int32_t n) { field.setBottomLineStyle(VRLineStyle(1 + n % 4)); },
+      [](const Field& field, int32_t n) { field.setCharacterSpacing(n / 4); },
+      [](const Field& field, int32_t n) { field.setSuppressIfDuplicated(n % 2); },
+      [](const Field& field, int32_t n) { field.setDecimalPlaces(int16_t(n % 4)); },
+      [](const Field& field, int32_t n) { field.setNegativeType(VRNegativeType(n % 4)); },
+  };
+  forEachSeed(seedsUpTo(100), [&](uint32_t seed) {
+    Chance chance(seed);
+    Book designed, handled;
+    const Size paper{11000, int32_t(6 + chance.below(9)) * Book::kLine};
+    for (Book* book : {&designed, &handled}) {
+      book->paper = paper;
+      book->show(book->details(), "'the quick brown fox jumps over ' + {T.Item}");
+      book->show(book->details(), "{T.Amount} - 3");
+    }
+    const auto which = int32_t(1 + chance.below(3)), number = int32_t(chance.below(400));
+    const auto change = chance.any(kChanges);
+    const auto changeIn = [&](const client::Section& section) {
+      change(section.ReportObjects()[which].as<Field>(), number);
+    };
+    changeIn(handleOf<Report>(designed.report.document()).Sections()["D"]);
+    const std::string before = handled.report.save();
+    const client::Section details = handleOf<Report>(handled.report.document()).Sections()["D"];
+    const auto changing = details.onFormat([&](const client::Object&) { changeIn(details); });
+    CHECK((handled.pixels() == designed.pixels()));
+    CHECK((handled.report.save() == before));
+  });
 }
 
 TEST_CASE("What a handler may set of the report leaves the run as it is") {

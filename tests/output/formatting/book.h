@@ -5,6 +5,7 @@
 // A group's header shows "A", its footer "/A". The report's and the page's sections begin without a height.
 #pragma once
 #include "framework/draw/font_manager.h"
+#include "platform/draw/bitmap.h"
 #include "report/formats/border.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
@@ -124,6 +125,19 @@ class Book {
       if (one->lastPage) break;
     }
     return all;
+  }
+  std::vector<uint32_t> pixels() {  // of all pages
+    constexpr Size kSheet{740, 300};
+    std::vector<uint32_t> all;
+    for (uint32_t number = 1;; ++number) {
+      const Ref<PFFormattedPage> shown = page(number);
+      const auto sheet = std::make_shared<Bitmap>(kSheet.cx, kSheet.cy);
+      CDC dc = CDC::onBitmap(sheet);
+      QMDrawContext context(dc);
+      shown->Draw(context);
+      all.insert(all.end(), sheet->row(0), sheet->row(0) + kSheet.cx * kSheet.cy);
+      if (shown->lastPage) return all;
+    }
   }
   std::vector<Point> placesOf(const RDSection& wanted, uint32_t onPage = 1) {  // y in lines
     std::vector<Point> places;
