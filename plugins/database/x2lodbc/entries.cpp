@@ -2,6 +2,7 @@
 #include "database/drivers/description_api.h"
 #include "database/drivers/info_lib_api.h"
 #include "database/drivers/sql_turns_api.h"
+#include "database/drivers/whole_numbers_api.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/x2lodbc/query.h"
 #include "plugins/export/common/thread_safe.h"
@@ -175,6 +176,12 @@ VR_DRIVER_ENTRY(info_lib_entry, FetchSavedDataInfo)
 
 VR_DRIVER_ENTRY(info_lib_entry, FreeSavedDataInfo)(DriverHandle, SavedDataInfo** info, DriverMessage) {
   takeBack<InfoBlock>(*info);
+  return DriverCode::Ok;
+}
+
+VR_DRIVER_ENTRY(info_lib_entry, IsFieldOfWholeNumbers)
+(DriverHandle data, uint16_t field, DriverFlag* isWhole, DriverMessage) {
+  *isWhole = tableOf(data).fields()[field].isWhole;
   return DriverCode::Ok;
 }
 

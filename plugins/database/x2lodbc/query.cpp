@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "database/drivers/whole_numbers_api.h"
 #include "plugins/database/common/sql/catalog.h"
 
 namespace vr::info {
@@ -62,7 +63,10 @@ SavedField RunningQuery::describe(sql::Column column, const ValuesSeen& seen) {
   if (column.kind == sql::ColumnKind::Text && column.characters == 0 && seen.areLong)
     column.characters = kMostCharactersOfString + 1;  // It is a memo.
   const FieldDescription field = sql::describeTyped(column);
-  return {field.name, field.type, field.length};
+  return {.name = field.name,
+          .type = field.type,
+          .length = field.length,
+          .isWhole = field.driverWord2 == kColumnOfWholeNumbers};
 }
 
 const Cell* RunningQuery::next() {

@@ -15,6 +15,7 @@ using xbase::memoNumber;
 constexpr uint16_t kOwnTable = 'V' | 'R' << 8;
 constexpr char kMemoFollows = 0x1A;
 constexpr uint16_t kMostTextWidth = 254;
+constexpr uint32_t kIsWhole = 1 << 8;  // in a column's note
 
 // What the slot of a memo holds: its first block, and this for a blob.
 using MemoReference = uint32_t;
@@ -100,7 +101,7 @@ void SavedTable::restart(std::vector<SavedField> fields) {
   for (size_t i = 1; i < fields_.size(); ++i) {
     const SavedField& field = fields_[i];
     columns.push_back({toCodePage(field.name), formOf(field).letter, places_[i].width, formOf(field).decimals,
-                       uint32_t(field.type) | uint32_t(field.length) << 16});
+                       uint32_t(field.type) | (field.isWhole ? kIsWhole : 0) | uint32_t(field.length) << 16});
   }
   xbase::TableWriter::create(path_, columns, {.note = kOwnTable});
 }
@@ -117,6 +118,7 @@ SavedTable::SavedTable(std::string path) : path_(std::move(path)) {
     if (isOwn_) {
       field.type = FieldType(uint8_t(columns[i].note));
       field.length = uint16_t(columns[i].note >> 16);
+      field.isWhole = columns[i].note & kIsWhole;
       if (columns[i].isInMemoFile() != isMemo(field.type)) file.failAsDamaged();
     } else {
       field.length =

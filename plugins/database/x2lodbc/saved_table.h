@@ -7,7 +7,8 @@
 // memo file.
 //
 //   header   its note is "VR" when the library has written the table
-//   columns  the low half of a column's note is then the field's type, and the other its length in a record
+//   columns  the low half of a column's note is then the field's type, with 256 where it holds whole numbers,
+//            and the other half its length in a record
 //
 // In such a table, texts are of code page 1252 or begin with the mark of UTF-8. A text whose first byte is 0
 // is null; behind a blank at the end of a text stands a 0. One that would not come back as it was, such as a
@@ -28,6 +29,7 @@ struct SavedField {
   std::string name;
   FieldType type = FieldType::String;
   uint16_t length = 0, offset = 0;  // In a record.
+  bool isWhole = false;             // It holds nothing but whole numbers.
 };
 
 // Every call throws Failure, or CFileException.

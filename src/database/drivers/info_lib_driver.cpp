@@ -107,8 +107,12 @@ ErrorCode InfoLibDriver::FetchSavedDataInfo(const SavedDataSet& data, SavedDataD
   SavedDataInfo* info = nullptr;
   if (auto e = fetchInfo_(data.name.c_str(), data.handle, &info)) return e;
   if (!info) return QMSetError(error::fileIntegrityError);
-  return copyAndFree([&] { return describeSavedData(*info, description); },
-                     [&] { return freeInfo_(data.handle, &info); });
+  if (auto e = copyAndFree([&] { return describeSavedData(*info, description); },
+                           [&] { return freeInfo_(data.handle, &info); }))
+    return e;
+  for (size_t i = 0; i < description.fields.size(); ++i)
+    if (auto e = askDriver(description.fields[i].isWhole, isWhole_, data.handle, uint16_t(i))) return e;
+  return 0;
 }
 
 ErrorCode InfoLibDriver::GetNRecordsInSavedData(const SavedDataSet& data, uint32_t& count) {

@@ -3,6 +3,7 @@
 #pragma once
 #include "database/drivers/driver_dll.h"
 #include "database/drivers/info_lib_api.h"
+#include "database/drivers/whole_numbers_api.h"
 
 namespace vr {
 
@@ -19,6 +20,7 @@ struct SavedDataField {
   std::string name;
   FieldType type = FieldType::String;
   uint16_t length = 0, offset = 0;
+  bool isWhole = false;  // It holds nothing but whole numbers.
 };
 
 // The first field is the library's own, and no column of the query.
@@ -90,6 +92,7 @@ class InfoLibDriver : public DriverDLL {
   VR_BIND(info_lib_entry, RefreshSavedData, refresh_);
   VR_BIND(info_lib_entry, FetchSavedDataInfo, fetchInfo_);
   VR_BIND(info_lib_entry, FreeSavedDataInfo, freeInfo_);
+  VR_BIND(info_lib_entry, IsFieldOfWholeNumbers, isWhole_, {.need = Optional, .absent = 0});
   VR_BIND(info_lib_entry, GetNRecordsInSavedData, count_);
   VR_BIND(info_lib_entry, ReadSavedData, read_);
   VR_BIND(info_lib_entry, FetchSDPersistentMemoField, fetchMemo_);

@@ -3,6 +3,7 @@
 #include "database/access/read/field_services.h"
 #include "database/definition/database_definition.h"
 #include "database/dictionary/document.h"
+#include "database/dictionary/field.h"
 #include "database/documents/document_fields.h"
 #include "database/drivers/whole_numbers_api.h"
 #include "database/sources/table_field.h"
@@ -23,6 +24,7 @@ bool isWholeColumn(const RDDatabaseFieldDefinition& field) {
   if (const auto column = DBDefLookUpField(opened, name))
     return column->record().driverWord2 == kColumnOfWholeNumbers;
   const DictField* shown = DBFindDocumentField(opened, name);
+  if (const auto* result = dynamic_cast<const DictResultField*>(shown)) return result->GetColumn().isWhole;
   const DBTableField* physical = shown ? shown->GetPhysicalField() : nullptr;
   return physical && physical->GetPhysFieldInfo().driverWord2 == kColumnOfWholeNumbers;
 }

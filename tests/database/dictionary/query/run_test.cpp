@@ -458,7 +458,14 @@ TEST_CASE("A query that is saved with its rows opens without its server") {
   plain.use("kept.ID kept.NAME");
   CHECK(plain.rows()[1] == "11|Abel");
   removeFile(query.server.server());
-  CHECK(RunQuery::rowsOf(query.open(), columns) == rows);
+  const auto kept = query.open();
+  CHECK(RunQuery::rowsOf(kept, columns) == rows);
+  const auto holdsWholeNumbers = [&](const char* column) {
+    const DictField* field = kept->GetDocument()->FindFieldByQualifiedName(column);
+    return dynamic_cast<const DictResultField&>(*field).GetColumn().isWhole;
+  };
+  CHECK(holdsWholeNumbers("Query.id"));  // They are read as numbers, and shown without decimals.
+  CHECK_FALSE(holdsWholeNumbers("Query.price"));
 }
 
 TEST_CASE("Other programs read the rows that a query keeps") {
