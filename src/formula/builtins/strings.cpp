@@ -223,15 +223,23 @@ bool upperBound(FLCall& call) {
   return call.ReturnNumber(double(call[0].items().size()));
 }
 
-// Reads on over blanks, and over one point and one minus sign, wherever they stand.
+// Reads on over blanks and one point. A minus sign may stand before the digits or behind them; between digits,
+// as in a date or a postal code, it ends the number.
 bool val(FLCall& call) {
   std::string text(call[0].text()), digits = "0";
   QMString::Trim(text);
-  bool negative = false, hasPoint = false;
+  bool negative = false, isComplete = false, hasPoint = false;
   for (char c : text) {
     if (c == ' ') continue;
-    if (c == '-' && !std::exchange(negative, true)) continue;
+    if (c == '-' && !std::exchange(negative, true)) {
+      isComplete = digits.size() > 1;
+      continue;
+    }
     if (!isAsciiDigit(c) && (c != '.' || std::exchange(hasPoint, true))) break;
+    if (isComplete) {
+      negative = false;
+      break;
+    }
     digits += c;
   }
   const double scaled = parseHundredths(digits).value_or(INFINITY);
