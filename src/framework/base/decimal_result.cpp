@@ -5,14 +5,21 @@
 namespace vr {
 
 std::optional<double> nearestDecimal(double result, double largest) {
-  constexpr int kDigits = 13;
-  constexpr double kMiss = 1e-14;
+  // Several steps miss a number by more than one. So much only counts for one of few digits, as others lie so
+  // close that any result would be near one.
+  constexpr struct {
+    int digits;
+    double miss;
+  } kMisses[] = {{9, 2e-14}, {13, 3e-15}};
   const double magnitude = std::fabs(result), scale = std::fabs(largest);
-  const int decimals = kDigits - 1 - int(std::floor(std::ilogb(scale) * 0.30103));
-  if (decimals < 0 || decimals >= int(std::size(kPowersOfTen))) return {};
-  const double power = kPowersOfTen[decimals], decimal = double(int64_t(magnitude * power + 0.5)) / power;
-  if (std::fabs(decimal - magnitude) > scale * kMiss) return {};
-  return std::copysign(decimal, result);
+  const auto digitsBefore = int(std::floor(std::ilogb(scale) * 0.30103)) + 1;
+  for (const auto& [digits, miss] : kMisses) {
+    const int decimals = digits - digitsBefore;
+    if (decimals < 0 || decimals >= int(std::size(kPowersOfTen))) continue;
+    const double power = kPowersOfTen[decimals], decimal = double(int64_t(magnitude * power + 0.5)) / power;
+    if (std::fabs(decimal - magnitude) <= scale * miss) return std::copysign(decimal, result);
+  }
+  return {};
 }
 
 }  // namespace vr
