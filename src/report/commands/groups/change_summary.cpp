@@ -31,6 +31,7 @@ std::vector<RDFieldObject*> objectsThatFollow(RDFieldObject& object) {
 }
 
 int32_t widthForValues(const RDFieldObject& object) {
+  if (object.GetOwningGridObject()) return object.GetNaturalSize().value_or(Size()).cx;  // as a new cell has it
   const RDFieldDefinition& field = *object.GetFieldDefinition();
   Size size;
   if (!object.GetFont() ||
@@ -79,23 +80,29 @@ ErrorCode ChangeSummaryCommand::Do() {
   return 0;
 }
 
-// A sum or a date is longer than the count that stood there. It takes the room beside it: digits first at the
-// left, since they end at the right, and all else at the right. The columns of a grid are as wide as their
-// values.
-void ChangeSummaryCommand::widen(const RDFieldObject& object, int32_t neededBefore) {
-  widening_ = nullptr;
-  const int32_t needed = widthForValues(object);
-  if (object.GetOwningGridObject() || isTurned((*object.GetObjectFormat())->rotation) ||
-      needed <= std::max(neededBefore, object.GetWidth()))
-    return;
-  const RoomBeside room(object);
+// Digits take the room beside them first at the left, since they end at the right, and all else at the right.
+static Rect rectForWidth(const RDFieldObject& object, int32_t needed) {
   Rect rect = object.GetContentRect();
+  if (object.GetOwningGridObject()) return {rect.left, rect.top, rect.left + needed, rect.bottom};
+  const RoomBeside room(object);
   const int32_t first = std::min(room.left, rect.left), last = std::max(room.right, rect.right);
   if (!object.GetFieldDefinition()->IsNumeric()) rect.right = std::min(rect.left + needed, last);
   rect.left = std::max(rect.right - needed, first);
   rect.right = std::min(rect.left + needed, last);
-  widening_ = std::make_unique<MoveResizeCommand>(GetDocument(), object, MoveResizeRequest{.rect = rect});
-  if (widening_->Do()) widening_ = nullptr;  // It shows #### then.
+  return rect;
+}
+
+// A sum or a date is longer than the count that stood there.
+void ChangeSummaryCommand::widen(RDFieldObject& object, int32_t neededBefore) {
+  widenings_.clear();
+  const int32_t needed = widthForValues(object);
+  if (isTurned((*object.GetObjectFormat())->rotation)) return;
+  for (const RDFieldObject* each : objectsThatFollow(object)) {
+    if (needed <= std::max(neededBefore, each->GetWidth())) continue;
+    widenings_.push_back(std::make_unique<MoveResizeCommand>(
+        GetDocument(), *each, MoveResizeRequest{.rect = rectForWidth(*each, needed)}));
+    if (widenings_.back()->Do()) widenings_.pop_back();  // It shows #### then.
+  }
 }
 
 ErrorCode ChangeSummaryCommand::keep(RDFieldObject& object) {
@@ -117,7 +124,8 @@ ErrorCode ChangeSummaryCommand::Undo() {
   RDReportDefinition& report = GetReportDefinition();
   RDFieldObject* object = nullptr;
   if (auto e = findObject(object)) return e;
-  if (auto e = widening_ ? widening_->Undo() : 0) return e;
+  for (; !widenings_.empty(); widenings_.pop_back())
+    if (auto e = widenings_.back()->Undo()) return e;
   if (auto e = oldSummary_.restore(*object)) return e;
   const std::vector<RDFieldObject*> objects = objectsThatFollow(*object);
   if (objects.size() != oldLooks_.size()) return QMSetError(error::notSupported);

@@ -22,7 +22,7 @@ class ChangeSummaryCommand : public ObjectCommand {
 
  private:
   ErrorCode keep(RDFieldObject&);
-  void widen(const RDFieldObject&, int32_t neededBefore);
+  void widen(RDFieldObject&, int32_t neededBefore);
 
   struct OldLook {
     Snapshot format;
@@ -33,7 +33,7 @@ class ChangeSummaryCommand : public ObjectCommand {
   ShownSummaries oldSummary_;
   std::vector<OldLook> oldLooks_;  // of all objects whose summary changes
   std::string oldToolTip_;
-  std::unique_ptr<MoveResizeCommand> widening_;  // null if it has room for its new values
+  std::vector<std::unique_ptr<MoveResizeCommand>> widenings_;  // of objects without room for their new values
 };
 
 }  // namespace vr

@@ -500,7 +500,7 @@ TEST_CASE("all cells of a cross-tab change their summary together") {
   CHECK(report.save() == before);
 }
 
-TEST_CASE("cells that lose their highlighting to a summary without numbers get it back") {
+TEST_CASE("cells that go from a count to names have room for these, and get their highlighting back") {
   CommandsReport report;
   const RDCrossTabObject& grid =
       addCrossTab(report.section(AreaKind::Report, true), {.rows = {"Customers.Country"},
@@ -512,6 +512,8 @@ TEST_CASE("cells that lose their highlighting to a summary without numbers get i
   const std::string before = report.save();
   must(report.submit<ChangeSummaryCommand>(changed, SummaryChoice{.operation = vrSTMaximum}));
   CHECK(highlighted.GetHighlightingConditions().empty());
+  for (const RDFieldObject* cell : {&highlighted, &changed})  // Names are longer than their count.
+    CHECK(cell->GetWidth() == cell->GetNaturalSize()->cx);
   must(report.document().Undo());
   CHECK(report.save() == before);
 }
