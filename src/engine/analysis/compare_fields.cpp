@@ -181,7 +181,9 @@ void DSReportAnalysis::compareAlerts(Run& run) {
   for (const Ref<RDReportAlert>& alert : report.GetReportAlerts())
     for (RDFormulaFieldDefinition* formula : {alert->GetConditionFormula(), alert->GetMessageFormula()}) {
       if (!formula) continue;
-      if (formula->IsUsed() && !formula->IsCompiled()) static_cast<void>(formula->Compile());
+      // A formula that it names may have become one that no alert can use.
+      if (formula->IsUsed() && (!formula->IsCompiled() || run.formulas.Affect(formula)))
+        static_cast<void>(formula->Compile());
       formulas.push_back(formula);
     }
   const auto isSame = [&](const CompiledCopy& before, const RDFormulaFieldDefinition* now) {

@@ -277,6 +277,18 @@ TEST_CASE("An alert is raised once for a reading, with the message of its first 
   }
 }
 
+TEST_CASE_FIXTURE(Orders, "After a run too, an alert refuses a formula that sets a variable, behind another one") {
+  RDFormulaFieldDefinition& id = addFormula("Id", "{O.Id}");
+  addFormula("Least", "{@Id} + 90");
+  addAlert(*this, "{O.Amount} > {@Least}", "{O.City}");
+  must(load());
+  id.SetFormulaText("NumberVar last := {O.Id}");
+  document().SetModified(true);
+  const ErrorCode failure = load();
+  REQUIRE(failure);
+  CHECK(QMMakeCurrentError(failure)->HasCode(error::fieldNotConstantOverAlertGroup));
+}
+
 TEST_CASE_FIXTURE(Orders,
                   "Alerts are raised anew when records that are there are totalled or evaluated again") {
   RDFormulaFieldDefinition& least = addFormula("Least", "{O.Id} + 90");
