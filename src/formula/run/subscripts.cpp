@@ -15,7 +15,7 @@ std::optional<Selection> select(const FLRunValue& index, int64_t length, int64_t
     const int64_t whole = FLRoundToWhole(number);
     return whole < 0 ? whole + 1 + length : whole;
   };
-  int64_t lower = 1, upper = length;
+  int64_t lower = 1, upper = std::max<int64_t>(length, 1);  // An empty text has nothing from any place on.
   bool lowerExcluded = false, upperExcluded = false, bothGiven = true;
   if (index.is(FLRunKind::Range)) {
     if (index.hasLower()) lower = position(index.lower());
