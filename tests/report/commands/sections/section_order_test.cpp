@@ -33,7 +33,7 @@ TEST_CASE("section commands have names for Undo, and tell what they change") {
       {"Merge Section",
        std::make_unique<MergeSectionsCommand>(document, second, SectionMerging{}),
        "AB",
-       {ChangeSectionRemoved}},
+       {ChangeSectionHeight, ChangeSectionRemoved}},
       {"Show/Hide Section",
        std::make_unique<ShowHideSectionCommand>(document, second),
        "ABC",
