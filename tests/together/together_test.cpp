@@ -11,6 +11,7 @@
 #include "pasted_objects.h"
 #include "platform/com/safe_array.h"
 #include "random_changes.h"
+#include "random_formula.h"
 #include "random_names.h"
 #include "random_parts.h"
 #include "random_report.h"
@@ -717,6 +718,46 @@ TEST_CASE("No report depends on how much of its work SQLite does") {
 TEST_CASE("No report depends on how much of its work PostgreSQL does") {
   Together together;
   forEachReportSeed([&](uint32_t seed) { together.checkServer(BackEnd::Postgres, seed); });
+}
+
+// The same records, whoever selects and whatever was selected before.
+TEST_CASE("A report selects the records for which its formula is true") {
+  const SampleDatabase sqlite(BackEnd::Sqlite, randomShop(BackEnd::Sqlite)),
+      postgres(BackEnd::Postgres, randomShop(BackEnd::Postgres));
+  const Application application = Application::create();
+  const PostgresLogOn logOn(postgres);
+  const auto listOf = [&](const SampleDatabase& shop, const std::string& id) {
+    const Report report = newReport(application, "List");
+    addSales(report, shop);
+    report.SQLExpressionFields().Add("Twice", "sales.pieces * 2");
+    constexpr DATE kPrinted = 45362;  // March 11, 2024
+    report.setPrintDate(kPrinted);
+    report.RecordSortFields().Add(report.Database().Tables()[1].Fields().GetItemByName("id"),
+                                  vrAscendingOrder);
+    report.FormulaFields().Add("Id", id);
+    report.Sections()["D"].AddFieldObject("{@Id}", 0, 0);
+    return report;
+  };
+  forEachSeed(seedsUpTo(20), [&](uint32_t seed) {
+    Chance chance(seed);
+    const std::string id = "\"#\" + ToText ({sales.id}, 0, \"\")";
+    const Report helped = listOf(chance.oneIn(2) ? sqlite : postgres, id), plain = listOf(sqlite, id);
+    letServerHelp(helped, true, false);
+    letServerHelp(plain, false, false);
+    for (int attempt = 0; attempt < 4; ++attempt) {
+      const std::string formula = randomCondition(chance, 3);
+      CAPTURE(formula);
+      std::string expected;
+      const auto find = [&] {
+        expected = marked(pagesOf(listOf(sqlite, "if " + formula + " then " + id)), "#");
+      };
+      if (!failureOf(find).empty()) continue;
+      for (const Report& report : {helped, plain}) {
+        report.setRecordSelectionFormula(formula);
+        CHECK(marked(pagesOf(report), "#") == expected);
+      }
+    }
+  });
 }
 
 TEST_CASE("No report depends on which of its tables lie in files") {
