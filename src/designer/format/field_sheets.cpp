@@ -141,17 +141,18 @@ void takeFieldChanges(RDFieldFormat& format, const FormatSample& before, const F
   takeTextChanges(format, before, now);
 }
 
-// All objects that show the same name of a group look alike.
+// All objects that show the same name of a group look alike. That of a cross-tab's group stands in the grid.
 void addValueFormat(const RDFieldObject& object, const RDFieldFormat& format, FormatCommands& commands) {
   const RDReportDefinition& report = *object.GetReportDefinition();
   const auto add = [&](const RDReportObject& one) {
     commands.push_back(std::make_unique<ChangeFieldFormatCommand>(*report.GetDocument(), one, format));
   };
+  add(object);
   const RDFieldDefinition* field = object.GetFieldDefinition();
-  if (!field || !field->IsGroupNameField()) return add(object);
+  if (!field || !field->IsGroupNameField()) return;
   for (const RDSection* section : report.GetSections())
     for (const auto& other : section->GetObjects())
-      if (other->IsFieldObject() && other->GetFieldDefinition() == field) add(*other);
+      if (other.get() != &object && other->IsFieldObject() && other->GetFieldDefinition() == field) add(*other);
 }
 
 bool hasSameFormulas(const RDFontColour& one, const RDFontColour& other) {

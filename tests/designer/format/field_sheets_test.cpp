@@ -4,6 +4,7 @@
 #include "dialogs/boolean-format.h"
 #include "dialogs/common-format.h"
 #include "report/fields/special_fields.h"
+#include "support/cross_tab.h"
 #include "support/field_uses.h"
 #include "support/format_pages.h"
 #include "support/test_pch.h"
@@ -117,6 +118,19 @@ TEST_CASE("all objects with the same group's name take its format") {
        DialogScript(commonPage::kTemplate).check(commonPage::kSuppressDuplicates));
   must(report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands()));
   CHECK(other.GetFieldFormat()->common->suppressIfDuplicated);
+}
+
+TEST_CASE("the headings of a cross-tab take the formats that are chosen for them") {
+  FormatReport report;
+  RDCrossTabObject& orders = addCrossTab(
+      report.details(),
+      {.rows = {"Customers.Country"}, .columns = {"Orders.Shipped"}, .summaries = {"Orders.Amount"}});
+  RDFieldObject& heading = *orders.GetDefinition().GetAt(Axis::Columns, 1)->GetLabel();
+  VFieldObjectPropertySheet sheet(nullptr, heading, FormatTab::Value);
+  play(sheet, booleanPage::kTemplate,
+       DialogScript(booleanPage::kTemplate).select(booleanPage::kOutputType, "Yes or No"));
+  must(report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands()));
+  CHECK(heading.GetFieldFormat()->boolean->outputType == vrYesOrNo);
 }
 
 TEST_CASE("a field within a text gets another format, and its old one back") {
