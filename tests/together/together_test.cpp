@@ -273,10 +273,16 @@ void dropWhatIsCut(std::vector<PageSection>& sections, int32_t edge = INT32_MAX)
     std::erase_if(section.objects,
                   [&](const PageObject& object) { return object.rect.left >= right - kSliver; });
     for (PageObject& object : section.objects) {
-      // A number stands at the right of a cell that begins before the edge.
+      // A number stands at the right of a cell that begins before the edge, and so may a turned line.
       if (!object.rotation)
         for (PageLine& line : object.lines)
           std::erase_if(line.texts, [&](const PageText& text) { return text.x >= right - kSliver; });
+      else
+        std::erase_if(object.lines, [&](const PageLine& line) {
+          const int32_t across = line.baseline - object.textBox.top;
+          const int32_t x = object.rotation == 90 ? object.rect.left + across : object.rect.right - across;
+          return x >= right - kSliver;
+        });
       for (PageSheet& subreport : object.subreport)
         dropWhatIsCut(subreport.sections, std::min(object.rect.right, right));
     }

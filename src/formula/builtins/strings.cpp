@@ -223,8 +223,8 @@ bool upperBound(FLCall& call) {
   return call.ReturnNumber(double(call[0].items().size()));
 }
 
-// Reads on over blanks and one point. A minus sign may stand before the digits or behind them; between digits,
-// as in a date or a postal code, it ends the number.
+// Reads on over blanks and one point. A minus sign may stand before the digits or behind them; between
+// digits, as in a date or a postal code, it ends the number.
 bool val(FLCall& call) {
   std::string text(call[0].text()), digits = "0";
   QMString::Trim(text);
