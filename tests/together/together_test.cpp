@@ -10,6 +10,7 @@
 #include "output/print/viewed.h"
 #include "pasted_objects.h"
 #include "platform/com/safe_array.h"
+#include "platform/window/script.h"
 #include "random_changes.h"
 #include "random_formula.h"
 #include "random_names.h"
@@ -481,8 +482,12 @@ class Together {
       const std::string refusal = failureOf([&] { report.SaveAs(path, vr70FileFormat); });
       if (refusal.ends_with("cannot be saved to Vantrel Reports 7.0 format.")) return;
       REQUIRE(refusal == "");
-      if (withData) return checkWithoutDatabase(sqlite_, path, pages);
       const Report opened = application_.OpenReport(path);
+      if (withData) {
+        opened.SaveAs(folder_ / "again.rpt", vr70FileFormat);  // before anybody has seen it
+        checkWithoutDatabase(sqlite_, folder_ / "again.rpt", pages);
+        return checkWithoutDatabase(sqlite_, path, pages);
+      }
       setParameters(opened);
       CHECK(difference(pagesOf(opened), pages) == "");
     }
@@ -634,6 +639,16 @@ class Together {
     }
   }
 
+  // What it has serves the change, or nothing is shown.
+  void checkWithoutTables(const Report& changed, const std::vector<std::string>& pages) {
+    sqlite_.execute("ALTER TABLE sales RENAME TO away");
+    const std::vector<std::string> left = pagesOrFailure(changed);
+    sqlite_.execute("ALTER TABLE away RENAME TO sales");
+    DialogScript::failures();  // The driver's own messages.
+    if (left != std::vector<std::string>{"The table \"sales\" does not exist."})
+      CHECK(difference(left, pages) == "");
+  }
+
   // The records of a run and those of a file bear the same changes as the tables, also one after the other.
   void checkChanges(const Report& shown, uint32_t seed) {
     const Report opened = application_.OpenReport(folder_ / "saved.rpt");
@@ -650,6 +665,8 @@ class Together {
       pages = pagesOrFailure(fresh);
       // Some are saved before anybody sees them.
       if ((seed / 2 + now) % 2) static_cast<void>(failureOf([&] { shown.Save(folder_ / "unseen.rpt"); }));
+      if (seed % 2)
+        for (const Report& report : {opened, shown}) checkWithoutTables(report, pages);
       CHECK(difference(pagesOrFailure(opened), pages) == "");
       CHECK(difference(pagesOrFailure(shown), pages) == "");
     }
