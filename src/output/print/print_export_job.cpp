@@ -264,7 +264,6 @@ ErrorCode PrintExportJob::PrepareDataSource(DSReportParameters*& parameters, DSD
   if (!manager->FindDataSource(*own))
     if (auto e = manager->MergeParameters(nullptr)) return e;
   if (auto e = manager->GetDataSource(*own, source)) return e;
-  readsDatabase_ |= !source->HasSavedData();
   if (whole_ && whole_.get() != source && whole_->HasSavedData() && !source->HasSavedData())
     former_.Set(whole_.get());
   source_.Set(source);

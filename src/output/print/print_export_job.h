@@ -185,10 +185,9 @@ class PrintExportJob : public QMObject {
     std::string text, applied;
     FLSyntax syntax{};
   };
-  void setRecordsAside(FormulaBefore);
   void settleRecords();
   void dropFormerRecords();
-  void takeRecordsBack();
+  void takeSelectionBack();
   void returnTo(const FormulaBefore&);
   bool isSelectedByOthers() const;
   ErrorCode openGroup(DataSourceUse&, DSReportParameters&, const GroupPath&);
@@ -197,8 +196,7 @@ class PrintExportJob : public QMObject {
   RDReportDocument& document_;
   HWND dialogParent_ = 0;
   std::string appliedSelection_;
-  std::optional<FormulaBefore> selectionBefore_;  // that of records which stay until others have been read
-  bool readsDatabase_ = false;  // The records of its runs did not come with the report's file.
+  std::optional<FormulaBefore> selectionBefore_;  // until all records for a viewer's are there
   bool promptAgain_ = true;     // until the user cancels a prompt
   DateTime refreshed_;          // the date of printing of the last refresh
   Ref<DSReportParameters> parameters_;

@@ -270,7 +270,7 @@ HRESULT PrintExportJob::Refresh(const GUID& iid, const std::function<void()>& ap
   // Records for a viewer's new selection give way to the complete ones before them.
   settleRecords();
   const std::optional<FormulaBefore> selectionBefore = std::exchange(selectionBefore_, {});
-  if (!selectionBefore) forEachManager(document_, std::mem_fn(&DSDataSourceManager::BeginRefresh));
+  forEachManager(document_, std::mem_fn(&DSDataSourceManager::BeginRefresh));
   DiscardSavedData();
   const auto end = [&](bool takesBack) {
     if (takesBack) {

@@ -16,7 +16,7 @@ HRESULT PrintExportJob::runFor(const ViewContext* view, const GUID& iid, const W
   if (isBusy()) return E_ACCESSDENIED;
   const ReportUse use(document_, ReportUse::Kind::Reading);
   const UnchangedDesign unchanged(document_, refreshed_.day != kNoDate);
-  if (selectionBefore_ && isSelectedByOthers()) takeRecordsBack();
+  if (selectionBefore_ && isSelectedByOthers()) takeSelectionBack();
   SetState(vrPrintingInProgress);
   const HRESULT status = finishRun(guarded([&]() -> ErrorCode {
                                      if (auto e = MakePageOutput(view, how)) return e;
@@ -24,7 +24,7 @@ HRESULT PrintExportJob::runFor(const ViewContext* view, const GUID& iid, const W
                                      return work(static_cast<PageOutputTarget&>(*output_), measuring);
                                    }),
                                    iid);
-  if (state_ == vrPrintingFailed) takeRecordsBack();
+  if (state_ == vrPrintingFailed) takeSelectionBack();
   return status;
 }
 
@@ -56,21 +56,12 @@ ErrorCode PrintExportJob::MakePageOutput(const ViewContext* view, RunPreparation
   return 0;
 }
 
-static bool hasOnlyFormerRecords(const DSDataSourceManager& sources) {
-  bool has = sources.HasOnlyFormerSources();
-  for (int32_t i = 0; const DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i) {
-    if (source->HasUsableRecords()) return false;
-    has |= source->HasSavedData();
-  }
-  return has;
-}
-
 ErrorCode PrintExportJob::ApplySelectionFormula(const std::string& text) {
   if (text == appliedSelection_) return 0;
   RDReportDefinition& report = *document_.GetReportDefinition();
   RDFormulaFieldDefinition* formula = report.GetRecordSelectionFormula();
   if (!formula) return QMSetError(error::notSupported);
-  if (selectionBefore_ && text == selectionBefore_->text) takeRecordsBack();
+  if (selectionBefore_ && text == selectionBefore_->text) takeSelectionBack();
   if (text == formula->GetFormulaText() && formula->GetSyntax() == FLSyntax::Vantrel) {
     appliedSelection_ = text;
     return 0;
@@ -81,24 +72,11 @@ ErrorCode PrintExportJob::ApplySelectionFormula(const std::string& text) {
     static_cast<void>(report.SetSelectionFormula(*formula, before.text, before.syntax));
     return QMSetCurrentError(std::move(failure));
   }
-  // Records that were read for a selection lack those that only the new one wants. What the report's file
-  // held stays: it may have no database any more.
-  if (hasOnlyFormerRecords(*document_.GetDataSourceManager())) readsDatabase_ = false;
-  if (!before.text.empty() && readsDatabase_) setRecordsAside(std::move(before));
+  if (!selectionBefore_) selectionBefore_ = std::move(before);
   document_.DiscardFormattedPages({.alsoStates = true, .recursive = true});
   document_.SetModified(true);
   appliedSelection_ = text;
   return 0;
-}
-
-// The present records go when others have been read for the new selection, and come back with their own
-// selection when that fails.
-void PrintExportJob::setRecordsAside(FormulaBefore before) {
-  if (!selectionBefore_) {
-    forEachManager(document_, std::mem_fn(&DSDataSourceManager::BeginRefresh));
-    selectionBefore_ = std::move(before);
-  }
-  document_.GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/true);
 }
 
 // After a run: who has all new records needs the former ones no more.
@@ -108,16 +86,14 @@ void PrintExportJob::settleRecords() {
 
 void PrintExportJob::dropFormerRecords() {
   former_.Set(nullptr);
-  if (std::exchange(selectionBefore_, {}))
-    forEachManager(document_, [](DSDataSourceManager& sources) { sources.EndRefresh(false); });
+  selectionBefore_.reset();
 }
 
-void PrintExportJob::takeRecordsBack() {
+// A selection that finds no records gives way to the one before, whose records are still there.
+void PrintExportJob::takeSelectionBack() {
   if (!selectionBefore_) return;
   const std::optional<FormulaBefore> before = std::exchange(selectionBefore_, {});
   if (!isSelectedByOthers()) returnTo(*before);
-  document_.GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/true);
-  forEachManager(document_, [](DSDataSourceManager& sources) { sources.EndRefresh(true); });
 }
 
 // Somebody may have chosen another selection than the last viewer.
@@ -141,10 +117,7 @@ ErrorCode PrintExportJob::prepare(DataSourceUse& use, DSReportParameters& parame
           source, {.parameters = &parameters, .prompt = parameterPrompting && promptAgain_}))
     return e;
   use.Set(source);
-  if (isWhole) {
-    whole_.Set(source);
-    readsDatabase_ |= source && !source->HasUsableRecords();
-  }
+  if (isWhole) whole_.Set(source);
   if (!source) return QMSetError(error::dataSourceNotCreated);
   if (!how.read) return 0;
   std::optional<WholeReading> wholeOrNothing;

@@ -256,6 +256,7 @@ void DSDataSourceManager::bringBack(std::unique_ptr<FormerSources> former) {
 }
 
 void DSDataSourceManager::BeginRefresh() {
+  ResetAllSources();  // What is half read gives way to what was read before it.
   formerBeforeRefresh_ = std::move(former_);
   refreshed_ = setSourcesAside({});
   if (olapGrids_) gridsBeforeRefresh_ = std::exchange(olapGrids_, createOlapGridStore(document_));

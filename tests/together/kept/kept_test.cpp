@@ -30,7 +30,8 @@ class Series {
  public:
   static constexpr uint32_t kFirstWithBoxesAround = 100'000, kFirstWithAnyGroups = 200'000,
                             kFirstWithAnyTotals = 300'000, kFirstWithOpenedGroups = 400'000,
-                            kFirstWithParameters = 500'000, kFirstWithAnyParts = 600'000;
+                            kFirstWithParameters = 500'000, kFirstWithAnyParts = 600'000,
+                            kFirstWithLostFiles = 700'000;
   Series(const Application& application, uint32_t seed, bool tells)
       : application_(application),
         seed_(seed),
@@ -108,13 +109,16 @@ class Series {
     const auto usesBox = [](const StockDesign& design) {
       return design.crossTab || std::ranges::count(design.groups, "box");
     };
-    return !(kept_->hidesDetails && kept_->serverGroups) && design_.selection == kept_->selection &&
-           design_.rooms == kept_->rooms && design_.least == kept_->least &&
+    // Another value of a parameter takes another reading.
+    const bool isSelected = (!kept_->selection && design_.selection < kSelectionsWithoutParameter) ||
+                            (design_.selection == kept_->selection && design_.least == kept_->least);
+    return !(kept_->hidesDetails && kept_->serverGroups) && isSelected && design_.rooms == kept_->rooms &&
            design_.linksRoom == kept_->linksRoom && (usesBox(*kept_) || !usesBox(design_)) &&
            (kept_->tree || !design_.tree);
   }
-  // Few records come at once.
+  // Few records come at once. Those of a report without a selection were there.
   void noteWhetherAllCame() {
+    if (kept_ && !kept_->selection && hasAllThatItShows()) return;
     if (client::PageSource(shown_.report.get()).HasAllRecords()) kept_.reset();
   }
   // A viewer's selection that fails gives way to the one before.
@@ -154,6 +158,18 @@ class Series {
     if (pages != expected) return fail("group shows\n" + pages + "\ninstead of\n" + expected);
     if (kept_ != design_) noteWhetherAllCame();
   }
+  void openSubreport() {
+    const char* const name = design_.hasRoomOfShelf && chance_.oneIn(2) ? "Room" : "Rooms";
+    tell(std::string("open subreport ") + name);
+    std::string pages;
+    const std::string failure = failureOf([&] { pages = shown_.pagesOfSubreport(name); });
+    judge(failure, "", false);
+    if (!failure.empty() || isOpened_ || hasViewerSelected_) return;
+    static const SampleDatabase witness(BackEnd::Sqlite, kStock);
+    const StockReport fresh(application_, witness.server(), design_);
+    const std::string expected = fresh.pagesOfSubreport(name);
+    if (pages != expected) fail("subreport shows\n" + pages + "\ninstead of\n" + expected);
+  }
   void change(const StockDesign& now) {
     tell("change to " + now.text());
     if (kept_ && kept_->linksRoom && !now.linksRoom) kept_.reset();  // The same link is another one later.
@@ -163,12 +179,17 @@ class Series {
   uint32_t selections() const {
     return seed_ < kFirstWithParameters ? kSelectionsWithoutParameter : uint32_t(std::size(kSelections));
   }
+  // The last number whose first seed has been reached. So a seed means the same when kinds are added.
+  uint32_t since(std::initializer_list<std::pair<uint32_t, uint32_t>> numbers) const {
+    uint32_t reached = 0;
+    for (const auto& [first, number] : numbers)
+      if (seed_ >= first) reached = number;
+    return reached;
+  }
   void changeAny() {
     StockDesign now = design_;
-    switch (chance_.below(seed_ < kFirstWithAnyTotals    ? 7
-                          : seed_ < kFirstWithParameters ? 9
-                          : seed_ < kFirstWithAnyParts   ? 11
-                                                         : 17)) {
+    switch (chance_.below(
+        since({{0, 7}, {kFirstWithAnyTotals, 9}, {kFirstWithParameters, 11}, {kFirstWithAnyParts, 17}}))) {
       case 11: now.runs = !now.runs; break;
       case 12: now.alerts = !now.alerts; break;
       case 13: now.crossTab = !now.crossTab; break;
@@ -209,7 +230,7 @@ class Series {
     must(documentOf(shown_.report.get()).GetPrintExportJob(job));
     Variant bytes;
     const bool shows = job->RenderEPF({}, kSelections[selection], 1, &bytes, kCaller) == S_OK;
-    if (shows) hasViewerSelected_ = true;
+    if (shows && !(kept_ && !kept_->selection && hasAllThatItShows())) hasViewerSelected_ = true;
     if (!shows && isAway_ && !(kept_ && kept_->selection == selection)) return followSelection();
     judge(shows ? "" : "no page", shows ? wordsOfStream(bytes) + " / " : "", false);
   }
@@ -293,11 +314,16 @@ class Series {
   void moveDatabase() {
     isAway_ = !isAway_;
     tell(isAway_ ? "the database goes" : "the database comes back");
+    const std::string file = stock_.server(), elsewhere = file + ".away";
+    if (losesFile_) return std::filesystem::rename(isAway_ ? file : elsewhere, isAway_ ? elsewhere : file);
     stock_.execute(isAway_ ? "ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left"
                            : "ALTER TABLE gone RENAME TO goods; ALTER TABLE left RENAME TO rooms");
   }
   void step() {
-    switch (chance_.below(seed_ < kFirstWithOpenedGroups ? 16 : seed_ < kFirstWithAnyParts ? 19 : 22)) {
+    switch (chance_.below(since(
+        {{0, 16}, {kFirstWithOpenedGroups, 19}, {kFirstWithAnyParts, 22}, {kFirstWithLostFiles, 24}}))) {
+      case 22:
+      case 23: return openSubreport();
       case 21: return openWindow();
       case 19: return exportValues();
       case 20: return save(chance_.oneIn(2), chance_.oneIn(2), vr70FileFormat);
@@ -327,6 +353,7 @@ class Series {
   const TestFolder folder_{"/dev/shm"};
   const SampleDatabase stock_{BackEnd::Sqlite, kStock};
   StockDesign design_;
+  const bool losesFile_ = seed_ >= kFirstWithLostFiles && chance_.oneIn(2);  // else its tables
   StockReport shown_;
   std::optional<client::PageSource> window_;
   std::optional<StockDesign> kept_;  // that for which all records were read last
@@ -341,8 +368,8 @@ class Series {
 
 TEST_CASE("What was read is given up only when its successor is complete") {
   const Application application = Application::create();
-  forEachSeed({1, 32, 1047, 2044, 3017, 3067, 3083, 4006, 6125, 7037, 7231, 7278, 9182, 23395, 200262, 500087,
-               500699, 501008},
+  forEachSeed({1,    32,   1047, 2044,  3017,   3067,   3083,   4006,   6125,   7037,
+               7231, 7278, 9182, 23395, 200262, 500087, 500699, 501008, 610999, 710171},
               [&](uint32_t seed) {
                 Series series(application, seed, areSeedsAsked());
                 series.run(14);
@@ -431,4 +458,18 @@ TEST_CASE("Without its database, an opened report keeps the groups that its serv
     CHECK(opened.pages() == pages);
   }
   DialogScript::failures();  // The driver's own messages.
+}
+
+TEST_CASE("A viewer's selection chooses among the records that are there, and costs none of them") {
+  const Application application = Application::create();
+  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const StockReport shown(application, stock.server());
+  const std::string pages = shown.pages();
+  PrintExportJob* job = nullptr;
+  must(documentOf(shown.report.get()).GetPrintExportJob(job));
+  Variant page;
+  CHECK(job->RenderEPF({}, "{goods.price} < 9", 1, &page, kCaller) == S_OK);
+  stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
+  CHECK(job->RenderEPF({}, "{goods.price} > 9", 1, &page, kCaller) == S_OK);
+  CHECK(shown.pages() == pages);
 }

@@ -227,5 +227,18 @@ std::string StockReport::pagesOfGroup(size_t which) const {
   if (tree.groups.empty()) return "";
   return pagesOf(source, {pathText(tree.groups[which % tree.groups.size()].path)}, SIZE_MAX);
 }
+std::string StockReport::pagesOfSubreport(const std::string& name) const {
+  client::PageSource source(report.get());
+  for (int32_t number = 1;; ++number) {
+    const PageContent page = source.GetPage({}, number);
+    for (const PageSection& section : page.sections)
+      for (const PageObject& object : section.objects) {
+        if (object.kind != PageObject::Kind::Subreport) continue;
+        const auto view = source.GetViewAt({}, page, object.rect.topLeft() + Point{10, 10});
+        if (view && view->title == name) return pagesOf(source, view->name, SIZE_MAX);
+      }
+    if (page.isLast) return "";
+  }
+}
 
 }  // namespace vr

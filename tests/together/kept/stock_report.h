@@ -48,6 +48,8 @@ class StockReport {
   std::string pages(size_t most = SIZE_MAX) const;
   std::string pagesOfGroup(size_t which) const;  // What opens where somebody clicks on a group's name.
 
+  std::string pagesOfSubreport(const std::string& name) const;  // as a click on it opens them
+
   client::Report report;
 
  private:
