@@ -181,6 +181,8 @@ ErrorCode PFFormattedSubreportObject::formatPage(const FormatRequest& request, D
   const bool inColumns = GetSubreportOnPage().settings.kind != ReportKind::Columnar;
   DSDataSourceBase& around = *request.reader.GetDataSource();
   source.needsAllValues = around.needsAllValues;
+  // An earlier run may have been cancelled. A cancel of this one reaches the report around it too.
+  if (!around.IsCancelled()) source.SetCancelled(false, CancelScope::OnlyThis);
   if (auto e =
           builder.FormatSubreportPage(*start, {.size = {inColumns ? size_.cx : most, room},
                                                .lastChance = lastChance,
