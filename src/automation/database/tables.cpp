@@ -7,12 +7,11 @@
 #include "database/access/registry/driver_names.h"
 #include "output/print/print_export_job.h"
 #include "report/definition/change.h"
-#include "report/definition/formatted_report.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/table_edits.h"
 #include "report/document/report_document.h"
-#include "report/fields/bursting_field.h"
 #include "report/fields/database_field.h"
+#include "report/fields/design_columns.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
@@ -160,26 +159,8 @@ Status CMDatabaseTables::AddStoredProcedure(Ready, std::string location, const M
   return AddTable(proxy(), std::move(table));
 }
 
-// Whether the design uses a column of the table. The counts don't tell: the data of the last run use what
-// they were grouped by, also when the report has no such group any more.
 static bool isNeeded(RDReportDefinition& report, std::string_view table) {
-  const auto whole = makeRef<RDFormattedReport>(report);
-  QMThrowError(whole->Build(
-      {.highestLevel = UINT16_MAX, .withSummaries = true, .withPagePair = true, .keepCollected = true}));
-  FieldCollector fields;
-  whole->CollectUsedObjects(fields);
-  // An older report also counts these, which no page shows.
-  for (const auto& bursting : report.GetBurstingFields()) bursting->EnumerateFields(fields, kAllFields);
-  for (RDFormulaFieldDefinition* search : {report.GetRecordSearchFormula(), report.GetGroupSearchFormula()})
-    if (search) search->EnumerateFields(fields, kAllFields);
-  const auto isOfTable = [&](const RDFieldDefinition* field) {
-    auto* column = dynamic_cast<const RDDatabaseFieldDefinition*>(field);
-    return column && column->IsUsed() && column->GetTableAlias() == table;
-  };
-  return std::ranges::any_of(fields, [&](const RDFieldDefinition* field) {
-    auto* expression = dynamic_cast<const RDSQLExpressionFieldDefinition*>(field);
-    return expression ? std::ranges::any_of(expression->GetReferencedFields(), isOfTable) : isOfTable(field);
-  });
+  return std::ranges::count(ColumnsOfDesign(report), table, &RDDatabaseFieldDefinition::GetTableAlias) > 0;
 }
 
 // The data of the last run count the columns that they were read from. A subreport is run with its main

@@ -1,16 +1,20 @@
 // How the field manager's fields follow the database's columns, tables and parameters.
+#include "database/access/database_dialogs.h"
 #include "database/access/opened_database.h"
 #include "database/access/server/clause_text.h"
 #include "database/definition/database_definition.h"
+#include "platform/window/application.h"
 #include "report/bands/layout_edits.h"
 #include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"
+#include "report/fields/design_columns.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/parameter_field.h"
 #include "report/fields/special_fields.h"
 #include "report/fields/sql_expression.h"
+#include "report/fields/uncounted_columns.h"
 #include "report/needs/automation.h"
 #include "report/sources/data_source_manager.h"
 
@@ -36,6 +40,13 @@ void renameInSQLExpressions(RDFieldManager& fields, std::vector<SQLRenamedColumn
   for (auto& [before, now] : columns)
     before.isOnlyOne = areListed && !hasColumnElsewhere(tables, before.table, before.name);
   rewriteSQLExpressions(fields, [&](std::string_view text) { return SQLWithColumnsRenamed(text, columns); });
+}
+
+bool isHeldByRecordsAlone(const RDDatabaseFieldDefinition& field,
+                          std::span<const RDDatabaseFieldDefinition* const> ofDesign,
+                          std::span<const FieldReference> uncounted) {
+  return field.GetHoldCount() > 0 && !std::ranges::count(ofDesign, &field) &&
+         std::ranges::none_of(uncounted, [&](const FieldReference& use) { return use.Is(&field); });
 }
 
 }  // namespace
@@ -89,7 +100,16 @@ bool RDFieldManager::OnColumnChanged(DBFieldHandle handle, const DBColumnInfo* b
 bool RDFieldManager::MapFields(std::vector<DBFieldMapItem>& fields, const DBTableRecord& stored,
                                const DBTableRecord& current) {
   RDReportDocument* document = report_ ? report_->GetDocument() : nullptr;
-  return document && mapFieldsByEvent(*document, fields, stored, current);
+  if (!document) return false;
+  if (mapFieldsByEvent(*document, fields, stored, current)) return true;
+  if (hasDisplay()) return false;  // The user may map what an unused formula names.
+  const std::vector<FieldReference> uncounted = useUncountedColumns(*report_);
+  const std::vector<const RDDatabaseFieldDefinition*> columns = ColumnsOfDesign(*report_);
+  return std::ranges::all_of(fields, [&](const DBFieldMapItem& item) {
+    if (item.mappedTo) return true;
+    const RDDatabaseFieldDefinition* field = findColumnField(stored.name, item.name);
+    return field && isHeldByRecordsAlone(*field, columns, uncounted);
+  });
 }
 
 // Columns may take each other's names. So their fields are found before any is renamed, and texts first name

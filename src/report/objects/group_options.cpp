@@ -390,6 +390,7 @@ void RDGroupOptions::OnDependencyChanged(QMObject* source, int32_t hint, intptr_
     if (hint == HintDeleted) {
       follow(nullptr);
       conditionField_.Set(nullptr);
+      orderFormula_.Set(nullptr);  // Nothing could compile it once its column has gone.
     }
     if (hint == HintGroupConditionChanged && attached_ && nameField_)
       nameField_->NotifyDependents(hint, value);

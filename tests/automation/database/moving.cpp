@@ -227,6 +227,35 @@ TEST_CASE("Where nobody can be asked, a client hears which column its report has
   }
 }
 
+// The records of the last run still have the column.
+TEST_CASE("Where nobody can be asked, a report that has lost a column which it no longer shows prints") {
+  if (hasDisplay()) return;
+  for (const bool asGroup : {false, true}) {
+    CAPTURE(asGroup);
+    const SampleDatabase file(BackEnd::Sqlite, kShop);
+    const TestReport report;
+    REQUIRE(ClientTables(report.document()).add("orders", file) == S_OK);
+    const auto client = handleOf<client::Report>(report.document());
+    const client::Section details = client.Sections()["D"];
+    details.AddFieldObject("{orders.id}", 0, 0);
+    if (asGroup)
+      client.AddGroup(0, client.Database().Tables()[1].Fields().GetItemByName("amount"), vrGCAnyValue,
+                      vrAscendingOrder);
+    else
+      details.AddFieldObject("{orders.amount}", 3000, 0).setName("Amount");
+    client.ReadRecords();
+    if (asGroup)
+      client.DeleteGroup(1);
+    else
+      details.DeleteObject("Amount");
+
+    file.execute("ALTER TABLE orders DROP amount");
+    CHECK(failureOf([&] { client.Database().Verify(); }) == "");
+    CHECK(failureOf([&] { client.ReadRecords(); }) == "");
+    CHECK(client.PrintingStatus().NumberOfRecordSelected() == 3);
+  }
+}
+
 TEST_CASE("Where nobody can be asked, a report prints without the values that a parameter offered") {
   if (hasDisplay()) return;
   const SampleDatabase file(BackEnd::Sqlite, kShop);

@@ -1,0 +1,14 @@
+// The columns that a report's design uses. Their counts don't tell: the records of the last run also hold on
+// to what they were read and grouped by, when the report has no use for it any more.
+#pragma once
+#include <vector>
+
+namespace vr {
+
+class RDDatabaseFieldDefinition;
+class RDReportDefinition;
+
+// Those of its SQL expressions are among them. Throws what fails.
+std::vector<const RDDatabaseFieldDefinition*> ColumnsOfDesign(RDReportDefinition&);
+
+}  // namespace vr
