@@ -186,6 +186,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
 
   // ---- saved_walk.cpp
   ErrorCode walkSavedRecords(const Goal&);
+  bool raisesBeforeTotals() const;
   ErrorCode evaluateAndSelect(const Goal&);
   ErrorCode walkAsRead(const RecordWork&, const Goal&, bool& whole);
   ErrorCode indexSavedRecords(const Goal&);

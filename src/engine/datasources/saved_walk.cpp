@@ -1,6 +1,6 @@
 // Making use of saved records again, after the report has changed or they were read from a file:
 //
-//   evaluateAndSelect   all of them as they were read: formulas, selection, and totals that need them all
+//   evaluateAndSelect   all of them as they were read: formulas, selection, alerts, totals that need them all
 //   indexSavedRecords   orders each page
 //   totalThroughView    the selected ones in their final order, as far as somebody wants them
 #include "engine/analysis/report_analysis.h"
@@ -58,7 +58,9 @@ ErrorCode DSDataSource::walkSavedRecords(const Goal& goal) {
     return alive && !cancelled_ && !stopAfterChange_;
   };
   if (auto e = view_.Prepare()) return e;
-  if (!state_.formulasComplete || !state_.viewComplete || (!state_.totalsComplete && state_.allFirst))
+  const bool totalsAnew = !state_.totalsComplete && !state_.added;
+  if (!state_.formulasComplete || !state_.viewComplete || (!state_.totalsComplete && state_.allFirst) ||
+      (totalsAnew && raisesBeforeTotals()))
     if (auto e = evaluateAndSelect(goal)) return QMSetError(error::savedRecordsPassFailed, e);
   if (goesOn() && !state_.indexComplete)
     if (auto e = indexSavedRecords(goal)) return QMSetError(error::savedRecordsNotIndexed, e);
@@ -67,11 +69,17 @@ ErrorCode DSDataSource::walkSavedRecords(const Goal& goal) {
   return 0;
 }
 
+// An alert tells of the first record that was read, also where the records are totalled in another order.
+bool DSDataSource::raisesBeforeTotals() const {
+  return !saved_->IsUnsorted() && !planTaking({.alerts = true}).alerts.empty();
+}
+
 ErrorCode DSDataSource::evaluateAndSelect(const Goal& goal) {
   const bool evaluates = !state_.formulasComplete, selects = !state_.viewComplete,
              totals = !state_.totalsComplete && state_.allFirst;
-  // If the view is still to be totalled, that raises the alerts.
-  const bool raises = (totals || state_.totalsComplete) && !planTaking({.alerts = true}).alerts.empty();
+  // Where the view is still to be totalled in that order, that raises the alerts.
+  const bool raises = (totals || state_.totalsComplete || !saved_->IsUnsorted()) &&
+                      !planTaking({.alerts = true}).alerts.empty();
   if (evaluates) {
     if (auto e = resetFormulas()) return e;
     if (auto e = saved_->ResetFormulaRecords(layout_.whileReadingLength)) return e;
@@ -158,7 +166,7 @@ ErrorCode DSDataSource::totalThroughView(const Goal& goal) {
     if (auto e = createTotaller(true)) return e;
     state_.added = state_.passed = 0;
   }
-  const RecordTaking taking = planTaking({.totals = true, .alerts = true});
+  const RecordTaking taking = planTaking({.totals = true, .alerts = saved_->IsUnsorted()});
   const DataSourceWatch alive(this);
   ReadingPace pace;
   const uint32_t total = view_.GetRecordCount();

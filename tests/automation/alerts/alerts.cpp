@@ -149,6 +149,24 @@ TEST_CASE_FIXTURE(WatchedReport, "A condition on records takes the place of one 
   CHECK(messageOf(alert) == "20");
 }
 
+TEST_CASE_FIXTURE(WatchedReport,
+                  "An alert tells of the first record that was read, in whatever order they are shown") {
+  test.sortBy("O.Amount", vrDescendingOrder);
+  const ReportAlert alert = alerts.Add("Large", "", true, "{O.Amount} > 10", "ToText ({O.Id}, 0)");
+  const std::function<void()> changes[] = {
+      [] {},
+      [&] { alerts.Add("Other", "", true, "False"); },
+      [&] { report.setRecordSelectionFormula("{O.Id} <> 3"); },
+      [&] { test.addGroup(test.field("O.City")); },
+  };
+  for (size_t i = 0; i < std::size(changes); ++i) {
+    INFO(i);
+    changes[i]();
+    report.ReadRecords();
+    CHECK(messageOf(alert) == "10");
+  }
+}
+
 TEST_CASE_FIXTURE(WatchedReport, "By position, the alerts of subreports follow the report's own") {
   const client::Report inner = addSubreport();
   const ReportAlert ofInner = inner.ReportAlerts().Add("Inner", "Third order", true, "{I.Id} = 3");
