@@ -267,6 +267,10 @@ void DSDataSourceManager::EndRefresh(bool takesBack) {
   std::unique_ptr<OlapGridValues> grids = std::move(gridsBeforeRefresh_);
   if (!takesBack) return;
   if (before) bringBack(std::move(before));
+  // The report around them let go of them when they were set aside, and a single group that it shows next is
+  // not to be their last user.
+  if (document_.IsSubreport())
+    for (const Entry& entry : entries_) entry.source->keep = 1;
   former_ = std::move(former);
   if (grids) olapGrids_ = std::move(grids);
 }
