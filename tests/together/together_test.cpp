@@ -636,6 +636,10 @@ class Together {
       checkJumps(opened, pages, seed);
       CHECK(difference(pagesOf(opened), pages) == "");
       CHECK(difference(openedFrom(opened, contents, seed), views) == "");
+      if (!withData) continue;
+      opened.DiscardSavedData();
+      setParameters(opened);  // Their values have gone with the records.
+      CHECK(difference(pagesOf(opened), pages) == "");
     }
   }
 
