@@ -1,5 +1,7 @@
-// Random programs in both syntaxes, with nested loops, exits and side effects in operands. They come to what
-// a plain interpreter makes of them.
+// Random programs in both syntaxes, with nested loops, choices, exits, arrays and side effects in operands.
+// They come to what a plain interpreter makes of them.
+#include <array>
+#include <climits>
 #include <cmath>
 
 #include "support/formula_outcome.h"
@@ -19,6 +21,7 @@ constexpr const char* kVariables[] = {"a", "b", "i", "k"};
 
 struct ProgramState {
   double values[std::size(kVariables)] = {};
+  std::array<double, 3> elements = {};  // of the array x, which has at least these
   int stepsLeft = 2000;
 
   double step(double result = 0) {
@@ -122,7 +125,17 @@ class ProgramMaker {
   P statement(int depth) {
     const uint32_t which = chance_.below(std::size(kVariables));
     const std::string assigned = kVariables[which] + std::string(isBasic_ ? " = " : " := ");
-    switch (depth > 0 ? chance_.below(7) : 0) {
+    switch (depth > 0 ? chance_.below(10) : 0) {
+      case 7: return selection(depth);
+      case 8: {
+        const P test = truth(depth - 1), body = statement(0), otherwise = statement(0);
+        return {isBasic_ ? "If " + test.text + " Then " + body.text + " Else " + otherwise.text
+                         : "if " + test.text + " then " + body.text + " else " + otherwise.text,
+                [=](S& state) {
+                  return test.run(state) ? body.run(state) : otherwise.run(state);
+                }};
+      }
+      case 9: return arrayStep(depth, which, assigned);
       case 1: {
         const P test = truth(depth - 1), body = block(depth - 1);
         return {isBasic_ ? "If " + test.text + " Then\n" + body.text + "\nEnd If"
@@ -151,6 +164,57 @@ class ProgramMaker {
     const P value = number(depth - 1);
     return {assigned + value.text, [=](S& state) {
               return state.values[which] = value.run(state);
+            }};
+  }
+
+  // The first case that has the value counts, and the value is computed once.
+  P selection(int depth) {
+    const P value = number(depth - 1);
+    std::string text = isBasic_ ? "Select Case " + value.text + "\n" : "select " + value.text;
+    struct Case {
+      int from, to;
+      P body;
+    };
+    std::vector<Case> cases;
+    for (uint32_t left = 1 + chance_.below(3); left; --left) {
+      const int from = int(chance_.below(9)), length = int(chance_.below(4));
+      cases.push_back({from, length == 3 ? INT_MAX : from + length, block(depth - 1)});
+      const std::string first = std::to_string(from);
+      const std::string labels = length == 3   ? "is >= " + first
+                                 : length == 2 ? first + " to " + std::to_string(from + 2)
+                                 : length      ? first + ", " + std::to_string(from + 1)
+                                               : first;
+      text += isBasic_ ? "Case " + labels + "\n" + cases.back().body.text + "\n"
+                       : " case " + labels + ": (" + cases.back().body.text + "; 0)";
+    }
+    const P otherwise = block(depth - 1);
+    text +=
+        isBasic_ ? "Case Else\n" + otherwise.text + "\nEnd Select" : " default: (" + otherwise.text + "; 0)";
+    return {text, [=](S& state) {
+              const double now = value.run(state);
+              for (const Case& c : cases)
+                if (now == c.from || now == c.to || (now > c.from && now < c.to)) return c.body.run(state);
+              return otherwise.run(state);
+            }};
+  }
+
+  // Stores into an element, perhaps of an array that has just got another size, and reads another one.
+  P arrayStep(int depth, uint32_t which, const std::string& assigned) {
+    const P value = number(depth - 1);
+    const size_t size = 3 + chance_.below(4), to = chance_.below(3), from = chance_.below(3);
+    const bool sizes = chance_.oneIn(2), keeps = chance_.oneIn(2);
+    const char open = isBasic_ ? '(' : '[', close = isBasic_ ? ')' : ']';
+    auto element = [&](size_t index) {
+      return std::string("x") + open + std::to_string(index) + close;
+    };
+    const std::string next = isBasic_ ? "\n" : "; ";
+    std::string text;
+    if (sizes) text = std::string("redim ") + (keeps ? "preserve " : "") + element(size) + next;
+    text += element(to + 1) + (isBasic_ ? " = " : " := ") + value.text + next + assigned + element(from + 1);
+    return {isBasic_ ? text : "(" + text + ")", [=](S& state) {
+              if (sizes && !keeps) state.elements = {};
+              state.elements[to] = value.run(state);
+              return state.values[which] = state.elements[from];
             }};
   }
 
@@ -228,7 +292,9 @@ TEST_CASE("A program does what it says, whatever stands within what") {
     } catch (const TooLong&) {
       return;
     }
-    std::string declared, result, expected;
+    std::string declared =
+        syntax == FLSyntax::Basic ? "Dim x (3) As Number\n" : "local numberVar array x; redim x[3]; ";
+    std::string result, expected;
     for (size_t i = 0; i < std::size(kVariables); ++i) {
       const std::string name = kVariables[i];
       declared +=
