@@ -38,7 +38,9 @@ DSGroupSubtotalInfo::DSGroupSubtotalInfo(const DSTotallerInfo& totaller, uint16_
                                          const RDGroupOptions& options)
     : DSSubtotalInfo(totaller, level),
       options_(options),
-      orderFormula_(nullptr, options.GetSpecifiedOrderFormula(), CountedAs::Hold) {
+      orderFormula_(nullptr, options.GetSpecifiedOrderFormula(), CountedAs::Hold),
+      nameFormula_(nullptr, NamingFormulaOf(options), CountedAs::Hold) {
+  options_.SetGroupNameFormula(nullptr);
   auto orderOf = [&](const RDFieldDefinition* field) {
     return ValueOrder{field ? field->GetValueType() : FieldType::Unknown, uint16_t(options.GetCondition()),
                       options.GetSortDirection() == vrDescendingOrder, totaller.GetStringCompare()};
@@ -56,7 +58,7 @@ RDFieldDefinition* DSGroupSubtotalInfo::GetSecondField() const {
 }
 
 RDFormulaFieldDefinition* DSGroupSubtotalInfo::GetNameFormula() const {
-  return NamingFormulaOf(options_);
+  return nameFormula_.get();
 }
 
 bool DSGroupSubtotalInfo::IsDiscarded(const void* value) const {

@@ -28,6 +28,9 @@ bool hasSameNames(const RDValueRangeList* a, const RDValueRangeList* b) {
 
 DSGroupOptionsSnapshot::DSGroupOptionsSnapshot(const RDGroupOptions& options) : options_(options) {
   takeCompiledForms();
+  // The copy would count it as used by the report, which may give it up.
+  storedName_.Set(options_.GetGroupNameFormula());
+  options_.SetGroupNameFormula(nullptr);
 }
 
 void DSGroupOptionsSnapshot::takeCompiledForms() {
@@ -77,7 +80,9 @@ ErrorCode DSGroupOptionsSnapshot::SaveTSLV(QMTSLVStream& stream) {
   if (!report) return QMSetError(error::notSupported);
   StoredGroup group{report->GetAreaPairIndex(options_.GetLinkedOwner())};
   if (auto e = writeRecord(stream, group, kGroupForm)) return e;
-  if (auto e = options_.SaveToStream(stream)) return e;
+  RDGroupOptions stored = options_;  // A loaded snapshot's still have their formula.
+  if (storedName_ && storedName_->IsUsed()) stored.SetGroupNameFormula(storedName_.get());
+  if (auto e = stored.SaveToStream(stream)) return e;
   return writeMark(stream, kSnapshotEnd);
 }
 

@@ -14,7 +14,8 @@ class DSGroupOptionsSnapshot : public QMObject {
   DSGroupOptionsSnapshot() = default;  // Makes an empty one, to be filled by reading.
   explicit DSGroupOptionsSnapshot(const RDGroupOptions&);
 
-  const RDGroupOptions& GetOptions() const { return options_; }  // a copy; GetLinkedOwner is the group's
+  // A copy. GetLinkedOwner is the group's, and the formula for the name may be missing.
+  const RDGroupOptions& GetOptions() const { return options_; }
   // Whether the group has other members now, or its named groups are others.
   bool IsChanged(const RDGroupOptions& now, const ChangedFormulas&) const;
   bool IsTopNChanged(const RDGroupOptions& now) const;
@@ -33,6 +34,7 @@ class DSGroupOptionsSnapshot : public QMObject {
 
   RDGroupOptions options_;
   CompiledCopy orderFormula_, nameFormula_;
+  FormulaReference storedName_{nullptr, CountedAs::Nothing};  // It ends when the report gives it up.
 };
 
 }  // namespace vr

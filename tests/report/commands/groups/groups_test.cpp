@@ -17,6 +17,7 @@
 #include "support/cross_tab.h"
 #include "support/edits/edited_report.h"
 #include "support/formula_total.h"
+#include "support/page_words.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -150,6 +151,45 @@ TEST_CASE("the name of a new group on numbers has room for the text that a formu
   must(report.submit<InsertGroupCommand>(NewGroup{options, true, false, true}));
   RDReportObject& name = *report.section(AreaKind::Group, true).GetObjects()[0];
   CHECK(name.GetWidth() > sizeOfNewField(report.definition(), *name.GetFieldDefinition()).cx);
+}
+
+TEST_CASE("the records of the last run keep nothing in a stored report whose group is undone") {
+  const std::pair<std::string, std::function<void(EditedReport&, RDGroupOptions&)>> kGroups[] = {
+      {"plain",
+       [](auto&, auto&) {
+       }},
+      {"called by a formula",
+       [](auto& report, auto& options) {
+         options.SetGroupNameFormula(&report.addFormula("GroupNameFormula", "'No ' + ToText({Orders.Id}, 0)",
+                                                        {FLFormulaKind::AnonymousTyped}));
+         options.groupNameSource = RDGroupOptions::kNameFromFormula;
+       }},
+      {"named groups",
+       [](auto&, auto& options) {
+         options.SetSortDirection(vrSpecifiedOrder);
+         const RDValueRangeList named{.ranges = {{"The first", "{Orders.Id} < 2"}}};
+         options.SetSpecifiedGroups(&named);
+       }},
+  };
+  for (const auto& [name, change] : kGroups) {
+    CAPTURE(name);
+    EditedReport report(EditedKind::New);
+    const std::string before = report.stored();
+    {
+      RDGroupOptions options(&report.field("Orders.Id"));
+      change(report, options);
+      must(report.document().SubmitCommand(
+          std::make_unique<InsertGroupCommand>(report.document(), NewGroup{options, true, false, true})));
+    }
+    PageWords preview;  // It keeps the records.
+    const std::string after = report.stored(), pages = preview.ofReport(report.document());
+    CHECK(pages != "");
+    must(report.document().Undo());
+    CHECK((report.stored() == before));
+    must(report.document().Redo());
+    CHECK((report.stored() == after));
+    CHECK(preview.ofReport(report.document()) == pages);
+  }
 }
 
 TEST_CASE("the name of a new group on numbers has room for the names of its named groups") {
