@@ -8,11 +8,12 @@
 class DesignHost {
  public:
   virtual ~DesignHost() = default;
-  // The one door for calls that edit. A failure is told, and leaves the window as it was; the answer is false
-  // then.
+  // All calls that edit the report go through here. The user is told of a failure, the window stays as it
+  // was, and the answer is false.
   virtual bool run(const std::function<void()>& work) = 0;
   virtual void tell(const std::string& news) {}  // below the report, until the next command
-  // Of a text in place. Whatever works on the report or its fields calls it first.
+  // Ends the editing of a text in its place on the surface. Whatever works on the report or its fields calls
+  // this first.
   virtual void endEditing() {}
   // The "data" of those members that look for tables.
   virtual vr::client::Object project() const { return {}; }

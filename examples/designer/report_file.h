@@ -19,7 +19,8 @@ class ReportFile {
   bool isChanged() const;
   bool isUntouched() const { return path_.empty() && !isChanged(); }
 
-  // They answer false when the user has cancelled, and throw a Failure when the file cannot be written.
+  // The next three answer false when the user has cancelled, and throw a Failure when the file cannot be
+  // written.
   bool save(vr::CWnd& window);
   bool saveAs(vr::CWnd& window);
   bool mayClose(vr::CWnd& window);  // asks whether to save what has changed

@@ -309,7 +309,7 @@ class FLFormulaInterface : public QMObject {
     return error::notImplemented;
   }
 
-  // They end in the reverse order.
+  // The members end in the reverse order.
   std::unique_ptr<FLUserFunctionLibraries> libraries_;
   std::unique_ptr<FLFormulaVariableManager> variables_;
   std::unique_ptr<FLEvaluatorHolder> evaluatorHolder_;

@@ -126,8 +126,8 @@ struct IOlapDimension : OlapInterface {
   virtual HRESULT GetFirstChild(IOlapMember*, int16_t filtered, IOlapMember**) = 0;
   virtual HRESULT GetNextSibling(IOlapMember*, int16_t filtered, IOlapMember**) = 0;
   virtual HRESULT unused13() { return kUnused; }
-  // Both "Region, Level 1" and "Region, Gen 2" name generation 2. The server driver's columns have these
-  // names: the first holds the names of the members, the second their aliases.
+  // Names of generations: both "Region, Level 1" and "Region, Gen 2" mean generation 2. The server driver's
+  // columns have these names: the first holds the names of the members, the second their aliases.
   virtual HRESULT ParseGenerationName(const char16_t* name, int16_t* generation, int16_t* isLevel) = 0;
   virtual HRESULT GetGenerationName(int16_t generation, int16_t asLevel, BSTR*) = 0;
 

@@ -12,7 +12,7 @@ namespace vr {
 
 class QMTSLVStream;
 
-// The one object with V's defaults.
+// The shared object that has V's defaults.
 template <class V>
 const std::shared_ptr<const V>& sharedDefaults() {
   static const std::shared_ptr<const V> defaults = std::make_shared<V>();

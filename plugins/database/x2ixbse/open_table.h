@@ -12,7 +12,7 @@ namespace vr::xbase {
 // Every call throws Failure, or CFileException.
 class OpenTable {
  public:
-  // Both files must be there. Without a memo path the table has no memos.
+  // The table's file and its memo file must be there. Without a memo path the table has no memos.
   OpenTable(std::string path, const char* memoPath);
 
   struct Request {

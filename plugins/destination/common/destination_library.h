@@ -22,7 +22,7 @@ struct ExportedFile {
   bool isInPlace;        // It was written where it stays.
 };
 
-// Both functions may throw ExportFailure.
+// The two functions may throw ExportFailure.
 struct DestinationLibrary {
   uint32_t nameId;  // of its display name in the resources
   OptionsForm options;

@@ -3,8 +3,8 @@
 
 namespace vr {
 
-// Both ask how values look and whether columns have names, the second also what stands between and around
-// values. They throw kExportCancelled.
+// Both dialogs ask how values look and whether columns have names, the second also what stands between and
+// around values. They throw kExportCancelled.
 FormatOptions askForValueLines(CWnd* parent, const ExportReportInfo&, const OptionsForm&);
 FormatOptions askForSeparators(CWnd* parent, const ExportReportInfo&, const OptionsForm&);
 

@@ -60,7 +60,7 @@ class Workbook {
   // Formats are known by the look, and live as long as this.
   lxw_format* formatOf(const CellLook&);
   lxw_format* wrapping(lxw_format*);  // the same look, with lines that end where they do in the text
-  // The one in which a heading or a name shows all its words: where its row has no room, it goes on in
+  // The format in which a heading or a name shows all its words: where its row has no room, it goes on in
   // further lines. `widens`: the column gets as wide as its longest word, within reason.
   lxw_format* formatForLabel(std::string_view, uint16_t column, lxw_format*, const TextRoom&, bool widens);
 

@@ -34,7 +34,7 @@ struct Document : EngineDocument {
 
   // ---- View (view_*.cpp)
   void redraw();  // Lets the window of the default device paint its text again.
-  // These draw on the context that was set for drawing, else on the default device.
+  // Drawing goes to the context that was set for drawing, else to the default device.
   void erase();
   void display();
   // The modifiers are kEngineExtend and kEngineWords. A drag by words keeps the one where it began.

@@ -25,7 +25,7 @@ class TextView {
   };
   // Where two lines meet, `asBegin` takes the offset for the beginning of the second one.
   LinePlace lineAt(int32_t offset, bool asBegin = true) const;
-  // These take what lies outside of the text for its first or its last line.
+  // A number or a height outside of the text finds its first or its last line.
   LinePlace lineByNumber(int32_t number) const;
   LinePlace lineAtHeight(int64_t y) const;
 

@@ -13,7 +13,7 @@ class CMReportAlertInstance : public Faces<CMReportAlertInstance, ServedWrapper,
   const std::string& AlertMessage() const { return about<RDReportAlert>().GetRaisedMessage(); }
 };
 
-// One if the alert was raised, else none. One that is gone was not.
+// The times that an alert was raised: one instance or none. An alert that was deleted has none.
 class CMReportAlertInstances : public Collection<CMReportAlertInstances, IReportAlertInstances> {
  public:
   using Collection::Collection;

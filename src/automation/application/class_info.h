@@ -10,7 +10,7 @@ namespace vr {
 
 struct IProvideDynamicClassInfo : IProvideClassInfo {
   static constexpr GUID iid{"468CFB80-B4F9-11CF-80DD-00AA00614895"};
-  // Both may be null. The cookie is another one after each change of the members.
+  // Both results may be null. The cookie is another one after each change of the members.
   virtual HRESULT GetDynamicClassInfo(ITypeInfo**, uint32_t* cookie) = 0;
   virtual HRESULT FreezeShape() = 0;
 };

@@ -104,7 +104,7 @@ class RDChartObjectProxy : public Faces<RDChartObjectProxy, ChartStyleProxy, IGr
   Kept<CMObjectSummaryFieldDefinitions> SummaryFields() const;
   Result<RDReportObject*> CrossTabObject() const;
 
-  // These are for charts of records; others answer E_INVALIDARG. Conditions count from 1.
+  // The conditions of a chart of records; other charts answer E_INVALIDARG. Conditions count from 1.
   bool EnableForEachRecord() const;
   void SetEnableForEachRecord(Ready, bool);  // The conditions go.
   bool EnableSummarizeValues() const;

@@ -111,7 +111,8 @@ constexpr FormatProperty<NumericFormatCopy, Member, Setter> numeric(std::optiona
                                                                     Departing after) {
   return {.formula = formula, .after = after, .need = Need::Object};
 }
-// The other formats alike: dateFormat<&RDDateFieldFormatInstance::order>(DateAttribute::Order, Departs).
+// Properties of the other formats are written in the same way:
+// dateFormat<&RDDateFieldFormatInstance::order>(DateAttribute::Order, Departs).
 template <auto Member>
 constexpr FormatProperty<FieldFormatPart<&RDFieldFormat::common, CommonAttribute>, Member> commonFormat(
     CommonAttribute formula, Departing after) {

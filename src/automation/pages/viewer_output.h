@@ -14,7 +14,7 @@ class ViewerOutput : public Faces<ViewerOutput, ViewerBody, IVantrelViewerOutput
  public:
   using Faces::Faces;
   HRESULT Output(const std::string& view);  // prints it
-  // The others are the report's own.
+  // The remaining members are those of the report.
   HRESULT SetDialogParentWindow(Idle, int32_t window);
   bool EnableParameterPrompting() const;
   void SetEnableParameterPrompting(Idle, bool);

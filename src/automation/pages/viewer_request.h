@@ -27,7 +27,8 @@ class PromptingInfo {
  public:
   PromptingInfo() = default;
   PromptingInfo(ServedBody&, const VARIANT&);
-  // They become the current values. A name that no parameter has is error::invalidParameterValues.
+  // Makes these values the report's current ones. A name that no parameter has is
+  // error::invalidParameterValues.
   void Apply(RDReportDocument&) const;
 
  private:

@@ -5,7 +5,8 @@
 
 namespace vr {
 
-// It belongs to the event for which it was made. During the rest of the run it answers false.
+// This information belongs to the event for which it was made. During the rest of the run all answers are
+// false.
 class CMFormattingInfo : public Faces<CMFormattingInfo, ServedWrapper, IFormattingInfo> {
  public:
   using Faces::Faces;

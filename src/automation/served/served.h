@@ -45,8 +45,8 @@ void clear(Out* out) {
   if constexpr (std::is_pointer_v<Out> && !std::is_same_v<Out, BSTR>) *out = nullptr;
 }
 
-// These depend on the class that declares the function, not on the face. So what many objects share is
-// compiled once.
+// The templates below depend on the class that declares the function, not on the face, so that what many
+// objects share is compiled once.
 template <class F, class C, class... Raw>
 HRESULT callFunction(const GUID& iid, ServedBody& body, C& owner, F function, Raw... raw) {
   using Function = FunctionOf<F>;

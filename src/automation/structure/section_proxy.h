@@ -66,7 +66,7 @@ class RDSectionProxy : public Faces<RDSectionProxy, ProxyOf<RDSection, SectionEv
   Added AddUnboundFieldObject(Ready, VRFieldValueType, int32_t left, int32_t top);
   // A formatted text has paragraphs where the text has line ends.
   Added AddTextObject(Ready, const std::string&, int32_t left, int32_t top, std::optional<bool> formatted);
-  // These two may end in a later section.
+  // A line or a box may end in a later section.
   Added AddLineObject(Ready, int32_t left, int32_t top, int32_t right, int32_t bottom,
                       const std::optional<SectionArgument>& end);
   Added AddBoxObject(Ready, int32_t left, int32_t top, int32_t right, int32_t bottom,

@@ -55,8 +55,8 @@ struct ChartLook {
   const ChartValueAxis& axis(StyleAxis axis) const { return axes[size_t(axis)]; }
   ChartValueAxis& axis(StyleAxis axis) { return axes[size_t(axis)]; }
 
-  // These three are kept as the graph has them. The steps in between count as the next smaller size, for
-  // markers as the middle one.
+  // Sizes of pies, bars and markers, as the graph has them. What lies between two sizes of the object model
+  // counts as the smaller one; for markers, as the middle size.
   VRPieSize pieSize = vrLargePieSize;
   int32_t barPercentage = 81, markerWidth = 750;
   VRBarSize GetBarSize() const;

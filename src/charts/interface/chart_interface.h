@@ -1,9 +1,9 @@
-// The one way from charts to the chart engine. A report's document has one:
+// All that the report does with the chart engine goes through this class. A report's document has one:
 // RDReportDocument::GetChartInterface.
 //
-// It keeps no chart. All that is said of "the graph" means the current one, which the caller sets first:
-// usually the graph of a style. Without the engine's library there are no graphs. Then all of this does
-// nothing, and answers null, false or error::notSupported.
+// The interface keeps no chart. All that is said of "the graph" means the current one, which the caller sets
+// first: usually the graph of a style. Without the engine's library there are no graphs. Then all of this
+// does nothing, and answers null, false or error::notSupported.
 #pragma once
 #include <array>
 #include <memory>

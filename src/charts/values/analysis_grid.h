@@ -30,7 +30,7 @@ class DSAnalysisGrid : public QMRefObject {
   size_t GetSeriesCount() const { return series_.names.size(); }
   const std::string& GetGroupName(size_t group) const { return groups_.at(group); }
   const std::string& GetSeriesName(size_t series) const { return series_.at(series); }
-  // These append one even if there is another of its name.
+  // AddGroup and AddSeries append a name even if it is there already.
   size_t AddGroup(std::string_view name) { return groups_.Append(name); }
   size_t AddSeries(std::string_view name) { return series_.Append(name); }
   std::optional<size_t> FindGroup(std::string_view name) const { return groups_.Find(name); }

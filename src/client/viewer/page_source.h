@@ -50,7 +50,8 @@ class PageSource {
   static bool MayOpenAt(const ReportViewName& shown, const PageContent&, Point);
   void Refresh();  // reads the records again, and asks for the parameters' values
 
-  // These ask the user how. The main report and its groups can be printed, but no subreport by itself.
+  // Print and Export ask the user how. The main report and its groups can be printed, but no subreport by
+  // itself.
   static bool CanPrint(const ReportViewName& view) { return view.subreport.empty(); }
   void Print(const ReportViewName&, HWND parent);
   void Export(const ReportViewName&, HWND parent);

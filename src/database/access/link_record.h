@@ -35,7 +35,8 @@ struct DBLinkRecord {
   // The sum of the lengths of the from-fields.
   uint32_t FromLength() const;
 
-  // These answer whether they changed something. Clearing between tables on one server always counts.
+  // Setting and clearing answer whether something has changed. Clearing between tables on one server always
+  // counts.
   bool SetIndexChoice(uint16_t number);
   bool ClearIndexChoice();
   // Lists the to-table's indexes whose keys, one index after the other, are exactly these fields, as far as

@@ -115,7 +115,8 @@ class DBOpenedDatabase {
   bool HasDocument() const { return document != nullptr; }
   uint32_t documentId = 0;
   std::string dictionaryOpenText;  // What the dictionary's file had to be opened with, if anything.
-  // They stand in for a dictionary that could not be opened. While there are any, nothing can be read.
+  // Descriptions of fields that stand in for a dictionary that could not be opened. While there are any,
+  // nothing can be read.
   std::vector<DBInfoFieldRef> infoFieldRefs;
 
   // In this mode a query with parameters is not run only to learn its columns.

@@ -28,7 +28,7 @@ FieldType DBParameterFieldType(const DBParamDesc&);
 struct DBParameterSync {
   bool mayPrompt = false;
   bool useDriverValues = false;  // Without a prompt, the set takes the parameters' values instead.
-  // They win over the remembered ones, and nothing is asked. May be null.
+  // Values that win over the remembered ones; then nothing is asked. May be null.
   const DBParamList* callerValues = nullptr;
 };
 // Brings the procedure's set in step with its parameters, asks for the values, and gives them to the
@@ -40,8 +40,8 @@ struct DBParameterSync {
 ErrorCode SyncStoredProcParams(DBConnectionRecord&, std::string_view procedure, DBParamList&,
                                const DBParameterSync& = {});
 
-// These three mean the first remembered parameter of that name, in whichever set. When there is none, they
-// answer null, nothing, and do nothing.
+// The next three functions are about the first remembered parameter of that name, in whichever set. When
+// there is none, they answer null, answer nothing, and do nothing.
 const RDPromptingVarFieldDefinition* FindParamField(const DBConnectionRecord&, std::string_view paramName);
 // The values that its procedure would get, in the report's form; none is null.
 std::optional<std::vector<PhysDbParamValue>> CheckParamValues(DBConnectionRecord&,

@@ -7,7 +7,7 @@
 
 namespace vr {
 
-// Neither adds nor expects a terminator. Every text comes back as it was.
+// The stored form has no terminator. Every text comes back as it was.
 std::string toStoredText(std::string_view text);
 std::string fromStoredText(std::string_view bytes);
 

@@ -8,7 +8,7 @@
 
 namespace vr {
 
-// These load the table's driver, without logging on. One that is not installed or cannot be used answers
+// Loads the table's driver, without logging on. A driver that is not installed or cannot be used answers
 // error::physicalDatabaseNotFound, with the reason as its cause.
 ErrorCode DBGetTableFileDriver(const DBTableRecord&, std::shared_ptr<PhysDbDriver>&);
 ErrorCode DBGetTableServerDriver(const DBTableRecord&, std::shared_ptr<PhysSQLDriver>&);

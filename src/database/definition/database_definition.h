@@ -47,7 +47,7 @@ enum class SQLCapability : uint32_t;
 
 class DBDatabaseDefinition final : public QMObjectWithProxy {
  public:
-  // It has no tables, and the user's options. The owner may be null. Also: Create.
+  // A new definition has no tables, and the user's options. The owner may be null. Also: Create.
   explicit DBDatabaseDefinition(RDReportDocument* owner = nullptr);
   // Also: CreateOverDatabase.
   DBDatabaseDefinition(RDReportDocument* owner, std::unique_ptr<DBOpenedDatabase>);
@@ -68,7 +68,7 @@ class DBDatabaseDefinition final : public QMObjectWithProxy {
 
   DBReportOptions& options();
   const DBReportOptions& options() const;
-  // It hears of columns that change or go, and of renamed tables. It may be null.
+  // The listener hears of columns that change or go, and of renamed tables. It may be null.
   void SetListener(DBChangeListener*);
   // What last changed the tables, which decides whether parameter values are asked for again. Also:
   // GetChangeKind, SetChangeKind.
@@ -145,8 +145,8 @@ class DBDatabaseDefinition final : public QMObjectWithProxy {
 
   uint16_t GetLinkCount() const;
   ErrorCode GetLinkInfo(uint16_t link, DBLinkInfo&) const;  // Also: GetLink.
-  // It becomes the last link, in place of those from the same table to the same table. One that cannot be
-  // made answers error::fieldsNotLinked and changes nothing.
+  // The new link becomes the last one, in place of those between the same two tables in this direction. A
+  // link that cannot be made answers error::fieldsNotLinked and changes nothing.
   ErrorCode AddLink(const DBLinkInfo&);
   // That there is none is no failure.
   ErrorCode RemoveLink(uint16_t fromTable, uint16_t toTable);
@@ -182,7 +182,8 @@ class DBDatabaseDefinition final : public QMObjectWithProxy {
 
   // ---- Against the database as it is now
 
-  // It changes nothing. A table that is out of reach counts as changed.
+  // Whether the tables differ from the database; changes nothing. A table that is out of reach counts as
+  // changed.
   bool HasChanged();
   // The bits of table_change (table_comparison.h).
   ErrorCode CheckTableDifferences(uint16_t table, uint32_t& differences);

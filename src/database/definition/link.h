@@ -33,7 +33,7 @@ class DBTableLink : public QMObject {
   ~DBTableLink() override;
   DBTableLink(const DBTableLink&) = delete;
 
-  // It owns none of these. The fields are joined pairwise.
+  // The tables and fields that are joined. The link owns none of them. The fields are joined pairwise.
   DBTableItemBase *fromTable = nullptr, *toTable = nullptr;
   DBFieldItems fromFields, toFields;
 

@@ -37,7 +37,7 @@ struct Form {
 
 struct Record {
   uint16_t tag;
-  // They stand in the order of their letters. A text, or bytes of any number, have the length 0.
+  // The forms stand in the order of their letters. A text, or bytes of any number, have the length 0.
   std::array<Form, 7> forms = {{{kOldestLetter, 0}}};
 };
 

@@ -55,7 +55,7 @@ class Stream {
   bool IsNext(const Record&);
   // Whether it is still to come in such a stream.
   bool IsAhead(const Record&) const;
-  // These tell of the next record, and answer 0 when there is none.
+  // The tag and the length of the next record; 0 when there is none.
   uint16_t NextTag() const;
   size_t NextLength() const;
   // For what may be missing: whether the record comes next, or else whether it is to be written.
@@ -66,7 +66,7 @@ class Stream {
   // A reader seeks the record. One that is missing or damaged is error::notSupported.
   void Bytes(const Record&, std::string&, size_t leastLength = 0);
   void Text(const Record&, std::string&);
-  // It is written unless it is empty.
+  // A text that is written unless it is empty.
   void OptionalText(const Record&, std::string&);
   // Answers the length of the record's form. The values beyond that stay as they are.
   size_t Values(const Record&, std::initializer_list<Slot>);

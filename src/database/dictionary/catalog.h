@@ -28,7 +28,7 @@ constexpr bool isReadable(DictVersion version) {
   return version.major == 1 && (version.minor == 0 || (version.minor == 1 && version.letter <= 'B'));
 }
 
-// It lives as long as somebody holds it.
+// A catalog in the stored form of dictionaries. It lives as long as somebody holds it.
 class DictStoredCatalog final : public QMObject, public DictCatalog {
  public:
   // ---- The open catalogs. DictCatalog::OpenFile makes these too. After a failure `catalog` is as it was.

@@ -45,7 +45,7 @@ class DictHostObject {
   using Items = std::vector<std::shared_ptr<const DictHostObject>>;
 
   virtual ~DictHostObject() = default;
-  // Both answer nothing when the host fails. What it merely lacks is an empty value, or no items.
+  // The answer is nothing when the host fails. What it merely lacks is an empty value, or no items.
   virtual std::optional<Value> GetProperty(std::string_view name) const = 0;
   virtual std::optional<Items> GetItems(std::string_view collection) const = 0;
 };
@@ -54,7 +54,7 @@ class DictHostObject {
 // rows of one id follow each other in their order. Also: DictCatalogTable, DictRowSource.
 class DictTableFile {
  public:
-  // These answer false when there is no such row.
+  // Moving to a row answers false when there is no such row.
   virtual bool GetFirst() = 0;
   virtual bool GetNext() = 0;
   virtual bool Seek(uint32_t id) = 0;  // The first row that begins with the id.
@@ -82,7 +82,7 @@ struct DictReadSelection {
 // then have this one. Reports do not share, since a document serves one read at a time.
 enum class DictSharing { Share, OpenAnew };
 
-// It belongs to the thread that made it, and lives as long as somebody holds it.
+// A catalog belongs to the thread that made it, and lives as long as somebody holds it.
 class DictCatalog {
  public:
   // Opens a dictionary or, by its extension, a query file. With a connect text, the component that describes
@@ -276,7 +276,7 @@ class DictDocument : public QMObjectWithID, public DBLinkOwner {
   // The tables and fields of the working form are the document's own.
   void AddTableLink(const DBTableLink&, std::span<const uint16_t> indexNumbers) final;
 
-  // These answer null when there is no such field. A table id of 0 means any table.
+  // The answer is null when there is no such field. A table id of 0 means any table.
   virtual DictField* FindFieldById(uint32_t fieldId, uint32_t tableId) = 0;
   virtual DictField* FindFieldByQualifiedName(std::string_view) = 0;
   // This document's field for one of another document, which the user knows by its name: the one with the

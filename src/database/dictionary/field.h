@@ -39,7 +39,8 @@ class DictStoredField : public DictField {
   // The name of the physical field or the formula that it shows, or else its own.
   virtual std::string GetSourceName() const { return GetName(); }
 
-  // It is not 0 while a view that is being saved shows the field. What the field rests on is marked as well.
+  // The field's mark: not 0 while a view that is being saved shows the field. What the field rests on is
+  // marked as well.
   uint16_t GetFieldMode() const { return fieldMode_; }
   virtual void SetFieldMode(uint16_t mode) { fieldMode_ = mode; }
 
@@ -96,7 +97,7 @@ class DictStoredField : public DictField {
  protected:
   // Writes or reads the records of the kind.
   virtual void transfer(RecordRun&) = 0;
-  // These find what the field shows. Only the kinds of dictionaries' tables have them.
+  // Finds what the field shows. Only fields in the tables of dictionaries override this.
   virtual ErrorCode findSource() { return 0; }
   virtual ErrorCode findSourceOfRow(DictRow&);
   virtual ErrorCode findSourceOfHost(const DictHostObject&);

@@ -30,7 +30,7 @@ class DictView {
 
   const std::string& GetName() const { return name_; }
   const std::string& GetHelpText() const { return helpText_; }
-  // These mark the catalog as modified, as do all changes of the lists.
+  // The setters mark the catalog as modified, as do all changes of the lists.
   void SetName(std::string_view);
   void SetHelpText(std::string_view);
 

@@ -38,7 +38,8 @@ std::string DBMakeDocumentFieldDescriptor(const DBInfoFieldRef&);
 
 // ---- What a handle stands for
 
-// Both answer null for any other handle, and the second for a formula and for a column of a query's result.
+// The document's field, or the column of a table, behind a handle; null for any other handle. A formula and a
+// column of a query's result have no column of a table.
 DictField* DBDocumentFieldOf(const DBOpenedDatabase&, DBFieldHandle);
 DBTableField* DBPhysicalFieldOf(const DBOpenedDatabase&, DBFieldHandle);
 

@@ -89,7 +89,7 @@ class DictFieldManagerBase : public RDFieldManagerBase {
   DSPromptingVarValue* findPromptValue(std::string_view fieldName, std::string_view tableName) const;
 
   DictDocument* owner_;
-  // They end in the reverse order.
+  // The members from here on end in the reverse order.
   std::vector<std::unique_ptr<RDPromptingVarFieldDefinition>> parameters_;
   std::vector<DictPromptValueGroup> promptValues_;
   std::unique_ptr<DictFormulaInterface> formulaInterface_;

@@ -75,7 +75,7 @@ using NextDirectoryEntry = DriverCode(DriverHandle directory, DriverFlag* found,
 using SeekDirectoryEntry = DriverCode(DriverHandle directory, const char* name, DriverFlag* found,
                                       DriverMessage);
 
-// These are about the current entry.
+// The following calls are about the current entry.
 using FetchDirectoryEntryFileInfo = DriverCode(DriverHandle directory, DirEntryFileInfo*, DriverMessage);
 using FreeDirectoryEntryFileInfo = DriverCode(DirEntryFileInfo*, DriverMessage);
 using FetchDirectoryEntryFileLinks = DriverCode(DriverHandle directory, const FileLinksRequest*,

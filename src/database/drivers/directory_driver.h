@@ -56,7 +56,7 @@ class PhysDirDriver : public DriverDLL {
                                       DriverHandle& directory);
   ErrorCode CloseDirectory(DriverHandle directory);
 
-  // These move to an entry. Before version 1.2 seeking finds nothing.
+  // First, Next and Seek move to an entry. Before version 1.2 seeking finds nothing.
   ErrorCode FirstDirectoryEntry(DriverHandle directory, bool& found);
   ErrorCode NextDirectoryEntry(DriverHandle directory, bool& found);
   ErrorCode SeekDirectoryEntry(DriverHandle directory, const std::string& name, bool& found);

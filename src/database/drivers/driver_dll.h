@@ -64,7 +64,7 @@ struct EntryRule {
   EntryNeed need = EntryNeed::Required;
   ErrorCode absent = error::notSupported;  // What a call answers when it is not bound.
   bool startsOrEnds = false;               // It runs without telling the driver of the calling thread.
-  // These may ask the entries that are declared before it.
+  // Conditions may ask for the entries that are declared before this one.
   std::function<bool()> onlyIf;      // It is looked up only when this answers true.
   std::function<bool()> optionalIf;  // It may be missing when this answers true.
 };

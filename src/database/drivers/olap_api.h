@@ -29,7 +29,7 @@ using SQLFetchEssbaseConnectInfo = DriverCode(SQLSession, char* server, char* ap
 // Tells the driver of a table of a report that has just been loaded.
 using SQLPassDataFileInfo = DriverCode(const DataFileInfo*, uint16_t tableCount, void* context,
                                        DriverMessage);
-// Both calls of a pair get the same flag.
+// The call that closes an outline gets the same flag as the one that opened it.
 using SQLOpenOutline = DriverCode(SQLSession, DriverHandle* outline, DriverFlag forBrowsing, DriverMessage);
 using SQLCloseOutline = DriverCode(SQLSession, DriverHandle* outline, DriverFlag forBrowsing, DriverMessage);
 

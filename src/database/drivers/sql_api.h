@@ -73,7 +73,8 @@ using SQLFetchConnectInfo = Entry<SQLSession, SQLConnectInfo*>;
 
 // The buffer for the location has kSQLLogOnTextSize bytes.
 using SQLChooseSQLTable = Entry<SQLSession, SQLServerLogOnBlock*, char* /*location*/>;
-// These fill the caller's arrays, which have room for `most`, with the locations of tables.
+// The calls for table names fill the caller's arrays, which have room for `most`, with the locations of
+// tables.
 using SQLFetchTableNameListWithDescriptions =
     Entry<SQLSession, SQLServerLogOnBlock*, char** /*names*/, char** /*descriptions*/, TableKind*,
           uint16_t /*most*/, uint32_t* /*count*/, const SQLFetchOptions*>;
@@ -183,14 +184,14 @@ using SQLBuildAndExecSQLQueryVer110 = BuildPlainQuery<SQLQueryTableRecord, Drive
 // Below 1.8 the ranges are SQLQueryTableRecordV1.
 using SQLBuildAndExecSQLQueryVer15 = BuildPlainQuery<void, DriverFlag /*textOnly*/, char** /*text*/>;
 using SQLBuildAndExecSQLQueryVer14 = BuildPlainQuery<SQLQueryTableRecordV1>;
-// It takes at most one range for each table.
+// This form of the call takes at most one range for each table.
 using SQLBuildAndExecSQLQuery =
     Entry<SQLSession, SQLServerLogOnBlock*, const SQLDataFile*, const DataFileInfo* const*,
           const IndexInfo* const*, const LookupOptions* const*, const OldRangeRecord* const*,
           uint16_t /*tableCount*/, const SQLLink* const*, uint16_t /*linkCount*/, DriverFlag /*drivesRead*/>;
 
-// These free the texts only; the query lives until its tables end their reading. The message buffer holds
-// "GROUPBY", which tells that the clauses have that member.
+// The calls that free a query free its texts only; the query lives until its tables end their reading. The
+// message buffer holds "GROUPBY", which tells that the clauses have that member.
 using SQLFreeSQLQueryVer110 = Entry<SQLGeneratedClauses*>;
 using SQLFreeSQLQuery = Entry<char** /*text*/>;
 using SQLCancelExecution = Entry<SQLSession, SQLServerLogOnBlock*, const SQLDataFile*,
@@ -215,7 +216,7 @@ using SQLResetRecurringRecord = Entry<SQLSession, SQLDataFile>;
 using SQLNRecurringRecordsToRead = Entry<SQLDataFile, uint32_t* /*count*/>;
 using SQLTermDataFileForReading = Entry<SQLDataFile>;
 
-// These take the bytes of the memo's slot in the record.
+// The calls for memos take the bytes of the memo's slot in the record.
 using SQLFetchMemoField = Entry<const std::byte* /*slot*/, char** /*memo*/>;
 using SQLFreeMemoField = Entry<char** /*memo*/>;
 using SQLFetchPersistentMemoField = Entry<SQLDataFile, const std::byte* /*slot*/, char** /*memo*/>;

@@ -249,14 +249,14 @@ class PhysSQLDriver : public DriverDLL {
     };
     return rule;
   }
-  // One of the two must be there.
+  // One of the two entries must be there.
   static EntryRule besides(const DriverFunction& other, EntryRule rule) {
     rule.optionalIf = [&other] {
       return bool(other);
     };
     return rule;
   }
-  // It is looked up only while no entry of a higher level has been found.
+  // The entry is looked up only while no entry of a higher level has been found.
   EntryRule atLevel1(EntryRule rule) const {
     rule.onlyIf = [this] {
       return GetDataFileInfoLevel() == 1;

@@ -25,7 +25,8 @@ class DBFileTableSource : public DBTableSource {
 
   ErrorCode OpenDataFile() override;
   ErrorCode OpenDataFileAndIndexChoice(const TableDescription&, const TableIndexes&) override;
-  // These two try one path. A file that the driver does not recognise is no failure of the first.
+  // The next two functions try one path. For the first, a file that the driver does not recognise is no
+  // failure.
   ErrorCode OpenIfRecognized(const std::string& path, bool& recognized);
   ErrorCode OpenWithIndexChoice(const std::string& path, const TableDescription&, const TableIndexes&);
 
@@ -102,7 +103,7 @@ class DBDirectoryTableSource final : public DBFileTableSource {
   const DBFileLocation& GetDirLocation() const { return dirLocation_; }
   const std::string& GetDirConnectInfo() const { return dirConnectInfo_; }
   uint32_t GetDirValue() const { return dirValue_; }  // It is kept for whoever made the source.
-  // These mark the catalog as modified.
+  // The setters mark the catalog as modified.
   void SetDirName(std::string_view);
   void SetDirFolder(std::string_view);
   void SetDirConnectInfo(std::string_view);

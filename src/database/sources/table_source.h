@@ -104,7 +104,7 @@ class DBTableSource : public QMObjectWithID {
   const DBFileLocation& GetLocation() const { return location_; }
   virtual bool HasLocation() const { return true; }
   virtual std::string GetFullPath() const { return location_.GetFullPath(); }  // Also: GetLocationText.
-  // These two mark the catalog as modified. A server source takes the name whole and no folder.
+  // The setters mark the catalog as modified. A server source takes the name whole and no folder.
   void SetLocation(std::string_view fileName, std::string_view folder);
   void SetFolder(std::string_view folder);
   // Notes the way from that folder to each of its files. Answers false for a server source. Also: Rebase.
@@ -128,7 +128,7 @@ class DBTableSource : public QMObjectWithID {
   std::optional<uint16_t> FindFieldPosition(std::string_view name) const;  // Letter case counts.
   DBTableField* FindFieldByName(std::string_view) const;
   DBTableField* FindFieldById(uint32_t) const;
-  // These two answer the field's position.
+  // Adding a field answers its position.
   size_t AddField(std::unique_ptr<DBTableField>);
   size_t InsertField(std::unique_ptr<DBTableField>, size_t position);
   // The indexes lose it as a key. Answers null when it is not the table's.
@@ -172,7 +172,7 @@ class DBTableSource : public QMObjectWithID {
   void ClearSecondRecordLayout();
   ErrorCode CopySecondValue(std::span<std::byte> to, uint16_t index, uint16_t offset, uint16_t& length) const;
 
-  // These make every value of the record null.
+  // Makes every value of the record null.
   void ClearFlatRecord();
   void ClearSecondRecord();
 

@@ -65,7 +65,7 @@ class VDigitsItemEdit : public TDialogComboBoxItem {
   intptr_t OnMessage(const Msg&) override;
 };
 
-// It keeps its selection when the Tab key leads into it.
+// A field that keeps its selection when the Tab key leads into it.
 class VNoSelectAllEdit : public TDialogComboBoxItem {
  public:
   using TDialogComboBoxItem::TDialogComboBoxItem;

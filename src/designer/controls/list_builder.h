@@ -12,8 +12,8 @@
 
 namespace vr {
 
-// It enables its buttons itself. The dialog hears of their clicks too, after the list has changed, and of the
-// Delete key as a change of the list's selection.
+// The list enables its buttons itself. The dialog hears of their clicks too, after the list has changed, and
+// of the Delete key as a change of the list's selection.
 class VListBuilderComboBox : public VComboBoxEx {
  public:
   enum Option : uint16_t {

@@ -48,7 +48,7 @@ class VTabButtonStrip {
   void Layout(Scrolling);
   void ScrollLeft();
   void ScrollRight();
-  // These three answer the tab that should be the first one in sight, and change nothing.
+  // The next three functions answer the tab that should be the first one in sight, and change nothing.
   int EnsureVisible(int index) const;
   int ScrollToSelected() const;
   int FindFirstVisible() const;  // so that no room stays free behind the last tab

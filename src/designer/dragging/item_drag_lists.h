@@ -30,8 +30,9 @@ class VFieldItemDragList : public QMDragListBox {
   DragTracker drag_;
 };
 
-// It drags only onto its siblings, which get a QMPtrArray<VFieldListItem> of the selected rows. The items
-// stay the list's. A sibling that takes them stores another x in the point of QM_QUERY_DROP.
+// A list whose rows can be dragged only onto its siblings, which get a QMPtrArray<VFieldListItem> of the
+// selected rows. The items stay the list's. A sibling that takes them stores another x in the point of
+// QM_QUERY_DROP.
 class VSiblingFieldItemDragList : public VFieldItemDragList {
  protected:
   void Drop(Point) override;

@@ -12,8 +12,8 @@
 
 namespace vr {
 
-// It copies its selected rows. After a drop the target has the focus, and the owner hears LBN_SELCHANGE from
-// this list.
+// A list whose selected rows are copied to the list where they are dropped. After a drop the target has the
+// focus, and the owner hears LBN_SELCHANGE from this list.
 class VTransferListBox : public ControlObject<QMDragListBox> {
  public:
   VTransferListBox(CWnd* owner, uint16_t id, uint32_t flags = 0);
@@ -49,7 +49,7 @@ class VPairedTransferListBox : public VTransferListBox {
   CListBox* partner_ = nullptr;
 };
 
-// It moves them.
+// As VPairedTransferListBox, but the rows are moved, not copied.
 class VMoveListBox : public VPairedTransferListBox {
  public:
   using VPairedTransferListBox::VPairedTransferListBox;

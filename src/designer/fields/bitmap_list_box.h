@@ -51,7 +51,7 @@ class VOrderListBox : public VBitmapListBox {
   bool modified = false;  // Something was dropped on it.
 
   VFieldListItem* GetItem(int index) const { return GetItemOfRow(index); }
-  // Both select the item, or the one that stands for the same field already.
+  // Adding an item selects it, or the item that stands for the same field already.
   void AddItem(std::unique_ptr<VFieldListItem> item) { InsertItem(-1, std::move(item)); }
   void InsertItem(int index, std::unique_ptr<VFieldListItem>);  // appends at -1 and past the end
   virtual int FindItem(VFieldListItem&);                        // -1: it is not there

@@ -13,7 +13,7 @@ class VDialogListItem : public QMSortableObject {
   const std::string& GetText() const { return text_; }
   bool IsSelectable() const { return selectable_; }
 
-  // Both compare the texts as the user's language orders them.
+  // Items are compared by their texts, as the user's language orders them.
   bool IsEqual(const QMObject*) const override;
   bool IsLessThan(const QMSortableObject*) const override;
 

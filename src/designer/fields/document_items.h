@@ -11,7 +11,7 @@ class DictDocument;
 class DictField;
 class DictTable;
 
-// Both forget their table when that goes, and stay in the list.
+// Items for a field and for a table of a document. When the table goes, they forget it and stay in the list.
 class VDatabaseFieldListItem : public VFieldListItem {
  public:
   VDatabaseFieldListItem(DictDocument&, DictTable*, DictField*, std::string text);
@@ -40,7 +40,7 @@ class VDatabaseTableListItem : public VFieldListItem {
   bool IsChoosable() const override;
   bool AreChildrenAdded() const override { return childrenAdded_; }
   ErrorCode ToggleChildren(FieldItems&, int32_t index, bool indent, int32_t& change) override;
-  // Both answer the number of rows.
+  // The answer is the number of rows that were added or removed.
   ErrorCode AddChildren(FieldItems&, int32_t index, int32_t& added);
   int32_t RemoveChildren(FieldItems&, int32_t index);
 

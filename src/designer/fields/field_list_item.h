@@ -31,7 +31,7 @@ class VFieldListItem : public VDialogListItem {
     CrossTabGroup,
     DatabaseField,
     Table,
-    // These stand in the lists of the database dialogs.
+    // The next three stand in the lists of the database dialogs.
     ListField,
     ListTable,
     ListEntry,

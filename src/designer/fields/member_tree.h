@@ -45,10 +45,10 @@ class VMemberFieldTreeFiller : public VFieldTreeFiller {
 void CheckTreeItem(QMTreeCtrl&, HTREEITEM);
 void UncheckTreeItems(QMTreeCtrl&, HTREEITEM = 0);  // 0: all items
 
-// These two go through the tables or dimensions at the top level, behind the first item there. What they tick
-// is opened too.
+// The two functions below go through the tables or dimensions at the top level, behind the first item there.
+// What they tick is opened too.
 
-// Ticks those that lack one of these columns or members.
+// Ticks each table or dimension that lacks one of these columns or members.
 void CheckIncompleteItems(QMTreeCtrl&, std::span<const std::string> names);
 // For each of these tables, ticks what others have and it has not. What stands behind "Others" does not
 // count.

@@ -9,8 +9,8 @@ namespace vr {
 
 class CWnd;
 
-// It begins with `text`, and has `mostLength` characters at most; 0: any number. Nothing: the user has
-// cancelled.
+// Asks the user for a text in a dialog. The text begins as `text`, and has `mostLength` characters at most;
+// 0: any number. Nothing: the user has cancelled.
 std::optional<std::string> askForText(CWnd* parent, std::string_view caption, std::string_view prompt,
                                       std::string text, int mostLength = 255);
 // The same with texts of the resources. Nothing also if one of them is missing.

@@ -184,7 +184,8 @@ class FormatRowsPage : public QMPropertyPage {
   }
   void ClearRows();
 
-  // Both are called when the user has changed the control of a row, and its value is written.
+  // The next two functions are called when the user has changed the control of a row, and its value is
+  // written.
   virtual void LeaveSystemDefault() {}
   virtual void OnRowChanged(uint16_t control) {}
   // Called first, also when the user has chosen what the format has already.

@@ -39,7 +39,8 @@ struct FormatSample {
   // What the user has chosen, also where this object had it already: the rest of its text and the other
   // selected objects may differ.
   struct Chosen {
-    // These have a bit for each attribute. The indents and the most lines of a text object stand in `string`.
+    // The words have a bit for each attribute. The indents and the most lines of a text object stand in
+    // `string`.
     uint32_t object = 0, border = 0, common = 0, amount = 0, boolean = 0, date = 0, time = 0, dateTime = 0,
              string = 0;
     uint32_t font = 0;  // CFM_

@@ -40,14 +40,14 @@ class FormulaEditCtrl : public CCodeEdit {
   void GoToStart() { MoveCaret(CaretMove::TextStart); }
   void GoToEnd() { MoveCaret(CaretMove::TextEnd); }
 
-  // These can be called before there is a window.
+  // Colours and syntax can be set before there is a window.
   void SetColours(const FormulaColours&);
   const FormulaColours& GetColours() const { return colours_; }
   void SetSyntax(FLSyntax);
   void SetKeywords(std::string_view list);  // with blanks between; an empty list turns all colours off
   void SetIgnoreFieldBraces(bool);          // for SQL expressions
 
-  // These tell the user when there is no match, and answer false.
+  // Searching tells the user when there is no match, and answers false.
   bool FindNext(const CodeSearch&);  // goes on at the other end of the text
   // Replaces the selection if it is what is sought, and finds the next match. Without a selection it only
   // finds.

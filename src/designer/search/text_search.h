@@ -9,7 +9,8 @@ namespace vr {
 class RDReportDocument;
 class RDReportObject;
 
-// It selects nothing: notice 2005 (ChangeFindResult) tells the host which objects were found.
+// The search of the "Find" dialog. It selects nothing: notice 2005 (ChangeFindResult) tells the host which
+// objects were found.
 class DesignerFind final : public DesignerSearch {
  public:
   // Begins behind the object, or with the whole report.
@@ -17,7 +18,7 @@ class DesignerFind final : public DesignerSearch {
       : report_(report), last_(from) {}
   void Run(CWnd* parent) { runFindDialog(parent, *this); }
 
-  // Both say so when nothing is found.
+  // The user is told when nothing is found.
   void FindNext(CWnd& dialog, const std::string& text, bool down) override;
   void MarkAll(CWnd& dialog, const std::string& text) override;
 

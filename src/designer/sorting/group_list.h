@@ -13,7 +13,7 @@ struct GroupListItem {
   int32_t value = 0;  // by which the dialog finds the group again
 };
 
-// It owns a copy of each item that it shows.
+// A list of groups, which owns a copy of each item that it shows.
 class GroupListBox : public QMExtentListBox {
  public:
   void AddItem(const GroupListItem& item) { InsertItem(GetCount(), item); }

@@ -32,7 +32,7 @@ class RDTextEditWnd : public CWnd {
   // Null for none. The object must live until another one takes its place.
   ErrorCode SetTextObject(RDTextObject*);
 
-  // These work on the selection. Without a text object they answer error::memoryFull.
+  // The editing commands work on the selection. Without a text object they answer error::memoryFull.
   ErrorCode SelectAll();
   ErrorCode CopyToClipboard();  // Leaves the clipboard alone if nothing is selected.
   ErrorCode Cut();

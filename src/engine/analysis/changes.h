@@ -57,7 +57,7 @@ class Changes {
 // The totals have to be made anew.
 inline constexpr Changes kGroupingChanges{Change::Summaries, Change::Groups,    Change::CrossTabs,
                                           Change::GroupSort, Change::GroupTopN, Change::GroupNameFormula};
-// These two only say more about Change::Groups.
+// Changes that only say more about Change::Groups.
 inline constexpr Changes kChangesOfOthers{Change::KeptOthersGroups, Change::KeptOthersGone};
 
 constexpr bool Changes::HasGroupingChange() const {

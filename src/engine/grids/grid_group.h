@@ -58,7 +58,7 @@ class RDGridGroup : public QMObject {
   // ---- The objects. The label shows the group's name, the total reads "Total".
   RDFieldObjectInCrossTab* GetLabel() const { return label_.get(); }
   RDTextObjectInCrossTab* GetTotal() const { return total_.get(); }
-  // These replace the object. Without a group-name field there is no label.
+  // Creating a label or a total replaces the one before. Without a group-name field there is no label.
   ErrorCode CreateLabelObject(const ObjectInGridFmtOptions*);
   ErrorCode CreateTotalObject(const ObjectInGridFmtOptions*);
   void RemoveLabel() { label_ = nullptr; }  // The label's field is gone.

@@ -18,7 +18,7 @@ class GridLineArray : public QMObject {
   T* GetCell(uint16_t row, uint16_t column) const { return rows_[row][column]; }
   void SetCell(T* value, uint16_t row, uint16_t column) { rows_[row][column] = value; }
 
-  // These insert a line of null cells; at or past the end it is appended. They answer false if the count is
+  // Inserts a row or column of null cells; at or past the end it is appended. Answers false if the count is
   // at its limit.
   bool InsertRow(uint16_t row) {
     if (GetRowCount() == UINT16_MAX) return false;

@@ -38,7 +38,7 @@ struct DrawingSpan;
 
 class RDLegacyReportConverter : public QMObject {
  public:
-  // These answer error::notOlderReport for other reports, and then nothing has changed.
+  // Importing a report that is not of the older format answers error::notOlderReport and changes nothing.
   static ErrorCode ImportFile(RDReportDocument&, const std::string& path, bool withoutSavedData);
   static ErrorCode ImportStorage(RDReportDocument&, IStorage&, bool withoutSavedData);
   struct Source {
@@ -147,8 +147,9 @@ class RDLegacyReportConverter : public QMObject {
 
   // ---- Saved data (saved_data.cpp)
   void createSavedData();  // from the header
-  // These do nothing without saved data. The first is for each field that the saved records have, the second
-  // for each formula that was evaluated before reading, with its type and length as the file has them.
+  // Saved fields and formulas are added only if there are saved data. The first function is for each field
+  // that the saved records have, the second for each formula that was evaluated before reading, with its type
+  // and length as the file has them.
   void addSavedField(RDDatabaseFieldDefinition&, older::SavedPlace);
   void addSavedFormula(RDFormulaFieldDefinition&, FieldType, uint16_t length);
   ErrorCode ReadSavedData(QMTLVFile&, uint64_t totalSize);

@@ -13,7 +13,7 @@ class DSDetailValueGridTotaller final : public DSTotaller {
   using DSTotaller::DSTotaller;
 
   bool IsPlainTotaller() const override { return false; }
-  // It does not know where its records lie, so no formula can name a group.
+  // This totaller does not know where its records lie, so no formula can name a group.
   ErrorCode GetGroupName(std::string& name, const DSSubtotalHandle& group) override {
     return group.GetFormattedGroupValue(name);
   }

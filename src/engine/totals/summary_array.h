@@ -6,8 +6,8 @@ namespace vr {
 
 class DSRecordStore;
 
-// It owns nothing: its slots lie in the arena, which is the same in every call, and the list outlives it.
-// A summary field that it does not have answers error::notSupported.
+// The array owns nothing: its slots lie in the arena, which is the same in every call, and the list outlives
+// it. A summary field that it does not have answers error::notSupported.
 class DSSummaryArray {
  public:
   DSSummaryArray() = default;

@@ -22,7 +22,7 @@ class DSSubtotalInfo {
   bool KeepsSummaries() const;  // If false, they are supplied from outside.
   bool EndsGroupsOnClose() const;
 
-  // These four are indexes into its summaries.
+  // The next four lists are indexes into the summaries.
   const std::vector<uint16_t>& GetRecordFed() const { return recordFed_; }
   const std::vector<uint16_t>& GetMergedFrom(uint16_t level) const { return mergedFrom_[level]; }
   const std::vector<uint16_t>& GetPercentages() const { return percentages_; }

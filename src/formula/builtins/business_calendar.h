@@ -19,7 +19,7 @@ class RDBusinessCalendar {  // also: IntegerBitSet, whose Create is a copy
   RDBusinessCalendar(int32_t firstDay, std::vector<bool> businessDays)
       : firstDay_(firstDay), businessDays_(std::move(businessDays)) {}
 
-  // Both answer nothing for a day outside the calendar.
+  // The answer is nothing for a day outside the calendar.
   std::optional<bool> IsBusinessDay(int32_t day) const;
   // From the start on, which counts itself; backwards for a negative count. Fewer where the calendar ends.
   std::optional<std::vector<int32_t>> GetBusinessDays(int32_t start, int32_t count) const;

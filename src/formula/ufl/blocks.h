@@ -9,7 +9,7 @@
 
 namespace vr {
 
-// These convert between our flags and those of libraries, which mark the bounds that are left out. Also
+// Converts our range flags to those of libraries, which mark the bounds that are left out, and back. Also
 // called RangeFlagsFromLibrary.
 constexpr uint8_t RangeFlagsToLibrary(uint8_t flags) {
   return flags ^ RangeBothIncluded;

@@ -111,7 +111,8 @@ class FLRunValue {
   const void* data() const { return is(FLRunKind::String) ? content<void>() : &body_; }
 
  private:
-  // Both halves are only ever written whole: a processor is slow to read at once what it wrote in pieces.
+  // A value has two halves, head and body, which are only ever written whole: a processor is slow to read at
+  // once what it wrote in pieces.
   //
   //   head   bits 0-7 kind | 8-15 range flags | 16 it has a block | 17 plain ASCII | 32-63 bytes or items
   //   body   a double | one or two 32-bit numbers | the address of the content, which lies behind its Block

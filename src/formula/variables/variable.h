@@ -17,8 +17,8 @@ class FLFormulaVariable : public QMObjectWithDependencies,
   FLValueType GetValueType() const { return type_; }
   FLScope GetScope() const { return scope_; }
 
-  // These count the formulas that use it, and compiles under way. When a release leaves neither, it leaves
-  // its manager.
+  // References and declarations are the formulas that use the variable, and compiles under way. When a
+  // release leaves neither, the variable leaves its manager.
   void AddReference() { ++references_; }
   void ReleaseReference();
   uint32_t GetReferenceCount() const { return references_; }

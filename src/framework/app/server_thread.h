@@ -1,6 +1,6 @@
-// The one thread that enters libraries which are not thread-safe. It works on the data of the thread that it
-// serves, so errors reach the caller's chain. The caller's windows go on working meanwhile; what they do then
-// has data of its own.
+// The thread that alone enters libraries which are not thread-safe. It works on the data of the thread that
+// it serves, so errors reach the caller's chain. The caller's windows go on working meanwhile; what they do
+// then has data of its own.
 #pragma once
 #include <functional>
 

@@ -72,7 +72,7 @@ int32_t QMGetHalfMonthIndex(int32_t day);
 int32_t QMGetMonthIndex(int32_t day);
 int32_t QMGetQuarterIndex(int32_t day);
 int32_t QMGetHalfYearIndex(int32_t day);
-// These answer -1 or 1, and 0 if both values lie in one period.
+// Comparing answers -1 or 1, and 0 if both values lie in one period.
 int QMCompareDatesInPeriod(int32_t a, int32_t b, DatePeriod);  // Also called QMCompareDates.
 int QMCompareTimesInPeriod(int32_t a, int32_t b, TimePeriod);  // Also called QMCompareTimes.
 // Conditions 0 to 7 are the date periods; 8 to 11 the time periods of one day. Also: QMCompareDateTimes.

@@ -13,7 +13,8 @@ inline constexpr double kPowersOfTen[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e
                                           1e8,  1e9,  1e10, 1e11, 1e12, 1e13, 1e14, 1e15,
                                           1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22};
 
-// Both operands are exact, so the one rounding gives what reading the decimal text would.
+// The number times a power of ten that the table has. Both operands are exact, so the one rounding gives what
+// reading the decimal text would.
 inline double timesPowerOfTen(double integer, int exponent) {
   return exponent >= 0 ? integer * kPowersOfTen[exponent] : integer / kPowersOfTen[-exponent];
 }

@@ -28,7 +28,7 @@ class RefCounted {
   RefCounted() = default;
   RefCounted(const RefCounted&) {}  // a copy has its own owners
   RefCounted& operator=(const RefCounted&) { return *this; }
-  // It is pure, so that the optimiser never guesses that an object is a bare RefCounted.
+  // The destructor is pure, so that the optimiser never guesses that an object is a bare RefCounted.
   virtual ~RefCounted() = 0;
 
  private:

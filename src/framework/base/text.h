@@ -46,7 +46,7 @@ struct TextMatch {
   bool wholeWord = false;
 };
 
-// These compare as the user's region sorts, and answer below 0, 0 or above 0.
+// Compares texts as the user's region sorts them: below 0, 0 or above 0.
 int QMStrCmp(std::string_view a, std::string_view b);
 int QMStrCmpI(std::string_view a, std::string_view b);  // whatever the letter case
 // The first letters as a number, for sorting. A text with a lower number comes first by QMStrCmp and by

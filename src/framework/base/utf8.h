@@ -7,7 +7,8 @@ namespace vr {
 
 enum class Utf8Result { Converted, SourceEndsInCharacter, TargetFull };
 
-// Both positions end up behind the last character that was converted. One unit for each byte is enough room.
+// The two positions end up behind the last character that was converted. One unit for each byte is enough
+// room.
 Utf8Result Utf8ToUtf16(const char*& source, const char* sourceEnd, char16_t*& target, char16_t* targetEnd);
 
 }  // namespace vr

@@ -36,7 +36,8 @@ class QMPreviewFileDialog : public CFileDialog {
   virtual void OnViewDetails();
   virtual void OnViewProperties() { showPreview(QMFilePreview::Mode::Properties); }
   virtual void OnViewPreview() { showPreview(QMFilePreview::Mode::Thumbnail); }
-  // These two answer true when the web folders are shown, and they have seen to it.
+  // Handlers for "up one level" and OK. They answer true when the web folders are shown, which have then done
+  // it.
   virtual bool OnUpOneLevel();
   virtual bool OnParentOK();
   virtual void OpenWebFolder();     // shows the web folders

@@ -17,7 +17,7 @@ class QMWebFolderList : public CListCtrl {
   void SetFilterIndex(int index);
 
   void ShowRoot();
-  // These three answer false, and keep showing what they did, when there is no such folder to be read.
+  // Opening a folder that is missing or cannot be read answers false, and the list stays as it was.
   bool Navigate(QMShellFolderNode&);
   bool UpOneLevel();
   bool OpenFolder(std::string_view name);
@@ -47,7 +47,7 @@ class QMWebFolderList : public CListCtrl {
 
 class QMWebFolderPane {
  public:
-  // It lies over the dialog's "Look in" and its list, and follows them. It is hidden until Show.
+  // The pane lies over the dialog's "Look in" and its list, and follows them. It is hidden until Show.
   bool Create(CFileDialog& owner, std::vector<std::string> patterns, int filterIndex);
   void SetListStyle() { setViewStyle(LVS_LIST); }
   void SetDetailsStyle() { setViewStyle(LVS_REPORT); }

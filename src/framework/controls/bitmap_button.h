@@ -39,7 +39,7 @@ class TRadioGroupBox : public TDialogButton {
   std::vector<TBitmapRadioButton*> members_;
 };
 
-// It looks pressed while it is checked, and a click checks it.
+// A button of a radio group: it looks pressed while it is checked, and a click checks it.
 class TBitmapRadioButton : public TBitmapButton {
  public:
   TBitmapRadioButton(CWnd* owner, uint16_t id, TRadioGroupBox&, uint32_t flags = 0);

@@ -15,7 +15,7 @@ class QMDragListBox : public QMExtentListBox {
   virtual void OnItemPress(int index, uintptr_t keys, Point);
   // Whether the mouse, so far from where a row was pressed, begins a drag: after 4 pixels across or down.
   virtual bool IsDragDistance(Point way) const;
-  // It does. The list has given up the capture.
+  // Called when a drag begins. The list has given up the mouse capture.
   virtual void OnBeginDrag() {}
   Point GetPressPoint() const { return pressPoint_; }
 

@@ -30,7 +30,7 @@ class QMToolTipListBox : public CListBox, public ToolTipOwner {
   QMRelayToolTip tip_;
 };
 
-// It scrolls sideways as far as its widest row needs.
+// A list that scrolls sideways as far as its widest row needs.
 class QMExtentListBox : public QMToolTipListBox {
  public:
   int MeasureText(std::string_view) const;  // the pixels that a row with this text needs

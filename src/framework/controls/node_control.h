@@ -144,7 +144,7 @@ class CNodeCtrl : public CTreeCtrl {
   HTREEITEM hitNode_ = 0;
   Notice notice_;
   std::optional<Notice> input_;  // the press or key that the tree is acting on
-  // These tell whether the nodes were selected between which the focus is moving.
+  // Whether the node that loses the focus, and the one that gets it, were selected before.
   bool oldWasSelected_ = false, newWasSelected_ = false;
 };
 

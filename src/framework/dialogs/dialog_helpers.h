@@ -12,7 +12,7 @@ using QMWaitCursor = CWaitCursor;
 
 class QMWnd : public CWnd {};
 
-// It opens on the plain colour, whatever the high byte of `initial` holds.
+// The colour dialog opens on the plain colour, whatever the high byte of `initial` holds.
 class QMColourDialog : public CColorDialog {
  public:
   explicit QMColourDialog(Color initial = {}, uint32_t flags = 0, CWnd* parent = nullptr);

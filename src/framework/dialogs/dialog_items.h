@@ -55,7 +55,7 @@ class TDialogComboBox : public ControlObject<QMComboBox> {
       : ControlObject(owner, id, flags), textSize_(textSize) {}
   uintptr_t storedValue = 0;  // for the owner
 
-  // Both widen the list's horizontal extent to the widest text so far, and answer the new row.
+  // Adding a text widens the list's horizontal extent to the widest text so far, and answers the new row.
   int ComboBoxAddStringWidened(std::string_view);
   int ComboBoxInsertStringWidened(int index, std::string_view);
 

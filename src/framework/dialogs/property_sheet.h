@@ -18,10 +18,11 @@ class QMPropertySheet : public DialogBase<CPropertySheet> {
   explicit QMPropertySheet(uint16_t caption, CWnd* parent = nullptr, int selectPage = 0);
   explicit QMPropertySheet(std::string_view caption, CWnd* parent = nullptr, int selectPage = 0);
 
-  // These three are called before the sheet opens.
+  // The next three setters are called before the sheet opens.
   void ShowApplyButton(bool show);
   void SetButtonArrangement(ButtonArrangement arrangement) { arrangement_ = arrangement; }
-  // It opens on the first page with this template, or else on its first page. 0: on the page that is active.
+  // The sheet opens on the first page with this template, or else on its first page. 0: on the page that is
+  // active.
   void SetStartPage(uint16_t templateId) { startPage_ = templateId; }
   int DoModal() override;
 

@@ -209,7 +209,7 @@ class QMDoc : public QMDocBase {
     return true;
   }
 
-  // These are for derived documents to override.
+  // Hooks for derived documents to override.
   virtual void ExtensionHookA() {}
   virtual void ExtensionHookB() {}
   virtual bool ExtensionHookC() { return true; }

@@ -10,7 +10,7 @@ class CDC;
 Bitmap withButtonColours(Bitmap);
 Bitmap withTransparentCorner(Bitmap);  // All pixels like the top left one become transparent.
 
-// Both draw a part of the picture, whose top left pixel has the transparent colour.
+// Draw a part of a picture, whose top left pixel has the transparent colour, in the system's colours.
 void DrawSysColourBitmap(const Bitmap&, Rect part, CDC&, Point to);
 void DrawShadowBitmap(const Bitmap&, Rect part, CDC&, Point to);  // embossed, as what is disabled
 

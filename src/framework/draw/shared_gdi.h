@@ -17,7 +17,7 @@ void FreeSharedGdiResources();  // Frees all of the above.
 const Bitmap* GetSharedBitmap(uint16_t resourceId, bool systemColours = false);
 bool ReleaseSharedBitmap(const Bitmap*);  // Answers false if it is none of the shared ones.
 
-// These contexts take twips themselves: a QMDrawContext on one would scale twice.
+// Device contexts that take twips themselves: a QMDrawContext on one would scale twice.
 CDC CreateDisplayIC();
 void SetTwipsMapping(CDC&, int32_t zoomPercent = 100);
 

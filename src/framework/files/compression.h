@@ -8,7 +8,8 @@
 
 namespace vr {
 
-// Their failures end the work, and are passed on. A source gives no bytes only at its end.
+// Where compression reads from and writes to. Failures end the work, and are passed on. A source gives no
+// bytes only at its end.
 using ByteSource = std::function<ErrorCode(void*, size_t room, size_t& got)>;
 using ByteSink = std::function<ErrorCode(const void*, size_t count)>;
 

@@ -38,7 +38,7 @@ struct DatabaseOptionsGroup {
   // Essbase
   bool UseRegularAPI = true;
 
-  // These are not stored. They hold until the engine stops, for the thread that sets them.
+  // The following options are not stored. They hold until the engine stops, for the thread that sets them.
   bool morePrintEngineErrorMessages = true;  // whether the database layer shows its errors
   std::string defaultDictionary, defaultDataSource;
   bool saveDataWithReport = true, saveSummariesWithReport = true;  // Defaults for new reports.

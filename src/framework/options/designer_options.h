@@ -26,7 +26,7 @@ struct NewReportOptions {
   bool ShowPageBreaksInWidePages = true;
   bool SaveThumbnail = false;
 
-  // These are not stored, and hold until the program ends.
+  // The following options are not stored, and hold until the program ends.
   bool displayAlertsOnRefresh = true;
   bool buildingSubreport = false;
 
@@ -129,7 +129,7 @@ struct SavedDataOptions {
   bool SavingDataInPresortedOrder = false, Use70TextCompatability = true;
   int32_t MultiplyFontSize = 90;  // percent, for fonts of older reports
 
-  // These are not stored, and hold until the program ends.
+  // The following options are not stored, and hold until the program ends.
   bool discardSavedDataOnLoad = false;
 
   void Load();

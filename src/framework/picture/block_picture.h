@@ -19,7 +19,7 @@ class BlockPicture : public QMObject {
   virtual Block CopyDib() const = 0;  // Answers null if it has no bitmap.
 };
 
-// These decode nothing, so a block that passes may still give no picture.
+// Tells a block's format by its beginning alone, so a block that passes may still give no picture.
 bool IsSupportedPicture(const Block&);
 bool IsOleObjectBlock(const Block&);
 bool DecodeImageBlock(const Block&);  // it begins as a BMP, TIFF, JPEG or PNG file, or EPS with a preview

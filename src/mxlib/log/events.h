@@ -16,7 +16,7 @@ enum EventType : uint16_t {
 constexpr bool isAuditType(uint16_t type) {
   return type == EVENTLOG_AUDIT_SUCCESS || type == EVENTLOG_AUDIT_FAILURE;
 }
-// These are the types that a threshold filters.
+// Whether a threshold filters events of this type.
 constexpr bool isErrorType(uint16_t type) {
   return type == EVENTLOG_ERROR_TYPE || type == EVENTLOG_WARNING_TYPE || type == EVENTLOG_INFORMATION_TYPE ||
          type == EVENTLOG_DEBUG_TYPE;

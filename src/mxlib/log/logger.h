@@ -28,7 +28,7 @@ class SLogImp {
   uint32_t GetThreshold() const { return threshold_; }
   void SetThreshold(uint32_t);
 
-  // Both answer false only if a library threw.
+  // Logging answers false only if a library threw.
   bool Error(SLogEvent);
   bool Audit(SLogEvent);
 

@@ -17,7 +17,7 @@ constexpr bool IsPlatform9x(double minimumVersion = 0) {
   return false;
 }
 
-// These are paths of this machine, which have no drive.
+// The parts of a path of this machine, which has no drive.
 struct SPathParts {
   SString folder;  // with its last separator
   SString name;

@@ -19,10 +19,11 @@ class SRegistryKey {
   bool Exists() const;
   // A number reads as its decimal text. Values of other types read as empty, expandable texts too.
   SString GetString(const SString& name) const;
-  // These first store the default where the value reads as empty, and answer what is stored then.
+  // Getting with a default stores the default where the value reads as empty, and answers what is stored
+  // then.
   SString GetString(const SString& name, const SString& defaultValue) const;
   SString GetString(const SString& name, uint32_t defaultValue) const;
-  // These make the key if it is missing.
+  // Setting makes the key if it is missing.
   bool SetString(const SString& name, const SString& text) const { return set(name, text.native()); }
   bool SetNumber(const SString& name, uint32_t number) const { return set(name, number); }
 

@@ -28,7 +28,7 @@ class SResManager {
   static SString GetLibraryPath();         // Empty while no strings library is loaded.
   static SString LoadString(uint32_t id);  // At most 256 characters; empty if there is no such text.
 
-  // These answer the empty text, or nothing, if the module lacks the resource.
+  // Loading answers the empty text, or nothing, if the module lacks the resource.
   static SString LoadHTML(const Resources& module, uint16_t id);
   static std::optional<Bitmap> LoadImage(const Resources& module, const SString& idOrName);
   static std::optional<Bitmap> LoadIcon(const Resources& module, const SString& idOrName);

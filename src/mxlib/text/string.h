@@ -29,7 +29,7 @@ class SBasicIterator {
   bool isAtEnd() const;
   SBasicIterator& operator++();        // At the end it stays, and logs an assertion.
   SBasicIterator& advance(int count);  // It stops at the end.
-  // Both move to the next occurrence at or after this position, or else to the end.
+  // Finding moves to the next occurrence at or after this position, or else to the end.
   SBasicIterator& find(SBasicChar<Unit>);
   SBasicIterator& find(const SBasicString<Unit>&);
 

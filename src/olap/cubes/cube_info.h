@@ -71,7 +71,7 @@ class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube
 
   // Whether both describe the same cube, whatever the letter case. Equal cubes that are open always do.
   bool Matches(const RDOlapCubeInfo&) const;
-  // Both families of drivers have the same names but for the second letter.
+  // The two families of OLAP drivers have the same names but for the second letter.
   static bool SameDriverName(std::string_view path, std::string_view other);
   // Two users are two log-ons. A user that only one string has does not count, nor does a password that only
   // the first has.

@@ -25,7 +25,7 @@ class RDOlapGridQualifyDimCondition final : public QMObjectWithDependencies {
 
   // ---- Makers. The cube is one of the report's.
   static Kept CreateCopy(const RDOlapGridQualifyDimCondition&);
-  // These take the default member, and answer the errors of SetDefaultMemberFromCube.
+  // The next two makers take the default member, and answer the errors of SetDefaultMemberFromCube.
   static ErrorCode CreateForDimensionField(RDOlapDimensionFieldDefinition&, Kept&);
   static ErrorCode CreateForDimensionName(RDFieldManager&, RDOlapCubeInfo&, std::string_view dimension,
                                           Kept&);

@@ -105,7 +105,7 @@ class RDOlapGridSectionHeadingObject final : public RDReportObject {
   ErrorCode SetSection(RDSection*) override;
   void SetSize(Size) override;  // The texts wrap at that width.
   void GetUsedFields(FieldCollector&, FieldWalk) const override;
-  // These know the heading itself too.
+  // The searches below find the heading itself too, not only what it contains.
   bool ContainsObject(const RDReportObject&) const override;
   bool GetObjectLocation(const RDReportObject&, ObjectLocation&) const override;
   RDReportObject* GetObjectAtLocation(const ObjectLocation&) const override;

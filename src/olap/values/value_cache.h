@@ -34,8 +34,8 @@ class SpilledValueCache : public QMObject {
   void Clear();
   bool IsEmpty() const { return grids_.empty(); }
 
-  // Both use the whole file. Save answers error::gridsNotSaved, and Load error::gridsNotLoaded; then it is
-  // empty.
+  // Save and Load use the whole file. They answer error::gridsNotSaved and error::gridsNotLoaded; after a
+  // failed Load the cache is empty.
   ErrorCode Save(QMFileBase&, uint16_t gridVersion);
   ErrorCode Load(QMFileBase&);
 

@@ -94,7 +94,7 @@ struct ExportFileInfo {
   const char* extension = nullptr;  // without the point
 };
 
-// It may grow by files that the library writes itself, until the job has ended.
+// The list may grow by files that the library writes itself, until the job has ended.
 struct ExportFileList {
   uint32_t size = sizeof(ExportFileList);
   uint32_t count;

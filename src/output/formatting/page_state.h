@@ -17,7 +17,7 @@ struct PFRecordState : RefCounted {
   uint32_t GetNumber() const { return position.records[1].number; }
 
   RecordPosition position;
-  // They have counted this record. Null if the report has none.
+  // The running totals, which have counted this record. Null if the report has none.
   std::shared_ptr<const SharedValueArray> runningTotals;
 };
 

@@ -1,5 +1,5 @@
-// The one way in which a report prints. The job lives as long as its document, and keeps its data source and
-// its parameters between runs, so that a later run reads and asks nothing again.
+// Whatever a report prints goes through this job. The job lives as long as its document, and keeps its data
+// source and its parameters between runs, so that a later run reads and asks nothing again.
 //
 // While a run is under way the report and its subreports are busy, and refuse changes and further runs.
 #pragma once

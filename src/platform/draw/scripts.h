@@ -23,7 +23,7 @@ bool needsShaping(std::string_view text);
 size_t clusterEnd(std::string_view text, size_t start);  // The start must lie before the end of the text.
 std::vector<size_t> clusterEnds(std::string_view text);
 
-// These answer the length of the longest beginning, or end, that has whole clusters and passes the test; 0 if
+// Answers the length of the longest beginning, or end, that has whole clusters and passes the test; 0 if
 // there is none. The test sees each part alone, since letters change their form where a word is cut.
 using FitTest = std::function<bool(std::string_view part)>;
 size_t fittingBeginning(std::string_view text, const FitTest&);

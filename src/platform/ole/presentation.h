@@ -24,8 +24,7 @@ std::optional<Presentation> readPresentation(
     std::string_view stream);  // a cache stream; its data may be damaged
 std::string writePresentation(const Presentation&);
 
-// These convert from and to a picture file: a bitmap or a metafile of any age, with or without its file
-// header.
+// Converts from and to a picture file: a bitmap or a metafile of any age, with or without its file header.
 std::optional<Presentation> readPictureFile(std::string_view);
 std::string writePictureFile(const Presentation&);
 

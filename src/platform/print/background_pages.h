@@ -31,7 +31,7 @@ class BackgroundPages final : public DrawTarget {
   void handOverIfMuch();
 
   PdfTarget pages_;
-  // They take turns: one is being filled, while the others wait to be drawn.
+  // The lists of drawings take turns: one is being filled, while the others wait to be drawn.
   std::array<PageDrawings, BackgroundWork::kMostWaiting + 1> lists_;
   size_t current_ = 0;
   bool isOpen_ = false;

@@ -68,7 +68,7 @@ struct ChoiceOf {
 template <class Value>
 using ChoiceTable = std::span<const ChoiceOf<std::type_identity_t<Value>>>;
 
-// These three know a choice by its number in the table; -1: none.
+// A choice is told by its number in the table; -1: none.
 void fillChoices(CWnd& list, const std::vector<uint16_t>& textIds, int chosen);
 int chosenNumber(CWnd& list);
 void exchangeRadios(CDataExchange&, const std::vector<uint16_t>& buttons, int& chosen);

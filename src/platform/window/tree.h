@@ -90,7 +90,7 @@ class CTreeCtrl : public CWnd {
   bool DeleteItem(HTREEITEM i) { return SendMessage(TVM_DELETEITEM, 0, i); }
   bool DeleteAllItems() { return DeleteItem(TVI_ROOT); }
   int GetCount() const { return int(ask(TVM_GETCOUNT)); }
-  // It is another one whenever items have come, gone or moved, or a branch was opened or closed.
+  // The count is another one whenever items have come, gone or moved, or a branch was opened or closed.
   uint32_t GetChangeCount() const { return uint32_t(ask(TVM_GETCHANGECOUNT)); }
   bool GetItem(TVITEM& i) const { return ask(TVM_GETITEM, 0, intptr_t(&i)); }
   bool SetItem(const TVITEM& i) { return SendMessage(TVM_SETITEM, 0, intptr_t(&i)); }

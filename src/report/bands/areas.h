@@ -93,7 +93,7 @@ class RDAreaPair : public QMObjectWithDependencies, public FLAreaPair {
 
   // The new section is not in the area yet.
   std::unique_ptr<RDSection> CreateSection(bool header, uint16_t index) const;
-  // These three find area and place by the section's identifier.
+  // Adding, inserting and removing find area and place by the section's identifier.
   RDSection& AddSection(std::unique_ptr<RDSection>);
   RDSection& InsertSection(std::unique_ptr<RDSection>);
   std::unique_ptr<RDSection> RemoveSection(RDSection&);

@@ -21,7 +21,7 @@ class RDRulerDefinition : public QMObject {
   RDGuideline* GetGuideline(int32_t index) const;  // Answers null if the index is outside the list.
   bool DeleteGuideline(const RDGuideline*);
 
-  // These go by position on the ruler, and answer null if there is no such guideline.
+  // Guidelines by their position on the ruler; null if there is no such guideline.
   RDGuideline* GetFirstGuideline() const;
   RDGuideline* GetLastGuideline() const;
   RDGuideline* GetPreviousGuideline(int32_t position) const;

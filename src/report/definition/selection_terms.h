@@ -23,7 +23,7 @@ FLNodePtr ParseSelectionFormula(RDFormulaFieldDefinition&);
 // summary fields in those of their calls. Whatever stands in a place covers the same text as before.
 void SimplifySelectionTree(FLNodePtr& tree, RDFormulaFieldDefinition&);
 
-// Both answer the terms from left to right.
+// The terms that AND, or OR, joins, from left to right.
 std::vector<const FLParseNode*> CollectAndTerms(const FLParseNode* tree);
 std::vector<const FLParseNode*> CollectOrTerms(const FLParseNode* tree);
 std::vector<FLField*> FieldsNamedIn(const FLParseNode&);  // each once, in the order of their places

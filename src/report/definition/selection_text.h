@@ -11,7 +11,7 @@
 
 namespace vr {
 
-// Both take terms of a simplified tree, and answer a condition with one of the kinds of
+// The next two functions take terms of a simplified tree, and answer a condition with one of the kinds of
 // selection_operators.h.
 SelectionRangeSet AnalyseConditionTerm(const FLParseNode& term, RDFieldDefinition&);
 SelectionRangeSet BuildFieldCondition(const std::vector<const FLParseNode*>& terms, RDFieldDefinition&);

@@ -112,7 +112,7 @@ class RDFieldManagerInterface : public RDFieldManagerBase {
   virtual RDFieldDefinition* findByName(FieldKind, std::string_view) const;
   // Answers nothing for a field that no name finds.
   static std::optional<std::string> lookupName(const RDFieldDefinition&);
-  // Both names must match exactly.
+  // The names of table and column must match exactly.
   RDDatabaseFieldDefinition* findColumnField(std::string_view table, std::string_view column) const;
 
   // As ForEachField, but no field is skipped.

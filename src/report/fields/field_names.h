@@ -18,7 +18,7 @@ void RenameParameterField(RDReportDefinition&, RDPromptingVarFieldDefinition&, s
 void RenameSQLExpressionField(RDReportDefinition&, RDSQLExpressionFieldDefinition&, std::string name);
 void SetSQLExpressionText(RDReportDefinition&, RDSQLExpressionFieldDefinition&, std::string);
 
-// These change the formulas by which groups are ordered, and tell nobody.
+// Renames fields in the formulas by which groups are ordered, and tells nobody.
 void RenameFieldInGroupOrders(RDReportDefinition&, std::string_view oldName, std::string_view newName,
                               FieldKind);
 void RenameInGroupOrders(RDReportDefinition&, std::string_view table, std::string_view oldColumn,

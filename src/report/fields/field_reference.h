@@ -1,6 +1,6 @@
-// The one way to point at a field. A reference counts the field, lets its holder hear of the field's changes,
-// and lets go when it ends. Should the field end first, the holder hears HintDeleted, and after that the
-// reference is null whatever the holder did.
+// Whoever keeps a field keeps a reference to it, never a plain pointer. A reference counts the field, lets its
+// holder hear of the field's changes, and lets go when it ends. Should the field end first, the holder hears
+// HintDeleted, and after that the reference is null whatever the holder did.
 //
 //   class RDSortField : ... { FieldReference field_{this}; };
 #pragma once

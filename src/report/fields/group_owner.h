@@ -3,7 +3,7 @@
 
 namespace vr {
 
-// Whose group it is.
+// What a group belongs to: the report, a column or row of a cross-tab, or the values of a chart or map.
 enum class GroupOwner : int32_t { None = -1, Report, Column, Row, DetailValueGrid };
 
 }  // namespace vr

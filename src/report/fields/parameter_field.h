@@ -91,7 +91,7 @@ class RDPromptingVarFieldDefinition : public RDFieldDefinition {
   void SetDisallowEditing(bool disallow) { settings_.disallowEditing = disallow; }
   void SetEnableShowDescriptionOnly(bool only) { settings_.showDescriptionOnly = only; }
   void SetPicklistSortMethod(VRParameterPicklistSortMethod, bool onDescription, bool apply);
-  // These send HintParameterOptionsChanged.
+  // The following setters send HintParameterOptionsChanged.
   void SetEnableMultipleValues(bool);
   void SetDiscreteOrRangeKind(VRDiscreteOrRangeKind);
   void SetPlaceInGroup(bool);

@@ -6,7 +6,7 @@
 
 namespace vr {
 
-// These are no part of the object model, but files and dialogs have them.
+// Two orders that the object model lacks, but that files and dialogs have.
 inline constexpr auto kEarliestFirst = VRParameterPicklistSortMethod(5),
                       kLatestFirst = VRParameterPicklistSortMethod(6);
 

@@ -32,7 +32,7 @@ class DSFieldManagerInterface : public RDFieldManagerInterface {
   bool Contains(const RDFieldDefinition*) const;
   bool ContainsDatabaseField(const RDFieldDefinition*) const;
   bool ContainsSQLExpressionField(const RDFieldDefinition*) const;
-  // These three answer from the report's manager.
+  // The next three functions answer from the report's manager of fields.
   RDDatabaseFieldDefinition* GetDatabaseFieldAt(size_t index) const;
   int32_t IndexOfDatabaseField(const RDFieldDefinition*) const override;
   RDDatabaseFieldDefinition* GetUsedBinaryField(size_t n) const;

@@ -43,10 +43,10 @@ std::unique_ptr<ReportFaces> createReportFaces(RDReportDocument&);
 Kept<QMProxy> createAutomationProxy(QMObjectWithProxy&);
 
 bool hasFormatEvent(const RDSection&);  // Whether a client handles the section's format event.
-// These two are called only for a section that has a proxy.
+// The next two functions are called only for objects that have a proxy.
 void fireSectionFormatEvent(RDSection&, DSRecordReader*);
 void firePropertyChange(QMObjectWithProxy&, int32_t dispatchId);
-// These keep the named members of a main report in step with its sections.
+// Adding and removing keep the named members of a main report in step with its sections.
 void addReportMember(RDReportDocument&, RDSection&);
 void removeReportMember(RDReportDocument&, RDSection&);
 

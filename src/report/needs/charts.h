@@ -25,10 +25,10 @@ class AnalysisContents {
   virtual void CollectValueGridFields(FieldCollector&) const = 0;
   virtual const RDReportObject* GetShownGrid() const = 0;  // Answers null if it shows no grid's values.
   virtual void UpdateStyleFromData() = 0;                  // Does nothing for a map.
-  // What it keeps for each of its instances. Reading replaces it.
+  // What the chart or map keeps for each of its instances. Reading replaces it.
   virtual ErrorCode SaveInstances(QMArchive&) const = 0;
   virtual ErrorCode LoadInstances(QMArchive&) = 0;
-  // Which data it shows, and the titles of a chart. Reading replaces that.
+  // Which data the chart or map shows, and the titles of a chart. Reading replaces them.
   virtual ErrorCode StoreData(QMArchive&) const = 0;
   virtual ErrorCode LoadData(QMArchive&) = 0;
   // What undo keeps besides the clipboard form: the group of which a percentage was first taken, or -1.

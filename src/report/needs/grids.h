@@ -61,7 +61,7 @@ class GridContents {
   // All cells show that summary where they showed the object's.
   virtual void ReplaceSummary(RDFieldDefinition& summary, const RDReportObject& shownBy) {}
   virtual GridSizes GetSizes() const { return {}; }
-  // These lay the grid out. Its shape must be that from which the sizes come.
+  // Lays the grid out. Its shape must be that from which the sizes come.
   virtual void SetSizes(const GridSizes&) {}
   virtual void OnBorderChanged() {}
 

@@ -9,8 +9,8 @@ namespace vr {
 class RDReportDocument;
 struct IStorage;
 
-// These read reports from before version 5. They answer error::notOlderReport if it is none, and then nothing
-// has changed.
+// Reads a report from before version 5. Any other report answers error::notOlderReport, and then nothing has
+// changed.
 ErrorCode importOlderReportFile(RDReportDocument&, const std::string& path, bool withoutData);
 ErrorCode importOlderReportStorage(RDReportDocument&, IStorage&, bool withoutData);
 

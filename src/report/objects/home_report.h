@@ -26,7 +26,7 @@ struct HomeReport {
 };
 
 ErrorCode offerHomeReport(COleDataSource&, const RDReportDefinition*);
-// Both are false for data that don't tell.
+// Whether data come from this report, or from another one. Data that do not tell are neither.
 bool comeFrom(const DataObject&, const RDReportDefinition&);
 bool comeFromOther(const DataObject&, const RDReportDefinition&);
 

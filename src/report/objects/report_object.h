@@ -286,8 +286,8 @@ class RDReportObject : public RDNamedObjectWithProxy {
 
 // Makes the kinds that lie in other folders: cross-tabs, OLAP grids, charts and maps.
 ErrorCode createGridOrAnalysisObject(uint16_t recordTag, std::unique_ptr<RDReportObject>&);
-// These bring the font object of a field's or a text's proxy up to date, or end it. They are called only for
-// objects that have a proxy.
+// The next two functions bring the font object of a field's or a text's proxy up to date, or end it. They are
+// called only for objects that have a proxy.
 void refreshFontObject(RDReportObject&);
 void releaseFontObject(RDReportObject&);
 

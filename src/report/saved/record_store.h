@@ -29,7 +29,7 @@ class DSMemoValueBuffer {
   ErrorCode Load();
   void Free();  // Frees the bytes if they can be loaded again.
   uint32_t GetLength() const { return length_; }
-  // These two need the value loaded.
+  // The value must be loaded before its block or text is asked for.
   std::string_view GetBlock() const { return {static_cast<const char*>(bytes_.data()), bytes_.size()}; }
   std::string_view GetText() const { return GetBlock().substr(0, GetBlock().find('\0')); }
 

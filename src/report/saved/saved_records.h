@@ -55,8 +55,8 @@ class SRSavedRecords : public QMObject, public RefCounted, public Pooled<SRSaved
   ErrorCode AppendRecord(DSRecordStore&);  // Takes the record's memos away from it.
   ErrorCode FinishReading();
   ErrorCode ResetSavedRecords(const SavedRecordsShape&);
-  // These three serve formulas that are evaluated again: append one formula record for each record, in
-  // natural order.
+  // For formulas that are evaluated again: reset, append one formula record for each record, in natural
+  // order, and finish.
   ErrorCode ResetFormulaRecords(uint16_t formulaLength, uint16_t secondMemoFields = 0);
   ErrorCode AppendFormulaRecord(const DSRecordStore&);
   ErrorCode FinishFormulaRecords();

@@ -36,8 +36,7 @@ class StoredPiece : public PiecePlace {
   ErrorCode attach();  // counts a use of the stream. Blocks that lie outside the piece are damage.
   void release();      // Afterwards it is in no stream, whatever becomes of a save that has not ended.
 
-  // These two give the inflated bytes. They answer error::savedDataStreamNotOpened if there is no such
-  // stream.
+  // Reading gives the inflated bytes. It answers error::savedDataStreamNotOpened if there is no such stream.
   ErrorCode readWhole(const ByteSink&) const;
   ErrorCode readBlock(size_t index, const ByteSink&) const;
   // For an owner that reads for himself. The file is good until the next call for the same stream.

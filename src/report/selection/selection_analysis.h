@@ -22,7 +22,8 @@ struct SelectionItem {
     Constant,
     Decided,        // The constant, unless the field is null; without a field, unless any is that is read.
     Field, IsNull,  // These two concern the item's field.
-    // These compare the field with the constant: a value, a range, or an array of which any element will do.
+    // The next six compare the field with the constant: a value, a range, or an array of which any element
+    // will do.
     Equal, Less, Greater, Like, StartsWith, Attribute,
     And, Or,  // These join the operands, none of which has the same kind.
   };

@@ -54,8 +54,8 @@ class SelectionRangeSet {
 
   void Negate();
   void FlipInclusiveFlags();
-  // Both answer whether the result can be expressed as ranges. If not, the set becomes RangeKind::Formula, or
-  // with `keepOnFailure` stays as it was.
+  // Intersect and Union answer whether the result can be expressed as ranges. If not, the set becomes
+  // RangeKind::Formula, or with `keepOnFailure` stays as it was.
   bool Intersect(const SelectionRangeSet&, RangeIntersecting);
   bool Union(const SelectionRangeSet&, bool keepOnFailure);
   size_t GetElementCount() const;
@@ -68,8 +68,8 @@ class SelectionRangeSet {
   // Whether it admits all that the other one does. False also where nobody can tell.
   bool Includes(const SelectionRangeSet& other) const;
 
-  // These give the set in the forms for the database (push_down.h). They answer nothing for a set without
-  // elements, and for a field that the database does not know.
+  // The set in the forms for the database (push_down.h); nothing for a set without elements, and for a field
+  // that the database does not know.
   std::optional<ColumnRanges> FromObjectList() const;
   std::optional<NamedFieldRanges> FromFieldList() const;
 };

@@ -73,7 +73,7 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   uint16_t GetDepth() const { return parameters_->GetGroupPath().count; }
   virtual uint16_t GetBaseLevel() const;
   virtual DSDataSourceBase* GetEffectiveSource();  // The data source whose saved records it shows.
-  // The one that reads: to databases and to user function libraries it is the job.
+  // The data source that reads the records. Databases and user function libraries get it as the job's handle.
   virtual DSDataSourceBase* GetSelf() { return this; }
 
   // ---- Uses. DataSourceUse holds one.
@@ -95,7 +95,7 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   DSDataSourceBase* GetAttachedSource() const { return attached_; }
   virtual void SetParentSource(DSDataSourceBase*);
   void SetAttachedSource(DSDataSourceBase*);
-  // It also shares that source's records.
+  // Also shares that source's records.
   virtual void Attach(DSDataSourceBase& source) { SetAttachedSource(&source); }
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 

@@ -61,7 +61,8 @@ class DSRecordReader : public QMObject, public RefCounted {
   // running totals: MatchSharedValues does, which is due only at the first record of the report.
   ErrorCode Open(const RecordPosition&, const FLVariableValueSet* variables = nullptr,
                  DSReadProgressListener* = nullptr, SkipLevel = {}, bool keepVariables = false);
-  // Both count the new record in the running totals. Behind the last record, IsEndOfData is true.
+  // ReadNext and ReadNextForPage count the new record in the running totals. Behind the last record,
+  // IsEndOfData is true.
   ErrorCode ReadNext(DSReadProgressListener* = nullptr, SkipLevel = {});  // a record may ask for a skip too
   // Reuses its record objects: a value that borrows a record's bytes is good for two steps.
   ErrorCode ReadNextForPage(DSReadProgressListener* = nullptr, SkipLevel = {});

@@ -5,10 +5,11 @@
 
 namespace vr {
 
-// Both go by the lines that BreakAllParagraphs has made for the same room. `mostLines`: 0 means no limit.
+// The functions below go by the lines that BreakAllParagraphs has made for the same room. `mostLines`: 0
+// means no limit.
 
-// The room's bottom edge may take a quarter of a line: that is below its letters. The first line always
-// counts.
+// Whether the whole text fits. The room's bottom edge may take a quarter of a line: that is below its
+// letters. The first line always counts.
 bool ShowsAll(const RDParagraphArray&, LineRoom, uint32_t mostLines = 0);
 // Answers what shows instead, with its lines; null if nothing is lost.
 Ref<RDParagraphArray> MarkIfCut(const RDParagraphArray&, LineRoom, uint32_t mostLines = 0);

@@ -26,7 +26,7 @@ class RDFieldElement : public RDParagraphElement, public Pooled<RDFieldElement> 
   static constexpr int32_t kCharacters = 2;
 
   RDFieldElement() = default;
-  // It has the default format of the field's type.
+  // The element has the default format of the field's type.
   RDFieldElement(RDFieldDefinition&, LogicalFont*, Color = {});
   RDFieldElement(RDFontColour, RDFieldDefinition*, RDFieldFormat);
   ~RDFieldElement() override;

@@ -143,7 +143,7 @@ class RDTextObject : public RDReportObject, public Pooled<RDTextObject, 8192> {
   ErrorCode OnParagraphsChanged();
   RDPaigeManager* GetPaigeManager() const;
   static void LinkFieldElements(RDRichTextDocument&, RDTextObject* owner);
-  // These replace the editor's selection.
+  // Inserting replaces the editor's selection.
   ErrorCode InsertElementIntoEngine(RDParagraphElement&);  // text or a field, with its look
   ErrorCode InsertFieldIntoEngine(RDFieldElement&, std::unique_ptr<RDRichTextUndoState>* = nullptr);
   ErrorCode InsertFieldAtSelection(RDFieldElement&, std::unique_ptr<RDRichTextUndoState>* = nullptr);

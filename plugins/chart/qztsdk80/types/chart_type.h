@@ -64,7 +64,7 @@ class Plot : public Canvas {
   // and they go upwards. Around a circle the middles stand on spokes, the first one upright, and straight
   // lines join them.
   PointF at(double along, double value, int dataAxis = 0) const;
-  // Both corners, cut off where the frame ends.
+  // The rectangle between two such points, cut off where the frame ends.
   RectF box(double along, double value, double toAlong, double toValue, int dataAxis = 0) const;
   int dataAxisOf(int series) const;  // 0 or 1
   // The groups that stand side by side. Around a circle the last one stands beside the first, but fewer than

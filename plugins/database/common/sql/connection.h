@@ -150,9 +150,9 @@ class Connection {
   // Ends the connection under the statement, if a server has not answered that. Any thread may call it.
   virtual void hangUp() noexcept {}
 
-  // These take exactly one query. `stream` is for results of any size and is called once in a transaction;
-  // `streamReduced` is the same for a query whose work is large beside its result; `prepare` is for small
-  // ones that are asked for again and again; `resultColumns` runs nothing.
+  // Each of these functions takes exactly one query. `stream` is for results of any size and is called once
+  // in a transaction; `streamReduced` is the same for a query whose work is large beside its result;
+  // `prepare` is for small ones that are asked for again and again; `resultColumns` runs nothing.
   virtual std::unique_ptr<Rows> stream(const std::string& query, std::span<const Cell> parameters = {}) = 0;
   virtual std::unique_ptr<Rows> streamReduced(const std::string& query) { return stream(query); }
   // The same for a query of one stored table that begins with SELECT DISTINCT and has no order; `all` is that

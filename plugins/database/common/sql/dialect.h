@@ -28,8 +28,8 @@ struct ValueForms {
 
   std::string key;        // Groups are made by it: equal for all values that the report takes for one group.
   std::string groupName;  // The value that stands for the whole group.
-  // Its order is the report's, so MIN and MAX of it are right. Empty where the database orders otherwise;
-  // then `key` must not be sorted by either.
+  // An expression that the database orders as the report does, so its MIN and MAX are right. Empty where
+  // there is none; then `key` must not be sorted by either.
   std::string ranked;
 
   // What is added up for a number, and what follows the sum or the average to make it one again. The report

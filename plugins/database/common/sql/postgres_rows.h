@@ -17,7 +17,7 @@ std::unique_ptr<Rows> streamFromPostgres(PGconn*, const std::string& query, std:
 std::unique_ptr<Rows> receiveFromPostgres(PGconn*, const std::string& query);
 // The statement takes the place of the one that was prepared on this connection before.
 std::unique_ptr<PreparedStatement> prepareOnPostgres(PGconn*, const std::string& query);
-// It prepares the query in the same way, and tells the columns of its result; see Connection::resultColumns.
+// Prepares the query in the same way, and tells the columns of its result; see Connection::resultColumns.
 std::vector<Column> describeOnPostgres(PGconn*, const std::string& query, size_t parameterCount);
 
 }  // namespace vr::sql

@@ -10,7 +10,8 @@ namespace vr::sql {
 std::optional<std::string> rangeCondition(Dialect&, const ValueForms&, FieldType type,
                                           const RangeDescription&);
 
-// Both can stand beside AND. Long lists are nested, for a parser has a limit to the length of a chain.
+// The conditions joined by AND, or by OR. Either result can stand beside AND as it is. Long lists are nested,
+// for a parser has a limit to the length of a chain.
 std::string allOf(std::span<const std::string> conditions);
 std::string anyOf(std::span<const std::string> conditions);
 

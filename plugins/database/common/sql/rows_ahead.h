@@ -26,13 +26,14 @@ class alignas(64) RowBatch {
   void clear();
 
  private:
-  // These belong to the one who adds rows. The memory does not change its place while a row is there.
+  // Members that only the thread that adds rows uses. The memory does not change its place while a row is
+  // there.
   std::vector<char> packed_;
   size_t packedEnd_ = 0;
 
   std::atomic<size_t> count_ = 0;  // of the rows
 
-  // These belong to the one who takes them.
+  // Members that only the thread that takes rows uses.
   const char* nextPacked_ = nullptr;
   size_t nextRow_ = 0;
   std::vector<Cell> row_;
@@ -72,8 +73,9 @@ class RowsAhead final : public Rows {
   bool isNeverAlone_ = false;           // unless there are no threads
   std::optional<const Cell*> nextRow_;  // It was found there before `next` has asked for it.
 
-  // These two belong to the thread while it works, and else to the caller. The thread changes one of them for
-  // each row, so they lie in a cache line apart from what the caller looks at for each row.
+  // The source and its current row belong to the thread while it works, and else to the caller. The thread
+  // changes the row's pointer all the time, so both lie in a cache line apart from what the caller looks at
+  // for each row.
   alignas(64) const std::unique_ptr<CountedRows> rows_;
   const Cell* row_ = nullptr;  // It did not fit into the last batch.
 

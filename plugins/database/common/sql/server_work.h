@@ -9,7 +9,8 @@
 
 namespace vr::sql {
 
-// It points into the engine's blocks, and so holds only during their call.
+// The parts of one request by the engine. The members point into the engine's blocks, and are good only
+// during that call.
 struct ServerWork {
   std::span<const SQLQueryTableRecord* const> ranges;
   const SQLSelectionNode* selection = nullptr;  // Without it, all ranges must hold.

@@ -53,7 +53,7 @@ struct Definition {
   std::vector<CubeDefinition> cubes;
 };
 
-// These throw Failure, which names the line.
+// Reading a faulty definition throws a Failure that names the line.
 Definition readDefinition(std::string_view text, std::string path);
 Definition loadDefinition(const std::string& path);
 [[noreturn]] void failAt(const Definition&, int line, const std::string& text);

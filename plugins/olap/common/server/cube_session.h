@@ -5,7 +5,7 @@
 
 namespace vr::olap_server {
 
-// It belongs to the thread that has logged on. As an SQL session it shows the library's tables.
+// A session belongs to the thread that has logged on. As an SQL session it shows the library's tables.
 class CubeSession final : public sql::Session {
  public:
   // `wanted` names a cube, "Sales" or "shop.Sales"; without it the session shows all of them. `fill` makes
@@ -26,8 +26,8 @@ class CubeSession final : public sql::Session {
   const std::vector<OpenedCube>& cubes() const { return cubes_; }
   const std::string& application() const { return application_; }  // "shop"
 
-  // These throw Failure when there is none. Of several cubes that have a dimension or member of the name the
-  // first one counts; "shop.Sales.Region" is that of one cube.
+  // The cube that is meant; a Failure is thrown when there is none. Of several cubes that have a dimension or
+  // member of the name the first one counts; "shop.Sales.Region" is that of one cube.
   const Outline& cubeOfTable(std::string_view table) const;
   // Reads its members again. Facts under new ones would have no place among those that are known.
   const Outline& refreshedCubeOfTable(std::string_view table);

@@ -55,7 +55,7 @@ struct DBIndexedTable {
   // The position of the handle's field; nothing when that is not one of this table.
   std::function<std::optional<uint16_t>(DBFieldHandle)> numberOf;
 };
-// It is good while the database and the table are.
+// The answer is good while the database and the table exist.
 DBIndexedTable DBAsIndexedTable(const DBOpenedDatabase&, const DBTableRecord&);
 
 struct DBIndexRanges {

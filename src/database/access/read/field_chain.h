@@ -63,7 +63,7 @@ class DBFieldChain {
   struct Counts {
     uint32_t uses = 0, holds = 0;
   };
-  // Both are 0 for a handle without a node.
+  // Both counts are 0 for a handle without a node.
   Counts CountsOf(DBFieldHandle) const;
 
   // All are in the order in which the nodes were made.

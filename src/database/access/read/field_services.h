@@ -5,7 +5,7 @@
 
 namespace vr {
 
-// These give the field a node when it has none, and count no use. A name that no field has answers
+// Finding a field gives it a node when it has none, and counts no use. A name that no field has answers
 // error::notSupported, and is shown to the user when the options allow messages.
 ErrorCode DBDefFindField(DBOpenedDatabase&, std::string_view table, std::string_view field, DBFieldHandle&);
 // The name is "table.field", or else "table:field".

@@ -35,7 +35,7 @@ ErrorCode DBDefGetFieldPosition(const DBOpenedDatabase&, DBFieldHandle, DBFieldP
 // The same for a summary or an SQL expression, by its place among the wanted fields of the server request.
 ErrorCode DBDefGetComputedPosition(const DBOpenedDatabase&, size_t wantedField, DBFieldPosition&);
 
-// Both copy a record into a buffer; one that is too small for it answers error::notSupported.
+// Copy the current record into a buffer. A buffer that is too small answers error::notSupported.
 ErrorCode DBDefGetFlatRecord(const DBOpenedDatabase&, std::span<std::byte> buffer);
 // `got` is false at the end of the data, and for a report that uses no table. A read whose tables were not
 // opened, or none of whose tables has recurring records, answers error::notSupported. After a driver's

@@ -39,9 +39,10 @@ class DBDriverRegistry {
   // DBRegistryFindDictionaryDriver, DBRegistryFindDirectoryDriver.
   std::vector<std::string> DriversForPath(DBDriverFamily, std::string_view path);
 
-  // These find a driver or load and start it, and note that the calling thread uses it. One that is missing,
-  // too new or incomplete answers error::notSupported with the cause; one that does not start, its own code.
-  // Also: GetDriverNoLoad, LoadDriverOfKind, DBRegistryOpenDriver, DBRegistryFindInfoLibDriver, AttachThread.
+  // Finds a driver, or loads and starts it, and notes that the calling thread uses it. A driver that is
+  // missing, too new or incomplete answers error::notSupported with the cause; one that does not start, its
+  // own code. Also: GetDriverNoLoad, LoadDriverOfKind, DBRegistryOpenDriver, DBRegistryFindInfoLibDriver,
+  // AttachThread.
   ErrorCode GetDriver(std::string_view name, std::shared_ptr<PhysDbDriver>&);
   ErrorCode GetDriver(std::string_view name, std::shared_ptr<PhysDictDriver>&);
   ErrorCode GetDriver(std::string_view name, std::shared_ptr<PhysDirDriver>&);
@@ -101,7 +102,7 @@ class DBDriverRegistry {
   DBSessionHandle nextSession_ = 0;
 };
 
-// The one registry. It is there from its first use until the process ends.
+// The registry of this process. It is there from its first use until the process ends.
 DBDriverRegistry& DBRegistry();
 
 // Whether a driver of that name can be loaded, as the kind that its name tells.

@@ -37,7 +37,7 @@ SQLSplitText SQLSplitAround(std::string_view text, std::string_view key, SQLOccu
 // missing it counts as replaced; where the whole clause is, the part is emptied. Also: SQLClauseRef.
 class SQLQuery {
  public:
-  // Both sets of parts outlive it.
+  // The user's and the generated parts must outlive the query.
   SQLQuery(std::string_view text, SQLUserParts&, const SQLGeneratedParts&);
 
   void SplitFromClause();

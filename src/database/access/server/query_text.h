@@ -13,7 +13,7 @@ struct SQLQueryChange {
 // of such a text no clause could be taken, and the user's earlier changes would go.
 std::optional<std::string> SQLOnlyStatementOf(std::string_view text);
 
-// Both sets of parts outlive it.
+// The text of a query as the user sees and edits it. The generated and the user's parts must outlive it.
 class SQLQueryText {
  public:
   enum class OrderBy { TakenBack, Kept };

@@ -14,7 +14,7 @@ struct DBTableDriverNames {
 // DBDefGetTableDriverAndServer.
 ErrorCode DBDefGetTableDriverNames(const DBOpenedDatabase&, size_t table, DBTableDriverNames&);
 
-// It is empty for a table without a log-on. Also: DBDefGetTableLogOnInfo.
+// The log-on is empty for a table without one. Also: DBDefGetTableLogOnInfo.
 ErrorCode DBDefTableLogOnInfo(const DBOpenedDatabase&, size_t table, DBServerLogOn&);
 
 struct DBLogOnChange {

@@ -18,7 +18,7 @@ ErrorCode DBDefParamCountAt(const DBOpenedDatabase&, DBTablePlace, size_t& count
 // Also: DBDefGetParamNameAndType.
 ErrorCode DBDefParamNameAndType(const DBOpenedDatabase&, DBTablePlace, size_t parameter, std::string& name,
                                 SQLDataType&);
-// It is empty for a parameter without a value, and "VRWNull" for a null. Also: DBDefGetParamValueText.
+// The text is empty for a parameter without a value, and "VRWNull" for a null. Also: DBDefGetParamValueText.
 ErrorCode DBDefParamValueText(const DBOpenedDatabase&, DBTablePlace, size_t parameter, std::string& text);
 // The report remembers the value too. "VRWNull" is null. A text that is no value of the parameter's type
 // answers 28816 and changes nothing. Also: DBDefSetParamValue.

@@ -39,7 +39,7 @@ class DBTableReopener {
   DBConnectionRecord& connection_;
   const DBReopenAsking asking_;
   uint32_t status_ = 0;
-  // Both are by path.
+  // What has been found already, by path.
   std::map<std::string, std::vector<DictionaryFile>> dictionaries_;
   std::map<std::string, DBLogOnInfo> directories_;
 };

@@ -34,7 +34,7 @@ struct DBVerifyOptions {
 // failure. Only error::userCancelled ends the run at once.
 ErrorCode DBVerifyDatabase(DBOpenedDatabase&, const DBVerifyOptions&, bool& changed);
 
-// These two log on where they must, but ask nothing, show nothing and change no table.
+// The two checks below log on where they must, but ask nothing, show nothing and change no table.
 
 // Gives the bits of table_change for one table; after a failure, one of table_status. A place past the end
 // answers error::notSupported.

@@ -53,7 +53,7 @@ enum class DictFile : uint8_t {
   Formulas,         // "pfm"
   Parameters,       // "ppm"
   TableParameters,  // "ptp"
-  // These are only in dictionaries of xBase tables.
+  // Only dictionaries of xBase tables have the following files.
   Security,      // "scr"
   BrowseValues,  // "dta"
 };

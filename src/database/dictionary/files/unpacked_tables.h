@@ -29,8 +29,8 @@ class DictUnpackedTable final : public DictTableFile {
   const DictTableLayout& GetLayout() const { return layout_; }
   std::string GetPath(std::string_view extension) const;  // ".dbf", ".mdx" or ".dbt"
 
-  // These nest: the last Close closes the files. A failed Open does not count. A table that may be missing
-  // opens without its files, and is empty.
+  // Open and Close nest: the last Close closes the files. A failed Open does not count. A table that may be
+  // missing opens without its files, and is empty.
   ErrorCode Open(DictAccess = DictAccess::Read);
   ErrorCode Close();
 

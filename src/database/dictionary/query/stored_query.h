@@ -37,8 +37,8 @@
 
 namespace vr {
 
-// These two refer to fields by their ids (DictStoredQuery::FindQueryField). What their words mean is told by
-// query/query_block_api.h.
+// Sort and filter items refer to fields by their ids (DictStoredQuery::FindQueryField). What their words mean
+// is told by query/query_block_api.h.
 struct DictQuerySortItem {
   uint32_t id = 1, fieldId = 0;
   uint32_t direction = 0;

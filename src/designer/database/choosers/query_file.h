@@ -7,8 +7,8 @@ namespace vr {
 
 class CWnd;
 
-// It begins in the folder of the last export. Nothing: the user has cancelled, or chosen a file of another
-// kind.
+// The dialog begins in the folder of the last export. Nothing: the user has cancelled, or chosen a file of
+// another kind.
 std::optional<std::string> ChooseQueryFile(CWnd* owner);
 
 }  // namespace vr

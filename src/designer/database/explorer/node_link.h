@@ -30,7 +30,7 @@ enum class ExplorerExpansion {
   AsNodesSay,  // An item is opened when its node is expanded.
 };
 
-// It owns neither its node nor its item.
+// Ties a node to its item in the tree, and owns neither.
 class DBExplorerNodeLink {
  public:
   DBExplorerNodeLink(ExplorerNode& node, DBExplorerNodeLink* parent) : node_(node), parent_(parent) {}

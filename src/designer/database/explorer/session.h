@@ -65,7 +65,7 @@ class DataExplorerSession {
 
   // ---- The tree
 
-  // It has the folders at the top, and the open connections in the first.
+  // The root has the folders of the top level; the first of them has the open connections.
   ExplorerNode& GetRoot();
   // Forgets all nodes, so that all is fetched anew.
   void DiscardTree();

@@ -6,7 +6,7 @@
 
 namespace vr {
 
-// It holds for as long as it lives, whatever the user's options say.
+// Asks for names, or does not, for as long as the object lives, whatever the user's options say.
 class AskedAliases {
  public:
   explicit AskedAliases(bool asked) : before_(std::exchange(GetDatabaseOptions().Aliases, !asked)) {}

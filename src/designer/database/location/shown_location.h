@@ -6,7 +6,7 @@ namespace vr {
 
 struct DBTableRecord;
 
-// These stand before the file in which the table lies, and before the dictionary that describes it.
+// Marks before the file in which a table lies, and before the dictionary that describes it.
 inline constexpr char kBeforeDatabaseFile = '!', kBeforeDictionary = '$';
 
 std::string ShownLocation(const DBTableRecord&);

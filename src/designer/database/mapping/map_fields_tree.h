@@ -18,7 +18,7 @@ inline constexpr uint32_t VM_TREE_SCROLLED = 0xA19;
 class VMapFieldsTree : public QMTreeCtrl {
  public:
   explicit VMapFieldsTree(uint16_t id) : id_(id) {}
-  // It takes the room of the dialog's control `place`.
+  // The tree takes the room of the dialog's control `place`.
   void Create(CDialog& owner, uint16_t place);
 
   void ShowHeadings(const std::string& database, FieldPicture, const std::string& table);

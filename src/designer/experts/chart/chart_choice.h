@@ -167,7 +167,7 @@ struct ChartChoice {
 
   uint16_t place = 0;  // 0: once in the report; n: for each value of the n-th group
   bool inFooter = false;
-  // The other layouts keep what was chosen for them.
+  // The layout that is shown. The others keep what was chosen for them.
   ValueGridKind layout = ValueGridKind::Detail;
   DetailChoice details;
   GroupChoice groups;

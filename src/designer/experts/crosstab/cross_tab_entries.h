@@ -6,10 +6,11 @@ namespace vr {
 
 bool isCubeMeasure(const RDFieldDefinition&);  // Of a cube, only that is no row or column.
 
-// Its alias, or the name of its field if it has none, such as one that a program has added.
+// How formulas name a row or column: by its alias, or by its field if a program has added it without an
+// alias.
 std::string nameInFormulas(const VCrossTabGroupDescription&);
 
-// With the name of the field as its alias, and a number behind that if another row or column has it.
+// A new row or column has the name of its field as alias, with a number behind it if that name is taken.
 VCrossTabGroupDescription newCrossTabGroup(const VCrossTabDescription&, RDFieldDefinition&);
 VCrossTabSummarizedField newCrossTabSummary(RDFieldDefinition&);  // its sum, or else its count
 

@@ -51,7 +51,8 @@ class VLinkListItem {
 };
 using LinkItems = std::vector<std::unique_ptr<VLinkListItem>>;
 
-// Both append. Links without a main field are left out, and names of which a field is missing.
+// The links are appended to those that are there. Links without a main field are left out, and names of which
+// a field is missing.
 void BuildLinkItemsFromSubreport(const RDSubreportObject&, LinkItems&);
 void BuildLinkItemsFromNames(RDReportDefinition& container, RDReportDocument& subreport,
                              std::span<const SubreportLinkNames>, LinkItems&);

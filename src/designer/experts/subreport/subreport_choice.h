@@ -33,12 +33,12 @@ class SubreportChoice {
   std::string file, name;
   bool onDemand = false;
 
-  // The one of the present source. Null: it is yet to be opened or made.
+  // The subreport of the chosen source. Null: it is yet to be opened or made.
   RDReportDocument* GetSubreportDocument() const;
-  // Opens the chosen file, or what the chosen designer holds. One that is open already stays.
+  // Opens the chosen file, or what the chosen designer holds. A subreport that is open already stays.
   ErrorCode Open();
   bool IsOpen() const;  // The file may be gone since.
-  // From the report expert, in place of the one before. After a failure there is none.
+  // Takes a new subreport from the report expert, in place of the one before. After a failure there is none.
   ErrorCode TakeCreated(RDReportDocument&);
   // A subreport that stands in the report already, and that the report expert changes. It stays there.
   void TakePlaced(const RDSubreportObject&);

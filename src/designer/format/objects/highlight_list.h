@@ -19,7 +19,7 @@ std::string HighlightConditionText(const HighlightCondition&);
 
 class VHighlightConditionList : public VFieldDragListBox {
  public:
-  // Both must outlive the window.
+  // The conditions and the object's own look must outlive the window.
   VHighlightConditionList(const std::vector<HighlightCondition>& conditions, const HighlightLook& own)
       : conditions_(conditions), own_(own) {}
   void Open(CDialog&, uint16_t id);

@@ -44,7 +44,7 @@ class VLinkDiagramWnd final : public TWindowObject {
   void ClearAllLinks();
   void AddTable();  // of a file, or of a server
   void AddTableSecondMode();
-  // These do nothing without a selected link.
+  // The following commands do nothing without a selected link.
   void EditLinkOptions();
   void DeleteSelectedPair();
   void RemoveSelectedLink();

@@ -57,8 +57,8 @@ class VOlapDimensionTreeCtrl : public VTreeControl {
 
   // ---- Marks. Those of a selection are shown in open branches.
   void ReadSelection(const RDOlapDimensionSelection&);
-  // These leave the selection as it was after a failure, and when no mark was changed since it was read. What
-  // is missing is marked first, and the user hears of it.
+  // Writing leaves the selection as it was after a failure, and when no mark was changed since it was read.
+  // What is missing is marked first, and the user hears of it.
   ErrorCode WriteSelection(RDOlapDimensionSelection&);
   ErrorCode WriteSelectionExpanded(RDOlapDimensionSelection&);  // each member by itself
   void ClearMarks();

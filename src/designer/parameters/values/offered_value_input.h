@@ -18,7 +18,7 @@ class OfferedValueInput {
  public:
   OfferedValueInput(TDialog& owner, ValueInput::Controls ids);
 
-  // Both begin anew, without a value. The first offers the default values, but never a password.
+  // Each setter begins anew, without a value. SetParameter offers the default values, but never a password.
   void SetParameter(const RDPromptingVarFieldDefinition&);
   void SetChoices(std::vector<OfferedValue>);  // Nothing else can be entered.
 

@@ -63,7 +63,7 @@ class DSFieldAssociationItem : public DSAssociationItem {
 
   uint16_t recordOffset, nullBitIndex;
   bool fromServer = false;  // A summary that the database server delivers with each record.
-  // These two are not stored.
+  // The members from here on are not stored.
   uint16_t memoIndex = kNoIndex;  // the place of a memo or blob in the record's list
   uint16_t room = UINT16_MAX;     // for a text that shares the record with many others
 

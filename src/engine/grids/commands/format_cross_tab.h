@@ -17,7 +17,7 @@ class FormatCrossTabGroupCommand : public QMUndoGroupCommand {
   FormatCrossTabGroupCommand(RDReportDocument&, int32_t nameId, const RDGridObject&, const GridFormats&);
 
  private:
-  // These add the other children.
+  // Helpers of Do, which add the other children.
   void formatCells(const RDGridObject&);
   void formatHeadings(const RDGridObject&, Axis);  // up to the first without a format
   void format(RDReportObject&, const ObjectInGridFmtOptions&);

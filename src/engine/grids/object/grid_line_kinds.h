@@ -26,7 +26,7 @@ enum class GridLineKind : uint8_t {
   CellsHorizontal,
   CellsBottom,
   CellsRight,
-  // These draw only the line beside the grand total.
+  // The last four kinds are only the line beside the grand total.
   CellsTotalVertical,
   ColumnLabelsTotalVertical,
   CellsTotalHorizontal,

@@ -31,7 +31,7 @@ struct GridFormats {
   PerAxis<std::vector<GridStyleEntry>> headings;
   std::vector<ObjectInGridFmtOptions> cells;  // class of the row * 3 + class of the column
 
-  // These answer null if the list has none for the position.
+  // The format for a position; null if the list has none for it.
   const GridStyleEntry* GetHeading(Axis axis, size_t position) const {
     const auto& list = headings[axis];
     return ClassOf(position) < list.size() ? &list[ClassOf(position)] : nullptr;

@@ -7,7 +7,7 @@ namespace vr {
 
 inline constexpr uint32_t kNoOffset = ~0u;
 
-// These lie in saved data as they are.
+// The structures below lie in saved data as they are.
 struct SpilledSubtotal {
   static constexpr uint32_t kHasRanges = 1u << 30, kOthers = 1u << 31, kFlags = kHasRanges | kOthers;
   uint32_t position;  // the first reading position, or the index of the first range; with the flags
@@ -40,7 +40,7 @@ using StoredLevels = std::vector<StoredLevel*>;  // from the report inwards
 // Where the summaries of a subtotal begin; kNoOffset if it has none.
 uint32_t summariesOf(const StoredLevel&, uint32_t subtotal);
 
-struct SpilledGrid {         // These lie in saved data as they are.
+struct SpilledGrid {         // lies in saved data as it is
   uint16_t level, crossTab;  // the cross-tab's place in the report's list
   uint32_t firstSortedIndex, offset, recordCount;
 };

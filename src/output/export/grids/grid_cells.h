@@ -39,7 +39,7 @@ class ExportGridCells {
   ExportGridCells(const ExportLayoutSettings& settings, DSRecordReader& reader, ExportRecordValues& values)
       : reader_(reader), values_(values), objects_(settings) {}
 
-  // These answer null for a grid without values, as in a report without records.
+  // The description is null for a grid without values, as in a report without records.
   ErrorCode Describe(RDGridObject&, const ExportGridLayoutEx*&);
   ErrorCode DescribeForOlder(RDGridObject&, const ExportGridLayout*&);
 

@@ -77,7 +77,7 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
   void keepLines(uint32_t count) override;
   void describeRest(PFSplitState&) const override;
 
-  // These lie in field_page_record.cpp.
+  // The saving functions lie in field_page_record.cpp.
   ErrorCode save(PageContentWriter&, Point offset, std::optional<CellPlace>) const override;
   ErrorCode saveValueText(PageContentWriter&, bool withValue) const;
   std::vector<std::string> textsOf(const FLValueFormat* value) const;  // null: those of the paragraphs

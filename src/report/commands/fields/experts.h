@@ -19,8 +19,8 @@ class StyleExpertCommand : public ReportCommand {
   CWnd* parent_;
 };
 
-// It can be undone only when the expert has left the report as it was, but for one step. `cubeGrid` gets its
-// own expert, whichever has made the report.
+// Runs the report expert. This can be undone only when the expert has left the report as it was, but for one
+// step. `cubeGrid` gets its own expert, whichever has made the report.
 class ReportExpertCommand : public ReportCommand {
  public:
   ReportExpertCommand(RDReportDocument& report, CWnd* parent, ComPtr<IDispatch> hostData,

@@ -55,8 +55,8 @@ class EditParameterCommand : public NamedFieldCommand {
   std::vector<std::string> changedInGroup_;  // other parameters whose exclusive flag the edit has turned
 };
 
-// Both run a dialog over the parent window, and give the command that its OK asks for; none if it is
-// cancelled, or if the parameter is one of those that nobody may edit.
+// Runs a dialog over the parent window, and gives the command that its OK asks for; none if it is cancelled,
+// or if the parameter is one of those that nobody may edit.
 ErrorCode RunNewParameterField(CWnd* parent, RDReportDocument&, std::string& name,
                                std::unique_ptr<QMCommand>&);
 ErrorCode RunEditParameterField(CWnd* parent, RDReportDocument&, const RDPromptingVarFieldDefinition&,

@@ -13,7 +13,7 @@ void tellObjectPlaced(ObjectSectionNotice&);
 
 class DrawingEndCommand : public ObjectCommand {
  public:
-  // It will end at the section's bottom.
+  // The line or box will end at the bottom of this section.
   DrawingEndCommand(RDReportDocument& report, const RDDrawingObject&, const RDSection&);
   bool CanUndo() const override { return true; }
   ErrorCode Do() override;

@@ -113,7 +113,7 @@ class RDRichTextEditor final : public RDRichTextDocument {
   int32_t GetLinesHeight(int32_t first, int32_t last) const;
   Rect GetCharRectAtPoint(Point) const;
   Point GetCaretPoint(bool scrolled, bool bottomRight) const;
-  // These raise a length in twips to what the text needs.
+  // The following functions raise a length in twips to what the text needs.
   void GetUnwrappedWidth(int32_t&) const;
   void GetSingleLineWidth(int32_t&) const;
   void GetAreaWidthAtLeast(int32_t&) const;
