@@ -58,7 +58,7 @@ void askForCountry(const Report& report) {
                                    "\" or {Customers.country} = {?Country}");
 }
 
-// It tells of the first one that the report meets.
+// An alert, which tells of the first large order in the report.
 void watchLargeOrders(const Report& report) {
   report.ReportAlerts().Add("Large order", "", true, "{@Amount} >= " + std::to_string(kLargeAmount),
                             "\"Order \" + ToText ({Orders.id}, 0, \"\") + \" of \" + {Customers.name} + \" "

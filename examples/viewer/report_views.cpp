@@ -164,7 +164,7 @@ std::string ReportViews::progress() {
   return what + ". Escape stops it.";
 }
 
-// Such a grid reads its cube by itself.
+// Whether the report has an OLAP grid. Its records do not count then, for the grid reads its cube by itself.
 static bool showsCube(const client::Report& report) {
   for (const client::Section& section : report.Sections())
     for (const client::Object& object : section.ReportObjects())

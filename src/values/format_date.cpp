@@ -14,7 +14,7 @@
 namespace vr {
 namespace {
 
-// Whose names each calendar has, from vrGregorianCalendar on.
+// The languages whose names of months and days the calendars have, from vrGregorianCalendar on.
 constexpr LCID kCalendarLocales[] = {LOCALE_USER_DEFAULT,
                                      LOCALE_ENGLISH_US,
                                      17,

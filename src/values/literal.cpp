@@ -123,7 +123,8 @@ std::string amountForEntry(double scaled, const RDNumericFieldFormatInstance& fo
   return digitsForEntry(exactAmount(scaled, format), format);
 }
 
-// It is read by the format of numbers, whose separators may be others than those of whole numbers.
+// A whole number as it may be typed in. It is read by the format of numbers, whose separators may differ from
+// those of whole numbers.
 std::string wholeForEntry(FieldType type, const void* data) {
   RDNumericFieldFormatInstance format = defaultAmountFormat(false);
   format.thousandsSeparators = defaultFormatFor(type).number->thousandsSeparators;

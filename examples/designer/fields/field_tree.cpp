@@ -29,7 +29,8 @@ ClipFormat fieldFormat() {
   return RegisterClipboardFormat("Vantrel Designer Field");
 }
 
-// Such changes come with every key and every move, and leave the fields as they are.
+// Whether a change of the report leaves its fields as they are, such as those that come with every key and
+// every move of an object.
 bool leavesFields(const Change& change) {
   switch (change.code) {
     case Change::SectionHeight:

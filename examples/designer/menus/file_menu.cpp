@@ -34,7 +34,7 @@ static void openReport(DesignWindow& w) {
   w.open(std::move(file));
 }
 
-// It tells by itself what fails.
+// Saves a copy. SaveAs tells the user by itself what fails.
 static void saveCopy(DesignWindow& w) try {
   w.file().report().as<DReport>().SaveAs();
 } catch (const client::Failure&) {

@@ -21,7 +21,7 @@ namespace {
 
 constexpr uint32_t kNoColour = 0xFFFFFFFF;
 
-// These change nothing that the surface shows.
+// Changes of the report that alter nothing on the surface.
 constexpr int32_t kUnseen[] = {
     Change::DataDiscarding,
     Change::FormulaAdded,
@@ -51,7 +51,7 @@ constexpr int32_t kUnseen[] = {
     Change::Alerts,
 };
 
-// These change the looks of the object that they name, or its place.
+// Changes of the object that they name: its looks, or its place.
 constexpr int32_t kOfObjects[] = {
     Change::ObjectRemoved, Change::ObjectMoved,    Change::ObjectContent,    Change::FieldFormat,
     Change::ObjectFont,    Change::ObjectFormat,   Change::TextEdited,       Change::TextSelection,
@@ -214,7 +214,7 @@ std::vector<Rect> Bands::applyHeight(const Change& change) {
   return {{0, top, kFar, kFar}};
 }
 
-// They take along what is attached to them, without a word about each object.
+// Guidelines take along the objects that are attached to them, without a notice about each.
 std::vector<Rect> Bands::followGuidelines() {
   std::vector<Rect> areas;
   for (auto& [_, placed] : objects_) {

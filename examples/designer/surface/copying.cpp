@@ -88,8 +88,8 @@ Rect areaOf(std::span<const Rect> places) {
   return area;
 }
 
-// It stands behind the description's length. Objects of other programs have none, and become as large as they
-// want to be.
+// The size of a copied object stands behind the description's length. Objects of other programs have none,
+// and become as large as they want to be.
 Size sizeOf(const DataObject& data) {
   const std::string description =
       data.data(RegisterClipboardFormat("Vantrel Reports Object Descriptor")).value_or("");

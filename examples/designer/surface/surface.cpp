@@ -363,7 +363,7 @@ void Surface::onDoubleClick(Point pixel) {
     host.run([&] { under.as<client::DReportObject>().formatObject(int32_t(GetTopLevelParent()->handle())); });
 }
 
-// It is that of what lies under the mouse.
+// The context menu is that of the object under the mouse.
 void Surface::onContextMenu(Point onScreen) {
   giveUp();
   tips_.Pop();

@@ -80,7 +80,7 @@ VR_DRIVER_ENTRY(file_entry, CanReadRangeOfValues)(DriverFlag* answer, DriverMess
   return say(answer, true);
 }
 
-// It cannot know which .ndx and .ntx files belong to a table; the user attaches those.
+// The driver cannot know which .ndx and .ntx files belong to a table; the user attaches those.
 VR_DRIVER_ENTRY(file_entry, CanFetchDataFileIndexInfo)(IndexInfoSupport* answer, DriverMessage) {
   *answer = IndexInfoSupport::SomeKnown;
   return DriverCode::Ok;

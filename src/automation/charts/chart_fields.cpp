@@ -82,7 +82,7 @@ Status addValue(RDDetailValueGridDefinition& grid, RDFieldDefinition& field) {
 
 // ---- Charts of groups
 
-// They show the totals of the innermost group that is a condition.
+// Charts of groups show the totals of the innermost group that is a condition.
 void takeTotalsOfConditions(RDGroupValueGridDefinition& grid) {
   if (!grid.GetConditionCount()) return;
   using Summary = FieldReferenceTo<RDSummaryFieldDefinition>;

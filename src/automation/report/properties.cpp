@@ -128,7 +128,7 @@ static constexpr DATE kFirstDate = -657434, kLastDate = 2958465;  // the years 1
 DATE CMReport::PrintDate() const {
   int32_t day = document()->GetPrintDate();
   if (day == kNoDate) day = QMGetToday();
-  // Such a year stands for one of the last century.
+  // A year of two digits stands for one of the last century.
   if (const CalendarDate date = QMDayNumberToDate(day); date.year >= 0 && date.year <= 99)
     day = QMDateToDayNumber(date.year + 1900, date.month, date.day);
   return day - kDayOfDateZero;

@@ -23,7 +23,8 @@ constexpr uint16_t kInstancesTag = 67, kInstancesEnd = 68, kGridsTag = 97, kGrid
 constexpr uint32_t kInstanceStreamId = 1, kGridFormat = 1;
 constexpr std::string_view kInstanceStream = "ObjectInstancesStream", kGridStream = "AnalysisGridsStream";
 
-// Both keys name an object by its location, and a data source by its place in the file.
+// The stored keys of drawings. Both kinds name an object by its location, and a data source by its place in
+// the file.
 struct StoredDrawingKey {
   ObjectLocation location;
   int16_t source = -1;

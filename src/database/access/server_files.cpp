@@ -12,7 +12,7 @@
 namespace vr {
 namespace {
 
-// Their server can be a SQLite file, or the definition of cubes.
+// Drivers whose "server" can be a file: a SQLite database, or the definition of cubes.
 constexpr std::string_view kDriversOfFiles[] = {"XQSODBC.DLL", "XQSADO.DLL", kOlapOutlineDriver,
                                                 kOlapServerDriver};
 constexpr char kFileBackEnd[] = "SQLite", kDatabaseKey[] = "Database";

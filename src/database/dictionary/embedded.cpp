@@ -86,7 +86,7 @@ void attach(DBOpenedDatabase& database, std::shared_ptr<DictCatalog> catalog, Di
   database.catalog = std::move(catalog);
 }
 
-// The one that the report has used. Null when there is none.
+// The document that the report has used. Null when there is none.
 DictDocument* findDocument(const DictCatalog& catalog, uint32_t id) {
   DictView* view = static_cast<const DictStoredCatalog&>(catalog).FindViewById(id);
   return view ? &view->AsDocument() : nullptr;

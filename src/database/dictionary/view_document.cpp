@@ -114,7 +114,7 @@ DictField* DictViewOf<Base>::FindFieldById(uint32_t fieldId, uint32_t tableId) {
 
 template <class Base>
 DictField* DictViewOf<Base>::FindFieldByQualifiedName(std::string_view name) {
-  // Both names may have points of their own.
+  // The names of table and field may have points of their own.
   for (size_t dot = name.find('.'); dot != name.npos; dot = name.find('.', dot + 1)) {
     DictStoredTable* table = FindTableByName(name.substr(0, dot));
     DictField* field = !table ? nullptr : findInTable(*table, [&](DictStoredTable& found) {

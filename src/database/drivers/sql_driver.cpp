@@ -61,7 +61,7 @@ bool PhysSQLDriver::IsRangeOfValuesReadable() {
 }
 
 int PhysSQLDriver::GetDataFileInfoLevel() const {
-  // The other entries of a level are required as soon as its first is there.
+  // The other entries of a level are required as soon as its first entry, which is looked for here, is there.
   if (fetchInfo4_) return 4;
   if (fetchInfo3_) return 3;
   return fetchInfo2_ ? 2 : 1;

@@ -354,7 +354,7 @@ ExpertKind ReportExpertInfo::GetKindForReport() const {
   const auto stored = ExpertKind(report.settings.dataKind);
   switch (stored) {
     case ExpertKind::CustomCrossTab: return ExpertKind::CrossTab;
-    // These have a layout of their own, which they keep when their groups are sorted.
+    // Reports of the next kinds have a layout of their own, which they keep when their groups are sorted.
     case ExpertKind::CrossTab:
     case ExpertKind::MailingLabels:
     case ExpertKind::FormLetter:

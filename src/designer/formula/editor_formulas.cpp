@@ -135,7 +135,7 @@ std::string EditedFormula::GetKeywords(FLSyntax syntax) const {
 }
 
 std::string EditedFormula::WriteLiteral(FieldType type, const ValueBytes& value, FLSyntax syntax) const {
-  // Both syntaxes know double quotes.
+  // Both syntaxes of formulas know double quotes.
   if (IsStringOrMemoType(type)) return StringLiteral(valueText(value.data()), FLSyntax::Basic);
   return FLValue::WriteFormulaLiteral(
       type, value.data(),

@@ -17,7 +17,7 @@ struct Tool {
   enum Kind : uint8_t { Push, Check, Box } kind = Push;
   bool onlyForNamed = false;
 };
-// Their pictures lie side by side, in this order.
+// The tools from left to right. Their pictures lie side by side in one bitmap, in this order.
 constexpr Tool kTools[] = {
     {kEditorNew, Tool::Push, true},
     {kEditorSave, Tool::Push, true},

@@ -128,7 +128,7 @@ void VSetPrintDateDialog::showPicked(CDateTimeCtrl& picker) const {
                   .wSecond = time.second});
 }
 
-// Both pickers hold the same moment.
+// The pickers of the date and of the time hold the same moment.
 void VSetPrintDateDialog::takePicked(CDateTimeCtrl& changed, CDateTimeCtrl& other) {
   const SYSTEMTIME picked = changed.GetTime();
   shown_ = {QMDateToDayNumber(picked.wYear, picked.wMonth, picked.wDay),

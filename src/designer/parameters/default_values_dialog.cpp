@@ -70,7 +70,7 @@ bool hasTooManyDecimals(std::string_view text) {
   return std::ranges::count_if(text.substr(point), isAsciiDigit) > format.decimalPlaces;
 }
 
-// Both types of amounts have the same values.
+// Numbers and currency amounts have the same values.
 FieldType amountAsNumber(FieldType type) {
   return type == FieldType::Currency ? FieldType::Number : type;
 }

@@ -9,7 +9,8 @@ namespace {
 
 constexpr uint32_t kOperatorClosed = 2542;  // to the dialog itself
 
-// Whose values people choose from. Null for a summary that counts.
+// The field from whose values people choose: for a summary, the summarized field. Null for a summary that
+// counts.
 RDFieldDefinition* browsedFieldOf(RDFieldDefinition& field) {
   auto* summary = dynamic_cast<RDSummaryFieldDefinition*>(&field);
   if (!summary) return &field;

@@ -243,7 +243,7 @@ void RDTextEditWnd::hideCaret() {
   KillTimer(kBlinkTimer);
 }
 
-// It stands still for a moment after each key and click.
+// The caret stands still for a moment after each key and click.
 void RDTextEditWnd::restartCaret() {
   if (!editor_->IsHighlightActive()) return;
   SetTimer(kBlinkTimer, kBlinkMilliseconds);

@@ -29,7 +29,7 @@ bool callsUnstableFunction(const FLCode& code) {
   return false;
 }
 
-// Neither when nor how often it is evaluated matters.
+// Whether a formula can be evaluated later: neither when nor how often that is done matters.
 bool canWait(const RDFormulaFieldDefinition& formula) {
   const FLFormulaKind kind = formula.GetFormulaKind();
   const FLCode* code = formula.GetCompiled().code.get();

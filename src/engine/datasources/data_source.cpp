@@ -56,8 +56,8 @@ ErrorCode DSDataSource::ReadRecord(uint32_t number, DSRecordStore& record, const
 // What is no record has no bytes, so all its values are null.
 ErrorCode DSDataSource::readSorted(uint32_t number, DSRecordStore& record, DSReadProgressListener* listener) {
   record.Reset();
-  // The one behind it tells which groups end with it. Saved records keep their totals when they get another
-  // order or other formulas, but have to be put into it first, and evaluated.
+  // The next record tells which groups end with this one. Saved records keep their totals when they get
+  // another order or other formulas, but have to be put into it first, and evaluated.
   auto isThere = [&] {
     if (state_.holdsRecords && !(state_.indexComplete && state_.formulasComplete)) return false;
     return state_.totalsComplete ||

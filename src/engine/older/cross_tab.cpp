@@ -249,7 +249,7 @@ ErrorCode RDLegacyReportConverter::readCell(QMTLVFile& stream, RDSection& sectio
     return QMSetError(error::invalidTlvRecord);
   older::LineLook unused;
   if (auto e = readFieldElement(stream, tag, section, 0, unused)) return e;
-  // This one has a place in the table, but nothing in the cross-tab looks like it.
+  // The last kind of element has a place in the table, but nothing in the cross-tab looks like it.
   if (tag == older::kLastCellElement)
     section.RemoveObject(*section.GetObjects()[section.GetObjects().GetSize() - 1]);
   return 0;

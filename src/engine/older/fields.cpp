@@ -245,7 +245,7 @@ ErrorCode RDLegacyReportConverter::makeParameter(std::string_view data, RDFieldD
   });
 }
 
-// These fields only have to be there. One that the database does not have any more is missed by nobody.
+// The listed fields only have to be there. A field that the database no longer has is missed by nobody.
 ErrorCode RDLegacyReportConverter::ReadFieldList(QMTLVFile& file, uint16_t count) {
   while (count--) {
     RDFieldDefinition* field = nullptr;
@@ -340,7 +340,7 @@ ErrorCode RDLegacyReportConverter::ReadSortFields(QMTLVFile& file, uint16_t coun
   return 0;
 }
 
-// They come in the order of their groups. Those of no group go.
+// Puts the sort fields into the order of their groups. Sort fields of no group are removed.
 void RDLegacyReportConverter::OrderGroupSortFields() {
   std::vector<const RDSortField*> ordered;
   for (int32_t group = 1; group <= report_.GetNumberOfGroups(); ++group)

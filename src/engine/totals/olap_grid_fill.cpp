@@ -24,7 +24,7 @@ class OlapFill {
     const std::vector<Line> columns = listLines(Axis::Columns);
     for (const Line& row : listLines(Axis::Rows))
       for (const Line& column : columns) {
-        // Either the row or the column names the member, and the other text is empty.
+        // Either the row or the column names the member, and the other's text is empty.
         const size_t group = chart.FindOrAddGroup(row.members[0] + column.members[0]);
         const size_t series = chart.FindOrAddSeries(row.members[1] + column.members[1]);
         constexpr double kEmpty = 0;

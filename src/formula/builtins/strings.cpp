@@ -91,7 +91,7 @@ bool mid(FLCall& call) {
 
 // ---- Searching
 
-// It has the characters of the text in their places, though not always their bytes.
+// The text in which a search looks. Each character keeps its place, though not always its bytes.
 std::string searchable(std::string_view text, int32_t mode) {
   return mode == IgnoringCase ? lowerText(text) : std::string(text);
 }

@@ -23,7 +23,8 @@ bool isUntypedVariable(const FLParseNode& node) {
          (node.type == FLValueType::Untyped || node.type == FLValueType::UntypedArray);
 }
 
-// The one thing that a formula can ask of a memo or blob, which has no type here.
+// Whether the node is IsNull of a memo or blob. Formulas can ask nothing else of them, for they have no type
+// here.
 bool isNullTestOfMemo(const FLParseNode& node) {
   return node.is(N::FunctionCall) && node.function().id == FLFunctionId::IsNull && node.right &&
          node.right->is(N::Field) && FLIsMemoOrBlob(node.right->field().GetValueType());

@@ -308,7 +308,7 @@ class PoolCore {
     return memset(block->slots, 0, size);
   }
 
-  // These two need the lock.
+  // The caller of the next two functions holds the lock.
   void collect() {
     while (Block* block = withReturned_) {
       withReturned_ = block->nextWithReturned;

@@ -87,7 +87,7 @@ void QMFontNameCombo::AddFont(FontCharFormat face) {
     return other.faceName == face.faceName && (oneEntryPerName || isSameScript(other));
   });
   if (same == collected_.end()) return collected_.push_back(std::move(face));
-  // The one entry of a name keeps the first of its scripts, which is the usual one.
+  // The entry of a name keeps the first of its scripts, which is the usual one.
   if (face.reserved == same->reserved && !isSameScript(*same)) return;
   if (isBetterKind(face.reserved, same->reserved)) *same = std::move(face);
 }

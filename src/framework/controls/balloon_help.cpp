@@ -47,7 +47,7 @@ bool BalloonHelpWnd::Dismiss(std::unique_ptr<BalloonHelpWnd>& balloon) {
   return true;
 }
 
-// It opens to the right and downwards, unless it would leave the main window there.
+// The balloon opens to the right and downwards, unless it would leave the main window there.
 void BalloonHelpWnd::Layout() {
   constexpr int kBordersAround = 6;
   Rect text{0, 0, 300, 3000};

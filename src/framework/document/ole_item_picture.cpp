@@ -1,4 +1,4 @@
-// The one operation of an OLE item that needs the picture decoders.
+// Makes an OLE item from a picture file. No other operation of OLE items needs the picture decoders.
 #include "framework/document/ole_item.h"
 #include "framework/picture/global_dib.h"
 #include "platform/draw/bitmap.h"

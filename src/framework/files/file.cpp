@@ -370,7 +370,7 @@ ErrorCode QMReplaceFile(const std::string& written, const std::string& target) {
   });
 }
 
-// Both are positioned for each piece, since they may be one file.
+// Both files are positioned for each piece, since they may be the same.
 ErrorCode QMCopyFileRange(QMFileBase& source, uint64_t offset, uint64_t length, QMFileBase& target,
                           uint64_t& copied) {
   copied = 0;

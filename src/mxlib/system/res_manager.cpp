@@ -19,7 +19,8 @@ constexpr char kStringsBaseName[] = "stringres";
 constexpr char kEnglish[] = "en";
 constexpr int kLongestMessage = 256;
 
-// It is set once and never destroyed, because the logger needs texts while the program ends.
+// The module with the texts is set once and never destroyed, because the logger needs texts while the program
+// ends.
 std::atomic<const SResManager::Module*> stringsLibrary;
 
 std::optional<SResManager::Module> readModule(const std::string& folder,

@@ -17,7 +17,8 @@ struct LoadedLibraries {
   std::set<std::shared_ptr<Library>> all;
 };
 
-// It is never destroyed, because the logger frees its libraries while the program ends.
+// The list of loaded libraries is never destroyed, because the logger frees its libraries while the program
+// ends.
 LoadedLibraries& loadedLibraries() {
   static auto& libraries = *new LoadedLibraries;
   return libraries;

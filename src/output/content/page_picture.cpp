@@ -55,7 +55,8 @@ class PicturesOfObject final : public DrawTarget {
   }
 
   bool HasShapes() const { return hasShapes_; }
-  // The one picture that is all that the object shows, as its JPEG file or its pixels. Null: there is none.
+  // The object's only picture, as its JPEG file or its pixels. Null: there is none, or the object shows more
+  // than that.
   const std::string* GetJpeg() const { return hasShapes_ ? nullptr : jpeg_.get(); }
   const Bitmap* GetOnly() const { return only_ && !hasShapes_ ? &*only_ : nullptr; }
   // As many pixels as show the finest of the pictures as it is.

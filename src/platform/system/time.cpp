@@ -182,7 +182,7 @@ TimeZone localTimeZone() {
   zone.daylightDate = ruleFor(true, year);
   if (zone.daylightDate.wMonth) zone.standardDate = ruleFor(false, year);
   if (!zone.standardDate.wMonth) zone.daylightDate = {};
-  // Both halves of the year, so that each name and offset is seen once.
+  // A day in each half of the year, so that each name and offset is seen once.
   for (int month : {1, 7}) {
     tm at = localFields(dayNumber(year, month, 1) * kSecondsADay);
     if (!zone.daylightDate.wMonth) at = today;

@@ -21,7 +21,7 @@ ErrorCode transferHead(FieldSink sink, uint16_t tag, int64_t& count) {
   return sink.End();
 }
 
-// The one that `comesBefore` all others among those strictly between two positions; of equals the first.
+// The guideline that `comesBefore` all others strictly between two positions; of equal ones the first.
 template <class Order>
 RDGuideline* outermost(const QMOwnerArray<RDGuideline>& guidelines, int64_t after, int64_t before,
                        Order comesBefore) {

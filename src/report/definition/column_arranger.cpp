@@ -460,7 +460,8 @@ void ColumnArranger::moveObjects() const {
     const auto finish = std::ranges::find_if(
         items_, [&](const Item& other) { return other.object == &object && other.end == End::Finish; });
     const bool upright = finish->left == item.left;
-    // Both ends of a short line may come to lie at the same side of a column. It stays, or it would be gone.
+    // Both ends of a short line may come to lie at the same side of a column. Such a line stays as it is, or
+    // it would be gone.
     if (!upright && finish->newLeft <= item.newLeft) continue;
     object.SetLeft(item.newLeft);
     object.SetWidth(finish->newLeft - item.newLeft);

@@ -152,7 +152,7 @@ ErrorCode RDReportDefinition::SetSelectionFormula(RDFormulaFieldDefinition& form
   return compiled ? QMSetCurrentError(failure) : 0;
 }
 
-// Both texts are kept whether they compile or not.
+// The texts of the two selection formulas are kept whether they compile or not.
 RDReportDefinition::WholeSelection::WholeSelection(RDReportDefinition& report) {
   RDFormulaFieldDefinition* own = report.GetRecordSelectionFormula();
   const RDFormulaFieldDefinition* added = report.GetSupplementarySelectionFormula();

@@ -169,7 +169,8 @@ bool RDFormulaFieldDefinition::SendsUseNotices() const {
 
 // ---- The text and its surroundings
 
-// It is stale before its dependents compile again, or they would take over what the old text gave.
+// The formula is marked as stale before its dependents compile again, or they would take over what the old
+// text gave.
 void RDFormulaFieldDefinition::SetFormulaTextAndSyntax(std::string text, FLSyntax syntax) {
   if (text == text_ && syntax == syntax_) return;
   const std::string before = std::exchange(text_, std::move(text));
@@ -393,7 +394,8 @@ void RDFormulaFieldDefinition::followChange(int32_t hint) {
   static_cast<void>(Compile());
 }
 
-// It goes depth first, but without recursion: a chain of formulas may be longer than the stack allows.
+// The walk through the formulas goes depth first, but without recursion: a chain of formulas may be longer
+// than the stack allows.
 void RDFormulaFieldDefinition::EnumerateFields(FieldCollector& fields, FieldWalk walk) {
   struct Entered {
     const RDFormulaFieldDefinition* formula;

@@ -135,7 +135,7 @@ void DSFieldManagerInterface::AddExtraSummary(RDSummaryFieldDefinition& summary)
   extraSummaries_.emplace_back(nullptr, &summary);
 }
 
-// These summaries were the run's own: their end is no change of the report.
+// The extra summaries were the run's own: their end is no change of the report.
 void DSFieldManagerInterface::ReleaseExtraSummaries(
     const std::function<bool(const RDSummaryFieldDefinition&)>& isIdle) {
   const auto idle =

@@ -206,7 +206,7 @@ ErrorCode DSDataSourceManager::PrepareDataSources(DSDataSourceBase*& source, con
   std::optional<DSDataSourceParameters> parameters;
   auto findAgain = [&]() -> ErrorCode {
     if (held) return 0;
-    // The one above it may have other records now: all, where the server had grouped them.
+    // The data source above it may have other records now: all, where the server had grouped them.
     if (DSDrillDownParameters* group = parameters->GetDrillDownParameters()) group->firstRecord = -1;
     if (auto e = GetDataSource(*parameters, source, how.refresh)) return e;
     held.Set(source);

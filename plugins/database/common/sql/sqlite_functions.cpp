@@ -151,7 +151,8 @@ void testTexts(sqlite3_context* context, Arguments arguments) {
 
 // ---- Variances
 
-// It is brought up to date value by value, so that small differences between large values are not lost.
+// What a variance is made of. It is brought up to date value by value, so that small differences between
+// large values are not lost.
 struct RunningSpread {
   double count, mean, squaresAboutMean;
 };

@@ -78,7 +78,7 @@ FieldType typeOfLetter(char letter) {
 
 class FunctionInfoBlock : public SQLFunctionInfo {
  public:
-  // It lists those that are at home in all of `homes`.
+  // Lists the functions that are at home in all of `homes`.
   explicit FunctionInfoBlock(FunctionHome homes) {
     uint32_t identifier = 0;
     for (const KnownFunctions& row : kKnownFunctions) {

@@ -39,7 +39,7 @@ VR_DRIVER_ENTRY(sql_entry, SQLFreeMemoField)(char**, DriverMessage) {
   return DriverCode::NotSupported;
 }
 
-// These belong to the description levels below 4, which the engine does not use with this driver.
+// The entries below belong to the description levels below 4, which the engine does not use with this driver.
 VR_DRIVER_ENTRY(sql_entry, SQLFetchTableParamInfo)(SQLDataFile, SQLParamList**, DriverMessage) {
   return DriverCode::NotSupported;
 }

@@ -22,7 +22,7 @@ std::optional<DBTableColumn> findNamedField(const DBOpenedDatabase& database, st
   return DBTableColumn{table, *number};
 }
 
-// Both names may hold the separator themselves, so each place of it is tried.
+// The names of table and field may hold the separator themselves, so each place of it is tried.
 std::optional<DBTableColumn> findBySeparator(const DBOpenedDatabase& database, std::string_view name,
                                              char separator) {
   for (size_t at = name.find(separator); at != name.npos; at = name.find(separator, at + 1))

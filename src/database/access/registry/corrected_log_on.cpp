@@ -12,7 +12,7 @@ struct KnownCorrections {
   std::vector<std::weak_ptr<const DBCorrectedLogOn>> all;
 };
 
-// It is never destroyed, because threads may log on as late as the process ends.
+// The list of corrected log-ons is never destroyed, because threads may log on as late as the process ends.
 KnownCorrections& knownCorrections() {
   static auto* known = new KnownCorrections;
   return *known;

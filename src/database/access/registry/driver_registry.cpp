@@ -245,14 +245,14 @@ ErrorCode DBDriverRegistry::ReleaseSession(DBSessionHandle handle) {
 }
 
 void DBDriverRegistry::RemoveSession(DBSessionHandle handle) {
-  // It is declared before the guard, so that the driver logs off after the lock has been given back.
+  // The session is declared before the guard, so that the driver logs off after the lock has been given back.
   decltype(sessions_)::node_type removed;
   DBReadWriteLockGuard guard(lock_);
   guard.LockExclusive();
   removed = sessions_.extract(handle);
 }
 
-// It is never destroyed: when the process ends, the drivers' libraries may be gone before it.
+// The registry is never destroyed: when the process ends, the drivers' libraries may be gone before it.
 DBDriverRegistry& DBRegistry() {
   static auto* registry = new DBDriverRegistry;
   return *registry;

@@ -13,7 +13,7 @@ struct EndedThreads {
   std::vector<uint32_t> ids;
 };
 
-// It is never destroyed, because threads may end as late as the process does.
+// The list of ended threads is never destroyed, because threads may end as late as the process does.
 EndedThreads& endedThreads() {
   static auto* threads = new EndedThreads;
   return *threads;

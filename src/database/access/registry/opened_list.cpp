@@ -14,7 +14,7 @@ struct OpenedConnections {
   std::vector<DBConnectionRecord*> all;
 };
 
-// It is never destroyed, because a report may end as late as the process does.
+// The list of open connections is never destroyed, because a report may end as late as the process does.
 OpenedConnections& openedConnections() {
   static auto* list = new OpenedConnections;
   return *list;

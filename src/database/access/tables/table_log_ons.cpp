@@ -147,7 +147,7 @@ ErrorCode setServerTypeAndKind(DBTableRecord& table, std::string_view serverType
   return 0;
 }
 
-// It only tries the log-on, and leaves no session behind that was not there.
+// Only tries the log-on: a session that it has opened is closed again.
 ErrorCode tryQueryLogOn(const DictConnectInfo& query) {
   const std::string driver = query.driverName.size() < 5 ? DictConnectInfo::kQueryDriver : query.driverName;
   const std::shared_ptr<DBSession> open = DBRegistry().FindSessionByLogOn(driver, query.logOn);

@@ -64,7 +64,7 @@ class VMapFieldsDialog : public QMDialog {
   void onSelected(uint16_t tree);
   void onBranch(uint16_t tree, HTREEITEM, bool isOpen);
   void selectBeside(const VMapFieldsTree&, VMapFieldsTree& beside);
-  // The other of the lower two trees; null for an upper one.
+  // The other one of the two lower trees; null for an upper one.
   VMapFieldsTree* besideOf(uint16_t tree);
   VMapFieldsTree& treeOf(uint16_t id);
 
@@ -189,7 +189,7 @@ void VMapFieldsDialog::onMatchType() {
   if (column) freeColumns_.SelectQuietly(freeColumns_.FindField(*column));
 }
 
-// Either a pair is selected, or fields that may become one.
+// What is selected now: either a pair, or fields that may become one.
 void VMapFieldsDialog::onSelected(uint16_t id) {
   const std::optional<size_t> selected = treeOf(id).GetSelectedField();
   if (!selected) return;

@@ -57,7 +57,7 @@ void letBreakAcrossPages(RDSubreportObject& object) {
   section.SetSectionOptions(options);
 }
 
-// The one that was chosen, if it stands in the report already.
+// The chosen subreport, if it stands in the report already; else null.
 RDSubreportObject* findPlaced(const ExpertBuild& build) {
   const RDReportDocument* chosen =
       build.settings.subreport ? build.settings.subreport->GetSubreportDocument() : nullptr;

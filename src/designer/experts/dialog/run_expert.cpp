@@ -183,7 +183,7 @@ void ReportExpertDialog::OnOK() {
 
 // Also for Escape and the close box.
 void ReportExpertDialog::OnCancel() {
-  // These pages tell what was changed there only when they are left.
+  // Some pages take over what was changed on them only when they are left, so the shown one is saved here.
   using enum ExpertStepId;
   if (std::ranges::count(std::array{Links, Fields, Label, FormLetter}, steps_[shown_]->id))
     static_cast<void>(savePage());

@@ -77,7 +77,7 @@ class ChangeSubreportLinksCommand : public QMStepwiseGroupCommand {
   ErrorCode select(RDReportDefinition&, const RDFieldDefinition&, const RDFieldDefinition& parameter);
   ErrorCode selectNoMore(RDReportDefinition&, const RDFieldDefinition&, const RDFieldDefinition& parameter);
 
-  // Both are needed only until the steps are known.
+  // The subreports and their links are needed only until the steps are known.
   std::vector<RDReportDocument*> subreports_;
   LinkItems items_;
 };

@@ -97,7 +97,7 @@ ErrorCode VOLAPLogOnDialog::showDatabases() {
   if (auto e = session->driver->SQLFetchTableNameListWithDescriptions(session->connection, logOn, tables))
     return e;
   for (const SQLTableName& table : tables) databases.AddString(table.location);
-  // The one that the log-on names, or else the first.
+  // Selects the database that the log-on names, or else the first.
   const std::string& current = session->logOn.database;
   const size_t point = current.find('.');
   const int found = point == current.npos ? -1 : databases.FindStringExact(-1, current.substr(point + 1));

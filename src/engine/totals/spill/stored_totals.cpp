@@ -269,7 +269,7 @@ bool partsLevel(const StoredLevel& level, const StoredLevel& outer) {
   return next == level.subtotals.size();
 }
 
-// Either none has any, or they follow each other too.
+// Either no subtotal has summaries, or the summaries follow each other as the subtotals do.
 bool hasSoundSummaries(const StoredLevel& level) {
   const bool none = level.subtotals.size() && summariesOf(level, 0) == kNoOffset;
   uint32_t before = 0;

@@ -47,7 +47,8 @@ bool hasData(const DSGridNode& line, const RDGridObjectDefinition& definition) {
   return false;
 }
 
-// The others of a top N are no total either: they have no rows but their own.
+// Whether a line is a total that the design suppresses. The line "Others" of a top N is no total: it has no
+// rows but its own.
 bool isSuppressedTotal(const DSGridNode& line) {
   return line.GetGroup().IsSuppressed() && !line.isOthers;
 }

@@ -65,7 +65,7 @@ ErrorCode InsertObjectsCommand::BuildObject(RDSection& section, Rect& rect,
   };
   if (auto e = fields_.gather(GetReportDefinition(), *data, read)) return e;
   if (object && namesMissingGroup(*object)) return QMSetError(error::groupNotFound);
-  // It may have been copied in another region, and a group's name may be of another type here.
+  // The object may have been copied in another region, and a group's name may be of another type here.
   if (object && (object->IsFieldObject() || object->IsTextObject() || object->IsGridObject())) {
     const RDReportDefinition::BusyScope untilPlaced(GetReportDefinition());
     object->OnDefaultFormatsChanged();

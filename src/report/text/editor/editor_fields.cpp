@@ -144,7 +144,7 @@ RDFieldElement* RDRichTextEditor::FindEmbedInSelection() const {
   return elementOf(pgFindNextEmbed(document_, &offset, 0, 0));
 }
 
-// It may have gone from the text since it was clicked.
+// The field may have gone from the text since it was clicked.
 RDFieldElement* RDRichTextEditor::GetClickedEmbedElement() const {
   const EngineLock lock;
   return std::ranges::count(embeds(), clicked_) ? elementOf(clicked_) : nullptr;
