@@ -12,7 +12,8 @@ using enum SectionOption;
 using V = RDSectionOptionsInstance;
 
 using enum sectionPage::Id;
-constexpr uint16_t kColorPage = sectionColourPage::kTemplate, kHasColour = 16867, kColour = 16886;
+constexpr uint16_t kColorPage = sectionColourPage::kTemplate, kHasColour = sectionColourPage::kHasColour,
+                   kColour = sectionColourPage::kColour;
 constexpr int32_t kColourResult = 2;
 
 constexpr auto flag(FormatRow<V> row, uint16_t button, SectionOption option) {

@@ -37,8 +37,10 @@ class ShownSummaries {
 // The object shows the field from then on. In a grid all its cells show the summary.
 void showField(RDFieldObject&, RDFieldDefinition&);
 
+// What clients are told of a move besides the object and its old place.
 struct MoveNotice {
-  uint16_t flags = 0, tag = 0;
+  uint16_t flags = 1;  // 0: the move is only a step of a larger change.
+  uint16_t tag = 0;
 };
 
 class ObjectPlace {

@@ -17,8 +17,8 @@ enum : uint16_t { kOptions = 18047, kSort = 17298 };
 std::function<bool(CDialog&)> showsOnly(std::initializer_list<uint16_t> shown) {
   using enum crossTabGroupPage::Id;
   return [shown = std::vector<uint16_t>(shown)](CDialog& page) {
-    for (uint16_t id : std::initializer_list<uint16_t>{chartOrderPage::kCondition, kRowPrinted, kRowDate,
-                                                       kDate, kOutlineOrder, kColumnPrinted, kColumnDate})
+    for (uint16_t id : std::initializer_list<uint16_t>{kCondition, kRowPrinted, kRowDate, kDate,
+                                                       kOutlineOrder, kColumnPrinted, kColumnDate})
       if (page.GetDlgItem(id)->IsWindowVisible() != (std::ranges::count(shown, id) > 0)) return false;
     return true;
   };

@@ -1,7 +1,6 @@
 // The Section Expert: its list, its pages, and what they make of a report.
 #include "designer/sections/section_sheet.h"
 
-#include "dialogs/alerts.h"
 #include "dialogs/section-expert.h"
 #include "platform/window/script_steps.h"
 #include "report/commands/sections/sections_report.h"
@@ -17,8 +16,6 @@ using namespace vr;
 
 namespace {
 
-// clang-format off
-// clang-format on
 constexpr uint16_t kChecks[] = {sectionPage::kHideForDrillDown,    sectionPage::kSuppress,
                                 sectionPage::kPrintAtBottomOfPage, sectionPage::kNewPageBefore,
                                 sectionPage::kNewPageAfter,        sectionPage::kResetPageNumberAfter,
@@ -224,7 +221,8 @@ TEST_CASE("OK without a change, and Cancel after changes, leave the report as it
   }
 
   std::vector<DialogScript> changes = {
-      list("    Details b"), DialogScript(sectionColourPage::kTemplate).check(alertDialog::kTemplate, false),
+      list("    Details b"),
+      DialogScript(sectionColourPage::kTemplate).check(sectionColourPage::kHasColour, false),
       DialogScript(kTemplate).step("formula", writesFormula(kSuppressFormula, "RecordNumber > 1"))};
   for (uint16_t check : {kSuppress, kNewPageBefore, kNewPageAfter, kUnderlaySection})
     changes.push_back(DialogScript(kTemplate).press(check));
@@ -246,7 +244,7 @@ TEST_CASE("colours and formulas reach the section, and what was not touched stay
   Sheet(report).play(
       {list("    Details b"),
        DialogScript(sectionColourPage::kTemplate)
-           .check(alertDialog::kTemplate)
+           .check(sectionColourPage::kHasColour)
            .select(sectionColourPage::kColour, "Red"),
        DialogScript(sectionPage::kTemplate)
            .step("formula", writesFormula(sectionPage::kSuppressFormula, "RecordNumber > 1"))});
@@ -369,7 +367,7 @@ TEST_CASE("the Section Expert's pages look right") {
       .step("layout", onPage(DialogScript(sectionColumnsPage::kTemplate)))
       .step("layout", look("layout"))
       .step("footer", onPage(list("Page Footer")))
-      .step("color", onPage(DialogScript(sectionColourPage::kTemplate).check(alertDialog::kTemplate)))
+      .step("color", onPage(DialogScript(sectionColourPage::kTemplate).check(sectionColourPage::kHasColour)))
       .step("color", look("color"))
       .press(IDOK)
       .queue();

@@ -10,13 +10,12 @@
 #include "dialogs/enter-field-name.h"
 #include "dialogs/grouping.h"
 #include "dialogs/highlighting.h"
-#include "dialogs/insert-subreport.h"
-#include "dialogs/mailing-labels.h"
 #include "dialogs/parameters.h"
 #include "dialogs/report-gallery.h"
 #include "dialogs/visual-linking.h"
 #include "support/orders_shop.h"
 #include "support/stage.h"
+#include "text_ids.h"
 
 using namespace vr;
 
@@ -152,13 +151,14 @@ TEST_CASE("A person makes a report from nothing, and its pages hold what the dat
             writeFormula("{orders.quantity} * {orders.price}")});
   s.dragField("Formula Fields", "Value", "Details", 420);
   for (const char* field : {"country", "name"})
-    s.choose("Insert|Group", {sheet(labelPage::kInsertGroup,
+    s.choose("Insert|Group", {sheet(uint16_t(textId::insertGroupCaption),
                                     DialogScript(groupPage::kTemplate).select(groupPage::kField, field))});
   s.click("{orders.quantity}");
-  s.choose("Insert|Subtotal", {sheet(subreportSourceStep::kFromFile, DialogScript(subtotalPage::kTemplate))});
+  s.choose("Insert|Subtotal",
+           {sheet(uint16_t(textId::insertSubtotalCaption), DialogScript(subtotalPage::kTemplate))});
   s.click("{@Value}");
   s.choose("Insert|Grand Total",
-           {sheet(subreportSourceStep::kCreate, DialogScript(grandTotalPage::kTemplate))});
+           {sheet(uint16_t(textId::insertGrandTotalCaption), DialogScript(grandTotalPage::kTemplate))});
   s.click("{@Value}");
   s.choose("Format|Highlighting", {DialogScript(kTemplate)
                                        .select(kComparison, "greater than")

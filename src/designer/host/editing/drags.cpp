@@ -54,7 +54,7 @@ Status ReportDesign::addResize(RDReportObject& resized, const Rect& rect, const 
       MoveResizeRequest{.rect = rect,
                         .endSection = endSection,
                         .end = endSection ? checkedPoint(end.x, end.y) : Point{},
-                        .notice = {}}));
+                        .notice = {.flags = 0}}));
   return {};
 }
 

@@ -144,7 +144,7 @@ class RecropCommand : public ObjectCommand {
   ErrorCode Undo() override {
     RDGraphicObject* picture = nullptr;
     if (auto e = findObject(picture)) return e;
-    if (auto e = before_.moveBack(*picture, {})) return e;
+    if (auto e = before_.moveBack(*picture, {.flags = 0})) return e;
     TellObjectChanged(*picture, ChangeObjectContent);
     return 0;
   }

@@ -11,7 +11,7 @@ struct MoveResizeRequest {
   const RDSection* endSection = nullptr;  // Where a line or a box ends; without it, the end comes along.
   Point end;
   bool attach = true;  // to the guidelines at its new edges
-  MoveNotice notice{.flags = 1};
+  MoveNotice notice;
   // Where placement is not free: the objects on the same guideline make room. The old values are those from
   // before the change that this is a part of. 0: not known.
   bool arrange = false;

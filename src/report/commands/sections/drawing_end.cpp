@@ -38,7 +38,7 @@ ErrorCode DrawingEndCommand::Do() {
 ErrorCode DrawingEndCommand::Undo() {
   RDReportObject* drawing = nullptr;
   if (auto e = findObject(drawing)) return e;
-  return before_.moveBack(*drawing, {.flags = 1});
+  return before_.moveBack(*drawing, {});
 }
 
 }  // namespace vr

@@ -82,7 +82,7 @@ ErrorCode GuidedResizeCommand::Undo() {
 
 ErrorCode GuidedResizeCommand::putBack(RDReportObject& object) const {
   if (auto e = layout_.restore(*object.GetSection(), wanted_.tag)) return e;
-  return place_.moveBack(object, {.flags = 1, .tag = wanted_.tag});
+  return place_.moveBack(object, {.tag = wanted_.tag});
 }
 
 ErrorCode GuidedResizeCommand::resize(RDReportObject& object, RDGuideline& guideline) {

@@ -103,7 +103,7 @@ ErrorCode MergeSectionsCommand::Undo() {
                                  ? upper->GetObjects()[upper->GetObjects().GetSize() - 1]
                                  : GetObjectById(place->location());
     if (!object) return QMSetError(error::notSupported);
-    if (auto e = place->moveBack(*object, {.flags = 1})) return e;
+    if (auto e = place->moveBack(*object, {})) return e;
   }
   if (auto e = restoreOptions(report, upperOptions_, upper->GetDesignOptions())) return e;
   return upperLayout_.restore(*upper, 0);

@@ -78,7 +78,7 @@ ErrorCode ReadTextBack(RDTextObject& text) {
 
 std::unique_ptr<QMCommand> ResizeOnGuideline(RDReportDocument& report, const RDReportObject& object,
                                              const Rect& rect, uint16_t noticeTag) {
-  MoveResizeRequest request{.rect = rect, .notice = {.flags = 1, .tag = noticeTag}};
+  MoveResizeRequest request{.rect = rect, .notice = {.tag = noticeTag}};
   if (const RDGuideline* guideline = object.FindGuidelineConnection()) {
     request.arrange = !object.GetSection()->GetSectionOptions()->freeFormPlacement;
     request.newBaseline = object.GetBaselineOrHeight();
