@@ -13,7 +13,7 @@ constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF, kBlue = 0x8C4600, kPale = 0xF5
 client::Report newReport(const client::Application&, const std::string& title);
 
 enum Table : int32_t { kOrders = 1, kCustomers, kProducts };  // as the reports count them
-// With the formula {@Amount}, which is the price of an order.
+// Adds the tables, and the formula {@Amount}, which is the price of an order.
 void addTables(const client::Report&, const std::string& database);
 client::Object fieldOf(const client::Report&, Table, const char* name);
 

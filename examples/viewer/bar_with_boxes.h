@@ -5,7 +5,7 @@
 
 class BarWithBoxes : public vr::CToolBarCtrl {
  public:
-  // Behind the last button. The box is a child of the bar.
+  // Puts a box behind the last button. The box is a child of the bar.
   void AddBox(vr::CWnd& box, uint16_t id, int width, uint32_t style = 0);
 
  protected:

@@ -4,7 +4,7 @@
 
 namespace vr {
 
-// Each answers a new object by the asked interface.
+// Each of these functions answers a new object, by the interface that is asked for.
 HRESULT createParameterValue(const GUID& iid, void** out);
 HRESULT createParameterValues(const GUID& iid, void** out);
 HRESULT createParameterValueInfo(const GUID& iid, void** out);

@@ -21,8 +21,8 @@ inline constexpr uint16_t kDateTimeBySecond = 8;  // the condition under which d
 
 struct ValueOrder {
   FieldType type;
-  uint16_t condition =
-      0;  // BooleanCondition, DatePeriod, TimePeriod, or that of QMCompareDateTimesByCondition
+  // BooleanCondition, DatePeriod, TimePeriod, or that of QMCompareDateTimesByCondition.
+  uint16_t condition = 0;
   bool descending = false;
   StringCompare text = nullptr;  // needed for strings and memos
 

@@ -18,7 +18,7 @@ struct ListedField {
 struct FieldKind {
   const char* title;
   std::vector<ListedField> (*list)(const vr::client::Report&);
-  // What a person can do; null: the kind has none such.
+  // What a person can do with a field. Null: the kind of fields lacks that command.
   using Action = void (*)(const vr::client::FieldDefinition&, int32_t window);
   void (*create)(const vr::client::DReport&, int32_t window, const vr::client::Object& project) = nullptr;
   Action edit = nullptr, rename = nullptr, remove = nullptr, browse = nullptr;

@@ -18,7 +18,7 @@ class TextEditing {
   ~TextEditing();  // The report takes the text over.
 
   const vr::client::ReportObject& object() const { return object_; }
-  // What draws it: the text itself, or the cross-tab that has it.
+  // The object that draws the text: the text object itself, or the cross-tab that has it.
   const vr::client::ReportObject& drawnBy() const { return drawnBy_; }
   bool contains(vr::Point pixel) const;
 
@@ -31,7 +31,7 @@ class TextEditing {
   void paste();   // what the clipboard has as text
   void remove();  // or what follows the caret
   void selectAll();
-  // In place of the selection.
+  // Inserts a field in place of the selection.
   void insert(const DraggedField&);
   // Shows where a field would go that is dropped here.
   void aim(vr::Point pixel);

@@ -19,7 +19,7 @@ class Canvas {
   }
 
   void add(Shape shape) { layout_.shapes.push_back(std::move(shape)); }
-  // With a thin edge, unless it would hide the area.
+  // Draws an area with a thin edge, unless the edge would hide the area.
   void addArea(ChartElement, Path, const Area&, Clipped = Clipped::No);
   void addLine(ChartElement, Path, const Line&, Clipped = Clipped::No);
   void addLine(ChartElement, PointF from, PointF to, const Line&, Clipped = Clipped::No);

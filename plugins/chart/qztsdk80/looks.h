@@ -17,7 +17,7 @@ inline constexpr Color kInk = rgb(64, 64, 64), kPaper = rgb(255, 255, 255), kGri
 Look standardLook(int index, bool isBlackAndWhite);
 Color mixed(Color, Color other, double part);  // `part` of the other one
 Color edgeOf(const Area&);                     // of an area's thin edge
-// As a surface that is turned away from the light: 1 is fully lit, 0 black.
+// The area's colours on a surface that is turned away from the light: 1 is fully lit, 0 black.
 Area shaded(const Area&, double light);
 Color readableOn(const Area&);  // for a text
 inline constexpr double kSideLight = .7, kTopLight = .88;

@@ -55,7 +55,7 @@ inline bool isVisible(const ExportSectionFormat& format) {
 inline bool mayChange(const ExportSectionFormat& format) {
   return format.shown.formula || format.shownForDrillDown.formula || format.changedByClient;
 }
-// For some records at least.
+// Whether the section is shown for some records at least.
 inline bool mayShow(const ExportSectionFormat& format) {
   return isVisible(format) || mayChange(format);
 }

@@ -7,7 +7,7 @@
 namespace vr {
 
 std::string numberFormatCode(const ExportNumberFormat&);
-// For dates, times, and moments that have both. Empty for other types.
+// The format code for dates, times, and moments that have both. Empty for other types.
 std::string momentFormatCode(const ExportFieldFormatSet&, ExportValueType);
 
 }  // namespace vr

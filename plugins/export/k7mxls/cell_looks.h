@@ -6,7 +6,7 @@ namespace vr {
 
 // Whether formulas or a client change the look from record to record.
 bool hasChangingLook(const ExportReportObjectInfo&);
-// As the callbacks tell it.
+// The look of an object, as the callbacks tell it.
 CellLook lookOf(const ExportJobInfo&, const ExportReportInfo&, const ExportReportObjectInfo&);
 
 }  // namespace vr

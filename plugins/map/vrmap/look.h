@@ -29,7 +29,7 @@ double legendScale(const Theme&);
 // For themes with several values.
 Color colourOfField(size_t field);
 
-// As the regional settings have it, with all digits that the number needs.
+// A number as the regional settings write it, with all digits that it needs.
 std::string numberText(double);
 
 }  // namespace vr::maps

@@ -38,7 +38,7 @@ struct Shape {
 void include(RectF& bounds, const RectF& more);
 inline constexpr RectF kNowhere{1e300, 1e300, -1e300, -1e300};  // what bounds grow from
 
-// One shape that covers them all. Borders between neighbours are gone.
+// One shape that covers all of the given ones. Borders between neighbours are gone.
 Shape combined(const std::vector<const Shape*>&);
 
 }  // namespace vr::maps

@@ -156,7 +156,7 @@ class Text {
   int32_t size() const { return size_; }
   const std::vector<Paragraph>& paragraphs() const { return paragraphs_; }
   Place placeOf(int32_t offset) const;  // An offset outside the text is taken for its nearest end.
-  // With the break behind it, unless it is the last.
+  // The range of a paragraph, with the break behind it, unless it is the last.
   Range rangeOf(size_t paragraph) const;
   std::string textIn(Range) const;             // a break is "\r"; embeds leave nothing
   char32_t characterAt(int32_t offset) const;  // '\r' for a break; 0 for an embed, and at the end

@@ -9,7 +9,7 @@
 
 namespace vr {
 
-// What of the graph has to follow a change.
+// Which parts of the graph have to follow a change.
 enum class GraphPart : uint8_t {
   Look,
   Everything,  // It begins anew from the template of its type.
@@ -19,7 +19,7 @@ enum class GraphPart : uint8_t {
 };
 
 void followData(RDChartObject&);  // The chart's graph and default titles follow what it shows.
-// After a client has changed what a chart shows.
+// Called after a client has changed what a chart shows.
 void chartDataChanged(const ServedBody& caller, RDChartObject&);
 
 class ChartStyleProxy : public ObjectProxyOf<RDChartObject> {

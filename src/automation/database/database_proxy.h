@@ -23,7 +23,7 @@ class DBDatabaseDefinitionProxy
   Status AddOLEDBSource(Ready, std::string connectText, std::string table);
   // Each is a text, or an object that has it as its ConnectionString and its CommandText.
   Status AddADOCommand(Ready, const VARIANT& connection, const VARIANT& command);
-  // Without a dictionary these two answer error::noDictionary.
+  // Without a dictionary, asking for its location and setting it answer error::noDictionary.
   Result<std::string> DictionaryLocation() const;
   Status SetDictionaryLocation(Ready, const RequiredText&);
   Status ConvertDatabaseDriver(Ready, std::string driver, bool immediately);

@@ -4,8 +4,8 @@
 
 namespace vr {
 
-inline constexpr uint32_t kRecordSetTag =
-    3;  // The data are a client's record set. Other tags are the drivers' own.
+// The data are a client's record set. Other tags are the drivers' own.
+inline constexpr uint32_t kRecordSetTag = 3;
 
 // A text goes to the driver with its terminator. An object is taken only as the record set of a table of the
 // driver for record sets, which holds it: any other driver would be given, and the report would store, a mere

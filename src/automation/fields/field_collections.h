@@ -27,7 +27,7 @@ class FieldCollection : public Collection<Self, I> {
 
 // A missing name is error::invalidName, as is one that a new field cannot have because it is taken.
 Result<RDFieldDefinition*> fieldOfName(const RDReportDocument&, FieldKind, std::string_view name);
-// By a position from 1 or by a name. Refuses a field that is used.
+// Deletes a field by its position from 1 or by its name. Refuses a field that is used.
 Status deleteField(const ServedBody&, FieldKind, const VARIANT& index);
 
 template <class Self, class I, FieldKind kind>

@@ -10,7 +10,7 @@
 
 namespace vr {
 
-// What clients can do with both.
+// What clients can do with summaries and with running totals.
 class RDSummaryFieldDefinitionBaseProxy : public RDFieldDefinitionProxy {
  public:
   explicit RDSummaryFieldDefinitionBaseProxy(QMObjectWithProxy& object) : RDFieldDefinitionProxy(object) {}

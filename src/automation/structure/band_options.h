@@ -28,7 +28,7 @@ constexpr FormatProperty<BandOptionsCopy<Proxy>, Member> bandOption(SectionOptio
   return {.formula = which, .after = which};
 }
 
-// What both have.
+// The options that both areas and sections have.
 template <class Proxy>
 class CommonBandOptions {
  public:

@@ -77,7 +77,7 @@ class RDSectionProxy : public Faces<RDSectionProxy, ProxyOf<RDSection, SectionEv
   Added ImportSubreport(Ready, const std::string& path, int32_t left, int32_t top);
   // A cross-tab that has only its grand totals. E_OUTOFMEMORY when the report can take no more.
   Added AddCrossTabObject(Ready, int32_t left, int32_t top);
-  // Without fields yet, but for a chart of a cross-tab.
+  // Adds a chart. Only a chart of a cross-tab has fields from the start.
   Added AddGraphObject(Ready, VRGraphDataType, int32_t left, int32_t top, const VARIANT& crossTab);
 
   // By a position from 1, a name, or the object itself. A field in the details takes its heading along.

@@ -20,7 +20,7 @@ class RDChartObject : public RDAnalysisObject {
   RDChartDefinition* GetChartDefinition() const { return static_cast<RDChartDefinition*>(GetDefinition()); }
   RDChartStyle* GetChartStyle() const;  // null without a definition
 
-  // What it shows while there are no data. Null without a definition.
+  // The values that a chart shows while there are no data. Null without a definition.
   const DSAnalysisGrid* GetSampleValues() const;
   // Does what the style has left to do before a drawing in that rectangle. The sample values are then in the
   // graph. Answers false if there is nothing to draw.

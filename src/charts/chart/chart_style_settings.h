@@ -65,7 +65,7 @@ struct ChartLook {
   void SetMarkerSize(VRMarkerSize);
 };
 
-// What it takes over only if both styles have the same type.
+// What the style of a single drawing takes over only if both styles have the same type.
 struct ChartTypeOptions {
   bool showLegend = true;
   ChartLegendPosition legendPosition = ChartLegendPosition::Right;

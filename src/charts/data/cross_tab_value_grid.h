@@ -20,7 +20,7 @@ class RDCrossTabValueGridDefinition : public RDValueGridDefinitionBase {
   RDCrossTabObject* GetCrossTabObject() const { return crossTab_; }  // null if it has gone
   void SetCrossTabObject(RDCrossTabObject*);
 
-  // What it shows of the cross-tab as it is now.
+  // What the chart or map shows of the cross-tab as that is now.
   GridLayout GetLayoutMode() const;
   void SetLayoutMode(GridLayout layout) { layout_ = layout; }
   // Whether a second group divides the first: GetSubdivideFlag.

@@ -26,7 +26,7 @@ class GraphLook {
   ChartTypeCode type() const { return get(chartAttribute::Type); }
   int16_t seriesCount() const;  // of those that are shown
 
-  // Without an element, that of the whole chart.
+  // An attribute of an element; without an element, of the whole chart.
   template <class Value>
   Value get(ChartAttribute<Value> attribute, ChartElement element = {}) const {
     Value value{};

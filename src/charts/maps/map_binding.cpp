@@ -180,8 +180,8 @@ void DSMapControlBase::showLayer() {
   const auto bounds = themeLayer_.object<Rectangle>(Layer::Bounds);
   const RectF box = boxOf(bounds);
   const double aspect = box.width() / box.height();
-  instance_->mapAspect =
-      aspect > 0 ? std::clamp(aspect, 1 / kMostAspect, kMostAspect) : 1;  // not for one point
+  // Not for one point.
+  instance_->mapAspect = aspect > 0 ? std::clamp(aspect, 1 / kMostAspect, kMostAspect) : 1;
   resize(instance_->mapAspect);
   control_.put(Control::Bounds, bounds);
 }

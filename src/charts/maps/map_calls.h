@@ -26,7 +26,7 @@ bool attempt(F&& calls) {
   }
 }
 
-// Without its fraction, and within the range of whole numbers.
+// The number without its fraction, and within the range of whole numbers.
 inline int32_t truncated(double v) {
   return int32_t(std::clamp(std::isnan(v) ? 0.0 : v, double(INT32_MIN), double(INT32_MAX)));
 }

@@ -74,7 +74,7 @@ enum class ControlEvent : int32_t {
   ResolveDataBind = 14,
 };
 
-// All collections have these, and the members of their own.
+// Members that all collections have besides their own.
 enum class Items : int32_t {
   Item = 0,     // (number) -> object
   Count = 100,  // 32-bit
@@ -208,8 +208,8 @@ enum RangeMethod : int16_t {
 };
 inline constexpr uint16_t kMostRanges = 100;
 enum DotSize : int16_t { LargeDots = 0, SmallDots = 1 };
-inline constexpr int16_t kSpreadByColour =
-    1;  // The ranges between the first and the last get colours between.
+// The ranges between the first and the last get colours between.
+inline constexpr int16_t kSpreadByColour = 1;
 // The height and the width of a new theme: as large as the map has room for. Twice of it is twice as large.
 inline constexpr double kChartSize = 0.25;
 enum class Range : int32_t { Style = 4 };

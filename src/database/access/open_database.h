@@ -29,7 +29,7 @@ enum class DBOpenedKind {
 struct DBOpenedItem {
   DBOpenedKind kind = DBOpenedKind::Nothing;
   std::string path;  // for a server table, its location
-  // Only that of the kind is set.
+  // Of the drivers only the one of this kind is set.
   std::shared_ptr<PhysDbDriver> fileDriver;
   std::shared_ptr<PhysDictDriver> dictionaryDriver;
   std::shared_ptr<PhysDirDriver> directoryDriver;

@@ -14,7 +14,7 @@ std::string DBPathOfDictionaryFile(const std::string& dictionaryPath, const Dict
 struct DBOpenedTableInfo {
   TableDescription table;
   TableIndexes indexes;
-  // Only a server knows these.
+  // Only a server tells the parameters and the comment.
   std::optional<DBParamList> parameters;
   SQLTableComment comment;
 };

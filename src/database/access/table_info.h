@@ -32,7 +32,7 @@ struct DBTableInfo {
   std::vector<DBColumnInfo> columns;
 };
 
-// Of a query or a stored procedure.
+// A parameter of a query or a stored procedure.
 struct DBParameterInfo {
   std::string name;
   VRParameterFieldType kind = vrStoreProcedureParameter;

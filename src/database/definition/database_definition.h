@@ -148,7 +148,7 @@ class DBDatabaseDefinition final : public QMObjectWithProxy {
   // The new link becomes the last one, in place of those between the same two tables in this direction. A
   // link that cannot be made answers error::fieldsNotLinked and changes nothing.
   ErrorCode AddLink(const DBLinkInfo&);
-  // That there is none is no failure.
+  // Removes the link between two tables, if there is one. That there is none is no failure.
   ErrorCode RemoveLink(uint16_t fromTable, uint16_t toTable);
 
   // ---- Where tables lie, and who logs on. With `allTables` a change also goes to the tables that agree with
@@ -238,11 +238,11 @@ class DBDatabaseDefinition final : public QMObjectWithProxy {
 
   uint16_t GetRecordSize() const;
   uint16_t GetFlatRecordSize() const;
-  // Where a column lies. One that is not read answers error::notSupported.
+  // Where a column lies in the record. A column that is not read answers error::notSupported.
   ErrorCode GetReadFieldPosition(DBFieldHandle, DBFieldPosition&) const;
   // The same for a field of the request: a column, or without a table an SQL expression.
   ErrorCode FindReadField(std::string_view table, std::string_view name, DBFieldPosition&);
-  // The same for a summary, by its place in the request.
+  // Where a summary lies in the record, by its place in the request.
   ErrorCode FindReadSummary(size_t summary, DBFieldPosition&) const;
   // Whether a record stands for a group of the request. Otherwise the report gets details, and groups them.
   bool DeliversGroups() const;
@@ -267,7 +267,7 @@ class DBDatabaseDefinition final : public QMObjectWithProxy {
   // list. With the option "BrowseDistinct" a server leaves out equal records, unless they hold a memo or
   // blob.
 
-  // While one is open the answer is error::databaseAlreadyRead.
+  // While a read is open the answer is error::databaseAlreadyRead.
   ErrorCode BeginSubsetRead(std::span<const DBFieldHandle>);
   void EndSubsetRead();
   bool HasSubsetRead() const;

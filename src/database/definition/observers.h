@@ -39,7 +39,7 @@ class DBFieldRef : public DBObserver<DBFieldItemBase> {
 
   // "table.field"
   std::string GetQualifiedName() const;
-  // What stands before the field's own name in it; empty when it has no table.
+  // The table's name, which stands before the field's own; empty when the field has no table.
   std::string GetTableName() const;
   std::string GetName() const;         // Also: GetSecondText.
   std::string GetDescription() const;  // Also: GetFourthText.
@@ -54,7 +54,7 @@ class DBTableRef : public DBObserver<DBTableItemBase> {
 
   std::string GetTableText() const;
   std::string GetDescription() const;
-  // By its place in the list that the user sees; null when there is none.
+  // The field at a place in the list that the user sees; null when there is none.
   DBFieldItemBase* GetField(size_t place) const;
   bool HasFields() const;
   // Has the table make its fields known, as one of a dictionary does only when it is asked.

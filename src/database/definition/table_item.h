@@ -118,7 +118,7 @@ class DBTableItem final : public DBTableItemBase {
 
   // With the option "SortFieldNames" by name, or by description where that is shown.
   DBFieldItems GetFieldList() override;
-  // By its position in the record; null when there is none.
+  // The field at a position in the record; null when there is none.
   DBFieldItem* GetField(uint16_t number);
   // Follows a change of the record's fields. The objects of those whose names have stayed stay too.
   void Refresh();

@@ -18,7 +18,7 @@ struct DBTableEntry : QMObject {
   std::string driverName, location;
   std::string container;  // The dictionary, or the database file in which a file table lies.
 
-  // Only a server table has these.
+  // The log-on of a server table. Other tables have none.
   DBLogOnTexts logOn;
   std::shared_ptr<DBGlobalBuffer> connectBuffer;
 

@@ -287,14 +287,14 @@ class DictDocument : public QMObjectWithID, public DBLinkOwner {
   virtual DictField* FindFieldOfFormerVersion(const DictField&) = 0;
 
   bool useAliasNames = false;  // Formulas name fields by the document's names, not by the physical ones.
-  bool offersFormulas =
-      true;  // With those names, its formula fields are found by "@" and their formula's name.
+  // With those names, its formula fields are found by "@" and their formula's name.
+  bool offersFormulas = true;
   // The subreport that reads, or empty. The field manager keeps parameter values under this as a table's
   // name.
   std::string subreportName;
 };
 
-// Where a query without tables is run.
+// The driver and the log-on with which a query without tables is run.
 struct DictConnectInfo {
   // The companion of this driver runs queries. A stored log-on names none.
   static constexpr char kQueryDriver[] = "XQSODBC.DLL";

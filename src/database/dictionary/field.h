@@ -61,9 +61,9 @@ class DictStoredField : public DictField {
 
   ErrorCode SaveToStream(QMTLVFile&);
   ErrorCode LoadFromStream(QMTLVFile&);
-  // From its row of the catalog's fields.
+  // Reads the field from its row of the catalog's fields.
   ErrorCode LoadFromCatalog(DictRow);
-  // From its description (dictionary/metadata.h).
+  // Reads the field from its description (dictionary/metadata.h).
   ErrorCode LoadFromHost(const DictHostObject&);
   // The values for browsing it, from the catalog's files or its description. Only dictionaries since version
   // 1.1 have them.

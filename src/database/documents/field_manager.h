@@ -107,7 +107,7 @@ class DictFieldManager final : public DictFieldManagerBase {
   // ---- Formulas. Each is a field of the formula table too. It compiles when it is first used.
 
   DictTable& GetFormulaTable() const { return *formulaTable_; }
-  // By its exact name, without the "@".
+  // Finds a formula by its exact name, without the "@".
   RDFormulaFieldDefinition* FindFormula(std::string_view name) const;
   RDFormulaFieldDefinition* GetOrCreateFormula(std::string_view name, DictCreate,
                                                bool* created = nullptr) override;

@@ -28,7 +28,7 @@ class HostProperties {
   std::string Text(std::string_view name);
   uint32_t Number(std::string_view name);
   uint16_t Word(std::string_view name) { return uint16_t(Number(name)); }
-  // For these an empty value is a failure.
+  // Texts that must be there: an empty value is a failure.
   std::string RequiredText(std::string_view name);
   std::vector<std::string> RequiredTexts(std::string_view name);
   DictHostObject::Items Items(std::string_view collection);

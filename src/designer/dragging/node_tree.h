@@ -31,8 +31,8 @@ class VTreeNode {
   const std::string& GetText() const { return text_; }
   const std::vector<std::unique_ptr<VTreeNode>>& GetChildren() const { return children_; }
 
-  bool isBranch =
-      true;  // It has the pictures of a branch, and a click opens or closes it. Set it before adding.
+  // It has the pictures of a branch, and a click opens or closes it. Set it before adding.
+  bool isBranch = true;
   bool isChecked = false;
 
   // Null, and the node is gone: it could not be inserted.

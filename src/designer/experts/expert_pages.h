@@ -13,7 +13,7 @@
 
 namespace vr {
 
-// Each makes a page with new. Null: it cannot be made, and the error is set.
+// Each of these functions makes a page with `new`. Null: the page cannot be made, and the error is set.
 VWizardPageDialog* makeExpertLinksPage(CWnd* expert, ReportExpertInfo&);
 VWizardPageDialog* makeExpertFieldsPage(CWnd* expert, ReportExpertInfo&);
 VWizardPageDialog* makeExpertGroupPage(CWnd* expert, ReportExpertInfo&);

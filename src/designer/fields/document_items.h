@@ -52,7 +52,7 @@ class VDatabaseTableListItem : public VFieldListItem {
   bool childrenAdded_ = false;  // The table's fields are kept known meanwhile.
 };
 
-// Another object of the document. It outlives the row.
+// A row for another object of the document. The object outlives the row.
 class VDatabaseListEntryItem : public VFieldListItem {
  public:
   // The kind is ListEntry, ListFieldEntry or ListOtherEntry.

@@ -12,7 +12,7 @@
 
 namespace vr {
 
-// What is listed. The numbers are those by which dialogs are described.
+// What the tree lists. The numbers are those by which dialogs are described.
 enum class FieldListing : uint32_t {
   Tables,                // the database's columns alone
   Summaries,             // under their groups

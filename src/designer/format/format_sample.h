@@ -32,7 +32,7 @@ struct FormatSample {
   ParagraphFormat paragraph;
   int32_t characterSpacing = 0;  // twips
 
-  // Of text objects. Those of a field stand in its format.
+  // Options of text objects. A field has the same ones in its format.
   bool suppressIfDuplicated = false, suppressEmbeddedFieldBlankLines = false;
   uint16_t maxNumberOfLines = 0;  // 0: no limit
 

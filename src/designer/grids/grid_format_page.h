@@ -9,7 +9,7 @@ namespace vr {
 
 class RDReportDefinition;
 
-// What the expert keeps of the gallery.
+// What the expert keeps of the choice in the gallery of styles.
 struct GridStyleChoice {
   int style = 0;         // kCustomGridStyle for a grid that exists already, or was changed by hand
   bool applied = false;  // whether the expert has given the grid a style

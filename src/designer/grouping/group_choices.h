@@ -12,7 +12,7 @@ inline constexpr ChoiceOf<VRSortDirection> kGroupOrders[] = {{20964, vrAscending
                                                              {20965, vrDescendingOrder},
                                                              {20966, vrSpecifiedOrder},
                                                              {20967, vrOriginalOrder}};
-// Of a cube's dimension in a cross-tab, besides those above.
+// An order for a cube's dimension in a cross-tab, besides those above.
 inline constexpr auto kCubeOutlineOrder = VRSortDirection(4);
 int rowOfGroupOrder(VRSortDirection);
 

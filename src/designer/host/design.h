@@ -100,7 +100,7 @@ class DesignBody : public DesignerFace, public ServedBody {
   ServedBody& owner_;
 };
 
-// Of the document or of an engine object.
+// An object of the designer's interface that belongs to the document or to an engine object.
 template <class T>
 class DesignOf : public DesignBody {
  public:

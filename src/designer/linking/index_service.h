@@ -4,7 +4,7 @@
 
 namespace vr {
 
-// For the tables of a report while no diagram is open. It deletes none.
+// The links between a report's tables while no diagram is open. It deletes none.
 class TableLinkSet {
  public:
   explicit TableLinkSet(LinkContext& context) : context_(context) {}

@@ -11,7 +11,7 @@ namespace vr {
 class RDAreaPair;
 class RDGroupAreaPair;
 
-// What both have in common.
+// What the dialogs for groups have in common.
 class GroupChoiceDialog : public QMDialog {
  public:
   void FillGroups(const QMOwnerArray<RDAreaPair>&);  // takes the groups among them

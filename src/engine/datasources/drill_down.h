@@ -58,7 +58,7 @@ class DSDrillDownDataSource : public DSDataSourceBase {
   DSTotallerBase* GetTotaller() override { return ask(&DSDataSourceBase::GetTotaller); }
   ErrorCode GetGroupOfRecord(uint16_t level, uint32_t record, std::unique_ptr<DSSubtotalHandle>&) override;
   ErrorCode GetGroupByPath(const GroupPath&, std::unique_ptr<DSSubtotalHandle>&) override;
-  // Of a group around its own it has only its own records.
+  // Of a group around its own, this data source finds only its own records.
   ErrorCode LocateGroupOfRecord(uint16_t level, uint32_t record, GroupPlace&) override;
   ErrorCode QueryGroupByPath(const GroupPath& path, GroupPlace& place) override {
     return ask(&DSDataSourceBase::QueryGroupByPath, path, place);
@@ -115,7 +115,7 @@ class DSDrillDownDataSource : public DSDataSourceBase {
   };
   Range range() const;
   DSDataSourceBase* records() const;  // the data source that has them; null once it is gone
-  // Without that data source the answer is 0, false or null.
+  // Asks the data source above; without it the answer is 0, false or null.
   template <class Member, class... Arguments>
   std::invoke_result_t<Member, DSDataSourceBase&, Arguments...> ask(Member member,
                                                                     Arguments&&... arguments) const {

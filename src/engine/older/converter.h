@@ -99,7 +99,7 @@ class RDLegacyReportConverter : public QMObject {
   static RDSection& addSection(RDArea&, int32_t index);
   bool hasReportHeader() const;
   static void applyOptions(const older::SectionOptions&, RDSection&);
-  // To the area's sections from `first` on, which were one section.
+  // Applies options to the area's sections from `first` on, which were one section.
   static void applyToLines(const older::SectionOptions&, RDArea&, int32_t first);
   void FixReportAreas();
   void FixPageAreas();

@@ -63,7 +63,7 @@ struct ElementBorder {
   void ApplyTo(RDAdornmentTypeInstance&) const;
 };
 
-// Without such a record, nothing is read and there is none.
+// Reads the border of an element. Without such a record nothing is read, and there is no border.
 ErrorCode readElementBorder(QMTLVFile&, bool beforeVersion2, std::optional<ElementBorder>&);
 
 }  // namespace vr::older

@@ -59,9 +59,9 @@ class SROldFormatRecordReader final : public QMObject {  // Also: LegacySavedDat
 
   uint32_t GetRecordCount() const { return header_.records; }
   DateTime GetReadingMoment() const { return {header_.readDay, header_.readSecond}; }
-  // What is known before reading. Also: ReadHeaderData.
+  // Reads what is known before the records. Also: ReadHeaderData.
   ErrorCode ReadHeader(std::string&);
-  // By its place in the order of reading. The bytes stay until the next call.
+  // Reads a record by its place in the order of reading. The bytes stay until the next call.
   ErrorCode ReadRecord(uint32_t number, std::string_view&);
   // The text or bytes to which the value of a memo or blob column refers. Also: ReadVarValue.
   ErrorCode ReadMemo(std::string_view reference, std::string&);

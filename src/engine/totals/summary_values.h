@@ -1,4 +1,4 @@
-// For the summaries that keep values, and not only sums.
+// The values that some summaries keep, where sums do not suffice.
 #pragma once
 #include <cmath>
 

@@ -60,7 +60,7 @@ class FLRunValue {
   }
   static FLRunValue Number(double scaled) { return Amount(scaled, FLRunKind::Number); }
   static FLRunValue Currency(double scaled) { return Amount(scaled, FLRunKind::Currency); }
-  // For what arithmetic computes, which keeps all of its bits.
+  // A number that arithmetic has computed, which keeps all of its bits.
   static FLRunValue Exact(double scaled, FLRunKind kind = FLRunKind::Number) {
     return {uint64_t(kind), std::bit_cast<uint64_t>(scaled)};
   }

@@ -20,8 +20,8 @@ enum class FLValueType : int32_t {
 // clang-format on
 inline constexpr int32_t kFLValueTypes = 30;
 
-inline constexpr uint32_t kFLAnyTextLength =
-    255;  // kFLMaxTextLength as a field's length, which counts the end
+// The longest text as the length of a field, which counts the end: kFLMaxTextLength + 1.
+inline constexpr uint32_t kFLAnyTextLength = 255;
 inline constexpr uint32_t kFLMaxArrayItems = 1000;
 inline constexpr uint32_t kFLMaxNesting = 500;  // of brackets and statements, and of formulas in formulas
 

@@ -22,7 +22,7 @@ class DSReadProgressListener : public QMObject {
   virtual void OnLoadTotals() {}
   virtual void OnSaveTotals() {}
 };
-using ProgressListener =
-    std::shared_ptr<DSReadProgressListener>;  // the caller and the workers hold it together
+// The caller and the workers hold it together.
+using ProgressListener = std::shared_ptr<DSReadProgressListener>;
 
 }  // namespace vr

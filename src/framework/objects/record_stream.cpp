@@ -7,8 +7,8 @@ namespace vr {
 namespace {
 
 constexpr size_t kBufferSize = 64512;
-constexpr ptrdiff_t kLongestHeader =
-    10;  // Behind the buffer is room for one, so that none is read past the end.
+// Behind the buffer is room for one, so that none is read past the end.
+constexpr ptrdiff_t kLongestHeader = 10;
 
 // The header word.
 constexpr int kLengthCodeShift = 14;

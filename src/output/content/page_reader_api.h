@@ -53,8 +53,8 @@ struct PageText {
   // Texts that run from right to left stand in another order than one reads them, which is that of these
   // numbers. Equal ones are read from left to right.
   uint32_t place = 0;
-  int32_t cellWidth =
-      0;  // of the cell in whose middle a spaced letter stands, and whose end is that of the text
+  // The width of the cell in whose middle a spaced letter stands, and whose end is that of the text.
+  int32_t cellWidth = 0;
 
   // Where the text or its cell begins.
   int64_t left() const { return cellWidth ? end() - cellWidth : x; }

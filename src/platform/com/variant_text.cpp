@@ -323,8 +323,8 @@ class DateReader {
   }
 
   bool placeDay() {
-    std::string order =
-        setting(lcid_, LOCALE_IDATE | flags_);  // 0 month day year, 1 day month year, 2 year month day
+    // 0 month day year, 1 day month year, 2 year month day.
+    std::string order = setting(lcid_, LOCALE_IDATE | flags_);
     int year = localNow().wYear, month = month_, day = 1;
     if (parts_.empty() && !month_) {
       year = 1899;

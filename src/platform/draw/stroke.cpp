@@ -85,8 +85,8 @@ class Stroker : public LineSink {
     double side = turn > 0 ? 1 : -1;  // The side on which the outer corner lies.
     PointF a = turnedLeft(in) * (half_ * side), b = turnedLeft(out) * (half_ * side);
     if (stroke_.join == Stroke::Rounded) return sector(at, a * (1 / half_), std::atan2(turn, ahead));
-    double reach =
-        (1 + ahead) / 2;  // the cosine of half the angle, squared: the tip lies width / cosine away
+    // The cosine of half the angle, squared: the tip lies width / cosine away.
+    double reach = (1 + ahead) / 2;
     if (stroke_.join == Stroke::Miter && reach * stroke_.miterLimit * stroke_.miterLimit >= 1)
       polygon({at, at + a, at + (a + b) * (0.5 / reach), at + b});
     else

@@ -93,8 +93,8 @@ CArchive::~CArchive() {
 void CArchive::Flush() {
   char* start = buffer_.get();
   if (mode_ == store) {
-    size_t size =
-        size_t(std::exchange(next_, start) - start);  // first: what cannot be written is not tried again
+    // First: what cannot be written is not tried again.
+    size_t size = size_t(std::exchange(next_, start) - start);
     if (size) file_.Write(start, size);
   } else if (int64_t unread = end_ - next_) {
     next_ = end_ = start;

@@ -127,8 +127,8 @@ std::optional<Presentation> readPictureFile(std::string_view bytes) {
     auto bitmap = readBitmapFile(bytes);
     if (!extent || !bitmap) return {};
     uint32_t rows = ByteReader(bytes.substr(10)).number<uint32_t>();
-    bool together =
-        rows == kBitmapFileHeader + rowsOf(dib);  // a file may hold its rows apart from the header
+    // A file may hold its rows apart from the header.
+    bool together = rows == kBitmapFileHeader + rowsOf(dib);
     return Presentation{CF_DIB, DVASPECT_CONTENT, *extent, together ? std::string(dib) : writeDib(*bitmap)};
   }
   ByteReader in(bytes);

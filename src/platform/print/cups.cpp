@@ -16,8 +16,8 @@ namespace vr {
 namespace {
 
 using Clock = std::chrono::steady_clock;
-constexpr auto kPatience =
-    std::chrono::seconds(20);  // a server that does not answer must not hold us for ever
+// A server that does not answer must not hold us for ever.
+constexpr auto kPatience = std::chrono::seconds(20);
 constexpr auto kFresh = std::chrono::seconds(10);
 
 // What a program prints, in English; nothing when it is missing, fails or takes too long.

@@ -42,8 +42,8 @@ HRESULT PositionedStream::CopyTo(IStream& to, uint64_t count, uint64_t* read, ui
   in = out = 0;
   Amount end = size();
   if (failed(end.status)) return end.status;
-  count =
-      std::min(count, end.value - std::min(end.value, position_));  // the target may be this stream's clone
+  // The target may be this stream's clone.
+  count = std::min(count, end.value - std::min(end.value, position_));
   char buffer[0x8000];
   while (in < count) {
     uint32_t got = 0, done = 0;

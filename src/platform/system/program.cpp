@@ -91,8 +91,8 @@ bool openDocument(const std::string& target) {
   if (isInternetAddress(target)) {
     if (!isHarmless(target)) return false;
   } else {
-    char* path =
-        realpath(target.c_str(), nullptr);  // begins with a slash, so it is never taken for an option
+    // Begins with a slash, so it is never taken for an option.
+    char* path = realpath(target.c_str(), nullptr);
     if (!path) return false;
     opened = path;
     free(path);

@@ -106,8 +106,8 @@ class RegistryFile {
 };
 
 RegistryFile& fileOf(RegistryRoot root) {
-  static auto* user =
-      new RegistryFile(false);  // never destroyed: settings are also read while the process ends
+  // Never destroyed: settings are also read while the process ends.
+  static auto* user = new RegistryFile(false);
   static auto* machine = new RegistryFile(true);
   return root == HKEY_LOCAL_MACHINE ? *machine : *user;
 }

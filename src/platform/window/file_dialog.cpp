@@ -164,8 +164,8 @@ bool CFileDialog::OnInitDialog() {
 }
 std::string CFileDialog::begin() {
   const std::string named = fs::path(path_).parent_path();
-  const std::string last =
-      template_ == kFileDialog ? lastFolder() : "";  // A folder dialog shows the present one.
+  // A folder dialog shows the present one.
+  const std::string last = template_ == kFileDialog ? lastFolder() : "";
   for (auto& f : {named, last, initialFolder, specialFolder(SpecialFolder::Documents)})
     if (!f.empty() && isFolder(f)) return f;
   return homeFolder();

@@ -59,8 +59,8 @@ ErrorCode verifyWithSubreports(RDReportDefinition& report, DatabaseVerification 
     tellUser(failure);
     tellUser(chainOf(
         guarded([&] { return report.GetFieldManager().SyncDatabaseParameters(/*resolveLinks=*/true); })));
-    const bool isAnyVerified =
-        !failure || tablesChanged;  // What one table fails in does not undo the others.
+    // What one table fails in does not undo the others.
+    const bool isAnyVerified = !failure || tablesChanged;
     report.GetFieldManager().ForEach<RDSQLExpressionFieldDefinition>(
         [&](RDSQLExpressionFieldDefinition& expression) {
           // The columns of such an expression are known to the server alone, and may have got other types.

@@ -10,8 +10,8 @@ namespace {
 using V = RDAdornmentTypeInstance;
 
 constexpr int32_t kThinLine = 20;
-constexpr auto kUnknownLine =
-    VRLineStyle(5);  // files may hold it; it takes room on the device and draws nothing
+// Files may hold it; it takes room on the device and draws nothing.
+constexpr auto kUnknownLine = VRLineStyle(5);
 
 enum Side { Left, Top, Right, Bottom };
 using Styles = std::array<VRLineStyle, 4>;

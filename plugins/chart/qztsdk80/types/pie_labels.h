@@ -16,7 +16,7 @@ class PieLabels {
   void add(const Plot&, int group, const PieSlice&, double part, double size);
   // Answers the radius, up to the largest, that leaves room for the labels beside the pies.
   double choosePlaces(double largestRadius);
-  // From the pies' middle to the end of what stands below them.
+  // The distance from the pies' middle to the end of what stands below them.
   double roomBelow(double radius) const;
   void draw(Plot&, int group, const PieBody&, const RectF& room) const;
 

@@ -14,11 +14,11 @@ class Way {
 
   // Goes on where the path ended, if the way begins there.
   void addLine(Path&, double begin = 0, double end = 1) const;
-  // All of the way; what lies beyond the scale runs along its end.
+  // Adds all of the way; what lies beyond the scale runs along its end.
   void addEdge(Path&, double begin, double end) const;
   // The area down to another way, which runs beside it.
   void addBand(Path&, const Way& other, double begin = 0, double end = 1) const;
-  // What is seen of it; false if nothing is.
+  // The ends of the part that is seen; false if nothing is.
   bool ends(PointF& from, PointF& to) const;
 
  private:

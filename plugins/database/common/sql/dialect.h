@@ -23,8 +23,8 @@ struct ValueForms {
   // cannot, an index may still narrow `day` down. What the report reads as null may lie beyond all bounds,
   // and is then kept out by `guard`.
   std::string compared, guard, day;
-  bool holdsDoubles =
-      false;  // `compared` is a binary number, so it may differ in its last bit from a decimal.
+  // `compared` is a binary number, so it may differ in its last bit from a decimal.
+  bool holdsDoubles = false;
 
   std::string key;        // Groups are made by it: equal for all values that the report takes for one group.
   std::string groupName;  // The value that stands for the whole group.

@@ -5,7 +5,7 @@
 
 namespace vr::sql {
 
-// As what a column is compared with keys of this type.
+// The kind of value as which a column is compared with keys of this type.
 ColumnKind comparedKind(ColumnKind, FieldType key);
 
 // A key as a value of that kind; a text may lie in `room`. Answers nothing when no such value can equal it.

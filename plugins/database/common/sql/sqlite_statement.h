@@ -22,7 +22,8 @@ class SqliteStatement final : public PreparedStatement {
   size_t cellCount() const { return cells_.size(); }
   void reset();  // A statement in the middle of its rows would keep the transaction open.
 
-  // Since this was asked last. SQLite does that when the schema has changed.
+  // Whether SQLite has prepared the statement again since this was asked last, as it does when the schema has
+  // changed.
   bool wasPreparedAgain();
 
   void requireValues(size_t count) const;  // Refuses a query that has more parameters.

@@ -27,13 +27,13 @@ class Cube {
 
   const std::string& name() const { return definition_.name; }
   const CubeDefinition& definition() const { return definition_; }
-  // In the order of the definition. The measures are the last one.
+  // The dimensions in the order of the definition. The measures are the last one.
   const std::vector<Dimension>& dimensions() const { return dimensions_; }
   uint32_t measures() const { return uint32_t(dimensions_.size() - 1); }
 
-  // By name, in any letter case; null when there is none.
+  // Finds a dimension by name, in any letter case; null when there is none.
   const Dimension* findDimension(std::string_view name) const;
-  // By name or alias, in any letter case.
+  // Finds a member by name or alias, in any letter case.
   std::optional<MemberPlace> findMember(std::string_view name) const;
 
   // With a check, the facts are read on another thread; this one may use the cube meanwhile.

@@ -14,7 +14,7 @@ class CubeSession final : public sql::Session {
   static std::shared_ptr<CubeSession> open(std::shared_ptr<const cube::Database>, std::string_view wanted,
                                            Fill fill);
   std::shared_ptr<CubeSession> openAnew() const { return open(database_, wanted_, fill_); }
-  // Nothing while the cubes are defined as they were.
+  // A new session if the cubes are defined anew; nothing while they are as they were.
   std::shared_ptr<CubeSession> openIfRedefined() const;
 
   struct OpenedCube {
@@ -31,7 +31,7 @@ class CubeSession final : public sql::Session {
   const Outline& cubeOfTable(std::string_view table) const;
   // Reads its members again. Facts under new ones would have no place among those that are known.
   const Outline& refreshedCubeOfTable(std::string_view table);
-  // Without a dimension, in any cube.
+  // Finds a member; without a dimension, in any cube.
   std::pair<const Outline&, MemberPlace> findMember(std::string_view name,
                                                     std::string_view dimension = {}) const;
   std::pair<const Outline&, uint32_t> findDimension(std::string_view name) const;

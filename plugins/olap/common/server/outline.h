@@ -38,12 +38,12 @@ class Outline {
     return uint16_t(generationCount(place.dimension) - generation(place));
   }
   uint16_t generationCount(uint32_t dimension) const;
-  // None above a top member.
+  // The member above; a top member has none.
   std::optional<MemberPlace> parent(MemberPlace) const;
   std::optional<MemberPlace> ancestor(MemberPlace, uint16_t generation) const;
   bool hasChildren(MemberPlace place) const { return level(place) > 0; }
   std::vector<MemberPlace> children(MemberPlace) const;
-  // In outline order, each before its descendants.
+  // A member and its descendants in outline order, each before its own descendants.
   std::vector<MemberPlace> withDescendants(MemberPlace) const;
   std::vector<MemberPlace> members(uint32_t dimension) const {
     return withDescendants({dimension, isFlat(dimension) ? kNoMember : 0});

@@ -24,7 +24,7 @@ struct DBObjectKey {
   std::string descriptor;
 };
 ErrorCode DBDefGetObjectKindAndDescriptor(const DBOpenedDatabase&, DBFieldHandle, DBObjectKey&);
-// Another kind answers error::notSupported.
+// An object of another kind answers error::notSupported.
 ErrorCode DBDefResolveObject(DBOpenedDatabase&, const DBObjectKey&, DBFieldHandle&);
 
 // The field's names, type and length. Also: DBDefGetFieldText, DBDefGetTableNameOf.

@@ -5,7 +5,7 @@
 
 namespace vr {
 
-// For a thread that uses a driver: its end will be noted.
+// Called by a thread that uses a driver, so that its end will be noted.
 void DBNoteThreadEnd();
 // Does for the ended threads what DBPhysicalManager::ThreadEnd does. The current error stays.
 void DBClearUpAfterThreads();

@@ -16,7 +16,7 @@ namespace vr {
 
 struct DBCorrectedLogOn;
 
-// By this a password is known again where it need not be kept.
+// A mark by which a password is known again where it need not be kept.
 size_t DBPasswordMark(const std::string& password);
 
 struct DBSession {
@@ -29,7 +29,7 @@ struct DBSession {
   ErrorCode LogOn(SQLLogOnRequest&);
   // Logs on with what only the driver understands.
   ErrorCode LogOnWithPrivateInfo(void* privateInfo);
-  // After a failure it is still logged on.
+  // After a failure the session is still logged on.
   ErrorCode LogOff();
   // Whether it serves who brings this password: the one that has opened it, or none.
   bool Admits(const std::string& password) const;

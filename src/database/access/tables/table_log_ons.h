@@ -33,7 +33,7 @@ enum class DBWhichTables { OnlyThis, All };
 ErrorCode DBDefApplyTableLogOnValues(DBOpenedDatabase&, size_t table, std::string serverType,
                                      std::optional<TableKind>, DBWhichTables);
 
-// Who opens the table's database file. Also: DBDefGetTableLocation.
+// The session that opens the table's database file. Also: DBDefGetTableLocation.
 ErrorCode DBDefTableLocation(const DBOpenedDatabase&, size_t table, DBFileSession&);
 // An empty user leaves the present one. All tables are here those that have this table's user. A document's
 // table takes only the password. Also: DBDefSetTableLocationTexts.

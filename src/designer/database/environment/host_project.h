@@ -39,7 +39,7 @@ HRESULT GetDataEnvironmentConnection(const DataEnvironmentItem& command,
 
 // What the host's designer for data environments answers to QueryInterface.
 inline constexpr GUID kDataEnvironmentInterface{"B257B8C1-84F6-11D0-B3B0-00A0C9055D8E"};
-inline constexpr char kDataEnvironmentDesigner[] =
-    "DEDesigner.DataEnvironment";  // its component's "DesignerID"
+// Its component's "DesignerID".
+inline constexpr char kDataEnvironmentDesigner[] = "DEDesigner.DataEnvironment";
 
 }  // namespace vr

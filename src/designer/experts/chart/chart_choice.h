@@ -123,7 +123,7 @@ struct GroupChoice {
   void FitTo(const ChartSource&, size_t place);
 };
 
-// What of a grid makes the groups of its chart, and what divides them.
+// Which part of a grid makes the groups of its chart, and which part divides them.
 struct GridSplit {
   enum Division { None, ByOtherSide, BySameSide };
   Axis groups = Axis::Rows;
@@ -135,7 +135,7 @@ struct GridSplitRow {
   GridLayout layout;
   bool subdivided;
 };
-// As the two are stored.
+// How a split is stored, and back.
 const GridSplitRow& rowOf(const GridSplit&);
 GridSplit splitOf(GridLayout, bool subdivided);
 // Columns come before rows.

@@ -14,9 +14,9 @@ class RDReportDocument;
 class VChartExpertDataPage;
 
 struct ChartExpertSubject {
-  // For a new chart. Without a grid, the source has only groups.
+  // The subject for a new chart. Without a grid, the source has only groups.
   ChartExpertSubject(RDReportDefinition&, ChartSource);
-  // For one that exists. Its graph stays as it is.
+  // The subject for a chart that exists. Its graph stays as it is.
   ChartExpertSubject(RDReportDefinition&, ChartSource, const RDAnalysisObject&, const RDChartStyle&);
 
   RDReportDefinition& report;

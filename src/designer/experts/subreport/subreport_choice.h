@@ -53,7 +53,7 @@ class SubreportChoice {
 
   EditedSubreportLinks& GetLinks();  // of the present subreport; those of another one are forgotten
   void ForgetOtherLinks();
-  // For the object that shows the subreport by now. Null: there are no links.
+  // The command that links the object which shows the subreport by now. Null: there are no links.
   std::unique_ptr<QMCommand> TakeLinksCommand(RDSubreportObject&);
 
  private:

@@ -45,7 +45,7 @@ class FontPickerPage : public VFormatPage {
   VColorComboBox colours_;
 };
 
-// Of fields, with formulas for all, and of texts, which have none.
+// The font page of fields, which offers formulas for everything, and of texts, which have no formulas.
 class VTextFontPage : public FontPickerPage {
  public:
   explicit VTextFontPage(FontManager& fonts) : FontPickerPage(kTemplate, fonts) {}
@@ -57,7 +57,7 @@ class VTextFontPage : public FontPickerPage {
   void DoDataExchange(CDataExchange&) override;
 };
 
-// Only the colour has a formula.
+// A font page on which only the colour has a formula.
 class VObjectFontPage : public FontPickerPage {
  public:
   explicit VObjectFontPage(FontManager& fonts) : FontPickerPage(kTemplate, fonts) {}

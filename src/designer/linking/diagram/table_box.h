@@ -49,7 +49,7 @@ class VLinkTableBox : public DialogWithHelp {
 
   void SelectRow(int row) { fields_.SelectEntry(row); }
   void ClearRowSelection() { SelectRow(-1); }
-  // While a link that starts or ends here is selected.
+  // Highlights the box while a link that starts or ends here is selected.
   void SetHighlight(bool);
   bool IsHighlighted() const { return highlighted_; }
   // Marks the fields of one index, or those of all.

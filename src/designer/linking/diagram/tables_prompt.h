@@ -10,7 +10,7 @@ class VLinkTablesPrompt : public TDialog {
  public:
   explicit VLinkTablesPrompt(CWnd& diagram)
       : TDialog(&diagram, kTemplate), diagram_(diagram), ground_(diagram) {}
-  // In the middle of the diagram.
+  // Shows the prompt in the middle of the diagram, or hides it.
   void Show(bool);
   void Recentre() {
     if (ground_ && ground_.IsWindowVisible()) Show(true);

@@ -11,7 +11,7 @@ namespace vr {
 // What a summary or a running total adds up.
 class SummaryItem : public DSFieldAssociationItem {
  public:
-  // As they were when the records were read.
+  // The operands as they were when the records were read.
   SummaryOperands GetOperands() const {
     return {summarized_.get(), operation_, second_.get(), parameter_, hierarchical_};
   }
