@@ -454,7 +454,7 @@ void ReportViews::enterSearch() {
   search_.SetSel(0, -1);
 }
 
-// From place to place and page to page, and from the last one to the first.
+// The search goes from place to place and page to page, and from the last page to the first.
 void ReportViews::search() {
   const std::string text = search_.GetWindowText();
   if (text.empty()) return enterSearch();

@@ -74,7 +74,7 @@ static void selectAll(DesignWindow& w) {
   w.surface()->selection.set(std::move(all));
 }
 
-// In the design or on the pages.
+// Searches in the design or on the pages, whichever is shown.
 static void find(DesignWindow& w) {
   if (!w.surface()) return void(w.SendMessage(WM_COMMAND, ReportViews::kEnterSearch));
   w.design().findTextInDesigner(w.selected<client::ReportObject>(), int32_t(w.handle()));

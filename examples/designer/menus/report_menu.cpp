@@ -16,7 +16,7 @@ static bool readsCube(DesignWindow& w) {
     if (table.DllName() == "XQOESBSE.DLL") return true;
   return false;
 }
-// Without groups, those of a cube's members.
+// Whether there is something to sort: the report's groups, or else those of a cube's members.
 static bool canSortGroups(DesignWindow& w) {
   return hasGroups(w) ? w.design().getNSummaryFieldsInGroup() > 0 : readsCube(w);
 }

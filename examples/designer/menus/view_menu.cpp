@@ -1,6 +1,6 @@
 #include "designer/menus/menus.h"
 
-// Of the design, or of the pages.
+// Zooms the design, or the pages, whichever is shown.
 template <int step>
 static void zoom(DesignWindow& w) {
   if (Surface* const surface = w.surface()) return surface->setZoom(step ? surface->zoom() + step : 100);

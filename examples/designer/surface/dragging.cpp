@@ -17,7 +17,7 @@ constexpr int32_t kLeast = 60;  // twips; nobody makes an object smaller
 constexpr int kNearEdge = 3;    // pixels
 
 enum Edges : uint8_t { NoEdge = 0, Left = 1, Top = 2, Right = 4, Bottom = 8, AllEdges = 15 };
-// By CRectTracker::TrackerHit.
+// The edges that a handle moves, by CRectTracker::TrackerHit.
 constexpr uint8_t kEdgesOfHandles[] = {Left | Top, Right | Top, Right | Bottom, Left | Bottom,
                                        Top,        Right,       Bottom,         Left};
 
@@ -233,7 +233,7 @@ std::unique_ptr<Gesture> dragHandle(Surface& surface, Point pixel) {
   return drag->canMoveHeld() ? std::move(drag) : nullptr;
 }
 
-// By the first one that can be moved. What stands in a cross-tab cannot.
+// The first object that can be moved decides how far all of them go. What stands in a cross-tab cannot.
 void nudgeSelection(Surface& surface, Point direction, Nudge how) {
   const uint8_t edges = how == Nudge::Move ? AllEdges : direction.x ? Right : Bottom;
   const ViewOptions& options = surface.bands().options();

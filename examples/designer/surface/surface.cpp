@@ -397,7 +397,7 @@ bool Surface::selectNeighbour(bool before) {
   const ReportObject chosen = (*next)->object;
   selection.set({chosen});
   show(chosen);
-  // Not by its pixel, which may begin in the section above.
+  // The band is not found by the object's pixel, which may begin in the section above.
   if (const Band* band = bands().bandOf(chosen))
     notePlace({band->section, bands().boxOf(chosen).topLeft() - Point{0, band->top}});
   return true;

@@ -12,7 +12,7 @@ constexpr int16_t kChoices = kLabelValue | kLabelName;
 
 }  // namespace
 
-// All series are taken to have what the first one has.
+// Labels are read from the first series: all series are taken to have what the first one has.
 int16_t ValueLabels::shown() const {
   const int16_t series = std::max<int16_t>(series_, 0);
   if (IsPie(look_.type())) return look_.getIndexed(attribute::SliceLabel, series, kSlices) & kChoices;

@@ -41,7 +41,7 @@ std::string inches(int32_t twips) {
 }
 
 std::string nameOf(const ExportAreaInfo& area, size_t section) {
-  // By ExportAreaKind. In area records, the report's footer has the last number.
+  // The names of areas, by ExportAreaKind. In area records, the report's footer has the last number.
   constexpr uint32_t kNames[] = {0, 1, 2, 3, 4, 7, 6, 7};
   static_assert(std::size(kNames) == enumSize<ExportAreaKind>());
   const uint32_t text = textId::sectionNames + kNames[size_t(area.kind)];
@@ -53,7 +53,7 @@ std::string nameOf(const ExportAreaInfo& area, size_t section) {
 }
 
 std::string kindOf(const ExportReportObjectInfo& object) {
-  // By ExportObjectKind.
+  // The kinds of objects in the file, by ExportObjectKind.
   constexpr uint32_t kKinds[] = {
       textId::fieldElement,     definitionText::PictureKind, textId::textElement,
       definitionText::LineKind, definitionText::BoxKind,     textId::oleElement,

@@ -77,7 +77,7 @@ class RowCollector {
     add(std::move(cell));
   }
 
-  // In the order in which it is read.
+  // The text of a line in the order in which it is read.
   std::string typed(const PageLine& line) const {
     std::vector<const PageText*> texts;
     for (const PageText& text : line.texts) texts.push_back(&text);
@@ -96,7 +96,7 @@ class RowCollector {
     return all;
   }
 
-  // Without the texts that stand between both.
+  // The gap between two texts, without the texts that stand between them.
   static int64_t gapBetween(const PageLine& line, const PageText& a, const PageText& b) {
     const auto& [left, right] = std::minmax(a, b, [](auto& one, auto& other) { return one.x < other.x; });
     int64_t gap = right.left() - left.end();

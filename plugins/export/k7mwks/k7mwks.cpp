@@ -93,7 +93,7 @@ class Worksheet : public TableJob {
   virtual void begin(uint16_t version) = 0;  // with room for the range, which is known in the end
   virtual void writeRange(FormatOutput&, uint32_t lastRow, uint32_t lastColumn) = 0;
   virtual void writeWidth(uint8_t sheet, uint8_t column, uint8_t characters) = 0;
-  // In the current cell.
+  // Writes a number into the current cell.
   virtual void writeNumber(double, CellFormat) = 0;
   virtual void writeText(const std::string& withSignAndEnd) = 0;
   void endRow() override {

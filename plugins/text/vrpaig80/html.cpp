@@ -238,7 +238,7 @@ Piece readHtml(std::string_view html, const CharacterStyle& look) {
   const std::unique_ptr<htmlParserCtxt, void (*)(htmlParserCtxtPtr)> context(
       htmlCreateMemoryParserCtxt(html.data(), size), htmlFreeParserCtxt);
   if (!context) throw std::bad_alloc();
-  // Without these two it would look for the encoding, or convert UTF-8 to itself.
+  // Without these two settings libxml2 would look for the encoding, or convert UTF-8 to itself.
   context->charset = XML_CHAR_ENCODING_UTF8;
   context->encoding = xmlStrdup(BAD_CAST "UTF-8");
   HtmlParse parse{context.get(), HtmlReader(look), nullptr};

@@ -113,7 +113,7 @@ int32_t TextView::offsetOn(const LinePlace& at, int64_t x) const {
   return std::clamp(text_.caretPlace(offset, false), line.begin, line.end);
 }
 
-// Behind the text of the line it answers the last fragment.
+// The fragment at an offset. Behind the text of the line that is the last fragment.
 std::optional<Fragment> TextView::fragmentAt(int32_t offset) const {
   const int32_t inParagraph = text_.placeOf(offset).offset;
   std::optional<Fragment> last;

@@ -17,7 +17,7 @@
 namespace vr {
 
 void StopEngine() {
-  // In this order: each may still use what stands below it.
+  // What ends with the engine, in this order: each step may still use what the later ones end.
   constexpr void (*kSteps[])() = {
       ReleaseDataExplorerSession,
       [] { QMThrowError(DBPhysicalManager::Stop()); },

@@ -11,7 +11,7 @@ namespace {
 constexpr int32_t pixelsFromTwips(int32_t twips) {
   return twips / kTwipsPerPixel;
 }
-// Of the sizes that have as many pixels, a whole number of points.
+// The size of a font in twips. Of the sizes that have as many pixels, the one with a whole number of points.
 constexpr int32_t twipsFromPixels(int32_t pixels) {
   const int32_t exact = pixels * kTwipsPerPixel;
   const int32_t whole = (exact + kTwipsPerPoint - 1) / kTwipsPerPoint * kTwipsPerPoint;

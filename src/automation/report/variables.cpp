@@ -55,7 +55,7 @@ Variant toVariant(const FLRunValue& value) {
   }
 }
 
-// None when the variable cannot hold it.
+// A client's value as a variable keeps it; an empty one when the variable cannot hold it.
 FLRunValue fromVariant(FLValueType type, const VARIANT& given) {
   switch (type) {
     case FLValueType::Number:

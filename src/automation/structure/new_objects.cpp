@@ -146,7 +146,7 @@ struct NewSubreport {
   }
 };
 
-// After its title, or else after its file.
+// An imported subreport is called after its title, or else after its file.
 std::string nameOfImport(RDReportDocument& subreport, const std::string& path) {
   const SummaryInfo* summary = subreport.GetSummaryInfo();
   const std::string title = summary ? summary->GetTitle() : "";

@@ -71,7 +71,7 @@ bool RDChartObject::RemoveField(const RDFieldDefinition* field) {
   return RDAnalysisObject::RemoveField(field) && (!fitted || fitsData());
 }
 
-// With the titles, so that undo brings back those that the chart had.
+// Stores the titles too, so that undo brings back those that the chart had.
 ErrorCode RDChartObject::StoreData(QMArchive& archive) const {
   if (auto e = RDAnalysisObject::StoreData(archive)) return e;
   if (!GetChartStyle()) return QMSetError(error::notSupported);

@@ -165,7 +165,7 @@ RDReportObject::AnalysisData RDAnalysisObject::GetAnalysisData() const {
   return {uint16_t(GetDataKind()), GetPlacementLevel().value_or(kNoIndex)};
 }
 
-// In a formatted page.
+// Writes the kind of the data into a formatted page.
 ErrorCode RDAnalysisObject::writeDataKind(QMTSLVStream& stream) const {
   constexpr std::pair<ValueGridKind, uint8_t> kBits[] = {{ValueGridKind::Group, 1},
                                                          {ValueGridKind::CrossTab, 2},

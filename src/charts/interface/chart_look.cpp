@@ -205,10 +205,10 @@ VRGraphDataPoint readValueLabels(const GraphLook& graph) {
 
 // ---- The legend
 
-// By ChartLegendPosition.
+// Places of the legend, by ChartLegendPosition.
 constexpr ChartLegendPlace kLegendPlaces[] = {kLegendRight, kLegendLeft, kLegendBottom};
 static_assert(std::size(kLegendPlaces) == size_t(ChartLegendPosition::Custom));
-// By VRPieLegendLayout.
+// What a pie's legend lists, by VRPieLegendLayout.
 constexpr ChartPieLegend kPieLegends[] = {kPieNamesAndPercents, kPieNamesAndAmounts, kPieNamesAndBoth,
                                           kPieNames};
 static_assert(std::size(kPieLegends) == enumSize<VRPieLegendLayout>());

@@ -180,7 +180,7 @@ void DSMapControlBase::showLayer() {
   const auto bounds = themeLayer_.object<Rectangle>(Layer::Bounds);
   const RectF box = boxOf(bounds);
   const double aspect = box.width() / box.height();
-  // Not for one point.
+  // A single point has no width and height; its map is square.
   instance_->mapAspect = aspect > 0 ? std::clamp(aspect, 1 / kMostAspect, kMostAspect) : 1;
   resize(instance_->mapAspect);
   control_.put(Control::Bounds, bounds);

@@ -14,7 +14,7 @@ constexpr struct {
   DictFile members, rows;
   const char *id, *name;
 } kViewFiles[] = {
-    // By DictView::FileKind.
+    // Where views and queries are stored, by DictView::FileKind.
     {DictFile::ViewQueries, DictFile::Queries, "DQueryID", "QueryName"},
     {DictFile::ViewGraphics, DictFile::Graphics, "DGraphicID", "GraphName"},
 };

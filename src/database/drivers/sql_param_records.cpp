@@ -37,7 +37,7 @@ Record recordOf(const DBParamDesc& param) {
   return record;
 }
 
-// For the two layouts that have room for one value.
+// The record of a parameter, in one of the two layouts that have room for one value.
 template <class Record>
 Record recordWithValueOf(const DBParamDesc& param) {
   auto record = recordOf<Record>(param);

@@ -3,7 +3,7 @@
 //   flat record     the selected fields' values side by side; one spare byte; the computed values
 //   second record   the selected fields' keys, each with a spare byte behind it
 //
-// Each has one null flag for each of its values, in the same order.
+// Each record has one null flag for each of its values, in the same order.
 #include <algorithm>
 
 #include "database/access/read/data_file.h"

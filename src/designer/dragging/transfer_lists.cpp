@@ -36,7 +36,7 @@ int VTransferListBox::CopyEntryTo(int index, CListBox& target) {
   return row;
 }
 
-// From the last row to the first, so that those before it stay where they are.
+// Rows are transferred from the last to the first, so that those before it stay where they are.
 void VTransferListBox::transferSelection(CListBox& target, const std::function<void(int row)>& transfer) {
   const std::vector<int> rows = selectedRows(*this);
   if (rows.empty()) return;

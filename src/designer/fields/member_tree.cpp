@@ -11,7 +11,7 @@
 namespace vr {
 namespace {
 
-// Only the pictures before it have a ticked one behind them.
+// The pictures before this one have a ticked form, which lies behind them.
 constexpr int kFirstWithoutMark = int(FieldPicture::Formula);
 
 // Where the name of a formula that stands for a member goes on behind its dimension. 0: it stands for none.

@@ -69,7 +69,7 @@ size_t lineEndAt(std::string_view text, size_t at) {
   return text.substr(at + 1).starts_with(text[at] == '\r' ? '\n' : '\r') ? 2 : 1;
 }
 
-// As the pane counts them: a line end is two characters.
+// The characters before a byte, as the pane counts them: a line end is two characters.
 int charactersBefore(std::string_view text, size_t byte) {
   int count = 0;
   for (size_t at = 0; at < std::min(byte, text.size()); ++count)
@@ -229,7 +229,7 @@ void FormulaEditCtrl::toggleBookmark() {
   SetBookmark(line, !std::ranges::count(GetBookmarks(), line));
 }
 
-// Behind the last one comes the first.
+// Goes to the next bookmark. Behind the last bookmark comes the first.
 void FormulaEditCtrl::goToBookmark(bool down) {
   const std::vector<int> lines = GetBookmarks();
   if (lines.empty()) return;

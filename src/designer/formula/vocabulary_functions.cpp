@@ -19,7 +19,7 @@
 namespace vr {
 namespace {
 
-// In the order of their texts.
+// The folders of functions, in the order of their texts.
 enum class Category : uint8_t {
   Math,
   Summary,
@@ -232,7 +232,7 @@ constexpr FunctionRow kFunctions[] = {
     {C::DocumentProperties, "FileCreationDate"},
 };
 
-// Without their "vr".
+// Constants, whose names stand here without their "vr".
 struct ConstantRow {
   int32_t formatAttribute;  // 0: among the functions for dates and times
   uint32_t heading;

@@ -9,7 +9,7 @@
 namespace vr {
 namespace {
 
-// In the order of their texts.
+// The folders of operators, in the order of their texts.
 enum class OperatorCategory : uint8_t {
   Arithmetic,
   Conversion,

@@ -55,7 +55,7 @@ void polish(const RDCrossTabDefinition& grid, RDFieldDefinition* summarised) {
     }
 }
 
-// In a report of its own.
+// Makes a sample of a style in a report of its own.
 ErrorCode insertSample(RDReportDocument& document, int style, RDCrossTabObject*& sample) {
   RDReportDefinition& report = *document.GetReportDefinition();
   VCrossTabDescription grid;

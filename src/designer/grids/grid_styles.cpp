@@ -22,7 +22,7 @@ enum class Frame : uint8_t { None, Boxed, Underlined, Dotted };
 
 constexpr uint32_t kNone = uint32_t(kNoColour), kWhite = 0xFFFFFF, kBlack = 0;  // as Color has them
 
-// Without a face it keeps the font of new objects.
+// The look of one kind of objects. Without a face they keep the font of new objects.
 struct Look {
   const char* face = nullptr;
   uint8_t family = 0, points = 0;
@@ -416,7 +416,7 @@ void setLines(RDGridLines& lines, const LineChange& change) {
   }
 }
 
-// All but the colours, which are kept in different places.
+// Applies all of a style's looks but the colours, which are kept in different places.
 void applyLook(const GridStyle& style, FontManager* fonts, GridOptions& options, bool& showCellMargins,
                GridFormats& formats) {
   showCellMargins = style.cellMargins;

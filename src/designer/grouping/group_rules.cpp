@@ -50,7 +50,7 @@ bool isNewSummary(RDReportDefinition& report, const GroupingState& state) {
          !(group && (now.GetSortDirection() == vrSpecifiedOrder || isShown(summary, *group)));
 }
 
-// Another group has the same field, and the same period.
+// Whether another group has the same field and the same period.
 bool isTaken(RDReportDefinition& report, const GroupingState& state) {
   const RDGroupOptions &given = state.given.options, &now = state.now.options;
   const bool byPeriod = IsMomentType(now.GetConditionField()->GetValueType());

@@ -32,7 +32,7 @@ bool isSameLink(const DBTableLink& a, const DBTableLink& b) {
          linkedFieldsOf(a) == linkedFieldsOf(b);
 }
 
-// In the order of the stored links.
+// The forms of the links, in the order in which the links are stored.
 LinkContext::Links formsOfLinks(DBOpenedDatabase& database) {
   LinkContext::Links links;
   QMThrowError(DBDefBuildTableLinks(database, links));

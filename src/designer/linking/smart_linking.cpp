@@ -57,7 +57,7 @@ class SmartLinking {
     placed_.resize(placed_.size() - unlinked.size());
     const std::vector<LinkBox*> before = placed_;
 
-    // Each that is placed brings those that a key connects with it.
+    // Each box that is placed brings the boxes that a key connects with it.
     std::vector<LinkBox*> left = unlinked;
     for (size_t next = 0; !left.empty(); ++next) {
       if (next == placed_.size()) {

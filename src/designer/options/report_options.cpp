@@ -11,7 +11,7 @@
 namespace vr {
 namespace {
 
-// All that the dialog edits. Those that it does not show keep their values.
+// The options that the dialog edits. Options that it does not show keep their values.
 struct EditedReportOptions : DBReportOptions {
   explicit EditedReportOptions(const RDReportDefinition& report)
       : DBReportOptions(report.GetDatabaseOptions()),

@@ -39,7 +39,7 @@ class HierarchicalGroupDialog : public QMDialog {
   HierarchicalGroupDialog(CWnd* parent, HierarchicalGroups& groups)
       : QMDialog(kTemplate, parent), groups_(groups) {}
 
-  // Without them no parent can be chosen.
+  // Lists the fields that can name a parent. Without any, no parent can be chosen.
   ErrorCode ListFields(RDFieldManager&);
 
  private:

@@ -256,7 +256,8 @@ std::vector<RDSummaryFieldDefinition*> GetServerSummaries(const DSReportAnalysis
   return summaries;
 }
 
-// In a group's record all columns but those of the groups are null.
+// Whether the records have the fields of the selections. In a group's record all columns but those of the
+// groups are null.
 bool HasFieldsOfSelections(const DSReportAnalysis& analysis) {
   if (analysis.CoversDetails()) return true;
   const RDFormattedReport& report = analysis.GetFormattedReport();

@@ -170,7 +170,7 @@ void RDGridObjectDefinition::Swap(Axis axis, size_t first, size_t second) {
   grid_.Layout();
 }
 
-// Each row becomes a column, with its label, its total and its cells.
+// Turns the grid: each row becomes a column, with its label, its total and its cells.
 ErrorCode RDGridObjectDefinition::Pivot() {
   sides_.Transpose();
   for (const auto& cell : cells_) cell->groups_.Transpose();

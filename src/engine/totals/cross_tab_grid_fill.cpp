@@ -176,7 +176,8 @@ class CrossTabFill {
   SeriesPlaces series_;
 };
 
-// Each group has a cross-tab of its own there, which says nothing of the others.
+// Totals the cross-tab of the whole report from its records. Each group has a cross-tab of its own there,
+// which says nothing of the others.
 ErrorCode totalAllTogether(DSRecordReader& reader, const RDCrossTabValueGridDefinition& definition,
                            Ref<DSValueGrid>& values) {
   values = nullptr;

@@ -98,7 +98,7 @@ class PrintedRecords {
   ErrorCode failure_;
 };
 
-// Each record is a group, and each value a series.
+// Fills a chart of single records: each record is a group, and each value a series.
 class RecordFill {
  public:
   RecordFill(const RDDetailValueGridDefinition& definition, DSDataSourceBase* source, DSAnalysisGrid& grid)

@@ -25,7 +25,7 @@ ErrorCode format(FieldType type, const void* value, const RDFieldFormatInstance&
   return 0;
 }
 
-// In the report's currency, wherever it is read.
+// Writes an amount in the report's currency, wherever the report is read.
 ErrorCode formatCurrency(const RDFieldDefinition& field, const void* value, std::string& text) {
   const RDReportDefinition* report = field.GetReportDefinition();
   RDReportDocument* document = report ? report->GetDocument() : nullptr;

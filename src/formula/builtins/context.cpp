@@ -1,4 +1,4 @@
-// For formulas that format an object: what they may ask about it, and colours.
+// Functions for formulas that format an object: what they may ask about it, and colours.
 #include "formula/builtins/builtin.h"
 #include "formula/builtins/numbers.h"
 #include "formula/compile/calls.h"

@@ -75,7 +75,7 @@ int64_t weekOfYear(int32_t day, WeekRules rules) {
 
 enum class Unit { Months, Days, Seconds };
 
-// From a day or a time of day, as the unit says.
+// A function that takes a part out of a day, or out of a time of day, as the unit says.
 using Part = int64_t(int32_t value, WeekRules);
 using Difference = int64_t(int32_t from, int32_t to, WeekRules);
 

@@ -122,7 +122,7 @@ bool FLFormulaCompiler::CompileTree() {
   return true;
 }
 
-// For the steps that report their errors themselves.
+// Notes the error that a step has reported itself, and answers whether there is none so far.
 bool FLFormulaCompiler::passes(ErrorCode reported) {
   if (!error_.code) error_.code = reported;
   return !error_.code;

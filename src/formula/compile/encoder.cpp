@@ -226,7 +226,7 @@ class Encoding {
 
   // ---- What the code keeps alive
 
-  // Each thing stands in its list once.
+  // The place of a thing in its list, in which each thing stands once.
   template <class Item>
   uint32_t indexOf(const void* thing, std::vector<Item>& list, auto makeItem) {
     const auto [entry, isNew] = indexes_.emplace(thing, uint32_t(list.size()));

@@ -75,7 +75,7 @@ class Resolver {
   const FLParseNode* place = nullptr;
 
  private:
-  // Without a field it is the whole report.
+  // Finds the group that a summary is about. Without a field it is the whole report.
   bool ResolveGroup(const FLParseNode* field, const FLParseNode* condition, FLAreaPair*& group) {
     if (!field) {
       group = host_.FindAreaPair(kFLReportAreaPair);

@@ -12,7 +12,7 @@ using N = FLNodeKind;
 struct LiteralKinds {
   N scalar, range;
 };
-// By FLRunKind.
+// The kinds of literals, by FLRunKind.
 constexpr LiteralKinds kLiteralKinds[] = {
     {N::Invalid, N::Invalid},
     {N::NumberLiteral, N::NumberRangeLiteral},

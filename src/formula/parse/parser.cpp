@@ -7,7 +7,7 @@ namespace {
 
 using N = FLNodeKind;
 
-// From the loosest to the tightest.
+// The levels of operators, from the loosest to the tightest.
 // clang-format off
 enum Level : int {
   kImp = 1, kEqv, kXor, kOr, kAnd, kEquality, kOrder, kConcat, kRange, kSum, kMod, kIntDivide, kProduct,

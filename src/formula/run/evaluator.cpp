@@ -7,7 +7,7 @@
 namespace vr {
 namespace {
 
-// In the type and the length of the formula's field.
+// Stores a result in the type and the length of the formula's field.
 bool StoreResult(FLFrame& frame, FLRunValue result) {
   const FLCompiled& compiled = frame.formula.GetCompiled();
   if (result.isNumeric() && IsNumericType(compiled.type)) {

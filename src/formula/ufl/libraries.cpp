@@ -28,7 +28,7 @@ struct Table {
   std::unordered_map<std::string, uint16_t> indexes;  // by the name in lower case
 };
 
-// Each with the time of its last change.
+// Folders with libraries, each with the time of its last change.
 using Folders = std::vector<std::pair<std::string, FILETIME>>;
 
 struct Process {

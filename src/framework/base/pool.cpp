@@ -263,7 +263,7 @@ class PoolCore {
     while (all_.first) drop(*all_.first);
   }
 
-  // From now on it keeps itself, as long as it has live elements.
+  // The pool's owner goes. From now on the core keeps itself, as long as it has live elements.
   void abandon(std::shared_ptr<PoolCore> self) {
     std::lock_guard lock(mutex_);
     thread_.store(nullptr, std::memory_order_relaxed);

@@ -23,7 +23,7 @@ Rect toLogicalUnits(const CDC& dc, const Rect& r) {
   return convertCorners(r, [&](Point p) { return dc.DPtoLP(p); });
 }
 
-// Each position but the last becomes the distance to the next.
+// Turns positions into distances: each position but the last becomes the distance to the next.
 void makeDeltas(std::vector<int32_t>& positions) {
   for (size_t i = 0; i + 1 < positions.size(); ++i) positions[i] = positions[i + 1] - positions[i];
 }

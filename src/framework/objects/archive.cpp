@@ -21,7 +21,7 @@ QMArchive::QMArchive(QMFileBase& file, Mode mode, QMDocBase* document, bool text
 
 QMArchive::~QMArchive() = default;
 
-// All are closed, also after a failure; the first one is told.
+// Closes everything, also after a failure; the first failure is told.
 ErrorCode QMArchive::Close() {
   QMErrorInfoPtr first;
   auto note = [&](ErrorCode e) {

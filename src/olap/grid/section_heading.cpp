@@ -164,7 +164,7 @@ ErrorCode RDOlapGridSectionHeadingObject::gatherFields(RDSectHeadElement& elemen
   return 0;
 }
 
-// After a failure it answers what the member's unique name says of it.
+// Names a member. After a failure the name is what the member's unique name says.
 ErrorCode RDOlapGridSectionHeadingObject::nameMember(const RDSectHeadElement& element,
                                                      std::string& text) const {
   const RDOlapGridQualifyDimCondition& slice = *element.slice;

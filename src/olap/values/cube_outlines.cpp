@@ -104,7 +104,7 @@ class OutlinesOfCubes final : public OutlineOfGroups {
 
   const RDCrossTabDefinition& crossTab_;
   DBOpenedDatabase& database_;
-  // By the dimension and the alias table.
+  // The outlines that were read, by the dimension and the alias table.
   std::map<std::pair<const DBFieldRecord*, std::string>, std::shared_ptr<const MemberOutline>> outlines_;
 };
 

@@ -200,7 +200,7 @@ class OlapGridReader {
     return 0;
   }
 
-  // Each takes the place of the previous member of its dimension.
+  // Chooses members: each takes the place of the previous member of its dimension.
   ErrorCode choose(const std::vector<IOlapMember*>& members) {
     for (IOlapMember* member : members)
       if (const HRESULT h = cell_->AddMember(member); failed(h))

@@ -21,7 +21,7 @@ int64_t shiftOf(int32_t alignment, int64_t spare) {
   return alignment == vrRightAlign ? spare : alignment == vrHorCenterAlign ? spare / 2 : 0;
 }
 
-// All values but texts.
+// Places all values but texts.
 class ValuePlacer {
  public:
   ValuePlacer(const ValueOnPage& value, const Rect& box, const PageFonts& fonts)

@@ -17,7 +17,7 @@ struct ToBlock {
     member = Member(value);
   }
   void unless(int32_t& member, bool value) const { member = !value; }
-  // Without a character, a comma.
+  // Takes the first character of a text; for an empty text, a comma.
   void character(uint32_t& member, const std::string& text) const {
     size_t at = 0;
     member = text.empty() ? ',' : uint32_t(nextCharacter(text, at));

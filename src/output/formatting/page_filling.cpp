@@ -151,7 +151,7 @@ SkipLevel PFPageBuilder::GetDrillDownSkipLevel() const {
   return level > report_.GetNumberOfGroups() ? SkipLevel() : level;
 }
 
-// Without a record: the first of the report.
+// Opens a reader at a record; without one, at the first record of the report.
 ErrorCode PFPageBuilder::OpenRecordReader(const PFRecordState* record, const FLVariableValueSet* variables) {
   if (record) {
     if (auto e = openReaderAt(*source_, *record, variables, reader_)) return e;

@@ -79,7 +79,7 @@ ErrorCode PrintExportJob::ApplySelectionFormula(const std::string& text) {
   return 0;
 }
 
-// After a run: who has all new records needs the former ones no more.
+// Called after a run: who has all new records needs the former ones no more.
 void PrintExportJob::settleRecords() {
   if (whole_ && whole_->IsComplete()) dropFormerRecords();
 }

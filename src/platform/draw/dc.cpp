@@ -45,7 +45,7 @@ int32_t rounded(double v) {
   return int32_t(std::clamp(wholeUnit(v), double(INT32_MIN), double(INT32_MAX)));
 }
 
-// From units to the pixels of a screen, or back. Neighbours stay neighbours.
+// Converts a rectangle from units to the pixels of a screen, or back. Neighbours stay neighbours.
 Rect placed(const Rect& r, const Transform& to) {
   const PointF corner = to({double(r.left), double(r.top)}), end = to({double(r.right), double(r.bottom)});
   return {rounded(corner.x), rounded(corner.y), rounded(end.x), rounded(end.y)};

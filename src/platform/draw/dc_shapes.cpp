@@ -10,7 +10,7 @@ namespace {
 
 constexpr int kDotsPerInch = 96;  // in which patterns and dashes are thought
 
-// As Brush::hatch counts them.
+// The patterns of hatched brushes, as Brush::hatch counts them.
 constexpr uint8_t kHatches[6][8] = {
     {0, 0, 0, 0xFF, 0, 0, 0, 0},
     {0x08, 0x08, 0x08, 0x08, 0x08, 0x08, 0x08, 0x08},

@@ -50,7 +50,7 @@ bool hasOneCharSet(const GlyphRun& run) {
 
 class OldWriter : public RecordingTarget {
  public:
-  // As many units an inch as coordinates of 16 bits allow.
+  // Uses as many units an inch as coordinates of 16 bits allow.
   explicit OldWriter(Size frame) {
     double inches = std::max({frame.cx, frame.cy, 1}) / double(kHundredthsPerInch);
     info_.technology = DeviceInfo::Recording;

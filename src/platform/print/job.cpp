@@ -31,7 +31,7 @@ std::string newFileIn(const std::string& folder, const std::string& title) {
   return path;
 }
 
-// On its way into a file.
+// A document on its way into a file.
 struct Document {
   Document(std::unique_ptr<WholeFile> to, const DeviceInfo& page)
       : file(std::move(to)), writer(*file), pages(std::make_shared<BackgroundPages>(writer, page)) {}

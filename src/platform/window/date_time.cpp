@@ -166,7 +166,7 @@ class Field : public QDateTimeEdit {
     const auto* const button = qobject_cast<const QPushButton*>(clicked);
     return (button && button->isDefault()) || qobject_cast<const QAbstractItemView*>(clicked);
   }
-  // As in every field with an arrow beside it.
+  // Whether a key opens the calendar, as in every field with an arrow beside it.
   bool opensCalendar(const QKeyEvent& event) const {
     const bool isAltDown = event.key() == Qt::Key_Down && event.modifiers() & Qt::AltModifier;
     return calendarPopup() && calendarWidget() && (isAltDown || event.key() == Qt::Key_F4);

@@ -178,7 +178,7 @@ int openModalDialogs() {
   return modalDialogs;
 }
 
-// At its WM_INITDIALOG, and while its loop runs.
+// The innermost modal dialog, from its WM_INITDIALOG on while its loop runs.
 static thread_local const ModalPeer* innermostModal = nullptr;
 struct InnermostModal {
   const ModalPeer* const around;

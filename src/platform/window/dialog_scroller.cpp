@@ -100,7 +100,7 @@ void DialogScroller::makeBars() {
                    });
 }
 
-// Of those that are shown, without scrolling.
+// Where the shown controls end, without scrolling.
 Size DialogScroller::endOfControls() const {
   Size end;
   for (const QObject* child : dialog_.children()) {

@@ -55,7 +55,7 @@ void enter(CWnd& field) {
   field.SetFocus();
   field.SendMessage(EM_SETSEL, 0, -1);
 }
-// From a field. Outside the limits the user is told, and there is none.
+// Reads a number from a field. For one outside the limits the user is told, and the answer is nothing.
 std::optional<double> readNumber(CDialog& d, uint16_t field, double least, double most, int digits = 0) {
   CWnd* w = d.GetDlgItem(field);
   auto typed = readNumber(w->GetWindowText());

@@ -14,7 +14,7 @@
 namespace vr {
 
 namespace {
-// As the user drags it there.
+// Moves a slider as the user does who drags it there.
 bool drag(QAbstractSlider* s, int to) {
   if (to < s->minimum() || to > s->maximum()) return false;
   s->setSliderDown(true);

@@ -21,7 +21,7 @@ RDAreaPair* nthOfKind(const QMOwnerArray<RDAreaPair>& pairs, AreaKind kind, uint
   return nullptr;
 }
 
-// Behind the innermost group.
+// The place of a new group: behind the innermost one.
 int32_t placeOfNewGroup(const QMOwnerArray<RDAreaPair>& pairs) {
   return pairs.Find(nthOfKind(pairs, AreaKind::Detail));
 }

@@ -226,7 +226,7 @@ bool ColumnArranger::isBelowItsField(const Item& total) const {
 }
 
 void ColumnArranger::assignToColumns() {
-  // Of those with the same centre, the last comes first.
+  // Of objects with the same centre, the last comes first.
   std::ranges::reverse(items_);
   std::ranges::stable_sort(items_, {}, &Item::centre);
   for (const Item& item : items_)

@@ -1,4 +1,4 @@
-// By what a report sorts and selects.
+// The fields and formulas by which a report sorts and selects its records.
 #include "report/bands/areas.h"
 #include "report/definition/change.h"
 #include "report/definition/report_definition.h"

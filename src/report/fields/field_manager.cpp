@@ -15,7 +15,7 @@ namespace {
 
 constexpr std::string_view kLeftoverSelectionName = "Record_Selection";
 
-// In the order of their indexes.
+// The special fields, in the order of their indexes.
 constexpr VRSpecialVarType kSpecialFields[] = {
     vrSVTPrintDate,      vrSVTPrintTime,   vrSVTModificationDate, vrSVTModificationTime, vrSVTDataDate,
     vrSVTDataTime,       vrSVTReportTitle, vrSVTReportComments,   vrSVTRecordSelection,  vrSVTGroupSelection,

@@ -95,7 +95,7 @@ class Parser {
     rest_.remove_prefix(taken.size());
     return taken;
   }
-  // After its opening sign; a doubled closing one stands for itself.
+  // Reads a quoted name after its opening sign. A doubled closing sign stands for itself.
   std::optional<std::string> quotedUpTo(char close) {
     for (std::string text;; text += close, rest_.remove_prefix(1)) {
       const size_t end = rest_.find(close);
@@ -209,7 +209,7 @@ class Parser {
     return {};
   }
 
-  // Without a table's name, only one table may have it.
+  // Finds a column. Without a table's name, only one table may have a column of that name.
   Parsed column(const Name* tableName, const Name& columnName) {
     const DBColumnInfo* found = nullptr;
     std::string fullName;

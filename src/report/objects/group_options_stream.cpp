@@ -119,7 +119,7 @@ void registerGroupClasses() {
   registerArchivedClasses(kArchivedClasses);
 }
 
-// Each of the forms is a list of these steps.
+// The stored forms of group options. Each form is a list of the steps below.
 class RDGroupOptions::Stored {
  public:
   using Steps = std::initializer_list<std::function<ErrorCode()>>;

@@ -21,7 +21,7 @@ constexpr Attribute<V> kAttributes[] = {
     attribute<&V::rotation>(FormulaName::Rotation, kNumberResult),
 };
 
-// All forms have these, as far as they go.
+// The steps that all stored forms have, as far as the forms go.
 constexpr std::array<Step<V>, 9> steps(StepOptions toolTip, StepOptions hyperlink, StepOptions rotation) {
   return {
       field<&V::shown>(As::Short),

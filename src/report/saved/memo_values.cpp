@@ -179,7 +179,7 @@ ErrorCode MemoValueSet::LoadAllPages() {
   return entries_.LoadAllPages();
 }
 
-// Each page gets the stretch that its entries cover.
+// Opens stored memos: each page gets the stretch that its entries cover.
 ErrorCode MemoValueSet::Open(const StoredPiece& piece) {
   if (auto e = ensureStore()) return e;
   Data all;

@@ -31,7 +31,7 @@ ErrorCode compileSelections(RDReportDefinition& report) {
   return 0;
 }
 
-// From the first moment of the value's period up to the first of the next.
+// Widens a value to its period: from the period's first moment up to the first of the next.
 void widenToPeriod(int32_t condition, FieldValue& low, FieldValue& high) {
   int32_t first, last;
   auto set = [&](auto from, auto to) {

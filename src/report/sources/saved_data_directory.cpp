@@ -286,7 +286,7 @@ ErrorCode DSDataSourceManager::TakeFormerRecords(bool& any) {
   const bool areFormer = any = HasOnlyFormerSources();
   if (areFormer) bringBack(std::move(former_));
   for (const Ref<DSDataSourceNodeList>& list : Lists(lists_)) {
-    // After a failure it is still outdated.
+    // After a failure the list is still outdated.
     if (!areFormer && list->IsOutdated() && list->Analyse({})) QMClearError();
     const bool isCurrent = areFormer || !list->IsOutdated();
     const bool lackSome =

@@ -130,7 +130,7 @@ void Areas::draw(Plot& plot) const {
   for (int s : order) labelSeries(plot, stacks, s);
 }
 
-// In the area if it is high enough there, or above it.
+// Puts a series' name into its area where that is high enough, or else above it.
 void Areas::labelSeries(Plot& plot, const Stacks& stacks, int series) const {
   const int axis = plot.dataAxisOf(series), groups = plot.data.groups();
   const Scale& scale = plot.scales[size_t(axis)];

@@ -213,7 +213,7 @@ bool covers(const PieBody& body, const PieSlice& slice, const Text& text) {
 
 }  // namespace
 
-// None if it does not fit.
+// The label's text within its slice; nothing if it does not fit.
 std::optional<Text> PieLabels::within(const Label& label, const PieBody& body) const {
   const std::string text = label.text.text();
   for (const double place : kWithin) {

@@ -59,7 +59,7 @@ template <auto convert>
   return cell.kind == CellKind::Text && withoutBlanks(cell.bytes).empty() ? Written::Null : Written::Misfit;
 }
 
-// For the same reason these two write the usual cells without any optional.
+// For the same reason writeNumber and writeBoolean write the usual cells without any optional.
 [[gnu::flatten]] Written writeNumber(const Cell& cell, char* slot, uint16_t length) {
   if (double number; movePointWithoutText(cell, kPlacesOfHundredths, number)) return putValue(number, slot);
   return writeFixed<hundredthsOf>(cell, slot, length);

@@ -26,7 +26,7 @@ int compareCells(const Cell& a, const Cell& b) {
   if (rank == 0) return 0;
   if (rank > 1) return a.bytes.compare(b.bytes);
   if (a.kind == CellKind::Decimal && b.kind == CellKind::Decimal) return compareValues(a.integer, b.integer);
-  // This type holds each integer and each real exactly.
+  // A long double holds each integer and each real exactly.
   const auto numberOf = [](const Cell& cell) {
     return cell.kind == CellKind::Decimal ? static_cast<long double>(cell.integer) : cell.real;
   };

@@ -195,7 +195,7 @@ class ValueReader {
     std::vector<uint32_t> above;  // For each rank, that of the nearest chosen member above.
   };
 
-  // For each member, the rank of itself or else of the nearest chosen one above it.
+  // For each member its own rank, or else that of the nearest chosen member above it.
   std::vector<uint32_t> nearestRanks(uint32_t dimension, const std::vector<uint32_t>& ranks) const {
     std::vector<uint32_t> nearest = ranks;
     for (MemberIndex i = 0; i < nearest.size(); ++i)  // A parent comes before its children.

@@ -34,7 +34,7 @@ size_t demandOf(std::string mode, const std::string& dataSource) {
   return size_t(demand - kDemands) + 1;
 }
 
-// For two connections to the same server.
+// Whether the encryption of an open connection suffices for another one to the same server.
 bool encryptionServes(const DBConnectionTexts& open, const DBConnectionTexts& wanted) {
   const std::string openMode = DBEffectiveConnectValue(kEncryptionKey, connectTextOf(open)),
                     wantedMode = DBEffectiveConnectValue(kEncryptionKey, connectTextOf(wanted));

@@ -88,7 +88,7 @@ class BtrieveTableEngine final : public DictTableEngine {
   }
 
   ErrorCode Read(DictSearch search, size_t tag, std::string_view key, std::string& row) override {
-    // In the order of DictSearch.
+    // The operations that search, in the order of DictSearch.
     constexpr BtrieveOperation kOperations[] = {GetFirst,          GetNext,   GetEqual,
                                                 GetGreaterOrEqual, StepFirst, StepNext};
     static_assert(std::size(kOperations) == enumSize<DictSearch>());

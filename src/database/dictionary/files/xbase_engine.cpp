@@ -112,7 +112,7 @@ ErrorCode XbaseTableEngine::Read(DictSearch search, size_t tag, std::string_view
     XbaseSearch search;
     bool isFirst;
   } static constexpr kSearches[] = {
-      // In the order of DictSearch.
+      // The ways to search, in the order of DictSearch.
       {XbaseSearch::NextInTag, true},      {XbaseSearch::NextInTag, false}, {XbaseSearch::Equal, true},
       {XbaseSearch::EqualOrGreater, true}, {XbaseSearch::NextInFile, true}, {XbaseSearch::NextInFile, false},
   };

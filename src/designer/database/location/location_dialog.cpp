@@ -271,7 +271,7 @@ void VDatabaseLocationDialog::takeTypedLocation() {
 
 // ---- The names of a cube's members
 
-// Only what the user does logs on.
+// Shows the tables without logging on: only what the user does may log on.
 void VDatabaseLocationDialog::showAliasTables() {
   auto& list = control<CComboBox>(kAliasTables);
   list.ResetContent();

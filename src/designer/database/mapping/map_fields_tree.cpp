@@ -30,7 +30,7 @@ void VMapFieldsTree::RemoveFields() {
   while (const HTREEITEM field = GetFirstField()) DeleteItem(field);
 }
 
-// Without this the tree would select the next one.
+// The selection is taken away first, or the tree would select the next field.
 void VMapFieldsTree::RemoveSelectedField() {
   const HTREEITEM field = GetSelectedItem();
   SelectQuietly(0);

@@ -13,7 +13,7 @@
 namespace vr {
 namespace {
 
-// At the bottom of a header, or at the top of a footer.
+// The section for a subreport: the last one of a header, or the first one of a footer.
 const RDSection* findSection(const RDReportDefinition& report, const RDAreaIdentifier& area) {
   const RDAreaPair* pair = area.kind == AreaKind::Group    ? report.GetGroupAreaPair(area.groupNumber)
                            : area.kind == AreaKind::Detail ? report.GetDetailArea()

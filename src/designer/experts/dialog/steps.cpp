@@ -57,7 +57,7 @@ struct TopNPage : GroupSortExpert {
 
   const GroupPlaces places;  // Sorted summaries come first.
 };
-// Of a cube not the groups are chosen, but the members.
+// The page for the first N: groups, or for a cube its members.
 CNSFlexDialog* makeTopNPage(CWnd* expert, ReportExpertInfo& settings) {
   if (settings.olapSource) return makeExpertTopNPage(expert, settings);
   return new TopNPage(expert, settings);

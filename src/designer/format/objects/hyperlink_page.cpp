@@ -19,7 +19,8 @@ using enum HyperlinkKind;
 
 using enum hyperlinkPage::Id;
 
-// In the order of HyperlinkKind, as are the texts of prompts and hints.
+// What differs by the kind of hyperlink. Rows, and the texts of prompts and hints, have the order of
+// HyperlinkKind.
 struct KindRow {
   uint16_t radio;
   uint32_t prefix;  // what its texts begin with; 0: nothing

@@ -29,7 +29,7 @@ Status ReportDesign::resizeOneReportObject(Ready, RDReportObject& resized, int32
                 : addResize(resized, rect, endSection, {endX, endY});
 }
 
-// To another section.
+// Moves an object to another section.
 Status ReportDesign::addMove(RDReportObject& moved, const RDSection& section, Point to,
                              const RDSection* endSection, Point end) {
   if (!drag_) return E_UNEXPECTED;

@@ -34,7 +34,7 @@ class HeldObjects {
       if (RDReportObject* const object = behind(proxy)) objects.push_back(object);
     return objects;
   }
-  // To clients that show the properties of an object beside the design.
+  // Tells clients that show the properties of an object beside the design.
   void announceProperties() const {
     for (const ComPtr<IDispatch>& proxy : proxies_)
       for (const auto raise : {&RDReportObject::RaiseBorderChanges, &RDReportObject::RaiseObjectFormatChanges,

@@ -370,7 +370,7 @@ std::string VFieldMemberPage::descriptionOf(VFieldListItem& item) const {
   return {};
 }
 
-// For the selected row, while the mouse rests on it.
+// Shows the description of the selected row while the mouse rests on it.
 void VFieldMemberPage::showDescription(const CWnd& under) {
   if (balloon_ || !IsWindowVisible()) return;
   const Point mouse = under.ScreenToClient(GetCursorPos());

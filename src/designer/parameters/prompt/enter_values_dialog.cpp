@@ -33,7 +33,7 @@ ValueBytes memberNumber(size_t member) {
   return ValueBytes::Of(uint16_t(member));
 }
 
-// As a user enters it. The object model leaves a value at an open end.
+// A range as a user enters it. The object model leaves a value at an open end.
 Range withoutOpenEnd(Range range) {
   const bool isFromStart = range.info & vrRangeNoLowerBound, isToEnd = range.info & vrRangeNoUpperBound;
   if (isFromStart == isToEnd) return range;

@@ -18,7 +18,7 @@ void MaskedField::FixCaret() {
   if (start == end) SetCaret(start);
 }
 
-// From the anchor to the position, with both.
+// Selects from the anchor to the position, with both.
 void MaskedField::selectTo(int32_t position) {
   position = std::clamp(position, 0, std::max(mask.GetPositionCount() - 1, 0));
   start = std::min(anchor, position);

@@ -36,7 +36,7 @@ ValueFault wrongForm(FieldType type, std::string_view text) {
   return {std::max(bad, 0), resourceText(textId::digitExpected)};
 }
 
-// As it may be typed.
+// A limit as it may be typed.
 std::string shownLimit(FieldType type, const ParameterLimits& limits, LimitEnd end) {
   const bool lowest = end == LimitEnd::Minimum;
   const auto shown = [&](const auto& value) {

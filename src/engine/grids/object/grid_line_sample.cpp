@@ -20,7 +20,7 @@ struct SampleLine {
   bool isTotal = false;
 };
 
-// In the order in which they are drawn.
+// The lines of the sample, in the order in which they are drawn.
 constexpr SampleLine kSampleLines[] = {
     {CellsHorizontal, {1500, 1500}, {5500, 1500}, RowLabelsRight},
     {CellsHorizontal, {1500, 2000}, {5500, 2000}, RowLabelsRight},

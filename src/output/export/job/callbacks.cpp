@@ -44,7 +44,7 @@ struct Callback<Operation> {
       return part ? (part->*Operation)(arguments...) : int32_t(kExportWrongObject);
     });
   }
-  // For another record than the current one.
+  // Calls the function for another record than the current one.
   static int32_t callAt(ExportJobContext* context, A... arguments, uint32_t record) {
     ExportJob& job = jobOf(context);
     return answered(job, [&]() -> int32_t {

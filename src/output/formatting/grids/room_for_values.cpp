@@ -38,7 +38,7 @@ int32_t widthOf(const RDFieldObject& object, FieldType type, const void* value) 
   return object.GetFont()->GetAdvances().width(text.GetKeyText());
 }
 
-// With a minus sign: a column leaves room for it.
+// The width of an amount with a minus sign, for which a column leaves room.
 int32_t widthOfAmount(const RDFieldObject& object, double scaled) {
   const FieldType type = object.GetFieldDefinition()->GetValueType() == FieldType::Currency
                              ? FieldType::Currency

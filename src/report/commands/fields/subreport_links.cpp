@@ -105,7 +105,7 @@ ErrorCode ChangeSubreportLinkCommand::keepLinks(const RDSubreportObject& object,
   return 0;
 }
 
-// All fields are found first, so a failure changes nothing.
+// Sets the links of a subreport. All fields are found first, so a failure changes nothing.
 ErrorCode ChangeSubreportLinkCommand::setLinks(RDSubreportObject& object, const Links& links) {
   struct Found {
     RDPromptingVarFieldDefinition* parameter;

@@ -17,7 +17,7 @@ DataExplorerTask ownedBy(CWnd& dialog, DataExplorerTask task) {
   return task;
 }
 
-// By one of the steps, the first unless that would lead out of the screen.
+// The place after one of two steps: `onward`, or `back` where that would lead out of the screen.
 int movedAside(int from, int extent, int screen, int onward, int back) {
   return from + extent + onward <= screen ? from + onward : std::max(0, from - back);
 }
