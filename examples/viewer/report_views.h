@@ -44,7 +44,7 @@ class ReportViews {
     kPrint,
     kExport,
     kFind,
-    kEnterSearch,  // These have keys alone.
+    kEnterSearch,  // From here on, commands have keys, but no menu item.
     kNextTab,
     kPreviousTab,
     kLastCommand = kPreviousTab

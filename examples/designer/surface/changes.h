@@ -13,7 +13,7 @@ struct Change {
   enum Code : int32_t {
     SectionHeight = 1000,
     ObjectInserted = 1001,  // or it has another place in the drawing order
-    ObjectRemoved = 1002,   // It comes before the object goes.
+    ObjectRemoved = 1002,   // Sent before the object goes.
     ObjectMoved = 1003,
     ObjectContent = 1004,
     DataDiscarding = 1005,

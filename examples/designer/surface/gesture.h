@@ -17,7 +17,7 @@ class Gesture {
   virtual void moveTo(vr::Point, uintptr_t keys) = 0;  // MK_
   virtual void place(vr::Point at) { moveTo(at, 0); }  // by the keyboard, which then finishes it
   virtual void finish() = 0;                           // The button is released: one undo step.
-  virtual void cancel() {}                             // It ends without that.
+  virtual void cancel() {}                             // The gesture ends without an edit.
   virtual const char* hint() const { return ""; }      // what a person is to do where a command has begun it
 
   virtual void draw(vr::CDC&) const = 0;  // over the objects, in pixels of the window

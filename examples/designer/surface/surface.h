@@ -57,7 +57,7 @@ class Surface : public vr::CWnd {
   void begin(std::unique_ptr<Gesture>);
   void giveUp();
   bool isDragging() const { return gesture_ != nullptr; }
-  void onMove(vr::Point pixel, uintptr_t keys);  // These two also for a drag from another window.
+  void onMove(vr::Point pixel, uintptr_t keys);  // Also for a drag from another window, as is the next one.
   void onRelease(vr::Point pixel, uintptr_t keys);
   // Does something by the host's door, and selects the objects that it inserts.
   void insert(const std::function<void()>& work);
@@ -112,7 +112,8 @@ class Surface : public vr::CWnd {
   std::optional<Bands> bands_;               // nothing: the report must be read first
   std::unique_ptr<Gesture> gesture_, held_;  // The second one begins when the mouse has moved a little.
   vr::Point pressed_;                        // the pixel
-  vr::client::ReportObject clicked_;         // It was selected already when the button went down.
+  // The object under the pressed button, if it was selected already.
+  vr::client::ReportObject clicked_;
   vr::client::Section section_;
   vr::Point lastClick_;
   std::vector<vr::client::ReportObject>* inserted_ = nullptr;  // while something is inserted

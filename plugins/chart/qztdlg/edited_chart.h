@@ -23,7 +23,7 @@ class EditedChart {
   ChartDrawing* drawing() const { return drawing_; }
   GraphLook look() const { return GraphLook(graph()); }
   ChartTypeCode type() const { return look().type(); }
-  ChartGraph* release() { return graph_.release(); }  // It is the caller's now.
+  ChartGraph* release() { return graph_.release(); }  // The graph is the caller's from now on.
 
   ChartElement selected;            // which the user had selected in the chart; or none
   std::function<void()> onChanged;  // Whoever changes the chart calls it.

@@ -25,7 +25,7 @@ class OpenTable {
   // Fills the record from the row that is sought. Answers false when there is none; then the next row is that
   // behind the last one that was read.
   bool read(const Request&, char* record);
-  std::string& readMemo(uint32_t block);  // It stays until the next call. Block 0 is an empty memo.
+  std::string& readMemo(uint32_t block);  // The text stays until the next call. Block 0 is an empty memo.
 
   // Sets a value of the row that is added next. What is not set is blank.
   void putText(int32_t position, std::string_view text);

@@ -29,7 +29,7 @@ struct SavedField {
   std::string name;
   FieldType type = FieldType::String;
   uint16_t length = 0, offset = 0;  // In a record.
-  bool isWhole = false;             // It holds nothing but whole numbers.
+  bool isWhole = false;             // The column holds nothing but whole numbers.
 };
 
 // Every call throws Failure, or CFileException.
@@ -52,7 +52,7 @@ class SavedTable {
   // Makes the table anew, with these fields behind the first.
   void restart(std::vector<SavedField> fields);
   void clear() { restart({fields_.begin() + 1, fields_.end()}); }
-  void append(const Cell* row);  // It has a cell for each field but the first.
+  void append(const Cell* row);  // The row has a cell for each field but the first.
   // Answers false behind the last record.
   bool read(uint32_t number, std::byte* record, DriverFlag* nulls);
   char* newMemo(const std::byte* slot);  // What a slot of a record refers to, as newDriverMemo makes it.

@@ -10,7 +10,7 @@ struct Statement {
   std::vector<std::optional<std::string>>
       values;  // Values of the parameters, $1 and so on. Nothing is a null.
 
-  std::vector<Cell> Parameters() const;  // They point to the values.
+  std::vector<Cell> Parameters() const;  // The cells point to the values.
 };
 
 // How the values of filters stand in the text.

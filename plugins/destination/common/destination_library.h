@@ -19,7 +19,7 @@ struct ExportedFile {
   std::string name;      // how the user should know it: "orders.pdf"
   std::string mimeType;  // may be empty
   size_t number;         // among those that the format's options do not name, from 0
-  bool isInPlace;        // It was written where it stays.
+  bool isInPlace;        // The file was written where it stays.
 };
 
 // The two functions may throw ExportFailure.

@@ -38,9 +38,10 @@ class ImportedText {
   // A paragraph has the format of its first text, unless setFormat gives it another.
   void append(std::string_view text, const InheritedLook&, const InheritedFormat&);
   void setFormat(const InheritedLook&, const InheritedFormat&);
-  void endParagraph() { piece_.paragraphs.push_back(std::exchange(open_, {})); }  // It must have a format.
-  bool isAtStart() const { return open_.runs.empty(); }                           // of a paragraph
-  void dropLastByte();                                                            // It is a blank.
+  // The paragraph must have a format.
+  void endParagraph() { piece_.paragraphs.push_back(std::exchange(open_, {})); }
+  bool isAtStart() const { return open_.runs.empty(); }  // of a paragraph
+  void dropLastByte();                                   // The byte is a blank.
   Piece finish(const InheritedLook&, const InheritedFormat&);
 
  private:

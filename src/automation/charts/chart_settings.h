@@ -12,7 +12,7 @@ namespace vr {
 // Which parts of the graph have to follow a change.
 enum class GraphPart : uint8_t {
   Look,
-  Everything,  // It begins anew from the template of its type.
+  Everything,  // The graph begins anew from the template of its type.
   MarkerSize,
   MarkerShape,
   None,

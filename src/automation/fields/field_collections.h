@@ -61,7 +61,7 @@ class CMRunningTotalFieldDefinitions
                                   FieldKind::RunningTotal> {
  public:
   using NamedFieldCollection::NamedFieldCollection;
-  Result<RDFieldDefinition*> Add(Ready, const std::string& name);  // It has no settings yet.
+  Result<RDFieldDefinition*> Add(Ready, const std::string& name);  // The new field has no settings yet.
 };
 
 class CMGroupNameFieldDefinitions

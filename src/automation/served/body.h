@@ -19,7 +19,7 @@ class RDReportDocument;
 
 // The state that a member needs: as the first parameter of a function, or in a property's line.
 enum class Need : uint8_t {
-  Object,    // It is not gone. The others need that too.
+  Object,    // The object is not gone. The other conditions include this one.
   Idle,      // Nothing prints: for what prints or reads, and leaves the design as it is.
   Ready,     // Also no dialog of a design host's member is open: for what changes the design.
   Editable,  // Also in the section's own format event, where the change lasts for one printing.

@@ -26,7 +26,7 @@ class FieldArgument {
  private:
   FLFieldRef use_;
   RDFieldDefinition* field_;
-  bool isUnusedSummary_ = false;  // It was there before.
+  bool isUnusedSummary_ = false;  // The summary was there before, without a use.
 };
 
 }  // namespace vr

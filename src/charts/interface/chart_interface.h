@@ -48,7 +48,7 @@ class DSChartInterface : public std::enable_shared_from_this<DSChartInterface> {
   void Initialize();  // Loads the engine and its dialogs. Tells the user if there is none.
 
   // ---- Graphs. They belong to styles: charts/interface/chart_graph.h.
-  ChartGraph* NewGraph();  // It becomes the current one.
+  ChartGraph* NewGraph();  // The new graph becomes the current one.
   ChartGraph* CloneGraph(ChartGraph*);
   void FreeGraph(ChartGraph*);
   ChartGraph* GetGraph() const { return graph_; }
@@ -115,7 +115,7 @@ class DSChartInterface : public std::enable_shared_from_this<DSChartInterface> {
   bool GetTooltipText(QMDrawContext&, Point, const Rect&, std::string& text);
   ChartElement HitTestElement(Point pixels);  // of the last drawing
   void ClearSelection();
-  void SelectElement(ChartElement&);  // It becomes empty if the graph has none such.
+  void SelectElement(ChartElement&);  // The element becomes empty if the graph has none such.
 
   // The style as the user has changed it; null if he cancels. The given one stays as it is.
   Ref<RDChartStyle> ShowOptionsDialog(ChartDialog, CWnd* parent, RDChartStyle&);

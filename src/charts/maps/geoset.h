@@ -50,7 +50,7 @@ struct DSMapLayer {
   int32_t kind = 0, source = 0;
   Rect bounds;  // metres
   DSMapLabelSettings label;
-  bool IsMadeByRenderer() const { return source == mapControl::MadeByClient; }  // It has no file.
+  bool IsMadeByRenderer() const { return source == mapControl::MadeByClient; }  // Such a geoset has no file.
   bool operator==(const DSMapLayer&) const = default;
 };
 

@@ -38,11 +38,12 @@ struct DBSortOrder {
 
 // What has become of the request that DBDefDescribeRead was given last.
 struct DBPushDown {
-  std::vector<std::string> expressionTables;  // They take part in the read, though no field of them may.
-  bool wholeSelection = true;                 // A record that meets what was handed over is selected.
-  bool wholeOrder = true;                     // Every sort field was handed over.
-  bool groupsRefused = false;                 // Groups were asked for, and details will come.
-  std::optional<SQLOmissions> omitted;        // The driver's word on it, once it has been asked.
+  // Tables that take part in the read, though perhaps none of their fields does.
+  std::vector<std::string> expressionTables;
+  bool wholeSelection = true;           // A record that meets what was handed over is selected.
+  bool wholeOrder = true;               // Every sort field was handed over.
+  bool groupsRefused = false;           // Groups were asked for, and details will come.
+  std::optional<SQLOmissions> omitted;  // The driver's word on it, once it has been asked.
 };
 
 // What the stored definition carries for the report's owner.
@@ -79,7 +80,7 @@ class DBOpenedDatabase {
   bool driverChangePending = false, driverChanged = false;  // See driver_change.h.
   DBChangeListener* listener = nullptr;                     // It hears of fields that change or go.
   DBStoredSettings storedSettings;
-  DBChangeKind& changeKind;  // It is that of the connection record.
+  DBChangeKind& changeKind;  // The kind in the connection record.
 
   // The file, server or dictionary from which the tables were chosen. The second text is a dictionary's place
   // relative to the report, or the name of a catalog's entry.

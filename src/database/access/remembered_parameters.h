@@ -61,6 +61,6 @@ ErrorCode ApplyParamFieldValues(DBConnectionRecord&, std::string_view paramName,
                                 std::span<const PhysDbParamValue>, bool& changed);
 
 void PruneStoredProcParamSets(DBConnectionRecord&, std::span<const std::string> proceduresToKeep);
-ErrorCode RemoveStoredProcParamSet(DBConnectionRecord&, std::string_view procedure);  // It answers 0.
+ErrorCode RemoveStoredProcParamSet(DBConnectionRecord&, std::string_view procedure);  // Always answers 0.
 
 }  // namespace vr

@@ -214,7 +214,7 @@ class DBDatabaseDefinition final : public QMObjectWithProxy {
   ErrorCode CanGroupOnServer(bool& possible);
   // Whether a report whose grouping cannot go to the server is to give up the wish.
   bool MustWithdrawGroupingOnServer();
-  ErrorCode GetScalarFunctions(std::vector<DBScalarFunction>&);  // It appends.
+  ErrorCode GetScalarFunctions(std::vector<DBScalarFunction>&);  // Appends to the list.
   // Asks the server. False means that it does not take the text for an expression over the report's tables.
   bool CheckSQLExpression(std::string_view, FieldType&, uint16_t& length);
 

@@ -9,7 +9,7 @@ namespace vr {
 // What is stored of the document that a database is read through.
 struct DBStoredDocument {
   std::string path;       // Where it was opened: its tables are sought from there.
-  size_t fieldCount = 0;  // It counts the fields of all its tables.
+  size_t fieldCount = 0;  // The number of fields of all its tables.
   std::vector<DBInfoFieldRef> usedFields;
   std::vector<std::string> embeddedQuery;  // The query document's file, in imploded pieces.
   bool isInfoView = false;

@@ -56,7 +56,7 @@ inline constexpr Record kUserSqlWords = {0x2023, {{{'S', 12}}}};
 inline constexpr Record kUserSqlText = {0x2024};
 inline constexpr Record kTableCount = {0x2003, {{{'A', 2}, {'D', 4}}}};
 inline constexpr Record kLinkCount = fixed(0x200D, 2);
-inline constexpr Record kOptions = {0x2036};  // It has 112 bytes; a reader takes what there is.
+inline constexpr Record kOptions = {0x2036};  // The record has 112 bytes; a reader takes what there is.
 
 // ---- Tables
 

@@ -102,7 +102,7 @@ class Stream {
   const Direction direction_;
   std::vector<ReadRecord> records_;  // A reader takes all at once.
   size_t next_ = 0;
-  QMErrorInfoPtr ending_;  // It says why there are no more.
+  QMErrorInfoPtr ending_;  // Why there are no more records.
   FirstFailure failure_;
   bool failed_ = false;
 };

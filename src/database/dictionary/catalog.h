@@ -36,7 +36,8 @@ class DictStoredCatalog final : public QMObject, public DictCatalog {
   // Reads a catalog from records.
   static ErrorCode Create(QMTLVFile&, const std::string& path, DictSharing,
                           std::shared_ptr<DictCatalog>& catalog);
-  static void CloseThreadCatalogs(uint32_t threadId = currentThreadId());  // They are shared no longer.
+  // The thread's catalogs are shared no longer.
+  static void CloseThreadCatalogs(uint32_t threadId = currentThreadId());
   static void CloseAll();  // For the end of the process: also unloads the libraries of the tables.
 
   // An empty catalog, which is in no list.

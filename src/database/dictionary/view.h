@@ -52,7 +52,8 @@ class DictView {
   virtual DictStoredTable* FindTableById(uint32_t) const;
 
   DictStoredLink& GetOwnLink(size_t position) const { return *links_[position]; }
-  DictStoredLink& InsertLink(std::unique_ptr<DictStoredLink>, size_t position);  // It is now this view's.
+  // The link is this view's from now on.
+  DictStoredLink& InsertLink(std::unique_ptr<DictStoredLink>, size_t position);
   std::unique_ptr<DictStoredLink> TakeLink(size_t position);
   // The links between the same two tables, with the given one.
   size_t CountSameLinks(const DictLink&) const;

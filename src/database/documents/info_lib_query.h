@@ -69,7 +69,7 @@ class InfoLibQuery : public QMObject {
   // ---- Ending. Whatever the library says, what they close is closed.
 
   ErrorCode Close();           // The saved data stay.
-  ErrorCode CloseSavedData();  // It is not open afterwards.
+  ErrorCode CloseSavedData();  // The saved data are not open afterwards, whatever the answer.
   // Between these two the library keeps no file of the saved data open. Without any they do nothing.
   ErrorCode Disconnect();
   ErrorCode Reconnect();

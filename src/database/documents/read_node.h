@@ -13,7 +13,7 @@ class DBReadNode final : public DBJoinNode {
  public:
   enum class Purpose {
     Fields,  // The read needs fields of the table.
-    Link,    // It takes part only because links lead through it.
+    Link,    // The table takes part only because links lead through it.
   };
   // The table's fields and indexes have been loaded for the node, which releases them.
   DBReadNode(DBTableSource& table, Purpose purpose) : table(table), purpose_(purpose) {}

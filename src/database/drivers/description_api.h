@@ -132,7 +132,7 @@ TableDescription describeTable(const DataFileInfo&, FieldLayout);
 TableIndexes describeIndexes(const IndexInfo&, IndexLayout = IndexLayout::Current);
 RangeDescription describeRange(const RangeRecord&);
 MemberDescription describeMember(const ExtraMemberInfo&);
-ExtraMemberInfo memberRecordOf(const MemberDescription&);  // It shares the texts.
+ExtraMemberInfo memberRecordOf(const MemberDescription&);  // The record shares the texts of the description.
 
 // Whether every key field of the indexes is one of the table's fields.
 bool keysLieIn(const TableIndexes&, const TableDescription&);

@@ -143,7 +143,7 @@ struct DriverFieldRecord : FieldRecordLayout1 {
 };
 
 enum class TableKind : uint16_t {
-  Flat,  // It has one record.
+  Flat,  // The table has one record.
   Recurring,
   StoredProcedure,
 };

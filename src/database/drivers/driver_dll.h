@@ -63,10 +63,10 @@ struct EntryRule {
   uint16_t from = 0, upTo = 0xFFFF;  // The minor versions that have it; in others it is not looked up.
   EntryNeed need = EntryNeed::Required;
   ErrorCode absent = error::notSupported;  // What a call answers when it is not bound.
-  bool startsOrEnds = false;               // It runs without telling the driver of the calling thread.
+  bool startsOrEnds = false;               // The entry runs without telling the driver of the calling thread.
   // Conditions may ask for the entries that are declared before this one.
-  std::function<bool()> onlyIf;      // It is looked up only when this answers true.
-  std::function<bool()> optionalIf;  // It may be missing when this answers true.
+  std::function<bool()> onlyIf;      // The entry is looked up only when this answers true.
+  std::function<bool()> optionalIf;  // The entry may be missing when this answers true.
 };
 
 // What one call does differently.

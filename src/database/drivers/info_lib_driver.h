@@ -20,7 +20,7 @@ struct SavedDataField {
   std::string name;
   FieldType type = FieldType::String;
   uint16_t length = 0, offset = 0;
-  bool isWhole = false;  // It holds nothing but whole numbers.
+  bool isWhole = false;  // The field holds nothing but whole numbers.
 };
 
 // The first field is the library's own, and no column of the query.

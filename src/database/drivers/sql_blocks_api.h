@@ -108,7 +108,7 @@ enum class SQLCapability : uint32_t {
   Distinct = 12,
   Loaded = 13,
   GroupsOnlyWhenSelecting = 14,
-  OfLibrary = 15,  // It is asked without a log-on block and without a session.
+  OfLibrary = 15,  // The library is asked without a log-on block and without a session.
   OrdersTextsLikeReport = 16,
 };
 enum class SQLAnswer : uint32_t { Yes = 1, No = 2, Unknown = 3 };
@@ -378,7 +378,7 @@ struct SQLUserClauses {
 // What a library could not say to its server with the meaning that it has in the report.
 struct SQLOmissions {
   DriverFlag ranges = 0;  // The rows may be more than the selection admits.
-  DriverFlag sorts = 0;   // They come in no particular order.
+  DriverFlag sorts = 0;   // The rows come in no particular order.
   DriverFlag groups = 0;  // The library refuses to execute the query.
 };
 

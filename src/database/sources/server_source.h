@@ -44,7 +44,7 @@ class DBServerTableSource final : public DBTableSource {
   // ---- The session
 
   const DBServerLogOn& GetLogOn() const { return logOn_; }  // Also: GetLogOnRecord.
-  void SetLogOn(const DBServerLogOn&);                      // It forgets the session.
+  void SetLogOn(const DBServerLogOn&);                      // Forgets the session.
   DBServerLogOn GetLogOnInfo() const override { return logOn_; }
   ErrorCode SetLogOnInfo(const DBServerLogOn&, DBLogOnTime = DBLogOnTime::WhenOpened) override;
   // Whether both are read through one driver, from the same server and database.
@@ -68,7 +68,7 @@ class DBServerTableSource final : public DBTableSource {
 
   ErrorCode OpenDataFile() override;
   ErrorCode OpenDataFileAndIndexChoice(const TableDescription&, const TableIndexes&) override;
-  ErrorCode TestOpen() override;  // It leaves no new session behind.
+  ErrorCode TestOpen() override;  // Leaves no new session behind.
   ErrorCode InitQueryForReading(SQLQueryArguments&, SQLGeneratedParts&, SQLQueryProgress* = nullptr) override;
 
   // Asks the driver, with the session if there is one. It logs on nowhere.

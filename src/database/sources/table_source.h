@@ -181,7 +181,7 @@ class DBTableSource : public QMObjectWithID {
 
   virtual ErrorCode OpenDataFile() = 0;
   virtual ErrorCode OpenDataFileAndIndexChoice(const TableDescription&, const TableIndexes&) = 0;
-  ErrorCode CloseDataFile();  // It ends a reading first. Whatever the driver says, the table is closed.
+  ErrorCode CloseDataFile();  // Ends a reading first. Whatever the driver says, the table is closed.
   bool IsOpen() const { return bool(file_); }
   DriverHandle GetOpenHandle() const;  // 0 while it is not open.
   // Opens the table and closes it again, unless it was open.
@@ -232,7 +232,7 @@ class DBTableSource : public QMObjectWithID {
 
   ErrorCode WriteRecords(QMTLVFile&);  // No password is written.
   ErrorCode ReadRecords(QMTLVFile&);
-  ErrorCode InitFromCatalogRecord();  // It takes the current row of the catalog's tables.
+  ErrorCode InitFromCatalogRecord();  // Takes the current row of the catalog's tables.
   // The source keeps the id that it was made with.
   ErrorCode InitFromDescription(std::shared_ptr<const DictHostObject>);
   // The description from which fields and indexes are loaded.

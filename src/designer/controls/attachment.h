@@ -19,7 +19,7 @@ class WithListener : public Control {
   // Answers what the listener answers; false when it does not listen to this.
   template <class Function, class... Arguments>
   auto tell(Function Listener::*event, Arguments&&... arguments) {
-    const Function call = (*listener_).*event;  // It may set another listener meanwhile.
+    const Function call = (*listener_).*event;  // The call may set another listener meanwhile.
     return call ? call(std::forward<Arguments>(arguments)...) : typename Function::result_type();
   }
 

@@ -25,7 +25,7 @@ class VTabButton : public CButton {
 
   void SetUserData(uintptr_t data) { userData_ = data; }
   uintptr_t GetUserData() const { return userData_; }
-  void SetPartial(bool);  // It is cut off at its right end.
+  void SetPartial(bool);  // Says that the tab is cut off at its right end.
   bool IsPartial() const { return partial_; }
 
   // ---- The label and its room, in pixels. The strip shows changes with its next Layout.

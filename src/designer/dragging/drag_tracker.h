@@ -34,7 +34,7 @@ class DragTracker {
  public:
   // In the window's client coordinates. The window may go in each of them.
   struct Actions {
-    std::function<void(Point)> onMove;  // It shows a pointer. Also after a key, such as Ctrl.
+    std::function<void(Point)> onMove;  // Shows a pointer. Also called after a key, such as Ctrl.
     std::function<void(Point)> onDrop;  // The drag is over, and the window has given up the mouse.
     std::function<void()> onCancel = {};
   };

@@ -56,7 +56,7 @@ class GroupWizardInfo : public QMObject {
   FieldReferenceTo<RDSummaryFieldDefinition> chartedSummary{nullptr, CountedAs::Hold};
   bool shown = true;             // False: its header and footer are hidden until somebody drills down.
   ExpertSectionContent content;  // of its header
-  bool existing = false;         // It was read from the report.
+  bool existing = false;         // The group was read from the report.
   enum class Subreport : uint8_t { None, InHeader, InFooter } subreport = Subreport::None;
 };
 

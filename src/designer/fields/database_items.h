@@ -31,7 +31,7 @@ class VDBTableItem : public VFieldListItem {
  public:
   struct Columns {
     bool allTypes = false;  // Otherwise memos, blobs and pictures are left out.
-    bool added = false;     // They stand behind the table already.
+    bool added = false;     // The columns stand behind the table already.
   };
   VDBTableItem(RDFieldManager&, std::string text, std::string alias, Columns, Place place = Place::Report);
   std::unique_ptr<VFieldListItem> Clone() const override;  // closed

@@ -42,7 +42,7 @@ class ItemListControl : public ControlObject<QMDragListBox> {
   virtual void SelectEntry(int index);  // -1: none
 
   virtual void SetPartner(ItemListPartner*);
-  virtual void SetActionButton(CWnd*);  // It is enabled while the current item can be grouped on.
+  virtual void SetActionButton(CWnd*);  // The button is enabled while the current item can be grouped on.
   // Opens or closes the current item if it is a table. False: the double click means something else.
   virtual bool ToggleCurrentChildren();
   // Takes note of the selection. Call it after changing rows or selection by messages.

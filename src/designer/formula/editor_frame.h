@@ -12,7 +12,7 @@ namespace vr {
 struct FormulaEditorMode {
   enum Syntaxes : uint8_t { OneLanguage, FixedSyntax, AnySyntax };
 
-  bool single = false;  // It edits only the field that it was opened for.
+  bool single = false;  // The editor edits only the field for which it was opened.
   Syntaxes syntaxes = AnySyntax;
   QMErrorInfoPtr error = {};  // is shown at once
 };

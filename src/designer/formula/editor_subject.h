@@ -70,7 +70,7 @@ class FormulaEditorSubject {
   virtual VFieldTreeFiller& GetFieldSource() = 0;
   virtual VFormulaTreeSource& GetFunctionSource() = 0;
   virtual VFormulaTreeSource& GetOperatorSource() = 0;
-  virtual void SetSyntax(FLSyntax) {}  // They are filled anew afterwards.
+  virtual void SetSyntax(FLSyntax) {}  // The trees are filled anew afterwards.
 
  protected:
   RDReportDefinition& report() const;

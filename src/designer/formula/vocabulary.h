@@ -56,7 +56,7 @@ class VFormulaTreeSource : public VSimpleTreeOwner {
   // A "!" in the insertion text marks the caret's place. Without one it stands behind the text.
   void AddItem(int level, std::string text, std::string insertion = {});
   void AddHeading(int level, uint32_t text);
-  void AddName(int level, std::string name);  // It is inserted as a text of the formula.
+  void AddName(int level, std::string name);  // The name is inserted as a text of the formula.
   void AddWord(std::string_view name);
 
  private:
@@ -86,7 +86,7 @@ class VFunctionTreeSource final : public VFormulaTreeSource {
  public:
   VFunctionTreeSource();
   void SetOptions(FunctionTreeOptions);
-  void SetContext(RDReportDefinition*);  // It has the alerts and the printer's fonts.
+  void SetContext(RDReportDefinition*);  // The report whose alerts and whose printer's fonts are offered.
 
  private:
   ErrorCode Build() override;

@@ -20,8 +20,8 @@ struct SummaryDesign {
   SummaryChoice choice;  // The second field in it is the one below.
   FieldReference second;
   std::vector<uint16_t> levels;  // that show it: 0 is the report, 1 to n are its groups
-  bool ofChart = false;          // It can be a percentage of the chart's total.
-  GroupDesign group;             // It shows it if there are no levels.
+  bool ofChart = false;          // The summary can be a percentage of the chart's total.
+  GroupDesign group;             // The group that shows the summary if there are no levels.
 };
 
 // The design of a summary that exists. One of a cross-tab or a chart has no levels.

@@ -149,7 +149,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   class ReadingScope;
   struct Goal {
     DSReadProgressListener* listener = nullptr;
-    std::optional<uint32_t> enough = {};  // It may stop once more records than this have passed.
+    std::optional<uint32_t> enough = {};  // Reading may stop once more records than this have passed.
     CEvent* cancel = nullptr;
   };
   ErrorCode readUntil(const std::function<bool()>& isThere, DSReadProgressListener* = nullptr);

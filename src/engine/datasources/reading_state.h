@@ -8,7 +8,7 @@ namespace vr {
 struct ReadingState {
   // ---- What is there
   bool holdsRecords = false;      // The saved records are all that the reading gave.
-  bool formulasComplete = false;  // They have the values of the formulas of reading time.
+  bool formulasComplete = false;  // The records have the values of the formulas of reading time.
   bool viewComplete = true;       // The view knows which of them are selected.
   bool indexComplete = true;      // The view knows the order of each of their pages.
   bool totalsComplete = false;    // The totaller has all that are selected.
@@ -17,7 +17,7 @@ struct ReadingState {
   bool hasDamagedRecords = false, hasDamagedTotals = false;  // as the last run has found
   bool hasVariables = false;                                 // Reading has left values in variables.
   bool leavesOut = false;       // The report's selection, or the server's, may have left out records.
-  bool discardsOthers = false;  // It has left out records whose group discards them.
+  bool discardsOthers = false;  // Reading has left out records whose group discards them.
 
   // ---- How it reads
   bool isPlanned = false;         // false for what was loaded, until the report is analysed

@@ -88,7 +88,8 @@ class RDLegacyReportConverter : public QMObject {
     bool isLast;  // the report's last section, which may follow another one in the report footer
   };
   std::optional<Band> findBand(uint16_t number) const;
-  RDSection* findSection(uint16_t number) const;  // The one in which its lines begin; null if there is none.
+  // The section in which its lines begin; null if there is none.
+  RDSection* findSection(uint16_t number) const;
   ErrorCode CreateGroups(uint16_t count);
   ErrorCode ReadGroups(QMTLVFile&, uint16_t count);
   ErrorCode readGroup(QMTLVFile&, RDGroupAreaPair&);

@@ -65,7 +65,8 @@ class DSSubtotalHandle {
   virtual RecordRange GetRange(uint32_t index) const = 0;  // Includes groups that were cut off.
 
   // ---- The summaries. Values are copies; none for no result.
-  virtual ErrorCode GetSummaries(const DSSummaryArray*&) const = 0;  // They are good as long as the handle.
+  // The summaries are good as long as the handle.
+  virtual ErrorCode GetSummaries(const DSSummaryArray*&) const = 0;
   ErrorCode CopySummaries(std::unique_ptr<OwnedSummaries>&) const;
   ErrorCode GetSummaryValue(uint16_t index, Ref<DSDataValue>&) const;
   ErrorCode GetSummaryValue(const RDFieldDefinition& summaryField, Ref<DSDataValue>&) const;

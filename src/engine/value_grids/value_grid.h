@@ -75,7 +75,7 @@ class DSGridCell : public QMObject {
   DSGridNode& GetRowNode() const { return *row_; }
   DSGridNode& GetColumnNode() const;
   uint32_t GetColumn() const { return column_; }
-  bool IsBlank() const;  // It is the cell that its grid answers where there are no data.
+  bool IsBlank() const;  // Whether this is the cell that its grid answers where there are no data.
 
   virtual ErrorCode Merge(DSGridCell& other) { return 0; }
   virtual ErrorCode Finish() { return 0; }

@@ -15,7 +15,7 @@ enum class FLValueType : int32_t {
   NumberRange, CurrencyRange, DateRange, TimeRange, DateTimeRange, StringRange,
   NumberArray, CurrencyArray, BooleanArray, DateArray, TimeArray, DateTimeArray, StringArray,
   NumberRangeArray, CurrencyRangeArray, DateRangeArray, TimeRangeArray, DateTimeRangeArray, StringRangeArray,
-  Untyped, UntypedArray,  // Such a variable takes the type of its first value.
+  Untyped, UntypedArray,  // An untyped variable takes the type of its first value.
 };
 // clang-format on
 inline constexpr int32_t kFLValueTypes = 30;

@@ -9,7 +9,7 @@ int GetCalendarCount();
 uint32_t GetCalendarId(int index);
 std::string GetCalendarName(int index);
 bool IsCalendarInstalled(uint32_t id);
-constexpr bool IsEraCalendar(uint32_t id) {  // Such a calendar counts its years anew with each era.
+constexpr bool IsEraCalendar(uint32_t id) {  // An era calendar counts its years anew with each era.
   return id == 3 || id == 4;
 }
 

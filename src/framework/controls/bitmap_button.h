@@ -22,7 +22,7 @@ class TBitmapButton : public TDialogItem {
   bool DrawItem(DRAWITEMSTRUCT&) override;
 
  protected:
-  void SetupWindow() override;  // It takes the size of its normal picture.
+  void SetupWindow() override;  // The button takes the size of its normal picture.
 };
 
 class TBitmapRadioButton;

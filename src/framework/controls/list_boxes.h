@@ -17,7 +17,8 @@ class QMToolTipListBox : public CListBox, public ToolTipOwner {
   virtual Rect GetItemTipRect(int index) const;
   // Where the row's tip lies, within the screen. Nothing: its text fits, or there is no such row.
   std::optional<Rect> ItemTipScreenRect(int index) const;
-  QMRelayToolTip& GetToolTip() { return tip_; }  // It gets its window with the first key or mouse message.
+  // The tool tip gets its window with the first key or mouse message.
+  QMRelayToolTip& GetToolTip() { return tip_; }
 
   int OnToolHitTest(Point, TOOLINFO&) const override;
   bool PreTranslateMessage(const Msg&) override;

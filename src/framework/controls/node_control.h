@@ -43,8 +43,9 @@ class CNodeCtrl : public CTreeCtrl {
   NodeRecord CreateRecord();
   bool SetRecordText(NodeRecord, std::string_view);
   bool SetRecordData(NodeRecord, uintptr_t data);
-  bool SetRecordFont(NodeRecord, int font);              // All nodes are shown in the font of the latest.
-  bool SetRecordPicture(NodeRecord, int pair);           // Such a node can be opened until MarkNodeChildless.
+  bool SetRecordFont(NodeRecord, int font);  // All nodes are shown in the font of the latest.
+  // A node with a picture of its own can be opened until MarkNodeChildless.
+  bool SetRecordPicture(NodeRecord, int pair);
   bool SetRecordStatePicture(NodeRecord, int checkBox);  // 0: none
   bool InsertRecord(HTREEITEM parent, NodeRecord);       // as the last child
   virtual bool InsertTopLevelRecord(NodeRecord record) { return InsertRecord(0, record); }
@@ -60,7 +61,7 @@ class CNodeCtrl : public CTreeCtrl {
   void DeleteAllNodes() { DeleteAllItems(); }
   bool ExpandNode(HTREEITEM, bool expand);  // false: it has no children
   bool IsNodeExpanded(HTREEITEM node) const { return GetItemState(node, TVIS_EXPANDED); }
-  void MarkNodeChildless(HTREEITEM);  // It loses its button and its pair of pictures.
+  void MarkNodeChildless(HTREEITEM);  // The node loses its button and its pair of pictures.
   void SetNodeText(HTREEITEM node, std::string_view text) { SetItemText(node, text); }
   uintptr_t GetNodeData(HTREEITEM node) const { return GetItemData(node); }
   uintptr_t GetIndexData(int position) const { return GetNodeData(GetNodeAtIndex(position)); }

@@ -44,7 +44,8 @@ class QMTreeCtrl : public CTreeCtrlEx {
 
   // ---- Asking
   bool ItemHasChildren(HTREEITEM item) const { return item && GetChildItem(item); }
-  bool NeedsChildren(HTREEITEM) const;  // It is said to have some, and none is inserted yet.
+  // Whether the item is said to have children, and none is inserted yet.
+  bool NeedsChildren(HTREEITEM) const;
   int GetChildCount(HTREEITEM item) const { return countChildren(*this, item); }
   bool IsItemSelected(HTREEITEM item) const { return GetItemState(item, TVIS_SELECTED); }
   bool IsItemExpanded(HTREEITEM item) const { return GetItemState(item, TVIS_EXPANDED); }

@@ -5,7 +5,7 @@
 namespace vr {
 
 struct ModelessOptions {
-  bool followOwner = false;   // It is shown and hidden by QM_OWNER_SHOWN, unless it disables its owner.
+  bool followOwner = false;   // QM_OWNER_SHOWN shows and hides the dialog, unless it disables its owner.
   bool autoDelete = false;    // The object was made with new, and goes with its window.
   bool disableOwner = false;  // The owner is disabled as long as the dialog is open.
 };

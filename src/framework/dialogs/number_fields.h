@@ -16,7 +16,8 @@ void DDXDouble(CDataExchange&, uint16_t id, double& value, bool fixed = false);
 void DDVMinMaxFloat(CDataExchange&, float value, float minimum, float maximum);
 void DDVMinMaxDouble(CDataExchange&, double value, double minimum, double maximum);
 
-bool IsNumericText(std::string_view);  // It holds only digits and at most one decimal separator, or nothing.
+// Whether a text holds only digits and at most one decimal separator, or nothing.
+bool IsNumericText(std::string_view);
 // False: the edit's text was not numeric. It is the fallback now, and the user has heard a beep.
 bool CheckNumericField(CWnd& dialog, uint16_t id, std::string_view fallback);
 

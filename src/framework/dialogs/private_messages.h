@@ -48,7 +48,7 @@ inline constexpr uint32_t VM_TREE_BEGIN_DRAG = 0x61F, VM_TREE_DRAG = 0x620, VM_T
 
 // ---- From a drag manager's list to its owner. wParam is the list, as a handle, unless something else is
 // said; lParam a VFieldListItem.
-inline constexpr uint32_t DM_ITEM_DROPPED = 0x9F2;  // It is to get a row behind the list's current one.
+inline constexpr uint32_t DM_ITEM_DROPPED = 0x9F2;  // The item is to get a row behind the list's current one.
 // The same, after the list has lost the item's row. The item goes when the owner has answered.
 inline constexpr uint32_t DM_ITEM_MOVED = 0x9F3;
 // The item's row goes, and has gone. wParam is the list that loses it.

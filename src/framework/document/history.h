@@ -12,7 +12,7 @@ class QMDoc;
 
 class QMChangeData : public QMDualObject {
  public:
-  QMChangeData() { Keep(); }  // It lives on the stack, so no release may delete it.
+  QMChangeData() { Keep(); }  // A notice lives on the stack, so no release may delete it.
   uint16_t value = 0;         // its meaning belongs to the kind of change
 };
 

@@ -27,7 +27,8 @@ class SLoggingDLL {
   SLoggingDLL(const SLoggingDLL&) = delete;
 
   const SString& GetName() const { return library_.GetName(); }
-  bool IsLoaded() const;  // It has the entries that it needs. Without them nothing below may be called.
+  // Whether the library has the entries that it needs. Without them nothing below may be called.
+  bool IsLoaded() const;
 
   bool Init(bool initFlag, const SString& modulePath) const;
   // Assertions and traces reach only a library whose path contains "bxlogger", and only as texts.

@@ -26,7 +26,8 @@ class SBasicChar {
     else
       return utf8;
   }
-  bool isDBChar() const { return nativeChars().size() > 1; }  // It takes several native characters.
+  // Whether the character takes several native ones.
+  bool isDBChar() const { return nativeChars().size() > 1; }
 
   constexpr bool isDigit() const { return value_ >= '0' && value_ <= '9'; }
   // Only wide texts know blanks and white space beyond ASCII.

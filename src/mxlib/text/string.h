@@ -28,7 +28,7 @@ class SBasicIterator {
   SBasicChar<Unit> operator*() const;  // 0 at the end
   bool isAtEnd() const;
   SBasicIterator& operator++();        // At the end it stays, and logs an assertion.
-  SBasicIterator& advance(int count);  // It stops at the end.
+  SBasicIterator& advance(int count);  // The iterator stops at the end.
   // Finding moves to the next occurrence at or after this position, or else to the end.
   SBasicIterator& find(SBasicChar<Unit>);
   SBasicIterator& find(const SBasicString<Unit>&);

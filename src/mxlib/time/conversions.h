@@ -8,7 +8,7 @@ namespace vr {
 // -1, null, a day that does not exist and an automation date outside the years 100 to 9999 give an invalid
 // value.
 SDateTime SDateTimeFromTimeT(time_t, const STimeZone& = STimeZone::Universal());
-SDateTime SDateTimeFromTm(const tm*, const STimeZone& = STimeZone::Local());  // It does not read tm_isdst.
+SDateTime SDateTimeFromTm(const tm*, const STimeZone& = STimeZone::Local());  // Does not read tm_isdst.
 SDateTime SDateTimeFromSystemTime(const SYSTEMTIME*, const STimeZone& = STimeZone::Local());
 SDateTime SDateTimeFromOleDate(DATE, const STimeZone& = STimeZone::Local());  // to the nearest second
 

@@ -64,7 +64,8 @@ class RDOlapGridQualifyDimCondition final : public QMObjectWithDependencies {
   static ErrorCode Create(QMTSLVStream&, Kept&);
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&);
-  ErrorCode StoreToArchive(QMArchive&);  // These two are the clipboard's. Fields describe themselves.
+  // Storing and loading are for the clipboard. Fields describe themselves.
+  ErrorCode StoreToArchive(QMArchive&);
   ErrorCode LoadFromArchive(QMArchive&, RDFieldManager&);
   ErrorCode SerializeEx(QMArchive&) override;  // the object in an older report; it can only be read
 

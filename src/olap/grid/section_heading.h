@@ -125,7 +125,7 @@ class RDOlapGridSectionHeadingObject final : public RDReportObject {
   void setOwnSize(Size size) { RDReportObject::SetSize(size); }
   void setPlacement(int32_t placement, Size spacing);  // What makes no sense becomes something that does.
   void ensureWidth();                                  // for its widest text
-  void removeUnslicedOnes();                           // Their dimensions may come back.
+  void removeUnslicedOnes();                           // The dimensions of removed elements may come back.
   void breakLines();
 
   ErrorCode makeElement(const RDOlapGridQualifyDimCondition&, RDSectHeadElement&) const;

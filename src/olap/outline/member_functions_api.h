@@ -27,7 +27,7 @@ int32_t GetUFLTag(const void* key, const char* member, char** tag);  // that of 
 int32_t GetUFLFormula(const void* key, const char* member, char** formula);
 int32_t GetUFLUDA(const void* key, const char* member, char** attributes);
 
-int32_t DeleteUFLString(char** text);  // It becomes null. Answers 1.
+int32_t DeleteUFLString(char** text);  // The pointer becomes null. Answers 1.
 
 }  // extern "C"
 #pragma GCC visibility pop

@@ -6,7 +6,7 @@
 
 namespace vr::OLAPDatabase {
 
-using Members = std::vector<OlapMember>;  // Their levels mean nothing here.
+using Members = std::vector<OlapMember>;  // The levels of the members mean nothing here.
 
 // ---- The selection of a field. It lies in the table's description, and so it reaches the driver.
 

@@ -89,7 +89,7 @@ class PFFormattedSection : public QMObject, public RefCounted, public Pooled<PFF
   Size size;
   int32_t resumeOffset = 0;  // its height on earlier pages
   bool resumed = false, continued = false;
-  bool repeating = false;  // It is a group header repeated at the top of a page.
+  bool repeating = false;  // The section is a group header repeated at the top of a page.
   bool firstOfArea = false;
   bool blank = true;
   // Groups start or end here at the following levels, and all inside them.

@@ -17,7 +17,7 @@ struct SectionPart {
   // A point: by so much objects may reach into each other, and lines miss each other, before anybody sees it.
   static constexpr int32_t kUnseen = 20;
   enum Kind : uint8_t {
-    None,  // It is not shown, or all of it stands on earlier pages.
+    None,  // The object is not shown, or all of it stands on earlier pages.
     Object,
     Caption,  // a text that is the same for all records
     Line,

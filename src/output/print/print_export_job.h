@@ -67,7 +67,7 @@ class PrintExportJob : public QMObject {
   // ---- Pages for viewers (page_service.cpp). Each call is a run over one view of the report. After a
   // failure the page is 0. A selection that differs from that of the call before becomes the report's own;
   // one that does not compile fails and changes nothing.
-  PFOptionTable pageOptions;  // They go into each page's stream.
+  PFOptionTable pageOptions;  // The options go into each page's stream.
   uint32_t GetImageOptions() const { return pageOptions.Get(PageOption::Images); }
   void SetImageOptions(uint32_t value) { pageOptions.Set(PageOption::Images, value); }
   uint32_t GetValueFormatOptions() const { return pageOptions.Get(PageOption::ValueFormats); }

@@ -15,7 +15,7 @@ class PrintProgressDialog : public QMModelessDialog, public ProgressDialog {
 
   void SetStatusText(const std::string&);
   void SetCopyText(const std::string&);
-  void SetLine(Line, const std::string&) override;  // It has no other lines than those two.
+  void SetLine(Line, const std::string&) override;  // The dialog has no other lines than those two.
 
  protected:
   void OnOK() override {}  // The Enter key

@@ -16,9 +16,9 @@ class WindowScroller {
   };
   Axis x, y;
   Size heading;            // pixels at the left and at the top that stand still, such as rulers
-  bool autoMode = true;    // It scrolls while the left button is held outside the window.
+  bool autoMode = true;    // The window scrolls while the left button is held outside the window.
   bool autoOrigin = true;  // The window paints in the coordinates of its whole content.
-  bool trackMode = true;   // It follows the thumb while that is dragged.
+  bool trackMode = true;   // The content follows the thumb while that is dragged.
 
   WindowScroller(CWnd& window, Size unit, Size range);
   virtual ~WindowScroller() = default;

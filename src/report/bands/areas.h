@@ -26,7 +26,7 @@ class RDArea : public RDNamedObjectWithProxy {
 
   // ---- Sections. None of this tells the report definition.
   const QMOwnerArray<RDSection>& GetSections() const { return sections_; }
-  RDSection* GetFirstSection() const;  // These answer null if there is none.
+  RDSection* GetFirstSection() const;  // Null if the area has no section.
   RDSection* GetLastSection() const;
   RDSection& AddSection(std::unique_ptr<RDSection>);
   RDSection& InsertSection(std::unique_ptr<RDSection>, uint16_t index);
@@ -47,7 +47,7 @@ class RDArea : public RDNamedObjectWithProxy {
   std::string GetDescription() const;
   RDXmlTag& GetXmlTag() { return xmlTag_; }
   const std::string& GetXmlTagName();  // Makes the name if there is none, and registers it.
-  bool suppressXmlTags = false;        // It holds for the tags of its sections.
+  bool suppressXmlTags = false;        // Leaves out the tags of the area's sections.
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode ReadTSLV(QMTSLVStream&);

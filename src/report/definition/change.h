@@ -61,7 +61,7 @@ enum ChangeCode : int32_t {
   ChangeTotalsDiscarded = 1048,    // ReportNotice
   ChangeSectionVisibility = 1049,  // SectionIndexNotice
   ChangeSuppressIfNoRecords = 1051,
-  ChangeSubreportMoved = 1052,  // It is sent to the subreport's own document.
+  ChangeSubreportMoved = 1052,  // Sent to the subreport's own document.
   ChangeTitle = 1053,
   ChangeRunningTotalDeleted = 1056,  // also when a deleted one comes back
   ChangeRunningTotalAdded = 1057,

@@ -54,7 +54,7 @@ class SelectionEditor {
   size_t GetCount() const { return fields_.size(); }
   RDFieldDefinition& GetField(size_t index) const { return *fields_[index]; }
   std::optional<size_t> AddField(RDFieldDefinition&);  // or finds it; nothing if people cannot select by it
-  ErrorCode AddAlternative();  // It is true for every record, and becomes the current one.
+  ErrorCode AddAlternative();  // The new alternative is true for every record, and becomes the current one.
   ErrorCode RemoveCurrent();   // Then none is current.
 
   void Select(std::optional<size_t> index);

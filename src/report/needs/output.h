@@ -14,7 +14,7 @@ class RDReportDocument;
 class ReportFormatter : public QMObject {
  public:
   virtual bool IsFor(const DSDataSourceBase*, const DSReportParameters*) const = 0;  // Equal ones will do.
-  virtual bool HasBegun() const = 0;                // It has pages, or rows have been handed out.
+  virtual bool HasBegun() const = 0;                // Whether there are pages, or rows have been handed out.
   virtual void DiscardPages(bool alsoStates) = 0;   // the first page keeps its state
   virtual bool FlushPagesUnlessDataAreReady() = 0;  // Answers false if the data are ready.
 };

@@ -46,7 +46,7 @@ class RDDrawingObject : public RDReportObject {
 
   ErrorCode SaveFields(QMTSLVStream&) override;
   ErrorCode LoadFromStream(QMTSLVStream&) override;
-  virtual bool& ownOption() = 0;  // The one flag that lines and boxes store beyond the common fields.
+  virtual bool& ownOption() = 0;  // The flag that lines and boxes store beyond the common fields.
   virtual void normalise() = 0;   // Makes it end to the right of and below its start.
   void orderAcross();
   void orderDown();

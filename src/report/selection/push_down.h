@@ -20,7 +20,8 @@ struct NamedFieldRanges {
   uint16_t length = 0;
   bool positive = true;
   std::vector<RangeElement> entries;
-  PatternKind pattern = PatternKind::None;  // It decides, for a plain value may begin like an operator.
+  // Only this tells a pattern: a plain value may begin like an operator.
+  PatternKind pattern = PatternKind::None;
 };
 
 // A pattern is preceded by the name of its operator: "VANTREL_LIKEAn*".

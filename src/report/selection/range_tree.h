@@ -36,7 +36,7 @@ class ServerSelectionRangeTree final : public SelectionAccumulator {
   void AddRange(std::vector<SelectionRangeSet> alternatives);
   void Merge(SelectionRangeNode);
 
-  const SelectionRangeNode& GetRoot() const { return root_; }  // It is True when nothing is restricted.
+  const SelectionRangeNode& GetRoot() const { return root_; }  // The root is True when nothing is restricted.
 
   // Makes the tree the request's selection, and names the SQL expressions that it is about. A driver is given
   // as much of it as it understands (pushed_selection.h). Also: MakeIndexedCopy, CollectFieldRanges.

@@ -21,11 +21,11 @@ struct SelectionItem {
     Opaque,         // whatever the analysis cannot use: it may be true for any record
     Constant,
     Decided,        // The constant, unless the field is null; without a field, unless any is that is read.
-    Field, IsNull,  // These two concern the item's field.
+    Field, IsNull,  // Field and IsNull concern the item's field.
     // The next six compare the field with the constant: a value, a range, or an array of which any element
     // will do.
     Equal, Less, Greater, Like, StartsWith, Attribute,
-    And, Or,  // These join the operands, none of which has the same kind.
+    And, Or,  // And and Or join the operands, none of which has the same kind.
   };
   // clang-format on
 

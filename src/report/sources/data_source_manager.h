@@ -157,7 +157,8 @@ class DSDataSourceManager : public QMObject {
   struct FormerSources {
     struct Kept {
       std::unique_ptr<DSDataSourceBase> source;
-      std::string parameters;  // Their values go with the fields that a change of the links removes.
+      // The values of parameters go with the fields that a change of the links removes.
+      std::string parameters;
     };
     std::string links;
     Grouping grouping;
@@ -229,7 +230,7 @@ class DSDataSourceManager : public QMObject {
   std::unique_ptr<FormerSources> refreshed_, formerBeforeRefresh_;  // what there was when a refresh began
   Grouping grouping_;                                               // of the records that are there
   Grouping queried_;                                                // for which the last query was opened
-  bool lackSelected_ = false;  // They were only kept for a file: the report selects others.
+  bool lackSelected_ = false;  // The records were only kept for a file: the report selects others.
   struct Wanted {
     std::string selection, groups;
     std::vector<std::string> totals;

@@ -23,7 +23,7 @@ struct DirectedPiece {
   const RDParagraphElement* element;
   uint32_t from, to;
   TextDirection direction;
-  bool endsGap;  // It ends a segment of spaces.
+  bool endsGap;  // Whether the piece ends a segment of spaces.
 
   std::string_view text() const { return std::string_view(element->GetText()).substr(from, to - from); }
 };

@@ -18,7 +18,7 @@ struct RDLineRecord {
   TextPlace start;                // behind the line break, if there is one
   uint32_t splitLength = 0;       // If the line begins or ends inside a segment: the bytes of the cut part.
   uint32_t firstTab = 0;          // in LineList::tabs
-  bool startsAfterBreak = false;  // Such a line has the first-line indent.
+  bool startsAfterBreak = false;  // A line that starts after a break has the first-line indent.
   bool suppressed = false;        // it takes no height
 
   int32_t bottom = 0;       // from the top of the paragraph, without line spacing

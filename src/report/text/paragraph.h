@@ -115,7 +115,8 @@ class RDParagraph : public QMObject, public Pooled<RDParagraph> {
   uint32_t GetLineSplit(uint32_t line) const { return GetLineStart(line).splitLength; }
   int32_t GetSpaceExtra(uint32_t line) const { return GetLineStart(line + 1).spaceExtra; }
   int32_t GetLineAscent(uint32_t line) const;
-  int32_t GetLineTop(uint32_t line) const;                          // These three include the line spacing.
+  // Tops, extents and the height include the line spacing.
+  int32_t GetLineTop(uint32_t line) const;
   Size GetSpacedLineExtent(uint32_t line) const;                    // The line's right edge and its bottom.
   int32_t GetHeight() const { return GetLineTop(GetLineCount()); }  // Also called ApplyLineSpacing.
   int32_t GetMaxLineWidth() const;

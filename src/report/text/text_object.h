@@ -18,7 +18,7 @@ class RDTextObject : public RDReportObject, public Pooled<RDTextObject, 8192> {
  public:
   // ---- The text (text_object.cpp)
   RDTextObject();
-  explicit RDTextObject(RDSection*);  // It has no paragraphs yet.
+  explicit RDTextObject(RDSection*);  // The new object has no paragraphs yet.
   // The resolved copy, for export: it takes over paragraphs that were formatted for a record.
   RDTextObject(const RDTextObject& source, RDParagraphArray&& formatted);
   ~RDTextObject() override;

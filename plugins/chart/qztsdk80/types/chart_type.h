@@ -43,8 +43,9 @@ struct LabelPlace {
   PointF at, side;                     // as for Canvas::addText
   double width = kAny, height = kAny;  // the room for it
   std::optional<Area> within = {};     // what it stands on, so that it gets a colour that can be read there
-  bool needsPaper = false;             // It stands before shapes of several colours.
-  bool isClearOfBars = false;          // It may be higher than its bar, but covers none, and no bubble.
+  bool needsPaper = false;             // The label stands before shapes of several colours.
+  // The label may be higher than its bar, but covers no bar and no bubble.
+  bool isClearOfBars = false;
 };
 
 class Plot : public Canvas {

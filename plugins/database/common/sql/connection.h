@@ -38,13 +38,14 @@ struct Column {
   std::string name;
   std::string comment;
   ColumnKind kind = ColumnKind::Text;
-  uint32_t characters = 0;     // The declared length of a text; 0 when it has none.
-  bool mayBeLonger = false;    // The database stores longer texts, too.
-  std::string castTo;          // The type that it is selected as, where its own cannot be read.
-  bool isPadded = false;       // Blanks fill it up to its length, which the database's functions do not see.
-  bool isSingle = false;       // A float of 32 bits, which means its shortest text.
-  bool isWhole = false;        // A decimal that is declared without places.
-  bool isRowNumber = false;    // It can hold nothing but whole numbers, and SQLite's rows lie in their order.
+  uint32_t characters = 0;   // The declared length of a text; 0 when it has none.
+  bool mayBeLonger = false;  // The database stores longer texts, too.
+  std::string castTo;        // The type that it is selected as, where its own cannot be read.
+  bool isPadded = false;     // Blanks fill it up to its length, which the database's functions do not see.
+  bool isSingle = false;     // A float of 32 bits, which means its shortest text.
+  bool isWhole = false;      // A decimal that is declared without places.
+  // The column can hold nothing but whole numbers, and SQLite's rows lie in their order.
+  bool isRowNumber = false;
   bool equalsByBytes = false;  // The collation is known to take only the same bytes for equal.
 };
 
@@ -188,7 +189,7 @@ class Connection {
   // stands for the value and "#" for the number of the key's parameter. A date covers its whole day, a time
   // its whole second.
   virtual std::string_view keyCondition(ColumnKind) const = 0;
-  virtual std::unique_ptr<Dialect> dialect(LetterCase) = 0;  // It must not outlive the transaction.
+  virtual std::unique_ptr<Dialect> dialect(LetterCase) = 0;  // The dialect must not outlive the transaction.
 
  protected:
   // Runs a query with a small result once.

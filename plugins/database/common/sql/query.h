@@ -90,7 +90,7 @@ class Query {
   Rows* rows_ = nullptr;  // One of the two statements, for as long as it may have more rows.
   const Cell* row_ = nullptr;
   std::future<const Cell*> starting_;
-  std::optional<const Cell*> firstRow_;  // It has been fetched before `next` has asked for it.
+  std::optional<const Cell*> firstRow_;  // A row that was fetched before `next` has asked for it.
   std::exception_ptr failure_;
 };
 

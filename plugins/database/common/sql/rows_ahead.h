@@ -71,13 +71,13 @@ class RowsAhead final : public Rows {
   size_t rowsAlone_ = kFirstRowsAlone;  // that the caller goes on to fetch by itself
   size_t nextRowsAlone_ = kFirstRowsAlone;
   bool isNeverAlone_ = false;           // unless there are no threads
-  std::optional<const Cell*> nextRow_;  // It was found there before `next` has asked for it.
+  std::optional<const Cell*> nextRow_;  // A row that was found there before `next` has asked for it.
 
   // The source and its current row belong to the thread while it works, and else to the caller. The thread
   // changes the row's pointer all the time, so both lie in a cache line apart from what the caller looks at
   // for each row.
   alignas(64) const std::unique_ptr<CountedRows> rows_;
-  const Cell* row_ = nullptr;  // It did not fit into the last batch.
+  const Cell* row_ = nullptr;  // The row that did not fit into the last batch.
 
   RowBatch batches_[kBatches];
   size_t present_ = 0;  // The caller takes rows from this batch. Only the caller changes the number.

@@ -44,7 +44,7 @@ class CellTable {
   const Total* totals(size_t i) const { return &totals_[i * measures_]; }
 
  private:
-  static constexpr size_t kFirstSlots = 64;  // Their count is always a power of two.
+  static constexpr size_t kFirstSlots = 64;  // The count of slots is always a power of two.
   size_t slotOf(uint64_t cell) const;
   void grow();
 

@@ -9,7 +9,7 @@ namespace vr {
 
 struct DBSelectionLimits {
   bool nullTests = false, alternatives = false;        // What the driver understands.
-  bool ordersTexts = false;                            // It compares texts as the report does.
+  bool ordersTexts = false;                            // The database compares texts as the report does.
   bool nullsBecomeValues = false;                      // The report selects them as if they were defaults.
   std::function<bool(const NamedFieldRanges&)> takes;  // Whether the driver reads that field.
 };
@@ -17,7 +17,7 @@ struct DBSelectionLimits {
 struct DBPushedSelection {
   std::vector<SQLQueryRange> ranges;
   std::optional<SQLSelection> tree;  // Without it, all ranges must hold.
-  bool isWhole = true;               // It admits exactly what the report's formula selects.
+  bool isWhole = true;               // The condition admits exactly what the report's formula selects.
 };
 
 // A leaf that names no range of the request answers error::notSupported.

@@ -20,7 +20,7 @@ class DBTableLogOnInfo {
   bool HasLogOn() const { return session_ != nullptr; }
   bool IsLoggedOn() const;  // Whether the registry still has the session.
   const DBSession* GetSessionRecord() const { return session_.get(); }
-  DBLogOnTexts GetTexts() const;  // They are empty without a log-on. Also: GetServerName.
+  DBLogOnTexts GetTexts() const;  // The texts are empty without a log-on. Also: GetServerName.
 
   // The driver, also without a log-on. Without a server it answers error::notImplemented.
   ErrorCode GetDriver(PhysSQLDriver*&);

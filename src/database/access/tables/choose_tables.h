@@ -13,7 +13,7 @@ namespace vr {
 struct DBFileTableRequest {
   std::string path;       // A relative one counts from the report's folder. Without one the user chooses.
   std::string tableName;  // Of a directory only this entry is taken.
-  std::string alias;      // It serves where there is just one table.
+  std::string alias;      // Used where there is just one table.
   DBOpenOptions options;
 };
 // Adds the table of a data file, or those of a dictionary or a directory with the directory's links. A

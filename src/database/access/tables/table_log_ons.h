@@ -18,7 +18,7 @@ ErrorCode DBDefGetTableDriverNames(const DBOpenedDatabase&, size_t table, DBTabl
 ErrorCode DBDefTableLogOnInfo(const DBOpenedDatabase&, size_t table, DBServerLogOn&);
 
 struct DBLogOnChange {
-  bool propagate = false;  // It also goes to the tables with the same driver, server and database.
+  bool propagate = false;  // The change also goes to the tables with the same driver, server and database.
   bool reuse = false;      // The table takes the open session that the texts describe, if there is one.
 };
 // Takes the texts that are not empty, and the password. Without a server type, the driver is asked for it. A

@@ -18,7 +18,8 @@ inline constexpr uint32_t kNotChecked = 0x1000;
 
 struct DBVerifyOptions {
   bool showMessages = false;  // The user is told of each changed table, and of the outcome.
-  bool quiet = false;         // It overrules those messages, and stored procedures keep their values unasked.
+  // Shows no messages, whatever the options say, and stored procedures keep their values unasked.
+  bool quiet = false;
   // Is asked before a table loses a column, or the fields of one get another. Where it answers false, the run
   // ends with error::userCancelled, and that table stays as it was. Null: all may change.
   std::function<bool()> mayLoseColumns;

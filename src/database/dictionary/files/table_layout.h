@@ -77,7 +77,7 @@ enum class DictFileSet : uint8_t { Alone, View, Physical };  // Tables of a set 
 
 enum class DictPresence : uint8_t {
   Required,
-  Optional,  // It may be missing when it is opened, and is then closed and empty. Dictionary files have it.
+  Optional,  // The file may be missing; then it is closed and empty. Dictionary files have it.
   Rebuilt,   // The same; a dictionary file may lack it too, and an empty one is made.
 };
 
@@ -86,7 +86,7 @@ struct DictTableLayout {
   const char* code;
   uint8_t number;
   DictFileSet set;
-  bool inFieldSet;  // It is also open while fields, indexes and parameters are read.
+  bool inFieldSet;  // The file is also open while fields, indexes and parameters are read.
   DictPresence presence;
   uint16_t memoTag;  // 0 for a table without memos.
   std::span<const DictFieldLayout> fields;

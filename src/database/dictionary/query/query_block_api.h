@@ -21,9 +21,9 @@ enum class DictCondition : uint16_t {
   GreaterOrEqual,
   Between,     // Takes two values, which both belong to the range.
   OneOf,       // Takes one value or more.
-  StartsWith,  // These two compare texts.
+  StartsWith,  // StartsWith and the next one compare texts.
   Contains,
-  IsNull,  // These two take none.
+  IsNull,  // IsNull and the next one take no value.
   IsNotNull,
 };
 

@@ -22,7 +22,7 @@ enum class ExplorerNodeKind : int32_t {
   Folder,         // one of those at the top
   Table,          // a table, view or stored procedure
   TableGroup,     // "Tables" or "Stored Procedures", where there are both
-  NoItems,        // It stands in for the children of a node that has none.
+  NoItems,        // A node that stands in for the children of a node without any.
   BridgeSource = 10,
   BridgeCatalog,
   BridgeTable,
@@ -56,7 +56,7 @@ class ExplorerNode {
   ExplorerRole GetTopRole() const;  // that of the folder at the top in which it lies
 
   const std::string& GetName() const { return name_; }
-  void SetName(std::string);  // It has no description then.
+  void SetName(std::string);  // The node loses its description.
   const std::string& GetDescription() const { return description_; }
   void SetDescription(std::string description) { description_ = std::move(description); }
   // The mode is a value of the option "DisplayDBFieldBy": the name, the description, or both.

@@ -53,7 +53,7 @@ class VInsertSubreportSheet : public QMDialog {
 // the subreport when it finishes.
 class VInsertSubreportPage : public VWizardPageDialog {
  public:
-  VInsertSubreportPage(CWnd* expert, ReportExpertInfo& settings);  // They have a subreport's choice.
+  VInsertSubreportPage(CWnd* expert, ReportExpertInfo& settings);  // The settings have a subreport's choice.
 
  private:
   using enum insertSubreportPage::Id;

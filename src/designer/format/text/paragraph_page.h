@@ -15,7 +15,7 @@ class VParagraphFormatPage : public VFormatPage {
 
  private:
   using enum paragraphFormatPage::Id;
-  bool OnInitDialog() override { return FormatRowsPage::OnInitDialog(); }  // It shows no sample.
+  bool OnInitDialog() override { return FormatRowsPage::OnInitDialog(); }  // The page shows no sample.
   intptr_t OnMessage(const Msg&) override;
   void DoDataExchange(CDataExchange&) override;
   void UpdateControls() override;

@@ -58,7 +58,7 @@ class VLinkTableBox : public DialogWithHelp {
   // What the title or the row there says when it has no room for all of it; else empty.
   std::string GetTip(Point onScreen) const;
   void ShowBoxMenu(Point onScreen);
-  void OnListPainted();  // It may have been scrolled.
+  void OnListPainted();  // The list may have been scrolled.
 
  private:
   using enum linkTableBox::Id;

@@ -7,7 +7,7 @@ class RDReportDefinition;
 
 struct LinkTableChoice {
   std::vector<LinkBox*> removed;        // None of them is linked.
-  std::vector<DBTableItemBase*> added;  // They have no box yet.
+  std::vector<DBTableItemBase*> added;  // Tables that have no box yet.
   bool smartLink = false;
 };
 

@@ -26,7 +26,7 @@ class OfferedValueInput {
   void Show(bool shown, bool enabled) { input_.Show(shown, enabled); }
   void SetFocus();  // What is typed next takes the place of the text.
 
-  void SetValue(const ValueBytes&);  // It is offered from now on. Null empties the field.
+  void SetValue(const ValueBytes&);  // The value is offered from now on. Null empties the field.
   void ChooseNext();                 // Does nothing at the end of the list, and after a value that was typed.
   void TakeChoice();                 // The user has chosen a row of the list.
 

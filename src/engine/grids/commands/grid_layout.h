@@ -44,7 +44,7 @@ class GridContentsCommand : public GridLayoutCommand {
   struct State {
     Snapshot layout;
     GridIdentity identity;
-    KeptCharts charts;  // They lose the summary that they show when the grid does.
+    KeptCharts charts;  // Charts lose the summary that they show when the grid does.
   };
   ErrorCode keep(RDGridObject&, State&) const;
   ErrorCode restore(RDGridObject&, const State&) const;

@@ -47,7 +47,7 @@ class ExportGridCells {
   struct Line {  // a row or a column
     DSGridNode* node;
     uint32_t place;      // among the values, as pages order them
-    int32_t end = 0;     // It begins where the one before it ends.
+    int32_t end = 0;     // A line begins where the one before it ends.
     int32_t margin = 0;  // of its cells, on both sides
   };
   struct Extent {

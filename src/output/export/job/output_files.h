@@ -54,7 +54,7 @@ class ExportOutput {
   struct File {
     Writer writer = Writer::Engine;
     std::string path;
-    bool isPlaced = false, isOpen = false;  // It is placed where the destination has named it.
+    bool isPlaced = false, isOpen = false;  // The file is placed where the destination has named it.
     std::unique_ptr<WholeFile> whole;       // a placed one
     std::unique_ptr<QMFile> file;           // any other
   };

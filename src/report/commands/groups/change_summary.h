@@ -26,7 +26,7 @@ class ChangeSummaryCommand : public ObjectCommand {
 
   struct OldLook {
     Snapshot format;
-    std::vector<HighlightRule> highlighting;  // It goes when the values are no numbers.
+    std::vector<HighlightRule> highlighting;  // Removed when the values are no numbers.
   };
 
   KeptSummaryChoice choice_;

@@ -19,8 +19,8 @@ class AddGuidelineCommand : public ReportCommand {
 struct GuidelineMove {
   enum class Objects {
     Follow,    // An object that is held at its other edge too stretches.
-    Stay,      // They leave the guideline.
-    MoveAlong  // They keep their size.
+    Stay,      // The objects leave the guideline.
+    MoveAlong  // The objects move with the guideline, and keep their size.
   };
   int32_t position = 0;
   Objects objects = Objects::Follow;

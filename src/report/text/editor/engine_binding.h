@@ -100,6 +100,6 @@ class SelectedForNow {
 
 // The callback of all embeds: draws their fields, and releases them.
 EngineEmbedCallback EmbedCallback;
-void ReleaseField(EngineEmbed&);  // It may have none.
+void ReleaseField(EngineEmbed&);  // The embed may have no field.
 
 }  // namespace vr

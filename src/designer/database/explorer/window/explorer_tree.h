@@ -31,7 +31,7 @@ class VDataExplorerTree : public ControlObject<ExplorerTree> {
   void AddCurrent();
   void RemoveSelected();  // removes tables, or logs off
   void AddSelectedToFavorites();
-  void DeleteCurrentFavorite();  // It stays in sight until its folder is opened anew.
+  void DeleteCurrentFavorite();  // The favorite stays in sight until its folder is opened anew.
 
   bool PreTranslateMessage(const Msg&) override;
 
