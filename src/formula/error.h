@@ -14,7 +14,7 @@ class FLFormulaErrorInfo : public QMErrorInfo {
   // the record for a full memory.
   static QMErrorInfoPtr Create(ErrorCode, FLFormula*, uint32_t position, QMErrorInfoPtr cause = {},
                                std::string text = {}) noexcept;
-  // Makes it the thread's current error, and answers the code.
+  // Makes an error the thread's current one, and answers the code.
   static ErrorCode ReportError(ErrorCode, FLFormula*, uint32_t position, ErrorCode cause = 0,
                                std::string_view text = {});
   static ErrorCode ReportErrorWithCause(ErrorCode, FLFormula*, uint32_t position, QMErrorInfoPtr cause,

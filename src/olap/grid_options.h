@@ -34,7 +34,7 @@ struct OLAPGridOptions {
     EnsureSlots(axis, position + 1);
     aliases[axis][position] = std::move(alias);
   }
-  // Makes both lists at least so long.
+  // Makes the two lists of an axis at least so long.
   void EnsureSlots(Axis axis, size_t count) {
     if (colours[axis].size() < count) colours[axis].resize(count, kNoColour);
     if (aliases[axis].size() < count) aliases[axis].resize(count);

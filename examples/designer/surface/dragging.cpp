@@ -36,7 +36,7 @@ struct Range {
   int32_t nearest(int32_t wanted) const { return std::clamp(wanted, least, most); }
 };
 
-// Of the edges that move, for one direction: `before` and `after` are the two edges.
+// Limits how far the edges of an object can move in one direction: `before` and `after` are its two edges.
 void limit(Range& range, bool movesBefore, bool movesAfter, int32_t before, int32_t after, int32_t first,
            int32_t last) {
   const int32_t spare = after - before - std::min(after - before, kLeast);
@@ -86,7 +86,7 @@ class ObjectDrag : public Gesture {
   }
   bool canMoveHeld() const { return held_ < objects_.size() && objects_[held_].edges; }
 
-  // It is the held object that snaps to the grid.
+  // The held object snaps to the grid, and the others keep their distance to it.
   void moveTo(Point to, uintptr_t) override {
     const Dragged& held = objects_[held_];
     const Point corner{held.edges & Left ? held.content.left : held.content.right,

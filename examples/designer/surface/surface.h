@@ -66,7 +66,8 @@ class Surface : public vr::CWnd {
   vr::Rect pixelsOf(const vr::Rect& twips) const { return scale_.toPixels(twips).moved(origin()); }
   vr::Point twipsAt(vr::Point pixel) const { return scale_.toTwips(pixel - origin()); }
   bool isOnPaper(vr::Point pixel) const;  // not on the headings
-  // To the grid of the section, if the user wants that; without a section, to that of the one there.
+  // The nearest point on the grid of the section, if the user wants a grid. Without a section, that of the
+  // one there is meant.
   vr::Point snapped(vr::Point);
   vr::Point snapped(vr::Point, const Band&);
   vr::Point cornerFor(vr::Size, vr::Point at);  // of a new object: on the paper if there is room

@@ -31,7 +31,7 @@ struct Fragment {
   int32_t offsetAt(int64_t x) const;  // the nearest place of a caret
 };
 
-// Answers them from left to right. They lead to the paragraph's runs.
+// Answers the fragments of a line from left to right. They lead to the paragraph's runs.
 std::vector<Fragment> fragmentsOf(const Paragraph&, const Lines&, size_t line);
 
 }  // namespace vr::textEngine

@@ -11,7 +11,8 @@ namespace {
 
 enum : int32_t { kDone = 0, kFailed = 1 };
 
-// A copy in which all that an older caller's block lacks is as if it had not been asked for.
+// A copy of a caller's block. Members that the shorter block of an older caller lacks are 0, as if not asked
+// for.
 template <class T>
 T completed(const T* block) {
   T whole{};

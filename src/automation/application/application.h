@@ -31,7 +31,7 @@ class CMApplication : public Faces<CMApplication, LogOnMembers<ServedWrapper, Ne
 
 // For a report that a host creates by itself. One that has an application keeps it.
 void GiveApplication(RDReportDocument&);
-// Makes it an empty report. What it held before is gone.
+// Empties the report. What it held before is gone.
 Status StartNewReport(RDReportDocument&);
 
 }  // namespace vr

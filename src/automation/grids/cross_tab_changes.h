@@ -6,8 +6,8 @@ namespace vr {
 
 class RDCrossTabObject;
 
-// Lays it out anew, lets its section grow with it and its charts follow, and tells the report. Only
-// ChangeObjectContent says which object it is about.
+// Lays the cross-tab out anew, lets its section grow with it and its charts follow, and tells the report.
+// Only ChangeObjectContent says which object it is about.
 void crossTabChanged(RDCrossTabObject&, ChangeCode = ChangeObjectContent);
 
 }  // namespace vr

@@ -32,7 +32,7 @@ class DrawingProxy : public ObjectProxyOf<RDDrawingObject> {
   Point end() const { return object().endPoint; }
   RDSection& endSection() const;
   bool endsElsewhere() const { return &endSection() != object().GetSection(); }
-  // Moves both ends as one change. Sections grow with it. A refused move changes nothing.
+  // Moves both ends of a line or box as one change. Sections grow with it. A refused move changes nothing.
   Status span(Point start, Point end);
   Status thinFor(VRLineStyle);  // Dashes and dots have no thickness.
 };

@@ -98,8 +98,8 @@ class RDPromptingVarFieldDefinitionProxy
   Status AddCurrentValue(Ready, const VARIANT&);
   Status AddCurrentRange(Ready, const VARIANT& start, const VARIANT& end, VRRangeInfo);
   void ClearCurrentValueAndRange(Ready);
-  // Puts these in the place of all others, as a viewer does with each of its requests: the report is not
-  // told, and keeps the pages that it has for them. If one does not fit, all stay as they were.
+  // Puts these values in the place of all others, as a viewer does with each of its requests: the report is
+  // not told, and keeps the pages that it has for them. If one does not fit, all stay as they were.
   Status TakeCurrentValues(std::span<const ComPtr<IParameterValue>>);
 
  private:

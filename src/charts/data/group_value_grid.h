@@ -23,7 +23,7 @@ class RDGroupValueGridDefinition : public RDStandardValueGridDefinition {
   void SetStoredConditionCount(uint32_t count) { storedConditions_ = count; }
 
   void SetPlacement(const RDAreaPair*) override;
-  // Takes its conditions from the groups right below it, and summarizes for the innermost of them.
+  // Takes the conditions from the groups right below the object, and summarizes for the innermost of them.
   void FollowGroups();
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
   // The group of which its percentage was first taken; that is the whole again wherever it can be. -1 until a

@@ -57,7 +57,7 @@ class RDOlapValueGridDefinition : public RDValueGridDefinitionBase {
   const std::vector<std::string>& GetMemberNames() const { return memberNames_; }  // as the grid shows them
   // Takes the chosen members, and else the first one that the grid shows. After a failure there are none.
   ErrorCode BuildDimensionConditions(const RDOlapGridQualifyDimConditionList& chosen = {});
-  // Takes those that were made for the grid as it is now, with a name for each.
+  // Takes the conditions that were made for the grid as it is now, with a name for each.
   void SetDimensionConditions(RDOlapGridQualifyDimConditionList, std::vector<std::string> names);
 
   void GetUsedFields(FieldCollector&, FieldWalk) const override;

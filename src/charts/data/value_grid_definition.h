@@ -19,7 +19,7 @@ class RDReportObject;
 class RDSection;
 
 enum class ValueGridKind : uint16_t { Detail, Group, CrossTab, Olap };  // as they are stored
-// Of a cross-tab or an OLAP grid: what makes the groups, and what the series.
+// Which part of a cross-tab or an OLAP grid makes the groups, and which the series.
 enum class GridLayout : int32_t {
   Rows,
   Columns,
@@ -30,10 +30,10 @@ enum class GridLayout : int32_t {
 
 class RDValueGridDefinitionBase : public QMObject {
  public:
-  // Makes an empty one.
+  // Makes an empty definition.
   static ErrorCode CreateOfKind(ValueGridKind, RDReportDefinition&,
                                 std::unique_ptr<RDValueGridDefinitionBase>&);
-  // Reads one of any kind for the stream's report.
+  // Reads a definition of any kind for the stream's report.
   static ErrorCode CreateFromStream(QMTSLVStream&, std::unique_ptr<RDValueGridDefinitionBase>&);
 
   RDReportDefinition& GetReportDefinition() const { return report_; }
@@ -55,9 +55,9 @@ class RDValueGridDefinitionBase : public QMObject {
   // ---- Where the object stands. Its records are those of one group of that level.
   uint16_t GetPlacementLevel() const { return level_; }  // 0: the report; n: the n-th group
   virtual void SetPlacement(const RDAreaPair*);
-  // The level of the groups of which it shows one. A cross-tab may count those of more than one.
+  // The level of the groups of which the object shows one. A cross-tab may count those of more than one.
   virtual uint16_t GetShownLevel() const { return level_; }
-  // The number of the definition that owns it.
+  // Takes the number of the definition that owns this one.
   virtual void SetSerialId(uint16_t) {}
 
   // ---- Stored forms
@@ -74,7 +74,7 @@ class RDValueGridDefinitionBase : public QMObject {
   uint16_t level_ = 0;
 };
 
-// Makes an empty one of kind Olap.
+// Makes an empty definition of kind Olap.
 ErrorCode createOlapValueGrid(RDReportDefinition&, std::unique_ptr<RDValueGridDefinitionBase>&);
 
 }  // namespace vr

@@ -66,7 +66,7 @@ class DSGeoset : public QMObject, public RefCounted {
   const std::vector<DSMapLayer>& GetLayers() const { return layers_; }
   const DSMapLayer* GetThemeLayer() const;  // null if there is none
   std::optional<size_t> FindLayer(const std::string& name) const;
-  // Adds it as the last one, in place of another of its name. Answers false if there are too many.
+  // Adds a layer as the last one, in place of another of its name. Answers false if there are too many.
   bool AddLayer(DSMapLayer);
   bool RemoveLayer(const std::string& name);
   void RemoveAllLayers() { layers_.clear(); }

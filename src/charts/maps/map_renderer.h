@@ -50,7 +50,8 @@ class DSMapControlBase {
   void SetMapSize(Size);
   void RenderToMetafile(Size);
   void RenderLegendToMetafile(Size);
-  // Plays them. Without a drawing, or with one that is not drawable, DrawMap shows a map of the world.
+  // Plays the pictures of a drawing. Without one, or with one that is not drawable, DrawMap shows a map of
+  // the world.
   void DrawMap(QMDrawContext&, const Rect&, const DSMapInstance*);
   void DrawMapOnly(QMDrawContext&, const Rect&, const DSMapInstance*);
   void DrawLegendOnly(QMDrawContext&, const Rect&, const DSMapInstance*);

@@ -51,7 +51,7 @@ class DBDatabaseDefinition final : public QMObjectWithProxy {
   explicit DBDatabaseDefinition(RDReportDocument* owner = nullptr);
   // Also: CreateOverDatabase.
   DBDatabaseDefinition(RDReportDocument* owner, std::unique_ptr<DBOpenedDatabase>);
-  // Ends its reads, and logs off the calling thread's sessions that no other report uses.
+  // Ends the reads of this database, and logs off the calling thread's sessions that no other report uses.
   ~DBDatabaseDefinition() override;
   DBDatabaseDefinition(const DBDatabaseDefinition&) = delete;
 
@@ -135,7 +135,7 @@ class DBDatabaseDefinition final : public QMObjectWithProxy {
   ErrorCode AddActiveDataSource(std::string_view connectionText, std::string_view command);
   // Formulas follow the new name. One that another table has answers error::aliasExists. Also: RenameTable.
   ErrorCode SetTableAlias(uint16_t table, std::string_view);
-  // Removes it with its links. While a column of it is counted the answer is error::tableInUse. Also:
+  // Removes a table with its links. While a column of it is counted the answer is error::tableInUse. Also:
   // DeleteTable.
   ErrorCode RemoveTable(uint16_t table);
   // An alias that no table has answers error::databaseFileNotFound. Also: RemoveTableByAlias.

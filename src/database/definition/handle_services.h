@@ -14,8 +14,8 @@ void DBDefSetDefaultLocation(DBOpenedDatabase&, std::string_view reportPath);
 // user's parts of the query are left behind, because they may name tables that its read lacks. It is simply
 // deleted, and either of the two may go first. Also: DBDefDestroyClone.
 std::unique_ptr<DBOpenedDatabase> DBDefClone(const DBOpenedDatabase&);
-// Deletes it, and logs off the sessions of the calling thread that no report uses any more. Null answers
-// error::notSupported.
+// Deletes an open database, and logs off the sessions of the calling thread that no report uses any more.
+// Null answers error::notSupported.
 ErrorCode DBDefDestroy(std::unique_ptr<DBOpenedDatabase>&);
 
 // Removes the table with its links, and tells the report's fields. While one of its columns is counted the

@@ -154,7 +154,8 @@ class DictField : public DBFieldItemBase {
   // The same for the second record, from which keys are taken.
   virtual bool CollectSourceFields(std::vector<DBTableSource*>&) = 0;
 
-  // Copies its value in the current record. `length` is 0 for a null, and the buffer then holds zeros.
+  // Copies the field's value in the current record. `length` is 0 for a null, and the buffer then holds
+  // zeros.
   virtual ErrorCode CopyValue(std::span<std::byte> buffer, uint16_t& length) = 0;
   // The same from the second record.
   virtual ErrorCode CopyKeyValue(std::span<std::byte> buffer, uint16_t& length) = 0;

@@ -20,7 +20,7 @@ class DBQueryObjectRef final : public QMObject {
   DictField* GetTarget() const { return target_; }  // Null while it has no field.
   DBInfoFieldRef Describe() const;
 
-  // Lets it stand for this field, which takes over its uses.
+  // Lets the reference stand for this field, which takes over its uses.
   void Bind(DictField&);
   // The same, but only when it has no field and this one has the type and the length that it remembers.
   void Recover(DictField&);

@@ -32,8 +32,8 @@ class DBReadNode final : public DBJoinNode {
   bool IsLookedUp() const { return parent && !inDrivingQuery; }
 
   void ResetLink();
-  // Hangs it on a node by a link, which is open while the node lives. A server's table takes every further
-  // link from that node too, a file none.
+  // Hangs this node on another one by a link, which is open while the node lives. A server's table takes
+  // every further link from that node too, a file none.
   void SetLink(DBReadNode& from, DictLink&, size_t position);
   // Whether a query can compare the link's fields, which it cannot when one is a formula.
   bool LinksPlainFields() const;
@@ -47,8 +47,8 @@ class DBReadNode final : public DBJoinNode {
   // indexes, error::sqlLinkFieldCount; one whose fields rest on another table than the parent,
   // error::notSupported; one between values that cannot be compared, error::fieldsNotLinked.
   ErrorCode PrepareLink();
-  // Lays both records out, and gives the description their places. The node that `deliversComputed` has room
-  // for the summaries and SQL expressions of its query.
+  // Lays out the two records of the node, and gives the description their places. The node that
+  // `deliversComputed` has room for the summaries and SQL expressions of its query.
   ErrorCode LayOut();
   bool deliversComputed = false;
   TableDescription description;

@@ -56,7 +56,7 @@ struct DBParamDesc {
   bool IsNull() const { return nullAllowed && isNull; }
   bool HasDefaultFlags() const;
 
-  // Makes these bytes the only value. The null text makes a parameter null that accepts it.
+  // Makes these bytes the only value of the parameter. The null text makes a parameter null that accepts it.
   void SetValues(std::string_view bytes);
   // Takes converted copies of values in the report's form; none makes a parameter null that accepts it.
   // Answers false and changes nothing when one of them does not fit the SQL type.

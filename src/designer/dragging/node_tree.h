@@ -42,7 +42,7 @@ class VTreeNode {
   virtual bool Expand(bool);                        // false: it has no children
   bool IsExpanded() const;
   virtual bool CanDrag() const { return false; }
-  // Adds its children, unless they are there. Called each time before they are shown.
+  // Adds the node's children, unless they are there. Called each time before they are shown.
   virtual bool LoadChildren() { return true; }
 
  private:

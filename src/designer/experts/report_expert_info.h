@@ -100,7 +100,8 @@ class ReportExpertInfo {
 
   // Null: the expert makes the report when the user adds its first table.
   RDReportDocument* document;
-  // Makes it: a subreport of the owner, or else a main report. It ends with this unless somebody takes it.
+  // Makes the document: a subreport of the owner, or else a main report. It ends with this unless somebody
+  // takes it.
   ErrorCode CreateDocument();
   void DropDocument();  // Does nothing to a report that this has not made.
   RDReportDocument* ownerDocument = nullptr;

@@ -74,7 +74,7 @@ class VAddTableController {
   bool added_ = false;
 };
 
-// Opens its dialogs beside a window, which is their parent.
+// A controller that opens its dialogs beside a window, which is their parent.
 class VPlacedAddTableController : public VAddTableController {
  public:
   // A fraction f places a dialog at 1/f of the window's size: from its left or upper edge, or, when it is

@@ -56,7 +56,7 @@ class VOrderListBox : public VBitmapListBox {
   void InsertItem(int index, std::unique_ptr<VFieldListItem>);  // appends at -1 and past the end
   virtual int FindItem(VFieldListItem&);                        // -1: it is not there
   std::unique_ptr<VFieldListItem> RemoveItem(int index);        // selects the next one, or else the last
-  // Puts it before the item that now stands at `to`. False: nothing has moved.
+  // Puts an item before the item that now stands at `to`. False: nothing has moved.
   bool MoveItem(int from, int to);
   void ResetContent();
 

@@ -87,8 +87,8 @@ class VFieldListItem : public VDialogListItem {
 
   // ---- The rows below a table, which stand directly behind it
   virtual bool AreChildrenAdded() const { return false; }
-  // Adds them when they are missing, else removes them. `change` is the number of rows that came, or left
-  // when it is negative. After a failure nothing has changed.
+  // Adds the item's children when they are missing, else removes them. `change` is the number of rows that
+  // came, or left when it is negative. After a failure nothing has changed.
   virtual ErrorCode ToggleChildren(FieldItems&, int32_t index, bool indent, int32_t& change);
 
  private:

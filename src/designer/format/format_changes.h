@@ -32,7 +32,7 @@ bool isSameFormat(const RDFontColour&, const RDFontColour&);
 
 // The commands that give objects what was changed, to be done one after the other.
 using FormatCommands = std::vector<std::unique_ptr<QMCommand>>;
-// Makes one step of the history of them; null if there are none.
+// Makes the commands one step of the history; null if there are none.
 std::unique_ptr<QMCommand> MakeFormatCommand(RDReportDocument&, FormatCommands);
 
 // Gives the target each attribute and each formula in which the two differ, and the attributes whose bits are

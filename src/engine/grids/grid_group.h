@@ -70,7 +70,7 @@ class RDGridGroup : public QMObject {
 
   // ---- Where it stands among the cells
   Rect GetRect() const { return rect_; }
-  // Moves it in one direction: downwards along Axis::Rows. Cells follow along the group's own axis.
+  // Moves the group in one direction: downwards along Axis::Rows. Cells follow along the group's own axis.
   void SetPosition(Axis direction, int32_t);
   void ComputeSize();  // from its cells
   // Gives all its cells the rectangle's height in that row of objects, or its width. False if none holds it.

@@ -69,7 +69,7 @@ class GroupFinder {
     runs_.insert(arena_, place.run + 1, upper);
   }
 
-  // Moves them in their order; the finder is empty afterwards.
+  // Moves the groups in their order; the finder is empty afterwards.
   void MoveGroupsTo(ArenaArray<Group*>& groups) {
     for (Run& run : runs_) {
       for (Group* group : run) groups.append(arena_, group);

@@ -76,7 +76,7 @@ bool ConvertBoth(FLFormulaCompiler&, FLParseNode& parent, Conversion&);
 // Widens the operand to currency if the type is made of currency amounts, to date-times if it is made of
 // those.
 bool WidenLike(FLFormulaCompiler&, FLNodePtr& operand, FLValueType);
-// Widens both children if one of them is of such a type.
+// Widens both children if one of them is made of currency amounts or of date-times.
 bool WidenBoth(FLFormulaCompiler&, FLParseNode& parent);
 
 // ---- Types that meet

@@ -41,7 +41,7 @@ class FLEvaluator {
   FLRandom random_;
 };
 
-// Makes its evaluator on first use.
+// Holds an evaluator, which is made on first use.
 class FLEvaluatorHolder {
  public:
   explicit FLEvaluatorHolder(FLFormulaInterface& host) : host_(host) {}

@@ -34,7 +34,7 @@ class FLCallMemory {
 // The room for a result. It is read from where it was made, whatever the library did to the pointers.
 class FLResultRoom {
  public:
-  // Enters it into the block. The count is that of an array's elements.
+  // Enters the room for a result into the block. The count is that of an array's elements.
   FLResultRoom(FLValueType, uint16_t count, uint16_t textRoom, FLCallMemory&, UFParameterBlock&);
   ErrorCode Read(std::vector<FLRunValue>& elements) const;  // What is no array gives one element.
 

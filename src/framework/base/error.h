@@ -46,7 +46,7 @@ class QMErrorInfoPtr {
   // is no error.
   void Throw() const;
   void Show(CWnd* parent = nullptr) const;  // the whole chain
-  // Asks its record; answers 0 if there is no error.
+  // Asks the error's record for the message; answers 0 if there is no error.
   ErrorCode GetDescribedMessage(std::string& message) const;
 
  private:

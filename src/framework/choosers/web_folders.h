@@ -17,7 +17,8 @@ class QMShellFolderNode {
  public:
   QMShellFolderNode() = default;  // the root
 
-  // Reads its children anew: folders first, then by name. After a failure it keeps those that it had.
+  // Reads the folder's children anew: folders first, then by name. After a failure it keeps those that it
+  // had.
   HRESULT Enumerate();
   void DeleteChildren() { children.clear(); }
   int FindChild(std::string_view name) const;  // in other letter case if need be; -1: none

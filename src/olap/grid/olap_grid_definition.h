@@ -34,8 +34,8 @@ class RDOlapGridDefinition : public RDGridObjectDefinition {
   // ---- The cube
   RDOlapCubeInfo* GetCubeInfo() const { return cube_.get(); }
   void BindCube(const RDOlapCubeInfo&);  // Finds it among those of the report, or adds it.
-  // Shows the same dimensions of another cube. Those that it lacks are handled as by ReconcileDimensions, and
-  // answer error::gridDimensionsNotFound or error::sliceDimensionsNotFound.
+  // Shows the same dimensions of another cube. Dimensions that this cube lacks are handled as by
+  // ReconcileDimensions, and answer error::gridDimensionsNotFound or error::sliceDimensionsNotFound.
   ErrorCode ChangeCube(const RDOlapCubeInfo&);
   // Adapts to the dimensions that the cube has now. Missing ones stay on rows and columns, so that the user
   // can replace them; `dropped` are slices. Levels that a dimension has lost go from the grid.

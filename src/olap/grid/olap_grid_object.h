@@ -29,8 +29,8 @@ class RDOlapGridObject : public RDGridObjectOf<OlapGridContents> {
   static constexpr VRGridObjectCursorHitType kHitHeading{9}, kHitHeadingText{10};
 
   RDOlapGridObject();  // Makes an empty one, to be filled by reading.
-  // Makes one with a heading, but without rows and columns; null if the report can take no more. The cube is
-  // found among those of the report, or added.
+  // Makes a grid with a heading, but without rows and columns; null if the report can take no more. The cube
+  // is found among those of the report, or added.
   static std::unique_ptr<RDOlapGridObject> CreateNew(RDSection&, const RDOlapCubeInfo&,
                                                      std::unique_ptr<RDOlapGridStyle>);
   ~RDOlapGridObject() override;

@@ -62,7 +62,7 @@ struct RDSectHeadDimFmtInfo : QMObject {
 class RDOlapGridSectionHeadingObject final : public RDReportObject {
  public:
   RDOlapGridSectionHeadingObject();  // Makes an empty one, to be filled by reading.
-  // Makes one without texts. It stands above the grid, or is not placed at all.
+  // Makes a heading without texts. It stands above the grid, or is not placed at all.
   RDOlapGridSectionHeadingObject(RDOlapGridObject&, OLAPItemEntry::Placement);
   ~RDOlapGridSectionHeadingObject() override;
 
@@ -144,7 +144,7 @@ class RDOlapGridSectionHeadingObject final : public RDReportObject {
   ErrorCode transferSlice(FieldSink&, RDSectHeadElement&) const;
   ErrorCode saveLine(QMTSLVStream&, const RDSectHeadLine&);
   ErrorCode loadLine(QMTSLVStream&, RDSection*, std::vector<std::unique_ptr<RDReportObject>>&);
-  // Gives them to the elements, in their order. Those that are missing are made.
+  // Gives the texts to the elements, in their order. Those that are missing are made.
   void takeTexts(std::vector<std::unique_ptr<RDReportObject>>);
 
   RDOlapGridObject* grid_ = nullptr;

@@ -10,10 +10,10 @@ using Members = std::vector<OlapMember>;  // The levels of the members mean noth
 
 // ---- The selection of a field. It lies in the table's description, and so it reaches the driver.
 
-// Selects these members too. A member can be selected with several codes. What the outline tells of them
-// becomes known. Fails as OLAPOutlineReader::OpenOutline does.
+// Selects these members besides those that are selected. A member can be selected with several codes. What
+// the outline tells of them becomes known. Fails as OLAPOutlineReader::OpenOutline does.
 ErrorCode AddMembers(DBOpenedDatabase&, DBFieldHandle, const Members&);
-// Selects these instead of all others, without an outline. Also: CollectNamedMembers.
+// Selects these members instead of all others, without an outline. Also: CollectNamedMembers.
 ErrorCode SetMembersFromList(DBOpenedDatabase&, DBFieldHandle, const Members&);
 ErrorCode ListSelectedMembers(DBOpenedDatabase&, DBFieldHandle, Members&);  // Only single members.
 ErrorCode ListNamedMembers(DBOpenedDatabase&, DBFieldHandle, Members&);  // Generations, levels and the like.

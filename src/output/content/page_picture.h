@@ -10,7 +10,7 @@ class QMDrawContext;
 // reference does, which may be null. A bitmap that cannot be had answers error::memoryFull.
 ErrorCode drawPictureOfPage(PFFormattedObject&, PFPageContentStream::Zoom, QMDrawContext* reference,
                             Block& dib);
-// Records the same as an enhanced metafile, in which texts stay texts.
+// Records the object as an enhanced metafile, in which texts stay texts.
 ErrorCode recordPictureOfPage(PFFormattedObject&, QMDrawContext* reference, Block& metafile);
 // Keeps the resolution and the colours of the pictures that the object shows: as a packed bitmap, or as the
 // file if it shows all of one JPEG. With `asVectors`, what it draws besides pictures makes it a metafile.

@@ -45,7 +45,7 @@ class ByReport {
     const auto group = std::ranges::find(groups_, report, &Group::report);
     return group == groups_.end() ? none : group->members;
   }
-  // Adds it behind those that do not follow it in the order; with none, at the end.
+  // Adds an entry behind those that do not follow it in the order; without an order, at the end.
   template <class Order = bool (*)(const T&, const T&)>
   void Add(
       const RDReportDefinition* report, T& member,

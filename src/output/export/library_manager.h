@@ -7,8 +7,8 @@
 
 namespace vr::ExportDllManager {
 
-// Fills both lists once. Unless there is a library of each kind, both stay empty and the next call looks
-// again.
+// Fills the lists of format and destination libraries once. Unless there is a library of each kind, both stay
+// empty and the next call looks again.
 [[nodiscard]] ErrorCode ScanExportDlls();
 void UnloadAll();  // A library that an export still uses stays until that ends.
 
@@ -20,8 +20,8 @@ std::vector<std::shared_ptr<ExportDestinationDll>> GetDestinationLibraries();
 std::vector<ExportFormat> GetFormats(const std::shared_ptr<ExportFormatDll>&);
 std::vector<ExportDestination> GetDestinations(const std::shared_ptr<ExportDestinationDll>&);
 
-// Finds both by the names that options store: "KOMPDF.DLL" is k7mpdf or, if that is installed, vrxf_pdf. A
-// format that is not there is an error; a destination is only missing in the request.
+// Finds format and destination by the names that options store: "KOMPDF.DLL" is k7mpdf or, if that is
+// installed, vrxf_pdf. A format that is not there is an error; a destination is only missing in the request.
 struct LibraryNumber {
   std::string_view library;
   uint32_t id = 0;

@@ -80,7 +80,7 @@ class Moves {
   }
 
  private:
-  // The nearest object on the same line of text.
+  // A caption moves with the nearest object on the same line of text.
   void groupCaptions() {
     for (Edge& caption : edges_) {
       if (caption.part->kind != SectionPart::Caption) continue;
@@ -158,7 +158,7 @@ class Moves {
     lowered_.push({&part, reach, loweredCount_++});
   }
 
-  // Null: none of those that move the edge reaches further.
+  // The part above that moves the edge furthest. Null: none of them reaches further than `reach`.
   const Lowered* furthestAbove(const Edge& edge, int32_t reach) {
     const Lowered* furthest = nullptr;
     for (const std::vector<Lowered>& strip : stripsOf(edge.part->place)) {
@@ -215,7 +215,7 @@ void LimitGrowth(std::span<SectionPart> parts, int32_t bottom) {
     for (const SectionPart& part : parts) {
       if (!part.movedBy || part.place.bottom + part.bottom <= bottom) continue;
       excess = part.place.bottom + part.bottom - bottom;
-      // The nearest above it that has grown.
+      // The nearest part above it that has grown.
       const SectionPart* one = part.growth > 0 ? &part : part.movedBy;
       while (one && one->growth <= 0) one = one->movedBy;
       if (one) {

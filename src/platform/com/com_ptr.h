@@ -6,7 +6,7 @@
 
 namespace vr {
 
-// Owns one reference.
+// A pointer to a counted object, of which it owns one reference.
 template <class I>
 class ComPtr {
  public:

@@ -21,8 +21,8 @@ struct FONTDESC {
 };
 ComPtr<IFont> OleCreateFontIndirect(const FONTDESC&);
 FONTDESC describe(IFont&);  // Works for any implementation of IFont.
-// Makes it another font without telling those who listen to it. False for what OleCreateFontIndirect has not
-// made.
+// Makes the object another font without telling those who listen to it. False for what OleCreateFontIndirect
+// has not made.
 bool describeAnew(IFont&, const FONTDESC&);
 
 }  // namespace vr

@@ -28,8 +28,8 @@ void keep(QTextBlock line, int flag, bool on) {
   line.setUserState(on ? keptOf(line) | flag : keptOf(line) & ~flag);
 }
 
-// Colours its lines right before they are painted: the toolkit's own highlighter repaints all of them
-// whenever one has changed.
+// A field that colours its lines right before they are painted: the toolkit's own highlighter repaints all of
+// them whenever one has changed.
 class CodeField : public LinesField {
  public:
   explicit CodeField(QWidget* parent) : LinesField(parent) {

@@ -25,7 +25,7 @@ class CScrollBar : public CWnd {
  public:
   std::string_view windowClass() const override { return "SCROLLBAR"; }
   int GetScrollPos() const { return int(ask(SBM_GETPOS)); }
-  // Answers the one from before.
+  // Answers the position from before.
   int SetScrollPos(int to) { return int(SendMessage(SBM_SETPOS, uintptr_t(to))); }
   Range GetScrollRange() const;
   void SetScrollRange(int min, int max) { SendMessage(SBM_SETRANGE, uintptr_t(min), max); }

@@ -35,8 +35,8 @@ void dragMouse(const std::vector<MousePlace>& path, uintptr_t keys = 0,
 // MK_CONTROL too.
 void clickMouse(CWnd&, Point, uintptr_t keys = 0, bool twice = false);
 void clickWithFocus(CWnd&, Point);  // Also brings the keyboard there, where the control takes it.
-// Types it with dead keys or an input method. This may show something else until the text is finished, and
-// replace characters before the caret.
+// Types a text with dead keys or an input method. These may show something else until the text is finished,
+// and replace characters before the caret.
 void composeText(const std::string&, const std::string& shownBefore = {}, int replaced = 0);
 void hoverMouse(CWnd&, Point);  // moves it there with no button held; a popup hears of places outside, too
 void turnWheel(CWnd&, int notches);  // with the mouse over its middle; towards the person is negative

@@ -33,7 +33,8 @@ void ToggleAreaHideForDrillDown(RDReportDefinition&, RDArea&);
 // ---- Where objects stand
 RDReportObject& InsertObject(RDReportDefinition&, std::unique_ptr<RDReportObject>, RDSection&, const Rect&,
                              int32_t index = -1);
-// Answers its new index; -1 if it lies as far as it can, and then tells nobody.
+// Moves an object in the drawing order, and answers its new index; -1 if it lies as far as it can, and then
+// tells nobody.
 int32_t ChangeObjectOrder(RDReportDefinition&, RDReportObject&, ObjectOrder);
 // Flags and tag go into the notice.
 ErrorCode MoveObject(RDReportDefinition&, RDReportObject&, const Rect&, uint16_t flags = 0, uint16_t tag = 0);

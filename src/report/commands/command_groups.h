@@ -26,7 +26,7 @@ class QMCompositeCommand : public ReportCommand {
   CommandSteps children_{document};
 };
 
-// Undoes its children from the last to the first.
+// A group that undoes its children from the last to the first.
 class QMUndoGroupCommand : public QMCompositeCommand {
  public:
   using QMCompositeCommand::QMCompositeCommand;

@@ -12,8 +12,8 @@ class GuidelineTies {
   GuidelineTies() = default;
   explicit GuidelineTies(const RDReportObject&);
 
-  // Makes these the object's only ties. It must stand in the section in which they were taken. If one of the
-  // guidelines is gone, nothing changes and the answer is error::notSupported.
+  // Makes these the object's only ties. The object must stand in the section in which they were taken. If one
+  // of the guidelines is gone, nothing changes and the answer is error::notSupported.
   ErrorCode restore(RDReportObject&) const;
 
  private:

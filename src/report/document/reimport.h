@@ -35,7 +35,8 @@ std::string FreeSubreportName(RDReportDocument& subreport, const std::string& wa
 bool NeedsReimport(const SubreportImportInfo&, ReimportMode);
 // The subreport keeps its name, its file and its links, and gets a new document.
 ErrorCode ReimportSubreport(RDSubreportObject&, ReimportMode, ReimportResult&);
-// Imports those again that need it. One that fails stays as it is; its document has reported the error.
+// Imports those subreports again that need it. One that fails stays as it is; its document has reported the
+// error.
 void CheckSubreportsForReimport(std::span<RDReportDocument* const> subreports, ReimportMode);
 
 }  // namespace vr

@@ -16,7 +16,7 @@ class DBDatabaseDefinition;
 class RDDatabaseFieldDefinition : public RDFieldDefinition {
  public:
   static constexpr FieldKind kKind = FieldKind::Database;
-  // Makes an empty one, to be filled by reading.
+  // Makes an empty field, to be filled by reading.
   explicit RDDatabaseFieldDefinition(RDFieldManagerBase* owner = nullptr);
   RDDatabaseFieldDefinition(RDFieldManagerBase* owner, DBDatabaseDefinition&, DBFieldHandle);
   ~RDDatabaseFieldDefinition() override;

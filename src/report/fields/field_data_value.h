@@ -6,7 +6,7 @@
 
 namespace vr {
 
-// Borrows its bytes: it is good only while they stay where they are.
+// A value that borrows its bytes: it is good only while they stay where they are.
 class DSFieldDataValue : public DSDataValue, public Pooled<DSFieldDataValue, 8192> {
  public:
   explicit DSFieldDataValue(RDFieldDefinition* field = nullptr, const void* bytes = nullptr)

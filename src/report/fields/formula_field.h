@@ -21,7 +21,7 @@ inline constexpr int32_t kTextAttribute = 23, kFlagAttribute = 22, kNumberAttrib
 class RDFormulaFieldDefinition : public RDFieldDefinition, public FLFormula {
  public:
   static constexpr FieldKind kKind = FieldKind::Formula;
-  // Makes an empty one, to be filled by reading.
+  // Makes an empty field, to be filled by reading.
   explicit RDFormulaFieldDefinition(RDFieldManagerBase* owner = nullptr);
   RDFormulaFieldDefinition(RDFieldManagerBase* owner, std::string name, const FormulaRole&);
   ~RDFormulaFieldDefinition() override;

@@ -61,7 +61,7 @@ bool isPasswordMask(std::string_view editMask);
 class RDPromptingVarFieldDefinition : public RDFieldDefinition {
  public:
   static constexpr FieldKind kKind = FieldKind::Parameter;
-  // Makes an empty one, to be filled by reading.
+  // Makes an empty field, to be filled by reading.
   explicit RDPromptingVarFieldDefinition(RDFieldManagerBase* owner = nullptr);
   RDPromptingVarFieldDefinition(RDFieldManagerBase* owner, std::string name, FieldType,
                                 ParameterSettings = {});

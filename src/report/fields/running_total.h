@@ -45,7 +45,7 @@ class RDRunningTotalCondition : public QMObjectWithDependencies, public RefCount
 class RDRunningTotalFieldDefinition : public RDSummaryFieldDefinitionBase, public RunningTotal {
  public:
   static constexpr FieldKind kKind = FieldKind::RunningTotal;
-  // Makes an empty one, to be filled by reading.
+  // Makes an empty field, to be filled by reading.
   explicit RDRunningTotalFieldDefinition(RDFieldManagerBase* owner = nullptr);
   RDRunningTotalFieldDefinition(RDFieldManagerBase* owner, const SummaryOperands&, std::string name,
                                 Ref<RDRunningTotalCondition> evaluate, Ref<RDRunningTotalCondition> reset);

@@ -62,7 +62,7 @@ class SQLExpressionErrorInfo : public QMErrorInfo {
         end(end) {}
 };
 
-// Makes it the thread's current error, and answers the code.
+// Makes an error the thread's current one, and answers the code.
 ErrorCode RaiseSQLExpressionError(ErrorCode, uint32_t expression, uint32_t begin, uint32_t end,
                                   QMErrorInfoPtr cause = {}, std::string text = {});
 // Shows the records for the expression, and clears the current error.

@@ -84,7 +84,7 @@ enum class SummaryLocation : int16_t { CrossTab, AreaPair, AnalysisObject };
 class RDSummaryFieldDefinition : public RDSummaryFieldDefinitionBase {
  public:
   static constexpr FieldKind kKind = FieldKind::Summary;
-  // Makes an empty one, to be filled by reading.
+  // Makes an empty field, to be filled by reading.
   explicit RDSummaryFieldDefinition(RDFieldManagerBase* owner = nullptr);
   RDSummaryFieldDefinition(RDFieldManagerBase* owner, RDAreaPair*, const SummaryOperands&);
   // Makes a summary of a cross-tab or of an analysis object.

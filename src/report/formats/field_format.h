@@ -79,7 +79,7 @@ class RDFieldFormat : public QMObject {
   ErrorCode ReadTSLV(QMTSLVStream&);
   static ErrorCode LoadTSLV(QMTSLVStream&, std::unique_ptr<RDFieldFormat>&);
   ErrorCode SerializeEx(QMArchive&) override;
-  // Reads it as an archived object.
+  // Reads a format as an archived object.
   static ErrorCode ReadFromArchive(QMArchive&, std::unique_ptr<RDFieldFormat>&);
   ErrorCode WriteArchive(QMArchive&) const;
   ErrorCode ReadArchive(QMArchive&, RDReportDefinition&);

@@ -41,7 +41,7 @@ class RDFontColour : public RDFormatOptionsBase {
   ErrorCode ReadTSLV(QMTSLVStream&);
   static ErrorCode LoadTSLV(QMTSLVStream&, std::unique_ptr<RDFontColour>&);
   ErrorCode SerializeEx(QMArchive&) override;
-  // Reads it as an archived object.
+  // Reads font and colour as an archived object.
   static ErrorCode ReadFromArchive(QMArchive&, std::unique_ptr<RDFontColour>&);
   ErrorCode WriteArchive(QMArchive&) const;
   ErrorCode ReadArchive(QMArchive&, RDReportDefinition&);

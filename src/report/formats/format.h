@@ -198,7 +198,7 @@ class RDFormatOptionsBase : public QMObject {
 
   ErrorCode saveFormulas(QMTSLVStream&, const FormulaOrder&) const;
   ErrorCode loadFormulas(QMTSLVStream&, const FormulaOrder&, NameOfAttribute);
-  // Reads their version too.
+  // Reads the formulas with their version.
   ErrorCode readArchivedFormulas(QMArchive&, const FormulaOrder&, bool described, NameOfAttribute);
   ErrorCode writeDescribedFormulas(QMArchive&, const FormulaOrder&) const;
   ErrorCode readDescribedFormulas(QMArchive&, const FormulaOrder&, RDReportDefinition&);

@@ -48,7 +48,7 @@ class RDSectionOptions : public RDFormat<RDSectionOptionsInstance, SectionOption
   RDSectionOptions& operator=(const RDSectionOptions&) = delete;
   void Assign(const RDSectionOptions&);  // Copies the area value too, and sets free-form placement.
 
-  // Copies its value and a duplicate of its formula.
+  // Copies the value of an option and a duplicate of its formula.
   void CopyOption(SectionOption, const RDSectionOptions& from);
   void ClearOption(SectionOption);  // Switches it off, and removes its formula.
   void MoveBreakOptionsFrom(RDSectionOptions&);

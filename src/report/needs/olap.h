@@ -65,7 +65,7 @@ class RDOLAPCubeManager : public QMObject {
   const std::vector<Ref<RDOlapCubeInfo>>& GetCubeInfos() const { return cubes_; }
   // The cube that is described like this one; null when there is none.
   RDOlapCubeInfo* FindCube(const RDOlapCubeInfo&) const;
-  // Finds it, or adds a copy. One that is not open takes over what the given one has opened.
+  // Finds the cube, or adds a copy of it. A cube that is not open takes over what the given one has opened.
   RDOlapCubeInfo& AddCube(const RDOlapCubeInfo&);
   ErrorCode CopyCubeInfo(QMArchive&, OlapCube*&);  // Finds or adds what the clipboard describes.
   void RemoveUnused();                             // Drops those that nobody else keeps.

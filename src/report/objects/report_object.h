@@ -200,9 +200,9 @@ class RDReportObject : public RDNamedObjectWithProxy {
   void GetGuidelineSnapPositions(GuidelinePositions&) const;
   static GuidelinePositions DiffGuidelinePositions(const GuidelinePositions& now,
                                                    const GuidelinePositions& before, bool force);
-  // Attaches it to the guidelines at these positions.
+  // Attaches the object to the guidelines at these positions.
   void UpdateGuidelinesOfSection(const GuidelinePositions&);
-  // Detaches it from the guidelines at these positions.
+  // Detaches the object from the guidelines at these positions.
   void UpdateGuidelineConnections(const GuidelinePositions&);
   void SnapToGuidelines();
 

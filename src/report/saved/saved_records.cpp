@@ -168,7 +168,7 @@ ErrorCode SRSavedRecords::sortCurrentPage() {
   return 0;
 }
 
-// Answers both filled, or neither.
+// Closes the current pages of records and of formula values; neither if one of them has no store.
 ErrorCode SRSavedRecords::closeCurrentPages() {
   if (!pagedArray() || !pagedArray()->GetCurrentCount()) return 0;
   if (auto e = sortCurrentPage()) return e;

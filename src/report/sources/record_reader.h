@@ -64,7 +64,7 @@ class DSRecordReader : public QMObject, public RefCounted {
   // ReadNext and ReadNextForPage count the new record in the running totals. Behind the last record,
   // IsEndOfData is true.
   ErrorCode ReadNext(DSReadProgressListener* = nullptr, SkipLevel = {});  // a record may ask for a skip too
-  // Reuses its record objects: a value that borrows a record's bytes is good for two steps.
+  // Reuses the reader's record objects: a value that borrows a record's bytes is good for two steps.
   ErrorCode ReadNextForPage(DSReadProgressListener* = nullptr, SkipLevel = {});
   void GetPositionInfo(RecordPosition&) const;  // leaves the parts of missing records as they are
 

@@ -92,7 +92,7 @@ class RDParagraph : public QMObject, public Pooled<RDParagraph> {
   RDParagraphElement& GetElement(size_t index) const { return *elements_[index]; }
   void AddElement(Ref<RDParagraphElement>);
   void RemoveFieldElement(size_t index);  // the last element leaves an empty run in its font
-  // Makes one run of neighbours that look the same, as the editor does. Call it after a change of looks.
+  // Joins neighbouring runs that look the same, as the editor does. Call it after a change of looks.
   void JoinEqualRuns();
   std::vector<Ref<RDParagraphElement>> TakeElements();
   bool HasFieldElements() const;

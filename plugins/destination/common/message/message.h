@@ -25,7 +25,7 @@ inline bool isControl(char c) {
 // Has the files attached. Its header says no more than the subject. Without a text there is no part for it.
 Owned<GMimeMessage> makeMessage(std::string subject, const char* text, std::span<const ExportedFile>);
 
-// Writes it as MIME. Throws ExportFailure.
+// Writes the message as MIME. Throws ExportFailure.
 void writeMessage(GMimeMessage*, const std::string& path, GMimeNewLineFormat);
 
 }  // namespace vr

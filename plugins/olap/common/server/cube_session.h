@@ -29,7 +29,8 @@ class CubeSession final : public sql::Session {
   // The cube that is meant; a Failure is thrown when there is none. Of several cubes that have a dimension or
   // member of the name the first one counts; "shop.Sales.Region" is that of one cube.
   const Outline& cubeOfTable(std::string_view table) const;
-  // Reads its members again. Facts under new ones would have no place among those that are known.
+  // Reads the members of the table's cube again. Facts under new ones would have no place among those that
+  // are known.
   const Outline& refreshedCubeOfTable(std::string_view table);
   // Finds a member; without a dimension, in any cube.
   std::pair<const Outline&, MemberPlace> findMember(std::string_view name,

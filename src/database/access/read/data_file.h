@@ -66,7 +66,7 @@ class DBServerFile final : public DBDataFile {
   // A table that the server does not have answers error::databaseFileNotFound.
   static ErrorCode Open(std::shared_ptr<DBSession>, DBTableRecord&, std::unique_ptr<DBServerFile>&);
   static ErrorCode Open(std::shared_ptr<DBSession>, const SQLTableToOpen&, std::unique_ptr<DBServerFile>&);
-  // Opens it for the chosen indexes of a stored description.
+  // Opens the file for the chosen indexes of a stored description.
   static ErrorCode Open(std::shared_ptr<DBSession>, const std::string& location, const TableDescription&,
                         const TableIndexes&, std::unique_ptr<DBServerFile>&);
   // Takes over a table that the session's driver has opened.

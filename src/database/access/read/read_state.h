@@ -45,8 +45,8 @@ std::function<bool(uint32_t milliseconds)> DBAwaiterOfRecords(const PhysSQLDrive
 // What it is asked, apart from its tables and links. `indexRanges` serve when the server request has none.
 ErrorCode DBMakeDrivingRequest(DBOpenedDatabase&, const DBReadArguments&,
                                std::vector<SQLQueryRange> indexRanges, SQLQueryArguments&);
-// Shows its statement, and keeps what the user writes around it. Unless the user changes and confirms that,
-// the answer is error::userCancelled.
+// Shows the statement of the driving query, and keeps what the user writes around it. Unless the user changes
+// and confirms that, the answer is error::userCancelled.
 ErrorCode DBShowDrivingQuery(DBOpenedDatabase&, const SQLGeneratedParts&);
 
 }  // namespace vr

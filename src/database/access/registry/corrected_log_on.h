@@ -20,7 +20,7 @@ struct DBCorrectedLogOn {
   std::shared_ptr<DBGlobalBuffer> connectBuffer;  // may be null
 };
 
-// Makes it known for as long as somebody keeps it.
+// Makes a correction known for as long as somebody keeps it.
 void DBNoteCorrectedLogOn(const std::shared_ptr<const DBCorrectedLogOn>&);
 // The newest one for the same driver, server, database, user, password and connect text; null when there is
 // none.

@@ -9,7 +9,7 @@ class FirstFailure {
   void Note(ErrorCode result) {
     if (result && !first_) first_ = QMMakeCurrentError(result);
   }
-  // Makes it the current error again. Answers 0 when nothing has failed.
+  // Makes the first failure the current error again. Answers 0 when nothing has failed.
   ErrorCode Raise() const { return first_ ? QMSetCurrentError(first_) : ErrorCode{}; }
 
  private:

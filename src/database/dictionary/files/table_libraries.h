@@ -73,7 +73,7 @@ class BtrieveLibrary final : public QMDLLModule {
   ErrorCode UnbindEntries() override;
 };
 
-// Unloads both, when the engine shuts down.
+// Unloads the libraries of tables, when the engine shuts down.
 void UnloadLibraries();
 
 }  // namespace vr

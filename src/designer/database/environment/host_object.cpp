@@ -8,7 +8,7 @@
 namespace vr {
 namespace {
 
-// Answers its properties by their names, and "Item" with a number from 1.
+// An object that answers its properties by their names, and "Item" with a number from 1.
 class HostObject final : public Parts<CCmdTarget, IDispatch> {
  public:
   HostObject(HostProperties properties, std::vector<ComPtr<IDispatch>> items)

@@ -9,7 +9,7 @@ namespace vr {
 
 using HostProperties = std::vector<std::pair<std::string_view, Variant>>;  // The names outlive the object.
 
-// Answers its properties by their names.
+// An object that answers these properties by their names.
 ComPtr<IDispatch> MakeHostObject(HostProperties);
 // Answers "Count", and "Item" with a number from 1.
 ComPtr<IDispatch> MakeHostCollection(std::vector<ComPtr<IDispatch>> items);

@@ -26,7 +26,8 @@ struct DataEnvironmentItem {
 struct DataEnvironments {
   std::vector<DataEnvironmentItem> environments, commands, connections;
 };
-// Adds those of the project, which is the collection of its components. The first failure ends it.
+// Adds the data environments of the project, which is the collection of its components. The first failure
+// ends it.
 HRESULT EnumDataEnvironmentCommands(IDispatch* components, DataEnvironments&);
 
 struct DataEnvironmentConnection {

@@ -82,7 +82,7 @@ class ExplorerNode {
   ExplorerNode& AddChild(std::unique_ptr<ExplorerNode>);
   // Before the first child whose name is not less, whatever the letter case.
   ExplorerNode& AddSortedChild(std::unique_ptr<ExplorerNode>);
-  // Appends them in the order of their names; of their descriptions, when those are wanted and there.
+  // Appends children in the order of their names; of their descriptions, when those are wanted and there.
   void AddSortedChildren(std::vector<std::unique_ptr<ExplorerNode>>, bool byDescription);
   // Answers null when it is not a child.
   std::unique_ptr<ExplorerNode> RemoveChild(const ExplorerNode&);
@@ -109,7 +109,7 @@ class ExplorerNode {
 
   // The connect text with which its server was logged on; inherited, and null when there is none.
   std::shared_ptr<DBGlobalBuffer> GetData() const;
-  // Replaces the one that is inherited, where it stands. Without one it is set here.
+  // Replaces the data that the node inherits, where they stand. Without any, they are set here.
   void SetData(std::shared_ptr<DBGlobalBuffer>);
   void ClearData() { data_.reset(); }
 

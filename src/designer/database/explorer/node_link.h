@@ -41,7 +41,7 @@ class DBExplorerNodeLink {
   HTREEITEM GetItem() const { return item_; }                    // 0 until it is inserted.
   bool IsExpanding() const { return expanding_; }                // Whether ExpandChildren is running.
 
-  // Appends its item to that of the parent link. Answers false when that item is gone.
+  // Appends an item for the node to that of the parent link. Answers false when that item is gone.
   bool InsertIntoTree(ExplorerTree&);
   // Inserts the children of an expanded node that are not shown yet, and theirs. Answers false when an item
   // is gone.

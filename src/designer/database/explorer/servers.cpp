@@ -126,7 +126,8 @@ ExplorerNode& groupForNames(ExplorerNode& folder, const std::vector<std::string>
   return folder.AddSortedChild(std::make_unique<ExplorerNode>(ExplorerNodeKind::DriverEntry, name));
 }
 
-// Lists them only: who wants to see what there is need not log on anywhere. `added` gets the new ones.
+// Lists what the drivers offer without logging on: who wants to see what there is need not log on anywhere.
+// `added` gets the new ones.
 ErrorCode addDriverEntries(ExplorerNode& folder, const std::vector<std::string>& drivers,
                            std::vector<ExplorerNode*>& added) {
   ErrorCode result = 0;

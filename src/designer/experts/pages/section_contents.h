@@ -6,7 +6,7 @@ namespace vr {
 
 class CComboBox;
 
-// Lists them, the first one selected. The answer has one element for each row.
+// Lists the contents of sections, the first one selected. The answer has one element for each row.
 std::vector<ExpertSectionContent*> ListSectionContents(CComboBox&, ReportExpertInfo&);
 
 // Asks for a picture file. False, with the picture as it was: the user cancelled, or was told that it is

@@ -43,7 +43,7 @@ class SubreportChoice {
   // A subreport that stands in the report already, and that the report expert changes. It stays there.
   void TakePlaced(const RDSubreportObject&);
   bool IsPlaced() const;
-  // Closes the one that was not chosen, and gives the chosen one its name, unless it is placed already.
+  // Closes the subreport that was not chosen, and gives the chosen one its name, unless it is placed already.
   void Finish();
   void NamePlaced();  // when the report's expert has finished, so that the user can still cancel before
   void Discard();     // There is to be no new subreport.

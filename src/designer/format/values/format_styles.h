@@ -36,7 +36,7 @@ struct StyledParts {
 
   bool HasFormulas(const RDFieldFormat&) const;
   bool AreSame(const RDFieldFormat& style, const RDFieldFormat&) const;  // whatever their formulas do
-  // Takes the other's formulas too, or none.
+  // Copies the formulas too. What has none in `from` has none afterwards.
   void Copy(const RDFieldFormat& from, RDFieldFormat& to) const;
   void CopyValues(const RDFieldFormat& from, RDFieldFormat& to) const;  // Formulas stay.
 };

@@ -11,7 +11,7 @@ using OlapTopNSetting = ReportExpertInfo::OlapTopN;  // first: the highest; seco
 
 // The setting of the first of these fields that has one; without a field there is none.
 OlapTopNSetting ReadTopN(std::span<const FieldReference> fields);
-// Takes it from the field that had it, and gives it to the one that is to have it.
+// Takes the top N from the field that had it, and gives it to the field that is to have it.
 ErrorCode WriteTopN(const OlapTopNSetting& before, const OlapTopNSetting& now);
 
 // Asks for the numbers of a report that exists, for a dimension in its details. A change discards the saved

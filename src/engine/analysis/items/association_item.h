@@ -21,7 +21,7 @@ namespace vr {
 class ChangedFormulas;
 class FieldSink;
 
-// Holds its field. It is marked as changed by any notice from it, and loses it when it ends.
+// Holds a field. The item is marked as changed by any notice from the field, and loses it when it ends.
 class DSAssociationItem : public QMAssociationItem {
  public:
   explicit DSAssociationItem(RDFieldDefinition* field = nullptr) : target_(this, field, CountedAs::Hold) {}

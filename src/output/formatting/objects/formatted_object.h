@@ -142,7 +142,7 @@ class PFFormattedObject : public QMObject {
   virtual bool CanSplit() const;
   // Cuts the object at the break line. If nothing of it fits, `kept` is false and it is as it was.
   virtual ErrorCode Split(bool& kept, SplitRequest&);
-  // Takes it off this page after all, so that the next page finds it as this one did.
+  // Takes the object off this page after all, so that the next page finds it as this one did.
   void Withdraw(const FLVariableSnapshot* pageStateIn, FLVariableSnapshot* pageStateOut) const;
 
   // ---- Drawing. The offset is that of its section.

@@ -70,7 +70,7 @@ class PFFormattedLinesObject : public PFFormattedObject {
   static void registerFontsOf(const RDParagraphArray&, PageContentWriter&);
   ErrorCode saveLineNumbers(PageContentWriter&) const;
   static ErrorCode saveCellPlace(PageContentWriter&, std::optional<CellPlace>);
-  // Writes their end mark too.
+  // Writes the lines with their end mark.
   ErrorCode saveLines(PageContentWriter&, bool inCell, int endLengthSize) const;
 
   Ref<RDParagraphArray> paragraphs_;

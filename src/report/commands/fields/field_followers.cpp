@@ -61,7 +61,7 @@ class MayFollow {
   std::unordered_map<const RDFieldDefinition*, bool> known_;
 };
 
-// Answers those of the report, then those of its cross-tabs.
+// Answers the groups of the report, then those of its cross-tabs.
 std::vector<RDGroupOptions*> allGroups(const RDReportDefinition& report) {
   std::vector<RDGroupOptions*> groups;
   for (uint16_t n = 0; RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n)

@@ -14,8 +14,9 @@ namespace vr {
 class RDRichTextEditor;
 class RDTextObject;
 
-// Takes one edit back and makes it again. The engine keeps the text with its embeds. The fields on these are
-// saved to blocks meanwhile, since an element that nobody shows must not use its field.
+// A step of undo, which takes one edit back and makes it again. The engine keeps the text with its embeds.
+// The fields on these are saved to blocks meanwhile, since an element that nobody shows must not use its
+// field.
 class RDEngineUndoState final : public RDRichTextUndoState {
  public:
   ~RDEngineUndoState() override;
