@@ -72,7 +72,8 @@ class ReportViews {
   void StopReading();  // for who closes the window; what is printed or exported is finished
   void Cancel();       // for who presses Escape
 
-  // For the frame's OnMessage and PreTranslateMessage.
+  // Handles the messages that the frame's OnMessage and PreTranslateMessage hand over. Nothing: they are not
+  // for the views.
   std::optional<intptr_t> Answer(const vr::Msg&);
   bool TranslateKey(const vr::Msg&);
 

@@ -36,7 +36,7 @@ struct OlapGridChoice {
 
 OlapGridChoice ReadOlapGridChoices(const RDOlapGridObject&);
 
-// On either side; null if it stands on none.
+// The dimension's selection on either side; null if it stands on none.
 RDOlapDimensionSelection* FindDimension(const PerAxis<RDOlapSelectionList>&, std::string_view dimension);
 
 // Empties rows, columns and slices. A cube of the report then gives a slice of each of its dimensions, with

@@ -61,7 +61,7 @@ class Stacks {  // Each data axis has its own ones.
  public:
   Stacks(const ChartGraph&, const ShownData&, Stacking, NegativeValues = NegativeValues::BelowZero);
   std::optional<StackedValue> at(int series, int group) const;
-  // Where a stack lacks a value between others, it has an empty place.
+  // The place of a value in its stack. Where a stack lacks a value between others, it has an empty place.
   std::optional<StackedValue> placeAt(int series, int group) const;
 
  private:

@@ -20,7 +20,7 @@ Answer answer(Answer failed, Body body) noexcept {
     return failed;
   }
 }
-// For entries that change something: they are done, or have failed.
+// Runs an entry that changes something, and answers whether it has succeeded.
 template <class Body>
 ChartStatus attempt(Body body) noexcept {
   return answer(kChartFailed, [&] {

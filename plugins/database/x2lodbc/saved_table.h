@@ -81,7 +81,7 @@ class SavedTable {
   uint32_t count_ = 0;
   bool isOwn_ = true;  // The library has written it.
 
-  // While rows are appended.
+  // The writer, which exists while rows are appended.
   std::optional<xbase::TableWriter> writer_;
   std::string row_;
   // The last record that was appended, which is what is mostly read next.

@@ -37,7 +37,7 @@ class FormatJob {
   virtual void start() {}
   virtual void finish() {}
 
-  // For those fed with records.
+  // Called for formats that are fed with records.
   virtual void record(const ExportRecordInfo&) {}
 
   // For those fed with pages: `content` is for readPage. Without ranges each page is asked for.

@@ -22,7 +22,7 @@ inline bool isText(ExportValueType type) {
 void appendPlain(std::string&, const ExportValue&, char dateTimeSeparator = ' ');
 void appendNumber(std::string&, double);
 
-// For formats whose texts have one line: each line break becomes a blank.
+// A text in one line, for formats whose texts have no more: each line break becomes a blank.
 std::string inOneLine(std::string_view);
 
 }  // namespace vr

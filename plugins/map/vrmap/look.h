@@ -26,7 +26,7 @@ std::unique_ptr<Look> lookOf(const Theme&);
 inline constexpr int32_t kLegendWidth = 240;
 double legendScale(const Theme&);
 
-// For themes with several values.
+// The colour of a field, in themes with several values.
 Color colourOfField(size_t field);
 
 // A number as the regional settings write it, with all digits that it needs.

@@ -32,7 +32,7 @@ class DBDatabaseDefinitionProxy
   void TellTablesChanged() const;
   void TellLinksChanged() const;
   void TellTablesMoved() const;
-  // While the answer lives, nobody is asked how new tables are called.
+  // While the answer lives, the user is not asked how new tables are called.
   [[nodiscard]] SwitchScope NameTablesUnasked() const;
   // The name by which a table's location leads to a client's object. It is held until the report closes, or
   // the table that names it goes.

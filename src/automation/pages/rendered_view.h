@@ -23,7 +23,7 @@ class RenderedView : public ServedWrapper {
   // The tree below the group of the first argument, as the job writes it: always an array of bytes.
   Result<Variant> RenderTotallerETF(Idle, const GroupPathArgument& root, int32_t firstChild, int16_t levels,
                                     const VARIANT& mostGroups, VRRenderResultType);
-  // The same for a browser, with the branch of one group open.
+  // Renders the group tree for a browser, with the branch of one group open.
   Result<Variant> RenderTotallerHTML(Idle, const GroupPathArgument& root, int32_t firstChild, int16_t levels,
                                      const VARIANT& mostGroups, const GroupPathArgument& open, bool links,
                                      const std::string& baseUrl, VRRenderResultType);

@@ -15,7 +15,7 @@ class CMParameterFieldDefinitions
   Result<RDPromptingVarFieldDefinition*> Item(int32_t index) const;
   Result<RDPromptingVarFieldDefinition*> Add(Ready, std::string name, VRFieldValueType);
   Status Delete(Ready, const VARIANT& positionOrName);  // error::fieldInUse while something needs it
-  // In the subreport of that name, or here when there is none.
+  // Finds a parameter by its name, in the subreport of that name, or in this report when none is named.
   Result<RDPromptingVarFieldDefinition*> GetItemByName(std::string name, const VARIANT& subreport) const;
 
  private:

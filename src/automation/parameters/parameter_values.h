@@ -82,7 +82,7 @@ class CMParameterValues : public ElementList<CMParameterValues, IParameterValues
 class CMParameterValueInfos
     : public ElementList<CMParameterValueInfos, IParameterValueInfos, IParameterValueInfo> {};
 
-// The same as plain lists. What an object fails to give is left out.
+// A parameter's values as plain lists. What an object fails to give is left out.
 struct GivenParameter {
   std::string name;
   std::vector<ComPtr<IParameterValue>> values;

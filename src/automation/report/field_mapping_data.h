@@ -15,7 +15,7 @@ class CMFieldMappingData : public Faces<CMFieldMappingData, ServedWrapper, IFiel
   const std::string& FieldName() const { return field_; }
   int16_t MappingToFieldIndex() const { return mapped_; }
   void SetMappingToFieldIndex(int16_t field) { mapped_ = field; }
-  // Only the mapping can change.
+  // Clients can change the mapping only; the setters below do nothing.
   HRESULT SetValueType(Anytime, VRFieldValueType) { return E_NOTIMPL; }
   HRESULT SetTableName(Anytime, const std::string&) { return E_NOTIMPL; }
   HRESULT SetFieldName(Anytime, const std::string&) { return E_NOTIMPL; }

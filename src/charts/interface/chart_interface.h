@@ -58,7 +58,7 @@ class DSChartInterface : public std::enable_shared_from_this<DSChartInterface> {
   static constexpr char kGraphStream[] = "CHART";
   ErrorCode SaveStoredGraph(QMDocBase&, uint32_t number, bool olderFormat);
   bool LoadStoredGraph(QMDocBase&, uint32_t number, bool packed);  // After false the graph is as it was.
-  // The same for the bytes of a graph file, which need no engine.
+  // Saves and loads the bytes of a graph file, which need no engine.
   static ErrorCode SaveGraphFile(QMDocBase&, uint32_t number, std::string bytes);
   static bool LoadGraphFile(QMDocBase&, uint32_t number, bool packed, std::string& bytes);
   // The bytes of a graph file.

@@ -31,7 +31,7 @@ struct RDMapSymbolStyle {
   Color colour{0xFF0000}, backColour{0xFFFFFF};
   bool hasBackground = false, hasHalo = false, hasShadow = false;
   int16_t rotation = 0;
-  // For symbols that are pictures. They are only stored.
+  // Settings for symbols that are pictures. They are only stored.
   int32_t kind = 0, pictureSize = 14;
   std::string pictureFile;
   bool isPictureTransparent = false, hasPictureColour = false;

@@ -120,7 +120,7 @@ class DBOpenedDatabase {
   // nothing can be read.
   std::vector<DBInfoFieldRef> infoFieldRefs;
 
-  // In this mode a query with parameters is not run only to learn its columns.
+  // With this bit in `modeValue` a query with parameters is not run only to learn its columns.
   static constexpr uint32_t kModeWithoutParameters = 2;
   uint32_t modeValue = 0;
   std::string temporaryFile;  // It holds an embedded query, and is deleted with the database.

@@ -116,7 +116,7 @@ void DBTableRenumberField(DBTableRecord&, uint16_t oldNumber, uint16_t newNumber
 uint32_t DBIndexKeyLength(const DBTableRecord&, const DBIndexRecord&);
 // The names of the key fields with the separator between them; for an index without any, its expression.
 std::string DBIndexKeyText(const DBTableRecord&, const DBIndexRecord&, std::string_view separator);
-// The same as a list for people.
+// The names of an index's keys, as a list for people.
 std::string DBIndexKeyNamesText(const DBTableRecord&, const DBIndexRecord&);
 
 bool DBTableIsGeneratedIndex(const DBTableRecord&, uint16_t number);

@@ -54,7 +54,7 @@ class DBTableItemBase : public QMObjectWithID {
   // Makes the table's fields and indexes known, and counts a use when that has succeeded.
   virtual bool LogOnForUse() = 0;
   virtual void ReleaseUse() = 0;
-  // In the order in which the user wants to see them.
+  // The fields in the order in which the user wants to see them.
   virtual DBFieldItems GetFieldList() = 0;
 
   // The indexes in the order of their numbers.
@@ -91,7 +91,7 @@ class DBFieldItem final : public DBFieldItemBase {
 
   DBTableRecord& GetTable() const { return table_; }
   uint16_t GetNumber() const { return number_; }  // The field's position in the table.
-  // While its dependents hear that it goes, this may be an empty record.
+  // The field's record. While dependents hear that the field goes, the record may be empty.
   const DBFieldRecord& GetRecord() const;
 
  private:

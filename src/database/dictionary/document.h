@@ -151,13 +151,13 @@ class DictField : public DBFieldItemBase {
   // Selects the physical fields that it rests on for the flat record, and adds their tables to the list
   // unless they are in it. Answers false for a formula that does not compile.
   virtual bool CollectSourceTables(std::vector<DBTableSource*>&) = 0;
-  // The same for the second record, from which keys are taken.
+  // As CollectSourceTables, for the second record, from which keys are taken.
   virtual bool CollectSourceFields(std::vector<DBTableSource*>&) = 0;
 
   // Copies the field's value in the current record. `length` is 0 for a null, and the buffer then holds
   // zeros.
   virtual ErrorCode CopyValue(std::span<std::byte> buffer, uint16_t& length) = 0;
-  // The same from the second record.
+  // Copies the field's value in the second record.
   virtual ErrorCode CopyKeyValue(std::span<std::byte> buffer, uint16_t& length) = 0;
   // The text, or for a blob the bytes, that a value of this field refers to.
   virtual ErrorCode GetMemoValue(const std::byte* slot, std::string& contents) = 0;

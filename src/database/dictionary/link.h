@@ -24,7 +24,7 @@ class DictStoredLink final : public DictLink {
  public:
   static constexpr size_t kMostFields = 10, kMostIndexes = 10;
 
-  // Without an id it gets the catalog's next one.
+  // Makes a link. Without an id it gets the catalog's next one.
   DictStoredLink(DictStoredCatalog&, DictDocument& view, DictLinkDescription = {}, uint32_t id = 0);
 
   DictDocument& GetView() const { return *view_; }

@@ -82,7 +82,7 @@ class DictView {
   virtual ErrorCode LoadFromStream(QMTLVFile&, bool& followsReference);
   // From its row of the catalog's views, and what the other tables list for it.
   ErrorCode LoadFromCatalog(DictRow);
-  // From the description of a dictionary or of one of its views.
+  // Which description a view is read from: that of a dictionary, or of one of its views.
   enum class HostKind { Dictionary, View };
   ErrorCode LoadFromHost(const DictHostObject&, HostKind);
   ErrorCode CompileFormulas() const;  // The formulas of all tables.

@@ -16,7 +16,7 @@ struct DirEntryFileInfo {
   const char* tableName = nullptr;
   const char* directoryPath = nullptr;  // What those drivers need to reach the file.
   const char* connectText = nullptr;
-  // From version 1.2.
+  // Members that drivers have from version 1.2 on.
   DriverFlag hasLogOn = 0;
   const char *server = nullptr, *database = nullptr, *user = nullptr, *password = nullptr;
 };

@@ -93,7 +93,7 @@ using SQLFreeTableLinkPathInfo = Entry<SQLLinkPathInfo*>;
 // The character that opens a quoted name, then the one that closes it.
 using SQLGetQuoteCharInfoFromServer = Entry<SQLSession, char** /*characters*/>;
 using SQLFreeQuoteCharInfoFromServer = Entry<char* /*characters*/>;
-// Without a session, it answers the functions that all its servers have.
+// Without a session, the driver answers the functions that all its servers have.
 using SQLGetFunctionInfoFromServer = Entry<SQLSession, SQLFunctionInfo**, uint16_t /*flag*/>;
 using SQLFreeFunctionInfoFromServer = Entry<SQLFunctionInfo*>;
 // Checks an expression over these tables, and answers the type and length of its value.

@@ -91,7 +91,8 @@ class PhysSQLDriver : public DriverDLL {
   bool IsRangeOfValuesReadable();
   int GetDataFileInfoLevel() const;  // 1 to 4: which entries describe tables and their parameters.
   bool OffersResetRecurringRecord() const { return bool(reset_); }
-  // Only such a driver is told when letter case counts for nothing.
+  // Whether the driver has the newer entry for opening tables. Only such a driver is told when letter case
+  // counts for nothing.
   bool OffersOpenTableEx() const { return bool(openEx_); }
   bool HasTableLinkPathInfo() const { return getLinkPaths_ && freeLinkPaths_; }
 

@@ -1,4 +1,5 @@
-// How the engine and a server driver, or its info library, take turns while a record is on its way, so that windows go on working.
+// How the engine and a server driver, or its info library, take turns while a record is on its way, so that
+// windows go on working.
 #pragma once
 #include "database/drivers/sql_api.h"
 
@@ -12,7 +13,7 @@ using SQLIsNextRecordThere = Entry<SQLDataFile, uint32_t /*milliseconds*/, Drive
 
 namespace vr::info_lib_entry {
 
-// The same for the next row of a query.
+// Whether the next row of a query has come within this time, as SQLIsNextRecordThere answers it for a table.
 using IsNextDynaSetRecordThere = DriverCode(DriverHandle query, uint32_t milliseconds, DriverFlag* isThere,
                                             DriverMessage);
 

@@ -28,7 +28,7 @@ class DBServerTableSource final : public DBTableSource {
   PhysSQLDriver& GetDriver() const { return *driver_; }  // Also: GetDriverHandle.
   std::string GetFullPath() const override;              // The server, "." and the location.
   std::string GetServerTableName() const override { return tableName_; }
-  // For a stored procedure it fetches the parameters too.
+  // Reads the description of an open table; for a stored procedure, its parameters too.
   ErrorCode LoadFromOpenFile(DriverHandle file) override;
 
   // ---- Parameters

@@ -189,7 +189,7 @@ class DBTableSource : public QMObjectWithID {
 
   // ---- Reading
 
-  // For a file: the records one after the other, or by key.
+  // Begins to read a file: the records one after the other, or by key.
   virtual ErrorCode InitDataFileForReading(const TableDescription&, const TableIndexes*,
                                            std::span<const RangeDescription>);
   virtual ErrorCode InitDataFileAndIndexForReading(const TableDescription&, const TableIndexes&,

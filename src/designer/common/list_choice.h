@@ -23,7 +23,7 @@ enum class ListChoiceTemplate : uint16_t {
 bool RunListChoiceDialogText(CWnd* parent, std::string caption, std::string prompt,
                              std::span<const ListChoiceRow>, int& index,
                              ListChoiceTemplate = ListChoiceTemplate::OkCancel);
-// With the ids of the texts. One that is missing is empty.
+// Runs the dialog with texts of the resources. A text that is missing is empty.
 bool RunListChoiceDialog(CWnd* parent, uint32_t captionId, uint32_t promptId, std::span<const ListChoiceRow>,
                          int& index, ListChoiceTemplate = ListChoiceTemplate::OkCancel);
 

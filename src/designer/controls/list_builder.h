@@ -72,7 +72,7 @@ class VEditComboBox : public VListBuilderComboBox {
   void OnCloseUp();
 };
 
-// While it has the focus, Enter presses its Add button.
+// A list with a field. While it has the focus, Enter presses its Add button.
 class VFieldComboBox : public VEditComboBox {
  public:
   using VEditComboBox::VEditComboBox;

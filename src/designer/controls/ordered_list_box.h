@@ -9,7 +9,7 @@ class VOrderedListBox : public VListBoxEx {
  public:
   using VListBoxEx::VListBoxEx;
 
-  // For controls of the same dialog. The objects live as long as this does.
+  // The buttons of the list are controls of the same dialog. Their objects live as long as the list.
   void CreateSpinBar(uint16_t id) { SetSpinBar(&spin_.make(GetOwnerDialog(), id)); }
   void CreatePositionText(uint16_t id) { SetPositionText(&position_.make(GetOwnerDialog(), id)); }
   void CreateCountText(uint16_t id) { SetCountText(&count_.make(GetOwnerDialog(), id)); }

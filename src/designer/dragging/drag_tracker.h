@@ -32,7 +32,8 @@ bool isDragDistance(Point from, Point to);
 
 class DragTracker {
  public:
-  // In the window's client coordinates. The window may go in each of them.
+  // What the owner does during a drag. Points are in the window's client coordinates. The window may go in
+  // each of these functions.
   struct Actions {
     std::function<void(Point)> onMove;  // Shows a pointer. Also called after a key, such as Ctrl.
     std::function<void(Point)> onDrop;  // The drag is over, and the window has given up the mouse.

@@ -72,7 +72,7 @@ class VTreeControl : public CNodeCtrl {
   bool InitControl() override;     // also called Initialise
   bool plainClickToggles = false;  // A click selects as one with Ctrl does. EnableMultiSelect comes first.
 
-  // At the top level. Null: it could not be inserted.
+  // Adds a node at the top level. Null: it could not be inserted.
   VTreeNode* AddNode(std::unique_ptr<VTreeNode>);
   const std::vector<std::unique_ptr<VTreeNode>>& GetNodes() const { return nodes_; }
   void DeleteAll();

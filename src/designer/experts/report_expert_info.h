@@ -187,7 +187,7 @@ class ReportExpertInfo {
 
   // ---- What the builder asks
   void CollectGrandTotals();
-  // Before objects of the report are deleted: those of a pair, or one.
+  // Called before objects of the report are deleted: those of a pair, or a single one.
   void ForgetAreaPair(const RDAreaPair&);
   void ForgetObject(const RDReportObject&);
   // Checks the command and runs it, past the report's history.

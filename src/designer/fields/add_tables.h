@@ -28,7 +28,7 @@ struct TableAdding {
 
 class VAddTableController {
  public:
-  // Without a report it adds nothing.
+  // The tables go to this report; without one, nothing is added.
   explicit VAddTableController(DBDatabaseDefinition* report) : report_(report) {}
   VAddTableController(DictStoredCatalog& catalog, DictView& view) : catalog_(&catalog), view_(&view) {}
   virtual ~VAddTableController() = default;

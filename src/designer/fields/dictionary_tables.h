@@ -8,7 +8,7 @@ class CWnd;
 class DictStoredCatalog;
 class DictView;
 
-// Only the master view has tables of its own.
+// Whether tables can be added to a view. Only the master view has tables of its own.
 bool canAddTablesTo(const DictStoredCatalog&, DictView&);
 
 // Shows the tables in the view, and links them. One whose name is taken gets another from the user, or leaves

@@ -123,7 +123,7 @@ template <auto Member>
 constexpr auto check(uint16_t id) {
   return rowOf<Member>({RowControls::Check, {id}});
 }
-// For a flag that is stored as the opposite of what the check box says.
+// A row for a flag that is stored as the opposite of what the check box says.
 template <auto Member>
 constexpr auto invertedCheck(uint16_t id) {
   using V = decltype(classOf(Member));

@@ -37,7 +37,7 @@ class FormulaButtons {
   void Add(uint16_t button, RDFormat<V, A>& format, std::type_identity_t<A> attribute, int32_t resultKind) {
     Add(button, format, attribute, resultKind, formatTable<V>().attributes[size_t(attribute)].name);
   }
-  // For formats without a table of attributes, such as that of a font.
+  // As the function above, for formats without a table of attributes, such as that of a font.
   template <class Format, class A>
   void Add(uint16_t button, Format& format, A attribute, int32_t resultKind, FormulaName name) {
     buttons_.push_back({button, resultKind, name,

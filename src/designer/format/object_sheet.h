@@ -34,7 +34,7 @@ class VObjectPropertySheet : public QMPropertySheet {
   const FormatSample& GetSample() const { return sample_; }
 
  protected:
-  // For a derived sheet, which adds the pages itself. There may be no object.
+  // The constructor for a derived sheet, which adds the pages itself. There may be no object.
   VObjectPropertySheet(CWnd* parent, RDReportObject*, FormatSample, const FormulaOwner&, FormatTab start);
   void Add(VFormatPage&, FormatTab);
   void Add(QMPropertyPage&, FormatTab);  // a page that edits no sample

@@ -1,4 +1,4 @@
-// Where a formula editor's window and its bars are when it opens again.
+// Keeps where a formula editor's window and its bars are, for the next time that it opens.
 #pragma once
 #include <cstdint>
 

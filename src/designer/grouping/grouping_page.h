@@ -85,7 +85,7 @@ class GroupBlock : public FormingBlock {
   FieldComboBox field_;
 };
 
-// The same for the values of a chart, whose field is given.
+// Order and periods for the values of a chart, whose field is given.
 class ChartSortBlock : public FormingBlock {
  public:
   using FormingBlock::FormingBlock;

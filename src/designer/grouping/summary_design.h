@@ -27,7 +27,7 @@ struct SummaryDesign {
 // The design of a summary that exists. One of a cross-tab or a chart has no levels.
 SummaryDesign designOf(const RDSummaryFieldDefinition&);
 
-// In the order of the list. The first one is proposed.
+// The operations that a field offers, in the order of the list. The first one is proposed.
 std::vector<VRSummaryType> offeredSummaries(const RDFieldDefinition&);
 bool canShowPercentage(const RDReportDefinition&, const RDFieldDefinition&, VRSummaryType);
 // Whether the report shows this summary of the group, or of the report.

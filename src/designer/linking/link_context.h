@@ -36,7 +36,7 @@ class LinkContext {
   // The links follow. One that only this index has served goes with it.
   virtual ErrorCode DeleteIndex(DBTableItemBase&, uint16_t index) = 0;
 
-  // For one run of smart linking.
+  // Finds foreign keys during one run of smart linking.
   virtual std::unique_ptr<ForeignKeyLookup> NewForeignKeyLookup(ForeignKeyLookup::LogOn) = 0;
 };
 

@@ -123,7 +123,7 @@ class LinkSet {
   // May exchange the link's index for another one.
   bool ValidateLink(const LinkBox& from, const LinkBox& to, Messages);
 
-  // The same link between the tables; null when it has no fields.
+  // A link between boxes as a link between their tables; null when it has no fields.
   std::unique_ptr<DBTableLink> ToTableLink(const BoxLink&) const;
 
   bool PathExists(const LinkBox& from, const LinkBox& to) const;
@@ -149,7 +149,7 @@ class LinkSet {
   std::optional<LinkPairPosition> HitTest(Point) const;  // the first line there
   // Puts each box to the right of the one that it is linked from.
   void Rearrange();
-  // After boxes were moved or sized.
+  // Called after boxes were moved or sized.
   void UpdateExtents();
   Rect GetExtents() const { return extents_; }
   void MoveAllBoxes(Point by);

@@ -17,11 +17,11 @@ namespace vr {
 
 class RunningTotalExpert : public QMDialog {
  public:
-  // For a new one. A field that is given is summed up, and the user cannot take another.
+  // Makes a new running total. A field that is given is summed up, and the user cannot take another.
   RunningTotalExpert(CWnd* parent, RDFieldManager&, RDFieldDefinition* summarized = nullptr);
   RunningTotalExpert(CWnd* parent, const RDRunningTotalFieldDefinition& edited);
 
-  // After OK. The request refers to objects of the dialog's.
+  // What was chosen, after OK. The request refers to objects of the dialog's.
   const std::string& GetName() const { return name_; }
   RunningTotalRequest GetRequest() const;
 

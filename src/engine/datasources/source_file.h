@@ -51,7 +51,7 @@ struct SourceFile {
 // Loaded records that are missing, or laid out otherwise than their data source says, are damaged.
 ErrorCode CheckShape(const SRSavedRecords*, const LayoutNumbers&);
 
-// For kEngineDataSources.
+// Make and read the data sources of a file, for kEngineDataSources.
 ErrorCode createSourceToLoad(SourceKind, RDFormattedReport&, std::unique_ptr<DSDataSourceBase>&);
 ErrorCode readArchivedSource(QMArchive&, RDFormattedReport&, DSDataSourceAnalysis&,
                              std::unique_ptr<DSDataSourceBase>&);

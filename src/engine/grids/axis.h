@@ -5,7 +5,7 @@
 //   across(axis, size)   the length that they share
 //   along(axis, rect)    the two edges, as `begin` and `end`
 //
-// All answer references, so that they can be set.
+// These functions answer references, so that the values can be set.
 #pragma once
 #include <type_traits>
 #include <utility>

@@ -66,7 +66,7 @@ class RDLegacyReportConverter : public QMObject {
   // Both answers may stay as they were: a record of an unknown kind is no field, and no error. A field that
   // nothing uses yet stays in the field manager until the report is loaded.
   ErrorCode ReadFieldReference(QMTLVFile&, RDFieldDefinition*& field, std::string& name);
-  // The same without the header, which tells the place.
+  // Reads a field's record without its header, which tells the place.
   ErrorCode readFieldRecord(QMTLVFile&, older::SavedPlace, RDFieldDefinition*& field, std::string& name);
   ErrorCode findDatabaseField(uint16_t tag, std::string_view key, RDDatabaseFieldDefinition*&);
   ErrorCode readSummary(QMTLVFile&, std::string_view data, RDFieldDefinition*&);

@@ -130,7 +130,7 @@ struct SectionRecord {
 // have no conditions, so that formulas find the group.
 int32_t groupConditionOf(const RDFieldDefinition*, uint16_t stored, VRSortDirection);
 
-// Where the saved records have a field.
+// The place of a field in the saved records.
 struct SavedPlace {
   uint16_t column = 0, position = 0;
 };

@@ -18,7 +18,7 @@ class GroupFinder {
     });
     return found ? seen_[*found].group : nullptr;
   }
-  // Without a group for the key it puts one there that `create` makes.
+  // Finds the group for a key. If there is none, `create` makes one.
   template <class Create>
   ErrorCode FindOrCreate(const GroupKey& key, Group*& group, Create&& create) {
     if ((group = FindByBytes(key))) return 0;

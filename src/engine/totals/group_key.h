@@ -16,7 +16,7 @@ class OwnedGroupKey {
   GroupKey Get() const { return {bytesOf(first_), bytesOf(second_)}; }
 
  private:
-  // Only null has no bytes: a text has at least its 0.
+  // The bytes of a key. Only null has none: a text has at least its 0.
   static std::string_view bytesOf(const std::string& value) {
     return value.empty() ? std::string_view() : value;
   }

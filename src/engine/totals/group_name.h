@@ -32,7 +32,7 @@ inline constexpr size_t kLastDateFlag = 0;
 using GridNodeValues = std::array<Ref<DSDataValue>, 3>;
 ErrorCode GetGroupNameValue(const RDGroupOptions&, const GridNodeValues&, bool isOthers,
                             Ref<DSDataValue>& name);
-// The same as a text, which names the whole period.
+// The name of a group as a text, which names the whole period.
 ErrorCode GetGroupNameText(const RDGroupOptions&, const GridNodeValues&, bool isOthers, std::string&);
 
 }  // namespace vr

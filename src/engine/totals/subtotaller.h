@@ -43,7 +43,7 @@ class DSSubtotaller {
   const DSSummaryArray& GetSummaries() const { return summaries_; }
   virtual MergeKind GetMergeKind() const { return MergeKind::None; }
   virtual bool IsMerged() const { return false; }
-  // In the order of their descriptions.
+  // The cross-tabs in the order of their descriptions.
   std::span<const std::unique_ptr<DSCrossTabTotaller>> GetCrossTabs() const;
 
   // ---- The records

@@ -97,7 +97,7 @@ class DSTotallerBase : public QMObject {
   DSTotallerInfo& shareInfo() const { return *info_; }
   // Answers null if no group of the level holds the record.
   virtual SubtotalHandle findGroup(uint16_t level, uint32_t index, IndexKind) = 0;
-  // For PositionRecord. Answers false at the end of the data.
+  // A step of PositionRecord. Answers false at the end of the data.
   bool beginPositioning(uint32_t sortedIndex, DSRecordStore&) const;
   // Tells the record whether it is the first or the last of a group, for each level from the outermost.
   static void markEnds(DSRecordStore&, uint16_t level, uint32_t place, uint32_t groupSize);

@@ -23,7 +23,7 @@ class DSCrossTabGridCell : public DSGridCell, public Pooled<DSCrossTabGridCell, 
 
   ErrorCode Merge(DSGridCell& other) override;
   ErrorCode Finish() override;
-  // Where there are no data a numeric summary is 0, and any other null.
+  // The value of a summary in this cell. Where there are no data a numeric one is 0, and any other null.
   ErrorCode GetValue(const RDFieldDefinition& summary, const void*& bytes) const override;
 
  private:
@@ -44,7 +44,7 @@ class DSCrossTabGrid : public DSValueGrid {
   void AddCell(uint32_t row, uint32_t column, DSSummaryArray& taken);
   // The order of an OLAP server's outline; only for reports that read from one.
   ErrorCode ApplyOutlineOrder();
-  // The same for one side (olap/values/outline_order.h).
+  // Orders one side by the cube's outline (olap/values/outline_order.h).
   ErrorCode OrderByOutline(Axis, OutlineOfGroups&);
   ErrorCode ApplyGroupSorts();  // Keeps the top or bottom N of each row group, and finishes all cells.
 

@@ -16,7 +16,7 @@ class FLUserFunctionLibrary final : public QMDLLModule,
   // lacks one of these lists.
   bool ReadFunctions(std::vector<FLUserFunctionDef>&);
 
-  // Each answers the library's own code.
+  // Each call answers the library's own code.
   int32_t CallFunction(const FLUserFunctionDef&, UFParameterBlock&);
   int32_t CallResultSize(const FLUserFunctionDef&, UFSizeQuery&);
   int32_t SaveState(void* job, std::string& state);  // without the entry there is none

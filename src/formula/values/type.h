@@ -38,7 +38,7 @@ struct FLTypeRow {
 };
 const FLTypeRow& FLTypeRowOf(FLValueType);  // the row of None for a number that is no type
 
-// None for what no formula can read: memos, blobs, pictures.
+// The type of a field's values in formulas; none for what no formula can read: memos, blobs, pictures.
 FLValueType FLTypeOfField(FieldType);
 constexpr bool FLIsMemoOrBlob(FieldType t) {
   return IsMemoType(t) || t == FieldType::Blob;

@@ -46,7 +46,7 @@ class FLVariableValueSet : public QMObject, public RefCounted {
   ErrorCode SerializeEx(QMArchive&) override;
 
  private:
-  // While it lives, its set is told when the variable goes.
+  // The value of a variable in a set. While the value lives, its set is told when the variable goes.
   struct FLVariableValue {
     FLVariableValue(FLVariableValueSet& set, FLFormulaVariable& variable) : set(set), variable(variable) {
       variable.AddDependent(&set);

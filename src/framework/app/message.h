@@ -38,7 +38,7 @@ template <class... A>
 std::optional<std::string> QMFormatMessage(uint32_t id, const A&... arguments) {
   return formatMessage(id, {MessageArgument(arguments)...});
 }
-// From the texts of another module, see RegisterResourceModule.
+// A text of another module with its placeholders filled, see RegisterResourceModule.
 std::optional<std::string> QMLoadModuleFormattedString(uint32_t id, uint16_t module, MessageArguments = {});
 
 // ---- Boxes answer the id of the button, as IDOK; without a display that of their last one.

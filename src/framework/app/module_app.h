@@ -41,7 +41,7 @@ class QMModuleApp {
   ErrorCode LoadResourceLibrary(std::string_view baseName, uint32_t expectedVersion, uint16_t language = 0);
   ErrorCode RegisterResourceModule(std::string_view baseName, uint32_t expectedVersion, uint16_t language,
                                    uint16_t module);
-  // Without the module, the usual texts are taken.
+  // A text of a module. Without the module, the usual texts are taken.
   std::optional<std::string> LoadModuleString(uint32_t id, uint16_t module);
 
   // What parts of the system keep for the whole process, by keys of theirs. Also: SetProcessItem and so on.

@@ -6,7 +6,7 @@
 //   vrdsgnrt_res_  EN     res/en, or else res itself, whose scripts are English
 //   other_res_     DE     res-other/de
 //
-// Each says in its `version` statement what it was made for.
+// Each library says in its `version` statement what it was made for.
 #pragma once
 #include <string_view>
 

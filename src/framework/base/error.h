@@ -115,7 +115,7 @@ QMErrorInfoPtr QMMakeCurrentError(ErrorCode);
 // answered. Without a cause the chain starts anew. Answers the code.
 ErrorCode QMSetError(ErrorCode, ErrorCode cause = 0, std::string text = {});
 ErrorCode QMSetErrorWithCause(ErrorCode, QMErrorInfoPtr cause, std::string text = {});
-// For what may have failed or not: answers 0 if there is no cause.
+// Wraps an error, if there is one: answers 0 if there is no cause, else the code with that cause.
 inline ErrorCode withCause(ErrorCode code, ErrorCode cause) {
   return cause ? QMSetError(code, cause) : cause;
 }

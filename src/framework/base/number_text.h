@@ -9,7 +9,7 @@
 
 namespace vr {
 
-// At least `width` characters, filled with zeros or blanks from the left.
+// A number in at least `width` characters, filled with zeros or blanks from the left.
 std::string formatPadded(int64_t value, bool zeros = false, int width = 0);
 std::string isoDate(const CalendarDate&);  // "2024-03-05"
 std::string isoTime(const TimeOfDay&);     // "14:05:09"

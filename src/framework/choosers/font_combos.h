@@ -10,7 +10,7 @@
 
 namespace vr {
 
-// While it is disabled, nothing is selected.
+// A box of a format bar. While it is disabled, nothing is selected.
 class QMFormatBarCombo : public QMToolTipComboBox {
  public:
   std::string GetCurrentText() const;  // of the selected row, or else what was typed

@@ -63,7 +63,7 @@ class ButtonFacePainter {
   };
   enum class ImagePart : uint8_t { CellAtOrigin, Whole, Cell };
 
-  // Without a context it only measures. Without colours it takes the system's.
+  // Without a context the painter only measures. Without colours it takes the system's.
   explicit ButtonFacePainter(CDC*, const ButtonColours* = nullptr);
   const ButtonColours& GetColours() const { return colours_; }
   void SetImageStrip(ImageStrip strip) { strip_ = strip; }

@@ -25,7 +25,7 @@ class TWindowObject : public CWnd {
     int background = COLOR_WINDOW;
   };
 
-  // With a parent it is a visible child, else a visible window of its own.
+  // With a parent the window is a visible child, else a visible window of its own.
   explicit TWindowObject(CWnd* parent, std::string_view title = {});
   using CWnd::Create;
   TWindowObject* Create();  // itself; null when no window was made

@@ -7,9 +7,9 @@ namespace vr {
 // ---- Modeless dialogs
 // To the owner when the dialog closes. wParam is the template's id, lParam the QMModelessDialog.
 inline constexpr uint32_t QM_MODELESS_CLOSED = 0x502;
-// From the owner. wParam tells whether the owner is shown now.
+// The owner was shown or hidden. wParam tells whether the owner is shown now.
 inline constexpr uint32_t QM_OWNER_SHOWN = 0x503;
-// To a TDialog, which answers whether it may be closed.
+// Asks a TDialog whether it may be closed.
 inline constexpr uint32_t QM_QUERY_CLOSE = 0x61A;
 
 // ---- From a QMTreeCtrl to its parent. wParam is the tree's id, lParam the item.

@@ -3,7 +3,7 @@
 
 namespace vr {
 
-// As the eye sees it: from 0, black, to 255, white.
+// The brightness of a colour as the eye sees it: from 0, black, to 255, white.
 constexpr int32_t brightnessOf(Color colour) {
   return (30 * redOf(colour) + 59 * greenOf(colour) + 11 * blueOf(colour)) / 100;
 }

@@ -46,7 +46,7 @@ class LogicalFont : public QMObject {
 
   // ---- What the printer chose. All 0 while the font is not realised.
   const FontMetrics& GetMetrics() const { return metrics_; }
-  // In twips: the very widths that the printer's drawing context measures.
+  // The widths of characters in twips: the very widths that the printer's drawing context measures.
   const Advances& GetAdvances() const { return advances_; }
   const std::string& GetActualFaceName() const;
   const LOGFONT* GetPrinterFont() const { return printerFont_ ? &*printerFont_ : nullptr; }

@@ -30,7 +30,7 @@ class QMDocBase : public COleDocument {
   // document's.
   // Answers false if the name is too long.
   static bool MakeStreamName(std::string& name, std::string_view baseName, uint32_t id);
-  // With CFile::modeCreate it is made. Null when it cannot be had.
+  // Opens a stream of the document. With CFile::modeCreate it is made. Null when it cannot be had.
   std::unique_ptr<QMOleStreamFile> OpenStreamFile(uint32_t id, uint32_t openFlags,
                                                   std::string_view baseName = {}, IStorage* = nullptr);
   bool StreamExists(uint32_t id, std::string_view baseName = {}, IStorage* = nullptr) const;

@@ -176,7 +176,7 @@ class QMTSLVStream : public QMObject {
     uint64_t end;  // of the record's value
   };
 
-  // From a number to its stored bytes, and back.
+  // Converts a number to its stored bytes, and back.
   template <class T>
   T converted(T v) const {
     static_assert(std::is_unsigned_v<T> && std::endian::native == std::endian::little);

@@ -35,7 +35,7 @@ class GlobalDib {
   // error::invalidFileHandle when there is no valid bitmap.
   ErrorCode CompressRle8();
 
-  // With the header of 12 bytes it has no size and cannot be drawn.
+  // A bitmap with the header of 12 bytes has no size and cannot be drawn.
   Size GetSize() const;                // twips
   bool Draw(CDC&, const Rect&) const;  // stretched; logical units
 

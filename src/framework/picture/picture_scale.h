@@ -19,7 +19,7 @@ struct PictureScale {
 
   // Sizes are twips. Right and bottom give way first.
   void ClampCrop(Size natural);
-  // After ClampCrop. Along a side of which nothing is left, the scale stays.
+  // Call it after ClampCrop. Along a side of which nothing is left, the scale stays.
   void SetScale(Size natural, Size displayed);
   Size Apply(Size natural) const;
   Size UnscaleSize(Size displayed) const;  // The inverse of scaling.

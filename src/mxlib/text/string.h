@@ -69,7 +69,7 @@ class SBasicString {
   Char getAt(int index) const { return *at(index); }
   // For a position that is not one of this string it logs an assertion and answers the number of characters.
   int getIndex(const Iterator&) const;
-  // At the end these append. The character 0 removes the one that stood there.
+  // Sets a character; at the end it is appended. The character 0 removes the one that stood there.
   void setAt(int index, Char);
   void setAt(Iterator&, Char);
 

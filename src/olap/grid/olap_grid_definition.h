@@ -64,7 +64,7 @@ class RDOlapGridDefinition : public RDGridObjectDefinition {
   bool GetUseAliases() const { return useAliases_; }  // Members are shown by their aliases.
   void SetUseAliases(bool);
   void GetOptions(OLAPGridOptions&) const;
-  // All but the style, which has its own part of this.
+  // Sets all options but the style, which has its own part of them.
   void SetOptions(const OLAPGridOptions&);
 
   // ---- Stored forms. The grid object writes its records.

@@ -53,7 +53,7 @@ ErrorCode GetMemberAlias(DBOpenedDatabase&, DBFieldHandle, std::string_view memb
 // Nothing when no member above it lies in that generation.
 ErrorCode FindAncestor(DBOpenedDatabase&, DBFieldHandle, std::string_view member, uint16_t generation,
                        bool useAliases, std::optional<std::string>&);
-// The same by the dimension itself.
+// The ancestor of a member, by the dimension itself.
 std::optional<std::string> AncestorOf(DBOpenedDatabase&, const DBFieldRecord& dimension,
                                       std::string_view member, uint16_t generation, bool useAliases);
 

@@ -53,7 +53,7 @@ class PFPageContentStream : public PageContentWriter {
     uint16_t numerator = 1, denominator = 1;
   };
   Zoom pictureZoom;
-  // As ExportPageOptions have them.
+  // Options that mean what they mean in ExportPageOptions.
   bool keepsVectors = false, keepsPictures = false;
 
   // ---- What the page uses

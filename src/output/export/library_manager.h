@@ -12,7 +12,7 @@ namespace vr::ExportDllManager {
 [[nodiscard]] ErrorCode ScanExportDlls();
 void UnloadAll();  // A library that an export still uses stays until that ends.
 
-// In the order in which they were found. Both are empty before a scan.
+// The libraries in the order in which they were found. The lists are empty before a scan.
 std::vector<std::shared_ptr<ExportFormatDll>> GetFormatLibraries();
 std::vector<std::shared_ptr<ExportDestinationDll>> GetDestinationLibraries();
 

@@ -1,4 +1,4 @@
-// From the options of a client to what an export uses, and back.
+// Converts the options of a client to what an export uses, and back.
 #pragma once
 #include "output/export/library.h"
 #include "output/export/options.h"

@@ -66,7 +66,7 @@ struct ITypeLib : IUnknown {
   ~ITypeLib() = default;
 };
 
-// For tables that do not live for ever.
+// Describes a type whose tables do not live for ever, and keeps them.
 ComPtr<ITypeInfo> describeType(std::shared_ptr<const Type>);
 
 }  // namespace vr

@@ -5,7 +5,7 @@
 //   constexpr auto kIndex = indexOf(kMembers, kTexts);
 //   const Type IShape::type{.iid = IShape::iid, ..., .members = kMembers, .index = kIndex.slots};
 //
-// All of it is constant data: nothing runs when the library starts.
+// The tables are constant data: nothing runs when the library starts.
 #pragma once
 #include <bit>
 #include <cstddef>

@@ -14,7 +14,7 @@
 namespace vr {
 
 inline constexpr int32_t kDefaultTabWidth = 360;  // twips
-// Where a tab leads behind the last stop that is set.
+// The place to which a tab leads behind the last stop that is set.
 constexpr int64_t nextDefaultTab(int64_t twips) {
   return twips - twips % kDefaultTabWidth + kDefaultTabWidth;
 }

@@ -31,7 +31,7 @@ class RecordingTarget : public DrawTarget {
   enum : uint32_t { EvenOdd = 1, WindingNumber = 2, Transparent = 1, Opaque = 2 };
   using Points = std::vector<PointF>;
 
-  // Each takes the place of the one before.
+  // A pen, brush or font takes the place of the one before.
   virtual void writePen(const PenRecord&) = 0;
   virtual void writeBrush(const Brush&) = 0;
   virtual void writeFont(const FontRecord&) = 0;

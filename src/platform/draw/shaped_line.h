@@ -56,7 +56,7 @@ class ShapedLine {
   const FontFace& face_;
   std::string_view text_;
   double em_;
-  // All three are ordered from left to right.
+  // The three lists are ordered from left to right.
   std::vector<Word> words_;
   std::vector<Cluster> clusters_;
   std::vector<Glyph> glyphs_;

@@ -83,7 +83,7 @@ struct GlyphRun {
   double embolden = 0;            // for a face without a bold: outlines are stroked too, this wide
   const LOGFONT* font = nullptr;  // as it was selected, in logical units
 
-  // Only a shaped run has these.
+  // The clusters of a shaped run; other runs have none.
   std::span<const GlyphCluster> clusters;  // from left to right
   std::span<const double> rises;           // How far each glyph stands above the baseline.
   bool rightToLeft = false;                // The last cluster is read first.

@@ -38,7 +38,7 @@ class StorageObject final : public Parts<CCmdTarget, IStorage>, public Opened {
   HRESULT commitAs(const std::string& path, StorageObject* holder);  // see StgCommitAs
   HRESULT takeFile(const std::string& path, bool onlyIfCurrent);     // see StgTakeFile
 
-  // For the streams of this storage, in their turn.
+  // What the streams of this storage read and write, one at a time.
   const Content& content(Directory::Id id) const { return *table()[id].content; }
   std::shared_ptr<Content>& changeContent(Directory::Id);  // The answer is shared with nobody.
   StorageStat statOf(Directory::Id) const;

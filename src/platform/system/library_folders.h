@@ -1,4 +1,4 @@
-// For tests of what happens without a library of our own.
+// Lets tests see what happens without a library of our own.
 #pragma once
 
 namespace vr {

@@ -1,4 +1,4 @@
-// From where a 3-D chart is seen.
+// The page that chooses from where a 3-D chart is seen.
 #pragma once
 #include "dialogs/chart-engine.h"
 #include "plugins/chart/qztdlg/chart_page.h"

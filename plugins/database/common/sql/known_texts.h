@@ -40,7 +40,7 @@ class KnownTexts {
   };
   std::string_view textOf(const Entry& entry) const { return {bytes_.data() + entry.start, entry.textSize}; }
 
-  // Where the text's entry is, or the unused one that it would get.
+  // The place of a text's entry, or the unused one that it would get.
   size_t placeOf(std::string_view text) const {
     for (size_t at = std::hash<std::string_view>()(text);; ++at) {
       const Entry& entry = entries_[at & (entries_.size() - 1)];

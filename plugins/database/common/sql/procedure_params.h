@@ -5,7 +5,7 @@
 
 namespace vr::sql {
 
-// Each parameter takes null, and has no value yet.
+// The parameters of a procedure. Each one takes null, and has no value yet.
 class ParamListBlock : public SQLParamListB {
  public:
   explicit ParamListBlock(const Table& procedure);

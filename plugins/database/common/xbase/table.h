@@ -19,7 +19,7 @@
 
 namespace vr::xbase {
 
-// Where the header names no code page, these choose 437 instead of 1252.
+// How a table stores its texts. Where its header names no code page, the options choose 437 instead of 1252.
 struct TextOptions {
   bool dosStrings = true, dosMemos = true;
 };

@@ -1,4 +1,4 @@
-// Where the header of a table has what; table.h says what it means.
+// The places of the fields in the header of a table; table.h says what it means.
 #pragma once
 #include <cstddef>
 #include <cstdint>

@@ -66,7 +66,7 @@ class DBFieldChain {
   // Both counts are 0 for a handle without a node.
   Counts CountsOf(DBFieldHandle) const;
 
-  // All are in the order in which the nodes were made.
+  // The lists below are in the order in which the nodes were made.
   std::vector<DBFieldHandle> Handles() const;
   std::vector<DBTableColumn> UsedFields() const;
   std::vector<DBQueryObjectRef*> UsedObjects() const;

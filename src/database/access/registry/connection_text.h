@@ -24,7 +24,7 @@ std::string DBEffectiveConnectValue(std::string_view key, std::string_view text)
 
 // The text without its entries for passwords, whose values may stand in braces or quotes.
 std::string DBWithoutPassword(std::string_view text);
-// The same for the entries with these keys.
+// The text without the entries that have these keys.
 std::string DBWithoutConnectKeys(std::string_view text, std::initializer_list<std::string_view> keys);
 
 struct DBConnectParts {

@@ -26,7 +26,7 @@
 
 namespace vr {
 
-// In the order of their numbers.
+// The files of a dictionary, in the order of their numbers.
 enum class DictFile : uint8_t {
   Header,           // "vnt", one row
   Views,            // "vw"; the first row is the master view

@@ -13,7 +13,7 @@ class DBFileOpenDlg : public CFileDialog {
  public:
   using enum databaseFileType::Id;
 
-  // With a controller, it adds the tables of one file after another.
+  // With a controller, the dialog adds the tables of one file after another.
   DBFileOpenDlg(CWnd* parent, const std::vector<DBFileFilter>&, VAddTableController* = nullptr);
   // IDOK, IDCANCEL, or kServerTable when the user asks for one.
 

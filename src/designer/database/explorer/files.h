@@ -8,7 +8,7 @@ namespace vr {
 ErrorCode FillDatabaseFiles(ExplorerNode& folder, const DataExplorerTask&, ExplorerAction);
 // Lists the tables of a file, a dictionary or a directory.
 ErrorCode OpenFileNode(ExplorerNode&, const DataExplorerTask&, ExplorerAction);
-// As the node's source says.
+// Opens a server or a file, as the node's source says.
 ErrorCode OpenServerOrFile(ExplorerNode&, const DataExplorerTask&, ExplorerAction);
 
 // The actions that find dictionaries and queries, and what the bridge reaches where it is installed.

@@ -80,7 +80,7 @@ class ExplorerNode {
   ExplorerNode* FindChild(ExplorerNodeKind, std::string_view name) const;
 
   ExplorerNode& AddChild(std::unique_ptr<ExplorerNode>);
-  // Before the first child whose name is not less, whatever the letter case.
+  // Adds a child before the first one whose name is not less, whatever the letter case.
   ExplorerNode& AddSortedChild(std::unique_ptr<ExplorerNode>);
   // Appends children in the order of their names; of their descriptions, when those are wanted and there.
   void AddSortedChildren(std::vector<std::unique_ptr<ExplorerNode>>, bool byDescription);

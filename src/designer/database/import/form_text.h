@@ -42,7 +42,7 @@ struct DsrBlock {
 
 // Answers nothing when the text has no designer, or ends before it does.
 std::optional<DsrBlock> DsrReadForm(std::string_view file);
-// The same for a file. One that cannot be read throws CFileException.
+// Reads a form from a file. A file that cannot be read throws CFileException.
 std::optional<DsrBlock> DsrReadFormFile(const std::string& path);
 
 }  // namespace vr

@@ -12,7 +12,7 @@ class RDReportDefinition;
 class RDReportObject;
 class RDSection;
 
-// Where controls go.
+// The place in a report where imported controls go.
 struct DataReportPlace {
   RDSection& section;
   std::string name;  // of the DataReport's section

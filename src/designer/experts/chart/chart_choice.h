@@ -177,14 +177,14 @@ struct ChartChoice {
   bool IsComplete(const ChartSource&) const;
   RDSection* FindSection(
       const RDReportDefinition&) const;  // where the chart goes; null: there is no such group
-  // As charts of its type count them: ChartStyleSettings::CheckDataFit.
+  // The number of conditions, as charts of this type count them: ChartStyleSettings::CheckDataFit.
   size_t CountConditions() const;
   size_t CountValues() const { return layout == ValueGridKind::Detail ? details.values.size() : 1; }
   // Makes the definition anew each time. An incomplete choice answers error::notSupported.
   ErrorCode Build(RDReportDefinition&, const ChartSource&, std::unique_ptr<RDValueGridDefinitionBase>&) const;
 };
 
-// For a new chart: the source's grid, else its groups, else records.
+// What a new chart shows at first: the source's grid, else its groups, else records.
 ChartChoice proposeChart(const ChartSource&);
 ChartChoice chartChoiceOf(const RDAnalysisObject&, const ChartSource&);
 

@@ -22,7 +22,7 @@ class VBackgroundColorListBox : public QMToolTipListBox {
   void AddEntry(BackgroundColorEntry);
   void DeleteAllEntries();
 
-  // Without such an entry, all answer nothing and change nothing.
+  // A row that the list does not have answers nothing, and changes of it do nothing.
   Color GetItemColor(int row) const;
   void SetItemColor(int row, Color);
   std::string GetItemName(int row) const;

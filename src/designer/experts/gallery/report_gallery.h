@@ -14,7 +14,7 @@ class VReportGalleryDialog : public TDialog {
   explicit VReportGalleryDialog(CWnd* parent) : TDialog(parent, kTemplate) {}
 
   static constexpr ExpertKind kBlankReport = ExpertKind::Custom, kExistingReport = ExpertKind::AnotherReport;
-  // After OK: the expert that is to make the report, or one of these two.
+  // What was chosen, after OK: the expert that is to make the report, or one of the two constants above.
   ExpertKind GetResult() const { return result_; }
 
  private:

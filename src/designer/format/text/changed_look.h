@@ -16,7 +16,7 @@ inline bool isSameLook(const TextLook& changes) {
 bool HasLook(const RDFontColour&, const TextLook& changes);  // but for the character spacing
 
 inline constexpr Indent kIndents[] = {Indent::Left, Indent::Right, Indent::FirstLine};
-// Of the paragraphs, what the user has changed or chosen again.
+// Whether the user has changed this part of the paragraphs' format, or chosen it again.
 bool IsIndentMeant(const FormatSample& before, const FormatSample& now, Indent);
 bool IsAlignmentMeant(const FormatSample& before, const FormatSample& now);
 bool IsLineSpacingMeant(const FormatSample& before, const FormatSample& now);

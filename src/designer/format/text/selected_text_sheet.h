@@ -19,7 +19,7 @@ class VTextFormatSheet : public QMPropertySheet {
   // Gives the selection what was changed. The command makes room for the text, and can take the change back.
   // Null: there is nothing to take back, or the user was told why it failed.
   std::unique_ptr<QMCommand> ApplyToTextObject();
-  // The same without a command, for a text that no report has yet.
+  // Applies the changes without a command, for a text that no report has yet.
   ErrorCode ApplyToSelection();
 
  private:

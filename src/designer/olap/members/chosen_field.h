@@ -22,7 +22,7 @@ class OLAPReportFieldItem : public VChosenFieldItem {
     return std::make_unique<OLAPReportFieldItem>(*this);
   }
 
-  // All rows of one dimension share it.
+  // All rows of one dimension share this choice.
   std::shared_ptr<DimensionChoice> choice = std::make_shared<DimensionChoice>();
 };
 

@@ -15,7 +15,7 @@ std::vector<OlapColumnReference> CollectOlapFields(RDFieldManager&);
 
 class CubeOffer {
  public:
-  // As lists offer them. The first four are the member views.
+  // What a cube offers, as lists show it. The first four are the member views.
   enum View : uint8_t { Members, Generations, Levels, TimeSeries, Variables, Formulas, ViewCount };
 
   explicit CubeOffer(RDFieldManager& fields) : fields_(fields) {}

@@ -17,7 +17,7 @@ ErrorCode WriteTopN(const OlapTopNSetting& before, const OlapTopNSetting& now);
 // Asks for the numbers of a report that exists, for a dimension in its details. A change discards the saved
 // data, and can be undone. False: the user cancelled, or changed nothing.
 bool RunTopNDialog(CWnd* parent, RDReportDocument&);
-// The same as a page of the report expert, for a dimension among its fields.
+// The choice of the top N as a page of the report expert, for a dimension among its fields.
 VWizardPageDialog* makeExpertTopNPage(CWnd* expert, ReportExpertInfo&);
 
 }  // namespace vr

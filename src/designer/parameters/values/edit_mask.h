@@ -39,7 +39,7 @@ class EditMask {
   // The character as it appears when it is typed at a position; nothing where it is refused.
   std::optional<char32_t> Typed(int32_t position, char32_t) const;
 
-  // From what was typed alone to the text with literals, and back.
+  // Converts what was typed alone to the text with literals, and back.
   std::string FormatText(std::string_view raw, char32_t fill) const;
   std::string StripLiterals(std::string_view shown) const;
   // Makes a text that has its literals, or blanks in their place, as long as the mask.

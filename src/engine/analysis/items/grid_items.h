@@ -42,9 +42,9 @@ class DSCrossTabAssociationItem : public DSPlacedObjectItem {
 
 class DSAnalysisObjectAssociationItem : public DSPlacedObjectItem {
  public:
-  // For an object that has AnalysisContents. One that shows no data gets none.
+  // Makes the item of an object that has AnalysisContents. An object that shows no data gets none.
   static ErrorCode Create(RDReportObject&, std::unique_ptr<DSAnalysisObjectAssociationItem>&);
-  DSAnalysisObjectAssociationItem() = default;  // Makes an empty one, to be filled by reading.
+  DSAnalysisObjectAssociationItem() = default;  // Makes an empty item, to be filled by reading.
 
   struct Difference {
     bool data = false, layout = false;  // at most one is set, unless the object has been replaced or moved

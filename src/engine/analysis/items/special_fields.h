@@ -13,7 +13,7 @@ struct StoredSpecialField {
   VRSpecialVarType type;
   ValueBytes (*value)(const DSDataSource&);  // empty for null
 };
-// In the order in which they lie in the record.
+// The special fields that are stored, in the order in which they lie in the record.
 extern const std::array<StoredSpecialField, 13> kStoredSpecialFields;
 
 }  // namespace vr

@@ -10,9 +10,9 @@ namespace vr {
 
 class DSSpilledTotaller : public DSTotallerBase, public Pooled<DSSpilledTotaller, 8192> {
  public:
-  // For the totals of another totaller, or of saved data. It takes no records.
+  // A totaller for the totals of another one, or of saved data. It takes no records.
   DSSpilledTotaller(DSTotallerInfo&, DSDataSourceBase&, TempStorageCache*);
-  // For records. The description must allow it: see DSTotallerInfo::CanSpill.
+  // A totaller for records. The description must allow it: see DSTotallerInfo::CanSpill.
   DSSpilledTotaller(DSTotallerInfo&, DSDataSourceBase&, TempStorageCache*, SuppliedTotals);
   ~DSSpilledTotaller() override;
   ErrorCode Init() override;

@@ -76,7 +76,7 @@ class ExportRecordValues {
     ExportValue record{};
     RecordValue value;
     std::string text;
-    // Of a field of any type; see ReadShownValue.
+    // Whether the value is a text, of a field of any type; see ReadShownValue.
     bool isText() const { return value.holder && !value.holder->GetField(); }
   };
   struct LentFormat {

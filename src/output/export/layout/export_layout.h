@@ -48,7 +48,7 @@ struct ExportSource {
   RDArea* area = nullptr;                  // Sections and objects leave it null.
   const ExportGridPlace* place = nullptr;  // of an object in a grid whose formulas may ask for it
 
-  // Of the embedded field, else of the object. Null where there is none.
+  // The field that is embedded, or else that of the object. Null where there is none.
   RDFieldDefinition* GetField() const;
   const RDFieldFormat* GetFieldFormat() const;
   const RDFontColour* GetFontColour() const;

@@ -17,7 +17,7 @@ bool HidesNames(const RDGridObjectDefinition&, Axis, size_t level);
 bool ShowsLabels(const RDGridObjectDefinition&, Axis, size_t level);
 size_t FirstGroupLevel(const RDGridObjectDefinition&, Axis);  // behind the grand total
 
-// By level; lengths are widths for rows, and heights for columns.
+// The room of headings, by level. Lengths are widths for rows, and heights for columns.
 struct HeadingRoom {
   std::vector<int32_t> reach;  // from the beginning of its labels to the cells
   std::vector<int32_t> label;

@@ -15,7 +15,7 @@ class VDataExplorerTree : public ControlObject<ExplorerTree> {
   VDataExplorerTree(CWnd* owner, uint16_t id, DataExplorerSession& session)
       : ControlObject(owner, id), session_(session) {}
 
-  // Where the task is only to choose: the user has chosen.
+  // Called when the user has chosen, where the task is only to choose.
   std::function<void()> onChosen;
 
   void Fill();
