@@ -32,7 +32,7 @@ const Command* commandOf(uint16_t id) {
   return found;
 }
 
-// What the report cannot say, such as while it prints, is no.
+// Whether a command can run now. While the report cannot say, as when it prints, the answer is no.
 bool canRun(DesignWindow& window, const Command& command) try {
   return command.can ? command.can(window) : window.surface() != nullptr;
 } catch (const client::Failure&) {

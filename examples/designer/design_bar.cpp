@@ -40,7 +40,7 @@ void DesignBar::ShowFont(const std::optional<FONTDESC>& font) {
   sizes_.SetWindowText(size);
 }
 
-// What is no size, or not taken, gives way to that of the font.
+// Takes the size that was typed. What is no size, or is refused, gives way to the font's size.
 void DesignBar::takeTypedSize() {
   const std::string text = sizes_.GetWindowText();
   const char* const end = text.data() + text.size();

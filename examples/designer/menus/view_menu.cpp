@@ -8,7 +8,8 @@ static void zoom(DesignWindow& w) {
   w.SendMessage(vr::WM_COMMAND, step > 0 ? ReportViews::kZoomIn : ReportViews::kZoomOut);
 }
 
-// The keys lead into the fields only by this.
+// Shows or hides the tree of fields, and gives it or the design the keyboard. No other key leads into the
+// tree.
 static void switchFields(DesignWindow& w) {
   w.showFields(!w.showsFields());
   vr::CWnd* const shown = w.showsFields() ? w.GetDlgItem(DesignWindow::kFields) : w.surface();

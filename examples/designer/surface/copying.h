@@ -6,5 +6,5 @@ class Surface;
 
 void copySelection(Surface&);  // A failure changes nothing that would be deleted by a cut.
 bool canPaste();
-// Where the last click was, and on the paper if there is room. What is pasted becomes the selection.
+// Pastes where the last click was, and on the paper if there is room. What is pasted becomes the selection.
 void pasteObjects(Surface&);

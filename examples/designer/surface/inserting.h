@@ -1,6 +1,6 @@
 // Places new objects. The outline of an object follows the mouse until a click places it; lines and boxes are
 // drawn by a drag. Escape ends it without a change. Some ask for a file or measure first, and may fail: call
-// them by the host's door.
+// them through DesignHost::run.
 #pragma once
 #include <functional>
 #include <optional>

@@ -59,7 +59,7 @@ class Surface : public vr::CWnd {
   bool isDragging() const { return gesture_ != nullptr; }
   void onMove(vr::Point pixel, uintptr_t keys);  // Also for a drag from another window, as is the next one.
   void onRelease(vr::Point pixel, uintptr_t keys);
-  // Does something by the host's door, and selects the objects that it inserts.
+  // Does something through DesignHost::run, and selects the objects that it inserts.
   void insert(const std::function<void()>& work);
 
   vr::Point origin() const;  // the pixel of the first band's corner; it may lie outside

@@ -52,8 +52,8 @@ void drawGrid(CDC& dc, const Scale& scale, int32_t grid, const Rect& paper) {
     }
 }
 
-// Along the longer side of the strip. `start` is the pixel of its zero. The marks of whole units have their
-// number.
+// Draws a ruler along the longer side of a strip. `start` is the pixel of its zero. The marks of whole units
+// have their number.
 void drawRuler(CDC& dc, const Scale& scale, const Rect& strip, int start, int32_t length, bool across) {
   const UserUnit ruler = UserUnit::now();
   dc.FillSolidRect(strip, kWhite);

@@ -98,7 +98,7 @@ void takeTotalsOfConditions(RDGroupValueGridDefinition& grid) {
   for (const Summary& summary : now) grid.AddSummaryField(*summary);
 }
 
-// The next group below those that it shows.
+// Adds the next group below those that the chart shows.
 Status addCondition(RDGroupValueGridDefinition& grid, const RDFieldDefinition& field) {
   const size_t level = grid.GetPlacementLevel() + grid.GetConditionCount();
   const RDGroupAreaPair* next = grid.GetReportDefinition().GetGroupAreaPair(uint16_t(level));

@@ -108,7 +108,7 @@ using SQLIsAlias = DriverCode(SQLSession, const char* aliasTable, const char* na
 using SQLFetchSubVariables = DriverCode(SQLSession, uint32_t* count, char*** names, char*** values,
                                         DriverMessage);
 using SQLFreeSubVariables = DriverCode(uint32_t* count, char*** names, char*** values, DriverMessage);
-// The members of its dynamic time series.
+// Fetches the members of the outline's dynamic time series.
 using SQLFetchDTSMembers = DriverCode(SQLSession, uint32_t* count, char*** names, DriverMessage);
 using SQLFreeDTSMembers = FreeTextList;
 using SQLFetchAliasTables = DriverCode(SQLSession, uint16_t* count, char*** names, DriverMessage);

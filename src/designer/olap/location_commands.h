@@ -11,7 +11,7 @@ class CWnd;
 class RDOlapCubeInfo;
 class RDOlapGridObject;
 
-// Whether a table of the report lies in the cube. When that moves, the cube's grids may follow.
+// Whether a table of the report lies in the cube. When such a table moves, the cube's grids may follow.
 bool hasTableIn(const RDReportDefinition&, const RDOlapCubeInfo&);
 
 // Asks for the cube of one grid, and then whether the others with the same cube get it too. Answers
@@ -28,7 +28,8 @@ class RDOlapGridSetLocationCommand : public ObjectCommand {
   bool* told_;
 };
 
-// After a table was moved: asks whether the grids of the cube there are to follow, and for their new cube.
+// Runs after a table was moved: asks whether the grids of the cube there are to follow, and for their new
+// cube.
 class RDOlapGridPropagateLocationCommand : public ReportCommand {
  public:
   RDOlapGridPropagateLocationCommand(RDReportDocument&, const DBTableEntry& before, CWnd* parent,

@@ -27,7 +27,7 @@ bool setsVariable(const RDFormulaFieldDefinition& formula, bool (FLFormulaVariab
   });
 }
 
-// What is not compiled yet may share some.
+// Whether a formula may share variables with others. One that is not compiled yet may.
 bool sharesVariables(const RDFormulaFieldDefinition& formula) {
   return !formula.IsCompiled() || CompiledCopy(&formula).UsesSharedVariables();
 }

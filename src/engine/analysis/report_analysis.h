@@ -48,7 +48,8 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
 
   // ---- What has changed. Each data source remembers the run that it has applied.
   uint32_t GetRunNumber() const { return run_; }
-  // Nothing since the last run; everything for a data source that has applied none, or has missed one.
+  // What has changed since a run: nothing since the last one, everything for a data source that has applied
+  // none, or has missed one.
   Changes GetChangesSince(std::optional<uint32_t> run) const;
 
   // ---- Records
@@ -58,14 +59,14 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   const SortFieldList& GetSortKeys() const { return sortKeys_; }
   // What the report selects for the data source's parameter values, as of this run.
   ReadingSelection GetSelection(const DSDataSourceParameters&);
-  // In the order in which they sort records. Groups around a drill-down come last: a top N may have gathered
-  // several, whose records the groups within are to share.
+  // The groups in the order in which they sort records. Groups around a drill-down come last: a top N may
+  // have gathered several, whose records the groups within are to share.
   std::vector<const RDGroupAreaPair*> GetGroupsBySorting() const;
-  // What is known before reading has its place in the record of that, all else in every record. Values
-  // without a place are computed. A column that is not read answers error::fieldWithoutValue. The index of a
-  // field stays the same from run to run.
+  // Tells where a field's value lies. What is known before reading lies in a record of its own, all else in
+  // every record. Values without a place are computed. A column that is not read answers
+  // error::fieldWithoutValue. The index of a field stays the same from run to run.
   ErrorCode DescribeValue(const RDFieldDefinition&, ValueDescription&);
-  // Also for a memo or blob, and for a summary that the server delivers.
+  // The place of an item's value, also for a memo or blob, and for a summary that the server delivers.
   FieldPlace PlaceOf(const DSFieldAssociationItem&) const;
   // Whether the read that the database has prepared delivers each column at its place.
   bool AgreesWithRead(const DBDatabaseDefinition&) const;

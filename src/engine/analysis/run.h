@@ -7,8 +7,8 @@ namespace vr {
 
 struct DSReportAnalysis::Run {
   Changes changes;
-  // New or changed since the last run. So are those that use variables which others may set otherwise, and
-  // those that compare texts otherwise.
+  // Formulas that are new or changed since the last run. Formulas count as changed too if they use variables
+  // which others may set otherwise, or compare texts otherwise.
   ChangedFormulas formulas;
   bool variablesDiffer = false;    // while records are read
   bool comparesOtherwise = false;  // texts compare otherwise than in the last run

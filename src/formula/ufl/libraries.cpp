@@ -45,7 +45,7 @@ Process& process() {
 
 // ---- Loading
 
-// Nothing while one of them is so new that a further change might get the same time.
+// The folders as they are; nothing while one of them is so new that a further change might get the same time.
 std::optional<Folders> settledFolders() {
   constexpr FILETIME kCoarsestTick = 200'000;  // 20 ms
   Folders folders;

@@ -5,7 +5,7 @@ namespace {
 
 constexpr uint64_t kCaseBits = 0x2020202020202020, kBeyondAscii = 0x8080808080808080;
 
-// Eight bytes at a time, and blind to the bit in which the cases of ASCII letters differ.
+// Hashes a name eight bytes at a time, without the bit in which the cases of ASCII letters differ.
 uint64_t hashOf(std::string_view text, uint64_t& allBits) {
   uint64_t hash = text.size();
   auto mix = [&](uint64_t word) {

@@ -19,7 +19,7 @@ Result<ComPtr<IUnknown>> ReportDesign::getReportInfoStream() const {
   return ComPtr<IUnknown>(stream.get());
 }
 
-// The report stays where it is.
+// Saves a copy. The report stays where it is.
 Status ReportDesign::doSaveCopyAs(IUnknown* target) {
   ComPtr<IStorage> storage;
   if (!target) return E_INVALIDARG;
@@ -28,7 +28,7 @@ Status ReportDesign::doSaveCopyAs(IUnknown* target) {
   return object().SaveCompleted(nullptr);
 }
 
-// A copy, unless the user chooses the report's own file.
+// Saves a copy, unless the user chooses the report's own file.
 Status ReportDesign::SaveAs(Ready) {
   const std::string path = object().GetPathName();
   const std::string proposed = path.empty() ? FileNameOfJob(object().GetTitle()) + ".rpt" : path;

@@ -37,7 +37,7 @@ class MoveResizeCommand : public ObjectCommand {
   CommandSteps steps_;
 };
 
-// The same for one of several changes: the object is looked for when those before it are done.
+// MoveResizeCommand as one of several changes: the object is looked for when those before it are done.
 class MoveOneObjectCommand : public MoveResizeCommand {
  public:
   MoveOneObjectCommand(RDReportDocument&, RDReportObject&, const MoveResizeRequest&);
