@@ -83,7 +83,8 @@ DateParts plainParts(int32_t day, CalendarDate date, const RDDateFieldFormatInst
   return parts;
 }
 
-// For the calendars with years or months of their own. A part that the system cannot write stays.
+// Takes the parts of a date from calendars with years or months of their own. A part that the system cannot
+// write stays.
 void takeFromCalendar(DateParts& parts, CalendarDate date, const RDDateFieldFormatInstance& format,
                       LCID locale) {
   if (date.year < 1) return;

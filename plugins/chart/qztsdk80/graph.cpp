@@ -100,7 +100,8 @@ const ChartGraph& standardGraph() {
   return graph;
 }
 
-// The nearest that has a value: the element, its series, its object, the series of all objects, the chart.
+// The value of an attribute, from the nearest that has one: the element, its series, its object, the series
+// of all objects, the chart.
 const std::string* findNearest(const Attributes& attributes, int16_t number, ChartElement element) {
   const int16_t none = kNoChartElement;
   const ChartElement nearest[] = {element,

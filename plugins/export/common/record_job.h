@@ -21,18 +21,18 @@ class RecordJob : public FormatJob {
 
   // The section shows for the current record, and the callbacks answer for it.
   virtual void showSection(const ExportAreaInfo&, const ExportSectionInfo&) = 0;
-  // Around the header of a group and its footer. The outermost group has level 1.
+  // Called around the header of a group and its footer. The outermost group has level 1.
   virtual void beginGroup(uint32_t /*level*/) {}
   virtual void endGroup(uint32_t /*level*/) {}
-  // Around the sections of an area, for each time that it comes.
+  // Called around the sections of an area, each time that the area comes.
   virtual void beginArea(const ExportAreaInfo&) {}
   virtual void endArea(const ExportAreaInfo&) {}
   virtual bool showsWithoutRecords(const ExportSectionInfo&) const;  // those that have texts
 
   const ExportReportInfo& report() const { return report_; }
   bool shows(const ExportReportObjectInfo& object) const { return showsObject(job(), object); }
-  // Of a field or a text, for the current record. RTF and HTML come without their marks, as pages show them.
-  // It holds until the next call.
+  // The value of a field or a text for the current record. RTF and HTML come without their marks, as pages
+  // show them. It holds until the next call.
   const ExportValue& valueOf(const ExportReportObjectInfo&);
   // The part gets the records of the subreport for the current one.
   void exportSubreport(const ExportReportObjectInfo&, RecordJob& part) const;

@@ -11,7 +11,7 @@ namespace {
 
 constexpr size_t kLongestName = 254;
 
-// False: the user gave up.
+// Gives the table a free name. False: the user gave up.
 bool giveFreeName(CWnd* parent, const DictView& view, DictStoredTable& table) {
   std::string name = table.GetName();
   while (view.FindTableByName(name)) {

@@ -17,7 +17,7 @@ struct ServerWork {
   bool narrows = false;      // Some records that are not selected may not come.
   bool groups = false;       // Each record is a group's, with the summaries of GetServerSummaries.
   SelectionRangeNode group;  // what the records of a drill-down have in common
-  // Says that the selections are among that, as they were when the groups were formed.
+  // Whether `group` holds the selections too, as they were when the groups were formed.
   bool groupHoldsSelections = false;
 };
 
@@ -26,7 +26,7 @@ struct ServerWork {
 // query is described anew. Without one there is no selection: that serves to lay out the records, which are
 // the same.
 ErrorCode DescribeServerWork(const DSReportAnalysis&, DSDataSourceBase*, ServerWork&);
-// Also prepares that read, so that the driver is asked once only.
+// Describes the next read and prepares it, so that the driver is asked once only.
 ErrorCode PrepareServerWork(const DSReportAnalysis&, DSDataSourceBase&, ServerWork&);
 // Whether the reader's record belongs to the group. It matters where the server does not select.
 ErrorCode IsInGroup(const ServerWork&, DSRecordReader&, bool& isIn);

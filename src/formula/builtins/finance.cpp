@@ -151,7 +151,7 @@ bool interestRate(FLCall& call) {
 
 using CashFlows = std::span<const FLRunValue>;
 
-// The first one lies a period ahead.
+// The present value of cash flows, the first of which lies a period ahead.
 double discounted(CashFlows flows, double rate, double (FLRunValue::*valueOf)() const) {
   double sum = 0, growth = 1;
   for (const FLRunValue& flow : flows) sum += (flow.*valueOf)() / (growth *= 1 + rate);

@@ -4,7 +4,8 @@
 
 namespace vr {
 
-// Each is made when it is first asked for, and stays as it is when the system's colours change.
+// Each pen, brush and font is made when it is first asked for, and stays as it is when the system's colours
+// change.
 Brush GetSharedWindowBrush();
 Pen GetSharedHighlightPen();
 Pen GetSharedShadowPen();

@@ -23,7 +23,7 @@ ErrorCode transferPlace(FieldSink& sink, StreamDescriptor& where) {
   return TransferValue(sink, where.format, As::Word);
 }
 
-// The list grows only as they are read.
+// Reads or writes a list. A list that is read grows only with its items.
 template <class T, class F>
 ErrorCode transferItems(FieldSink& sink, std::vector<T>& items, int64_t count, F one) {
   for (int64_t i = 0; i < count; ++i)

@@ -29,8 +29,8 @@ class Query {
   void check() const;                    // Throws when the database does not take the statement.
 
   void start();  // Runs the statement from its beginning. `next` does that when nobody has.
-  // Does the same on a thread of its own, and answers whether the first row or the end has come in that time.
-  // Until it has, only this may be called again. To end the query meanwhile cancels the statement.
+  // Starts the query on a thread of its own, and answers whether the first row or the end has come in that
+  // time. Until it has, only this may be called again. To end the query meanwhile cancels the statement.
   bool startWithin(std::chrono::milliseconds);
   bool isStarting() const { return starting_.valid(); }
   void rewind();  // The next row is the first one again.

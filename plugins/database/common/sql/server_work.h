@@ -33,8 +33,8 @@ struct SortKey {
   bool descending = false;
 };
 
-// What cannot be said with the meaning that it has in the report is left out, and noted in `omitted`. Every
-// call throws Failure. All that it is given outlives it.
+// Writes the engine's work as SQL. What cannot be said with the meaning that it has in the report is left
+// out, and noted in `omitted`. Every call throws Failure. All that it is given outlives it.
 class WorkWriter {
  public:
   WorkWriter(std::shared_ptr<Session>, const Select&, const ServerWork&);
@@ -47,7 +47,7 @@ class WorkWriter {
   // The statement around the values that have been selected.
   SQLGeneratedParts parts(std::vector<std::string> values);
 
-  // By what the statement sorts. Nulls are the least. It is known once the parts are.
+  // The keys by which the statement sorts. Nulls are the least. It is known once the parts are.
   const std::vector<SortKey>& sortKeys() const { return sortKeys_; }
 
   // Hands over the transaction that it has needed, if any. It is of no use afterwards.

@@ -39,8 +39,8 @@ std::vector<std::string> SortedParts::conditionsFor(const SortedQuery& query) {
   return conditions;
 }
 
-// Out of date they do no harm: the conditions reach beyond them, and a table that has grown large is only
-// sorted more slowly.
+// Row numbers that are out of date do no harm: the conditions reach beyond them, and a table that has grown
+// large is only sorted more slowly.
 SortedParts::RowNumbers& SortedParts::numbersOf(const SortedQuery::RowNumber& one) {
   if (const auto known = rowNumbers_.find(one.table); known != rowNumbers_.end()) return known->second;
   const auto end = [&](const char* function) {
@@ -57,7 +57,7 @@ bool SortedParts::canBeLarge(const SortedQuery::RowNumber& one) {
   return uint64_t(numbers.last) - uint64_t(numbers.first) >= kRowsWorthParts;
 }
 
-// The numbers alone do not tell that: they can have wide gaps.
+// Whether a table is large. Its row numbers alone do not tell that: they can have wide gaps.
 bool SortedParts::isLarge(const SortedQuery::RowNumber& one) {
   if (!canBeLarge(one)) return false;
   std::optional<bool>& known = numbersOf(one).isLarge;

@@ -57,7 +57,7 @@ class VOLAPCustomizeStylePage : public VOLAPExpertPage {
   std::optional<Entry> selected_;
 };
 
-// Whether they differ in what styles set too.
+// Whether two sets of options look different, also by the colours of their rows and columns.
 bool lookDifferent(const OLAPGridOptions& a, const OLAPGridOptions& b) {
   if (a.showCellMargins != b.showCellMargins || !lookAlike(a.style, b.style)) return true;
   return std::ranges::any_of(kAxes, [&](Axis axis) {

@@ -58,7 +58,7 @@ struct GridLineKindRow {
   bool totalOnly = false;
 };
 
-// Indexed by GridLineKind.
+// What is known of each kind of line, indexed by GridLineKind.
 inline constexpr GridLineKindRow kGridLineKinds[] = {
     {GridBand::RowLabels, GridPlace::BetweenRowLevels, 1},
     {GridBand::RowLabels, GridPlace::BetweenRows, 0},
