@@ -5,8 +5,8 @@
 #include "platform/window/application.h"
 #include "platform/window/screen_pixels.h"
 
-// In the middle of the screen, and no larger than that: what lies outside cannot be reached. The frame is not
-// there yet; its caption will move the window down.
+// Opens a window in the middle of the screen, and no larger than that: what lies outside cannot be reached.
+// The frame is not there yet; its caption will move the window down.
 inline void openCentered(vr::CWnd& window, vr::Size wanted) {
   using namespace vr;
   const Size frame{2 * GetSystemMetrics(SM_CXFRAME),

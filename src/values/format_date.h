@@ -21,7 +21,8 @@ ErrorCode FLAppendDateTime(std::string&, DateTime, const RDFieldFormatInstance&,
 // lacks a part, such as "March 1999", or has only blanks between them takes the region's short date. Other
 // calendars than the Gregorian take "2001/3/05".
 RDDateFieldFormatInstance FLDateFormatForEntry(RDDateFieldFormatInstance);
-// Has hours and minutes, and 24 hours where nothing would tell morning from afternoon.
+// The form in which people type times. It has hours and minutes, and 24 hours where nothing would tell
+// morning from afternoon.
 RDTimeFieldFormatInstance FLTimeFormatForEntry(RDTimeFieldFormatInstance);
 
 // ---- Pieces, also for pictures

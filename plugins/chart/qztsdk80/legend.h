@@ -18,7 +18,7 @@ class Legend {
   };
   double entryWidth() const;
   void measureTexts();
-  // Into columns and rows. Answers the room for each text.
+  // Lays the texts into columns and rows. Answers the room for each text.
   double arrange(double width, double height, bool isBeside);
   void drawKey(Plot&, int entry, PointF middle) const;
   const ChartType& type_;

@@ -43,7 +43,7 @@ struct Text {
   FontSpec font;
   PointF at;         // where the baseline begins
   double angle = 0;  // degrees, counter-clockwise
-  // Along the baseline, and above and below it.
+  // The size of the text: along the baseline, and above and below it.
   double width = 0, ascent = 0, descent = 0;
   std::array<PointF, 4> corners() const;
 };

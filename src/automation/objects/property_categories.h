@@ -7,7 +7,8 @@ namespace vr {
 
 enum class PropertiesOf : uint8_t { ReportObject, Section };
 
-// A PropertyCategory, or the number of a heading of ours, which only report objects have.
+// The category under which a property is listed: a PropertyCategory, or the number of a heading of ours,
+// which only report objects have.
 int32_t categoryOfProperty(PropertiesOf, int32_t dispatchId);
 HRESULT nameOfCategory(PropertiesOf, int32_t category, BSTR*);  // Null for the standard ones.
 

@@ -1,7 +1,8 @@
 // Which proxy an engine object gets. Each folder has its own rows, in its file proxies.cpp:
 //
 //   constexpr ProxyRow kRows[] = {proxyRow<RDSortFieldProxy>(),
-//   proxyRow<FieldObjectProxy>(&typeFieldObject)}; const std::span<const ProxyRow> kReportProxies = kRows;
+//                                 proxyRow<FieldObjectProxy>(&typeFieldObject)};
+//   const std::span<const ProxyRow> kReportProxies = kRows;
 //
 // A report object is found by the coclass of its kind (ObjectKind::coclass), everything else by its class:
 // the first row that fits.

@@ -14,7 +14,7 @@ extern const ObjectKind kChartObjectKind;
 
 class RDChartObject : public RDAnalysisObject {
  public:
-  RDChartObject() = default;  // Makes an empty one, to be filled by reading.
+  RDChartObject() = default;  // Makes an empty object, to be filled by reading.
   RDChartObject(RDSection&, Ref<RDChartDefinition>);
 
   RDChartDefinition* GetChartDefinition() const { return static_cast<RDChartDefinition*>(GetDefinition()); }

@@ -57,7 +57,7 @@ class RDAnalysisObject : public RDGraphicObject, public AnalysisContents {
   ErrorCode LoadFromArchive(QMArchive&, const DataObject*, RDSection*) override;
 
  protected:
-  RDAnalysisObject() = default;  // Makes an empty one, to be filled by reading.
+  RDAnalysisObject() = default;  // Makes an empty object, to be filled by reading.
   RDAnalysisObject(RDSection*, Ref<RDAnalysisObjectDefinition>);
 
   // An empty definition of the kind; without a report it is filled from records.

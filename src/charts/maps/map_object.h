@@ -13,7 +13,7 @@ extern const ObjectKind kMapObjectKind;
 
 class RDMapObject : public RDAnalysisObject {
  public:
-  RDMapObject() = default;  // Makes an empty one, to be filled by reading.
+  RDMapObject() = default;  // Makes an empty object, to be filled by reading.
   RDMapObject(RDSection&, Ref<RDMapDefinition>);
 
   RDMapDefinition* GetMapDefinition() const { return static_cast<RDMapDefinition*>(GetDefinition()); }

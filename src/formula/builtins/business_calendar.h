@@ -21,7 +21,8 @@ class RDBusinessCalendar {  // also: IntegerBitSet, whose Create is a copy
 
   // The answer is nothing for a day outside the calendar.
   std::optional<bool> IsBusinessDay(int32_t day) const;
-  // From the start on, which counts itself; backwards for a negative count. Fewer where the calendar ends.
+  // The business days from the start on, which counts itself; backwards for a negative count. Fewer where the
+  // calendar ends.
   std::optional<std::vector<int32_t>> GetBusinessDays(int32_t start, int32_t count) const;
 
   ErrorCode SerializeEx(QMArchive&);  // Writes or reads, as the archive does.

@@ -26,7 +26,7 @@ class RDOlapDimensionSelection : public QMObject, public RefCounted {
   static constexpr int16_t kUnset = -1;
   enum Mode : uint32_t { AllMembers = 0, ListedMembers = 1 };
 
-  RDOlapDimensionSelection() = default;  // Makes an empty one, to be filled by reading.
+  RDOlapDimensionSelection() = default;  // Makes an empty object, to be filled by reading.
   explicit RDOlapDimensionSelection(std::string dimension) : dimension(std::move(dimension)) {}
 
   // How many rows or columns it makes; 0 while its generations are not known.

@@ -28,7 +28,7 @@ class RDOlapGridObject : public RDGridObjectOf<OlapGridContents> {
   // What its heading adds to the things that the cursor can hit.
   static constexpr VRGridObjectCursorHitType kHitHeading{9}, kHitHeadingText{10};
 
-  RDOlapGridObject();  // Makes an empty one, to be filled by reading.
+  RDOlapGridObject();  // Makes an empty object, to be filled by reading.
   // Makes a grid with a heading, but without rows and columns; null if the report can take no more. The cube
   // is found among those of the report, or added.
   static std::unique_ptr<RDOlapGridObject> CreateNew(RDSection&, const RDOlapCubeInfo&,

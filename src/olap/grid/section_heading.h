@@ -61,7 +61,7 @@ struct RDSectHeadDimFmtInfo : QMObject {
 
 class RDOlapGridSectionHeadingObject final : public RDReportObject {
  public:
-  RDOlapGridSectionHeadingObject();  // Makes an empty one, to be filled by reading.
+  RDOlapGridSectionHeadingObject();  // Makes an empty object, to be filled by reading.
   // Makes a heading without texts. It stands above the grid, or is not placed at all.
   RDOlapGridSectionHeadingObject(RDOlapGridObject&, OLAPItemEntry::Placement);
   ~RDOlapGridSectionHeadingObject() override;

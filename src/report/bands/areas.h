@@ -12,7 +12,7 @@ namespace vr {
 
 class RDArea : public RDNamedObjectWithProxy {
  public:
-  RDArea();  // Makes an empty one, to be filled by reading.
+  RDArea();  // Makes an empty object, to be filled by reading.
   RDArea(RDAreaPair&, bool header);
   ~RDArea() override;
 

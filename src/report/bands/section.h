@@ -40,7 +40,7 @@ struct GuidelineFilling {
 
 class RDSection : public RDNamedObjectWithProxy {
  public:
-  RDSection();  // Makes an empty one, to be filled by reading.
+  RDSection();  // Makes an empty object, to be filled by reading.
   // Makes a named section of the area's kind, which is not in the area's list yet.
   RDSection(RDArea&, uint16_t index);
   ~RDSection() override;

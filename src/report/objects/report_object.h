@@ -231,7 +231,7 @@ class RDReportObject : public RDNamedObjectWithProxy {
   virtual AnalysisData GetAnalysisData() const { return {}; }
 
  protected:
-  RDReportObject();  // Makes an empty one, to be filled by reading.
+  RDReportObject();  // Makes an empty object, to be filled by reading.
   explicit RDReportObject(RDSection*, const RDReportObjectFormat* = nullptr,
                           const RDAdornmentType* = nullptr);
 

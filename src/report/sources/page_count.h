@@ -7,7 +7,7 @@ class DSRecordReader;
 class RDFieldDefinition;
 
 bool NeedsPageCount(const RDFieldDefinition&);  // The total count of pages itself, or a formula with it.
-// True while the count is unknown, for a field that needs it.
+// Whether the field needs the count of pages while that is unknown.
 bool LacksPageCount(DSRecordReader&, const RDFieldDefinition&);
 
 }  // namespace vr

@@ -16,9 +16,10 @@ enum class Written { Value, Null, Misfit };
 // held behind it is zeroed. For all other types an empty text is null.
 using FieldWriter = Written (*)(const Cell&, char* slot, uint16_t length);
 
-// Null for memos, blobs and unknown types, and for a length too short for the type.
+// The writer for fields of a type and length. Null for memos, blobs and unknown types, and for a length too
+// short for the type.
 FieldWriter fieldWriter(FieldType, uint16_t length);
-// The same, but a text is a misfit when more than blanks at its end would have to be cut.
+// As fieldWriter, but a text is a misfit when more than blanks at its end would have to be cut.
 FieldWriter wholeFieldWriter(FieldType, uint16_t length);
 
 // The value in a slot, of a type and length that have a writer. A text stays where it is.

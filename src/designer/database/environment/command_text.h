@@ -13,8 +13,8 @@
 
 namespace vr {
 
-// Empty for a command that is read by its own text. Nothing when commands are each other's parents, or too
-// many.
+// The text that tells a command's whole tree. Empty for a command that is read by its own text. Nothing when
+// commands are each other's parents, or too many.
 std::optional<std::string> DeGetShapeText(const DataEnvironmentRecord&, const DeCommand&);
 // The own text of a command as SQL. That of a table is its name.
 std::string DeGetSql(DeCommandType, const std::string& text);

@@ -10,8 +10,8 @@
 
 namespace vr {
 
-// Writes into the cross-tab as the user goes along, and the rest when it is left. A cross-tab that no longer
-// looks as its style says gets the custom one.
+// The page writes into the cross-tab as the user goes along, and the rest when it is left. A cross-tab that
+// no longer looks as its style says gets the custom one.
 class VCrossTabLayoutPage : public VWizardPageDialog {
  public:
   VCrossTabLayoutPage(CWnd* expert, VCrossTabDescription&, GridStyleChoice&);

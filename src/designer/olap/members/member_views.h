@@ -22,7 +22,8 @@ inline constexpr uint32_t kMemberTreeStyle = WS_CHILD | WS_VISIBLE | WS_BORDER |
 
 enum class MemberView : uint16_t { Members = 17163, Generations, Levels, TimeSeries };
 
-// In the order in which lists offer the views. `available` is the label of such a tree.
+// What is known of each view, in the order in which lists offer them. `available` is the label of such a
+// tree.
 struct MemberViewKind {
   MemberView view;
   uint32_t name, available;

@@ -11,7 +11,7 @@ class ChangedFormulas;
 
 class DSGroupOptionsSnapshot : public QMObject {
  public:
-  DSGroupOptionsSnapshot() = default;  // Makes an empty one, to be filled by reading.
+  DSGroupOptionsSnapshot() = default;  // Makes an empty object, to be filled by reading.
   explicit DSGroupOptionsSnapshot(const RDGroupOptions&);
 
   // A copy. GetLinkedOwner is the group's, and the formula for the name may be missing.

@@ -11,8 +11,9 @@ extern const ObjectKind kCrossTabObjectKind;
 
 class RDCrossTabObject : public RDGridObjectOf<CrossTabContents> {
  public:
-  RDCrossTabObject();  // Makes an empty one, to be filled by reading.
-  // Make one that has only its grand totals; null if the report can take no more.
+  RDCrossTabObject();  // Makes an empty object, to be filled by reading.
+  // The next two functions make a cross-tab. CreateDefault gives it only its grand totals; null if the report
+  // can take no more.
   static std::unique_ptr<RDCrossTabObject> CreateDefault(RDSection&);
   static std::unique_ptr<RDCrossTabObject> CreateFromExpert(RDSection&, std::unique_ptr<RDCrossTabStyle>);
   ~RDCrossTabObject() override;

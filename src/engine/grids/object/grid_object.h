@@ -89,7 +89,7 @@ class RDGridObject : public RDReportObject, public GridCellOwner {
   ErrorCode LoadFromArchive(QMArchive&, const DataObject*, RDSection*) override;
 
  protected:
-  RDGridObject();                     // Makes an empty one, to be filled by reading.
+  RDGridObject();                     // Makes an empty object, to be filled by reading.
   explicit RDGridObject(RDSection*);  // The kind then sets its definition.
   ~RDGridObject() override;
 

@@ -13,7 +13,8 @@
 
 namespace vr {
 
-// Whoever calls an entry, or uses the globals, holds it for the whole operation. It can be taken again.
+// Whoever calls an entry, or uses the globals, holds this lock for the whole operation. The same thread can
+// take it again.
 class EngineLock : public QMConditionalLock {
  public:
   EngineLock();
