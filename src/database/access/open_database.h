@@ -36,7 +36,7 @@ struct DBOpenedItem {
   std::shared_ptr<DBSession> session;
   DriverHandle handle = 0;
 
-  // What a table that is made of it takes over.
+  // What a table takes over that is made of the opened item.
   std::string tableName;  // the name that the open has given, if any
   FileLogOn fileLogOn;
   DBLocationRecord location;
@@ -72,8 +72,8 @@ struct DBOpenOptions {
 ErrorCode DBOpenDirectoryPath(const std::string& path, const DBOpenOptions&, DBLogOnInfo&);
 ErrorCode DBOpenDictionaryPath(const std::string& path, const DBOpenOptions&, DBLogOnInfo&);
 ErrorCode DBOpenDataFilePath(const std::string& path, const DBOpenOptions&, DBLogOnInfo&);
-// As a dictionary or as a data file, whichever the named driver reads. One that cannot be loaded answers
-// error::dictionaryIntegrityError.
+// Opens a path as a dictionary or as a data file, whichever the named driver reads. A driver that cannot be
+// loaded answers error::dictionaryIntegrityError.
 ErrorCode DBOpenWithDriverName(const std::string& path, const DBOpenOptions&, DBLogOnInfo&);
 
 // ---- Whatever it is

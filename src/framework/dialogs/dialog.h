@@ -11,7 +11,8 @@ class CNSFlexDialog : public DialogBase<CDialog> {
   explicit CNSFlexDialog(uint16_t templateId, CWnd* parent = nullptr, uintptr_t applyContext = 0)
       : DialogBase(templateId, parent), applyContext_(applyContext) {}
 
-  // Before OnInitDialog. From the first call on, only anchored controls move: the template's rules are off.
+  // Call it before OnInitDialog. From the first call on, only anchored controls move: the template's rules
+  // are off.
   void AddLayoutControl(uint16_t id, QMHorzAnchor, QMVertAnchor, bool atEnd = true);
   void SetModified(bool modified);  // enables the Apply button, if there is one
   bool IsModified() const { return modified_; }

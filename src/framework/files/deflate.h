@@ -5,7 +5,8 @@
 
 namespace vr {
 
-// The format itself. Damaged data answer error::memoryFull; what follows the end of the stream is ignored.
+// Deflates and inflates from any source into any sink. Damaged data answer error::memoryFull; what follows
+// the end of the stream is ignored.
 ErrorCode deflateAll(const ByteSource&, const ByteSink&);
 ErrorCode inflateAll(const ByteSource&, const ByteSink&);
 

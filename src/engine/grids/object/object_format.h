@@ -23,7 +23,8 @@ struct GridStyleEntry {
   bool operator==(const GridStyleEntry&) const = default;
 };
 
-// By class of position: the grand total, the outermost group, every deeper one. A list may be shorter.
+// The looks of a grid's headings and cells, by class of position: the grand total, the outermost group, every
+// deeper one. A list may be shorter.
 struct GridFormats {
   static constexpr size_t kClasses = 3;
   static constexpr size_t ClassOf(size_t position) { return position < kClasses ? position : kClasses - 1; }
