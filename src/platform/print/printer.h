@@ -99,7 +99,6 @@ void setDefaultPrinter(const std::string& name);
 const std::vector<PaperForm>& paperForms();  // what any printer knows, by id
 std::vector<PaperForm> paperForms(const std::string& printer);
 std::vector<std::pair<int16_t, std::string>> paperSources(const std::string& printer);
-std::optional<DEVMODE> printerDefaults(const std::string& printer);
 DEVMODE mergeSettings(const std::string& printer, const DEVMODE& wanted);  // what the printer can do of it
 Size paperTwips(const DEVMODE&);  // as it is turned; letter when nothing is said
 CDC printerInformation(const std::string& printer,

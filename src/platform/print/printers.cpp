@@ -92,12 +92,6 @@ std::vector<std::pair<int16_t, std::string>> paperSources(const std::string& pri
   return sources;
 }
 
-std::optional<DEVMODE> printerDefaults(const std::string& printer) {
-  auto names = printer == kPdfPrinter ? std::vector{printer} : systemPrinters();
-  if (std::find(names.begin(), names.end(), printer) == names.end()) return {};
-  return mergeSettings(printer, {});
-}
-
 DEVMODE mergeSettings(const std::string& printer, const DEVMODE& wanted) {
   const Driver& driver = driverOf(printer);
   DEVMODE mode;

@@ -45,10 +45,9 @@ inline constexpr uint32_t EM_GETSEL = 0x00B0, EM_SETSEL = 0x00B1, EM_SCROLLCARET
                           LB_GETSELITEMS = 0x0191, LB_SETTABSTOPS = 0x0192, LB_GETHORIZONTALEXTENT = 0x0193,
                           LB_SETHORIZONTALEXTENT = 0x0194, LB_SETCOLUMNWIDTH = 0x0195,
                           LB_SETTOPINDEX = 0x0197, LB_GETITEMRECT = 0x0198, LB_GETITEMDATA = 0x0199,
-                          LB_SETITEMDATA = 0x019A, LB_SELITEMRANGE = 0x019B, LB_SETANCHORINDEX = 0x019C,
-                          LB_GETANCHORINDEX = 0x019D, LB_SETCARETINDEX = 0x019E, LB_GETCARETINDEX = 0x019F,
-                          LB_SETITEMHEIGHT = 0x01A0, LB_GETITEMHEIGHT = 0x01A1, LB_FINDSTRINGEXACT = 0x01A2,
-                          LB_ITEMFROMPOINT = 0x01A9;
+                          LB_SETITEMDATA = 0x019A, LB_SETANCHORINDEX = 0x019C, LB_GETANCHORINDEX = 0x019D,
+                          LB_SETCARETINDEX = 0x019E, LB_GETCARETINDEX = 0x019F, LB_SETITEMHEIGHT = 0x01A0,
+                          LB_GETITEMHEIGHT = 0x01A1, LB_FINDSTRINGEXACT = 0x01A2, LB_ITEMFROMPOINT = 0x01A9;
 inline constexpr int LB_ERR = -1, CB_ERR = -1;
 inline constexpr int BST_UNCHECKED = 0, BST_CHECKED = 1, BST_INDETERMINATE = 2, BST_PUSHED = 4, BST_FOCUS = 8;
 
@@ -139,7 +138,6 @@ class CListBox : public CWnd {
   int SetCurSel(int index) { return int(SendMessage(LB_SETCURSEL, uintptr_t(index))); }
   bool GetSel(int index) const { return ask(LB_GETSEL, uintptr_t(index)) > 0; }
   int SetSel(int index, bool on = true) { return int(SendMessage(LB_SETSEL, on, index)); }  // -1: all
-  int SelItemRange(bool on, int first, int last);
   int GetSelCount() const { return ask(LB_GETSELCOUNT); }
   std::vector<int> GetSelItems() const;
   std::string GetText(int index) const;

@@ -173,11 +173,6 @@ struct DialogPeer : ModalPeer {
   }
 };
 
-static thread_local int modalDialogs = 0;
-int openModalDialogs() {
-  return modalDialogs;
-}
-
 // The innermost modal dialog, from its WM_INITDIALOG on while its loop runs.
 static thread_local const ModalPeer* innermostModal = nullptr;
 struct InnermostModal {
@@ -218,12 +213,10 @@ int ModalPeer::run() {
     struct End {
       ModalPeer& p;
       ~End() {
-        --modalDialogs;
         p.loop_ = nullptr;
         p.destroy();
       }
     } end{*this};
-    ++modalDialogs;
     if (!finished) runLoop(loop);  // A loop that has not begun forgets that it was told to end.
     // Not every window manager gives the keyboard back after several dialogs in turn.
     if (wasActive_ && widget && parent()) returnKeyboard(*parent()->widget->window());

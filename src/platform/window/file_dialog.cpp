@@ -230,13 +230,6 @@ std::vector<std::string> CFileDialog::patternsOfFilters() const {
 std::string CFileDialog::GetFileName() const {
   return fs::path(path_).filename();
 }
-std::string CFileDialog::GetFileTitle() const {
-  return fs::path(path_).stem();
-}
-std::string CFileDialog::GetFileExt() const {
-  std::string e = fs::path(path_).extension();
-  return e.empty() ? e : e.substr(1);
-}
 
 std::string CFileDialog::fullPath(std::string name) const {
   for (auto& e : entries_)

@@ -45,8 +45,6 @@ class CFileDialog : public CDialog {
   // All that were chosen: with OFN_ALLOWMULTISELECT there may be several, of which GetPathName is the first.
   const std::vector<std::string>& GetPathNames() const { return paths_; }
   std::string GetFileName() const;                              // without the folder
-  std::string GetFileTitle() const;                             // without the extension, too
-  std::string GetFileExt() const;                               // without the point
   const std::string& GetFolderPath() const { return folder_; }  // The folder that is shown.
   bool OpenFolder(std::string_view);  // Shows the folder. Answers false if it is none.
 

@@ -154,10 +154,6 @@ intptr_t ListPeer::answerList(const Msg& m) {
       if (which >= 0) list->selectionModel()->setCurrentIndex(index(which), QItemSelectionModel::NoUpdate);
       return 0;
     }
-    case LB_SELITEMRANGE:  // first and last in lParam
-      if (!multiple()) return LB_ERR;
-      select(int(uint16_t(m.lParam)), int(uint16_t(m.lParam >> 16)), m.wParam);
-      return 0;
     case LB_SELITEMRANGEEX:  // from the higher to the lower deselects
       if (!multiple()) return LB_ERR;
       select(row, int(m.lParam), row <= int(m.lParam));
@@ -230,9 +226,6 @@ int CListBox::AddString(std::string_view t) {
 }
 int CListBox::InsertString(int index, std::string_view t) {
   return int(SendMessage(LB_INSERTSTRING, uintptr_t(index), intptr_t(std::string(t).c_str())));
-}
-int CListBox::SelItemRange(bool on, int first, int last) {
-  return int(SendMessage(LB_SELITEMRANGE, on, first | last << 16));
 }
 std::vector<int> CListBox::GetSelItems() const {
   std::vector<int> rows(size_t(std::max(0, GetSelCount())));

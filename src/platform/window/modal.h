@@ -3,9 +3,6 @@
 
 namespace vr {
 
-// The number of modal dialogs, message boxes included, whose loops run in this thread.
-int openModalDialogs();
-
 // The number of loops that serve messages in this thread: those of dialogs and menus, of waits, and of
 // whoever lets others work now and then.
 int openMessageLoops();

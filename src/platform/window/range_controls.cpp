@@ -140,7 +140,6 @@ struct SliderPeer : Peer {
 
 struct ProgressPeer : Peer {
   Hosted<QProgressBar>* bar;
-  static constexpr int kStep = 10;
   explicit ProgressPeer(const Creation& c) : Peer(c) {
     bar = attach<QProgressBar>(c);
     bar->setTextVisible(false);
@@ -157,7 +156,6 @@ struct ProgressPeer : Peer {
       case WM_GETDLGCODE: return DLGC_STATIC;
       case PBM_GETPOS: return bar->value();
       case PBM_SETPOS: return move(int(m.wParam));
-      case PBM_STEPIT: return move(bar->value() + kStep);
       case PBM_SETRANGE32:
         bar->setRange(int(m.wParam), int(m.lParam));
         move(bar->value());

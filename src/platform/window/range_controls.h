@@ -56,8 +56,7 @@ class CSliderCtrl : public CWnd {
   void SetPageSize(int n) { SendMessage(TBM_SETPAGESIZE, 0, n); }
 };
 
-inline constexpr uint32_t PBM_SETPOS = 0x0402, PBM_STEPIT = 0x0405, PBM_SETRANGE32 = 0x0406,
-                          PBM_GETPOS = 0x0408;
+inline constexpr uint32_t PBM_SETPOS = 0x0402, PBM_SETRANGE32 = 0x0406, PBM_GETPOS = 0x0408;
 
 class CProgressCtrl : public CWnd {
  public:
@@ -65,7 +64,6 @@ class CProgressCtrl : public CWnd {
   void SetRange32(int min, int max) { SendMessage(PBM_SETRANGE32, uintptr_t(min), max); }
   int GetPos() const { return int(const_cast<CProgressCtrl*>(this)->SendMessage(PBM_GETPOS)); }
   int SetPos(int to) { return int(SendMessage(PBM_SETPOS, uintptr_t(to))); }  // Answers the one from before.
-  int StepIt() { return int(SendMessage(PBM_STEPIT)); }
 };
 
 // A spin control steps the number in the edit beside it, its buddy. Before each step UDN_DELTAPOS tells it;

@@ -74,7 +74,6 @@ struct ToolBarPeer : Peer {
     int x = 0, y = 0, row = 0;
     for (auto& b : buttons) row = std::max(row, sizeOf(b).height());
     for (size_t i = 0; i < buttons.size(); ++i) {
-      if (buttons[i].state & TBSTATE_HIDDEN) continue;
       int w = sizeOf(buttons[i]).width();
       if (x && x + w > width) {
         x = 0;
@@ -227,7 +226,6 @@ struct ToolBarPeer : Peer {
       case WM_SIZE: changed(); return 0;
       case TB_ENABLEBUTTON: return setState(m.wParam, TBSTATE_ENABLED, m.lParam);
       case TB_CHECKBUTTON: return setState(m.wParam, TBSTATE_CHECKED, m.lParam);
-      case TB_HIDEBUTTON: return setState(m.wParam, TBSTATE_HIDDEN, m.lParam);
       case TB_GETSTATE: return indexOf(m.wParam) < 0 ? -1 : buttons[size_t(indexOf(m.wParam))].state;
       case TB_SETSTATE:
         if ((i = indexOf(m.wParam)) < 0) return 0;

@@ -10,17 +10,17 @@
 
 namespace vr {
 
-inline constexpr uint8_t TBSTATE_CHECKED = 1, TBSTATE_PRESSED = 2, TBSTATE_ENABLED = 4, TBSTATE_HIDDEN = 8,
+inline constexpr uint8_t TBSTATE_CHECKED = 1, TBSTATE_PRESSED = 2, TBSTATE_ENABLED = 4,
                          TBSTATE_WRAP = 0x20;  // the next one begins a row
 inline constexpr uint8_t TBSTYLE_BUTTON = 0, TBSTYLE_SEP = 1, TBSTYLE_CHECK = 2, TBSTYLE_GROUP = 4,
                          TBSTYLE_CHECKGROUP = 6;  // one of those side by side is down
 // A style of the bar: texts stand beside the pictures, not below.
 inline constexpr uint32_t TBSTYLE_LIST = 0x1000;
-inline constexpr uint32_t TB_ENABLEBUTTON = 0x0401, TB_CHECKBUTTON = 0x0402, TB_HIDEBUTTON = 0x0404,
-                          TB_SETSTATE = 0x0411, TB_GETSTATE = 0x0412, TB_INSERTBUTTON = 0x0415,
-                          TB_GETBUTTON = 0x0417, TB_BUTTONCOUNT = 0x0418, TB_GETITEMRECT = 0x041D,
-                          TB_SETBUTTONSIZE = 0x041F, TB_GETMAXSIZE = 0x0453, TB_SETIMAGELIST = 0x0430,
-                          TB_GETIMAGELIST = 0x0431, TB_HITTEST = 0x0445;
+inline constexpr uint32_t TB_ENABLEBUTTON = 0x0401, TB_CHECKBUTTON = 0x0402, TB_SETSTATE = 0x0411,
+                          TB_GETSTATE = 0x0412, TB_INSERTBUTTON = 0x0415, TB_GETBUTTON = 0x0417,
+                          TB_BUTTONCOUNT = 0x0418, TB_GETITEMRECT = 0x041D, TB_SETBUTTONSIZE = 0x041F,
+                          TB_GETMAXSIZE = 0x0453, TB_SETIMAGELIST = 0x0430, TB_GETIMAGELIST = 0x0431,
+                          TB_HITTEST = 0x0445;
 
 struct TBBUTTON {
   int image = -1;
@@ -56,7 +56,6 @@ class CToolBarCtrl : public CWnd {
   int GetButtonCount() const { return int(ask(TB_BUTTONCOUNT)); }
   bool EnableButton(uint16_t command, bool on = true) { return SendMessage(TB_ENABLEBUTTON, command, on); }
   bool CheckButton(uint16_t command, bool on = true) { return SendMessage(TB_CHECKBUTTON, command, on); }
-  bool HideButton(uint16_t command, bool on = true) { return SendMessage(TB_HIDEBUTTON, command, on); }
   // TBSTATE_ bits; -1 if there is no such button.
   int GetState(uint16_t command) const { return int(ask(TB_GETSTATE, command)); }
   bool SetState(uint16_t command, uint8_t state) { return SendMessage(TB_SETSTATE, command, state); }

@@ -12,8 +12,7 @@ TEST_CASE("the printer PDF is there, and the default") {
   CHECK(defaultPrinter()->name == "PDF");
   setDefaultPrinter("Long gone");
   CHECK(defaultPrinter()->name == "PDF");
-  CHECK_FALSE(printerDefaults("Long gone"));
-  CHECK(printerDefaults("PDF")->formName == "A4");  // LC_ALL says no other country
+  CHECK(mergeSettings("PDF", {}).formName == "A4");  // LC_ALL says no other country
 }
 
 TEST_CASE("settings become what a printer can do") {

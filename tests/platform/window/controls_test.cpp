@@ -68,12 +68,6 @@ TEST_CASE("a list box") {
            Case{0, [](CListBox& l) { return l.SetSel(1); }, LB_ERR, "b d a C "},  // one row at a time
            Case{LBS_EXTENDEDSEL,
                 [](CListBox& l) {
-                  l.SelItemRange(true, 1, 2);
-                  return l.GetSelCount();
-                },
-                2, "b d* a* C "},
-           Case{LBS_EXTENDEDSEL,
-                [](CListBox& l) {
                   l.SetSel(-1);
                   l.SetSel(1, false);
                   return l.GetSelItems().back();

@@ -127,8 +127,6 @@ TEST_CASE("what is shown follows folder, type and pattern") {
   CHECK(d.DoModal() == IDOK);
   CHECK(DialogScript::failures() == "");
   CHECK(d.GetFileName() == "b.rpt");
-  CHECK(d.GetFileTitle() == "b");
-  CHECK(d.GetFileExt() == "rpt");
   CHECK(d.log == "b.rpt ok ");
 }
 
