@@ -14,7 +14,6 @@ class CTreeCtrlEx : public CTreeCtrl {
   using CTreeCtrl::Create;
   bool Create(uint32_t style, uint32_t exStyle, Rect, CWnd* parent, uint16_t id, bool multiSelect);
   void EnableMultiSelect() { multiSelect_ = true; }  // Until then it is a plain tree.
-  bool IsMultiSelect() const { return multiSelect_; }
 
   int GetSelectedCount() const;
   HTREEITEM GetFirstSelectedItem() const;  // 0: none

@@ -54,7 +54,6 @@ class QMDrawContext : public QMObjectWithDependencies {
   bool SetReferenceContext(QMDrawContext*);
   QMDrawContext* GetReferenceContext() const { return reference_; }
   void SetPrinterContext(bool is) { isPrinterContext_ = is; }  // fonts were realised for this very device
-  bool IsPrinterContext() const { return isPrinterContext_; }
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
   // ---- The page; a square inch without a device context
