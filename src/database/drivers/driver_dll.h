@@ -80,9 +80,8 @@ class DriverFunction;
 
 class DriverDLL : public QMDLLModule {
  public:
-  // "XQBXBSE.DLL", as reports name it, and "X2BXBSE.DLL", the library that is loaded for it.
+  // "XQBXBSE.DLL", as reports name it. The library that is loaded for it is "X2BXBSE.DLL" (GetFileName).
   const std::string& GetDriverName() const { return driverName_; }
-  const std::string& GetCompanionName() const { return GetFileName(); }
   DriverKind GetDriverKind() const { return traits_.kind; }
   DriverVersion GetVersion() const { return version_; }
   FieldLayout GetFieldLayout() const { return DriverStructVersionCheck(version_, traits_.exemptedMinor); }

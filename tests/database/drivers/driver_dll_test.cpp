@@ -25,7 +25,7 @@ TEST_CASE("A driver is loaded by its companion name, whatever folder a report na
   for (auto& c : cases) {
     const PhysDbDriver driver(c.given);
     CHECK(driver.GetDriverName() == c.driverName);
-    CHECK(driver.GetCompanionName() == c.companion);
+    CHECK(driver.GetFileName() == c.companion);
   }
   CHECK(DBInfoLibraryName("XQSODBC.DLL") == "X2LODBC.DLL");
 
