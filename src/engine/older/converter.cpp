@@ -150,7 +150,7 @@ ErrorCode RDLegacyReportConverter::Convert(QMTLVFile& file, uint64_t totalSize, 
   const FileVersion version = header_.version.withoutLetter();
   if (version < kOldestVersion || version > kCurrentFileVersion.withoutLetter())
     return QMSetError(error::reportFileVersionNotSupported);
-  progress_ = std::make_shared<StatusProgressListener>(true, true);
+  progress_ = std::make_shared<StatusProgressListener>(true);
   const bool hasSavedData = header_.hasRecords && header_.hasSecond && header_.hasThird;
   if (hasSavedData && !withoutSavedData) createSavedData();
 

@@ -13,7 +13,7 @@ void StatusProgressListener::show(uint32_t textId, uint32_t page) const {
   if (!statusBar || suppressed) return;
   std::string text = QMFormatMessage(textId, page).value_or("");
   if (withReportName_) text = reportName + ": " + text;
-  if (withSecondPrefix_) text = secondPrefix + "  " + text;
+  if (!secondPrefix.empty()) text = secondPrefix + "  " + text;
   statusBar->SetPaneText(0, text);
 }
 void StatusProgressListener::OnGeneratingPage(uint32_t page) {

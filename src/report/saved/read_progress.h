@@ -11,8 +11,7 @@ class CStatusBar;
 
 class StatusProgressListener : public DSReadProgressListener {
  public:
-  StatusProgressListener(bool withReportName, bool withSecondPrefix)
-      : withReportName_(withReportName), withSecondPrefix_(withSecondPrefix) {}
+  explicit StatusProgressListener(bool withReportName) : withReportName_(withReportName) {}
   void OnGeneratingPage(uint32_t page) override;
   void OnFormattingPage(uint32_t page) override;
 
@@ -22,7 +21,7 @@ class StatusProgressListener : public DSReadProgressListener {
 
  private:
   void show(uint32_t textId, uint32_t page) const;
-  bool withReportName_, withSecondPrefix_;
+  bool withReportName_;
 };
 
 // The texts of the dialogs that stand during printing and exporting.

@@ -102,7 +102,7 @@ ErrorCode DSDataSourceManager::analyseOutdated(bool direct) {
 
 ErrorCode DSDataSourceManager::ReadWithProgress(DSDataSourceBase& source, bool isNew) {
   const DataSourceHold held(&source);
-  const auto listener = std::make_shared<StatusProgressListener>(document_.IsSubreport(), true);
+  const auto listener = std::make_shared<StatusProgressListener>(document_.IsSubreport());
   listener->OnBegin();
   const auto read = [&]() -> ErrorCode {
     // After a failure, only an analysis lets it read again. One with former records has outlived its failure.
