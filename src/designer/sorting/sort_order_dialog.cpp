@@ -26,7 +26,6 @@ class SortFieldItem : public VFieldListItem {
         ofGroup_(true) {}
 
   RDFieldDefinition* GetField(bool = true) override { return key_->GetField(); }
-  bool IsOfGroup() const { return ofGroup_; }
   RDSortField& GetKey() { return *key_; }
 
   std::string GetRowText() const {
