@@ -1,5 +1,5 @@
 // What a report wants of the next read, and which of its own work a server may take over. No result depends
-// on how much of it is taken: the definition says afterwards what the report can skip.
+// on how much of it is taken: DBDatabaseDefinition says afterwards what the report can skip.
 #pragma once
 #include <optional>
 #include <string>
@@ -23,7 +23,7 @@ struct ReadRequest {
   };
   struct Summary {
     Field of;
-    VRSummaryType operation = vrSTSum;   // one of the first ten
+    VRSummaryType operation = vrSTSum;   // A server can compute those up to vrSTDistinctCount.
     FieldType type = FieldType::Number;  // of its result
     uint16_t length = 8;
   };
@@ -32,7 +32,7 @@ struct ReadRequest {
     bool descending = false;
   };
 
-  std::vector<Field> fields;            // Each record has these, besides the columns that have a use.
+  std::vector<Field> fields;            // Each record has these, and the columns counted as used (AddUse).
   std::vector<Expression> expressions;  // all that are named anywhere in the request
 
   // With groups, the server delivers one record for each of them, with the summaries and without details.

@@ -1,5 +1,9 @@
-// Reading a document by joining its physical tables. A file is opened by itself. Tables on a server are
-// opened in groups: the driving table with those that its query joins, and each other one alone.
+// Reading a document by joining its physical tables. A document stands between a report and its tables
+// (database/dictionary/document.h): it is a view of a dictionary, or a query file, which info_lib_query.h
+// reads instead.
+//
+// A database file is opened by itself. Tables on a server are opened in groups: the driving table with those
+// that its query joins, and each other one alone.
 #pragma once
 #include "database/documents/document_read.h"
 #include "database/documents/join_plan.h"
@@ -28,11 +32,12 @@ class DBJoinRead final : public DBDocumentRead {
   DictCatalog& catalog_;
   DBRead& read_;
   DBJoinPlan plan_;
-  bool hasSelection_ = false;  // The catalog's selection is that of this read.
+  // The catalog's `selection` says what this read wants of the server. The destructor empties it again.
+  bool hasSelection_ = false;
 };
 
-// Plans the next read of a database whose document is no query. It fails as DBJoinPlan::Plan and
-// DBCollectDocumentFields do.
+// Plans the next read of a database whose document is a view of a dictionary, not a query file. It
+// fails as DBJoinPlan::Plan and DBCollectDocumentFields do.
 ErrorCode DBPlanDocumentTables(const DBOpenedDatabase&, DBJoinPlan&, std::vector<DictField*>& fields);
 
 }  // namespace vr

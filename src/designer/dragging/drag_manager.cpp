@@ -251,6 +251,7 @@ intptr_t DragManagerListBox::OnMessage(const Msg& m) {
       if (windowFrom(window) && GetCurrentIndex() >= 0) tellOwner(DM_RIGHT_CLICK, *this, &onScreen);
       return answer;
     }
+    // Nothing in this system sends it. By it, a window that knows only the list can reach the list's owner.
     case DM_RELAY: {
       CWnd* owner = GetOwnerDialog();
       return owner ? owner->SendMessage(DM_RELAYED, m.wParam, m.lParam) : 0;

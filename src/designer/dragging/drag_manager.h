@@ -107,8 +107,8 @@ class DragManagerListBox : public OwnerDrawFieldListBox {
   ItemDrag drag_;
 };
 
-// A tree from which items can be dragged, but that takes none. It always copies. The selected items that can
-// be selected are dragged.
+// A tree from which items can be dragged, but that takes none. It always copies. Of the selected nodes,
+// headings and tables stay behind (IsSelectable).
 class DragManagerTree : public VSimpleTree {
  public:
   explicit DragManagerTree(VSimpleTreeOwner& owner) : VSimpleTree(owner), drag_(*this) {}

@@ -27,7 +27,7 @@ ErrorCode addField(RDReportDefinition& report, const char* name, const char* val
   return 0;
 }
 
-// The names of its own fields tell more than those of groups and summaries.
+// Shows the formula field itself: its name ("City") tells more than that of a group or a sum.
 void showField(RDFieldObject* object, RDFieldDefinition* field) {
   if (object) static_cast<void>(object->SetFieldDefinition(field));
 }
@@ -44,6 +44,7 @@ void hideCorners(RDReportObject* object) {
 void polish(const RDCrossTabDefinition& grid, RDFieldDefinition* summarised) {
   for (Axis axis : kAxes)
     for (size_t i = 0; const RDGridGroup* group = grid.GetAt(axis, i); ++i) {
+      // The grand total, at place 0, has no field.
       if (i) showField(group->GetLabel(), grid.GetGroupOptions(axis, i - 1)->GetConditionField());
       hideCorners(group->GetLabel());
       hideCorners(group->GetTotal());

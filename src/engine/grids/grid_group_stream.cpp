@@ -29,13 +29,14 @@ constexpr Step<StoredGroup> kGroupSteps[] = {
     field<&StoredGroup::number>(As::Byte),
     field<&StoredGroup::hasLabel>(As::Short),
     field<&StoredGroup::hasTotal>(As::Short),
-    field<&StoredGroup::alias>(As::Text, {.group = 1}),
+    field<&StoredGroup::alias>(As::Text, {.group = 1}),  // A record may end before the alias.
 };
 constexpr RecordForm<StoredGroup> kGroupForm{203, kRecordVersion, 1, kGroupSteps};
 
 constexpr PerAxis<uint16_t> kSideTag{205, 204};
 constexpr uint16_t kNumberStream = 1290;  // beside the archives of older reports
 
+// Stored colours may carry anything in their top byte, which holds no red, green or blue.
 Color colourOf(Color stored) {
   return stored == kNoColour ? stored : Color(uint32_t(stored) & 0xFFFFFF);
 }
@@ -139,7 +140,7 @@ ErrorCode RDGridGroup::LoadFromArchive(QMArchive& archive, RDSection* section) {
   if (auto e = archive.ReadWord(flag)) return e;
   if (auto e = flag ? loadTotal(archive, section) : 0) return e;
   if (auto e = archive.ReadSize(header)) return e;
-  if (auto e = archive.ReadWord(flag)) return e;  // whether it takes part in cells: it has them already
+  if (auto e = archive.ReadWord(flag)) return e;  // takesPartInCells, which all groups of a cross-tab do
   return archive.ReadString(alias_);
 }
 

@@ -33,7 +33,8 @@ struct OlapCubeTexts {
 // The log-on of the server driver that shows a cube as tables.
 struct OlapLogOnTexts {
   std::string library, server, user, database, password;
-  std::array<std::string, 2> others;  // The log-on of a driver has no place for these.
+  // The sixth and seventh text of IOlapCubeLogOn. Nobody reads them: a driver's log-on has none such.
+  std::array<std::string, 2> others;
 };
 
 class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube {
@@ -69,7 +70,8 @@ class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube
   void CloseCube() { cube_ = nullptr; }  // Whoever asks next opens it with the members of then.
   void Clear();                          // closes the cube, and forgets all but the password
 
-  // Whether both describe the same cube, whatever the letter case. Equal cubes that are open always do.
+  // Whether both describe the same cube, whatever the letter case. Two that share one open cube
+  // match whatever their texts say.
   bool Matches(const RDOlapCubeInfo&) const;
   // The two families of OLAP drivers have the same names but for the second letter.
   static bool SameDriverName(std::string_view path, std::string_view other);

@@ -35,7 +35,8 @@ class PageExportTranslator {
   // All failures are E_FAIL; the output file may then hold anything. Also called ExportPage and
   // ExportTotaller.
   HRESULT ConvertPage(const Conversion&, const GroupPath&, VRHTMLPageStyle, VRHTMLToolbarStyle);
-  // The stream's groups have their whole paths, so where the tree begins makes no difference.
+  // `open` is the group whose branch is shown open. `root`, where the tree begins, is not used: the groups in
+  // the input file have their whole paths.
   HRESULT ConvertTotaller(const Conversion&, const GroupPath& root, const GroupPath& open);
 
  private:
@@ -50,7 +51,7 @@ class PageExportTranslator {
     exEntry::EXTermPageExport* termPageExport = nullptr;
     exEntry::EXFormatPage* formatPage = nullptr;
   } entries_;
-  std::string openPath_, imageFolder_;
+  std::string openPath_, imageFolder_;  // TranslatorOptions points to their texts.
 };
 
 }  // namespace vr

@@ -66,8 +66,8 @@ class CProgressCtrl : public CWnd {
   int SetPos(int to) { return int(SendMessage(PBM_SETPOS, uintptr_t(to))); }  // Answers the one from before.
 };
 
-// A spin control steps the number in the edit beside it, its buddy. Before each step UDN_DELTAPOS tells it;
-// non-zero refuses.
+// A spin control steps the number in the edit beside it, its buddy. Before each step it sends its
+// parent UDN_DELTAPOS; an answer other than 0 refuses the step.
 inline constexpr uint32_t UDS_WRAP = 1, UDS_SETBUDDYINT = 2, UDS_AUTOBUDDY = 0x10, UDS_ARROWKEYS = 0x20;
 inline constexpr uint32_t UDM_SETPOS = 0x0467, UDM_GETPOS = 0x0468, UDM_GETBUDDY = 0x046A,
                           UDM_SETRANGE32 = 0x046F, UDM_GETRANGE32 = 0x0470;

@@ -32,8 +32,8 @@ bool fits(FieldType given, FieldType wanted) {
           (given == FieldType::DateTime || wanted == FieldType::DateTime));
 }
 
-// Some servers tell quoted names apart by their letter case, so the server answers for one that differs in
-// it.
+// A quoted name in other letter case is not accepted here: some servers tell such names apart, so the server
+// is asked.
 struct Name {
   std::string text;
   bool isQuoted = false;

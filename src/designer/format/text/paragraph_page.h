@@ -7,7 +7,8 @@ namespace vr {
 
 class VParagraphFormatPage : public VFormatPage {
  public:
-  // The lines have so much room. None: there is no object, and neither indents nor spacing can be changed.
+  // The width is the room for a line, in twips. None: there is no object, and neither indents nor spacing can
+  // be changed.
   explicit VParagraphFormatPage(std::optional<int32_t> lineWidth)
       : VFormatPage(kTemplate), lineWidth_(lineWidth) {}
   void ShowAlignment() { showsAlignment_ = true; }  // Call it before the page opens.
@@ -26,6 +27,6 @@ class VParagraphFormatPage : public VFormatPage {
   bool showsAlignment_ = false;
 };
 
-int32_t LineWidthOf(const RDReportObject&);  // its height where it is turned
+int32_t LineWidthOf(const RDReportObject&);  // in twips; the height of an object that is turned
 
 }  // namespace vr

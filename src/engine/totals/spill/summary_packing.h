@@ -20,7 +20,8 @@ ErrorCode unpackSummaries(std::string_view& bytes, DSSummaryArray&, DSTotallerAr
 // Whether the bytes hold results of just these summaries, as far as one can tell.
 bool arePackedFor(const DSSummaryInfoList&, std::string_view bytes);
 
-// The same, with their length in front, in 2 bytes.
+// The same, with their length in front, in 2 bytes. Results that are too long for it cannot be packed. They
+// answer error::summariesNotPacked, and so do bytes that end before the length says.
 ErrorCode packSummariesWithLength(const DSSummaryArray&, std::string& bytes);
 ErrorCode unpackSummariesWithLength(std::string_view& bytes, DSSummaryArray&, DSTotallerArena&);
 
