@@ -162,7 +162,9 @@ DBTableDifference DBCompareTableRecords(const DBTableRecord& stored, const DBTab
   return difference;
 }
 
-// What the report has chosen for the fields of a cube, which no driver knows.
+// Keeps what the report has chosen for the fields of a cube, which no driver knows: the alias table, and all
+// leading words but the first. That one is the driver's, and tells whether the field is a dimension
+// (olap/outline/outline_reader.h).
 static void keepCubeChoices(const DBTableRecord& stored, DBTableRecord& current,
                             const DBFieldMapping& mapped) {
   if (DBDriverFamilyOf(stored.driverName) != DBDriverFamily::Olap) return;

@@ -21,6 +21,7 @@ inline constexpr uint32_t kFieldName = 0x40000;
 inline constexpr uint32_t kFieldSecondName = 0x80000;
 inline constexpr uint32_t kFieldType = 0x100000;
 inline constexpr uint32_t kFieldLength = 0x200000;
+// The type words are the driver's own. The length of keys stands in the place of a third.
 inline constexpr uint32_t kFieldTypeWord1 = 0x400000;
 inline constexpr uint32_t kFieldTypeWord2 = 0x800000;
 inline constexpr uint32_t kFieldKeyLength = 0x1000000;
@@ -36,7 +37,9 @@ struct DBTableDifference {
 DBTableDifference DBCompareTableRecords(const DBTableRecord& stored, const DBTableRecord& current,
                                         std::string_view reportFolder);
 
-// The positions in the current table of stored fields that the user has mapped to one of another name.
+// Where the stored fields that the report uses are in the current table, by their stored names. A field that
+// is gone has kUnmappedField (tables/field_mapping.h). A field without an entry keeps its links if the
+// current table has one of the same name.
 using DBFieldMapping = std::map<std::string, uint16_t, std::less<>>;
 
 // Whether DBReplaceTableRecord would remove none of the links.

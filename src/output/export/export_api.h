@@ -247,13 +247,14 @@ using KOMProcessRecord = int32_t(ExportHandle, uint16_t groupCount, int32_t isLa
 using KOMProcessRecordEx = int32_t(ExportHandle, const ExportRecordInfo*);  // ?
 // The page number that the record reader shows to formulas.
 using KOMGetPageN = uint32_t(ExportHandle);
-using KOMPageNeeded = int32_t(ExportHandle, uint32_t page, int32_t* needed);                            // ?
-using KOMGetNPageRanges = uint16_t(ExportHandle);                                                       // ?
-using KOMGetNthPageRange = int32_t(ExportHandle, uint16_t index, uint32_t* first, uint32_t* last);      // ?
-using KOMProcessPage = int32_t(ExportHandle, uint32_t page, int16_t isLast, const char* path);          // ?
-using KOMProcessMemPage = int32_t(ExportHandle, uint32_t page, int16_t isLast, const void*, uint32_t);  // ?
-using KOMGetErrorText = const char*(ExportHandle);  // null before there is a handle
-using KOMCallerFreesEncodedOptions = uint16_t();    // ?
+using KOMPageNeeded = int32_t(ExportHandle, uint32_t page, int32_t* needed);                        // ?
+using KOMGetNPageRanges = uint16_t(ExportHandle);                                                   // ?
+using KOMGetNthPageRange = int32_t(ExportHandle, uint16_t index, uint32_t* first, uint32_t* last);  // ?
+using KOMProcessPage = int32_t(ExportHandle, uint32_t page, int16_t isLast, const char* path);      // ?
+using KOMProcessMemPage = int32_t(ExportHandle, uint32_t page, int16_t isLast, const void* bytes,
+                                  uint32_t length);  // ?
+using KOMGetErrorText = const char*(ExportHandle);   // null before there is a handle
+using KOMCallerFreesEncodedOptions = uint16_t();     // ?
 }  // namespace komEntry
 
 // ---- Destinations
@@ -300,11 +301,13 @@ struct ExportDestinationIO {
   uint32_t size = sizeof(ExportDestinationIO);
   uint32_t count = 0;
   const char* const* fileNames = nullptr;  // some may be null
-  // With `open` the engine writes every file through these, and none of its own.
-  int32_t (*open)(ExportHandle, uint32_t) = nullptr;
-  int32_t (*close)(ExportHandle, uint32_t) = nullptr;    // for each file of a finished export
-  int32_t (*abandon)(ExportHandle, uint32_t) = nullptr;  // for each file of another one
-  int32_t (*write)(ExportHandle, uint32_t file, const void*, uint32_t length, uint32_t* written) = nullptr;
+  // With `open` the engine writes every file through these, and none of its own. The first three do not get
+  // the file's number: `reserved` is always 0. Files are opened and closed in the order of the format's list.
+  int32_t (*open)(ExportHandle, uint32_t reserved) = nullptr;
+  int32_t (*close)(ExportHandle, uint32_t reserved) = nullptr;    // for each file of a finished export
+  int32_t (*abandon)(ExportHandle, uint32_t reserved) = nullptr;  // for each open file of another one
+  int32_t (*write)(ExportHandle, uint32_t file, const void* bytes, uint32_t length,
+                   uint32_t* written) = nullptr;
   int32_t (*seek)(ExportHandle, uint32_t file, int32_t origin, int64_t offset, uint64_t* position) = nullptr;
 };
 
@@ -314,11 +317,11 @@ struct ExportOutputFiles {
   const char* const* fileNames;  // null for those written through the destination
   ExportJobContext* context;
   // Present if the engine wrote a file; each answers kExportNotImplemented.
-  int32_t (*open)(ExportJobContext*, uint32_t);
-  int32_t (*close)(ExportJobContext*, uint32_t);
-  int32_t (*abandon)(ExportJobContext*, uint32_t);
-  int32_t (*read)(ExportJobContext*, uint32_t, void*, uint32_t, uint32_t*);
-  int32_t (*write)(ExportJobContext*, uint32_t, const void*, uint32_t, uint32_t*);
+  int32_t (*open)(ExportJobContext*, uint32_t reserved);
+  int32_t (*close)(ExportJobContext*, uint32_t reserved);
+  int32_t (*abandon)(ExportJobContext*, uint32_t reserved);
+  int32_t (*read)(ExportJobContext*, uint32_t file, void* bytes, uint32_t length, uint32_t* got);
+  int32_t (*write)(ExportJobContext*, uint32_t file, const void* bytes, uint32_t length, uint32_t* written);
 };
 
 namespace kotEntry {  // All must be there.

@@ -1,5 +1,11 @@
 // Breaks a paragraph into lines. A line is made in two passes: the first finds where it ends, and may move
 // that end back and forth; the second measures what is on it, and settles its tabs for good.
+//
+//   segment   a part of an element, from one boundary to the next (paragraph_element.h)
+//   place     a boundary, or an offset in the segment behind it (line_record.h)
+//   piece     the text between two places of one element (line_runs.h)
+//   run       a piece that ends at a tab, at a line break or with its element
+//   gap       a segment of spaces, which a justified line widens
 #include "framework/base/search.h"
 #include "platform/draw/beginnings.h"
 #include "platform/draw/letters_together.h"
@@ -47,12 +53,13 @@ class LinePen {
     int64_t beforeStop = run;
     if (tab.stop.alignment == TabAlignment::Centre) beforeStop = run / 2;
     if (tab.stop.alignment == TabAlignment::Decimal)
-      beforeStop = DecimalTabWidths(tab.runStart, runEnd, point);
+      beforeStop = widthBeforePoint(tab.runStart, runEnd, point);
 
     int64_t start = std::max(tab.stop.position - beforeStop, tab.x);
     if (tab.stop.alignment == TabAlignment::Centre && start + run > right) start = tab.x;
     keepTab(start);
     x = start + run;
+    // Only a text may be cut within a segment. A field stays whole, as in fitPart.
     return x > right && point && elements_[point->element]->IsTextElement() ? point : std::nullopt;
   }
 
@@ -72,8 +79,8 @@ class LinePen {
     return stop;
   }
 
-  // The width before the first ".", or all of it.
-  int64_t DecimalTabWidths(TextPlace from, TextPlace to, std::optional<TextPlace>& point) const {
+  // The width before the first ".", which becomes `point`; without one, the whole width.
+  int64_t widthBeforePoint(TextPlace from, TextPlace to, std::optional<TextPlace>& point) const {
     int64_t width = 0;
     forEachPiece(elements_, from, to, [&](TextPiece piece) {
       if (point) return;
@@ -244,7 +251,9 @@ class LineBreaker {
 
   TextPlace wrap(TextPlace start, LineEnd end) const {
     const TextPlace at = onwards(end.at);
-    return startOfNextLine(*this, start, at, !at.offset && !end.forced);
+    // The word may have begun in the element before, in another font.
+    const bool wordGoesOn = !at.offset && !end.forced;
+    return startOfNextLine(*this, start, at, wordGoesOn);
   }
 
   // ---- What is on it
@@ -271,6 +280,7 @@ class LineBreaker {
   void measureHeight(TextPlace start, TextPlace end, RDLineRecord& line) {
     int64_t descent = 0;
     bool hasEmptyValue = false;
+    // An element of which only the next line shows something does not count. An empty one does.
     const bool reachesLast = end.element == start.element || end.offset || endsElement(end);
     for (uint32_t i = start.element; i < end.element + reachesLast; ++i) {
       const FontMetrics& font = elements_[i]->GetFontMetrics();
@@ -327,12 +337,14 @@ bool RDParagraph::BreakIntoLines(LineRoom room) {
   const bool oneLine = isKeptOnOneLine(elements_, room);
   if (lines_ && (lines_->width != room.width || !GetLineCount() || (lines_->clipped && !oneLine)))
     lines_ = nullptr;
+  // Paragraphs of several records may share their elements, and with them the lines that were made last.
   if (!lines_ && lastLines_ && lastLines_->room == room) lines_ = lastLines_->lines;
   auto needsLine = [&] {
     return !lines_->finished && !lines_->clipped &&
            (room.fillAll || lines_->records.back().bottom < room.height);
   };
 
+  // Lines that another paragraph has too are copied before they are continued.
   const bool isNew = !lines_;
   if (isNew)
     lines_ =

@@ -8,6 +8,8 @@
 namespace vr {
 namespace {
 
+constexpr uint32_t kReserved = 0;  // for a destination's open, close and abandon (export_api.h)
+
 // "orders.csv: Disk full."
 ErrorCode notWritten(const std::string& path, ErrorCode failure) {
   return failure ? QMSetError(failure, 0, path) : failure;
@@ -51,7 +53,7 @@ const PrivateFolder& ExportOutput::privateFolder() {
   return *folder_;
 }
 
-// What people know of a file that lies there.
+// The private folder's own name would tell the user nothing, so an error names the folder around it.
 std::string ExportOutput::placeOfPrivateFolder() const {
   return std::filesystem::path(folder_->path).parent_path();
 }
@@ -75,7 +77,7 @@ ErrorCode ExportOutput::open(File& file) {
   if (file.writer == Writer::Library) return 0;
   if (file.writer == Writer::Destination) {
     int32_t answer = kExportMissing;
-    if (auto e = library_.Run([&] { answer = io_.open(destination_, 0); })) return e;
+    if (auto e = library_.Run([&] { answer = io_.open(destination_, kReserved); })) return e;
     if (auto e = ExportDll::ToError(answer, library_.GetErrorText(destination_))) return e;
   } else if (file.isPlaced) {
     file.whole = std::make_unique<WholeFile>();
@@ -183,7 +185,7 @@ ErrorCode ExportOutput::closeThroughDestination(File& file, bool abandon) {
   auto* const close = abandon ? io_.abandon : io_.close;
   int32_t answer = kExportDone;
   if (close)
-    if (auto e = library_.Run([&] { answer = close(destination_, 0); })) return e;
+    if (auto e = library_.Run([&] { answer = close(destination_, kReserved); })) return e;
   return ExportDll::ToError(answer, answer ? library_.GetErrorText(destination_) : nullptr);
 }
 

@@ -22,10 +22,10 @@ class ExportOutput {
                const ExportDestinationIO*);
   ~ExportOutput();  // Abandons what is still open, and removes all files of its own.
   ErrorCode Open();
-  // Also those by which the library's list has grown.
+  // Call it again when the library's list has grown: it adds only the new files.
   void AddFiles(const ExportFileList*);
 
-  // ---- For libraries: an ExportCode. A failure is remembered, since a library may not heed it.
+  // ---- For libraries: an ExportCode. A failed write is remembered, since a library may not heed it.
   int32_t Write(uint32_t file, const void* bytes, uint32_t length, uint32_t* written);
   int32_t Seek(uint32_t file, int32_t origin, int64_t offset, uint64_t* position);
   ErrorCode GetFailure() const { return failure_ ? QMSetCurrentError(failure_) : ErrorCode(); }
@@ -44,10 +44,9 @@ class ExportOutput {
   void Abandon();
 
   // ---- For the destination, once finished
-  const std::vector<const char*>& GetNames() const {
-    return names_;
-  }  // null if the destination has written it
-  bool HasOwnFiles() const;
+  // The path of each file; null for one that was written through the destination.
+  const std::vector<const char*>& GetNames() const { return names_; }
+  bool HasOwnFiles() const;  // Whether the engine has written any itself.
 
  private:
   enum class Writer { Library, Destination, Engine };
