@@ -16,6 +16,7 @@ static void switchFields(DesignWindow& w) {
   shown->SetFocus();
 }
 
+// A command without `can` needs a design that is shown.
 std::span<const Command> viewCommands() {
   static const Command kCommands[] = {
       {.text = "&Preview",

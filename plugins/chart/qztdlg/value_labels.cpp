@@ -38,6 +38,7 @@ void ValueLabels::write(int16_t labels) const {
   }
   const bool isBubble = HasPoints(type) && type.subtype >= int16_t(SpecialChart::Bubble);
   const int16_t kinds = hasValues && isBubble ? labels | kLabelSize : labels;
+  // `kLabelOn` is always set: ShowValueLabels decides whether there are labels.
   look_.set(attribute::ValueLabel, kinds | kLabelOn, {ChartObject::None, series_});
   look_.set(attribute::ShowValueLabels, {series_, labels != kLabelNone});
 }

@@ -23,7 +23,7 @@ struct ReadRequest {
   };
   struct Summary {
     Field of;
-    VRSummaryType operation = vrSTSum;   // A server can compute those up to vrSTDistinctCount.
+    VRSummaryType operation = vrSTSum;   // Servers compute those up to vrSTDistinctCount.
     FieldType type = FieldType::Number;  // of its result
     uint16_t length = 8;
   };
@@ -32,7 +32,8 @@ struct ReadRequest {
     bool descending = false;
   };
 
-  std::vector<Field> fields;            // Each record has these, and the columns counted as used (AddUse).
+  // Each record has these, besides the columns that the report's fields count as used.
+  std::vector<Field> fields;
   std::vector<Expression> expressions;  // all that are named anywhere in the request
 
   // With groups, the server delivers one record for each of them, with the summaries and without details.

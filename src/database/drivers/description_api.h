@@ -152,7 +152,7 @@ class TableBlock : public DataFileInfo {
   static DriverFieldRecord recordOf(const FieldDescription&, Lists&);
 
   const TableDescription description_;
-  std::vector<Lists> lists_;
+  std::vector<Lists> lists_;  // One for each field, to which the field's record points.
   std::vector<DriverFieldRecord> current_;
   std::vector<FieldRecordLayout1> layout1_;
   std::vector<FieldRecordLayout2> layout2_;
@@ -183,7 +183,8 @@ class RangeBlock : public RangeRecord {
 // Whether a driver that takes one pair can be told the range. It cannot hear of several pairs, of a test for
 // null, or of an ordinary text that begins like a pattern.
 bool fitsOldRange(const RangeRecord&);
-// The range for such a driver; it shares the record's values. One that does not fit leaves out nothing.
+// The range for such a driver; it shares the record's values. A range that does not fit becomes one that
+// admits all records.
 OldRangeRecord oldRangeOf(const RangeRecord&);
 
 // Frees a block that was made with `new TableBlock` or `new IndexBlock`, and empties the pointer.

@@ -12,7 +12,7 @@ class ReadingOrder {
   explicit ReadingOrder(SRSavedRecords& set) : set_(set) {}
   struct Place {
     PageSlot at;
-    uint32_t number = 0;  // in the order of the pages, each of which is sorted by itself
+    uint32_t number = 0;  // The record's number in the order of the sorted pages.
   };
   // After the last record there is no place.
   ErrorCode Next(std::optional<Place>&);
@@ -41,8 +41,8 @@ class SavedFeed final : public RecordFeed {
   ReadingOrder order_;
   const DSRecordFilter* const filter_;
   bool isIncluded_ = true;
-  uint32_t position_ = 0;  // how many records it has passed
-  uint32_t sequence_ = 0;  // the present record's number, by which its memos are found
+  uint32_t position_ = 0;  // the count of records that were passed
+  uint32_t sequence_ = 0;  // The last record's sequence number, by which its memos are found.
 };
 
 }  // namespace vr

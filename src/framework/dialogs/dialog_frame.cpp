@@ -35,7 +35,8 @@ bool QMECDialogFrame::OnInitDialog() {
   return true;
 }
 
-// Ctrl+F4 would close the host's document behind the frame.
+// Ctrl+F4 would close the host's document behind the frame. A message with a character does not count: the
+// letter "s" has the code of VK_F4.
 bool QMECDialogFrame::PreTranslateMessage(const Msg& m) {
   bool isKey = m.id >= WM_KEYFIRST && m.id <= WM_KEYLAST && m.id != WM_CHAR && m.id != WM_SYSCHAR;
   if (isKey && m.wParam == VK_F4 && GetKeyState(VK_CONTROL) < 0) return true;

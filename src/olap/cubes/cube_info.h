@@ -33,7 +33,8 @@ struct OlapCubeTexts {
 // The log-on of the server driver that shows a cube as tables.
 struct OlapLogOnTexts {
   std::string library, server, user, database, password;
-  // The sixth and seventh text of IOlapCubeLogOn. Nobody reads them: a driver's log-on has none such.
+  // The last two texts of IOlapCubeLogOn::GetLogOnTexts. The log-on of a driver has no place for them, so
+  // nothing reads them.
   std::array<std::string, 2> others;
 };
 
@@ -46,7 +47,7 @@ class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube
   // The report whose tables may know the password. Null when it goes.
   void SetReport(const RDReportDefinition* report) { report_ = report; }
   const OlapCubeTexts& GetTexts() const { return texts_; }
-  // How it is reached from now on. What is open stays open until it is closed.
+  // The texts by which it is opened next. An open cube stays until CloseCube, an open connection until Clear.
   void SetTexts(OlapCubeTexts texts) { texts_ = std::move(texts); }
   void SetPassword(std::string password) { password_ = std::move(password); }  // for the next Connect
   bool IsOpen() const { return bool(cube_); }
@@ -66,12 +67,13 @@ class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube
   ErrorCode TestConnection();
 
   void InitFrom(const RDOlapCubeInfo&);  // all but the password
+  // Shares the other's open connection and cube. What the other has not opened is closed here too.
   void TakeInterfaces(const RDOlapCubeInfo&);
-  void CloseCube() { cube_ = nullptr; }  // Whoever asks next opens it with the members of then.
-  void Clear();                          // closes the cube, and forgets all but the password
+  void CloseCube() { cube_ = nullptr; }  // The connection stays open, and the next FindCube uses it.
+  void Clear();  // closes the cube and the connection, and forgets all but the password
 
-  // Whether both describe the same cube, whatever the letter case. Two that share one open cube
-  // match whatever their texts say.
+  // Whether both describe the same cube, whatever the letter case. Two that share one open cube match,
+  // whatever their texts say.
   bool Matches(const RDOlapCubeInfo&) const;
   // The two families of OLAP drivers have the same names but for the second letter.
   static bool SameDriverName(std::string_view path, std::string_view other);

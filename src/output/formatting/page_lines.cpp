@@ -38,31 +38,34 @@ struct Span {
   bool open = false, fromAbove = false;
   bool settled = false;    // it stands on this page once, whatever the columns do
   int32_t x = 0, top = 0;  // where it was opened: the left edge of the section, and its own top
-  std::vector<std::unique_ptr<PFFormattedDrawingObject>> pieces;
+  std::vector<std::unique_ptr<PFFormattedDrawingObject>> pieces;  // the parts that are drawn
 
   bool isHorizontalLine() const {
     return object->IsLineObject() && static_cast<RDLineObject*>(object)->IsHorizontal();
   }
-  // Counted in the piece, as the next three are. This one is for its first section, they are for its last.
-  int32_t startIn(const PFFormattedSection& piece) const {
-    return object->GetPosition().y + FindMove(piece.movedDrawings, *object).top - piece.resumeOffset;
+  // Where the object begins in its first section, and where it ends in its last. Both count from the top of
+  // that part of the section which stands on this page.
+  int32_t startIn(const PFFormattedSection& section) const {
+    return object->GetPosition().y + FindMove(section.movedDrawings, *object).top - section.resumeOffset;
   }
-  int32_t bottomIn(const PFFormattedSection& piece) const {
-    return object->endPoint.y + FindMove(piece.movedDrawings, *object).bottom - piece.resumeOffset;
+  int32_t bottomIn(const PFFormattedSection& section) const {
+    return object->endPoint.y + FindMove(section.movedDrawings, *object).bottom - section.resumeOffset;
   }
-  bool endsAbove(const PFFormattedSection& piece) const {
-    if (object->extendToBottomOfSection || !piece.resumed) return false;
-    const int32_t end = bottomIn(piece);
-    return end < 0 || (end == 0 && (first < last || startIn(piece) < 0));
+  // Whether it has ended in an earlier part of its last section.
+  bool endsAbove(const PFFormattedSection& section) const {
+    if (object->extendToBottomOfSection || !section.resumed) return false;
+    const int32_t end = bottomIn(section);
+    return end < 0 || (end == 0 && (first < last || startIn(section) < 0));
   }
-  std::optional<int32_t> endIn(const PFFormattedSection& piece) const {
+  // Its end as a place on the page. Nothing if it goes on with the next part of its last section.
+  std::optional<int32_t> endIn(const PFFormattedSection& section) const {
     const bool followsSection = object->extendToBottomOfSection;
-    const int32_t end = followsSection ? piece.size.cy : bottomIn(piece);
-    if (piece.continued && (followsSection || end > piece.size.cy)) return {};
-    return piece.position.y + (lostItsEnd ? std::min(end, piece.size.cy) : end);
+    const int32_t end = followsSection ? section.size.cy : bottomIn(section);
+    if (section.continued && (followsSection || end > section.size.cy)) return {};
+    return section.position.y + (lostItsEnd ? std::min(end, section.size.cy) : end);
   }
-  bool reachesInto(const PFFormattedSection& piece, int32_t place) const {
-    return first < place && (place < last || (place == last && !endsAbove(piece)));
+  bool reachesInto(const PFFormattedSection& section, int32_t place) const {
+    return first < place && (place < last || (place == last && !endsAbove(section)));
   }
 
   void begin(int32_t left, int32_t y, bool continuation) {
@@ -130,6 +133,7 @@ class CrossSectionBuilder {
         span.close(previous_->GetRect().bottom, inside);
       if (!span.open && !span.settled && span.reachesInto(section, place) && !hasEnded(span, section)) {
         const bool startWasLeftOut = section.IsLevelSuppressed(*span.object->GetSection());
+        // It comes from the page or column before, or its first section was left out just before this one.
         if (takesUp || section.suppressedLevels)
           span.begin(leftOf(span, section), section.position.y, takesUp && !startWasLeftOut);
       }
@@ -150,8 +154,9 @@ class CrossSectionBuilder {
     return section.columnLeft + indent + (*span.object->GetSection()->GetArea()->GetOptions()).areaValue;
   }
 
-  // All headers of a group, and the details below them, come with its first record. So does what begins in
-  // one and ends in another, and a group within that has been opened by itself shows none of it.
+  // An object that begins in a header and ends in a header or the details is drawn only with the group's
+  // first record. A page that shows one inner group alone (`openedLevel`) has no such objects of the headers
+  // around it.
   bool hasEnded(const Span& span, const PFFormattedSection& section) const {
     const RDSection& start = *span.object->GetSection();
     const RDSection& end = span.lostItsEnd ? start : *span.object->GetEndSection();

@@ -107,6 +107,8 @@ class Arguments {
   static bool isMissing(const VARIANT& v) {
     return v.vt == VT_ERROR && v.scode == int32_t(DISP_E_PARAMNOTFOUND);
   }
+  // Whether the method reads the argument, and does not only write it.
+  static bool isRead(const Arg& arg) { return arg.flags & ArgIn || !(arg.type & VT_BYREF); }
   static HRESULT refuse(HRESULT h, uint32_t index, uint32_t* badArgument) {
     if (badArgument) *badArgument = index;
     return h;
@@ -136,8 +138,7 @@ class Arguments {
   HRESULT omit(uint32_t i) {
     const Arg& arg = declared_[i];
     VarType base = arg.type & ~VT_BYREF;
-    if (!(arg.flags & (ArgOptional | ArgPreset)) && (arg.flags & ArgIn || !(arg.type & VT_BYREF)))
-      return DISP_E_PARAMNOTOPTIONAL;
+    if (!(arg.flags & (ArgOptional | ArgPreset)) && isRead(arg)) return DISP_E_PARAMNOTOPTIONAL;
     VARIANT& value = hold(i);
     if (arg.flags & ArgPreset) {
       Variant preset = base == VT_BSTR ? Variant(nameIn(type_, uint32_t(arg.preset))) : Variant(arg.preset);
@@ -164,7 +165,7 @@ class Arguments {
       return S_OK;
     }
     VARIANT& value = hold(i);
-    if (arg.flags & ArgIn || !(arg.type & VT_BYREF)) {
+    if (isRead(arg)) {
       HRESULT h = base == VT_VARIANT                          ? VariantCopyInd(&value, &from)
                   : base == VT_DISPATCH || base == VT_UNKNOWN ? askFor(wanted, base, from, value)
                                                               : VariantChangeType(&value, &from, 0, base);

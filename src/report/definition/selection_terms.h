@@ -20,7 +20,8 @@ enum class Joint : uint8_t { And, Or };
 // Answers null for a text that cannot be parsed, and for one without a statement.
 FLNodePtr ParseSelectionFormula(RDFormulaFieldDefinition&);
 // Puts literals in the places of signed numbers and of dates that are written as calls, and the report's
-// summary fields in those of their calls. Whatever stands in a place covers the same text as before.
+// summary fields in those of their calls. A double "not" goes. Whatever stands in a place covers the same
+// text as before.
 void SimplifySelectionTree(FLNodePtr& tree, RDFormulaFieldDefinition&);
 
 // The terms that AND, or OR, joins, from left to right.

@@ -14,6 +14,7 @@ ErrorCode readArchivedField(QMArchive& archive, FieldReference& reference) {
 ErrorCode transferFieldReference(FieldSink& sink, FieldReference& reference) {
   if (QMTSLVStream* records = sink.Records())
     return sink.IsStoring() ? reference.Save(*records) : reference.Load(*records);
+  // A sink without records has an archive.
   RDFieldManager* fields = fieldManagerOf(*sink.Archive());
   if (!fields) return QMSetError(error::notSupported);
   if (sink.IsStoring()) return fields->WriteFieldReferenceArchive(reference.get(), *sink.Archive());

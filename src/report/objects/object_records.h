@@ -45,8 +45,8 @@ inline ErrorCode beginOlderForm(QMArchive& archive) {
   return archive.IsStoring() ? QMSetError(error::notSupported) : archive.ReadVersion({kArchiveVersion});
 }
 
-// Reads a format and finishes it, or shares that of an object that is stored alike. If `finish` does
-// anything, the variant tells all that it heeds besides the format.
+// Reads a format and finishes it, or shares that of an object that is stored alike. `variant` must differ
+// wherever `finish` would do something else with the same format.
 template <class Format, class Finish>
 ErrorCode readSharedFormat(QMTSLVStream& stream, SharedFormat<Format>& format, uint32_t variant,
                            Finish finish) {

@@ -67,7 +67,8 @@ std::optional<Cell> momentAt(FieldType type, int64_t ticks) {
                                  : Cell::timestamp(day, ticks % kSecondsPerDay * kMicrosPerSecond);
 }
 
-// Answers the least double that formulas take for this amount, or the greatest.
+// Formulas hold an amount in hundredths, and take two numbers that differ only in their lowest bit for the
+// same amount. Answers the least double that they take for this one, or the greatest.
 double edgeOfAmount(double hundredths, bool greatest) {
   const auto [least, most] = std::minmax({hundredths, otherNumberOfAmount(hundredths)});
   const double last = greatest ? most : least, beyond = greatest ? HUGE_VAL : -HUGE_VAL;
@@ -80,6 +81,7 @@ double edgeOfAmount(double hundredths, bool greatest) {
   return edge;
 }
 
+// `forms_` has the expressions for the field's value; ValueForms (dialect.h) says what each is for.
 class ConditionWriter {
  public:
   ConditionWriter(Dialect& dialect, const ValueForms& forms, const RangeDescription& range)
@@ -102,6 +104,7 @@ class ConditionWriter {
 
     std::vector<std::string> parts = range_.positive ? dayBounds() : std::vector<std::string>();
     parts.push_back(range_.positive ? anyOf(alternatives_) : "NOT (" + chained(alternatives_, " OR ") + ')');
+    // What the report reads as null may lie beyond all bounds: only an interval with two ends leaves it out.
     if (!forms_.guard.empty() && (hasOpenEnd_ || !range_.positive)) parts.push_back(forms_.guard);
     // What excludes values admits no null anyway.
     return testsNull && range_.positive ? anyOf(std::array{allOf(parts), nullTest}) : allOf(parts);
@@ -122,11 +125,13 @@ class ConditionWriter {
     if (!lower || !upper) return false;
     if (pair.lower == pair.upper && pair.lowerInclusive && pair.upperInclusive) {
       points_.push_back(*lower);
+      // A letter with an accent may be stored as one character or as several.
       if (range_.type == FieldType::String)
         for (std::string& form : otherFormsOf(textOfEnd(pair.lower)))
           points_.push_back(literalOf(std::move(form)));
       return true;
     }
+    // Without `ranked`, the database orders values otherwise than the report: an interval would differ.
     if (forms_.ranked.empty()) return false;
     addInterval(pair.lowerInclusive ? " >= " : " > ", *lower, pair.upperInclusive ? " <= " : " < ", *upper);
     return true;

@@ -7,8 +7,8 @@ namespace vr {
 
 class CWnd;
 
-// The dialog begins in the folder of the last export. Nothing: the user has cancelled, or chosen a file of
-// another kind.
+// The dialog begins in the folder of the last export. A file without an extension counts as a query. Nothing:
+// the user has cancelled, or chosen a file of another kind, and no message says so.
 std::optional<std::string> ChooseQueryFile(CWnd* owner);
 
 }  // namespace vr
