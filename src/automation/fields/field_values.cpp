@@ -54,7 +54,7 @@ Variant ValueToVariant(FieldType type, const void* bytes) {
     case FieldType::Int32s: return wholeNumberAt<int32_t>(bytes);
     case FieldType::Int32u: return wholeNumberAt<uint32_t>(bytes);
     case FieldType::Number:
-    case FieldType::Currency: return movePoint(valueAs<double>(bytes), -2);
+    case FieldType::Currency: return movePoint(valueAs<double>(bytes), -2);  // from hundredths
     case FieldType::Boolean: return valueAs<uint16_t>(bytes) != 0;
     case FieldType::Date: return DateToVariant(valueAs<int32_t>(bytes));
     case FieldType::Time: return TimeToVariant(valueAs<int32_t>(bytes));

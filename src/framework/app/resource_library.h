@@ -17,7 +17,8 @@ namespace vr {
 
 // Tries the language (0: the host's), then the user's, each by its three letters and then by the first two.
 // The last one tried tells the failure: error::libraryLoadFailed when there is none that can be read,
-// error::libraryBindFailed when it is of another version. `out` changes only with success.
+// error::libraryBindFailed when it is of another version, or when the user's language is unknown. `out`
+// changes only with success.
 ErrorCode LoadResourceDll(Resources& out, std::string_view baseName, uint32_t expectedVersion,
                           uint16_t language = 0);
 ErrorCode TryLoadResourceDll(Resources& out, std::string_view baseName, uint32_t expectedVersion,

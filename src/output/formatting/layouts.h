@@ -18,7 +18,10 @@ struct PFObjectLayout {
   bool VariesPerRecord() const { return hasConditionalFormulas || kindVaries || changesVariables; }
 
   RDReportObject* object;
-  bool hasConditionalFormulas, kindVaries;
+  bool hasConditionalFormulas;
+  // The object can differ by record even without formulas: it may grow, or is a chart, a map, a grid or a
+  // subreport.
+  bool kindVaries;
   bool mayGrow;
   bool changesVariables;  // by conditional formulas that count, or keep something else for the next object
   bool isCaption;         // a text that is the same for all records

@@ -31,7 +31,7 @@ int32_t numberOr(const VARIANT& argument, int32_t usual) {
   return IsVariantInteger(argument) ? VariantToLong(argument) : usual;
 }
 
-// Null for a report without one.
+// Null for a document that has no report yet. There is nothing to print then, which is no failure.
 const Printer* printerOf(RDReportDocument& document) {
   const RDReportDefinition* report = document.GetMainReport().GetReportDefinition();
   return report ? report->GetPrinter() : nullptr;
@@ -93,7 +93,7 @@ HRESULT raiseRunFailure(RDReportDocument& main, ErrorCode failure, const GUID& i
 }  // namespace
 
 PrintExportJob::PrintExportJob(RDReportDocument& document) : document_(document) {
-  SetImageOptions(1);
+  SetImageOptions(vrDIBImageType);
 }
 PrintExportJob::~PrintExportJob() = default;
 
@@ -150,7 +150,8 @@ HRESULT PrintExportJob::finishRun(ErrorCode failure, const GUID& iid) {
   return status;
 }
 
-// A run would throw away the pages of one that a subreport has by itself.
+// The job is also busy while a subreport is printed on its own: a run of the whole report would throw away
+// the subreport's pages.
 bool PrintExportJob::isBusy() const {
   return state_ == vrPrintingInProgress || document_.IsPrintFormatting() ||
          ReportUse::RefusesReading(document_);
@@ -260,7 +261,9 @@ ErrorCode PrintExportJob::PrepareDataSource(DSReportParameters*& parameters, DSD
   const DSDataSourceParameters* own = parameters->Find(document_);
   DSDataSourceManager* manager = document_.GetDataSourceManager();
   if (!own || !manager) return QMSetError(error::dataSourceNotCreated);
-  // A selection may have done away with parameters. What was read with them is the report's all the same.
+  // A data source is found by its parameters, and the report's selection may have stopped using some since
+  // its records were read. Merging brings the parameters of all data sources up to date, so that it is found
+  // again.
   if (!manager->FindDataSource(*own))
     if (auto e = manager->MergeParameters(nullptr)) return e;
   if (auto e = manager->GetDataSource(*own, source)) return e;

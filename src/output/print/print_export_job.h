@@ -86,8 +86,9 @@ class PrintExportJob : public QMObject {
   // The page is 0, and that is no failure, when there is no such group.
   HRESULT GetPageNumberForGroup(const ViewContext&, const std::string& selection, const VARIANT& groupPath,
                                 uint32_t& page, const GUID& iid);
+  // Both searches begin on the given page. When nothing is found they fail.
   HRESULT SearchForText(const ViewContext&, const std::string& selection, const std::string& text,
-                        VRSearchDirection, uint32_t& page, const GUID& iid);  // always searches forward
+                        VRSearchDirection, uint32_t& page, const GUID& iid);
   HRESULT SearchByFormula(const ViewContext&, const std::string& selection, const std::string& formula,
                           uint32_t& page, VRSearchDirection, const GUID& iid);
   // Describes the view that a drill-down at the point opens.
@@ -196,15 +197,18 @@ class PrintExportJob : public QMObject {
   RDReportDocument& document_;
   HWND dialogParent_ = 0;
   std::string appliedSelection_;
-  std::optional<FormulaBefore> selectionBefore_;  // until all records for a viewer's are there
-  bool promptAgain_ = true;     // until the user cancels a prompt
-  DateTime refreshed_;          // the date of printing of the last refresh
+  // The report's selection before a viewer's. It comes back if a run fails before all records for the
+  // viewer's are there.
+  std::optional<FormulaBefore> selectionBefore_;
+  bool promptAgain_ = true;  // until the user cancels a prompt
+  DateTime refreshed_;       // the date of printing of the last refresh
   Ref<DSReportParameters> parameters_;
   DataSourceUse source_;
   DataSourceUse whole_;  // of the whole report, which stays while the views of its parts come and go
   // Of the part that was shown last, and of that around it. Their pages stay for the next request.
   DataSourceUse part_, around_;
-  DataSourceUse former_;  // for the values of parameters before, until that one has its records
+  // Keeps the records for the former values of parameters, until all those for the new values are there.
+  DataSourceUse former_;
   std::unique_ptr<OutputTarget> output_;
   VRPrintingProgress state_ = vrPrintingNotStarted;
   Counts counts_;

@@ -10,7 +10,7 @@ namespace vr {
 
 struct HeaderPeer : Peer {
   QHeaderView* header;
-  TableItems* items;
+  TableItems* items;  // those of the list, or its own for a header without one
 
   explicit HeaderPeer(const Creation& c) : HeaderPeer(c, nullptr) {}
   HeaderPeer(const Creation&, TableItems* ofList);

@@ -11,6 +11,7 @@ struct DBSessionInfo;
 struct DBTableLocation;
 struct TableLogOn;
 
+// With `allTables` a change also goes to the tables that agree with this one in what is changed.
 ErrorCode SetTableSessionInfo(RDReportDefinition&, uint16_t table, const DBSessionInfo&,
                               bool allTables = false);
 ErrorCode SetTableLogOnInfo(RDReportDefinition&, uint16_t table, const TableLogOn&, bool allTables = false);

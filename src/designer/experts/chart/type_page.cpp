@@ -12,9 +12,8 @@ namespace vr {
 
 namespace chart_type_page {
 
-constexpr int kMostSubtypes = 6;  // as many buttons has the page
-
-// In the pictures of each subtype: one for each type, or an upright and a lying one.
+// The picture's number in the list of any subtype. Each type has one picture there, or an upright and a lying
+// one.
 int pictureOf(ChartType type, VRGraphDirection direction) {
   int picture = 0;
   for (int32_t before = 0; before < int32_t(type); ++before)
@@ -24,14 +23,13 @@ int pictureOf(ChartType type, VRGraphDirection direction) {
 
 }  // namespace chart_type_page
 
-using namespace chart_type_page;
-
 class VChartExpertTypePage : public QMPropertyPage {
  public:
   explicit VChartExpertTypePage(VChartExpertSheet& sheet) : QMPropertyPage(kTemplate), sheet_(sheet) {}
 
  private:
   using enum chartExpertTypePage::Id;
+  static constexpr int kMostSubtypes = 6;  // The page has so many buttons.
   static constexpr ChoiceOf<VRGraphDirection> kDirections[] = {{kVertical, vrVerticalGraph},
                                                                {kHorizontal, vrHorizontalGraph}};
 
@@ -88,7 +86,7 @@ int VChartExpertTypePage::subtypeNumber() const {
 
 void VChartExpertTypePage::showSubtypes(const ChartTypeRow& row) {
   const ChartType type = settings().types.type;
-  const int picture = pictureOf(type, settings().direction);
+  const int picture = chart_type_page::pictureOf(type, settings().direction);
   for (size_t i = 0; i < subtypesOf(type).size(); ++i)
     control<CButton>(uint16_t(kFirstSubtype + i)).SetBitmap(pictures_[i].GetImage(picture));
   const int chosen = subtypeNumber();

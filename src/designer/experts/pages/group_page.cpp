@@ -33,7 +33,7 @@ class VGroupOthersDialog : public DialogWithHelp {
   void UpdateControls() override { enable(kName, isChecked(kTogether)); }
 };
 
-// The periods that the step offers.
+// The periods that the step offers. Those of a time are offered only where a group is inserted or changed.
 std::vector<uint16_t> conditionTexts(FieldType type) {
   return type == FieldType::Time ? std::vector<uint16_t>() : groupConditionTexts(type);
 }
@@ -63,6 +63,9 @@ void ChooseGroupPageDialog::DoDataExchange(CDataExchange& x) {
 }
 
 // ---- The groups
+//
+// Percentages and the chart name groups by their places. Whoever adds, removes or moves a group makes a
+// GroupPlaces first; when that goes, it brings these places up to date.
 
 std::vector<RDFieldDefinition*> ChooseGroupPageDialog::GetListedFields() const {
   std::vector<RDFieldDefinition*> fields;
@@ -208,6 +211,7 @@ intptr_t ChooseGroupPageDialog::dragNamedGroup(const VFieldDrag& drag, bool drop
   return 0;
 }
 
+// The page deletes itself when its window goes.
 VWizardPageDialog* makeExpertGroupPage(CWnd* expert, ReportExpertInfo& settings) {
   return new ChooseGroupPageDialog(expert, settings);
 }

@@ -1,6 +1,7 @@
 #include "designer/experts/subreport/import_subreport.h"
 
 #include "designer/format/objects/hyperlink_page.h"
+#include "dialogs/format-pages.h"
 #include "framework/app/message.h"
 #include "framework/base/path.h"
 #include "framework/document/summary_info.h"
@@ -75,6 +76,7 @@ ErrorCode importSubreport(RDReportDocument& container, const std::string& path, 
 
 namespace {
 
+// The sheet has the page for hyperlinks, on which only the choice of a report file can be used.
 class SubreportFileSheet : public VHyperlinkSheet {
  public:
   SubreportFileSheet(CWnd* parent, RDReportDocument& container, UnplacedSubreport& opened)
@@ -83,8 +85,6 @@ class SubreportFileSheet : public VHyperlinkSheet {
         opened_(opened) {}
 
  private:
-  static constexpr uint16_t kFile = 1010;
-
   intptr_t OnMessage(const Msg& m) override {
     if (m.id == WM_KICKIDLE) enable(IDOK, isFile(fileEdit().GetWindowText()));
     return VHyperlinkSheet::OnMessage(m);
@@ -94,7 +94,8 @@ class SubreportFileSheet : public VHyperlinkSheet {
     if (isFile(path)) {
       const ErrorCode failure = importSubreport(container_, path, opened_, fileNameOf(path));
       if (!failure) return VHyperlinkSheet::OnOK();
-      if (failure != error::dosError) QMReportError(failure, this);  // An unopened file has told why.
+      // After a dosError, opening the file has already shown a message.
+      if (failure != error::dosError) QMReportError(failure, this);
     }
     fileEdit().SetFocus();
   }
@@ -102,7 +103,7 @@ class SubreportFileSheet : public VHyperlinkSheet {
     const std::optional<FileStatus> status = fileStatus(path);
     return status && !status->isFolder;
   }
-  CWnd& fileEdit() const { return *GetActivePage()->GetDlgItem(kFile); }
+  CWnd& fileEdit() const { return *GetActivePage()->GetDlgItem(hyperlinkPage::kText); }
 
   RDReportDocument& container_;
   UnplacedSubreport& opened_;

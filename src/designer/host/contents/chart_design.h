@@ -12,6 +12,8 @@ class ChartDesign : public Faces<ChartDesign, DesignOf<RDChartObject>, IDGraphOb
  public:
   using Faces::Faces;
 
+  // `Ready` refuses a call while anything prints or a dialog is open (automation/served/body.h). "Pelmet" is
+  // the name of the chart engine's dialogs, which these calls open.
   Status changePelmetChartType(Ready, HostWindow);
   Status changePelmetChartOptions(Ready, HostWindow);
   Status changePelmetChartGrid(Ready, HostWindow);
