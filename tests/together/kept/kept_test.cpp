@@ -467,9 +467,10 @@ TEST_CASE("A viewer's selection chooses among the records that are there, and co
   const std::string pages = shown.pages();
   PrintExportJob* job = nullptr;
   must(documentOf(shown.report.get()).GetPrintExportJob(job));
-  Variant page;
-  CHECK(job->RenderEPF({}, "{goods.price} < 9", 1, &page, kCaller) == S_OK);
+  Variant few;
+  CHECK(job->RenderEPF({}, "{goods.price} < 9", 1, &few, kCaller) == S_OK);
   stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
-  CHECK(job->RenderEPF({}, "{goods.price} > 9", 1, &page, kCaller) == S_OK);
+  Variant others;
+  CHECK(job->RenderEPF({}, "{goods.price} > 9", 1, &others, kCaller) == S_OK);
   CHECK(shown.pages() == pages);
 }
