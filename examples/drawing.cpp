@@ -11,7 +11,7 @@ using namespace vr;
 
 namespace {
 
-// Lengths are twips, as a page's units are.
+// Lengths are twips, as a page's units are. Lines end an inch before the right edge of A4 paper.
 constexpr int32_t kInch = 1440, kPoint = 20, kLeft = kInch, kRight = 10467;
 
 LOGFONT font(const char* face, int32_t points, int32_t weight = 400, int32_t tenthsOfDegree = 0) {

@@ -39,13 +39,14 @@ std::string starTables() {
       sql += "INSERT INTO day VALUES (" + std::to_string(year * 100 + month) + ", " + std::to_string(year) +
              ", 'Q" + std::to_string((month + 2) / 3) + "', '" + kMonths[month - 1] + "', " +
              std::to_string(month) + ");\n";
-  std::minstd_rand random(7);
+  std::minstd_rand random(7);  // A fixed seed: all runs make the same sales.
   const auto pick = [&](int count) {
     return int(random() % uint32_t(count));
   };
   for (int i = 0; i < 300; ++i) {
     const int city = 1 + pick(9), month = 1 + pick(12);
     if (city == 6 && month > 3) continue;  // Luxembourg buys in the first quarters only.
+    // Some sales have no city, and some have the city 99, which the table of cities lacks.
     const std::string key = i % 40 == 5 ? "NULL" : i % 60 == 7 ? "99" : std::to_string(city);
     const char* products[] = {"'a1'", "'a2'", "'b1'", "'b2'"};
     const std::string cents = std::to_string(100 + pick(900));

@@ -11,6 +11,8 @@
 namespace vr {
 
 std::string starTables();                               // SQL that SQLite and PostgreSQL take
-std::string starDefinition(std::string_view database);  // a file beside it, or a data source
+// The text of the cube's definition. `database` is the name of a SQLite file in the definition's folder, or
+// of a data source.
+std::string starDefinition(std::string_view database);
 
 }  // namespace vr

@@ -16,7 +16,7 @@ std::span<const Menu> menus() {
   return kMenus;
 }
 
-// Calls `use` with each command and its id.
+// Calls `use` with each command and its id. The rows that begin a group count too, and have no `run`.
 template <class Use>
 static void forEachCommand(Use use) {
   uint16_t id = kFirstCommand;
@@ -60,7 +60,7 @@ class MenuWriter {
     const std::string_view path = command.text;
     const size_t bar = path.find('|');
     CMenu& menu = bar == path.npos ? menu_ : popup(path.substr(0, bar));
-    if (&menu == &menu_) endGroup();
+    if (&menu == &menu_) endGroup();  // popup() ends it before a menu that is new.
     menu.AppendMenu(MF_STRING, id, textOf(command));
   }
 
@@ -125,7 +125,7 @@ void addButtons(CToolBarCtrl& bar, ToolPicture first, ToolPicture last) {
     const Command* command;
     uint16_t id;
   };
-  std::map<ToolPicture, Button> buttons;
+  std::map<ToolPicture, Button> buttons;  // Commands without a picture share one row, which no bar shows.
   uint16_t id = kFirstCommand;
   for (const Menu& menu : menus())
     for (const Command& command : menu.commands) buttons[command.picture] = {&menu, &command, id++};

@@ -12,13 +12,14 @@
 
 class DesignWindow;
 
-// The context menus that have the command too. All but those of a text end its editing first.
+// The context menus that have the command too; their sum is Command::contexts. While a text is edited in
+// place, a command ends the editing before it runs, unless it has OfText or KeepsText.
 enum Context : uint8_t {
   NoContext,
   OfObjects = 1,
   OfSection = 2,
   OfText = 4,
-  KeepsText = 8,  // in no menu, but the text is edited on
+  KeepsText = 8,  // stands for no menu
 };
 
 struct Command {
@@ -40,11 +41,13 @@ std::span<const Menu> menus();
 
 // Commands are numbered in the order of the table.
 inline constexpr uint16_t kFirstCommand = 1200;
-const Command* commandOf(uint16_t id);  // null: it is none of the table
+const Command* commandOf(uint16_t id);  // null: the table has no such command
 bool canRun(DesignWindow&, const Command&);
 std::string textOf(const Command&, const std::string& nameNow = {});  // as its menu shows it
 
 vr::CMenu makeMenu();
-vr::CMenu makeContextMenu(DesignWindow&, Context);                           // what can be done now
-std::vector<vr::Accelerator> makeAccelerators(uint8_t without = NoContext);  // commands of these contexts
+vr::CMenu makeContextMenu(DesignWindow&, Context);  // only with what can be done now
+// The keys of all commands but those that stand in one of the contexts `without`.
+std::vector<vr::Accelerator> makeAccelerators(uint8_t without = NoContext);
+// Adds a button for each command that has a picture from `first` to `last`, in the order of the pictures.
 void addButtons(vr::CToolBarCtrl&, ToolPicture first, ToolPicture last);

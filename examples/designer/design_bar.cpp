@@ -28,6 +28,7 @@ void DesignBar::Create(CWnd& frame) {
 }
 
 void DesignBar::ShowFont(const std::optional<FONTDESC>& font) {
+  // At first nothing is shown, but the boxes are still enabled.
   if (font == shown_ && names_.IsWindowEnabled() == font.has_value()) return;
   shown_ = font;
   names_.EnableWindow(font.has_value());
@@ -40,14 +41,15 @@ void DesignBar::ShowFont(const std::optional<FONTDESC>& font) {
   sizes_.SetWindowText(size);
 }
 
-// Takes the size that was typed. What is no size, or is refused, gives way to the font's size.
+// Takes the size that was typed. The next ShowFont writes the font's size again, which replaces what was no
+// size or was refused.
 void DesignBar::takeTypedSize() {
   const std::string text = sizes_.GetWindowText();
   const char* const end = text.data() + text.size();
   int16_t points = 0;
   const auto [read, failure] = std::from_chars(text.data(), end, points);
   shown_.reset();
-  // Or the box would choose the row when the keyboard leaves it, and the font would change twice.
+  // Else the box would choose this row itself when it loses the focus, and the font would change twice.
   sizes_.SetCurSel(sizes_.FindStringExact(-1, text));
   if (failure == std::errc() && read == end && points > 0 && onFontSize) onFontSize(points);
 }

@@ -15,7 +15,7 @@ class DesignHost {
   // Ends the editing of a text in its place on the surface. Whatever works on the report or its fields calls
   // this first.
   virtual void endEditing() {}
-  // The "data" of those members that look for tables.
+  // The project that tables can come from. Members such as addDatabase take it as their last argument.
   virtual vr::client::Object project() const { return {}; }
   virtual void openSubreport(const vr::client::SubreportObject&) = 0;
   virtual void showContextMenu(vr::Point onScreen) = 0;  // of what is selected in the surface that is shown

@@ -133,8 +133,8 @@ void DesignWindow::onIdle() try {
 } catch (const client::Failure&) {
 }
 
-// Boxes have texts of their own, which the keys of texts and objects mean there; and in the tree they mean
-// its fields.
+// The contexts whose commands have no keys while another window has the focus: in a box, keys such as Ctrl+C
+// or Del edit the box's own text, and in the tree Del deletes a field.
 static uint8_t contextsElsewhere() {
   const CWnd* const focus = CWnd::GetFocus();
   if (dynamic_cast<const FieldTree*>(focus)) return OfObjects;
@@ -168,6 +168,7 @@ bool DesignWindow::run(const std::function<void()>& work) {
     work();
     return true;
   } catch (const client::Failure& failure) {
+    // The library has shown some failures itself, and the user knows that he has cancelled.
     if ((!file_ || !wasCancelled(file_->report(), failure)) && !watch.HasShown(failure.what()))
       MessageBox(this, failure.what(), "Designer", MB_ICONEXCLAMATION);
     return false;
@@ -189,6 +190,7 @@ std::unique_ptr<ReportFile> DesignWindow::newFile(std::string path) const {
 }
 
 void DesignWindow::open(std::unique_ptr<ReportFile> file) {
+  // The former report lives until all that shows it is closed.
   const std::unique_ptr<ReportFile> before = std::exchange(file_, nullptr);
   mainChanges_.reset();
   fieldsChanges_.reset();
@@ -234,7 +236,7 @@ void DesignWindow::readAgain() {
   followFieldOption();
 }
 
-// The menu shows and hides them only for this sitting.
+// The option decides only when it has changed: View, Fields shows and hides the tree without changing it.
 void DesignWindow::followFieldOption() {
   const bool before = std::exchange(optionShowsFields_, optionsOf(file_->report()).showsFields);
   if (optionShowsFields_ == before) return;
@@ -272,7 +274,8 @@ void DesignWindow::openSubreport(const client::SubreportObject& subreport) {
   });
 }
 
-// Subreports that are not open hear it too, for a step of the history may change any of them.
+// Listens to the main report and to all subreports, open or not: a step of the history may change any of
+// them.
 void DesignWindow::followChange(const std::function<void()>& work) {
   constexpr int32_t kInSubreport = 3;  // The main report passes it on.
   std::vector<client::SubreportObject> changed;
@@ -298,7 +301,7 @@ void DesignWindow::followChange(const std::function<void()>& work) {
 }
 
 void DesignWindow::closeSubreport() {
-  for (size_t i = 1; i < designs_.size(); ++i)
+  for (size_t i = 1; i < designs_.size(); ++i)  // The first design is the main report's.
     if (designs_[i].surface.get() == surface()) return closeDesign(i);
 }
 
@@ -327,7 +330,8 @@ static bool isGoing(const client::SubreportObject& subreport, const client::Repo
   }
 }
 
-// Pages that are made now have the records of now, unless the report had some.
+// A report without records reads them when the preview makes its pages. Only one that had some must be
+// refreshed.
 void DesignWindow::refreshPreview() {
   const bool hasRecords = file_->report().HasSavedData();
   if (surface()) switchPreview();
@@ -352,7 +356,7 @@ void DesignWindow::prepareRun() {
   if (!report.HasSavedData() || !file_->isChanged()) return logOnToRead(report);
   try {
     logOn(report, LogOnTo::ThoseWithUsers);
-  } catch (const LogOnCancelled&) {  // The records may do.
+  } catch (const LogOnCancelled&) {  // The records that the report has may be enough.
   }
 }
 
@@ -383,7 +387,7 @@ void DesignWindow::followReport() {
                             "The preview can be shown when the report has been printed or exported.");
     preview_.Open(file_->report().get());
   });
-  if (!preview_.isOpen()) showMainReport();  // The user mends there what was told.
+  if (!preview_.isOpen()) showMainReport();  // There the user can mend what the message told.
 }
 
 // A subreport's tab closes before its object goes.

@@ -40,7 +40,8 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   vr::client::PagePane& pages() { return preview_.pages(); }
   vr::client::Report report();   // that of the surface, or else the main one
   vr::client::DReport design();  // the same, for what its designer does
-  // The only one of the selected objects that has the interface: a field also beside its heading.
+  // The selected object that has the interface H; empty if none or several have it. So a field is found when
+  // its heading, which is a text, is selected with it.
   template <class H>
   H selected() {
     H found;
@@ -88,7 +89,7 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   void addDesign(const vr::client::Report&, const vr::client::SubreportObject&, const std::string& title);
   void closeDesign(size_t);
   void onMainChange(const Change&);
-  std::string placeShown();  // of what is selected, or the page
+  std::string placeShown();  // for the status bar: where the selected object stands, or the page's number
   void onTab();
   void followFieldOption();
   void onIdle();

@@ -13,8 +13,9 @@
 using namespace vr;
 using client::Report;
 
-// Of the report and each subreport, with its name and the formulas that it may use. Periods, such as
-// "LastFullMonth", count from the date of printing.
+// The selection formulas of the report and of each subreport, to be compared with those of another time. Each
+// stands with all that can change what it selects: the formulas that it may use, and the date of printing if
+// it names a period such as "LastFullMonth".
 static std::set<std::string> selectionsOf(const Report& report, const std::string& name = {}) {
   std::string text = name + '\n' + report.RecordSelectionFormula();
   if (text.find("{@") != text.npos)
@@ -45,5 +46,5 @@ void ReadRecords::follow(CWnd& window) {
     client::PageSource(report_.get()).Refresh();
     cameWithFile_ = false;
   }
-  selections_ = std::move(now);  // Whoever has failed is asked again.
+  selections_ = std::move(now);  // Not after a failure above: then the next run asks again.
 }

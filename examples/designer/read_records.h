@@ -1,5 +1,5 @@
-// The records that a report keeps after a run. Another selection only chooses among them; somebody who
-// designs expects those that the database has.
+// Decides whether a report's records must be read again. A report keeps them after a run, and a changed
+// selection formula only chooses among them; but who designs a report expects all that the database has.
 #pragma once
 #include <set>
 #include <string>

@@ -17,10 +17,10 @@ static std::string nameOf(const std::string& path) {
 ReportFile::ReportFile(const client::Application& application, std::string path)
     : report_(path.empty() ? application.NewReport() : application.OpenReport(path)),
       path_(path.empty() ? path : std::filesystem::absolute(path).string()) {
-}  // "Save As" begins in its folder.
+}  // The whole path, so that "Save As" begins in the report's folder.
 
 bool ReportFile::uses(const std::string& path) const {
-  std::error_code isMissing;
+  std::error_code isMissing;  // then the answer is false
   return std::filesystem::equivalent(path, path_, isMissing);
 }
 
@@ -48,7 +48,8 @@ void ReportFile::write(const std::string& path, VRReportFileFormat format, clien
     client::SaveToOwnFile(report_, path, format, changes);
   } catch (const client::Failure& failure) {
     if (failure.status == STG_E_NOTCURRENT) throw;
-    if (failure.status == E_ACCESSDENIED)  // It has another status for files.
+    // The report is busy. A file that may not be written has another status.
+    if (failure.status == E_ACCESSDENIED)
       throw client::Failure(failure.status,
                             nameOf(path) + " can be saved when its preview or its print is finished.");
     throw;

@@ -13,9 +13,10 @@ class ReportFile {
 
   const vr::client::Report& report() const { return report_; }
   const std::string& path() const { return path_; }  // empty until it is saved
-  bool uses(const std::string& path) const;          // Whoever else opens that file could only read it.
+  // Whether the report is kept in that file. A second report opened from it could not be saved there.
+  bool uses(const std::string& path) const;
   std::string title() const;
-  vr::client::Object project() const;  // the "data" of those members that look for tables
+  vr::client::Object project() const;  // see DesignHost::project
   bool isChanged() const;
   bool isUntouched() const { return path_.empty() && !isChanged(); }
 

@@ -52,7 +52,7 @@ void TabbedViews::layOut() {
   const Rect client = GetClientRect();
   Rect page = client;
   tabs_.MoveWindow(client);
-  tabs_.AdjustRect(false, page);
+  tabs_.AdjustRect(false, page);  // what the row of tabs leaves of it
   if (CWnd* view = shown()) {
     view->MoveWindow(page);
     view->BringWindowToTop();

@@ -10,7 +10,7 @@ class TabbedViews : public vr::CWnd {
   static constexpr uint16_t kTabs = 1;
 
   void Insert(size_t at, const std::string& title, vr::CWnd& view);
-  void Remove(const vr::CWnd& view);  // the window goes with its object
+  void Remove(const vr::CWnd& view);  // Only the tab goes; the caller destroys the view.
   void Rename(const vr::CWnd& view, const std::string& title);
   void Show(vr::CWnd& view);
   vr::CWnd* shown() const;         // null: there is no view

@@ -7,6 +7,8 @@
 
 using namespace vr;
 
+// The lines of the picture's file: "width height colours 1", then each colour with the character that stands
+// for it, then the rows of pixels. The pictures are squares, so the width is also the height of each.
 CImageList toolPictures() {
   int side = 0, height = 0, colors = 0;
   std::istringstream(tool_pictures[0]) >> side >> height >> colors;

@@ -41,6 +41,7 @@ class Progress {
   Listening listening_;
 };
 
+// Exporting and printing with `false` ask the user nothing.
 void exportTo(const Report& report, VRExportFormatType format, const std::string& path) {
   const ExportOptions options = report.ExportOptions();
   options.Reset();

@@ -29,7 +29,10 @@ constexpr char kWords[] = R"(
     ('Touring frame', 28999), ('Wheel set', 19990);
 )";
 
-// The remainder of a cube stands in for a random number.
+// Remainders stand in for random numbers, so that the same size gives the same database. Each row of the
+// lists above is chosen by its rowid: 13 families, 7 trades, 17 countries, 11 products. Where one number
+// chooses several things, it is divided first (r / 7, r / 13, r / 101), so that they do not depend on each
+// other.
 constexpr char kTables[] = R"(
   CREATE TABLE customers(id INTEGER PRIMARY KEY, name VARCHAR(40), country VARCHAR(20));
   CREATE TABLE orders(id INTEGER PRIMARY KEY, customer INTEGER REFERENCES customers, day DATE,

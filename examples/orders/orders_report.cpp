@@ -19,7 +19,7 @@ using namespace client;
 namespace {
 
 // Lengths are twips.
-constexpr uint32_t kRed = 0x0000C8;
+constexpr uint32_t kRed = 0x0000C8;  // blue, green, red
 constexpr char kTitle[] = "Orders by country and customer", kAmount[] = "Amount";
 constexpr int kLargeAmount = 1000;
 
@@ -60,6 +60,7 @@ void askForCountry(const Report& report) {
 
 // An alert, which tells of the first large order in the report.
 void watchLargeOrders(const Report& report) {
+  // Arguments: name, text without a formula, whether it is on, condition, formula of the text.
   report.ReportAlerts().Add("Large order", "", true, "{@Amount} >= " + std::to_string(kLargeAmount),
                             "\"Order \" + ToText ({Orders.id}, 0, \"\") + \" of \" + {Customers.name} + \" "
                             "is worth \" + ToText ({@Amount})");
@@ -167,6 +168,7 @@ Report designOrdersReport(const Application& application, const std::string& dat
   addTables(report, database);
   askForCountry(report);
   watchLargeOrders(report);
+  // A new group's place counts from 0, but the names of groups and their sections ("GH1") count from 1.
   report.AddGroup(0, fieldOf(report, kCustomers, "country"), vrGCAnyValue, vrAscendingOrder);
   report.AddGroup(1, fieldOf(report, kCustomers, "name"), vrGCAnyValue, vrAscendingOrder);
   report.Areas()["GH1"].setRepeatGroupHeader(true);

@@ -33,8 +33,9 @@ constexpr char kBicycle[] =
     "66 14; "
     "90 8 104 10 112 16";
 
+// A PNG file with the strokes. All pictures are 100 units high.
 std::string draw(const char* strokes, int width, Color colour) {
-  constexpr int kDots = 2;
+  constexpr int kDots = 2;  // pixels of a unit
   const auto picture = std::make_shared<Bitmap>(width * kDots, 100 * kDots);
   CDC dc = CDC::onBitmap(picture);
   dc.SetWorldTransform({.a = kDots, .d = kDots});
@@ -59,7 +60,7 @@ std::string draw(const char* strokes, int width, Color colour) {
 }  // namespace
 
 void addProducts(sqlite3& database) {
-  // The name hides that of a temporary table.
+  // "main." is needed: generateOrders leaves a temporary table "products", which the bare name would mean.
   executeSql(database, "CREATE TABLE main.products(name VARCHAR(20) PRIMARY KEY, picture BLOB)");
   for (auto [name, strokes] : kProducts) {
     std::ostringstream statement;

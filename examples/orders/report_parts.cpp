@@ -18,8 +18,9 @@ Report newReport(const Application& application, const std::string& title) {
 void addTables(const Report& report, const std::string& database) {
   const DatabaseTables tables = report.Database().Tables();
   for (const char* name : {"Orders", "Customers", "Products"})
-    tables.Add(name, {}, {}, {}, "XQSODBC.DLL", database);
+    tables.Add(name, {}, {}, {}, "XQSODBC.DLL", database);  // the driver, and a SQLite file
   const TableLinks links = report.Database().Links();
+  // The last two arguments: whole values must match, and no index is named.
   auto link = [&](Table table, const char* from, const char* to) {
     links.Add(tables[kOrders], tables[table], from, to, vrJTEqual, vrLTLookupParallel, false, -1);
   };

@@ -1,4 +1,5 @@
-// What the demo's reports have in common: their tables, and how their texts look. Lengths are twips.
+// What the demo's reports have in common: their tables, and how their texts look. Lengths are twips, and
+// colours 0xBBGGRR.
 #pragma once
 #include "client/Report.h"
 #include "client/Section.h"
@@ -6,6 +7,7 @@
 
 namespace vr {
 
+// kWidth is what A4 paper has between the margins, and kLine the height of a line in the style kPlain.
 constexpr int32_t kMargin = 720, kWidth = 10400, kLine = 240;
 constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF, kBlue = 0x8C4600, kPale = 0xF5EBE1;
 
@@ -17,7 +19,8 @@ enum Table : int32_t { kOrders = 1, kCustomers, kProducts };  // as the reports 
 void addTables(const client::Report&, const std::string& database);
 client::Object fieldOf(const client::Report&, Table, const char* name);
 
-// Shows a section in this height.
+// Shows a section in this height. Its name is that of its area: "RH" and "RF" are the report's header and
+// footer, "PH" and "PF" the page's, "GH1" and "GF1" those of the first group, and "D" the details.
 client::Section band(const client::Report&, const char* name, int32_t height);
 
 struct Style {
@@ -27,7 +30,7 @@ struct Style {
 };
 constexpr Style kPlain, kBold{.bold = true}, kHeading{.bold = true, .colour = kBlue};
 
-// Gives a text or a field its width and its looks.
+// Gives a text or a field its looks, and the size that reaches to `right`.
 template <class Shown>
 Shown styled(const Shown& object, int32_t right, const Style& style, VRAlignment alignment = vrLeftAlign) {
   object.setFont(OleCreateFontIndirect({.name = "Arial",

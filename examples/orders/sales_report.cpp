@@ -36,7 +36,7 @@ Value namedGroups(std::span<const NamedGroup> groups) {
   Variant array;
   array.parray = SafeArrayCreate(VT_BSTR, 2, bounds);
   array.vt = VT_ARRAY | VT_BSTR;
-  int32_t place[] = {0, 0};
+  int32_t place[] = {0, 0};  // the row, 0 for names and 1 for conditions; and the group
   for (const NamedGroup& group : groups) {
     for (const char* text : {group.name, group.condition}) {
       client::check(SafeArrayPutElement(array.parray, place, Bstr(text).get()));
@@ -81,7 +81,7 @@ CrossTabObject addCrossTab(const Section& section) {
 
 // ---- Charts
 
-// Leaves room for a heading.
+// Adds a chart below `top`, with room for a heading between.
 GraphObject addChart(const Section& section, int32_t top, VRGraphDataType data, const Value& crossTab = {}) {
   const GraphObject chart = section.AddGraphObject(data, 0, top + kHeadingHeight, crossTab);
   chart.setWidth(kWidth);
@@ -130,7 +130,7 @@ Report designSalesReport(const Application& application, const std::string& data
   report.AddGroup(1, fieldOf(report, kOrders, "day"), vrGCMonthly, vrAscendingOrder);
   for (const Section& section : report.Sections()) section.setSuppress(true);
 
-  const Section table = band(report, "RF", 0);
+  const Section table = band(report, "RF", 0);  // It grows with the cross-tab.
   table.setNewPageBefore(true);
   const CrossTabObject sales = addCrossTab(table);
 

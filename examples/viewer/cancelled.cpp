@@ -29,7 +29,7 @@ static bool canReadAgain(const client::Report& report) {
 
 bool wasCancelled(const client::Report& report, const client::Failure& failure) {
   if (dynamic_cast<const LogOnCancelled*>(&failure)) return true;  // It came before the questions for values.
-  constexpr HRESULT kCancelled = HRESULT(0x80043B05);
+  constexpr HRESULT kCancelled = HRESULT(0x80043B05);              // the library's error userCancelled
   if (failure.status != kCancelled) return false;
   // Where no value is missing, a search or a long way to a page was cancelled. Then the records stay.
   if (lacksValue(report) && (!report.HasSavedData() || canReadAgain(report))) report.DiscardSavedData();
@@ -38,7 +38,7 @@ bool wasCancelled(const client::Report& report, const client::Failure& failure) 
 
 void afterExport(const client::Report& report) {
   const bool isCancelled = report.PrintingStatus().Progress() == vrPrintingCancelled;
-  // Else the dialog was cancelled, and the records stay. Whether all are there does not tell that: a
-  // subreport that was never shown has none.
+  // Where the report has records, it was the export's dialog that was cancelled, and they stay. Whether the
+  // records are complete does not tell that: a subreport that was never shown has none.
   if (isCancelled && lacksValue(report) && !report.HasSavedData()) report.DiscardSavedData();
 }

@@ -6,7 +6,7 @@
 
 using namespace vr;
 
-static constexpr uint16_t kPlus = 0xBB, kMinus = 0xBD;  // beside the letters
+static constexpr uint16_t kPlus = 0xBB, kMinus = 0xBD;  // beside the letters, not on the number pad
 static constexpr struct {
   std::string_view name;
   uint16_t code;
@@ -15,6 +15,7 @@ static constexpr struct {
               {"End", VK_END},    {"PageDown", VK_NEXT}, {"PageUp", VK_PRIOR}, {"+", kPlus},
               {"+", kPlus, true}, {"+", VK_ADD},         {"-", kMinus},        {"-", VK_SUBTRACT}};
 
+// Reads the held keys up to the last "+"; a "+" that stands alone at the end is the key itself.
 void addKeys(std::vector<Accelerator>& keys, std::string_view name, uint16_t command) {
   Accelerator key{.command = command};
   for (size_t plus; name.size() > 1 && (plus = name.find('+')) != name.npos; name.remove_prefix(plus + 1)) {

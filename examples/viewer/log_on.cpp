@@ -23,7 +23,7 @@ static bool canOpen(const DatabaseTable& table) {
   bool opens = false;
   try {
     opens = table.TestConnectivity();
-  } catch (const Failure&) {  // The driver cannot try it, but may read it.
+  } catch (const Failure&) {  // A driver that cannot test a table may still read it.
   }
   if (watch.HasCancelled()) throw LogOnCancelled();
   return opens;
@@ -67,17 +67,19 @@ static void logOn(const Report& report, LogOnTo servers, bool needsTables, Tried
     const auto known = tried.find(server);
     const bool isNew = known == tried.end(), isLoggedOn = user.empty() || (!isNew && known->second);
     const bool isTried = isNew || (known->second && !user.empty());
-    // A trial also complains of a table that nobody misses. But it asks for the password, which this needs.
+    // canOpen tells the user of a table that has gone, even if the report does not use it; hasGone does not,
+    // but needs the password, for which only canOpen asks. So hasGone comes first where one is logged on.
     if (isLoggedOn && (needsTables || (isTried && !isUsed(table))) && hasGone(table)) continue;
     if (isTried) tried[server] = canOpen(table);
-    if (!isLoggedOn && needsTables) static_cast<void>(hasGone(table));
+    if (!isLoggedOn && needsTables) static_cast<void>(hasGone(table));  // throws if the report uses it
   }
   for (const SubreportObject& subreport : subreportsOf(report))
     logOn(subreport.OpenSubreport(), servers, needsTables, tried);
 }
 
 void logOn(const Report& report, LogOnTo servers) {
-  // Nobody shall answer a report's questions for nothing.
+  // A run asks for the values of parameters before it reads. Where a table has gone, the user would answer in
+  // vain.
   const bool needsTables = servers == LogOnTo::All && hasParameters(report);
   TriedLogOns tried;
   logOn(report, servers, needsTables, tried);

@@ -5,7 +5,7 @@
 // A server without a user is a file, or lets everybody in.
 enum class LogOnTo { All, ThoseWithUsers };
 
-// Nobody needs to tell it, and no run follows.
+// The user has cancelled a log-on. He knows it, so no message is shown, and the report does not run.
 struct LogOnCancelled : vr::client::Failure {
   LogOnCancelled();
 };

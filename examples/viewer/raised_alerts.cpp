@@ -24,7 +24,7 @@ static std::set<std::string> alertsOf(const client::Report& report) {
 }
 
 void RaisedAlerts::Tell(CWnd& window, const client::Report& report) try {
-  if (!report || hasModalDialogEnded()) return;
+  if (!report || hasModalDialogEnded()) return;  // The window is closing.
   std::string news;
   for (const std::string& alert : alertsOf(report))
     if (told_.insert(alert).second) news += (news.empty() ? "" : "\n") + alert;

@@ -100,6 +100,7 @@ void ReportViews::attempt(Work work) {
   try {
     work();
   } catch (const client::Failure& failure) {
+    // Who has closed the window wants no messages, but for those of a print or an export.
     const bool isWanted = deliversPages_ || !hasModalDialogEnded();
     if (!wasCancelled(report_, failure) && !watch.HasShown(failure.what()) && isWanted)
       MessageBox(&frame_, failure.what(), frame_.GetWindowText(), MB_ICONEXCLAMATION);
@@ -353,7 +354,7 @@ void ReportViews::openTab(const client::ReportViewName& view, const std::string&
 
 void ReportViews::closeTab() {
   const int closed = tabBar_.GetCurSel();
-  if (closed == 0) return;
+  if (closed == 0) return;  // The whole report stays.
   tabs_.erase(tabs_.begin() + closed);
   tabBar_.DeleteItem(closed);
   tabBar_.SetCurSel(closed - 1);
@@ -460,6 +461,7 @@ void ReportViews::search() {
   if (text.empty()) return enterSearch();
   const bool goesOn = text == foundText_;
   if (goesOn && markPlace(foundPlace_ + 1)) return;
+  // A search that goes on is done with the page that is shown, and begins with the next one.
   const int32_t first = goesOn && pages_.GetPage().isLast ? 1 : tab().page + goesOn;
   int32_t page = findFrom(first, text);
   if (!page && first > 1) page = findFrom(1, text);
@@ -508,7 +510,7 @@ void ReportViews::refresh() {
 
 void ReportViews::fillTree() {
   groups_.DeleteAllItems();
-  tree_ = source().GetGroupTree({});
+  tree_ = source().GetGroupTree({});  // of the whole report
   addGroups(tree_.roots, TVI_ROOT);
 }
 

@@ -125,8 +125,8 @@ class ReportViews {
   int32_t searchedPage_ = 0;      // by a search that goes on
   bool hasAsked_ = false;         // a request was made
   bool isCancelled_ = false;      // the latest one
-  bool hasStopped_ = false;       // before all records were there
-  bool isPartial_ = false;        // So the pages lack some.
+  bool hasStopped_ = false;       // a request was cancelled before all records were there
+  bool isPartial_ = false;        // The pages lack the records that were not read then.
   std::string foundText_;         // on the page that is shown
   size_t foundPlace_ = 0;         // which of its places there is marked
 

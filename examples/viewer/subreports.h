@@ -4,4 +4,5 @@
 #include "client/Report.h"
 #include "client/SubreportObject.h"
 
-std::vector<vr::client::SubreportObject> subreportsOf(const vr::client::Report&);  // in its own sections
+// The subreport objects in the report's own sections, not those within its subreports.
+std::vector<vr::client::SubreportObject> subreportsOf(const vr::client::Report&);

@@ -1,4 +1,4 @@
-// A report on the screen.
+// The viewer's window: the report's pages with their bars, and a status bar.
 #pragma once
 #include "platform/window/status_bar.h"
 #include "viewer/report_views.h"

@@ -73,6 +73,8 @@ std::vector<ListedField> databaseFields(const Report& report) {
   return all;
 }
 
+// The fields of one kind: `fields` is the member of Report that lists them, and `name` the one that answers
+// the name of each.
 template <auto fields, auto name>
 std::vector<ListedField> reportFields(const Report& report) {
   std::vector<ListedField> all;
@@ -107,7 +109,7 @@ std::vector<ListedField> specialFields(const Report&) {
   return all;
 }
 
-// ---- Actions
+// ---- Actions: `inDialog` calls a member that takes the parent of its dialog, `atOnce` one that asks nothing
 
 template <auto member>
 void inDialog(const FieldDefinition& field, int32_t window) {

@@ -22,6 +22,6 @@ struct FieldKind {
   using Action = void (*)(const vr::client::FieldDefinition&, int32_t window);
   void (*create)(const vr::client::DReport&, int32_t window, const vr::client::Object& project) = nullptr;
   Action edit = nullptr, rename = nullptr, remove = nullptr, browse = nullptr;
-  const char* creates = "&New...";
+  const char* creates = "&New...";  // how the menu calls `create`
 };
 std::span<const FieldKind> fieldKinds();

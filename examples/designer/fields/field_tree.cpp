@@ -30,7 +30,7 @@ ClipFormat fieldFormat() {
 }
 
 // Whether a change of the report leaves its fields as they are, such as those that come with every key and
-// every move of an object.
+// every move of an object. A change without a notice may stand for any other.
 bool leavesFields(const Change& change) {
   switch (change.code) {
     case Change::SectionHeight:
@@ -92,7 +92,9 @@ void FieldTree::fill(std::vector<Node>& nodes) {
   std::set<std::string> open;
   for (const Node& node : nodes_)
     if (GetItemState(node.item, TVIS_EXPANDED)) open.insert(node.path);
-  for (const FieldKind& kind : fieldKinds()) {  // The first tables are seen, and so is a first new field.
+  // A branch also opens when it gets its first fields: that of the tables always, the others once the tree
+  // has been filled before, for then the user has just made the field.
+  for (const FieldKind& kind : fieldKinds()) {
     const bool isDatabase = &kind == fieldKinds().data();
     const auto isOfKind = [&](const Node& node) {
       return node.field && node.kind == &kind;
@@ -156,7 +158,7 @@ void FieldTree::openMenu(Point onScreen) {
   if (menu.GetMenuItemCount()) menu.TrackPopupMenu(onScreen, *this);
 }
 
-// Dialogs serve messages, by which the tree may be filled again.
+// Works on a copy of the node: dialogs serve messages, by which the tree may be filled again.
 void FieldTree::run(uint16_t command) {
   const Node* const selected = selectedNode();
   if (!selected) return;

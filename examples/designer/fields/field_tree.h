@@ -43,5 +43,5 @@ class FieldTree : public vr::CTreeCtrl {
   DesignHost& host_;
   vr::client::Report report_;
   bool isCurrent_ = false;
-  std::vector<Node> nodes_;  // in the order of the tree; its items' data are their numbers
+  std::vector<Node> nodes_;  // in the order of the tree; an item's data is the index of its node
 };

@@ -2,7 +2,7 @@
 
 using vr::client::DReport;
 
-// Tables, or cubes that only grids read.
+// Whether the report reads something that has a location: tables, or cubes, which only grids read.
 static bool hasPlaces(DesignWindow& w) {
   if (!w.surface() || hasTables(w)) return w.surface();
   for (const Band& band : w.surface()->bands().all())

@@ -23,12 +23,13 @@ static bool hasStep(DesignWindow& w) {
   return !nameOfStep<ask>(w).empty();
 }
 
-// The history is that of all tabs.
+// All designs share one history, so a step may change one that is not shown.
 template <void (DReport::*perform)() const>
 static void performStep(DesignWindow& w) {
   w.followChange([&] { (w.design().*perform)(); });
 }
 
+// Undoes or redoes as many steps as `ask` names.
 template <AllSteps ask, void (DReport::*perform)(int32_t count) const>
 static void performAll(DesignWindow& w) {
   bool can = false;
@@ -54,7 +55,7 @@ static void remove(DesignWindow& w) {
   w.design().deleteReportObjects(w.surface()->selection.list());
 }
 static void cut(DesignWindow& w) {
-  copy(w);  // A failure ends it here, and the object stays.
+  copy(w);  // Throws where it fails: then nothing is removed.
   remove(w);
 }
 static bool canPaste(DesignWindow& w) {

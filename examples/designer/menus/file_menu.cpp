@@ -6,12 +6,13 @@
 using namespace vr;
 using client::DReport;
 
-// The gallery works on a report that nobody sees before it is finished. Then nothing may stand in its way, so
-// the one before is asked for first. The gallery's answer does not tell those who cancel from those who want
-// an empty report.
+// The gallery asks what to make of a new report, which is shown only when it is finished. Nothing may stop it
+// then, so the user is asked before whether to save the present one. The gallery gives the same answer,
+// `isEmpty`, to who cancels it and to who wants an empty report.
 static void newReport(DesignWindow& w) {
   if (!w.file().mayClose(w)) return;
   std::unique_ptr<ReportFile> file = w.newFile();
+  // The last argument, {}: this host's project has no report designers.
   const bool isEmpty = file->report().as<DReport>().reportExpert(int32_t(w.handle()), file->project(), {});
   if (isEmpty && !w.file().isUntouched() &&
       MessageBox(&w, "Go on with an empty report?", "Designer", MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) !=
@@ -25,7 +26,7 @@ static void openReport(DesignWindow& w) {
   if (path.empty()) return;
   std::unique_ptr<ReportFile> file = w.newFile(path);  // A damaged one leaves the window as it is.
   const bool isInUse = w.file().uses(path);
-  if (isInUse) file.reset();  // Two of them could not both save it.
+  if (isInUse) file.reset();  // It is the present report's file, so that one must be closed first.
   if (!w.file().mayClose(w)) return;
   if (isInUse) {
     w.open(w.newFile());
@@ -40,6 +41,7 @@ static void saveCopy(DesignWindow& w) try {
 } catch (const client::Failure&) {
 }
 
+// Printing and exporting with `true` ask the user how.
 static void print(DesignWindow& w) {
   w.prepareRun();
   w.file().report().PrintOut(true);
@@ -53,7 +55,7 @@ static void exportPages(DesignWindow& w) {
   w.tellAlerts();
 }
 
-// What concerns all pages is also looked for where they are shown.
+// These commands can also be chosen in the preview, which then shows the changed pages.
 template <auto member>
 static void dialogAboutPages(DesignWindow& w) {
   dialog<member>(w);

@@ -54,8 +54,10 @@ static bool hasFont(DesignWindow& w) {
   return selectedFont(w).has_value();
 }
 
-// The dialog knows whole pixels only, which few sizes fill: who leaves the size keeps it.
+// The dialog takes the size as whole pixels, to which few sizes in points come out exactly. So the font gets
+// a size from it only if the user has changed that.
 static void chooseFont(DesignWindow& w) {
+  // Pixels and points of an inch, and units of FONTDESC::size in a point.
   constexpr int kPixels = 96, kPoints = 72, kCurrencyUnits = 10000;
   const FONTDESC before = *selectedFont(w);
   const LOGFONT shown{.height = int32_t(-before.size.value * kPixels / kPoints / kCurrencyUnits),
@@ -122,7 +124,7 @@ static void widenFieldInText(DesignWindow& w) {
 }
 
 static void fitFieldInText(DesignWindow& w) {
-  constexpr int32_t kAsShown = 0;
+  constexpr int32_t kAsShown = 0;  // no width of its own: the field takes what its value needs
   designOfText(w).changeEmbeddedFieldSize(kAsShown);
 }
 
@@ -141,7 +143,7 @@ static void callSection(DesignWindow& w) {
 static bool hasSectionBelow(DesignWindow& w) {
   if (!w.surface()) return false;
   const client::Sections sections = areaOfSection(w).Sections();
-  return w.surface()->section() != sections[sections.Count()];
+  return w.surface()->section() != sections[sections.Count()];  // Collections count from 1.
 }
 static bool isOneOfSeveral(DesignWindow& w) {
   return w.surface() && areaOfSection(w).Sections().Count() > 1;

@@ -14,6 +14,7 @@ using client::DSection;
 
 // ---- New fields. Whoever makes one by this menu wants it on the page: the next click places it.
 
+// The fields that the user has made. They are those that he can delete.
 static std::vector<client::FieldDefinition> madeFields(const client::Report& report) {
   std::vector<client::FieldDefinition> fields;
   for (const FieldKind& kind : fieldKinds())
@@ -49,6 +50,7 @@ static void runningTotal(DesignWindow& w) {
     newField<&DReport::newRunningTotalField>(w);
 }
 
+// Makes a chart of the selected cross-tab, if there is one.
 static void chart(DesignWindow& w) {
   const auto shown = w.selected<client::CrossTabObject>();
   w.surface()->insert([&] { w.design().insertChart(int32_t(w.handle()), shown); });

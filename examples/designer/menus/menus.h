@@ -53,8 +53,9 @@ void dialogOfText(DesignWindow& w) {
   (designOfText(w).*member)(int32_t(w.handle()));
 }
 
-// ---- Members of the report that is designed: one that does it, one that opens a dialog over the window, and
-// one that looks for tables besides
+// ---- Commands that are a member of the design: `call` a member without arguments, `dialog` one that takes
+// the parent of its dialog, `dialogWithTables` one that also takes the project in which it looks for tables.
+// `is` asks a member for an answer.
 
 template <auto member>
 void call(DesignWindow& w) {

@@ -9,7 +9,8 @@ using vr::client::DReport;
 static void select(DesignWindow& w) {
   w.design().selectExpert(int32_t(w.handle()), w.selected<vr::client::FieldObject>());
 }
-// isOLAPReport does not tell which of a document's reports it is.
+// Whether the report that is shown has a table from the driver of cubes. isOLAPReport answers for the main
+// report and its subreports together.
 static bool readsCube(DesignWindow& w) {
   if (!w.surface()) return false;
   for (const vr::client::DatabaseTable& table : w.report().Database().Tables())
@@ -41,6 +42,7 @@ std::span<const Command> reportCommands() {
       {.text = "Report &Expert...",
        .run =
            [](DesignWindow& w) {
+             // {}: this host's project has no report designers.
              w.design().reenterReportExpert(int32_t(w.handle()), w.file().project(), {});
            }},
       {.text = "St&yle Expert...", .run = dialog<&DReport::styleExpert>},

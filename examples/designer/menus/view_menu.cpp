@@ -1,6 +1,6 @@
 #include "designer/menus/menus.h"
 
-// Zooms the design, or the pages, whichever is shown.
+// Zooms the design, or the pages, whichever is shown. `step` is in percent, and 0 shows the actual size.
 template <int step>
 static void zoom(DesignWindow& w) {
   if (Surface* const surface = w.surface()) return surface->setZoom(step ? surface->zoom() + step : 100);

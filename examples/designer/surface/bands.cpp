@@ -70,7 +70,9 @@ PlacedObject::Layer layerOf(VRObjectKind kind) {
                                 : PlacedObject::Others;
 }
 
-std::string trimmed(std::string text) {  // Where a letter could follow there is a blank.
+// The name of an area's only section ends with a blank, behind which the name of one of several has its
+// letter.
+std::string trimmed(std::string text) {
   text.erase(text.find_last_not_of(' ') + 1);
   return text;
 }
@@ -157,8 +159,9 @@ void Bands::readObjects(size_t band) {
   }
 }
 
-// The report knows where a line or box ends, and its host how far that is. While the report prints, it stays
-// as it is.
+// The report keeps the section and the place where a line or box ends. Only its design host knows how far
+// that is from the beginning, and tells the report this height. While the report prints it refuses, which
+// does no harm.
 void Bands::follow(const PlacedObject& placed) const {
   const auto box = placed.object.as<client::BoxObject>();
   const auto line = placed.object.as<client::LineObject>();
@@ -246,8 +249,10 @@ std::vector<Rect> Bands::applyToObject(const Change& change) {
   }
   if (found != objects_.end()) objects_.erase(found);
   if (!band) return areas;
-  readObjects(size_t(band - bands_.data()));                      // The order of the section is another one.
-  const bool isInside = !objects_.contains(change.object.get());  // A cross-tab follows what it holds.
+  readObjects(size_t(band - bands_.data()));  // The drawing order of its other objects has changed too.
+  // What stands in a cross-tab is not listed. The cross-tab may have another size now, so all of the band is
+  // painted.
+  const bool isInside = !objects_.contains(change.object.get());
   areas.push_back(isInside ? Rect{0, band->top, kFar, band->bottom()} : boxOf(change.object));
   return areas;
 }
@@ -288,7 +293,8 @@ std::optional<Place> Bands::placeAt(Point at) const {
   return Place{band->section, {at.x, std::clamp(at.y - band->top, 0, band->height)}};
 }
 
-// What reaches down to a section's edge ends above it.
+// A rectangle that ends on the edge between two sections ends in the upper one. So the section is sought for
+// its last twip, and the end lies one twip lower.
 Span Bands::spanOf(const Rect& area) const {
   const Place start = *placeAt(area.topLeft());
   if (area.top == area.bottom) return {start, {start.section, {area.right, start.at.y}}};
@@ -368,7 +374,7 @@ std::vector<const PlacedObject*> Bands::objectsIn(std::span<const Rect> areas) c
   const auto order = [](const PlacedObject* placed) {
     return std::tuple(placed->layer, placed->band, placed->order);
   };
-  std::ranges::sort(found, {}, order);
+  std::ranges::sort(found, {}, order);  // An object that lies in several rows was found in each.
   found.erase(std::unique(found.begin(), found.end()), found.end());
   return found;
 }

@@ -43,8 +43,9 @@ struct Band {
   int32_t top = 0, height = 0;
   int32_t bottom() const { return top + height; }
 
-  // The section's objects by their height, in rows of kRow twips: what a repaint asks for is found without a
-  // walk over all.
+  // The section's objects by where they stand: `rows` divides the section into strips of kRow twips, and an
+  // object is in each strip that it touches. So a repaint finds its objects without a walk over all. The last
+  // row has all that lies lower.
   static constexpr int32_t kRow = 500, kMostRows = 200;
   std::vector<std::vector<const PlacedObject*>> rows;
 };
@@ -56,7 +57,8 @@ class Bands {
   explicit Bands(const vr::client::Report&);
   Bands(const Bands&) = delete;
 
-  // What must be painted anew. Nothing: the report must be read again when it is done with the change.
+  // Follows a change, and answers what must be painted anew. Nothing (not an empty list): this cannot follow
+  // it, and the report must be read again when it is done with the change.
   std::optional<std::vector<vr::Rect>> apply(const Change&);
 
   const ViewOptions& options() const { return options_; }
@@ -67,7 +69,7 @@ class Bands {
   const Band* bandOf(const vr::client::Section&) const;       // null: it is not shown
   const Band* bandOf(const vr::client::ReportObject&) const;  // null also when it is gone
   std::optional<Place> placeAt(vr::Point) const;
-  Span spanOf(const vr::Rect&) const;  // of what fills it; only where there is a band
+  Span spanOf(const vr::Rect&) const;  // of a line or box that fills the rectangle; needs at least one band
 
   vr::Rect boxOf(const vr::client::ReportObject&) const;      // empty: it is not shown
   vr::Rect contentOf(const vr::client::ReportObject&) const;  // of a line or a box: between its ends
@@ -78,9 +80,9 @@ class Bands {
  private:
   void readObjects(size_t band);
   void forget(const PlacedObject&);
-  void follow(const PlacedObject&) const;
-  void place(PlacedObject&);  // measures it, and puts it into its rows
-  void stack();               // the tops of the bands
+  void follow(const PlacedObject&) const;  // gives a line or a box its height
+  void place(PlacedObject&);               // measures it, and puts it into its rows
+  void stack();                            // the tops of the bands
   vr::Rect onSurface(const PlacedObject&) const;
   std::vector<vr::Rect> applyHeight(const Change&);
   std::vector<vr::Rect> followGuidelines();
@@ -88,5 +90,5 @@ class Bands {
 
   ViewOptions options_;
   std::vector<Band> bands_;
-  std::unordered_map<const void*, PlacedObject> objects_;
+  std::unordered_map<const void*, PlacedObject> objects_;  // by the interface that their handles hold
 };

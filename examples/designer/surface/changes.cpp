@@ -62,6 +62,7 @@ void take(const client::ObjectSectionNotice& n, Change& c) {
   n.GetPreviousRectangle(r.left, r.top, r.right, r.bottom);
 }
 
+// Takes the change from the first of the interfaces that the notice has.
 template <class... Notices>
 void takeAny(IUnknown* notice, Change& change) {
   const auto take1 = [&](auto answer) {
@@ -81,6 +82,7 @@ Change changeOf(int32_t code, IUnknown* notice) {
   return change;
 }
 
+// The report may hold the sink longer than Changes lives. Then it hears nothing more.
 class Sink : public Parts<CCmdTarget, IReportChangeSink> {
  public:
   explicit Sink(std::weak_ptr<const std::function<void(const Change&)>> hear) : hear_(std::move(hear)) {}

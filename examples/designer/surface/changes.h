@@ -10,7 +10,7 @@
 #include "client/Section.h"
 
 struct Change {
-  enum Code : int32_t {
+  enum Code : int32_t {  // as the report numbers them
     SectionHeight = 1000,
     ObjectInserted = 1001,  // or it has another place in the drawing order
     ObjectRemoved = 1002,   // Sent before the object goes.
@@ -59,10 +59,11 @@ struct Change {
     Alerts,
   };
   int32_t code = 0;
-  bool hasNotice = false;           // Without one nobody says what has changed.
+  bool hasNotice = false;           // false: only the code is known, not which object or section has changed
   vr::client::ReportObject object;  // the one that changes
   vr::client::Section section;      // the one that changes, or that has or had the object
   std::optional<vr::Rect> before;   // where the object was: twips in the section
+  // With the code Found: the objects that a search for a text has found.
   std::vector<vr::client::ReportObject> found;
 };
 

@@ -64,8 +64,9 @@ std::vector<CopiedObject> objectsIn(const std::string& block) {
   return objects;
 }
 
-// Single objects pass over the clipboard, which holds in the end what it held before. Only what another
-// program had put there is gone.
+// The report copies and pastes single objects by the clipboard only. So several ones pass over it one by one,
+// and in the end this puts back what it held before, or what `replaceBy` names. Only another program's data
+// are lost.
 class KeptClipboard {
  public:
   ~KeptClipboard() {
@@ -88,8 +89,8 @@ Rect areaOf(std::span<const Rect> places) {
   return area;
 }
 
-// The size of a copied object stands behind the description's length. Objects of other programs have none,
-// and become as large as they want to be.
+// The size of a copied object, in twips, stands in its description behind 16 bits with the description's
+// length. Objects of other programs have no description: 0 by 0 lets them be as large as they want.
 Size sizeOf(const DataObject& data) {
   const std::string description =
       data.data(RegisterClipboardFormat("Vantrel Reports Object Descriptor")).value_or("");
@@ -107,7 +108,7 @@ void paste(const Span& span, Size size) {
 
 }  // namespace
 
-// Among many, the user must find the one that stays.
+// The message names the object, which the user may have to find among many.
 static void copyAlone(const ReportObject& object) try {
   object.as<client::DReportObject>().copyToClipboard();
 } catch (const client::Failure& failure) {
@@ -156,12 +157,14 @@ void pasteObjects(Surface& surface) {
   if (places.empty()) return;
 
   const Point corner = surface.cornerFor(areaOf(places).size(), surface.lastClick() + Point{0, band->top});
-  std::vector<Span> spans;  // now, because sections grow with what is pasted
+  std::vector<Span> spans;  // All are found before the first is pasted, because that may make sections grow.
   for (const Rect& place : places) spans.push_back(surface.bands().spanOf(place.moved(corner)));
   surface.insert([&] {
     if (!areSeveral) return paste(spans[0], places[0].size());
     KeptClipboard kept;
-    const auto again = std::make_shared<COleDataSource>();  // Another program's data would go.
+    // KeptClipboard puts back only this program's data, so it gets a copy if another one has put the objects
+    // there.
+    const auto again = std::make_shared<COleDataSource>();
     again->CacheGlobalData(severalObjects(), block);
     kept.replaceBy(again);
     for (size_t i = 0; i < places.size(); ++i) {

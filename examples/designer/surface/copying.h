@@ -4,7 +4,7 @@
 
 class Surface;
 
-void copySelection(Surface&);  // A failure changes nothing that would be deleted by a cut.
+void copySelection(Surface&);  // Throws a Failure that names the object which cannot be copied.
 bool canPaste();
 // Pastes where the last click was, and on the paper if there is room. What is pasted becomes the selection.
 void pasteObjects(Surface&);

@@ -36,7 +36,9 @@ struct Range {
   int32_t nearest(int32_t wanted) const { return std::clamp(wanted, least, most); }
 };
 
-// Limits how far the edges of an object can move in one direction: `before` and `after` are its two edges.
+// Limits how far an object's edges can move across or down. `before` and `after` are its left and right, or
+// its upper and lower edge; they stay between `first` and `last`. What already lies beyond these need not
+// come back.
 void limit(Range& range, bool movesBefore, bool movesAfter, int32_t before, int32_t after, int32_t first,
            int32_t last) {
   const int32_t spare = after - before - std::min(after - before, kLeast);
@@ -95,6 +97,7 @@ class ObjectDrag : public Gesture {
     const Band* const band =
         isMove_ && reach_ == Reach::Anywhere ? surface_.bands().bandAt(wanted.y) : held.band;
     const Point by = surface_.snapped(wanted, *band) - corner;
+    // Where the mouse has not moved across or down, the object is not drawn to the grid either.
     by_ = {held.edges & (Left | Right) && wanted.x != corner.x ? across_.nearest(by.x) : 0,
            held.edges & (Top | Bottom) && wanted.y != corner.y ? down_.nearest(by.y) : 0};
   }
@@ -128,6 +131,7 @@ class ObjectDrag : public Gesture {
       // A section grows with what is moved or resized in it, but not for what ends in another one.
       limit(down_, dragged.edges & Top, dragged.edges & Bottom, r.top, r.bottom,
             staysBelow ? dragged.band->top : 0, dragged.isDrawing ? paper.cy : Bands::kFar);
+      // What is moved must begin in a section.
       if (isMove_) down_.keepWithin(-Bands::kFar, std::max(paper.cy - r.top, 0));
     }
   }
@@ -140,6 +144,8 @@ class ObjectDrag : public Gesture {
     const Rect now = withMovedEdges(dragged.content, dragged.edges, by_);
     Span span = surface_.bands().spanOf(now);
     if (!dragged.isDrawing) span.end = {};
+    // What must not change its section keeps it, though its upper edge may now lie on the border to another
+    // one.
     if (reach_ == Reach::WithinSection || (!isMove_ && !dragged.isDrawing))
       span.start = {dragged.band->section, now.topLeft() - Point{0, dragged.band->top}};
     const auto& [start, end] = span;
@@ -195,9 +201,9 @@ class EdgeDrag : public Gesture {
 // ---- What lies under the mouse
 
 struct Handle {
-  ReportObject object;  // of this selected one
-  uint8_t edges = NoEdge;
-  const Band* band = nullptr;  // whose lower edge it is
+  ReportObject object;         // the selected object whose handle is there, if any
+  uint8_t edges = NoEdge;      // those that the handle moves
+  const Band* band = nullptr;  // else the section whose lower edge is there
 };
 
 Handle handleAt(Surface& surface, Point pixel) {
@@ -212,7 +218,9 @@ Handle handleAt(Surface& surface, Point pixel) {
   for (const Band& band : surface.bands().all()) {
     const int below = surface.pixelsOf({0, band.bottom(), 0, 0}).top - pixel.y;
     if (std::abs(below) <= kNearEdge) found.band = &band;
-    if (below > 0) break;  // Between two edges the mouse has the first from above, and the last from below.
+    // Sections without a height have their edges at one place: from above the mouse takes the first of these
+    // edges, and from below the last.
+    if (below > 0) break;
   }
   return found;
 }
@@ -233,7 +241,8 @@ std::unique_ptr<Gesture> dragHandle(Surface& surface, Point pixel) {
   return drag->canMoveHeld() ? std::move(drag) : nullptr;
 }
 
-// The first object that can be moved decides how far all of them go. What stands in a cross-tab cannot.
+// The first object that can be moved is the one that snaps to the grid, and the others go as far as it does.
+// What stands in a cross-tab cannot be moved.
 void nudgeSelection(Surface& surface, Point direction, Nudge how) {
   const uint8_t edges = how == Nudge::Move ? AllEdges : direction.x ? Right : Bottom;
   const ViewOptions& options = surface.bands().options();

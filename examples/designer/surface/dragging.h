@@ -8,8 +8,8 @@
 // The selected objects follow the mouse, also into other sections. Null: none of them can be moved.
 std::unique_ptr<Gesture> moveSelection(Surface&, const vr::client::ReportObject& held, vr::Point from);
 
-// Resizes the selected objects if there is a handle of one, or the section whose lower edge is there. Null:
-// neither.
+// Resizes the selected objects if a handle of one of them lies at the pixel, or else the section whose lower
+// edge lies there. Null: there is neither.
 std::unique_ptr<Gesture> dragHandle(Surface&, vr::Point pixel);
 
 // Moves the selected objects within their sections, or their right or lower edges: by a step of the grid, or

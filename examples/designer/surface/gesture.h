@@ -13,8 +13,9 @@ class Gesture {
  public:
   virtual ~Gesture() = default;
   // Points are twips of the surface. Those who want the grid call Surface::snapped.
-  virtual void press(vr::Point, uintptr_t keys) {}     // only where a command has begun it
-  virtual void moveTo(vr::Point, uintptr_t keys) = 0;  // MK_
+  // `keys` are the buttons and keys that are held: a sum of MK_ values.
+  virtual void press(vr::Point, uintptr_t keys) {}  // only where a command has begun the gesture
+  virtual void moveTo(vr::Point, uintptr_t keys) = 0;
   virtual void place(vr::Point at) { moveTo(at, 0); }  // by the keyboard, which then finishes it
   virtual void finish() = 0;                           // The button is released: one undo step.
   virtual void cancel() {}                             // The gesture ends without an edit.

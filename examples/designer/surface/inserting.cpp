@@ -58,7 +58,8 @@ class Outline : public Gesture {
   Rect bounds() const override { return corner_ ? pixels().inflated(1, 1) : Rect(); }
 
  private:
-  // The section grows only for what is higher.
+  // The lowest place for the object's upper edge at which it still ends within the section. Only an object
+  // that is higher than the section makes it grow.
   int32_t lowestIn(const Band* band) {
     if (!band) return Bands::kFar;
     const ViewOptions& options = surface_.bands().options();
@@ -190,7 +191,8 @@ void insertText(Surface& surface) {
                   .isWritten = true});
 }
 
-// An object that waits for its place is dropped first, or its end would take the new one along.
+// An object that still waits for its place is dropped before the next one is chosen: the report keeps only
+// one, and cancelling the former would drop the new one.
 void insertPicture(Surface& surface) {
   surface.giveUp();
   Size size;
@@ -221,6 +223,7 @@ void insertCrossTab(Surface& surface) {
 void insertSubreport(Surface& surface, const client::Object& components) {
   place(surface, {.size = sizeOf(surface, &DReport::getSubreportDefaultSize),
                   .insert = [window = windowOf(surface), components](const DSection& section, Point at) {
+                    // {}: this host's project has no report designers.
                     section.insertSubreport(window, at.x, at.y, {}, components);
                   }});
 }
@@ -269,7 +272,7 @@ DropEffect FieldDrops::OnDragOver(const DataObject&, uint32_t, Point pixel) {
     else if (!surface_.isDragging())
       placeField(surface_, *field_);
   });
-  if (!isPossible) field_.reset();  // It is told once.
+  if (!isPossible) field_.reset();  // Else the same message would come with each move.
   if (isPossible && !isInText) surface_.onMove(pixel, MK_LBUTTON);
   return isPossible ? DropCopy : DropNone;
 }

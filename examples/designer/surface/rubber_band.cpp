@@ -9,8 +9,8 @@ using namespace vr;
 
 namespace {
 
-// The band takes what it touches: the objects of a row mostly fill their section. In a box it may be drawn
-// without taking that.
+// The rubber band takes each object that it touches: it need not surround them, because objects mostly fill
+// their section. An object all around the band, such as a box, is not taken.
 bool takes(const Rect& band, const Rect& object) {
   const bool touches = object.left <= band.right && object.right >= band.left && object.top <= band.bottom &&
                        object.bottom >= band.top;

@@ -1,5 +1,6 @@
-// The surface's zoom. It rounds as the report's own drawing does. On a screen with 96 dots an inch, n pixels
-// at the zoom n/d are 15 d twips, without a rest.
+// The surface's zoom, as the fraction numerator / denominator. It rounds as the report's own drawing does. At
+// 96 pixels an inch and without zoom a pixel is 15 twips. So `numerator` pixels are always a whole number of
+// twips: 15 times `denominator`.
 #pragma once
 #include <numeric>
 
@@ -23,7 +24,7 @@ struct Scale {
   vr::Rect toTwips(const vr::Rect& r) const {
     return {toTwips(r.left), toTwips(r.top), toTwips(r.right), toTwips(r.bottom)};
   }
-  // The next larger number of pixels that has no rest in twips.
+  // The number of pixels, made larger until it is a whole number of twips.
   int32_t whole(int32_t pixels) const { return (pixels + numerator - 1) / numerator * numerator; }
 
  private:

@@ -16,7 +16,7 @@ using client::Section;
 
 namespace {
 
-constexpr uint32_t kSettle = WM_APP + 1;
+constexpr uint32_t kSettle = WM_APP + 1;   // a message of its own: see onChange
 constexpr int kGutter = 150, kRuler = 18;  // pixels
 constexpr int kAround = 16;                // what can be scrolled to below and beside the sections
 constexpr int kLine = 24;                  // a step of scrolling
@@ -92,10 +92,10 @@ void Surface::onChange(const Change& change) {
   giveUp();
   if (areas)
     for (const Rect& area : *areas) repaint(area);
+  // The rest waits for a message, which comes when the report is done with all its changes.
   if (*this && !std::exchange(isSettling_, true)) PostMessage(kSettle);
 }
 
-// The report is done with its changes.
 void Surface::settle() {
   isSettling_ = false;
   if (!*this) return;
@@ -114,13 +114,13 @@ void Surface::insert(const std::function<void()>& work) {
   if (isDone && !inserted.empty()) selectShown(std::move(inserted));
 }
 
-// Some may be gone meanwhile.
+// Selects those of the objects that are still there.
 void Surface::selectShown(std::vector<ReportObject> objects) {
   std::erase_if(objects, [&](const ReportObject& object) { return !bands().bandOf(object); });
   selection.set(std::move(objects));
 }
 
-// Before the first click it is the first that is printed: what is placed there will be seen.
+// Before the first click this is the first section that is printed, where what is placed will be seen.
 Section Surface::section() {
   if (bands().bandOf(section_)) return section_;
   section_ = {};
@@ -147,7 +147,7 @@ void Surface::setZoom(int percent) {
   for (WindowScroller::Axis* axis : {&scroller_.x, &scroller_.y}) {
     axis->unit = scale_.numerator;
     axis->line = std::max(kLine / axis->unit, 1);
-    axis->position = axis->position * before / scale_.denominator;
+    axis->position = axis->position * before / scale_.denominator;  // A unit is 15 * denominator twips.
   }
   if (!*this) return;
   fit();
@@ -173,7 +173,8 @@ void Surface::fit() {
 void Surface::show(const ReportObject& object) {
   const Rect box = pixelsOf(bands().boxOf(object));
   const Rect inside = GetClientRect();
-  const auto step = [&](int from, int to, int first, int last) {  // its beginning matters most
+  // The way in scroll units that brings from..to into first..last. What is too long shows its beginning.
+  const auto step = [&](int from, int to, int first, int last) {
     const int pixels = from < first ? from - first : to > last ? std::min(to - last, from - first) : 0;
     return pixels < 0 ? -scale_.whole(-pixels) / scale_.numerator : scale_.whole(pixels) / scale_.numerator;
   };
@@ -305,7 +306,7 @@ void Surface::onPress(Point pixel, uintptr_t keys) {
 
 // A hand that clicks may tremble.
 void Surface::beginHeld(Point pixel) {
-  constexpr int kTremble = 3;
+  constexpr int kTremble = 3;  // pixels
   const Point by = pixel - pressed_;
   if (std::max(std::abs(by.x), std::abs(by.y)) < kTremble) return;
   clicked_ = {};
@@ -346,7 +347,8 @@ void Surface::finishGesture() {
   gesture->finish();
 }
 
-// The heading of a cube's grid names members, whatever its texts say.
+// Texts in a cross-tab can be edited. Those in a cube's grid cannot: they show the names of the cube's
+// members.
 bool Surface::canEdit(const ReportObject& object) {
   const auto text = object.as<client::DTextObject>();
   return text && (text.isTextObjectInCrossTab() || bands().drawerOf(object) == object);
@@ -461,7 +463,7 @@ void Surface::updateTip(const Msg& move) {
 void Surface::onWheel(int turned, bool zooms) {
   tips_.Pop();
   if (zooms) return setZoom(zoom() + (turned > 0 ? kZoomStep : -kZoomStep));
-  scroller_.ScrollBy(0, -turned / 2 / scroller_.y.unit);
+  scroller_.ScrollBy(0, -turned / 2 / scroller_.y.unit);  // 60 pixels for a notch, which is 120
 }
 
 // What the report refuses while it is busy is left undone.

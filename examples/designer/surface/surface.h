@@ -87,9 +87,9 @@ class Surface : public vr::CWnd {
  private:
   void onChange(const Change&);
   void repaint(const vr::Rect& twips);
-  void settle();
+  void settle();  // once the report is done with its changes
   void selectShown(std::vector<vr::client::ReportObject>);
-  void fit();
+  void fit();  // the headings and the scroll bars, to the window and the report
   void onPress(vr::Point pixel, uintptr_t keys);
   void beginHeld(vr::Point pixel);
   void onTimer();
@@ -118,7 +118,7 @@ class Surface : public vr::CWnd {
   vr::client::Section section_;
   vr::Point lastClick_;
   std::vector<vr::client::ReportObject>* inserted_ = nullptr;  // while something is inserted
-  bool isSettling_ = false;                                    // A message is under way.
+  bool isSettling_ = false;                                    // A message that calls settle() is under way.
   bool isOutdated_ = true;                                     // All must be painted anew.
   vr::CToolTipCtrl tips_;
   std::string tip_;

@@ -42,6 +42,7 @@ void drawGrid(CDC& dc, const Scale& scale, int32_t grid, const Rect& paper) {
   const auto dot = [&](int32_t number) {
     return scale.toPixels(number * grid);
   };
+  // The number of the first dot to draw. Dot 0, on the section's edge, is never drawn.
   const auto first = [&](int32_t pixels) {
     return std::max(scale.toTwips(pixels) / grid, 1);
   };
@@ -74,7 +75,8 @@ void drawRuler(CDC& dc, const Scale& scale, const Rect& strip, int start, int32_
 
 }  // namespace
 
-// A text that is being edited draws itself without regard to the origin of the context.
+// The origin of the context moves an object to its place. A text that is being edited ignores this origin, so
+// it gets the same way as an offset in twips.
 void Surface::drawObject(CDC& dc, const PlacedObject& placed) {
   const int32_t top = bands().all()[placed.band].top;
   const bool isEdited = text && text->drawnBy() == placed.object;

@@ -48,7 +48,7 @@ void TextEditing::followView() {
 
 void TextEditing::press(uint16_t key, bool shift, bool control) {
   followView();
-  text_.handleOnKeyDown(int16_t(key), shift, control, false);
+  text_.handleOnKeyDown(int16_t(key), shift, control, /*altDown=*/false);
 }
 
 void TextEditing::type(char32_t character) {
@@ -114,8 +114,8 @@ void TextEditing::remove() {
   press(VK_DELETE);
 }
 void TextEditing::selectAll() {
-  press(VK_HOME, false, true);
-  press(VK_END, true, true);
+  press(VK_HOME, /*shift=*/false, /*control=*/true);
+  press(VK_END, /*shift=*/true, /*control=*/true);
 }
 
 // ---- Fields

@@ -37,7 +37,7 @@ class TextEditing {
   void aim(vr::Point pixel);
 
  private:
-  void followView();
+  void followView();  // before each call that depends on where the text is shown
   void press(uint16_t key, bool shift = false, bool control = false);
   void type(char32_t character);
   bool onPress(const vr::Msg&);

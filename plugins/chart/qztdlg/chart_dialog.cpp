@@ -32,6 +32,7 @@ void ChartDialog::showPage(size_t index) {
 
 intptr_t ChartDialog::OnMessage(const Msg& m) {
   switch (m.key()) {
+    // An answer other than 0 keeps the page, here because of a number that is not valid.
     case notify(kTabs, TCN_SELCHANGING): return !pages_[shown_]->UpdateData(true);
     case notify(kTabs, TCN_SELCHANGE): showPage(size_t(control<CTabCtrl>(kTabs).GetCurSel())); return 0;
   }

@@ -105,6 +105,8 @@ void ChartPage::bindFormat(uint16_t control, std::vector<ChartAttribute<ChartNum
              kFormats);
 }
 
+// When values are taken from the controls, one that the user has not touched is neither checked nor written:
+// the chart keeps what it had.
 void ChartPage::DoDataExchange(CDataExchange& x) {
   for (Binding& binding : bindings_) {
     if (x.save && (!binding.isTouched || !control(binding.control).IsWindowEnabled())) continue;
@@ -126,6 +128,7 @@ void ChartPage::takeFrom(uint16_t control) {
 
 intptr_t ChartPage::OnMessage(const Msg& m) {
   if (m.id == WM_COMMAND)
+    // Combo boxes send the same code as lists.
     for (const uint16_t change : {BN_CLICKED, LBN_SELCHANGE, EN_CHANGE})
       if (m.code() == change) takeFrom(m.control());
   return QMDialog::OnMessage(m);

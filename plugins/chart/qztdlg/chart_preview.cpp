@@ -18,6 +18,7 @@ void ChartPreview::OnPaint(CDC& dc) {
   const Rect place{all.left + kMargin, all.top + kMargin, all.right - kMargin, all.bottom - kMargin};
   if (place.width() <= 0 || place.height() <= 0) return;
 
+  // So many pixels count as an inch, which makes texts and lines smaller with the chart.
   const int inch = std::max(place.width() / kChartInches, 1);
   const ChartPort port{dc.handle(), {inch, inch}};
   ChartDrawing* drawing = chart_.drawing();
@@ -30,7 +31,7 @@ void ChartPreview::OnPaint(CDC& dc) {
   chartBridge::RecalcLegend(drawing, drawn.get());
   chartBridge::DrawTheGraph(drawing, drawn.get(), 1, 1, 1);
   chartBridge::DrawEnd(drawing);
-  chartBridge::DESetPortInfo(drawing, nullptr, ChartPortMode::Device);
+  chartBridge::DESetPortInfo(drawing, nullptr, ChartPortMode::Device);  // lets go of the context
   dc.RestoreDC(state);
 }
 

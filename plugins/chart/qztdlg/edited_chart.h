@@ -25,7 +25,7 @@ class EditedChart {
   ChartTypeCode type() const { return look().type(); }
   ChartGraph* release() { return graph_.release(); }  // The graph is the caller's from now on.
 
-  ChartElement selected;            // which the user had selected in the chart; or none
+  ChartElement selected;            // in the report, before the dialog opened; or none
   std::function<void()> onChanged;  // Whoever changes the chart calls it.
 
  private:

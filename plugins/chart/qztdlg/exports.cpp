@@ -1,4 +1,5 @@
-// The entries of the library. Each prompt opens the dialog with its own pages.
+// The entries of the library. Each prompt opens the dialog with its own pages. VR_CHART_DIALOG_ENTRIES says
+// what the parameters without a name are.
 #include "platform/window/window.h"
 #include "plugins/chart/qztdlg/chart_dialog.h"
 #include "plugins/chart/qztdlg/pages/angle_page.h"
@@ -39,7 +40,7 @@ ChartDialogAnswer prompt(HWND parent, ChartGraph** graph, ChartSelection* select
       return kChartDialogCancelled;
     chartBridge::FreeGraphPtr(std::exchange(*graph, chart.release()));
     return kChartDialogAccepted;
-  } catch (...) {
+  } catch (...) {  // No exception leaves the library. The caller's graph is as it was.
     return kChartDialogCancelled;
   }
 }

@@ -1,4 +1,4 @@
-// The types of charts that can have a second data axis. Each has three subtypes.
+// The types of charts that can have a second data axis. Each has a subtype for every SecondAxis.
 #pragma once
 #include "charts/interface/chart_attributes_api.h"
 

@@ -63,6 +63,7 @@ double AxisStrip::overhang(bool atEnd) const {
     return atEnd ? 0
                  : std::clamp(width * std::cos(slant_) + lineHeight_ - label.place * length_, 0.,
                               length_ * kMostShift);
+  // Only a label that stands at the very end of its axis reaches beyond it.
   return label.place > .02 && label.place < .98 ? 0 : width / 2;
 }
 
@@ -114,7 +115,7 @@ void AxisStrip::setNames(std::vector<AxisLabel> labels, double length, double mo
 
   // Else they slant, or stand upright if then none has to go.
   auto everyAt = [&](double degrees) {
-    return std::ceil(lineHeight_ / std::sin(radians(degrees)) * 1.02 / slot);
+    return std::ceil(lineHeight_ / std::sin(radians(degrees)) * 1.02 / slot);  // 2 % more than they need
   };
   const double everyStraight = std::ceil((widest_ + kBetween) / slot);
   const double degrees = everyAt(kSlant) > 1 && everyAt(kUpright) == 1 ? kUpright : kSlant;
@@ -160,7 +161,8 @@ void AxisStrip::drawStraight(Plot& plot, const AxisLabel& label,
   }
 }
 
-// The end of the text points to its place on the axis.
+// The end of the text points to its place on the axis. The text is cut where it would leave the labels' room,
+// or the chart on the left.
 void AxisStrip::drawSlanted(Plot& plot, const AxisLabel& label) const {
   const PointF point = edgePoint(plot.frame, label.place);
   const double sine = std::sin(slant_), cosine = std::cos(slant_);

@@ -1,4 +1,4 @@
-// What stands along one side of the plot: an axis's labels and its title.
+// What stands along one side of the plot: an axis's labels and its title. Lengths are points.
 #pragma once
 #include "plugins/chart/qztsdk80/types/chart_type.h"
 
@@ -24,7 +24,8 @@ class AxisStrip {
   void setNumbers(std::vector<AxisLabel>, double length);
   void setNames(std::vector<AxisLabel>, double length, double most);
 
-  // Of a title that has little room, some letters say nothing. Answers whether it is gone.
+  // Drops the title if so little room is left for it that its first letters would say nothing. Answers
+  // whether it did.
   bool dropCutTitle(double length);
 
   double thickness() const;           // what the strip needs beside the plot
@@ -51,8 +52,8 @@ class AxisStrip {
   std::vector<AxisLabel> labels_;
   std::vector<std::vector<std::string>> lines_;  // of each label that stands straight
   double slant_ = 0, length_ = 0;                // radians; of the plot's side, if they slant
-  size_t every_ = 1;                             // Each so many labels one is shown.
-  double labelRoom_ = 0;
+  size_t every_ = 1;                             // 3: the first, the fourth and so on are shown
+  double labelRoom_ = 0;                         // from the plot outwards, without the gap
 };
 
 }  // namespace vr::chartEngine

@@ -9,7 +9,9 @@
 namespace vr::chartEngine {
 namespace {
 
-constexpr double kTextGap = 2, kEdgeWidth = .4, kPaperEdge = 1, kNarrow = 1.5;  // points
+// Points: from a point to the text beside it, of an area's edge, by which paper reaches beyond its text at
+// both ends, and the width below which an area's edge has the area's own colour.
+constexpr double kTextGap = 2, kEdgeWidth = .4, kPaperEdge = 1, kNarrow = 1.5;
 
 }  // namespace
 
@@ -53,7 +55,7 @@ bool Canvas::addText(ChartElement element, Text text) {
 }
 
 bool Canvas::addTextOnPaper(ChartElement element, Text text) {
-  auto corners = text.corners();
+  auto corners = text.corners();  // 0 and 3 where the text begins, 1 and 2 where it ends
   const PointF edge = (corners[1] - corners[0]) * (kPaperEdge / std::max(text.width, kPaperEdge));
   for (size_t i = 0; i < corners.size(); ++i) corners[i] = corners[i] + edge * (i == 0 || i == 3 ? -1 : 1);
   const size_t behind = layout_.shapes.size();

@@ -23,7 +23,7 @@ class Canvas {
   void addArea(ChartElement, Path, const Area&, Clipped = Clipped::No);
   void addLine(ChartElement, Path, const Line&, Clipped = Clipped::No);
   void addLine(ChartElement, PointF from, PointF to, const Line&, Clipped = Clipped::No);
-  Clipped clippedIfOutside(const RectF&) const;  // the chart
+  Clipped clippedIfOutside(const RectF&) const;  // ToFrame if the rectangle leaves the chart
   void addMarker(ChartElement, PointF, const Look&, double size);
 
   // `side` says where the text stands as seen from the point: {0, -1} above it, {1, 0} on its right, {0, 0}
@@ -36,7 +36,7 @@ class Canvas {
   double width() const { return layout_.width; }
   double height() const { return layout_.height; }
   const Layout& layout() const { return layout_; }
-  const std::vector<RectF>& markers() const { return markers_; }
+  const std::vector<RectF>& markers() const { return markers_; }  // where they stand
   std::shared_ptr<const Layout> finish(const RectF& frame);
 
  private:

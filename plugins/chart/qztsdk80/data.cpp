@@ -97,6 +97,7 @@ const std::string& ShownData::pointLabel(int point) const {
 
 bool hasSecondAxis(ChartTypeCode type) {
   constexpr ChartKind kFlat[] = {ChartKind::Area, ChartKind::Bar, ChartKind::Line};
+  // Of these kinds all odd subtypes, and no others, have two data axes.
   if (std::find(std::begin(kFlat), std::end(kFlat), type.kind) != std::end(kFlat)) return type.subtype & 1;
   return type.kind == ChartKind::Special &&
          (type.subtype == int(SpecialChart::SecondScatter) || type.subtype == int(SpecialChart::SecondStock));
@@ -106,12 +107,12 @@ bool isSeriesOnSecondAxis(const ChartGraph& graph, const ShownData& data, int se
   if (!hasSecondAxis(graph.get(attribute::Type))) return false;
   const ChartElement riser{ChartObject::Riser, int16_t(series)};
   if (graph.find(attribute::OnSecondAxis.number, riser)) return graph.get(attribute::OnSecondAxis, riser);
-  return series >= (data.series() + 1) / 2;
+  return series >= (data.series() + 1) / 2;  // Unless someone has chosen, the second half of the series is.
 }
 
 Stacks::Stacks(const ChartGraph& graph, const ShownData& data, Stacking stacking, NegativeValues negative)
     : groups_(data.groups()), places_(size_t(data.series()) * size_t(data.groups())) {
-  std::vector<size_t> axes;
+  std::vector<size_t> axes;  // 0 or 1 for each series
   for (int s = 0; s < data.series(); ++s) axes.push_back(isSeriesOnSecondAxis(graph, data, s));
   for (int group = 0; group < data.groups(); ++group) {
     struct Stack {

@@ -20,7 +20,8 @@ class ShownData {
   std::optional<double> value(int series, int group) const;
   const std::string& seriesLabel(int) const;
   const std::string& groupLabel(int) const;
-  // Answers how many bytes the label begins with that another one begins with too.
+  // How many of the label's first bytes another label has too, so that a shortened one can still be told from
+  // it.
   size_t sameBeginning(std::string_view label) const;
 
   // Scatter, bubble and stock charts take several values for each point: the data's first series, whether

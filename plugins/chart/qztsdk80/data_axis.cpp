@@ -23,6 +23,7 @@ Scale dataScale(const Plot& plot, size_t axis, int mostDivisions) {
   const ChartDivision division = isSolid ? plot.graph.get(attribute::DataDivision3D)
                                          : ChartDivision{lines.divisionMethod, lines.divisionNumber};
   ScaleWishes wishes;
+  // Bars and areas begin at 0, whatever the chart says.
   wishes.includesZero = plot.axes.standsOnZero || !plot.graph.get(row.needsNoZero);
   const double unit = plot.axes.isPercent ? 100 : 1;  // A range is given as the axis shows it.
   if (range.manual) wishes.range = Extent{range.minimum / unit, range.maximum / unit};

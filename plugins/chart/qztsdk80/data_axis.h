@@ -13,7 +13,7 @@ struct DataAxis {
   Title titleText;
   ChartAttribute<int16_t> showTitle;
 };
-extern const DataAxis kDataAxes[2];
+extern const DataAxis kDataAxes[2];  // `axis` below is a row of it
 
 Scale dataScale(const Plot&, size_t axis, int mostDivisions);
 ChartNumberFormat labelFormat(const Plot&, size_t axis);

@@ -20,11 +20,12 @@ Path scaled(const Path& path) {
   return result;
 }
 
+// Draws the shapes in hundredths of a point, which drawLayout brings to the context's units.
 class Player {
  public:
   Player(const Layout& layout, CDC& dc) : layout_(layout), dc_(dc) {
     dc_.SetTextAlign(TA_BASELINE);
-    dc_.SetBkColor(rgb(255, 255, 255));
+    dc_.SetBkColor(rgb(255, 255, 255));  // between the lines of a hatch
   }
   void draw(const Shape& shape) {
     if (!shape.isDrawn) return;
@@ -34,7 +35,7 @@ class Player {
   }
 
  private:
-  // Shapes that are clipped stand together, as a rule.
+  // The clip stays until a shape needs another one, because clipped shapes mostly follow each other.
   void clip(bool isClipped) {
     if (isClipped == isClipped_) return;
     isClipped_ = isClipped;

@@ -1,5 +1,5 @@
-// Declares the entries for the files that define them: a definition with other parameters does not compile as
-// one.
+// Declares the entries for the files that define them. A definition is an entry only if its parameters are
+// those that are declared here. VR_CHART_ENGINE_ENTRIES says what the parameters without a name are.
 #pragma once
 #include "charts/interface/chart_engine_api.h"
 #include "plugins/chart/qztsdk80/graph.h"

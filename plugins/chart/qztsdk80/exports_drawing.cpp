@@ -1,4 +1,5 @@
-// Entries that draw graphs, find what stands at a point, and keep a selection.
+// Entries that draw graphs and find what stands at a point. VR_CHART_ENGINE_ENTRIES says what the parameters
+// without a name are.
 #include <algorithm>
 #include <cmath>
 
@@ -8,7 +9,7 @@
 
 namespace vr {
 
-struct ChartDrawing {
+struct ChartDrawing {  // where a graph is drawn
   ChartPort port;
   Rect destination;
 };
@@ -120,6 +121,7 @@ void dvPoint(ChartDrawing* drawing, Point* point) {
   const Rect& to = drawing->destination;
   // Half a unit more is the middle of a pixel.
   auto virtualUnits = [](double at, double from, double size) {
+    // Points far outside the chart stay outside, and small enough for an integer.
     return int32_t(std::clamp((at + .5 - from) / size, -1., 2.) * kVirtualExtent);
   };
   *point = {virtualUnits(point->x, to.left, to.width()), virtualUnits(point->y, to.top, to.height())};
@@ -140,6 +142,7 @@ int16_t GetDetNode(ChartGraph* graph, ChartObject object, int16_t series, int16_
   return graph && graph->layout ? find(graph->layout->find(ChartElement{object, series, group}), found)
                                 : int16_t(0);
 }
+// An element stays good until the graph is laid out again, so there is nothing to lock.
 const ChartElement* LockDetNodeRef(const ChartElement* element) {
   return element;
 }

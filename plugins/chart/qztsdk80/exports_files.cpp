@@ -1,4 +1,5 @@
-// Entries for graph files. A RAM file has a name, by which it is opened.
+// Entries for graph files. They lie in memory only: a RAM file has a name, by which it is opened, and a
+// ChartFilePath is an open one with the position in it.
 #include <algorithm>
 #include <map>
 
@@ -13,7 +14,7 @@ struct ChartRamFile {
 
 namespace {
 
-constexpr int64_t kLargestFile = 1 << 28;
+constexpr int64_t kLargestFile = 1 << 28;  // bytes
 
 using RamFiles = std::map<std::string, std::unique_ptr<ChartRamFile>, std::less<>>;
 

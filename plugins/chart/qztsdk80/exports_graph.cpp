@@ -10,6 +10,7 @@ namespace vr {
 using chartEngine::ShownData;
 using chartEngine::Title;
 
+// The engine needs no start and no end.
 ChartStatus InitTDGLIB() {
   return kChartDone;
 }
@@ -103,6 +104,7 @@ ChartStatus setLabel(std::vector<std::string>& labels, int32_t index, const char
   });
 }
 
+// The text lies in the graph, so it stays good although `data` goes.
 ChartStatus getLabel(const ChartGraph* graph, int32_t index, int (ShownData::*count)() const,
                      const std::string& (ShownData::*label)(int) const, const char** text) {
   *text = "";

@@ -41,6 +41,7 @@ std::vector<Point> handlesOf(const ChartGraph& graph, const ChartElement& elemen
   return handles;
 }
 
+// Select_GetNextItem goes on behind this item.
 ChartSelected* itemAt(ChartSelection* list, size_t index, ChartElement* element) {
   if (!list || index >= list->items.size()) return nullptr;
   list->walked = index + 1;

@@ -137,13 +137,15 @@ FlatAxes::Room FlatAxes::needed() const {
                                        : room.bottom,
          strip.thickness());
     const double ends[] = {strip.overhang(false), strip.overhang(true)};
-    // The labels of a vertical axis come from below.
+    // The first label of a vertical axis may stand at its lower end, so both ends get the larger overhang.
     take(strip.isAcross() ? room.left : room.top, std::max(ends[0], strip.isAcross() ? 0 : ends[1]));
     take(strip.isAcross() ? room.right : room.bottom, std::max(ends[1], strip.isAcross() ? 0 : ends[0]));
   }
   return room;
 }
 
+// The strips' room depends on the frame, and the frame on their room. So both are found by turns; the room
+// only grows, until it is enough.
 void FlatAxes::fit(Plot& plot, const RectF& area) {
   const double depth = plot.graph.get(attribute::DepthEffect)
                            ? std::min(kMostDepth, std::min(area.width(), area.height()) * kDepthPart)
@@ -164,8 +166,9 @@ void FlatAxes::fit(Plot& plot, const RectF& area) {
   }
 }
 
-// The major ones stand between the groups, or at the points where these reach from edge to edge; the minor
-// ones halfway. Among very many groups there is no room for them.
+// The grid lines of the groups' axis. The major ones stand between the groups, or at their values if these go
+// from edge to edge (pointsOnEdges); the minor ones stand halfway. Among very many groups there is no room
+// for them.
 void FlatAxes::drawGroupLines(Plot& plot) const {
   constexpr double kLeastPitch = 3;  // points
   const int16_t lines = plot.graph.get(attribute::GroupLines);
@@ -186,6 +189,7 @@ void FlatAxes::drawGroupLines(Plot& plot) const {
   }
   const int groups = plot.data.groups();
   if ((plot.isVertical ? f.width() : f.height()) < groups * kLeastPitch) return;
+  // `half` counts half groups: an odd number is the middle of a group, where its value stands.
   for (int half = 1; half < 2 * groups; ++half) draw(half / 2., (half % 2 != 0) == plot.axes.pointsOnEdges);
 }
 
@@ -234,6 +238,7 @@ void FlatAxes::drawBefore(Plot& plot) const {
     plot.addLine(axis, corner, plot.isVertical ? top : right, line);
   for (size_t i = 0; i + 1 < strips_.size(); ++i) {
     const Scale& scale = plot.scales[i];
+    // A line at 0 if it lies within the scale, and one between the halves of axes that stand apart.
     if (!(scale.low < 0 && scale.high > 0) && !(plot.axes.isApart && i)) continue;
     const double place = placeOf(plot, scale.clamp(0), i);
     const PointF from = plot.isVertical ? PointF{f.left, f.top + place * f.height()}

@@ -6,6 +6,7 @@
 
 namespace vr::chartEngine {
 
+// Each axis has a strip beside the plot, with its labels and its title.
 class FlatAxes {
  public:
   // Gives the plot its frame within the area, and its scales.
@@ -18,7 +19,7 @@ class FlatAxes {
     double left = 0, top = 0, right = 0, bottom = 0;
   };
   void makeStrips(const Plot&, bool withTitles);
-  void fit(Plot&, const RectF& area);
+  void fit(Plot&, const RectF& area);  // finds the frame that leaves the strips their room
   void fill(Plot&, const RectF& area);
   Room needed() const;
   void drawGroupLines(Plot&) const;

@@ -33,7 +33,7 @@ AttributeForm formOf(int16_t number) {
 
 using Attributes = std::map<AttributeKey, std::string>;
 
-// What an attribute is that nobody has set. All others are 0.
+// The values of attributes that nobody has set, as a graph file writes them (graph_file.h). All others are 0.
 constexpr const char* kStandard = R"(chart 1
 Type 2 8
 IsVertical 1
@@ -117,6 +117,7 @@ const std::string* findNearest(const Attributes& attributes, int16_t number, Cha
   return nullptr;
 }
 
+// Whether a value is written for all series, by the element or by the value's own index.
 bool isForAllSeries(const ChartElement& element, const AttributeForm& form, const void* value) {
   ChartIndexedValue indexed{.index = 0};
   if (form.isIndexed) std::memcpy(&indexed, value, sizeof indexed);
@@ -124,6 +125,7 @@ bool isForAllSeries(const ChartElement& element, const AttributeForm& form, cons
          (form.isIndexed && element.series == kNoChartElement && indexed.index == kAllChartSeries);
 }
 
+// The element for which a value is kept. An indexed value names its series itself, and all series are "none".
 ChartElement ownerOf(ChartElement element, const AttributeForm& form, const void* value) {
   if (form.isIndexed) {
     ChartIndexedValue indexed;
@@ -166,9 +168,10 @@ void Values::keepFirst(int series, int groups) {
   }
 }
 
-// What tells series and groups apart unless someone has chosen it. False: that is no such attribute.
+// Reads the colour, marker shape or data axis that a series or group has by its place in the chart, because
+// nobody has chosen one. False: the attribute does not depend on the place.
 static bool readByPlace(const ChartGraph& graph, int16_t number, ChartElement riser, void* value) {
-  const int place = std::max(riser.series, riser.group);
+  const int place = std::max(riser.series, riser.group);  // One of them is given, the other is negative.
   auto answer = [&](const auto& read) {
     std::memcpy(value, &read, sizeof read);
     return true;

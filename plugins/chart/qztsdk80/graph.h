@@ -33,7 +33,7 @@ struct AttributeKey {
   uint64_t packed() const {
     uint64_t all = 0;
     for (int16_t part : {number, int16_t(element.object), element.series, element.group})
-      all = all << 16 | uint16_t(part + 0x8000);
+      all = all << 16 | uint16_t(part + 0x8000);  // so that negative numbers come first
     return all;
   }
 };

@@ -17,7 +17,7 @@ constexpr const char* kTitleNames[kTitles] = {"Chart",  "Subtitle", "Footnote", 
                                               "Groups", "Data",     "SecondData"};
 
 // A record's fields in their order: b, h and i are numbers of 1, 2 and 4 bytes, d is a double, and a number
-// says how many bytes a text has.
+// says how many bytes a text has. A comma separates two texts.
 template <class>
 constexpr const char* kFields = "h";
 template <>

@@ -76,7 +76,8 @@ void drawPage(Plot& plot) {
               .area = Area{plot.graph.get(attribute::Colour, {ChartObject::Page})}});
 }
 
-// Charts that are not flat with two axes have the title of their groups below the data.
+// Pies and radar charts have no axis for the title of their groups, so it stands below the data. A 3-D chart
+// places its titles itself.
 void placeGroupsTitle(Plot& plot, RectF& area) {
   const ChartKind kind = plot.graph.get(attribute::Type).kind;
   const std::string& title = plot.graph.titles[size_t(Title::Groups)];

@@ -9,11 +9,12 @@ namespace {
 namespace attribute = chartAttribute;
 
 constexpr double kWidestPart = .38, kHighestPart = .3;  // of the chart: beside and below the plot
-constexpr double kWidestOfSlices = .5;
+constexpr double kWidestOfSlices = .5;                  // the same for a pie that would lack its legend
+// Points.
 constexpr double kKeyGap = 4, kColumnGap = 10, kPlotGap = 8, kLeastText = 28;
 constexpr double kPitch = 1.25;                      // line heights
 constexpr double kLineKey = 2.5, kDashedKey = 3.25;  // sizes of other keys
-constexpr double kDashGap = .2;
+constexpr double kDashGap = .2;                      // of half a key
 
 }  // namespace
 
@@ -35,7 +36,7 @@ Legend::Legend(const Plot& plot, const ChartType& type)
     entries_.push_back({int(i), std::move(texts[i])});
   }
   measureTexts();
-  if (textWidth_ <= measure(" ", font_).width) entries_.clear();
+  if (textWidth_ <= measure(" ", font_).width) entries_.clear();  // All texts are blank.
 }
 
 void Legend::measureTexts() {

@@ -23,7 +23,7 @@ class Legend {
   void drawKey(Plot&, int entry, PointF middle) const;
   const ChartType& type_;
   FontSpec font_;
-  int place_;
+  int place_;  // a ChartLegendPlace
   bool listsSeries_, isOfSlices_;
   std::vector<Entry> entries_;
   double lineHeight_, keySize_, keyWidth_, textWidth_ = 0;

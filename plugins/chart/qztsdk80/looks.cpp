@@ -17,7 +17,8 @@ constexpr int kColourCount = std::size(kColours);
 constexpr Color grey(uint8_t light) {
   return rgb(light, light, light);
 }
-// Neighbours are as unlike as they can be.
+// What series look like in black and white: a grey, or the number of a hatch. Neighbours are as unlike as
+// they can be.
 constexpr Area kHatches[] = {
     {grey(90)},  {kPaper},     {grey(0), 3}, {grey(190)},  {grey(0), 5}, {grey(0)},
     {grey(225)}, {grey(0), 2}, {grey(130)},  {grey(0), 4}, {grey(0), 0}, {grey(0), 1},

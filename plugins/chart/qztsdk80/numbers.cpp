@@ -24,7 +24,8 @@ int numberSetting(uint32_t item, int otherwise) {
   return otherwise;
 }
 
-// "1234567" with "3;2;0" becomes "12,34,567".
+// "1234567" with "3;2;0" becomes "12,34,567": the sizes of groups from the right, of which the last is
+// repeated.
 std::string grouped(const std::string& digits, const std::string& separator) {
   const std::string sizes = setting(LOCALE_SGROUPING, "3;0");
   std::vector<std::string> parts;

@@ -1,4 +1,5 @@
-// What a type of chart draws with: places and looks.
+// The members of Plot that answer places and looks. types/chart_type.h declares them, and value_labels.cpp
+// has the others.
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -82,7 +83,7 @@ PointF Plot::at(double along, double value, int dataAxis) const {
                 : groups > 1               ? (along - .5) / (groups - 1)
                                            : .5;
   double height = scales[size_t(dataAxis)].part(value);
-  if (axes.isApart) height = (height + dataAxis) / 2;
+  if (axes.isApart) height = (height + dataAxis) / 2;  // The second axis has the farther half.
   return isVertical ? PointF{frame.left + part * frame.width(), frame.bottom - height * frame.height()}
                     : PointF{frame.left + height * frame.width(), frame.top + part * frame.height()};
 }

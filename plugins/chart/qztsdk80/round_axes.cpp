@@ -53,7 +53,8 @@ RoundAxes::RoundAxes(Plot& plot, const RectF& area)
     scaleX_ = beside.left - kNameGap;
     return true;
   };
-  // Where there is little room, the scale is worth more than its title, and the names more than both.
+  // Where there is little room, the scale is worth more than its title, and the names more than both. Each
+  // call of fitBeside and fit replaces what the one before has found, so the last one counts.
   const bool fitsAlone = fitBeside(false), cutsAlone = !areNamesWhole_;
   if (hasTitle && fitBeside(true) && (areNamesWhole_ || cutsAlone)) return;
   if (fitsAlone)
@@ -130,6 +131,7 @@ bool RoundAxes::placeNames(const Plot& plot, const RectF& area, double radius, d
       if (side * sideOf(next) < 0) continue;  // They stand on both sides of the figure.
       const double between = radius * std::abs(way.y - next.y);
       room = std::min(room, between);
+      // A name above or below the figure stands between the neighbours' names, if these begin on its line.
       if (!side && sideOf(next) && between < pitch) width = std::min(width, 2 * radius * std::abs(next.x));
     }
     const auto most = size_t(std::clamp(room / pitch, 1., double(kMostNameLines)));

@@ -21,7 +21,7 @@ class RoundAxes {
   void drawRange(Plot&) const;
   RectF area_;
   FontSpec font_, numbers_, title_;  // The first is that of the names.
-  double fullSize_;                  // of it, which gets smaller where there is little room
+  double fullSize_;                  // of the names' font, which may get smaller
   double scaleX_ = 0;  // The scale stands on the left, as high as the first spoke; 0 if there is no room.
   double titleX_ = 0;
   std::vector<std::vector<std::string>> names_;  // their lines; none if there is no room for them

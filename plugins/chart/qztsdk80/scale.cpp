@@ -57,7 +57,7 @@ Scale makeScale(const Extent& values, const ScaleWishes& wishes) {
     const int count = std::clamp(*wishes.divisions, 1, kMostTicks);
     double step = roundStep((e.high - e.low) / count), low = std::floor(e.low / step + kTolerance) * step;
     while (low + step * count < e.high - step * kTolerance) {
-      step = roundStep(step * 1.5);
+      step = roundStep(step * 1.5);  // the next larger one
       low = std::floor(e.low / step + kTolerance) * step;
     }
     return {low, low + step * count, step, low};

@@ -7,7 +7,8 @@
 namespace vr::chartEngine {
 namespace {
 
-// How a point lies to the lines of a path.
+// Tells whether a point lies inside a path, and how far from its lines. The line that closes a part of the
+// path counts only for the inside.
 struct PointTest : LineSink {
   explicit PointTest(PointF point) : point_(point) {}
   void moveTo(PointF p) override {

@@ -8,7 +8,7 @@
 namespace vr::chartEngine {
 namespace {
 
-constexpr double kCell = 24, kTouch = .01;  // points
+constexpr double kCell = 24, kTouch = .01;  // points: a cell's side, and by how much texts may meet
 
 RectF boundsOf(const std::array<PointF, 4>& corners) {
   RectF box = kNoArea;

@@ -21,7 +21,9 @@ class TextPlaces {
   static void eachCell(const Corners&, Visit);
   double width_, height_;
   std::vector<Corners> taken_;
-  std::unordered_map<int64_t, std::vector<uint32_t>> cells_;  // the texts that touch each part of the chart
+  // The chart is divided into square cells. Each has the places in `taken_` that touch it, so that a text is
+  // compared only with those near it.
+  std::unordered_map<int64_t, std::vector<uint32_t>> cells_;
 };
 
 }  // namespace vr::chartEngine

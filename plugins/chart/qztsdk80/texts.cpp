@@ -26,6 +26,7 @@ struct MeasuredFont {
   double ascent = 0, descent = 0;
 };
 
+// The answer stays good until the next call.
 const MeasuredFont& measuredFont(const FontSpec& font) {
   constexpr size_t kMost = 64;
   static std::vector<MeasuredFont> known;
@@ -60,6 +61,8 @@ std::string shortenAlike(std::string_view text, const FontSpec& font, double wid
   const double room = width - measure(kEllipsis, font).width;
   const size_t word = text.find_last_of(' ', sameBytes) + 1,  // 0 without a blank
       letter = characterStart(text, std::min(sameBytes, text.size() - 1));
+  // What lies from `begin` to `end` is shortened, and all from `end` on stays: first the whole word that
+  // differs, and if that is too long, only what differs in it.
   for (const auto& [begin, end] : {std::pair{size_t(0), word}, {std::min(word, letter), letter}}) {
     const double before = room - measure(text.substr(end), font).width;
     if (before >= 0)
@@ -175,6 +178,7 @@ FontSpec fontOf(const ChartGraph& graph, ChartObject object) {
   if (font.face.empty()) font.face = "Arial";
   font.pitchAndFamily = stored.pitchAndFamily;
   font.charSet = stored.charSet;
+  // All that read FontSize ignore its sign.
   font.size = std::clamp(std::abs(double(graph.get(attribute::FontSize, {object}))) / kFontUnits,
                          kSmallestSize, kLargestSize);
   font.style = graph.get(attribute::FontStyle, {object});

@@ -1,4 +1,5 @@
-// The labels of values. They look for a place when all else is drawn.
+// The members of Plot for the labels of values (types/chart_type.h). The labels look for a place when all
+// else is drawn.
 #include <algorithm>
 #include <cmath>
 
@@ -22,6 +23,7 @@ TextPlaces::Corners cornersAround(const RectF& box) {
   return cornersOf({box.left - kAround, box.top - kAround, box.right + kAround, box.bottom + kAround});
 }
 
+// The text with so much more room at both ends; with less, if it is negative.
 Text widened(Text text, double points) {
   const auto corners = text.corners();
   const double length = std::max(text.width, .01);
@@ -73,6 +75,7 @@ bool Plot::showsSizes(int series) const {
   return labels_[size_t(series)] & kLabelSize;
 }
 
+// Flat axes call this again whenever they have changed the frame.
 double Plot::fitLabels() {
   labelSize_ = 1;
   labelsUpright_ = false;
@@ -192,7 +195,7 @@ void Plot::placeValueLabels() {
         return true;
       });
     };
-    if (!placeWithin(plot)) placeWithin(all);
+    if (!placeWithin(plot)) placeWithin(all);  // A label without a place is left out.
   }
 }
 

@@ -91,6 +91,8 @@ SolidAxesPage::SolidAxesPage(EditedChart& chart)
                    look.set(attribute::DataDivision3D, division);
                  }}) {
   const GraphLook look = chart.look();
+  // The lines of an axis run over several walls, and are switched on all together: -1 shows them, 0 hides
+  // them.
   auto linesOf = [=](ChartAxis axis) {
     const auto index = int16_t(axis);
     return Bound<bool>{[=] {

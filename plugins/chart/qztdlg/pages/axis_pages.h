@@ -18,7 +18,7 @@ class ScalePage : public ChartPage {
   void UpdateControls() override;
 
  private:
-  enum : uint16_t {
+  enum : uint16_t {  // controls that have the same ids in the templates of all these pages
     kNeedsNoZero = 1010,
     kManualRange = 1011,
     kMinimum = 1012,
@@ -36,6 +36,7 @@ class DataAxisPage : public ScalePage {
   DataAxisPage(EditedChart&, DataAxis);
 
  private:
+  // The templates for the first and the second axis, and controls that both have.
   enum : uint16_t { kFirst = 50567, kSecond = 50568, kMajorLines = 1000, kMinorLines = 1001 };
   void UpdateControls() override;
 };

@@ -25,6 +25,7 @@ DataPage::DataPage(EditedChart& chart) : ChartPage(kTemplate, chart) {
              {value(attribute::Colouring).get,
               [=](int16_t by) {
                 look.set(attribute::Colouring, by);
+                // The legend explains the colours.
                 look.set(attribute::LegendOfSeries, by != kColourByGroup);
               }},
              kColourings);

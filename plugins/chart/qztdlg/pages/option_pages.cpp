@@ -10,8 +10,8 @@ namespace {
 
 namespace attribute = chartAttribute;
 
-constexpr int32_t kMostTilt = 75, kMostMargin = 45, kMostInRow = 100;
-constexpr double kUnitsPerPoint = 100, kLargestMarker = 50;  // of a marker's size
+constexpr int32_t kMostTilt = 75, kMostMargin = 45, kMostInRow = 100;  // degrees, percent, pies
+constexpr double kUnitsPerPoint = 100, kLargestMarker = 50;            // of a marker's size; points
 
 constexpr ChoiceOf<int16_t> kLegendPlaces[] = {{textId::legendPlacements, kLegendRight},
                                                {textId::legendPlacements + 1, kLegendLeft},

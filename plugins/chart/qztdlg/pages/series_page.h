@@ -19,7 +19,7 @@ class SeriesPage : public ChartPage {
   ChartElement riser() const;  // that is chosen in the list
   void chooseColour();
 
-  int16_t row_ = 0;
+  int16_t row_ = 0;  // the chosen series, or group
 };
 
 }  // namespace vr::chartDialogs

@@ -14,8 +14,8 @@ namespace {
 
 namespace attribute = chartAttribute;
 
-constexpr int32_t kUnitsPerTwip = 2;  // of a font's size: 40 are a point
-constexpr Color kNoBackground = rgb(255, 255, 255);
+constexpr int32_t kUnitsPerTwip = 2;                 // of FontSize: 40 units are a point
+constexpr Color kNoBackground = rgb(255, 255, 255);  // of the sample, while it shows a text
 
 }  // namespace
 

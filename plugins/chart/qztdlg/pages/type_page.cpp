@@ -18,7 +18,8 @@ bool isDeepened(const ChartSubtypeRow& row) {
   return row.has(DeepTrait | SlantedTrait);
 }
 
-// How well a row describes the chart: 0 is not at all.
+// How well a row describes the chart: 0 is not at all. Several rows can have the chart's type and differ only
+// in depth, markers or the number of values.
 int likeness(const ChartSubtypeRow& row, const GraphLook& look) {
   const ChartTypeCode type = look.type();
   if (row.code.kind != type.kind) return 0;
@@ -29,6 +30,7 @@ int likeness(const ChartSubtypeRow& row, const GraphLook& look) {
          (look.get(attribute::ExtraValues) == row.extraValues());
 }
 
+// The row that describes the chart best.
 size_t presentType(const GraphLook& look) {
   const auto rows = chartSubtypes();
   const auto found =

@@ -19,8 +19,9 @@ class TypePage : public ChartPage {
   void choose(const std::vector<size_t>& rows, uint16_t list);
 
   const ChartTypesOffered offered_;
-  std::vector<size_t> kinds_,
-      variants_;  // rows of the table of types: the first of each kind; those of one kind
+  // Rows of chartSubtypes() that the two lists show: the first row of each kind, and all rows of the chosen
+  // kind.
+  std::vector<size_t> kinds_, variants_;
 };
 
 }  // namespace vr::chartDialogs

@@ -33,7 +33,7 @@ double dot(PointF a, PointF b) {
 // How names hang from their ticks: straight, or slanted if more of them find room then.
 struct Hang {
   double slant = 0;  // radians
-  int every = 1;     // Each so many names one is shown.
+  int every = 1;     // 3: the first, the fourth and so on are shown
 };
 Hang hang(std::initializer_list<PointF> pitches, double lineHeight, double widest) {
   auto everyAt = [&](double slant) {
@@ -83,7 +83,7 @@ constexpr SolidNames kNameEdges[] = {
 
 // An outer edge of a wall, with the numbers.
 struct SolidNumbers {
-  Place3 foot, out;  // and the way through the wall
+  Place3 foot, out;  // the edge's lower end, and the direction from there through the wall
   double side;       // -1: on its left
   ChartObject labels, title;
   Title titleText;
@@ -116,6 +116,8 @@ SolidAxes::SolidAxes(Plot& plot, const RectF& area)
   plot.frame = view_.bounds();
 }
 
+// The texts' room is known only when the box has a size. So the box gets smaller by what the texts reach
+// beyond the area, until they do no longer.
 void SolidAxes::fit(Plot& plot, const RectF& area, Detail detail) {
   RectF box = area;
   const double lineHeight = measure("0", plot.font(ChartObject::DataLabels3D)).height();

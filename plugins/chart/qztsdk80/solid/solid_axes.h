@@ -20,7 +20,7 @@ class SolidAxes {
   void drawBefore(Plot&) const;  // the texts
 
  private:
-  enum Detail : uint8_t { Nothing, Labels, Titles };
+  enum Detail : uint8_t { Nothing, Labels, Titles };  // Titles: labels too
   struct BoxText {
     ChartElement element;
     Text text;

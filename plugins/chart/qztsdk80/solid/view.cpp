@@ -39,6 +39,7 @@ static_assert(std::size(kAngles) == kViewingAngles);
 constexpr double kLeastDepth = .3, kMostDepth = 1.5;  // of the width, if there are few or many series
 constexpr double kMostWidth = 1.5;                    // if there are many groups
 constexpr double kMostStretch = 1.5;                  // of the page's width to its height, or the reverse
+// The direction towards the light, the brightness of a face that gets none, and what full light adds.
 constexpr Place3 kLight{-.3, .6, -.74};
 constexpr double kShadow = .7, kLit = .42;
 

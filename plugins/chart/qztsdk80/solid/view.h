@@ -37,7 +37,7 @@ class View {
   double distance(PointF floor, PointF cell) const;
 
  private:
-  Place3 worldOf(Place3) const;
+  Place3 worldOf(Place3) const;  // the place in the box's true proportions, from its middle
   Place3 outwards(const Face&, Place3 inside) const;
   PointF projected(Place3) const;
   Place3 size_, right_, up_, ahead_, eye_;

@@ -9,9 +9,9 @@
 namespace vr::chartEngine {
 namespace {
 
-constexpr double kLoneWidth = .2;  // of a group's room, for a value that has no neighbours
-constexpr double kRoundLabel = 1.2;
-constexpr double kInwards = .32;                 // of a group's room
+constexpr double kLoneWidth = .2;                // of a group's room, for a value that has no neighbours
+constexpr double kRoundLabel = 1.2;              // times the area's room, in a radar chart
+constexpr double kInwards = .32;                 // of a group's room: from the edge to the outer labels
 constexpr double kEdgeWidth = .5, kDense = 2.5;  // points
 
 void drawArea(Plot& plot, const Stacks& stacks, int series) {
@@ -24,11 +24,14 @@ void drawArea(Plot& plot, const Stacks& stacks, int series) {
   const bool isDense = area.hatch < 0 && groups > 1 && std::hypot(pitch.x, pitch.y) < kDense;
   const Line edge{isDense ? area.colour : edgeOf(area), kEdgeWidth};
   const double first = plot.axes.pointsOnEdges ? .5 : 0, last = groups - first;
+  // Around a circle a lone value has the same angle, however many groups there are.
   const double loneWidth = plot.axes.kind == Axes::Round ? kLoneWidth * groups / 4 : kLoneWidth;
   Path inside, edges, ridge;
   std::vector<Path> parts(static_cast<size_t>(groups));  // of the area, that belong to each value
   std::vector<bool> hasLeft(parts.size()), hasRight(parts.size());
 
+  // Adds the area from one group's value to the next one's. Its halves also go to `left` and `right`, by
+  // which the two values are found.
   auto add = [&](double along, const StackedValue& a, double next, const StackedValue& b, Path& left,
                  Path& right) {
     const Way top(plot, {along, a.to}, {next, b.to}, axis),
@@ -51,6 +54,7 @@ void drawArea(Plot& plot, const Stacks& stacks, int series) {
     top.addLine(edges);
     bottom.addLine(edges);
   };
+  // Closes the area where it ends, beside a group without a value or at the edge of the plot.
   auto addSide = [&](double along, const StackedValue& value, bool isSeen) {
     const PointF from = plot.at(along, scale.clamp(value.from), axis),
                  to = plot.at(along, scale.clamp(value.to), axis);
@@ -88,7 +92,8 @@ void drawArea(Plot& plot, const Stacks& stacks, int series) {
     if (stacks.at(series, g)) plot.addTarget(series, g, std::move(parts[size_t(g)]), false);
 }
 
-// What an area covers all along a label that stands there.
+// The lowest and the highest value between which the area covers all of a label that stands at `along`. Empty
+// if there are none.
 Extent heightAround(const Stacks& stacks, int series, double along, int last) {
   constexpr double kHalfLabel = .15;  // of a group's room; corners may leave the area
   Extent all{-ShownData::kLargest, ShownData::kLargest};
@@ -130,7 +135,7 @@ void Areas::draw(Plot& plot) const {
   for (int s : order) labelSeries(plot, stacks, s);
 }
 
-// Puts a series' name into its area where that is high enough, or else above it.
+// Labels the values of a series: in a stack within their area, where that is high enough, and else above it.
 void Areas::labelSeries(Plot& plot, const Stacks& stacks, int series) const {
   const int axis = plot.dataAxisOf(series), groups = plot.data.groups();
   const Scale& scale = plot.scales[size_t(axis)];

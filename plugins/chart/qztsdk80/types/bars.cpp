@@ -30,14 +30,14 @@ void sortFromBack(std::vector<Bars::Bar>& bars, bool isVertical) {
 
 }  // namespace
 
-// Beyond the end of the bar, or else within it; parts of a stack have no end of their own. A label beyond the
-// end may be so many times wider than the bar.
+// Puts a label beyond the end of the bar, or else within it; parts of a stack have no end of their own. A
+// label beyond the end may be `widths` times as wide as the bar.
 void Bars::labelBar(Plot& plot, const Bar& labelled, double widths, const Area& area) const {
   const auto& [series, group, isDown, bar] = labelled;
   const PointF middle{(bar.left + bar.right) / 2, (bar.top + bar.bottom) / 2};
   if (stacking_ != Stacking::None)
     return plot.addValueLabel(series, group, {{middle, {}, bar.width(), bar.height(), area}});
-  const double way = isDown != plot.isVertical ? -1 : 1;  // to the right or down, where the bar ends
+  const double way = isDown != plot.isVertical ? -1 : 1;  // 1: the bar ends on the right or below
   const PointF end = plot.isVertical ? PointF{middle.x, isDown ? bar.bottom : bar.top}
                                      : PointF{isDown ? bar.left : bar.right, middle.y};
   const PointF out = plot.isVertical ? PointF{0, way} : PointF{way, 0}, in{-out.x, -out.y};

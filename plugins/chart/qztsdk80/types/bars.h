@@ -6,12 +6,13 @@ namespace vr::chartEngine {
 
 class Bars : public ChartType {
  public:
+  // `isApart`: each of two data axes has its own half of the plot.
   explicit Bars(Stacking stacking, bool isApart = false) : stacking_(stacking), isApart_(isApart) {}
   Axes axes(const ChartGraph&, const ShownData&) const override;
   void draw(Plot&) const override;
   struct Bar {
     int series, group;
-    bool isDown;
+    bool isDown;  // The value is negative: the bar goes down, or to the left.
     RectF box;
   };
 

@@ -3,6 +3,8 @@
 namespace vr::chartEngine {
 
 Stacks Joined::stacksOf(const ChartGraph& graph, const ShownData& data) const {
+  // In a stack each line shows the sum of the series up to its own, so a negative value leads down from
+  // there.
   return {graph, data, stacking_, NegativeValues::FromSum};
 }
 

@@ -7,6 +7,7 @@ namespace vr::chartEngine {
 
 class Joined : public ChartType {
  public:
+  // `isApart`: each of two data axes has its own half of the plot.
   explicit Joined(Stacking stacking, bool isApart = false, Axes::Kind axes = Axes::Groups)
       : stacking_(stacking), isApart_(isApart), axes_(axes) {}
   Axes axes(const ChartGraph&, const ShownData&) const override;

@@ -30,6 +30,7 @@ void drawSeries(Plot& plot, const Stacks& stacks, int series) {
   for (const auto& [from, to] : plot.neighbours()) {
     const auto value = stacks.at(series, from), next = stacks.at(series, to);
     if (!value || !next) continue;
+    // Not to + .5: around a circle the last group is joined to the first, which also stands behind it.
     const Way way(plot, {from + .5, value->to}, {from + 1.5, next->to}, axis);
     isJoined[size_t(from)] = isJoined[size_t(to)] = true;
     if (PointF a, b; plot.depth.x > 0 && way.ends(a, b))

@@ -1,3 +1,4 @@
+// Lines from value to value, with a marker at each.
 #pragma once
 #include "plugins/chart/qztsdk80/types/joined.h"
 

@@ -7,7 +7,7 @@
 namespace vr::chartEngine {
 namespace {
 
-constexpr double kTop = std::numbers::pi / 2;  // where Path::addArc sees it
+constexpr double kTop = std::numbers::pi / 2;  // for Path::addArc, whose angles begin on the right
 constexpr double kQuarter = kTop, kHalf = 2 * kQuarter, kWhole = 4 * kQuarter;
 constexpr double kCutLight = .62, kInnerLight = .55;
 constexpr double kNarrow = 1.5, kLeastSide = .2, kEdgeWidth = .4;  // points
@@ -96,7 +96,8 @@ Path PieBody::top(const PieSlice& slice) const {
   return path;
 }
 
-// Of the outside the front is seen, of a hole the back, and a cut if it looks to the front.
+// Adds the upright sides that can be seen: of the outside the front half, of a hole the back half, and a
+// slice's cut if it looks to the front.
 void PieBody::addSides(std::vector<Side>& sides, const PieSlice& slice, bool hasCuts) const {
   auto addWall = [&](double begin, double end, double distance, double light) {
     const double from = std::max(slice.from, begin), to = std::min(slice.to, end);

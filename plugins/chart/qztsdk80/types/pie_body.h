@@ -23,7 +23,7 @@ class PieBody {
   };
   PieBody(const Form&, PointF middle, double radius);
 
-  double width() const { return rx_; }  // half of it, of the upper side
+  double width() const { return rx_; }  // half of the upper side's, as the next one
   double height() const { return ry_; }
   double sideHeight() const { return side_; }
   PointF hub() const { return hub_; }
@@ -43,7 +43,7 @@ class PieBody {
   Path wall(const PieSlice&, double from, double to, double distance) const;
   Path cut(const PieSlice&, double turn) const;
   Path top(const PieSlice&) const;
-  RectF ring(const PieSlice&, double distance, double down = 0) const;
+  RectF ring(const PieSlice&, double distance, double down = 0) const;  // around the circle at that distance
   Form form_;
   PointF hub_;  // the middle of the upper side
   double rx_, ry_, side_;

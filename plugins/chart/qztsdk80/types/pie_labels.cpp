@@ -40,7 +40,8 @@ bool standsBeside(const ChartGraph& graph, int series) {
          (kinds & ~kLabelName && graph.get(attribute::SliceValuePlace, label) == kLabelsOutside);
 }
 
-// Moves what stands closer than the pitch apart, as little as possible. The places are in their order.
+// Moves labels that stand closer than the pitch apart, as little as possible. They are ordered by their
+// places. Labels that meet become a block, which stands at the mean of the places that they had.
 template <class Placed>
 void spread(std::vector<Placed>& all, double pitch, double least, double most) {
   struct Block {
@@ -187,6 +188,7 @@ size_t PieLabels::countPlaced(double radius) const {
   const RectF room{0, 0, width_, height_};
   for (size_t i = 0; i < labels_.size(); ++i) {
     placed += !labels_[i].isBeside;
+    // The labels of a pie follow each other; those beside it are counted with the first.
     if (i && labels_[i].group == labels_[i - 1].group) continue;
     const PieBody body(form_, {width_ / 2, height_ / 2}, radius * labels_[i].size);
     for (double side : {-1, 1}) placed += placeBeside(labels_[i].group, body, room, side).size();
@@ -282,10 +284,12 @@ Path PieLabels::leaderTo(const PieSlice& slice, double y, const PieBody& body, d
                size{body.width(), body.height() + body.sideHeight() / 2},
                reach = size * spread_ + PointF{reach_, reach_};
   const PointF edge = body.at(slice, turn, 1) + PointF{0, body.sideHeight() * (1 - std::cos(turn)) / 2};
+  // Labels stand along an ellipse around the pie.
   const double up = (y - middle.y) / reach.y;
   const double x = std::max(
       {reach.x * std::sqrt(std::max(1 - up * up, 0.)), kFromMiddle, side * (edge.x - middle.x) + kTick});
   const PointF end{middle.x + side * x, y}, tick = end - PointF{side * std::min(kTick, x), 0};
+  // The line crosses the pie if it is inside near its beginning or at its middle.
   const PointF near = edge + (tick - edge) * kNear - middle, far = edge + (tick - edge) * .5 - middle;
   for (const PointF& between : {near, far})
     if (std::hypot(between.x / size.x, between.y / size.y) < kTouch) return {};

@@ -44,6 +44,8 @@ class PieLabels {
   PieBody::Form form_;
   FontSpec font_;
   double fullSize_;  // of the font, which gets smaller where there is little room
+  // reach_: points from the pie to the labels beside it. spread_: how far the slices reach that are pulled
+  // out, in radii. width_, height_: the room of each pie.
   double lineHeight_, reach_, spread_, width_, height_;
   double most_ = 0;  // the widest text beside a pie
   std::vector<Label> labels_;

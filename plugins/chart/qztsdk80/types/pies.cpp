@@ -14,7 +14,9 @@ namespace attribute = chartAttribute;
 constexpr double kWholeTurn = 2 * std::numbers::pi;
 constexpr double kSteepest = 80;     // degrees
 constexpr double kFarthestOut = .4;  // A slice that is pulled out by 100 % moves so many radii.
-constexpr double kSmallWidth = 36;   // points: below it a row has more pies than it should, if they grow
+// Points. Pies that would be smaller stand in rows of another length than the chart wishes, if that makes
+// them larger.
+constexpr double kSmallWidth = 36;
 constexpr double kNameGap = 3, kRoomGap = 6;      // points
 constexpr double kGapPart = .1, kMostNames = .3;  // of a pie's room
 

@@ -10,13 +10,13 @@ namespace attribute = chartAttribute;
 
 constexpr double kLargestBubble = .11;   // its radius, of the plot's smaller side
 constexpr double kStandardBubble = .35;  // of the largest one, where the data have no sizes
-constexpr double kCrossing = .05;        // of an axis
+constexpr double kCrossing = .05;        // of an axis: so far a bubble may cross 0
 constexpr double kBubbleRoom = .14;      // of an axis, that it is longer for the largest bubble at its end
 
 struct DataPoint {
   double x, y;
   std::optional<double> size;
-  double radius;  // of the largest one's
+  double radius;  // as a part of the largest bubble's
   ChartElement element;
   std::string name;
 };
@@ -100,7 +100,7 @@ void Points::draw(Plot& plot) const {
       radius = std::max(point.radius * largest, .5);
       Path bubble;
       bubble.addEllipse({at.x - radius, at.y - radius, at.x + radius, at.y + radius});
-      if (point.size.value_or(0) < 0) look.area = {kPaper};
+      if (point.size.value_or(0) < 0) look.area = {kPaper};  // A negative size shows as an empty bubble.
       const Clipped clipped = plot.clippedIfOutside(bubble.bounds());
       plot.addArea(point.element, std::move(bubble), look.area, clipped);
     } else {
@@ -119,7 +119,8 @@ void Points::draw(Plot& plot) const {
   }
 }
 
-// Where the series are the numbers of each point, the points are those of the second one.
+// Where the series are the coordinates of the points, only the second one (y) has an entry, since the points
+// have its look.
 std::vector<LabelText> Points::legendTexts(const ChartGraph& graph, const ShownData& data) const {
   auto texts = ChartType::legendTexts(graph, data);
   const bool listsParts =

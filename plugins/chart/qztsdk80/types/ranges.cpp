@@ -10,8 +10,9 @@ namespace {
 namespace attribute = chartAttribute;
 
 constexpr double kLineWidth = 2, kKeyLine = .75;  // points
-constexpr double kTickPart = .6, kBarPart = .75,
-                 kMostTick = .42;  // of a marker's size, of a tick, of a group's room
+// A tick's length to one side as a part of a marker's size, half a bar's width as a part of a tick, and the
+// longest tick as a part of a group's room.
+constexpr double kTickPart = .6, kBarPart = .75, kMostTick = .42;
 
 // A tick on the line from low to high, across it or to one side.
 struct Tick {

@@ -1,3 +1,4 @@
+// The bodies of solid bar charts: bars, pyramids and the like, each in its cell of the floor.
 #include <algorithm>
 #include <cmath>
 
@@ -9,16 +10,17 @@ namespace {
 constexpr double kLeastHeight = 1e-6;  // of the box, below which a body is flat
 constexpr double kMostGap = .95;
 
-// The body's outline on the floor, in halves of its cell, and how wide its end is.
 struct RiserForm {
-  std::vector<PointF> outline;
-  double end;
-  bool fillsFloor;
+  std::vector<PointF> outline;  // of the body on the floor, from its middle, in halves of its cell
+  double end;                   // how wide the body is where it ends: 1 as on the floor, 0 a point
+  bool fillsFloor;              // a honeycomb: there are no gaps between the bodies
 };
 
 const RiserForm& formOf(Risers::Shape shape) {
+  // Where a cut corner begins, half a side of a regular octagon, and how far a honeycomb's cell reaches into
+  // the next rows.
   constexpr double kCut = .72, kEighth = .41421, kTip = 4 / 3.;
-  static const RiserForm forms[] = {
+  static const RiserForm forms[] = {  // in the order of Risers::Shape
       {{{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}, 1, false},
       {{{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}, 0, false},
       {{{-kEighth, -1},
@@ -96,7 +98,7 @@ void Risers::drawValues(Plot& plot, const View& view) const {
     if (hasUpper && view.looksDownOn(upper[0].y)) add(upper, view.light(upper, below));
     if (hasLower && !view.looksDownOn(lower[0].y)) add(lower, view.light(lower, above));
   }
-  std::vector<Top> tops;
+  std::vector<Top> tops;  // The nearest come first, and so find room for their labels.
   for (auto c = cells.rbegin(); c != cells.rend(); ++c) {
     const double end = scale.part(scale.clamp(*data.value(c->series, c->group)));
     tops.push_back({c->series, c->group, {c->middle.x, std::max(foot, end), c->middle.y}});

@@ -28,6 +28,7 @@ void Solid::addLabels(Plot& plot, const View& view, const std::vector<Top>& tops
   for (const auto& [series, group, place] : tops) {
     if (!plot.showsLabels(series)) continue;
     const PointF at = view.at(place);
+    // The label is shown if the shape that is seen just below the body's top is the body itself.
     const Shape* seen = plot.layout().find(at + PointF{0, kBelow});
     if (seen && seen->element == ChartElement{ChartObject::Riser3D, int16_t(series), int16_t(group)})
       plot.addValueLabel(series, group, {{.at = at, .side = {0, -1}, .needsPaper = true}});

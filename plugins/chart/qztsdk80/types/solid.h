@@ -1,4 +1,4 @@
-// Solid charts: each value stands where its group and its series meet.
+// Solid (3-D) charts: each value stands on the floor of a box where its group and its series meet.
 #pragma once
 #include "plugins/chart/qztsdk80/solid/solid_axes.h"
 

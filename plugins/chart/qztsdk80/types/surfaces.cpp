@@ -1,3 +1,4 @@
+// Draws the surface of solid charts (Surface in solid.h): a cloth that lies over all values.
 #include <algorithm>
 #include <cmath>
 
@@ -7,14 +8,15 @@ namespace vr::chartEngine {
 namespace {
 
 // Each value has the part of the cloth that is nearer to it than to others: four patches, one to each corner
-// of its cell. At their borders they have the mean height of those that meet there.
+// of its cell. At their borders they have the mean height of the values that meet there. Patches are numbered
+// from the left (x) and from the front (z), two for each group and each series.
 class Cloth {
  public:
   Cloth(const ShownData& data, const Scale& scale) : data_(data), scale_(scale) {}
 
   int across() const { return 2 * data_.groups(); }
   int deep() const { return 2 * data_.series(); }
-  // Beyond the outermost values there are none, unless there is but one.
+  // Beyond the outermost values there are no patches, unless there is only one group or series.
   bool has(int x, int z) const {
     auto isWithin = [](int at, int count) {
       return count == 1 ? at >= 0 && at < 2 : at > 0 && at < 2 * count - 1;
@@ -72,6 +74,7 @@ void Surface::drawValues(Plot& plot, const View& view) const {
 
   for (const auto& [x, z, distance] : patches) {
     const Face top = cloth.patch(x, z);
+    // A place in the body under the patch, so that the light falls on its upper side.
     const Place3 below = (top[0] + top[2]) * .5 - Place3{0, 2, 0};
     addFace(plot, view, z / 2, x / 2, top, view.light(top, below));
     if (!hasSides_) continue;

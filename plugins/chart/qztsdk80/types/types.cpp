@@ -20,6 +20,7 @@ struct TypeRow {
 
 std::span<const TypeRow> typeRows() {
   using enum Stacking;
+  // `true`: each of two data axes has its own half of the plot.
   static const Bars sideBySide{None}, stacked{Stacked}, percent{Percent}, sideBySideApart{None, true},
       stackedApart{Stacked, true};
   static const Lines lines{None}, stackedLines{Stacked}, percentLines{Percent}, linesApart{None, true},
@@ -31,8 +32,8 @@ std::span<const TypeRow> typeRows() {
       proportionalDoughnuts{Pies::AllInProportion, Pies::kHole};
   static const Risers solidBars{Risers::Bar}, pyramids{Risers::Pyramid}, octagons{Risers::Octagon},
       cutCorners{Risers::CutCorners}, honeycomb{Risers::Honeycomb};
-  static const Surface surface{false}, surfaceWithSides{true};
-  static const Points scatter{false}, bubbles{true};
+  static const Surface surface{/*hasSides=*/false}, surfaceWithSides{/*hasSides=*/true};
+  static const Points scatter{/*areBubbles=*/false}, bubbles{/*areBubbles=*/true};
   static const Ranges ranges;
   constexpr auto of = [](auto subtype) {
     return int16_t(subtype);

@@ -22,6 +22,7 @@ Way::Way(const Plot& plot, Place from, Place to, int dataAxis)
   seen_ = scale.partOfWay(from_.value, to_.value);
 }
 
+// What is seen of the way is straight on the page, also around a circle. The rest runs along the scale's end.
 PointF Way::at(double part) const {
   if (part >= seen_.low && part <= seen_.high) {
     const PointF from = plot_.at(from_.along, from_.value, dataAxis_),

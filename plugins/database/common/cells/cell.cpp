@@ -10,7 +10,7 @@
 namespace vr::cells {
 namespace {
 
-constexpr int64_t kLargestExactInteger = int64_t(1) << 53;
+constexpr int64_t kLargestExactInteger = int64_t(1) << 53;  // Beyond it a double leaves out integers.
 constexpr int kDigitsOfMicros = 6;
 
 class CellWriter {
@@ -18,6 +18,8 @@ class CellWriter {
   explicit CellWriter(CellTextRoom& room) : room_(room), at_(room.data()) {}
   std::string_view text() const { return {room_.data(), at_}; }
 
+  // The shortest text that reads as the same number. Very small and very large ones would not fit without an
+  // exponent.
   void real(double value) {
     const bool needsExponent = value != 0 && (std::abs(value) < 1e-4 || std::abs(value) >= 1e15);
     const auto format = needsExponent ? std::chars_format::scientific : std::chars_format::fixed;
@@ -26,6 +28,7 @@ class CellWriter {
 
   void decimal(int64_t digits, int scale) {
     if (digits < 0) *at_++ = '-';
+    // Not -digits, which the smallest integer has not.
     const uint64_t magnitude = digits < 0 ? 0 - uint64_t(digits) : uint64_t(digits);
     const auto unit = uint64_t(kPowersOfTen[scale]);
     padded(magnitude / unit, 1);
@@ -111,6 +114,7 @@ struct MomentReader {
     return seconds;
   }
 
+  // In microseconds. Further digits are dropped.
   int64_t takeFraction() {
     if (!take('.')) return 0;
     int64_t micros = 0;
