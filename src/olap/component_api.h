@@ -1,12 +1,12 @@
 // The OLAP database manager: a component that opens cubes and gives their members and values. Ours is the
 // library x2molap; any other with this class and these interfaces serves as well.
 //
-//   IOlapDatabaseManager -> IOlapDatabaseOpener -> IOlapConnection -> IOlapCube -> IOlapDimension ->
-//   IOlapMember IOlapCube -> ODBECube2 -> IOlapSliceSpec -> IOlapCellValues -> IOlapCellSpec
+//   IOlapDatabaseManager -> IOlapDatabaseOpener -> IOlapConnection -> IOlapCube
+//   IOlapCube -> IOlapDimension -> IOlapMember
+//   IOlapCube -> ODBECube2 -> IOlapSliceSpec -> IOlapCellValues -> IOlapCellSpec
 //
-// - All are dual interfaces. The order of their methods is fixed; `unusedN` keeps the place of one that
-// nobody
-//   calls.
+// - All are dual interfaces. The order of their methods is fixed.
+//   `unusedN` keeps the place of a method that nobody calls.
 // - Texts that go in are wide, end in 0, and may be null, which reads as the empty text. Whoever gets a BSTR
 //   frees it, and whoever gets an interface releases it.
 // - Out values are only set on success; out interfaces and texts are null after a failure.
@@ -49,11 +49,11 @@ struct IOlapMember : OlapInterface {
   ~IOlapMember() = default;
 };
 
-// Members may have it too: then who shows their aliases can sort them by these.
+// Members may have this interface too. Then whoever shows their aliases can sort them by these.
 struct IOlapAliasOrder : OlapInterface {
   static constexpr GUID iid{"6F0B6C10-2A5D-4C0E-9D53-2B1E0C7A1F0F"};
-  // The member's place in its dimension, where each comes after its descendants, and siblings are sorted by
-  // their aliases if their names sort them else. 0 for all keeps their order.
+  // The member's place in its dimension when siblings are sorted by their aliases, and each member comes
+  // after its descendants. All members answer 0 if their aliases give the same order as their names.
   virtual HRESULT GetPlaceByAlias(int32_t*) = 0;
 
  protected:
@@ -93,8 +93,9 @@ struct IOlapMemberFilter : OlapInterface {
   ~IOlapMemberFilter() = default;
 };
 
-// Gives the members of an axis of a grid: in outline order, but each after its descendants. Whoever asks for
-// it after IOlapCellValues::Retrieve gets no members for facts without a key when there are none.
+// Gives the members of an axis of a grid: in outline order, but each after its descendants. A
+// dimension may have a member for facts that lack its key. After IOlapCellValues::Retrieve, that member is
+// left out if there are no such facts.
 struct IOlapMemberEnumerator : OlapInterface {
   static constexpr GUID iid{"6F0B6C10-2A5D-4C0E-9D53-2B1E0C7A1F04"};
   virtual HRESULT Next(int32_t count,
@@ -289,7 +290,7 @@ struct IOlapManagerSetup : OlapInterface {
 
 enum OlapOpenFlags : int32_t {
   kOlapOpenStored = 1,   // a report opens its own connection again
-  kOlapOpenAlways = 16,  // stands in every call
+  kOlapOpenAlways = 16,  // set in every call; x2molap reads no flags
 };
 
 struct IOlapDatabaseOpener : OlapInterface {

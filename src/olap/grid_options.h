@@ -14,8 +14,8 @@ struct OLAPGridOptions {
   bool showCellMargins = true;
   bool useAliases = true;                     // members are shown by their aliases
   PerAxis<std::vector<Color>> colours;        // kNoColour: none
-  PerAxis<std::vector<std::string>> aliases;  // for formulas
-  GridFormats formats;                        // of a style that was chosen
+  PerAxis<std::vector<std::string>> aliases;  // by which formulas call them
+  GridFormats formats;                        // for the objects in the grid, by the chosen style
 
   // Past the end of its list, a row or column has no colour and an empty alias.
   Color GetColour(Axis axis, size_t position) const {

@@ -7,11 +7,12 @@ namespace {
 
 constexpr int kAll = 0xFFFF;
 
+// The generations that a selection with this code needs besides the member's own.
 struct CodeCover {
-  uint16_t code;
+  uint16_t code;   // an olapCode
   bool selfFirst;  // before those below the member, else after them
   int below;       // how many generations
-  bool above;
+  bool above;      // all generations above the member
 };
 constexpr CodeCover kCodeCovers[] = {
     {olapCode::Member, true, 0, true},

@@ -44,7 +44,8 @@ std::vector<std::string> stringsFolders() {
   return folders;
 }
 
-// The language is an abbreviated name, such as "DEU".
+// Looks for an installed library, such as "stringres_de", and then for our own texts. The language is an
+// abbreviated name, such as "DEU", or kEnglish.
 std::optional<SResManager::Module> findModule(const SString& baseName, const std::string& language) {
   SString stem = baseName + "_" + lowerName(language.substr(0, 2));
   for (auto& folder : stringsFolders())
@@ -52,6 +53,7 @@ std::optional<SResManager::Module> findModule(const SString& baseName, const std
   if (baseName != kStringsBaseName) return {};
   std::string translation = languageTag(language).substr(0, 2);
   if (translation.empty()) return {};
+  // Our English texts lie in the folder itself, their translations in subfolders.
   return readModule(resourceFolder() + "-mxlib", translation == kEnglish ? "" : translation);
 }
 

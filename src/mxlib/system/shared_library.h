@@ -28,6 +28,7 @@ class CSharedLibrary {
   const SString& GetName() const { return name_; }
   void* GetFunction(const SString& entryName) const;
   bool FreeLibrary();  // Answers true.
+  // "NAME.dll", by which platform/system/library.h finds NAME.so too.
   static SString MakeLibraryName(const SString& baseName) { return baseName + ".dll"; }
 
  private:

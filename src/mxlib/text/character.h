@@ -41,6 +41,7 @@ class SBasicChar {
 
  private:
   static constexpr char32_t kIdeographicSpace = 0x3000;
+  // White space beyond ASCII, without the blanks at which no line may break.
   static constexpr std::u32string_view kWideSpaces =
       U"\x85\u1680\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2008\u2009\u200A\u2028\u2029\u205F";
   char32_t value_;

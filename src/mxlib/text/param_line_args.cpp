@@ -16,6 +16,7 @@ SString switchName(SString token) {
   return token;
 }
 
+// Answers one token at least: for an empty line, the empty one.
 std::vector<SString> tokensOf(const SString& line) {
   std::vector<SString> tokens;
   SStringIterator walk(line);
@@ -41,7 +42,7 @@ CParamLineArgs::CParamLineArgs(int argc, const char* const* argv) {
 CParamLineArgs::CParamLineArgs(const SString& line) {
   SAssert(!line.isEmpty(), "args != SString(\"\")");
   std::vector<SString> tokens = tokensOf(line);
-  m_programName = switchName(tokens.front());
+  m_programName = switchName(tokens.front());  // "/prog" means prog too.
   SAssert(!m_programName.isEmpty(), "m_programName != SString(\"\")");
   readSwitches(std::span(tokens).subspan(1));
 }

@@ -14,6 +14,7 @@ bool isConvertible(const SDateTime& moment) {
 }  // namespace
 
 SDateTime SDateTimeFromTimeT(time_t seconds, const STimeZone&) {
+  // SDate counts days in 32 bits.
   constexpr time_t kFarthest = INT32_MAX * (STimeSpan::kDay / STimeSpan::kSecond);
   if (seconds == -1 || seconds > kFarthest || seconds < -kFarthest) return {};
   return SDateTime::Epoch() + STimeSpan(seconds * STimeSpan::kSecond);
@@ -21,6 +22,7 @@ SDateTime SDateTimeFromTimeT(time_t seconds, const STimeZone&) {
 
 SDateTime SDateTimeFromTm(const tm* local, const STimeZone& zone) {
   if (!local) return {};
+  // STimeZone::Universal() takes the hours as they are; ToUniversal then moves the whole moment.
   return zone.ToUniversal(
       {SDate(local->tm_year + kFirstYearOfTm, local->tm_mon + 1, local->tm_mday),
        STimeOfDay(local->tm_hour, local->tm_min, local->tm_sec, 0, STimeZone::Universal())});
@@ -34,7 +36,7 @@ SDateTime SDateTimeFromSystemTime(const SYSTEMTIME* local, const STimeZone& zone
 }
 
 SDateTime SDateTimeFromOleDate(DATE date, const STimeZone& zone) {
-  constexpr DATE kEarliest = -657434, kLatest = 2958465;
+  constexpr DATE kEarliest = -657434, kLatest = 2958465;  // 1 January 100 and 31 December 9999
   std::optional<SYSTEMTIME> local = systemTime(date);
   return local && date >= kEarliest && date <= kLatest ? SDateTimeFromSystemTime(&*local, zone) : SDateTime();
 }
@@ -48,7 +50,7 @@ time_t SDateTimeToTimeT(const SDateTime& moment, const STimeZone&) {
 tm SDateTimeToTm(const SDateTime& moment, const STimeZone& zone) {
   if (!isConvertible(moment)) return {};
   SYSTEMTIME local = SDateTimeToSystemTime(moment, zone);
-  SDate date = zone.ToLocal(moment).GetDate();
+  SDate date = zone.ToLocal(moment).GetDate();  // SYSTEMTIME has no years before 1.
   return {.tm_sec = local.wSecond,
           .tm_min = local.wMinute,
           .tm_hour = local.wHour,

@@ -67,6 +67,8 @@ int SDate::GetDaysInMonth(int year, int month) {
   return kLengths[month - 1] + (month == 2 && IsLeapYear(year));
 }
 
+// Undoes dayNumberOf. The odd constants shift the count so that rounding down finds the right century, year
+// and month.
 SDate::Fields SDate::fields() const {
   constexpr int64_t kFirstGregorianDay = 2299161, kLastDayBeforeYearOne = 1721423;
   if (!SAssert(IsValid(), "IsValid()")) return {};
@@ -75,7 +77,7 @@ SDate::Fields SDate::fields() const {
     auto centuries = int64_t((julian - 1867216.25) / 36524.25);
     julian += 1 + centuries - centuries / 4;
   }
-  int64_t days = julian + (julian > kLastDayBeforeYearOne ? 1524 : 1158);  // There is no year 0.
+  int64_t days = julian + (julian > kLastDayBeforeYearOne ? 1524 : 1158);  // 366 less: no year 0
   auto years = int64_t((days - 122.1) / kDaysAYear);
   int64_t inYear = days - int64_t(kDaysAYear * years);
   int months = int(inYear / kDaysAMonth);
@@ -85,6 +87,7 @@ SDate::Fields SDate::fields() const {
           .day = int(inYear - int64_t(kDaysAMonth * months))};
 }
 
+// Day 0 is a Tuesday. The first 7 is for the negative days before it.
 int SDate::GetDayOfWeek() const {
   return SAssert(IsValid(), "IsValid()") ? (dayNumber_ % 7 + 7 + 2) % 7 : 0;
 }

@@ -42,8 +42,8 @@ class SDateTime {
  public:
   SDateTime() = default;  // invalid
   SDateTime(SDate date, STimeOfDay time) : date_(date), time_(time) {}
-  // The next four constructors take local time, as conversions.h does. -1 and null give the invalid value,
-  // with an assertion.
+  // The next four constructors read local time, but a time_t as universal time (conversions.h). -1 and null
+  // give the invalid value, with an assertion.
   explicit SDateTime(time_t);
   explicit SDateTime(const tm*);
   explicit SDateTime(const SYSTEMTIME*);

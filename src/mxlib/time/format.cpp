@@ -27,6 +27,7 @@ SString pictureElement(char32_t letter, int run, const SYSTEMTIME& local, int ye
     case 's': return numberElement(local.wSecond, run);
     case 'S': return numberElement(local.wMilliseconds, run, 3);
     case 't': return STimeNames::GetMarker(local.wHour / 12, run > 1 ? STimeNames::Long : STimeNames::Short);
+    // Only "g" is left. The system names the era.
     default: return GetDateFormat(LOCALE_USER_DEFAULT, local, "gg").value_or("");
   }
 }
@@ -36,7 +37,7 @@ SString pictureElement(char32_t letter, int run, const SYSTEMTIME& local, int ye
 SString SDateTime::Format(const SString& picture, const STimeZone& zone) const {
   constexpr std::u32string_view kLetters = U"dMyhHmsStg";
   SYSTEMTIME local = IsValid() ? SDateTimeToSystemTime(*this, zone) : SYSTEMTIME();
-  int year = IsValid() ? zone.ToLocal(*this).GetDate().GetYear() : 0;  // The record has no years before 1.
+  int year = IsValid() ? zone.ToLocal(*this).GetDate().GetYear() : 0;  // SYSTEMTIME has no years before 1.
   SString text;
   for (SStringIterator walk(picture); !walk.isAtEnd();) {
     const SStringIterator here = walk;

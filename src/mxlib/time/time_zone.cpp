@@ -16,6 +16,7 @@ bool skip(SStringIterator& walk, SStringChar c) {
   return true;
 }
 
+// Minus signs within or behind a number are skipped.
 int16_t readZoneNumber(SStringIterator& walk) {
   bool isNegative = *walk == '-';
   int value = 0;
@@ -59,7 +60,7 @@ void STimeZone::takeMachineZone() {
 
 STimeZone::Rule STimeZone::ruleOf(const SYSTEMTIME& change) {
   Rule rule = {change.wMonth, change.wDay, change.wDayOfWeek, change.wHour, change.wMinute};
-  if (change.wYear) {
+  if (change.wYear) {  // The change has a date of this year, which stands for its weekday and week.
     rule.week = (change.wDay - 1) / 7 + 1;
     rule.weekday = SDate(change.wYear, change.wMonth, change.wDay).GetDayOfWeek();
   }
@@ -79,6 +80,7 @@ void STimeZone::read(const SString& description) {
   standard_.start = readRule(++walk);
 }
 
+// Each "++walk" passes a separator. Braces read their members from left to right.
 STimeZone::Rule STimeZone::readRule(SStringIterator& walk) {
   Rule rule = {
       .month = readZoneNumber(walk), .week = readZoneNumber(++walk), .weekday = readZoneNumber(++walk)};
@@ -92,7 +94,7 @@ STimeZone::Rule STimeZone::readRule(SStringIterator& walk) {
 SDateTime STimeZone::localTimeOf(const Rule& rule, int year) {
   int firstSuchDay = (rule.weekday - SDate(year, rule.month, 1).GetDayOfWeek() + 7) % 7 + 1;
   int day = firstSuchDay + 7 * (rule.week - 1);
-  if (day > SDate::GetDaysInMonth(year, rule.month)) day -= 7;
+  if (day > SDate::GetDaysInMonth(year, rule.month)) day -= 7;  // The last such day is the fourth.
   return SDateTime(SDate(year, rule.month, day), STimeOfDay::Midnight()) +
          STimeSpan(0, rule.hour, rule.minute, 0, 0);
 }
@@ -118,6 +120,7 @@ SDateTime STimeZone::ToLocal(const SDateTime& moment) const {
   return moment.IsValid() ? moment - GetOffset(moment) : moment;
 }
 
+// Asks which offset holds if the time is daylight time: so one that the clocks show twice is the first.
 SDateTime STimeZone::ToUniversal(const SDateTime& local) const {
   return local.IsValid() ? local + GetOffset(local + daylight_.offset()) : local;
 }

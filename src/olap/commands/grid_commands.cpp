@@ -29,7 +29,7 @@ ErrorCode RDOlapGridEditCommand::MakeGrid(RDSection& section, std::unique_ptr<RD
   RDOlapGridDefinition& definition = made->GetDefinition();
   if (auto e = definition.SetRowsAndColumns(choice.dimensions, choice.slices)) return e;
   definition.SetUseAliases(choice.options.useAliases);
-  if (auto e = made->SetHeadingSettings(choice.heading, true)) return e;
+  if (auto e = made->SetHeadingSettings(choice.heading, /*force=*/true)) return e;
   definition.SetOptions(choice.options);
   grid = std::move(made);
   return 0;

@@ -21,10 +21,11 @@ class RDOlapGridEditCommand : public InsertGridCommand {
 
   Ref<RDOlapCubeInfo> cube_;  // its own: one of the report's would be stored for as long as this is kept
   KeptOlapChoice choice_;
-  ErrorCode failure_ = 0;  // of the choice's copy
+  ErrorCode failure_ = 0;  // what KeptOlapChoice::Keep has answered
 };
 
-// Whether rows and columns change places after that. Then the heading, and how members are named, stay.
+// Whether rows and columns change places once the choice is applied. If they do, the heading stays, and so
+// does the use of aliases.
 enum class OlapGridSides { Stay, Swap };
 
 // Shows other dimensions, members or slices, or the same ones in another look.
@@ -39,7 +40,7 @@ class RDOlapGridChangeCommand : public GridContentsCommand {
 
   KeptOlapChoice choice_;
   OlapGridSides sides_;
-  ErrorCode failure_ = 0;  // of the choice's copy
+  ErrorCode failure_ = 0;  // what KeptOlapChoice::Keep has answered
 };
 
 // The same, and then gives the objects in the grid the formats of the chosen style.

@@ -10,7 +10,7 @@
 
 namespace vr {
 
-// Goes when nobody uses or holds it any more.
+// A field that leaves the report as soon as nobody uses or holds it any more.
 class RDOlapPlaceField : public RDFieldDefinition, public OlapFieldPlace {
  public:
   using RDFieldDefinition::RDFieldDefinition;

@@ -41,8 +41,8 @@ bool isPasswordPair(const ConnectionPairs::value_type& pair) {
 
 // ---- Connecting
 
-// Where the report's tables read the same cubes, their password opens this one too. Whoever shows it as
-// another user is asked for that one's password, unless there is nobody to ask.
+// The log-on of a table that reads cubes of the same database, which is the table's server: its password
+// opens this cube too. If only another user's is known, it serves where no dialog can ask for the right one.
 std::optional<TableLogOn> RDOlapCubeInfo::logOnOfTables() const {
   if (!report_) return {};
   const ConnectionPairs pairs = readConnectionPairs(texts_.connectionString);
@@ -146,7 +146,7 @@ ErrorCode RDOlapCubeInfo::GetLogOnInfo(OlapLogOnTexts& texts) {
                                          found[4].out(), found[5].out(), found[6].out());
   if (failed(h)) return setComponentError(error::cubeLogOnInfoFailed, h);
   std::string library = found[0].text();
-  if (library.size() > 1 && library[1] == '2') library[1] = 'q';  // Both families serve the same cubes.
+  if (library.size() > 1 && library[1] == '2') library[1] = 'q';  // "xqsolap", as in driver_names.h
   texts = {.library = std::move(library),
            .server = found[1].text(),
            .user = found[2].text(),

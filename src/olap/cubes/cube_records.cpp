@@ -124,7 +124,7 @@ ErrorCode RDOLAPCubeManager::CopyCubeInfo(QMArchive& archive, OlapCube*& cube) {
   return 0;
 }
 
-// The cubes refer to their manager while they are read, so that it stands in its place already.
+// The stored cubes refer to their manager, so MapObject makes it known to the archive before they are read.
 ErrorCode RDOLAPCubeManager::LoadFromArchive(QMArchive& archive) {
   static constexpr ArchivedClass kClasses[] = {
       archived<RDOLAPCubeManager>("RDOLAPCubeManager"),

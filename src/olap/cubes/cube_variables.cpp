@@ -1,4 +1,4 @@
-// Only the outline driver knows the variables of a cube.
+// Asks the outline driver for the variables of a cube's server. No other driver knows them.
 #include "database/access/registry/driver_names.h"
 #include "database/access/registry/driver_registry.h"
 #include "database/drivers/olap_driver.h"

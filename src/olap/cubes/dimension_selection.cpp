@@ -179,7 +179,7 @@ Ref<RDOlapDimensionSelection> CopySelection(const RDOlapDimensionSelection& sele
 }
 
 bool IsMemberPathAtDepth(std::string_view uniqueName, size_t depth) {
-  size_t components = 0;
+  size_t components = 0;  // Each begins with two backslashes.
   for (size_t at = uniqueName.find('\\'); at != uniqueName.npos; at = uniqueName.find('\\', at + 2))
     ++components;
   return components == depth + 1;

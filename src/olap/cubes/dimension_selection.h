@@ -52,8 +52,8 @@ class RDOlapDimensionSelection : public QMObject, public RefCounted {
   ErrorCode UpdateGenerations(RDOlapDimensionFieldDefinition&);  // Opens the cube only if it must.
   // The first generation of which several members are selected; the first one of all if there is none.
   ErrorCode FindDividedGeneration(IOlapDimension&, int16_t& generation);
-  // Selects the members of the generations from `skipped` + 1 on, and `depth` more: with 0 for both, the top
-  // members. Below others than these, only the first top member's branch counts.
+  // Selects the members of generation `skipped` + 1, and of the `depth` generations below it. With 0 for both
+  // these are all top members; with `skipped` above 0, only those below the first top member.
   ErrorCode SelectLevels(IOlapDimension&, int32_t skipped, int32_t depth);
 
   // ---- Stored forms

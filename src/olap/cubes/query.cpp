@@ -75,6 +75,7 @@ struct SliceSpecBuilder {
       if (auto e = cube.FindDimension(dimensionName, dimension)) return e;
       if (auto e = getMemberName(*dimension, slice.GetMemberName(), member)) return e;
     }
+    // The list has one name, or none.
     return AddMemberNames(dimensionName, OlapAxis::Slice, std::vector<std::string>(!member.empty(), member),
                           /*mayBeUnknown=*/slice.IsFieldDriven());
   }
@@ -90,7 +91,7 @@ struct SliceSpecBuilder {
     if (h == kOlapNoSuchMember && mayBeUnknown) {
       clearErrorInfo();
       hasFacts = false;
-      return AddMemberNames(dimension, axis, {});
+      return AddMemberNames(dimension, axis, {});  // The default member, so that the cube can be read.
     }
     return failed(h) ? setComponentError(error::sliceDimNotAdded, h) : 0;
   }

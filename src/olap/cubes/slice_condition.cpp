@@ -66,7 +66,7 @@ ErrorCode RDOlapGridQualifyDimCondition::takeFirstMember(const RDOlapDimensionSe
   if (failed(h)) return setComponentError(error::dimensionFilterNotSet, h);
   ComPtr<IOlapMember> first;
   h = filter->GetFirstMember(first.out());
-  static_cast<void>(dimension->SetFilter(nullptr, 0));
+  static_cast<void>(dimension->SetFilter(nullptr, 0));  // Others use the dimension without a filter.
   if (failed(h)) return setComponentError(error::fieldObjectsFailed, h);
   return first ? SetMemberFromObject(*first) : 0;
 }
@@ -151,7 +151,8 @@ void RDOlapGridQualifyDimCondition::GetUsedFields(FieldCollector& fields, FieldW
   for (const FieldReference& field : fields_) field.EnumerateFields(fields, walk);
 }
 
-// A report that closes opens no cube.
+// A busy report, such as one that closes, opens no cube to find the default member. Without a name, the slice
+// shows that member too.
 void RDOlapGridQualifyDimCondition::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
   if (hint != HintDeleted || fields_.empty()) return;
   std::erase_if(fields_, [&](const FieldReference& field) { return field.Is(source); });

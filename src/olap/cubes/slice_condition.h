@@ -39,7 +39,9 @@ class RDOlapGridQualifyDimCondition final : public QMObjectWithDependencies {
 
   // ---- One member. Without a name it is the default one.
   const std::string& GetMemberName() const { return member_; }  // its unique name
-  bool GetMemberFlag() const { return memberFlag_; }            // kept with the name for those who set it
+  // Whether a query hands the name to the cube as it is. Otherwise it looks the member up by the unique name,
+  // and hands over the member's name. Only stored reports set the flag.
+  bool GetMemberFlag() const { return memberFlag_; }
   void SetMemberName(std::string uniqueName, bool flag = false);
   ErrorCode SetMemberFromObject(IOlapMember&);
   ErrorCode SetDefaultMember(IOlapDimension&);  // or error::defaultSectionFilterFailed

@@ -59,6 +59,7 @@ ErrorCode RDOlapGridQualifyDimCondition::LoadTSLV(QMTSLVStream& stream) {
     if (auto e = TransferValue(sink, memberFlag_, As::Compact)) return e;
   }
   uint16_t hasSelection = 0;
+  // End skips the last field: `count` has told already whether fields tell the members.
   if (sink.BytesLeft() > 0)
     if (auto e = stream.ReadWord(hasSelection)) return e;
   if (auto e = sink.End()) return e;
@@ -75,13 +76,13 @@ ErrorCode RDOlapGridQualifyDimCondition::StoreToArchive(QMArchive& archive) {
   if (auto e = sink.Count(As::Word, count)) return e;
   if (!IsFieldDriven()) {
     if (auto e = transferOptional(sink, member_)) return e;
-    return archive.WriteBool(false);
+    return archive.WriteBool(false);  // No fields tell.
   }
   for (const FieldReference& field : fields_)
     if (auto e = field->WriteEmbeddedDescription(archive)) return e;
   if (auto e = archive.WriteBool(selection_ != nullptr)) return e;
   if (auto e = selection_ ? selection_->TransferArchive(archive) : 0) return e;
-  return archive.WriteBool(true);
+  return archive.WriteBool(true);  // Fields tell.
 }
 
 ErrorCode RDOlapGridQualifyDimCondition::LoadFromArchive(QMArchive& archive, RDFieldManager& manager) {

@@ -7,7 +7,7 @@
 namespace vr {
 namespace {
 
-// ---- The key: the same everywhere, so that every copy of the system reads the same texts
+// ---- The key. Its numbers are arbitrary, but every copy of the system needs the same to read these texts.
 
 constexpr size_t kPeriod = 53, kStep = 11, kOffset = 29, kNewerShift = 71;
 constexpr auto kKey = [] {

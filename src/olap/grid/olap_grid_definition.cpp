@@ -106,6 +106,7 @@ ErrorCode RDOlapGridDefinition::planGroups(const RDOlapSelectionList& selections
     const Ref<RDOlapDimensionSelection> own = CopySelection(*chosen);
     RDOlapDimensionFieldDefinition* dimension = nullptr;
     if (auto e = findDimensionField(*fields(), *cube_, own->dimension, dimension)) return e;
+    // A cube's field goes when nobody holds it.
     const FieldReference untilShown(nullptr, dimension, CountedAs::Hold);
     if (auto e = own->UpdateGenerations(*dimension)) return e;
     for (size_t i = 0; i < own->GetGenerationCount(); ++i) {
@@ -132,7 +133,7 @@ ErrorCode RDOlapGridDefinition::arrangeGroups(Axis axis, const std::vector<Wante
       GetAt(axis, place)->GetCondition().SetSelection(wanted[place].selection);
     } else {
       auto group = std::make_unique<RDOlapGridGroup>(axis, this);
-      group->takesPartInCells = false;
+      group->takesPartInCells = false;  // SettleCells decides that when all groups are there.
       group->GetCondition().SetField(generation);
       group->GetCondition().SetSelection(wanted[place].selection);
       if (auto e = Insert(axis, place, std::move(group))) return e;

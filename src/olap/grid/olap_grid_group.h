@@ -3,7 +3,7 @@
 // dimension take part in cells. Also called RDOlapGridRow and RDOlapGridColumn.
 //
 //   212 (row) 208 (column) { 205 or 204 }   condition [label] [total]   213 (row) 209 (column)
-//   221 { generation field }   222
+//   221 { generation field }   222             the condition; grid_group.h has the other records
 //
 // The grid stores the selections, each once, and gives them back to the conditions.
 #pragma once
@@ -43,7 +43,9 @@ class RDOlapGridGroup : public RDGridGroup {
   RDOlapDimensionFieldDefinition* GetDimensionField() const;  // null without a field
   void ShowGeneration(RDOlapGenerationFieldDefinition&);      // The label follows.
 
-  bool HasTotalAt(size_t position) const override;  // Also called IsFollowedBySameDimension.
+  // The members of a generation are the totals of those in the dimension's next one. Also called
+  // IsFollowedBySameDimension.
+  bool HasTotalAt(size_t position) const override;
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&) override;
 

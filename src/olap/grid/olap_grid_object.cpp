@@ -45,7 +45,7 @@ std::unique_ptr<RDOlapGridObject> RDOlapGridObject::CreateNew(RDSection& section
   return object;
 }
 
-// Dependents still ask what kind of object this is.
+// Dependents hear of it here, and not from the base class: they still ask what kind of object this is.
 RDOlapGridObject::~RDOlapGridObject() {
   NotifyDependents(HintDeleted);
 }
@@ -75,6 +75,7 @@ void RDOlapGridObject::UpdateHeadings() {
 }
 
 ErrorCode RDOlapGridObject::ChangeCube(const RDOlapCubeInfo& cube) {
+  // After a failure the heading follows too, but must not replace the error that is told.
   const ErrorCode result = GetDefinition().ChangeCube(cube);
   const QMErrorInfoPtr failure = result ? QMMakeCurrentError(result) : QMErrorInfoPtr();
   heading_->RefreshAfterCubeChange();
@@ -169,7 +170,7 @@ void RDOlapGridObject::SetSizes(const GridSizes& sizes) {
   RDGridObject::SetSizes(sizes);
 }
 
-// While they are indented, the labels of a dimension share one column.
+// While row labels are indented, those of a dimension share one column.
 int32_t RDOlapGridObject::GetRowLabelBandWidth() const {
   const GridOptions& options = GetStyle().options;
   if (!options.indentRowLabels) return RDGridObject::GetOrigin().x;

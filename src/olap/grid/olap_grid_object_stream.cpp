@@ -1,3 +1,5 @@
+// The stored forms of an OLAP grid: records, as olap_grid_object.h lists them, the clipboard's, and that of
+// older reports.
 #include "framework/objects/archived_class.h"
 #include "olap/cubes/cube_info.h"
 #include "olap/cubes/slice_condition.h"
@@ -68,7 +70,7 @@ ErrorCode RDOlapGridObject::SaveFields(QMTSLVStream& stream) {
 
 ErrorCode RDOlapGridObject::LoadFromStream(QMTSLVStream& stream) {
   if (auto e = RDGridObject::LoadFromStream(stream)) return e;
-  GetStyle().options.lines.withoutGrandTotal = true;
+  GetStyle().options.lines.withoutGrandTotal = true;  // It is not stored.
   return announcedParts_.Transfer(FieldSink(stream, false));
 }
 

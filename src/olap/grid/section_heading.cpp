@@ -17,6 +17,7 @@
 namespace vr {
 namespace {
 
+// Both are twips.
 constexpr int32_t kNewTextWidth = 1440;
 constexpr PerAxis<Size> kNewHeadingSize{{8640, 1440}, {1640, 1440}};  // above the grid; beside it
 
@@ -75,7 +76,7 @@ bool RDSectHeadText::DrawContent(QMDrawContext& context, Point offset, std::opti
   const Rect inside{box.left + contentInsets.left, box.top + contentInsets.top,
                     box.right - contentInsets.right, box.bottom - contentInsets.bottom};
   const Ref<RDParagraphArray> name = BuildResolvedParagraphs(dimension);
-  DrawParagraphs(context, inside, {.colour = colour}, false, name.get());
+  DrawParagraphs(context, inside, {.colour = colour}, /*fillAll=*/false, name.get());
   return true;
 }
 
@@ -155,7 +156,7 @@ ErrorCode RDOlapGridSectionHeadingObject::gatherFields(RDSectHeadElement& elemen
       ComPtr<IOlapDimension> dimension;
       if (auto e = element.slice->GetDimensionField()->GetDimension(dimension)) return e;
       if (auto e = GetGenerationOrLevelField(*dimension, GetReportDefinition()->GetFieldManager(), *field,
-                                             false, field))
+                                             /*wantLevel=*/false, field))
         return e;
     }
     if (!std::ranges::count(element.fields, field, &FieldReference::get))

@@ -6,6 +6,8 @@
 //     parts   lines   looks   the fields of each text: 334 { fields }   327
 //   328 { height, place, count }   text objects   329                 a line
 //   333 { dimension, size }   object format   font   border           a look
+//
+// The 1 at the end of record 326 says that records 334 follow; older headings lack them.
 #pragma once
 #include "olap/cubes/slice_condition.h"
 #include "olap/grid_choice.h"
@@ -46,7 +48,7 @@ struct RDSectHeadElement {
 // The texts of the elements from `first` on.
 struct RDSectHeadLine {
   size_t first = 0, count = 0;
-  Size size;    // from the heading's left edge
+  Size size;    // counted from the heading's left edge, with the spacing before the first text
   Point place;  // in the heading
 };
 
@@ -86,7 +88,9 @@ class RDOlapGridSectionHeadingObject final : public RDReportObject {
   void PlaceLines();   // Puts itself and its lines into their places beside the grid.
   void RefreshAfterCubeChange();
   void RefreshAfterReconcile();
-  void ClearHeadingObjects() { converted_.clear(); }  // those that it has kept from an older heading
+  // Drops the objects of an older heading, in place of which it has texts. They stay until the report is
+  // loaded.
+  void ClearHeadingObjects() { converted_.clear(); }
   // The text object at the point; the heading itself beside them; null outside.
   RDReportObject* HitTest(Point inSection);
   HeadingSizes GetSizes() const;

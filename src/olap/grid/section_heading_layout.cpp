@@ -78,6 +78,7 @@ void RDOlapGridSectionHeadingObject::breakLines() {
     ++line.count;
   }
   closeLine();
+  // With a single line, the heading is as wide as its texts.
   if (lines_.size() == 1) wrapWidth_ = lines_[0].size.cx;
   setOwnSize({lines_.size() == 1 ? wrapWidth_ : GetWidth(), y});
 }
@@ -105,6 +106,7 @@ void RDOlapGridSectionHeadingObject::SetSize(Size size) {
   grid_->Layout();
 }
 
+// Lets it grow, measures it, and puts all sizes back.
 Rect RDOlapGridSectionHeadingObject::AdjustElementSize(const RDReportObject& object, Size& growth) {
   const HeadingSizes before = GetSizes();
   if (const RDSectHeadElement* element = GetElementOfObject(object)) {

@@ -321,13 +321,14 @@ ErrorCode RDOlapGridSectionHeadingObject::LoadFromArchive(QMArchive& archive, RD
           TransferList(sink, looks_, As::Word, [&](auto& look) { return readLook(archive, *report, look); }))
     return e;
   takeTexts(std::move(texts));
-  for (auto& element : elements_) element.text->GetName();  // Whoever selects it would change the report.
+  // GetName gives each text a name. Without one, the first who selects it would change the report.
+  for (auto& element : elements_) element.text->GetName();
   return 0;
 }
 
 ErrorCode RDOlapGridSectionHeadingObject::WriteBounds(QMTSLVStream& stream) {
   return writeBoundsRecord(stream, [&]() -> ErrorCode {
-    if (auto e = stream.WriteByte(0)) return e;
+    if (auto e = stream.WriteByte(0)) return e;  // All objects have this byte; page_tables.cpp skips it.
     return stream.WriteStringInCharset(GetName());
   });
 }

@@ -16,8 +16,8 @@ char* newExportedText(const std::string& text) {
   return std::strcpy(new char[bytes.size() + 1], bytes.c_str());
 }
 
-// The database that the key's job is about, or one that is read for anybody. `isReading` tells whether there
-// is any.
+// The database that the key's job is about, or else one that this thread reads: for the key, or for anybody.
+// `isReading` tells whether there is any, even for others.
 DBOpenedDatabase* findCubeRead(const void* key, bool& isReading) {
   DBOpenedDatabase* const own = DBCubeJob::Find(key);
   if ((isReading = own && OLAPDatabase::HasOutline(*own))) return own;
@@ -130,7 +130,7 @@ int32_t GetUFLNativeName(const void* key, const char* alias, char** name) {
 }
 int32_t GetUFLTag(const void* key, const char* member, char** tag) {
   return vr::askMember<char*>(key, member, tag, nullptr, [](const vr::OlapMemberRecord& found) {
-    return vr::newExportedText(found.column.dimension->secondExtraText);
+    return vr::newExportedText(found.column.dimension->secondExtraText);  // where the driver puts the tag
   });
 }
 int32_t GetUFLFormula(const void* key, const char* member, char** formula) {

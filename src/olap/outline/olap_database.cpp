@@ -12,6 +12,8 @@ namespace {
 
 constexpr char kConsolidations[] = "+-*/%~";
 
+// Whether a generation, a level or the like is selected by its name, and not a single member. The length of a
+// description is the code of its selection.
 bool isNamed(const MemberDescription& member) {
   return member.length >= olapCode::FirstOtherCode;
 }
@@ -40,6 +42,7 @@ class SelectedRecords {
   void Add(const OlapMember& wanted) {
     const std::string name = lowerText(wanted.name);
     const auto [first, last] = places_.equal_range(name);
+    // A record that is not selected yet can take the code of any single member.
     const auto isFit = [&](const auto& place) {
       const MemberDescription& known = records_[place.second];
       return known.selected ? known.length == wanted.code : wanted.code < olapCode::FirstOtherCode;
@@ -59,7 +62,7 @@ class SelectedRecords {
   std::unordered_multimap<std::string, size_t> places_;  // by small letters
 };
 
-// Members that are only selected by a name go; a member's record stays, for what it tells.
+// Generations, levels and the like (`named`) go. The record of a member stays, for what it tells of that.
 void deselect(DBOpenedDatabase& database, DBFieldRecord& field, bool named) {
   if (named) {
     std::erase_if(field.subFields, isNamed);

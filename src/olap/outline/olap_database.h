@@ -46,7 +46,7 @@ ErrorCode GetFieldName(DBOpenedDatabase&, DBFieldHandle, std::string&);
 ErrorCode GetChildren(DBOpenedDatabase&, DBFieldHandle, std::string_view member, bool useAliases,
                       std::vector<OlapChild>&);
 ErrorCode HasAlias(DBOpenedDatabase&, DBFieldHandle, std::string_view alias, bool& has);
-// "Q1 (first quarter), Date, Generation 3, Level 1, (+)"; empty for an unknown member.
+// "Q1(first quarter), Date, Generation 3, Level 1, (+)"; empty for an unknown member.
 ErrorCode DescribeMember(DBOpenedDatabase&, DBFieldHandle, std::string_view member, std::string&);
 ErrorCode GetMemberGeneration(DBOpenedDatabase&, DBFieldHandle, std::string_view member, uint16_t&);
 ErrorCode GetMemberAlias(DBOpenedDatabase&, DBFieldHandle, std::string_view member, std::string&);
@@ -66,6 +66,7 @@ inline uint16_t GetGenerationCount(const DBOpenedDatabase& database) {
   return uint16_t(database.options.olapGenerationCount);
 }
 size_t GetDimensionCount(const DBOpenedDatabase&);
+// Sets bits of the report's option dataSourceWord. Any of them means DBDatabaseDefinition::UsesScriptMethod.
 void AddOptionFlags(DBOpenedDatabase&, uint8_t high, uint8_t low);
 // Learns again what is selected, after the server's outline may have changed.
 ErrorCode ReadMembers(DBOpenedDatabase&);

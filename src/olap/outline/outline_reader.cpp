@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::string_view kGenerationSuffix = ", Gen ";
 
-// A description counts both in 16 bits.
+// A description counts its members in 16 bits, and its pairs of parents and children too.
 constexpr size_t kMostMembers = UINT16_MAX;
 
 }  // namespace
@@ -79,7 +79,8 @@ void DBOutline::ForgetIndexes() {
   members_.clear();
 }
 
-// Between reads, a verification may give the tables other descriptions.
+// Between reads, a verification may give the tables other descriptions. Then they lie elsewhere, and the
+// indexes are made anew.
 void DBOutline::index(DBOpenedDatabase& database) {
   std::vector<OlapColumn> columns;
   for (const auto& table : database.Connection().Tables())
@@ -130,6 +131,7 @@ ErrorCode OLAPOutlineReader::OpenOutline() {
   if (!dynamic_cast<OlapDriver*>(session->driver.get())) return QMSetError(error::notSupported);
   if (outline_.handle_) return QMSetError(error::notSupported);  // Another server's, whose reader is at work.
   outline_.session_ = std::move(session);
+  // `false`: it is not opened for browsing.
   if (auto e = driver().SQLOpenOutline(outline_.session_->connection, outline_.handle_, false)) return e;
   hasOpened_ = true;
   return 0;

@@ -53,6 +53,7 @@ ErrorCode handOverOne(DBDatabaseDefinition& database, RDOLAPDatabaseFieldDefinit
   ColumnSelection selection(database.GetOpenedDatabase(), handle);
   auto* generation = dynamic_cast<RDOLAPCrossTabFieldDefinition*>(&field);
   if (!generation) {
+    // The column shows a whole dimension, whose top member has its name.
     if (field.IsColumnPropertySet()) selection.defaultMember = field.GetShortName();
     field.HandOverSelection(selection);
     return selection.result;

@@ -23,7 +23,7 @@ bool askServer(const DBSession& session, const OlapColumn& column, const std::st
                OutlineInfo& info) {
   auto* driver = dynamic_cast<OlapDriver*>(session.driver.get());
   DriverHandle outline = 0;
-  if (!driver || driver->SQLOpenOutline(session.connection, outline, false)) return false;
+  if (!driver || driver->SQLOpenOutline(session.connection, outline, /*forBrowsing=*/false)) return false;
   const ErrorCode failure =
       driver->SQLFetchAllOutlineInfo(session.connection, column.GetQualifiedDimension(), aliasTable, info);
   static_cast<void>(driver->SQLCloseOutline(session.connection, outline, false));

@@ -72,6 +72,7 @@ ErrorCode readValues(QMFileBase& file, SpilledValueCache& cache, uint16_t format
   if (format != Imploded) return cache.Load(file);
   const std::unique_ptr<QMFileBase> plain = OpenUnnamedFile();
   if (!plain) return QMSetError(error::memoryFull);
+  // Between the files of the constructor, up to a length that forged data cannot exceed.
   if (auto e = QMCompressedStream(&file, plain.get()).Decompress(nullptr, nullptr, false, 0, UINT32_MAX))
     return e;
   return cache.Load(*plain);
@@ -175,7 +176,7 @@ ErrorCode OlapGridStore::SaveTSLV(QMTSLVStream& contents) {
 ErrorCode OlapGridStore::readStream(uint16_t format, uint32_t id) {
   if (!format || !id) return 0;
   ErrorCode failure;
-  if (format <= Plain) {
+  if (format <= Plain) {  // Values in an unknown format are dropped without an error: the cube has them.
     const auto file = document_.OpenStreamFile(id, kReadStream, kGridStream);
     failure =
         file ? guarded([&] { return readValues(*file, cache_, format); }) : QMSetError(error::endOfFile);
@@ -204,6 +205,7 @@ ErrorCode OlapGridStore::LoadArchive(QMArchive& archive) {
   if (auto e = archive.ReadWord(format)) return transferFailed(e);
   if (format)
     if (auto e = archive.ReadDWord(id)) return transferFailed(e);
+  // Archives of older reports know one format.
   return readStream(uint16_t(format == Imploded ? Imploded : Unknown), id);
 }
 

@@ -84,7 +84,7 @@ std::optional<uint32_t> MemberOutline::Find(std::string_view name) const {
 // The lines that a total adds up stand before it. So each is settled before its total is.
 ErrorCode DSCrossTabGrid::OrderByOutline(Axis axis, OutlineOfGroups& outlines) {
   std::vector<std::vector<uint32_t>> parts(GetCount(axis));  // of each total
-  std::vector<uint32_t> roots;
+  std::vector<uint32_t> roots;                               // lines that no total has taken so far
   std::vector<bool> isAdjusted(GetCount(axis));
   for (uint32_t total = 0; total < GetCount(axis); ++total) {
     DSGridNode& node = GetNode(axis, total);

@@ -31,7 +31,8 @@ struct Leaf {
   std::vector<IOlapMember*> members;  // one of each dimension on its side
 };
 
-// Single members may be shown without those above them, which stand behind them.
+// Counts for each member the levels right above it that show no member of its own branch
+// (DSGridNode::missingTotals). The walk begins at the end, because members stand before those above them.
 void findMissingTotals(ShownDimension& members, uint16_t outermostLevel) {
   std::vector<const ShownMember*> above;
   for (auto member = members.rbegin(); member != members.rend(); ++member) {

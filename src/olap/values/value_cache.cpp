@@ -153,6 +153,7 @@ ErrorCode SpilledValueCache::repack(RDOlapGridObject& object, const Entry& entry
     if (auto e = read(object, entry, grid)) return e;
     return packOlapGrid(*grid, key, version, bytes);
   }
+  // The bytes of a grid begin with its key, which may be another one now.
   std::string_view stored;
   if (auto e = storage_->bytes.Read(entry.offset, entry.length, stored)) return e;
   appendNumber(bytes, key);
@@ -217,7 +218,7 @@ ErrorCode SpilledValueCache::readFile(QMFileBase& file) {
   if (auto e = file.Seek(header.indexStart)) return e;
   if (auto e = file.ReadAll(index.data(), index.size())) return QMSetError(error::gridIndexNotRead, e);
   ByteReader in(index);
-  std::set<uint32_t> starts{header.dataLength};
+  std::set<uint32_t> starts{header.dataLength};  // A grid ends where the next one begins.
   for (uint32_t i = 0; i < header.count; ++i) {
     const auto key = in.number<uint16_t>();
     const auto offset = in.number<uint32_t>();

@@ -1,3 +1,4 @@
+// Reads the records that engine/totals/group_tree.cpp writes and lists.
 #include <map>
 
 #include "framework/files/memory_file.h"
@@ -67,6 +68,7 @@ class TreeReader {
     tree_.groups.push_back(std::move(group));
   }
 
+  // `hasMore` is for groups whose children the stream leaves out. This one has a child here.
   std::vector<size_t>& childrenOf(size_t index) {
     tree_.groups[index].hasMore = false;
     return tree_.groups[index].children;

@@ -29,7 +29,9 @@ class PFOptionTable : public CObject {
     uint16_t key;
     uint32_t value;
   };
-  std::array<std::vector<Option>, 17> buckets_;  // their order is that of the archive
+  // Archives list the options bucket by bucket. So this count, and the rule that the key without its last 4
+  // bits chooses the bucket, decide their order.
+  std::array<std::vector<Option>, 17> buckets_;
 };
 
 // Write or read an array, as the archive's direction says.

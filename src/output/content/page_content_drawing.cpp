@@ -37,6 +37,7 @@ class PagePainter {
     for (const PageFont& font : page.fonts) fonts_.Add(font);
     QMDrawContext& measuring = fonts_.GetMeasuringContext();
     context_.SetReferenceContext(&measuring);
+    // Only on a printer of the same resolution are the fonts those of the device.
     context_.SetPrinterContext(dc.GetDeviceCaps(TECHNOLOGY) == DeviceInfo::Printer &&
                                dc.GetDeviceCaps(LOGPIXELSX) == measuring.GetDC()->GetDeviceCaps(LOGPIXELSX));
     dc.SetBkOpaque(false);

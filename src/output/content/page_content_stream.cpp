@@ -76,6 +76,7 @@ int16_t PFPageContentStream::GetFieldFormatIndex(const RDReportObject& object,
   return found == fieldFormatIndexes_.end() ? int16_t(-1) : found->second;
 }
 
+// The objects of a report stand in the order of their kinds.
 void PFPageContentStream::AddReportObject(RDReportObject& object) {
   objects_.Add(object.GetReportDefinition(), object, [](const RDReportObject& a, const RDReportObject& b) {
     return a.GetExportKind() < b.GetExportKind();
@@ -158,7 +159,7 @@ ErrorCode PFPageContentStream::WriteHeader() {
   if (auto e = WriteMark(HeaderEnd)) return e;
 
   if (auto e = WriteRecord(MainPictureCount, 1, [&]() -> ErrorCode {
-        if (auto e = WriteCompactWord(0)) return e;
+        if (auto e = WriteCompactWord(0)) return e;  // the report's number; subreports count from 1
         return WriteCompactWord(GetPictureCount(*report_));
       }))
     return e;
@@ -213,7 +214,7 @@ ErrorCode PFPageContentStream::writePrinter() {
   DEVNAMES names;
   std::optional<DEVMODE> settings;
   if (const Printer* printer = report_->GetPrinter()) printer->GetDeviceNames(names, settings);
-  DEVMODE known = {.paperSize = 1};
+  DEVMODE known = {.paperSize = 1};  // DMPAPER_LETTER, where the printer tells none
   if (settings) known.take(*settings);
   return WriteRecord(PrinterRecord, 2, [&]() -> ErrorCode {
     for (const std::string* name : {&names.device, &names.driver, &names.port})
@@ -251,6 +252,7 @@ ErrorCode PFPageContentStream::WriteSubreportPages() {
         if (auto e = page->Save(*this, uint16_t(i))) return e;
         continue;
       }
+      // Readers count the pages to find their objects, so an object without a page gets an empty one.
       if (auto e = WriteRecord(SubreportPageStart, 1, [&] { return WriteCompactWord(0); })) return e;
       if (auto e = WriteMark(SubreportPageEnd)) return e;
     }
@@ -260,6 +262,7 @@ ErrorCode PFPageContentStream::WriteSubreportPages() {
   return failure;
 }
 
+// The group of a report's pictures has the number of its first subreport object, counted from 1.
 ErrorCode PFPageContentStream::WritePictures() {
   if (auto e = writePictures(*report_, 0)) return e;
   const RDReportDefinition* report = nullptr;

@@ -61,6 +61,7 @@ class PicturesOfObject final : public DrawTarget {
   const Bitmap* GetOnly() const { return only_ && !hasShapes_ ? &*only_ : nullptr; }
   // As many pixels as show the finest of the pictures as it is.
   Size GetPixels() const {
+    // At least three pixels for each of a screen, in pixels a twip.
     constexpr double kLeast = 3.0 * kScreenDpi / kTwipsPerInch, kMostPixels = 1 << 25, kLongestSide = 32767;
     double x = size_.cx * std::max(finenessX_, kLeast), y = size_.cy * std::max(finenessY_, kLeast);
     if (const double tooMany = x * y / kMostPixels; tooMany > 1) {
@@ -74,7 +75,7 @@ class PicturesOfObject final : public DrawTarget {
   // The pixels that fill the object. Others may lie beyond it, such as on the page before. None: a part of
   // the object shows something else, or the picture is too coarse to be cut between two pixels.
   std::optional<Rect> partWithin(Rect from, const Transform& to) const {
-    constexpr double kNear = 2 * kTwipsPerInch / kScreenDpi;
+    constexpr double kNear = 2 * kTwipsPerInch / kScreenDpi;  // twips: two pixels of a screen
     const auto cut = [&](double start, double length, int32_t room, int32_t& first, int32_t& end) {
       const double before = -start, behind = start + length - room, pixel = length / (end - first);
       if (length < kNear || before < -kNear || behind < -kNear) return false;
@@ -145,6 +146,7 @@ ErrorCode copyPictureOfPage(PFFormattedObject& object, bool asVectors, QMDrawCon
     const Bitmap* only = pictures->GetOnly();
     const Size pixels = only ? Size{only->width(), only->height()} : pictures->GetPixels();
     const auto bitmap = std::make_shared<Bitmap>(pixels.cx, pixels.cy);
+    // The context draws in twips with this resolution. The stored bitmap tells that of a screen.
     bitmap->dpiX = bitmap->dpiY = kTwipsPerInch;
     {
       CDC dc = CDC::onBitmap(bitmap);

@@ -1,3 +1,4 @@
+// How an object becomes a picture in the stream of its page.
 #pragma once
 #include "output/content/page_content_stream.h"
 #include "platform/base/block.h"

@@ -254,7 +254,7 @@ class PageReader {
     value.leadingFixedInside = flags & LeadingInside;
     value.trailingFixedInside = flags & TrailingInside;
     value.neverClipped = flags & NeverClipped;
-    std::string none;
+    std::string none;  // for two texts that are always empty
     if (value.isNumber)
       if (auto e = in_.Read(value.leading.shown, value.leading.longest, value.trailing.shown,
                             value.trailing.longest, value.leadingFixed.shown, value.leadingFixed.longest,
@@ -289,6 +289,7 @@ class PageReader {
     if (common_.design && common_.design->kind == DesignOnPage::Field)
       object_->kind = PageObject::Kind::Field;
     const bool isPlain = tag == kPlainText || tag == kPlainTextInCell;
+    // The record counts its first and its last line from 1. A 0 cuts nothing there.
     if (isPlain && common_.design)
       if (auto e = placeLines(common_.design->text,
                               {first ? first - 1u : 0u, limit ? uint32_t(limit) : UINT32_MAX}, heightBefore))
@@ -418,6 +419,7 @@ class PageReader {
 
   ErrorCode beginSubreport(uint16_t) {
     ++report_;
+    // Its pictures will be grouped under its first subreport object, counted from 1.
     reportOfPictures_[uint16_t(pagesOfSubreports_ + 1)] = report_;
     return 0;
   }
@@ -428,7 +430,7 @@ class PageReader {
     origin_ = {};
     if (tag == kSubreportPageEnd) return 0;
     const auto holder = holders_.find(pagesOfSubreports_++);
-    if (holder == holders_.end()) {
+    if (holder == holders_.end()) {  // It belongs to an object within another subreport, which is not shown.
       unused_ = {};
       sheet_ = &unused_;
       return 0;

@@ -165,6 +165,7 @@ ErrorCode PageTables::readParagraph(uint16_t) {
   if (auto e = in_.Read(alignment, firstLine, paragraph.leftIndent, paragraph.rightIndent, spacingType))
     return e;
   if (auto e = in_.ReadLong(spacing)) return e;
+  // The compact form has no negative numbers, so a hanging first line stands at the end.
   if (in_.BytesLeftInRecord())
     if (auto e = in_.ReadLong(firstLine)) return e;
   paragraph.alignment = alignment;

@@ -48,6 +48,7 @@ class ValuePlacer {
   void putUpTo(int64_t x, std::string_view text) { put(x - width(text), text); }
 
   void placeNumber(const std::string& text) {
+    // The room between the symbols that stand at the edges.
     const int64_t x0 = box_.left + width(value_.leadingFixed.longest);
     const int64_t x1 = box_.right - width(value_.trailingFixed.longest);
     if (value_.leadingFixedInside)
@@ -214,6 +215,7 @@ class LinePlacer {
     TabStopOnPage next{placeOnPage(nextDefaultTab(x_)), 0};
     const auto stop = std::ranges::upper_bound(paragraph_.tabStops, x_, {}, &TabStopOnPage::position);
     if (stop != paragraph_.tabStops.end() && stop->position < right_) next = *stop;
+    // The left indent is a tab stop for a first line that begins before it.
     const bool hangs = first_ && x_ < paragraph_.leftIndent;
     return hangs && (!next.alignment || next.position > paragraph_.leftIndent)
                ? TabStopOnPage{paragraph_.leftIndent}

@@ -59,12 +59,12 @@ enum class ExportFeed : uint16_t {
 
 // What the pages given to a library contain besides what is drawn.
 enum ExportPageOptions : uint16_t {
-  kPageFields = 1 << 0,
-  kPageFieldsAndGrids = 1 << 1,
-  kPageValueFormats = 1 << 3,
-  kPageVectors = 1 << 8,   // Charts, maps and drawings are enhanced metafiles instead of bitmaps.
-  kPagePictures = 1 << 9,  // Pictures have their own resolution and colours. Some are JPEG files.
-  kPageTexts = 1 << 10,    // Texts are whole, on one line, where the page has no room for them.
+  kPageFields = 1 << 0,          // the values of fields
+  kPageFieldsAndGrids = 1 << 1,  // the same, with all parts of their formats
+  kPageValueFormats = 1 << 3,    // Values that are paragraphs, such as RTF, keep their own fonts.
+  kPageVectors = 1 << 8,         // Charts, maps and drawings are enhanced metafiles instead of bitmaps.
+  kPagePictures = 1 << 9,        // Pictures have their own resolution and colours. Some are JPEG files.
+  kPageTexts = 1 << 10,          // Texts are whole, on one line, where the page has no room for them.
 };
 
 struct ExportFormatInfo {
@@ -169,7 +169,9 @@ struct ExportJobInfo {
   Context context;
   void* referenceContext;  // a CDC on the report's printer, for measuring
 
-  // ---- Sections. Their formulas are evaluated, and their format events fired, when they are pushed.
+  // ---- Sections. Pushing those of an area, or a single one, fires their format events; popping them ends
+  // what the events have changed. Unless `seek` is 0, their formulas are evaluated first, as TestConditions
+  // does.
   int32_t (*PushConditions)(Context, const ExportAreaInfo*, int32_t seek);
   int32_t (*PopConditions)(Context);
   int32_t (*TestConditions)(Context);
@@ -254,7 +256,9 @@ using KOMProcessPage = int32_t(ExportHandle, uint32_t page, int16_t isLast, cons
 using KOMProcessMemPage = int32_t(ExportHandle, uint32_t page, int16_t isLast, const void* bytes,
                                   uint32_t length);  // ?
 using KOMGetErrorText = const char*(ExportHandle);   // null before there is a handle
-using KOMCallerFreesEncodedOptions = uint16_t();     // ?
+// 0: the engine keeps the encoded options themselves, and gives them back by KOMFreeFormatOptions. Otherwise,
+// and without this entry, it copies them.
+using KOMCallerFreesEncodedOptions = uint16_t();  // ?
 }  // namespace komEntry
 
 // ---- Destinations

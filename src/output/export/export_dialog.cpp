@@ -105,6 +105,7 @@ class VExportDialog : public QMDialog {
 
   intptr_t OnMessage(const Msg& m) override {
     switch (m.key()) {
+      // A format that was picked is offered again, even if the dialog is cancelled.
       case command(kFormat, CBN_CLOSEUP): remember(); return 0;
     }
     return QMDialog::OnMessage(m);

@@ -6,7 +6,7 @@ namespace vr {
 
 struct ExportGridGroupInfo : ExportRecord {
   const ExportFieldInfo* field;
-  int16_t condition;
+  int16_t condition;  // a VRGroupCondition
   uint16_t descending;
 };
 
@@ -53,9 +53,9 @@ struct ExportGridCellEx : ExportRecord {
   int32_t left, top, width, height;
   const ExportReportObjectInfo* object;
   const void* value;  // a heading's text, or an ExportValue; null for none
-  int32_t signedLeft;
-  int32_t isHidden;  // its column; in a heading row also a column of headings
-  uint16_t level;    // of a value its row's, above the values their column's
+  int32_t signedLeft;  // the same as `left`
+  int32_t isHidden;    // its column; in a heading row also a column of headings
+  uint16_t level;      // of a value its row's, above the values their column's
   // Of an OLAP grid's heading without an object: the row or column, counted from 1 behind the headings, whose
   // heading names the member. 0 if the grid lacks it, as for a city that is shown without its country.
   uint32_t namedAt;
@@ -76,7 +76,7 @@ struct ExportGridLayoutEx : ExportRecord {
   uint32_t hiddenRowCount;
   int32_t hidesColumnTotals, hidesRowTotals;
   uint32_t rowDimensionCount, columnDimensionCount;
-  const uint16_t *rowLevelSpans, *columnLevelSpans;
+  const uint16_t *rowLevelSpans, *columnLevelSpans;  // the count of generations of each dimension
 };
 
 }  // namespace vr

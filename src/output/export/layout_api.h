@@ -107,7 +107,7 @@ struct ExportFontInfo : ExportRecord {
 
 struct ExportBorderInfo : ExportRecord {
   uint16_t left, right, top, bottom;  // 0 none, 1 single, 2 double, 3 dashed, 4 dotted
-  int32_t tight;
+  int32_t tight;  // the border's option TightHorizontal
   int32_t reservedFlag;
   int32_t dropShadow;
   uint32_t borderColour, backColour;  // 0xFFFFFFFF: none
@@ -320,7 +320,7 @@ struct ExportSectionInfo : ExportRecord {
 struct ExportGroupInfo : ExportRecord {
   uint16_t number;  // from 1
   const ExportFieldInfo* field;
-  uint16_t condition, direction;
+  uint16_t condition, direction;  // a VRGroupCondition and a VRSortDirection
   int32_t keepTogether, repeatHeader;
   int32_t hasOwnNames;  // 1: a group may be called otherwise than the value of its field
 };

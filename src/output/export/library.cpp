@@ -12,7 +12,7 @@ constexpr uint32_t kVersionForLibraries = uint32_t(kEngineVersion.major) << 16 |
 
 std::string currentExportTitle(std::string_view name) {
   std::string title = libraryTitle(name);
-  if (title.size() > 1 && title[1] == 'o') title[1] = '7';
+  if (title.size() > 1 && title[1] == 'o') title[1] = '7';  // "kompdf" is k7mpdf, "kotdisk" k7tdisk.
   return title;
 }
 

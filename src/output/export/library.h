@@ -85,7 +85,8 @@ class ExportFormatDll final : public ExportDll, public std::enable_shared_from_t
   Entry<komEntry::KOMGetPageN> GetPageN{*this, "KOMGetPageN", 0};
   Entry<komEntry::KOMGetErrorText> GetErrorText{*this, "KOMGetErrorText", nullptr};
 
-  // ---- Entries that a library may lack. `if (library.PageNeeded)` tells, once it is loaded.
+  // ---- Entries that a library may lack. `if (library.PageNeeded)` tells, once it is loaded. The first
+  // answer is for a library that cannot be loaded, the second for one without the entry.
   Entry<komEntry::KOMProcessRecordEx> ProcessRecordEx{*this, "KOMProcessRecordEx", kMissing, kMissing};
   Entry<komEntry::KOMPageNeeded> PageNeeded{*this, "KOMPageNeeded", kMissing, kMissing};
   Entry<komEntry::KOMGetNPageRanges> GetNPageRanges{*this, "KOMGetNPageRanges", 0, 0};

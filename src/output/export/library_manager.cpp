@@ -95,7 +95,7 @@ ErrorCode ScanExportDlls() {
 
 void UnloadAll() {
   Process& all = process();
-  Libraries unloaded;
+  Libraries unloaded;  // They go after the lock.
   const QMConditionalLock lock(all.lock);
   std::swap(all.libraries, unloaded);
   all.scanned = false;

@@ -110,7 +110,7 @@ ErrorCode ExportGridCells::valueOf(const Line& row, const Line& column, const RD
   if (!bytes) return 0;
   auto* described = arena_.Array<ExportValue>(1);
   described->type = ExportTypeOf(summary->GetValueType());
-  describeValue(summary->GetValueType(), bytes, 0, *described);
+  describeValue(summary->GetValueType(), bytes, /*length=*/0, *described);
   value = described;
   return 0;
 }
@@ -134,7 +134,7 @@ ExportGridCells::Heading ExportGridCells::headingAt(Axis axis, size_t index, siz
     if (const DSGridNode* member = memberAt(node, heading)) return {member->GetGroup().GetLabel(), member};
     return totalAt(axis, node, heading);
   }
-  const size_t level = node.GetLevel();
+  const size_t level = node.GetLevel();  // from 1; 0 is the grand total
   if (level == heading + 1) return {node.GetGroup().GetLabel(), &node};
   size_t titled = level;
   while (hidesHeading(axis, titled)) ++titled;

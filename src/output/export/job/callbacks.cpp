@@ -97,7 +97,7 @@ void ExportJob::DescribeCallbacks(ExportJobInfo& info) const {
   info.GetGroupPath = Callback<&ExportJob::GetGroupPath>::call;
 }
 
-// A page says it all itself.
+// The stream of a page says all that these callbacks could tell of its records.
 void PageExportJob::DescribeCallbacks(ExportJobInfo& info) const {
   ExportJob::DescribeCallbacks(info);
   using Sections = PushedSections;
@@ -141,7 +141,7 @@ int32_t ExportJob::GetGroupPath(uint32_t level, ExportGroupPath* path) {
   const uint16_t groups = reader_->GetReportDefinition().GetNumberOfGroups();
   if (reader_->IsEndOfData() || !groups) return kExportDone;
   GroupPath found;
-  const auto count = uint16_t(std::min<uint32_t>(level, groups - 1u) + 1);
+  const auto count = uint16_t(std::min<uint32_t>(level, groups - 1u) + 1);  // Level 0 is the outermost group.
   if (!source().GetGroupPathOfRecord(count, reader_->GetRecordNumber(), found)) found = {};
   std::ranges::copy_n(found.entry.begin(), count, path->values);
   path->count = count;
@@ -193,11 +193,11 @@ ExportRecordValues* ExportJob::GetValuesAt(uint32_t record) {
   }
   if (record == otherRecord_) return otherValues_.get();
   otherRecord_ = 0;
-  RecordPosition position;
+  RecordPosition position;  // It counts from 0.
   position[RecordSlot::Current].number = record - 1;
   if (record > 1) position[RecordSlot::Previous].number = record - 2;
   position.recordCounter = record - 1;
-  if (otherReader_->Open(position, nullptr, nullptr, {}, true)) return nullptr;
+  if (otherReader_->Open(position, nullptr, nullptr, {}, /*keepVariables=*/true)) return nullptr;
   otherRecord_ = record;
   return otherValues_.get();
 }
