@@ -29,6 +29,7 @@ class CreateDataSourceDialog : public QMDialog {
     auto& modes = control<CComboBox>(kSslMode);
     for (const char* mode : {"disable", "allow", "prefer", "require", "verify-ca", "verify-full"})
       modes.AddString(mode);
+    // The base fills the controls from the members, so the usual mode is chosen behind it.
     const bool isFocusFree = QMDialog::OnInitDialog();
     modes.SetCurSel(modes.FindStringExact(-1, "prefer"));
     return isFocusFree;

@@ -1,4 +1,5 @@
-// The entries of the xBase driver that open, describe and read a table.
+// The entries of the xBase driver that open, describe and read a table. file_api.h tells what the parameters
+// without a name are.
 #include <utility>
 
 #include "database/drivers/file_api.h"

@@ -1,5 +1,5 @@
-// The xBase driver, "XQBXBSE.DLL": what it says about itself. It keeps nothing outside its open files, so any
-// thread may enter it, and there is nothing to start or to end.
+// What the xBase driver says about itself. Reports name it "XQBXBSE.DLL" (see driver_dll.h). It keeps nothing
+// outside its open files, so any thread may enter it, and there is nothing to start or to end.
 #include "database/drivers/file_api.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/export/common/thread_safe.h"

@@ -1,5 +1,5 @@
-// The driver for catalogues of xBase tables, "XQCTXBSE.DLL". It describes the tables; the xBase driver reads
-// them.
+// The driver for catalogues of xBase tables, which reports name "XQCTXBSE.DLL" (see driver_dll.h). It
+// describes the tables; the xBase driver reads them.
 #include "database/drivers/dictionary_api.h"
 #include "framework/options/options_store.h"
 #include "plugins/database/common/xbase/description.h"
@@ -22,6 +22,7 @@ const Catalogue& catalogueOf(DriverHandle handle) {
 
 // The tables have the fields that the xBase driver would find under the same options.
 TableDescription describe(const Table& table, const std::string& name) {
+  // By VRConvertDateTimeType.
   constexpr FieldType kTimestamps[] = {FieldType::String, FieldType::Date, FieldType::DateTime};
   const auto conversion = size_t(GetDatabaseOptions().ConvertDateTimeOption);
   TableDescription description = descriptionOf(

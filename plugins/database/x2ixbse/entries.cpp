@@ -30,6 +30,7 @@ template <class Body>
 int32_t enter(Body body) noexcept {
   const std::lock_guard lock(entering);
   *lastMessage = 0;
+  // Errors are negative here.
   lastResult = -int32_t(cells::answer(lastMessage, body));
   return lastResult;
 }

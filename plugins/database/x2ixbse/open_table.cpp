@@ -168,6 +168,7 @@ void OpenTable::putText(int32_t position, std::string_view text) {
 }
 
 void OpenTable::putMemo(int32_t position, std::string_view text) {
+  // The reader knows the size that the file had when it was opened, and would not find the new memo.
   memos_.reset();
   putText(position, text.empty() ? "" : memoNumber(writer().addMemo(text)));
 }

@@ -1,4 +1,5 @@
-// The entries of the library. Queries and saved data are its handles.
+// The entries of the info library (info_lib_api.h), which runs queries and keeps their rows as saved data.
+// Both are its handles.
 #include "database/drivers/description_api.h"
 #include "database/drivers/info_lib_api.h"
 #include "database/drivers/sql_turns_api.h"

@@ -38,6 +38,7 @@ void RunningQuery::readAhead(std::span<ValuesSeen> columns) {
       return;
     }
     for (const Cell* cell = cells; ValuesSeen & column : columns) column.add(*cell++);
+    // A batch that has no more room is followed by a new one.
     if (!ahead_.empty()) {
       if (ahead_.back().add({cells, columns.size()})) continue;
       bytes += ahead_.back().size();

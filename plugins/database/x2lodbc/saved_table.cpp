@@ -31,7 +31,8 @@ struct ColumnForm {
   uint16_t width;        // 0: that of the text
   uint8_t decimals = 0;  // Other programs take a number without any for an integer.
 };
-// Other types are written as texts.
+// Times and date-times are written as texts, because the format has no types for them. Fields of types that
+// are missing here are refused.
 constexpr ColumnForm kColumnForms[] = {
     {FieldType::Int8s, 'N', 11},
     {FieldType::Int8u, 'N', 11},
@@ -139,7 +140,8 @@ SavedTable::~SavedTable() {
   }
 }
 
-// The table's records have a value behind the other; so have its rows, behind the sign of a deleted row.
+// In a record the values lie one behind the other. In a row they do too, but without the record's number, and
+// behind the byte that marks a deleted row.
 void SavedTable::layOutFields() {
   uint64_t record = 0, row = 1;
   for (SavedField& field : fields_) {
@@ -147,6 +149,7 @@ void SavedTable::layOutFields() {
     const ColumnForm& form = formOf(field);
     const uint16_t textWidth =
         uint16_t(std::min<uint32_t>(field.length + kByteOrderMark.size(), kMostTextWidth));
+    // A column of texts has room at least for the number of a memo and the byte before it.
     const uint16_t width = form.width ? form.width : std::max<uint16_t>(textWidth, kMemoNumberWidth + 1);
     field.offset = uint16_t(record);
     places_.push_back({uint16_t(row), width});
@@ -168,6 +171,7 @@ xbase::TableWriter& SavedTable::writer() {
 }
 
 uint32_t SavedTable::writeMemo(std::string_view bytes) {
+  // The reader knows only the memos of before. It opens the file again when it is needed.
   memoReader_.reset();
   return writer().addMemo(bytes);
 }

@@ -96,6 +96,7 @@ std::vector<size_t> joinOrder(size_t tableCount, std::span<const QueryLink> link
                      (link.fromTable == table && isPlaced[link.toTable]);
       mustWait |= link.toTable == table && link.fromTable != table && !isPlaced[link.fromTable];
     }
+    // It counts more that a table is connected than that it need not wait.
     return 2 * int(isConnected) + int(!mustWait);
   };
   while (order.size() < tableCount) {

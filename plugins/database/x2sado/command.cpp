@@ -53,6 +53,7 @@ std::string withoutEndMark(std::string_view sql) {
 ShapeRows queried(Connection& connection, const std::string& sql) {
   ShapeRows rows{.columns = connection.resultColumns(sql), .orders = 1};
   const std::string columns = numbered('c', rows.columns.size());
+  // o1 keeps the order in which the query gives its rows.
   rows.sql = "WITH shape_source(" + columns + ") AS (" + sql + "\n) SELECT " + columns +
              ", row_number() OVER () AS o1 FROM shape_source";
   return rows;
@@ -129,6 +130,7 @@ class ShapeReader {
     return rows;
   }
 
+  // Passes the word if it comes next, in any letter case. Where nobody heeds the answer, it may be missing.
   bool TakeWord(std::string_view word) {
     if (!equalNames(rest_.substr(0, word.size()), word)) return false;
     if (rest_.size() > word.size() && kEndsOfNames.find(rest_[word.size()]) == kEndsOfNames.npos)

@@ -9,7 +9,7 @@ namespace {
 
 class CommandPart final : public DataSourcePart {
  public:
-  CommandPart() : DataSourcePart("Vivuda Zero (ADO) - ") {}
+  CommandPart() : DataSourcePart(/*typePrefix=*/"Vivuda Zero (ADO) - ") {}
 
   bool takesConnectText() const override { return true; }
 

@@ -2,6 +2,6 @@
 #include "plugins/database/common/sql_driver/data_source_part.h"
 
 const vr::sql::DriverPart& vr::sql::driverPart() {
-  static const DataSourcePart part("ODBC - ");
+  static const DataSourcePart part(/*typePrefix=*/"ODBC - ");
   return part;
 }

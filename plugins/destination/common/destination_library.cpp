@@ -29,6 +29,7 @@ DestinationJob& jobOf(ExportHandle handle) {
 
 ExportedFile exportedFile(const ExportFileSpec& file, const char* path, size_t number) {
   const std::string current = path ? path : "";
+  // "*.pdf" suggests only an extension.
   const bool hasName = !isEmptyText(file.suggestedName) && *file.suggestedName != '*';
   return {.path = current,
           .name = file.writtenByLibrary || !hasName ? std::filesystem::path(current).filename().string()
@@ -53,6 +54,7 @@ void letEngineWrite(DestinationJob& job, const std::string& firstPath) {
     const bool isNamed = file.writtenByLibrary != 0;
     job.places.push_back(isNamed ? "" : placeOf(exportedFile(file, nullptr, number++), firstPath));
   }
+  // Only now do the texts stay where they are.
   for (const std::string& place : job.places)
     job.fileNames.push_back(place.empty() ? nullptr : place.c_str());
   job.io = {.count = uint32_t(job.fileNames.size()), .fileNames = job.fileNames.data()};

@@ -23,7 +23,7 @@ FormatOptions askForFile(CWnd* parent, const ExportFormatOutput& output, FormatO
   if (unnamed == files.end() || !isEmptyText(options.as<ExportDiskOptions>().fileName)) return options;
   const ExportFileSpec& file = **unnamed;
   const std::string name = file.suggestedName ? file.suggestedName : "";
-  CFileDialog dialog(false, file.extension ? file.extension : "", name.starts_with('*') ? "" : name,
+  CFileDialog dialog(/*open=*/false, file.extension ? file.extension : "", name.starts_with('*') ? "" : name,
                      OFN_PATHMUSTEXIST | OFN_OVERWRITEPROMPT, filterFor(file.extension), parent);
   dialog.title = resourceText(textId::exportChooseFile);
   if (dialog.DoModal() != IDOK) throw ExportFailure(kExportCancelled);

@@ -76,7 +76,8 @@ class Descriptor {
   const int value;
 };
 
-// `sendmail` lies outside the usual user's path on many machines.
+// `sendmail` lies outside the usual user's path on many machines. With -t it takes the recipients from the
+// header, and removes the hidden ones there; with -oi a line that is only a point does not end the message.
 std::optional<GPid> startMailProgram(int input, int output) {
   for (const char* program : {"sendmail", "/usr/sbin/sendmail"}) {
     const char* arguments[] = {program, "-t", "-oi", nullptr};

@@ -28,6 +28,7 @@ class MailDialog : public QMDialog {
 
   static void exchangeAddresses(CDataExchange& x, uint16_t id, std::string& list) {
     DDX_Text(x, id, list);
+    // Only a text that is no list of addresses is refused, for which it throws.
     checkEntry(x, [&] { hasMailAddress(list.c_str()); });
   }
 

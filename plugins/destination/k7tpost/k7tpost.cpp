@@ -10,7 +10,7 @@
 namespace vr {
 namespace {
 
-constexpr uint32_t kExportToFolder = 50529;  // a text
+constexpr uint32_t kExportToFolder = 50529;  // a text in res/strings
 
 std::string textOf(const char* text) {
   return text ? text : "";
@@ -18,6 +18,7 @@ std::string textOf(const char* text) {
 
 FormatOptions askForPlace(CWnd* parent, const ExportFormatOutput&, FormatOptions options) {
   const auto& given = options.as<ExportPostingOptions>();
+  // A wrong profile fails here, and not only when all files are written.
   if (!isEmptyText(given.profile)) static_cast<void>(readProfile(given.profile));
   if (!isEmptyText(given.profile) && !isEmptyText(given.password) && !isEmptyText(given.folderPath))
     return options;

@@ -122,9 +122,11 @@ void postMessage(const MailAccount& account, const std::string& password, const 
     posting.set(CURLOPT_PROXY, "");  // which may be another machine
   else
     posting.set(CURLOPT_USE_SSL, long(CURLUSESSL_ALL));
+  // To upload to a folder is to add a message to it.
   posting.set(CURLOPT_UPLOAD, 1L);
   posting.set(CURLOPT_READDATA, message.get());
   posting.set(CURLOPT_INFILESIZE_LARGE, curl_off_t(std::filesystem::file_size(path)));
+  // The signals of the process belong to the host.
   posting.set(CURLOPT_NOSIGNAL, 1L);
   posting.set(CURLOPT_CONNECTTIMEOUT, kConnectSeconds);
   posting.set(CURLOPT_LOW_SPEED_LIMIT, 1L);

@@ -17,6 +17,7 @@ class PostingDialog : public QMDialog {
 
   void DoDataExchange(CDataExchange& x) override {
     DDX_Text(x, kProfile, place_.profile);
+    // It throws for a wrong profile.
     checkEntry(x, [&] { static_cast<void>(readProfile(place_.profile.c_str())); });
     DDX_Text(x, kPassword, place_.password);
     DDX_Text(x, kFolder, place_.folder);

@@ -3,7 +3,7 @@
 
 namespace vr {
 
-// Two check boxes, with which other dialogs begin too.
+// The two check boxes with which this dialog and others begin. They have the same ids in all templates.
 template <class Block>
 void exchangeDataOptions(CDataExchange& x, Block& options) {
   constexpr uint16_t kNumbers = 1000, kDates = 1001;

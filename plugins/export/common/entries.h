@@ -41,6 +41,7 @@ int32_t KOMDecodeFormatOptions(vr::ExportHandle handle, void* options) {
 VR_EXPORT_ENTRY(KOMFreeFormatOptions) int32_t KOMFreeFormatOptions(uint32_t, void*) {
   return vr::kExportDone;
 }
+// 1: the engine keeps a copy of its own, and gives no block back.
 VR_EXPORT_ENTRY(KOMCallerFreesEncodedOptions) uint16_t KOMCallerFreesEncodedOptions() {
   return 1;
 }
@@ -50,6 +51,7 @@ VR_EXPORT_ENTRY(KOMStartJob) int32_t KOMStartJob(vr::ExportHandle handle, const 
 VR_EXPORT_ENTRY(KOMEndJob) int32_t KOMEndJob(vr::ExportHandle handle) {
   return vr::FormatEntries::end(handle);
 }
+// For an engine that does not know KOMProcessRecordEx.
 VR_EXPORT_ENTRY(KOMProcessRecord)
 int32_t KOMProcessRecord(vr::ExportHandle handle, uint16_t groupCount, int32_t isLast) {
   vr::ExportRecordInfo info{};

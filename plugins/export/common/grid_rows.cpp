@@ -15,6 +15,8 @@ GridRows::GridRows(const ExportJobInfo& job, const ExportReportObjectInfo& grid)
   const auto& design = static_cast<const ExportGridObject&>(*grid.details);
   expectDone(job.GetGridLayout(job.context, &design, &layout_));
   if (!layout_) return;
+  // The first group stands for the grand total, which has no headings of its own. One line of headings is
+  // always there.
   above_ = std::max(design.columnGroups.count, 2u) - 1;
   beside_ = std::max(design.rowGroups.count, 2u) - 1;
   summaries_ = std::max(design.summarizedFields.count, 1u);
@@ -59,6 +61,7 @@ GridRows::GridRows(const ExportJobInfo& job, const ExportReportObjectInfo& grid)
 template <class Lines>
 GridRows::Headings GridRows::placeHeadings(const Lines& lines, uint32_t headingCount) {
   Headings placed(size_t(lines.count) * headingCount);
+  // Level 0 is the grand total. Where it comes first, all totals come before what they sum up.
   const bool totalsFirst = lines.count > 1 && lines.level(0) == 0;
   for (uint32_t line = 0; line < lines.count; ++line)
     for (uint32_t heading = 0; heading < headingCount; ++heading) {
@@ -66,6 +69,8 @@ GridRows::Headings GridRows::placeHeadings(const Lines& lines, uint32_t headingC
       if (!cell || !cell->object) continue;
       const uint32_t level = lines.level(line);
       uint32_t first = line, end = line + 1;
+      // A line of this level is the total of the group that the heading names; the group's other lines adjoin
+      // it.
       if (level == heading + 1 && totalsFirst)
         while (end < lines.count && lines.level(end) > level) ++end;
       else if (level == heading + 1)

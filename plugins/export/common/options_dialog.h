@@ -26,6 +26,7 @@ class OwnFileDialog : public QMDialog {
   const char* chosenFile() const { return file_.empty() ? nullptr : file_.c_str(); }
 
  private:
+  // The ids are the same in the templates of all these dialogs.
   enum : uint16_t { kFile = 1000, kBrowse = 1001 };
   void browse();
 

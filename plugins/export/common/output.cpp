@@ -10,6 +10,7 @@
 namespace vr {
 namespace {
 
+// The numbers are those of ExportJobInfo::SeekOutput.
 enum SeekOrigin { FromStart = 0, FromEnd = 2 };
 
 class EngineOutput : public FormatOutput {
@@ -26,6 +27,7 @@ class EngineOutput : public FormatOutput {
  private:
   void put(std::string_view bytes) override {
     while (!bytes.empty()) {
+      // One call counts its bytes in 32 bits.
       const uint32_t length = uint32_t(std::min<size_t>(bytes.size(), 1u << 30));
       uint32_t written = 0;
       expectDone(job_.WriteOutput(job_.context, file_, bytes.data(), length, &written));

@@ -44,7 +44,7 @@ void appendNumber(std::string& text, double value) {
   // Most numbers are whole, or amounts of money.
   const double hundredths = std::nearbyint(value * 100);
   if (std::abs(hundredths) >= kMostWhole || hundredths / 100 != value) {
-    text += formatNumber(value, kExactDigits, false);
+    text += formatNumber(value, kExactDigits, /*fixed=*/false);
     return;
   }
   const auto whole = int64_t(std::abs(hundredths));
@@ -68,6 +68,7 @@ void appendPlain(std::string& text, const ExportValue& value, char dateTimeSepar
     case ExportValueType::Date: return appendDate(text, value);
     case ExportValueType::Time: return appendTime(text, value);
     case ExportValueType::DateTime:
+      // Without a date, only the time is there.
       if (value.month) {
         appendDate(text, value);
         text += dateTimeSeparator;

@@ -80,7 +80,8 @@ void RecordJob::showAreas(ExportAreaKind kind, uint32_t level) {
     if (area->kind != kind || (level && (!area->group || area->group->number != level))) continue;
     beginArea(*area);
     for (const ExportSectionInfo* section : area->sections) {
-      // Hidden sections too, because formulas elsewhere may rely on theirs.
+      // `seek` lets the section's formulas run. Hidden sections are pushed too, because formulas elsewhere
+      // may rely on theirs.
       expectDone(job().PushCondition(job().context, section, /*seek=*/1));
       const bool hasContent = !isWithoutRecords_ || showsWithoutRecords(*section);
       if (hasContent && isShown(*area, *section)) showSection(*area, *section);

@@ -12,6 +12,7 @@ constexpr uint32_t kTooManyColumns = 50464, kTooLongText = 50465;  // texts
 }  // namespace
 
 std::optional<double> daySerialOf(const ExportValue& value) {
+  // Day 61 is the first of March 1900.
   constexpr double kSecondsPerDay = 86'400, kFirstCounted = 61;
   const double time = value.seconds / kSecondsPerDay;
   if (value.type == ExportValueType::Time) return time;

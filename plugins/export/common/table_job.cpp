@@ -32,7 +32,8 @@ bool isValueOrPicture(const TableColumn&) {
 bool isGroupName(const TableColumn& column) {
   return column.field && column.field->kind == ExportFieldKind::GroupName;
 }
-// Sums change with the rows, and page numbers tell nothing of them.
+// Whether a column from a group's header says something about the group. Sums do not, since they change with
+// its rows, nor do page numbers.
 bool describesGroup(const TableColumn& column) {
   using enum ExportFieldKind;
   const auto describes = [](const ExportFieldInfo* field) {
@@ -89,7 +90,7 @@ TableJob::TableJob(const ExportReportInfo& report, Pictures pictures) : RecordJo
   if (columns_.empty()) {
     rowArea_ = ReportHeader;
     takeColumns(ReportHeader, 0, test);
-    takeColumns(SubreportFooter, 0, test);
+    takeColumns(SubreportFooter, 0, test);  // the report's footer; see ExportAreaInfo
   }
   const size_t own = columns_.size();
   isConstant_ = own && std::ranges::all_of(columns_, isConstant);

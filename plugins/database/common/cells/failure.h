@@ -20,7 +20,8 @@ struct Failure : std::runtime_error {
   DriverCode code;
 };
 
-// Frees what the driver has handed out, and empties the pointer. It was made as a `Block`.
+// Frees what the driver has handed out, and empties the pointer. `Block` is the class as which the driver
+// made it; the engine mostly knows only a base of that.
 template <class Block, class HandedOut>
 void takeBack(HandedOut*& pointer) {
   const std::unique_ptr<Block> owned(static_cast<Block*>(std::exchange(pointer, nullptr)));

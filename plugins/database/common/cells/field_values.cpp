@@ -52,7 +52,8 @@ Written putValue(Value value, char* slot) {
   return Written::Value;
 }
 
-// To pass the optional results from call to call would take longer than to compute them.
+// `flatten` brings all that `convert` calls into this function: to pass its optional results from call to
+// call would take longer than to compute them.
 template <auto convert>
 [[gnu::flatten, gnu::noinline]] Written writeFixed(const Cell& cell, char* slot, uint16_t) {
   if (const auto value = convert(cell)) return putValue(*value, slot);
@@ -76,7 +77,8 @@ Written writeString(const Cell& cell, char* slot, uint16_t length) {
   CellTextRoom room;
   std::string_view text = cell.kind == CellKind::Text ? cell.bytes : textOf(cell, room);
   if (text.size() >= length) text = cutText(text, length - 1);
-  // A text ends at its first zero, so that all behind the zero in a slot is always zero.
+  // All behind the first zero of a slot is always zero, so what the slot held before needs to be cleared only
+  // up to there.
   size_t size = text.empty() ? 0 : strnlen(text.data(), text.size());
   std::copy_n(text.data(), size, slot);
   for (; size < length && slot[size]; ++size) slot[size] = 0;
@@ -119,6 +121,7 @@ Cell readTime(const char* slot, uint16_t) {
 
 Cell readDateTime(const char* slot, uint16_t) {
   const auto [day, seconds] = valueAs<DateTime>(slot);
+  // Without a time (kNoTime is negative) it is midnight.
   return day == kNoDate ? Cell() : Cell::timestamp(day, std::max(seconds, 0) * kMicrosPerSecond);
 }
 
@@ -172,7 +175,7 @@ void failOnMisfit(const std::string& name, const Cell& cell) {
 }
 
 void failOnMisfit(const std::string& name, const Cell& cell, FieldType type, uint16_t length) {
-  constexpr uint32_t kTextTooLong = 50326;  // a text
+  constexpr uint32_t kTextTooLong = 50326;  // a text in res/strings
   CellTextRoom room;
   if (const size_t size = textOf(cell, room).size(); type == FieldType::String && size >= length)
     throw TextTooLong(DriverCode::Failed, kTextTooLong,
@@ -194,6 +197,7 @@ std::optional<bool> truthOf(const Cell& cell) {
   };
   if (const auto number = movePoint(cell, 0)) return *number != 0;
   if (cell.kind != CellKind::Text) return {};
+  // This bit tells a small letter from a capital.
   const auto inSmallLetters = [](char c) {
     return char(c | ' ');
   };

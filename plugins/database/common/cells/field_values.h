@@ -10,6 +10,8 @@
 
 namespace vr::cells {
 
+// What became of a cell. Null: the field is null, and the slot as it was. Misfit: the value does not fit the
+// field's type or length.
 enum class Written { Value, Null, Misfit };
 
 // Puts a cell that is not null into a slot of that length. A text is cut at a character, and what the slot

@@ -11,6 +11,7 @@
 namespace vr::sql {
 namespace {
 
+// The length of the field for a column that declares none: 255 bytes and a zero.
 constexpr uint16_t kLengthOfUnboundedString = 256;
 constexpr uint16_t kLengthOfTimestampString = sizeof "2024-02-29 13:05:00.123456";
 constexpr int kRowsOfSample = 10'000, kRowsOfLengths = 1'000'000;
@@ -61,6 +62,7 @@ std::optional<Table> findAtLocation(Connection& connection, const std::vector<Ta
       return locationOf(connection, table);
     };
     if (const Table* table = findByName(tables, rest, locate)) return *table;
+    // Behind the name of a schema, a table of another schema does not count.
     if (auto table = findWithoutSchema(tables, rest);
         table && (qualifier.empty() || !connection.isSchema(qualifier)))
       return table;
@@ -113,8 +115,8 @@ std::string lengthOf(const std::string& value) {
   return "octet_length(" + value + ')';
 }
 
-// How long a table may take to show what it holds. A view can work long on each of its rows; then few must
-// do.
+// How long the look at a table's values may take: 10 seconds, but only 2 until the first thousand rows have
+// come. A view can work long on each of its rows, and then few must do.
 class SampleTime {
  public:
   std::chrono::milliseconds left(int rowCount = kRowsOfSample) const {
@@ -127,9 +129,10 @@ class SampleTime {
   const std::chrono::steady_clock::time_point begun_ = std::chrono::steady_clock::now();
 };
 
-// The first rows tell what kind a column has, and mostly that it holds long texts. Whether they come further
-// down, the database finds out by itself. It takes a third of a second for the million rows of a table. Where
-// time runs out, the transaction must end next: its connection may still be at work.
+// The first rows tell what kind of values a column has, and mostly whether it holds long texts. Whether long
+// ones come only further down, the database finds out by itself, in a third of a second for a million rows.
+// Where the time runs out, the samples hold what was seen until then, and the transaction must end next: its
+// connection may still be at work.
 std::vector<Sample> sampleColumns(Connection& connection, const std::string& source,
                                   const std::vector<Column>& columns, LookForLongTexts look) {
   std::vector<Sample> samples(columns.size());
@@ -224,8 +227,9 @@ uint16_t fieldLengthOf(const Column& column, FieldType type) {
 }
 
 FieldDescription fieldOfColumn(Column column, const Sample& sample, FieldType timestamps) {
-  // Texts that are longer than declared, or get long only later, stay a string as far as strings go: reports
-  // may have such a field already, and lose it where it becomes a memo.
+  // Texts that are longer than declared, or long only further down, give the longest string: reports may have
+  // such a field already, and lose it where it becomes a memo. Only texts for which that has no room add the
+  // one character that makes a memo.
   const size_t most = std::max(sample.mostBytes, sample.mostBytesLater);
   if (needsSample(column) && !isLongAtOnce(column, sample) && most >= lengthOfTexts(column))
     column.characters = kMostCharactersOfString + (most > kMostCharactersOfString * kMostBytesOfCharacter);
@@ -233,7 +237,8 @@ FieldDescription fieldOfColumn(Column column, const Sample& sample, FieldType ti
   field.length = fieldLengthOf(column, field.type);
   field.keyLength = field.length;
   field.description = column.comment;
-  // A declaration that the texts do not keep to tells nothing of the room that they need.
+  // driverWord1 tells reports how many characters to expect (report/fields/sample_length.cpp). A declaration
+  // that the texts exceed does not tell that.
   if (field.type == FieldType::String && most <= column.characters)
     field.driverWord1 = uint16_t(column.characters);
   if (column.kind == ColumnKind::Int64 || column.isWhole) field.driverWord2 = kColumnOfWholeNumbers;
@@ -355,6 +360,7 @@ TableDescription describeFields(Connection& connection, const Table& table,
 }
 
 FieldDescription describeResult(Connection& connection, const std::string& query, const Column& column) {
+  // Only SQLite has untyped columns, and it wants no alias for the query in brackets.
   if (column.kind != ColumnKind::Untyped) return describeTyped(column);
   return fieldOfColumn(
       column, sampleColumns(connection, '(' + query + ')', {column}, LookForLongTexts::InFirstRows)[0],

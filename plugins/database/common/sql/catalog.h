@@ -30,6 +30,8 @@ using MemoReference = uint32_t;
 inline constexpr uint32_t kMostCharactersOfString = 255, kMostBytesOfCharacter = 4;
 inline constexpr uint16_t kLengthOfLongestString = kMostCharactersOfString * kMostBytesOfCharacter + 1;
 
+// How far a table is searched for texts that are too long for a string: in its first rows, for some seconds
+// among the first million, or in all rows however long that takes.
 enum class LookForLongTexts { InFirstRows, Further, InAllRows };
 
 // A field for each column. Timestamps become fields of the given type: date-time, date or string. Where the

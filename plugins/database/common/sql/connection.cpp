@@ -24,6 +24,7 @@ Connection::CatalogRows Connection::catalogRows(const std::string& query, size_t
 std::vector<Table> Connection::readTables(const std::string& query,
                                           const std::vector<std::string>& parameters) {
   std::vector<Table> tables;
+  // The members of Table from `schema` to `needsSchema`.
   CatalogRows rows = catalogRows(query, 6, parameters);
   tables.reserve(rows.size());
   for (auto& row : rows)

@@ -42,7 +42,7 @@ struct Column {
   bool mayBeLonger = false;  // The database stores longer texts, too.
   std::string castTo;        // The type that it is selected as, where its own cannot be read.
   bool isPadded = false;     // Blanks fill it up to its length, which the database's functions do not see.
-  bool isSingle = false;     // A float of 32 bits, which means its shortest text.
+  bool isSingle = false;     // A 32-bit float, read by its shortest text: as 0.29, not 0.28999999.
   bool isWhole = false;      // A decimal that is declared without places.
   // The column can hold nothing but whole numbers, and SQLite's rows lie in their order.
   bool isRowNumber = false;
@@ -104,7 +104,7 @@ class Rows {
   // Whether `next` can answer within this time. Otherwise the database is still at work on the row, and the
   // caller may ask again, or drop the rows.
   virtual bool isThereWithin(std::chrono::milliseconds) { return true; }
-  // The caller will ask that before each row: no long step is to run on its thread from now on.
+  // From now on the caller asks `isThereWithin` before each row, so no long step may run on its thread.
   virtual void workElsewhere() {}
 };
 
@@ -123,7 +123,7 @@ class PreparedStatement : public Rows {
 // A query over stored tables that sorts its rows. All else that it does, it does row by row.
 struct SortedQuery {
   std::string text;
-  // The same for the rows that fulfil a condition. The keys stand before what is selected.
+  // The query for only those rows that fulfil a condition. It selects the keys before all else.
   std::function<std::string(const std::string& condition)> part;
   std::vector<bool> descending;  // for each key
 

@@ -13,7 +13,7 @@
 namespace vr::sql {
 namespace {
 
-constexpr uint32_t kUnreadableLine = 50324;  // a text
+constexpr uint32_t kUnreadableLine = 50324;  // a text in res/strings
 constexpr char kDataSourcesKey[] = "Software\\ODBC\\ODBC.INI";
 constexpr RegistryRoot kDataSourceRoots[] = {HKEY_CURRENT_USER, HKEY_LOCAL_MACHINE};
 
@@ -26,8 +26,8 @@ constexpr DataSourceKey kDataSourceKeys[] = {
     {"Port", &DataSource::port},     {"SSLMode", &DataSource::sslMode},
 };
 
-// Whether the line may have been meant for one of them. A demand for encryption counts anywhere in it, as
-// where the end of a line is missing.
+// Whether an unreadable line may have been meant for one of these keys. SSLMode counts anywhere in it: where
+// the end of a line is missing, it stands behind another value.
 bool namesDataSourceKey(std::string_view line) {
   const std::string text = upperText(line), name = text.substr(0, text.find('='));
   return text.find("SSLMODE") != text.npos ||
@@ -37,11 +37,12 @@ bool namesDataSourceKey(std::string_view line) {
 }
 
 std::optional<DataSource> registeredDataSource(const std::string& name) {
+  // A backslash would lead to another key of the registry.
   if (name.empty() || name.find('\\') != name.npos) return {};
   const std::string key = std::string(kDataSourcesKey) + '\\' + name;
   for (const RegistryRoot root : kDataSourceRoots) {
     if (!registryKeyExists(root, key)) continue;
-    // What it says may be the only thing that keeps a password from strangers.
+    // Such a line may have asked for encryption, without which the password would be sent in the open.
     for (const std::string& line : unreadableLines(root, key))
       if (namesDataSourceKey(line))
         throw cells::Failure(DriverCode::SessionNotOpened, kUnreadableLine, {name, line});
@@ -62,6 +63,7 @@ std::string takeConnectValue(std::string_view& text) {
   size_t end = 0;
   if (text.starts_with('{')) {
     for (end = 1; end < text.size(); ++end) {
+      // A doubled brace stands for one, a single one ends the value.
       if (text[end] == '}' && !text.substr(++end).starts_with('}')) break;
       value += text[end];
     }

@@ -15,7 +15,7 @@ struct DeclaredType {
   ColumnKind kind;
 };
 constexpr DeclaredType kDeclaredTypes[] = {
-    {"POINT", ColumnKind::Untyped},  // These three only look like numbers.
+    {"POINT", ColumnKind::Untyped},  // These three only contain INT or NUM.
     {"ENUM", ColumnKind::Untyped},       {"INTERVAL", ColumnKind::Untyped},
     {"INTEGER", ColumnKind::Int64},      {"BIG", ColumnKind::Int64},
     {"INT8", ColumnKind::Int64},         {"INT64", ColumnKind::Int64},
@@ -42,6 +42,7 @@ Column declaredColumn(std::string name, std::string_view declaration) {
   if (const size_t open = type.find('('); column.kind == ColumnKind::Text && open != type.npos) {
     const std::string_view length = withoutBlanks(std::string_view(type).substr(open + 1));
     std::from_chars(length.begin(), length.end(), column.characters);
+    // SQLite does not enforce the length.
     column.mayBeLonger = true;
   }
   return column;

@@ -10,7 +10,8 @@ void appendBytes(std::string& bytes, const Value& value) {
   bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
 }
 
-// The bytes are the same for two cells that SQLite takes for equal: 1 and 1.0 are.
+// The bytes are the same for two cells that SQLite takes for equal: 1 and 1.0 are. Texts come with their
+// sizes, so that two different rows never give the same bytes.
 void appendCell(std::string& bytes, Cell cell) {
   if (cell.kind == CellKind::Real && std::abs(cell.real) < 0x1p63 && cell.real == std::trunc(cell.real))
     cell = Cell::decimal(int64_t(cell.real));

@@ -29,6 +29,7 @@ std::optional<Cell> keyAs(ColumnKind kind, const Cell& key, CellTextRoom& room) 
       if (const auto truth = truthOf(key)) return Cell::boolean(*truth);
       break;
     case ColumnKind::Date:
+      // No date equals a moment within the day.
       if (const auto moment = dateTimeOf(key); moment && moment->seconds == 0) return Cell::date(moment->day);
       break;
     case ColumnKind::Time:

@@ -5,7 +5,8 @@
 
 namespace vr::sql {
 
-// The kind of value as which a column is compared with keys of this type.
+// As which kind of value a column is compared with keys of this type. With a date key a timestamp counts as a
+// date, so that its time does not matter.
 ColumnKind comparedKind(ColumnKind, FieldType key);
 
 // A key as a value of that kind; a text may lie in `room`. Answers nothing when no such value can equal it.

@@ -1,5 +1,5 @@
-// A session that the SQL driver lends to its info library. Both are built of this folder, but only the driver
-// makes connections: these go back to the session, which may outlast the library.
+// A session that the SQL driver lends to its info library. Both have the code of this folder, but only the
+// driver may make connections: they go back to the session, which may outlast the library and its code.
 #pragma once
 #include "database/drivers/sql_blocks_api.h"
 #include "plugins/database/common/sql/session.h"

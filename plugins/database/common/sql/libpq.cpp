@@ -1,6 +1,6 @@
-// The functions of libpq that our drivers call. The library itself is loaded with the first of them: it
-// brings twenty others, and whoever reads SQLite files would wait for them all. So it is not linked, and one
-// that is missing here ends the build.
+// The functions of libpq that our drivers call. The library itself is loaded with the first call: it brings
+// twenty others, for which all who only read SQLite files would have to wait. So our drivers are not linked
+// with libpq, and a function that is missing here ends the build.
 #include <dlfcn.h>
 #include <libpq-fe.h>
 

@@ -52,7 +52,7 @@ class LogOnDialog : public QMDialog {
       control(logOn.server.empty() ? kServer : kUser).SetFocus();
     else
       askForPassword();
-    return false;
+    return false;  // The focus has been set.
   }
   // What is typed next takes the place of a wrong one.
   void askForPassword() {
@@ -92,9 +92,9 @@ class LogOnDialog : public QMDialog {
     control(IDOK).SetFocus();
   }
 
-  // The connect text belongs to the server that it came with, also when another one was tried in between. It
-  // must not lead another one's password there. Data sources are known by their names in any letter case,
-  // files are not.
+  // The connect text belongs to the server that it came with, also when another one was tried in between: it
+  // says where the log-on leads, and would send the other's password there. Data sources are known by their
+  // names in any letter case, files are not.
   std::string connectTextFor(const std::string& server) const {
     const bool isGiven = isPath(server) ? server == given_.server : equalInAnyCase(server, given_.server);
     return isGiven ? given_.connectText : "";

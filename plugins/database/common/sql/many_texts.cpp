@@ -23,6 +23,7 @@ void ManyTexts::openFile() {
       "", &database, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX, nullptr);
   file_ = {database, sqlite3_close_v2};
   checkSqlite(database, opened);
+  // A negative size of the cache counts KB. The file needs no journal, since nobody reads it after a failure.
   constexpr char kPreparation[] =
       "PRAGMA journal_mode = OFF; PRAGMA cache_size = -8192; BEGIN;"
       "CREATE TABLE texts(text BLOB PRIMARY KEY) WITHOUT ROWID";

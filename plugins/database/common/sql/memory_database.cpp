@@ -8,6 +8,7 @@
 namespace vr::sql {
 namespace {
 
+// SQLite shares such a database among the process's connections because its name begins with "/".
 std::string newMemoryName() {
   static std::atomic<uint64_t> count;
   static const auto library = reinterpret_cast<uintptr_t>(&count);  // Each library has a count of its own.

@@ -11,6 +11,7 @@ class MergedRows final : public Rows {
   MergedRows(std::vector<std::unique_ptr<Rows>> parts, std::vector<bool> descending);
 
   const Cell* next() override;  // Rows with equal keys come in the order of the parts.
+  // True before the first row: the first `next` waits for each of the parts.
   bool isThereWithin(std::chrono::milliseconds) override;
   void workElsewhere() override;
 

@@ -19,8 +19,9 @@
 namespace vr::sql {
 namespace {
 
-// Each read asks for its tables and their columns. These two are written so that the server plans them
-// quickly: subqueries cost it less than joins and functions like obj_description.
+// Each read asks for its tables and for their columns (kPostgresColumns). Both queries are written so that
+// the server plans them quickly: subqueries cost it less than joins and functions like obj_description. Of
+// the relkinds, 'r', 'p' and 'f' are tables, 'v' and 'm' views.
 constexpr char kPostgresTables[] = R"(
   SELECT nspname, relname,
          (SELECT description FROM pg_description
@@ -32,7 +33,8 @@ constexpr char kPostgresTables[] = R"(
     AND ($1 = '' OR right(lower($1), length(relname)) = lower(relname::text COLLATE "default"))
   ORDER BY nspname, relname)";
 
-// A row for each parameter of each function whose result and parameters have known types.
+// A row for each parameter of each function whose result and parameters have known types. Of the typtypes,
+// 'p' is a pseudo-type, 'c' the type of a row and 'd' a domain.
 constexpr char kPostgresProcedures[] = R"(
   SELECT nspname, proname || CASE WHEN namesakes > 1 THEN '(' || oidvectortypes(proargtypes) || ')' ELSE '' END,
          obj_description(f.id, 'pg_proc'), (nspname IN ('pg_catalog', 'information_schema'))::int,
@@ -53,7 +55,8 @@ constexpr char kPostgresProcedures[] = R"(
     LEFT JOIN pg_type t ON t.oid = a.type
   ORDER BY 1, 2, a.position)";
 
-// The first two change letters one by one, as the engine does, and are faster.
+// In the order in which they are liked: the first two change letters one by one, as the engine does, and are
+// faster.
 constexpr char kLikedCollations[] = "'pg_c_utf8', 'C.utf8', 'und-x-icu'";
 constexpr char kTurkishCollation[] = "'tr-x-icu'";  // "i" and "I" are two letters, each with its own capital.
 
@@ -70,6 +73,7 @@ constexpr char kPostgresColumns[] = R"(
          (SELECT collisdeterministic::int FROM pg_collation WHERE oid = attcollation)
   FROM pg_attribute WHERE attrelid = $1::regclass AND attnum > 0 AND NOT attisdropped ORDER BY attnum)";
 
+// The lowest bit of an indoption says that the column descends.
 constexpr char kPostgresIndexes[] = R"(
   SELECT relname, attname, indisunique::int, indoption[position] & 1
   FROM pg_index JOIN pg_class i ON i.oid = indexrelid
@@ -108,7 +112,7 @@ class CancelRequest {
     }
   }
 
-  // The program may end next, and its threads with it.
+  // Gives the request time to reach the server: the program may end next, and its threads with it.
   void waitAWhile() {
     constexpr std::chrono::milliseconds kLongest(500);
     std::unique_lock lock(mutex_);
@@ -194,10 +198,11 @@ class PostgresConnection final : public Connection {
                          .needsSchema = row[4] == "1",
                          .function = row[5],
                          .mayWrite = row[6] == "1"});
+      // A function without parameters has one row, which names no type.
       if (row[8].empty()) continue;
       std::vector<Parameter>& parameters = found.back().parameters;
       Column typed;
-      setPostgresType(typed, uint32_t(std::stoul(row[9])), -1);
+      setPostgresType(typed, uint32_t(std::stoul(row[9])), /*modifier=*/-1);
       parameters.push_back(
           {row[7].empty() ? '$' + std::to_string(parameters.size() + 1) : row[7], row[8], typed.kind});
     }
@@ -246,7 +251,7 @@ class PostgresConnection final : public Connection {
 
   std::unique_ptr<Dialect> dialect(LetterCase letterCase) override {
     const std::string& usual = collationOf(Usual);
-    const bool isTurkish = QMStrCmpI("i", "I") != 0;  // the user's region
+    const bool isTurkish = QMStrCmpI("i", "I") != 0;  // by the rules of the user's region
     return postgresDialect(*this, letterCase, isTurkish ? collationOf(Turkish) : usual, usual);
   }
 

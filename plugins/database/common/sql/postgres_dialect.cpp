@@ -27,7 +27,8 @@ bool mayBeCut(const ReportValue& text) {
   return text.length > 0 && (characters == 0 || characters * kMostBytesOfCharacter >= text.length);
 }
 
-// A field of n bytes holds the first n of a long text, but for the last character that begins among them.
+// A field of n bytes holds the first n of a long text, but for the last character that begins among them. The
+// pattern finds that one: in hexadecimal, the further bytes of a character begin with 8, 9, a or b.
 std::string cutForField(const std::string& text, uint16_t length) {
   const std::string size = std::to_string(length);
   const std::string digits = "encode(substr(convert_to(" + text + ", 'UTF8'), 1, " + size + "), 'hex')";
@@ -72,6 +73,7 @@ class PostgresDialect final : public Dialect {
     }
     if (given.type == FieldType::Boolean && column.kind == ColumnKind::Boolean) {
       ValueForms forms = plainForms(value, value);
+      // PostgreSQL has no MIN and MAX of booleans.
       forms.ranked = "CAST(" + value + " AS integer)";
       return forms;
     }

@@ -16,7 +16,7 @@ constexpr int kMillisecondsToWaitForServer = 20'000;
 // The message reads "connection to ... failed: FATAL:  28P01: password authentication failed ...", and goes
 // on in further lines. The severity is a word of the user's language.
 Failure refusalOf(PGconn* handle) {
-  constexpr uint32_t kPasswordWanted = 50328;  // a text
+  constexpr uint32_t kPasswordWanted = 50328;  // a text in res/strings
   constexpr std::string_view kBeforeCode = ":  ", kInvalidPassword = "28P01: ";
   if (PQconnectionNeedsPassword(handle)) return {DriverCode::IncorrectPassword, kPasswordWanted};
   std::string message = PQerrorMessage(handle);
@@ -31,6 +31,7 @@ Failure refusalOf(PGconn* handle) {
 }
 
 void completeLogOn(PGconn* handle) {
+  // Before its first call, PQconnectPoll counts as having answered this.
   PostgresPollingStatusType status = PGRES_POLLING_WRITING;
   while (PQstatus(handle) != CONNECTION_BAD && status != PGRES_POLLING_FAILED) {
     pollfd socket{PQsocket(handle), short(status == PGRES_POLLING_READING ? POLLIN : POLLOUT)};
@@ -60,6 +61,7 @@ PostgresHandle logOnToPostgres(const DataSource& source) {
   PostgresHandle connection(PQconnectStartParams(keys, values, /*expand_dbname=*/0), PQfinish);
   PGconn* const handle = connection.get();
   if (!handle) throw std::bad_alloc();
+  // Otherwise libpq writes the server's notices to the standard error of the host.
   PQsetNoticeProcessor(
       handle, [](void*, const char*) {}, nullptr);
   // Only this form of a refusal holds its code, which is the same in every language.

@@ -97,6 +97,7 @@ int32_t dayNumberOfPostgres(int64_t daysSince2000) {
   const std::chrono::sys_days epoch = std::chrono::year(2000) / 1 / 1;
   const std::chrono::year_month_day date = epoch + std::chrono::days(daysSince2000);
   const int year = int(date.year());
+  // Here the year before 1 is 0, in our calendar -1.
   return QMDateToDayNumber(year > 0 ? year : year - 1, int(unsigned(date.month())),
                            int(unsigned(date.day())));
 }
@@ -114,6 +115,7 @@ Cell decodeDate(std::string_view bytes, std::string&) {
 
 Cell decodeTime(std::string_view bytes, std::string&) {
   const auto micros = bigEndianAt<int64_t>(bytes);
+  // PostgreSQL also has the time 24:00:00, which no cell of that kind can hold.
   return micros >= 0 && micros < kMicrosPerDay ? Cell::time(micros) : Cell::text("24:00:00");
 }
 
@@ -174,6 +176,8 @@ PostgresDecoder postgresDecoder(uint32_t typeId) {
 }
 
 void setPostgresType(Column& column, uint32_t typeId, int32_t modifier) {
+  // The modifier of a text is 4 more than its declared length. That of a numeric, less 4, has the places in
+  // its lowest bits. Without a declaration it is -1.
   constexpr int32_t kModifierOfNoCharacters = 4;
   constexpr uint32_t kTypeIdOfCharacter = 1042;
   constexpr int32_t kModifierOfNoDigits = 4, kPlacesInModifier = 0x7FF;

@@ -9,7 +9,7 @@
 namespace vr::sql {
 namespace {
 
-// A big integer is a number here too, where the type of its own would make it a text.
+// A big integer is a Numeric here, because the engine takes the values of a BigInt for texts.
 SQLDataType dataTypeOf(ColumnKind kind) {
   switch (kind) {
     case ColumnKind::Int16: return SQLDataType::SmallInt;
@@ -83,6 +83,7 @@ std::vector<Argument> argumentsFor(const Table& procedure, const SQLParamListB* 
   for (const Parameter& parameter : procedure.parameters) {
     const auto record = std::ranges::find(given, parameter.name,
                                           [](const SQLParamRecordB& one) { return valueText(one.name); });
+    // A value with an end is a range.
     if (record == given.end() || record->valueCount > 1 || (record->valueCount && record->values->end))
       throw Failure(DriverCode::Failed, textId::sqlBadRequest, {procedure.name});
     CellTextRoom room;

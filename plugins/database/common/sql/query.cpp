@@ -50,7 +50,7 @@ Query::Query(std::shared_ptr<Session> session, Select select, KeyFields key, con
             name, cell, field.type, field.recordOffset, field.length,
             select_.mustTextFit(table, uint16_t(position)) ? LongTexts::Fail : LongTexts::AreCut);
       if (!field.inKeys) continue;
-      if (select_.column(table, uint16_t(position)).isPadded) {  // The texts of other tables are not.
+      if (select_.column(table, uint16_t(position)).isPadded) {  // unlike the texts that it is compared with
         values.push_back("rtrim(" + values[cell] + ')');
         ++cell;
       }
@@ -103,11 +103,12 @@ std::unique_ptr<Rows> Query::stream(Connection& connection) const {
     if (auto rows = streamDistinct(connection, text)) return rows;
     if (auto rows = streamSorted(connection, text)) return rows;
   }
+  // With a condition or groups, the server's work may be large beside the rows that come.
   const bool isReduced = !(parts_.where.body + parts_.groupBy.body).empty() && parameters_.empty();
   return isReduced ? connection.streamReduced(text) : connection.stream(text, parameters_);
 }
 
-// Of several tables, a database need not read those that would only repeat rows.
+// Only for a single table: of several, a database need not read those that would only repeat rows.
 std::unique_ptr<Rows> Query::streamDistinct(Connection& connection, const std::string& text) const {
   if (!parts_.select.starts_with(kSelectDistinct) || !parts_.orderBy.body.empty() ||
       select_.tables().size() > 1 || !select_.tables()[0].table.isStored())
@@ -176,7 +177,7 @@ bool Query::startWithin(std::chrono::milliseconds time) {
       };
       try {
         starting_ = std::async(std::launch::async, fetchFirst);
-      } catch (const std::system_error&) {  // The system has no more threads.
+      } catch (const std::system_error&) {  // The system has no more threads, so this one does it.
         starting_ = std::async(std::launch::deferred, fetchFirst);
         starting_.wait();
       }
@@ -204,6 +205,7 @@ bool Query::next() {
       row_ = rows_ ? rows_->next() : nullptr;
     if (row_) return true;
     rows_ = nullptr;
+    // A look-up keeps its transaction for the next key.
     if (!stream_) return false;
     if (access() == Access::ReadWrite) (*transaction_)->commit();
     release();  // Another read may use the connection, and writers the file.
@@ -255,6 +257,7 @@ bool Query::lookUp(const std::byte* key, std::span<const DriverFlag> nulls) {
       const Cell given =
           nulls[i] ? Cell() : fieldValue(part.type, reinterpret_cast<const char*>(key), part.length);
       const auto parameter = keyAs(part.comparedAs, given, part.room);
+      // No row can have such a key, and `next` finds none.
       if (!parameter) return;
       parameters_[parameters_.size() - keyParts_.size() + i] = *parameter;
       key += part.length;

@@ -38,8 +38,8 @@ class Query {
   // Whether `next` can answer within this time. Otherwise it may be asked again.
   bool isNextThereWithin(std::chrono::milliseconds);
 
-  // Moves to the first row with this key, and then `next` moves to the others. The key has a part, and a flag
-  // for null, for each of that many key fields.
+  // Moves to the first row with this key, and then `next` moves to the others. The key has a part for each
+  // flag in `nulls`, which may be fewer than there are key fields.
   bool lookUp(const std::byte* key, std::span<const DriverFlag> nulls);
 
   // Writes a table's fields of the present row. Without a row it writes nothing and answers false.

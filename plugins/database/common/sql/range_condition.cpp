@@ -20,6 +20,7 @@ using RangeEnd = std::vector<uint8_t>;
 using Said = std::optional<std::string>;
 
 constexpr size_t kLongestChain = 50;
+// A double holds every number of so many decimal digits.
 constexpr int kDigitsOfAmount = 15;
 
 std::string chained(std::span<const std::string> conditions, std::string_view word) {
@@ -154,8 +155,8 @@ class ConditionWriter {
       const auto moment = ticks ? momentAt(range_.type, *ticks + step) : std::nullopt;
       return moment ? Said(dialect_.literal(*moment)) : Said();
     };
-    const Said first = literalAt(pair.lower, !pair.lowerInclusive, false);
-    const Said behind = literalAt(pair.upper, pair.upperInclusive, true);
+    const Said first = literalAt(pair.lower, /*step=*/!pair.lowerInclusive, /*mayStayOpen=*/false);
+    const Said behind = literalAt(pair.upper, /*step=*/pair.upperInclusive, /*mayStayOpen=*/true);
     if (!first || !behind) return false;
     addInterval(" >= ", *first, " < ", *behind);
     return true;

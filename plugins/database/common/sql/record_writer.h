@@ -18,8 +18,8 @@ enum class LongTexts { AreCut, Fail };
 // Writes the fields of one area.
 class RecordWriter {
  public:
-  // The field's value is that cell of each row, and its flag the next one. Throws Failure for a type that
-  // cannot be written, or not in that length.
+  // The field's value is the cell at this position of each row. Its flag for null follows that of the field
+  // added before. Throws Failure for a type that cannot be written, or not in that length.
   void addField(std::string name, size_t cell, FieldType, uint16_t offset, uint16_t length,
                 LongTexts = LongTexts::AreCut);
 

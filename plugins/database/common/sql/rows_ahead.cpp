@@ -170,6 +170,7 @@ std::optional<const Cell*> RowsAhead::waitForRow(Clock::time_point end) {
       if (failure_) std::rethrow_exception(failure_);
       return nullptr;
     }
+    // A thread that has not begun within this time is not waited for: the caller goes on by itself.
     const bool isWorking = changed_.wait_for(lock, 1ms, [&] { return state_ != Thread::Asked; });
     if (!isWorking && !(isNeverAlone_ && thread_.joinable())) {
       state_ = Thread::Idle;

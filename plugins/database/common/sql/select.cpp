@@ -58,9 +58,12 @@ const Column& Select::column(size_t table, uint16_t field) const {
   return *column;
 }
 
-// A procedure's texts get a length before anybody has seen them. Of a moment as a text, nobody misses the
-// zone behind it. Where a record has not room for all of its texts, their fields are shorter than their keys,
-// which are longer than any string only for look-ups.
+// These texts are cut instead, and nobody is told:
+//   those of a procedure, whose fields got their lengths before anybody had seen them
+//   a moment as a text, which loses only the zone behind it
+//   those in a field of the greatest length, to which a verification could give no more room
+//   those in a field that is shorter than its key, because the record had not room for all texts; a key that
+//   is longer than any string tells nothing of that, as it got its room for look-ups
 bool Select::mustTextFit(size_t table, uint16_t position) const {
   const FieldDescription& field = this->field(table, position);
   const bool sharesRoom = field.length < field.keyLength && field.keyLength <= kLengthOfLongestString;

@@ -34,14 +34,15 @@ static_assert(std::size(kSummaryForms) == enumSize<SQLSummary>());
 
 constexpr char kNoValue[] = "NULL";
 
-// What stands for the beginning of an escape. Both databases take date('...'); the others are plain texts
-// there, which PostgreSQL gives the type of what they meet.
+// What stands for the beginning of an escape; "ts" comes before "t", with which it begins. Both databases
+// take date('...'); the others are plain texts there, which PostgreSQL gives the type of what they meet.
 constexpr std::pair<std::string_view, std::string_view> kEscapes[] = {
     {"fn", "("}, {"ts", "("}, {"t", "("}, {"d", "date("}};
 
 }  // namespace
 
 std::string enclosedExpression(std::string_view text) {
+  // The line break ends a comment with which the text may end. The result does not get it.
   const std::string whole = '(' + std::string(text) + "\n)";
   const std::vector<SQLTextRole> roles = SQLRolesOf(whole);
   std::string sql;
@@ -62,6 +63,7 @@ std::string enclosedExpression(std::string_view text) {
       sql += whole[i] == '}' ? ')' : whole[i];
       depth += (sql.back() == '(') - (sql.back() == ')');
     }
+    // The first bracket must be closed by the last one, and not before.
     if ((depth == 0) != (i + 1 == whole.size()))
       throw Failure(DriverCode::ServerError, textId::sqlNotOneQuery);
   }
@@ -220,6 +222,7 @@ std::string WorkWriter::orderClause(std::vector<std::string>& values) {
     }
     sortKeys_.push_back({forms.key, sort.descending != 0});
     items.push_back(forms.key + (sort.descending ? " DESC NULLS LAST" : " NULLS FIRST"));
+    // Distinct rows can be sorted only by what is selected.
     if (work_.isDistinct && !std::ranges::count(values, forms.exact)) values.push_back(forms.exact);
   }
   return joined(items, ", ");
@@ -237,6 +240,7 @@ SQLGeneratedParts WorkWriter::parts(std::vector<std::string> values) {
   // All rows are one group. Unlike a query without groups, this gives nothing where there are no rows.
   if (work_.isGrouped && work_.groups.empty()) parts.groupBy.body = "1 = 1";
   parts.omitted = omitted_;
+  // With rows that the selection does not admit, the summaries of groups would be wrong.
   parts.omitted.groups |= work_.isGrouped && omitted_.ranges;
   return parts;
 }

@@ -47,7 +47,7 @@ class WorkWriter {
   // The statement around the values that have been selected.
   SQLGeneratedParts parts(std::vector<std::string> values);
 
-  // The keys by which the statement sorts. Nulls are the least. It is known once the parts are.
+  // The keys by which the statement sorts, once `parts` has written it. Nulls are the least.
   const std::vector<SortKey>& sortKeys() const { return sortKeys_; }
 
   // Hands over the transaction that it has needed, if any. It is of no use afterwards.

@@ -33,6 +33,7 @@ class Session {
  private:
   friend class Transaction;
   std::unique_ptr<Connection> connect() const;
+  // By which name all sessions know that a table has long texts.
   std::string nameOfTexts(const Table&) const;
   std::unique_ptr<Connection> takeIdle();
   void keep(std::unique_ptr<Connection>);

@@ -16,7 +16,8 @@ bool isOneOf(char sign, std::string_view signs) {
   return std::ranges::find(signs, sign) != signs.end();
 }
 
-// The length of the text or whole number that begins here; 0 where none does, or something follows it.
+// The length of the text or whole number that begins here; 0 where none does, or something else follows it,
+// such as the rest of 'it''s'.
 size_t readComparedValue(std::string_view rest, Cell& value) {
   size_t length = 0;
   int64_t number = 0;
@@ -48,7 +49,7 @@ SharedQuery::SharedQuery(const std::string& query) {
     // A column without a name is called by its text, as in (SELECT n = 'x' FROM t).
     const bool hasInnerQuery = isCode && at > 0 && beginsQuery(std::string_view(query).substr(at));
     if (hasParameters || hasInnerQuery || values.size() == kMostValues) {
-      text = query;
+      text = query;  // Such a query stays as it is.
       values.clear();
       return;
     }

@@ -28,6 +28,7 @@ std::vector<std::string> SortedParts::conditionsFor(const SortedQuery& query) {
   if (scanned == query.rowNumbers.end() || !isLarge(*scanned)) return {};
 
   const int64_t first = numbersOf(*scanned).first, last = numbersOf(*scanned).last;
+  // The numbers can lie further apart than an int64_t counts, so their distance is unsigned.
   const auto start = [&](unsigned part) {
     return std::to_string(int64_t(uint64_t(first) + (uint64_t(last) - uint64_t(first)) / kParts * part));
   };

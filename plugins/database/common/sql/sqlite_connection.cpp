@@ -237,6 +237,7 @@ class SqliteConnection final : public Connection {
     std::shared_ptr<sqlite3> database(opened, sqlite3_close_v2);
     checkSqlite(opened, result);
     sqlite3_busy_timeout(opened, use_.millisecondsToWaitForWriter);
+    // A query of a report must neither open other files nor load code.
     sqlite3_limit(opened, SQLITE_LIMIT_ATTACHED, 0);
     for (const int feature : {SQLITE_DBCONFIG_ENABLE_LOAD_EXTENSION, SQLITE_DBCONFIG_ENABLE_FTS3_TOKENIZER})
       checkSqlite(opened, sqlite3_db_config(opened, feature, 0, nullptr));
@@ -275,9 +276,9 @@ class SqliteConnection final : public Connection {
     if (schemaProbe_->wasPreparedAgain()) forgetCatalog();
   }
 
-  // A thread of the program that waits to write lets nobody here begin to read, and waits for those who have
-  // begun. So beside another read of its thread, this one does not wait for him. It needs no lock either:
-  // while the other has its own, nobody can write.
+  // While a thread of the program waits to write, nobody here can begin to read, and it waits for those who
+  // have begun. So a read beside another one of the same thread does not wait for this writer, or none of
+  // them would ever go on. It needs no lock either: while the other read has its own, nobody can write.
   void readSchema() {
     const std::shared_ptr<sqlite3> other = lockOfThread();
     if (!other) return probeSchema();

@@ -31,11 +31,11 @@ class SqliteDialect final : public Dialect {
       return forms;
     }
     switch (value.type) {
-      case FieldType::Boolean: return converted("as_boolean", value, false);
+      case FieldType::Boolean: return converted("as_boolean", value, /*comparesItself=*/false);
       case FieldType::Date: return converted("as_date", value, holdsDays);
-      case FieldType::Time: return converted("as_time", value, false);
+      case FieldType::Time: return converted("as_time", value, /*comparesItself=*/false);
       case FieldType::DateTime: {
-        ValueForms forms = converted("as_datetime", value, false);
+        ValueForms forms = converted("as_datetime", value, /*comparesItself=*/false);
         if (holdsDays) forms.day = value.sql;
         return forms;
       }
@@ -64,6 +64,7 @@ class SqliteDialect final : public Dialect {
     return '(' + value.sql + (name.empty() ? "" : ", " + connection_.quoteValue(name)) + ')';
   }
 
+  // With `comparesItself`, bounds are put on the column itself: its values are in the report's order.
   ValueForms converted(const std::string& function, const ReportValue& value, bool comparesItself) const {
     const std::string exact = function + argumentsOf(value);
     return {.exact = exact,

@@ -168,7 +168,7 @@ void addToSpread(sqlite3_context* context, Arguments arguments) {
 
 struct SpreadKind {
   const char* name;
-  int lostFreedom;
+  int lostFreedom;  // by how much the divisor is less than the count
   bool isRoot;
 };
 constexpr SpreadKind kSpreadKinds[] = {

@@ -11,7 +11,7 @@
 namespace vr::sql {
 namespace {
 
-constexpr uint32_t kTextInDoubleQuotes = 50325;  // a text
+constexpr uint32_t kTextInDoubleQuotes = 50325;  // a text in res/strings
 constexpr size_t kMostKeptStatements = 16;
 
 }  // namespace
@@ -33,6 +33,7 @@ SqliteStatement::SqliteStatement(sqlite3* database, const std::string& query) : 
     compileSqlite(database, asWritten);  // It throws too, unless only a text in double quotes is wrong.
     throw Failure(failure.code, kTextInDoubleQuotes, {failure.what()});
   }
+  // It must be a query, write nothing, and have no other statement behind it.
   if (!statement_ || !sqlite3_stmt_readonly(statement_.get()) || !sqlite3_column_count(statement_.get()) ||
       compileSqlite(database, rest))
     throw Failure(DriverCode::ServerError, textId::sqlNotOneQuery);

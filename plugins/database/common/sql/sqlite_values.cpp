@@ -3,7 +3,7 @@
 namespace vr::sql {
 
 void checkSqlite(sqlite3* database, int result) {
-  constexpr uint32_t kFileIsLocked = 50327;  // a text
+  constexpr uint32_t kFileIsLocked = 50327;  // a text in res/strings
   if (result == SQLITE_BUSY)
     throw LockedFile(DriverCode::ServerError, kFileIsLocked, {sqlite3_db_filename(database, "main")});
   const auto codeOf = [&] {

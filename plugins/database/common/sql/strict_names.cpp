@@ -4,6 +4,7 @@
 
 namespace vr::sql {
 
+// A name that gets backticks keeps its meaning: a backtick in it is doubled, and a doubled quote becomes one.
 std::string withStrictNames(const std::string& query) {
   const std::vector<SQLTextRole> roles = SQLRolesOf(query);
   std::string strict;

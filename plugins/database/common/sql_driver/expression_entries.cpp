@@ -1,5 +1,5 @@
 // The entries for SQL expressions: how names are quoted, which functions there are, and whether a text is an
-// expression.
+// expression. sql_api.h tells what the parameters without a name are.
 #include <deque>
 
 #include "plugins/database/common/sql_driver/handles.h"
@@ -80,6 +80,7 @@ class FunctionInfoBlock : public SQLFunctionInfo {
  public:
   // Lists the functions that are at home in all of `homes`.
   explicit FunctionInfoBlock(FunctionHome homes) {
+    // It counts the functions of all databases, so each has the same number everywhere.
     uint32_t identifier = 0;
     for (const KnownFunctions& row : kKnownFunctions) {
       std::vector<FieldType>& arguments = arguments_.emplace_back();
@@ -109,6 +110,7 @@ class FunctionInfoBlock : public SQLFunctionInfo {
 
 }  // namespace
 
+// An empty name in quotes is just the two characters that are wanted.
 VR_DRIVER_ENTRY(sql_entry, SQLGetQuoteCharInfoFromServer)
 (SQLSession, char** characters, DriverMessage message) {
   return answer(message, [&] { *characters = newDriverText(quoteName("")); });

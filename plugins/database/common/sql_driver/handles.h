@@ -27,6 +27,7 @@ struct OpenTable {
   // While it is read: the query that it shares with the other tables of its group, and its place there.
   std::shared_ptr<Query> query;
   size_t position = 0;
+  // Whether the group's first table is read record by record. Otherwise it is looked up.
   bool drivesRead = false;
 };
 

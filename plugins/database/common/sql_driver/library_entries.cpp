@@ -1,4 +1,5 @@
-// The entries that speak of the library as a whole: its version, and what it can do.
+// The entries that speak of the library as a whole: its version, and what it can do. sql_api.h tells what the
+// parameters without a name are.
 #include "plugins/database/common/sql_driver/handles.h"
 #include "plugins/database/common/sql_driver/library.h"
 #include "plugins/export/common/thread_safe.h"
@@ -35,6 +36,7 @@ DriverCode answerNoLocking(DriverFlag* possible, DriverFlag* preferred) {
 
 }  // namespace
 
+// From version 1.55 on, the engine uses the current layout of fields (FieldLayout::Current).
 VR_DRIVER_ENTRY(sql_entry, PhysSQLVersionNumber)(uint16_t* major, uint16_t* minor, DriverMessage) {
   *major = 1;
   *minor = 55;
@@ -112,6 +114,7 @@ VR_DRIVER_ENTRY(sql_entry, SQLFetchJoinOptionInfo)
     for (auto type = uint16_t(kFirstJoinType); type <= uint16_t(kLastJoinType) && *count < most; ++type) {
       auto option = std::make_unique<SQLJoinOption>();
       option->type = SQLJoinType(type);
+      // The texts stand in the order of the types.
       putDriverText(option->text, sizeof option->text, resourceText(textId::joinTypes + *count));
       options[(*count)++] = option.release();
     }

@@ -1,4 +1,5 @@
-// The entries that build a query over open tables, and read its records.
+// The entries that build a query over open tables, and read its records. sql_api.h tells what the parameters
+// without a name are.
 #include <limits>
 
 #include "database/drivers/sql_turns_api.h"

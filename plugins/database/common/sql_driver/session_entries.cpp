@@ -1,4 +1,5 @@
-// The entries for data sources, logging on and off, and what a database holds.
+// The entries for data sources, logging on and off, and what a database holds. sql_api.h tells what the
+// parameters without a name are.
 #include "plugins/database/common/sql_driver/handles.h"
 #include "plugins/database/common/sql_driver/library.h"
 
@@ -20,6 +21,7 @@ void returnLogOn(const LogOn& logOn, SQLServerLogOnBlock& block, char* password,
   putDriverText(block.database, kSQLLogOnTextSize, logOn.database);
   putDriverText(block.user, kSQLLogOnTextSize, logOn.user);
   if (password && logOn.password != password) putDriverText(password, kSQLLogOnTextSize, logOn.password);
+  // The dialog changes a connect text only by dropping it.
   if (connectBuffer && logOn.connectText != boundedText(connectBuffer->data, connectBuffer->dataSize))
     std::fill_n(connectBuffer->data, connectBuffer->dataSize, 0);
 }
@@ -142,6 +144,7 @@ VR_DRIVER_ENTRY(sql_entry, SQLGetTableLinkPathInfo)
  SQLLinkPathInfo** info, DriverMessage message) {
   return answer(message, [&] {
     const Transaction transaction(sessionOf(session));
+    // Without tables, all foreign keys of the database are wanted.
     if (!*from && !*to) {
       *info = new LinkPathBlock(allForeignKeys(*transaction));
       return;
@@ -150,6 +153,7 @@ VR_DRIVER_ENTRY(sql_entry, SQLGetTableLinkPathInfo)
     if (!fromTable || !toTable)
       throw Failure(DriverCode::FileNotFound, textId::sqlNoSuchTable, {fromTable ? to : from});
     std::vector<ForeignKey> keys = foreignKeys(*transaction, *fromTable, *toTable);
+    // The engine knows the tables by the locations that it gave.
     for (ForeignKey& key : keys) {
       key.fromTable = from;
       key.toTable = to;

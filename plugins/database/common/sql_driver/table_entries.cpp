@@ -1,4 +1,4 @@
-// The entries that open, describe and close a table.
+// The entries that open, describe and close a table. sql_api.h tells what the parameters without a name are.
 #include "plugins/database/common/sql_driver/handles.h"
 #include "plugins/database/common/sql_driver/library.h"
 
@@ -7,6 +7,7 @@ namespace {
 
 // A request tells the user's choice by its flags. The older entries have only the log-on block for it.
 FieldType typeOfTimestamps(const SQLOpenRequest* request, const SQLServerLogOnBlock* block) {
+  // By SQLOpenOptions::convertDateTime.
   constexpr FieldType kByOption[] = {FieldType::Date, FieldType::String};
   if (request && request->flags & open_option::kDateTimeAsString) return FieldType::String;
   if (request && request->flags & open_option::kDateTimeAsDate) return FieldType::Date;
@@ -33,7 +34,8 @@ DriverCode openTable(SQLSession session, const char* location, TableKind kind, F
   });
 }
 
-// The rows of a view or a query may take long to compute, and then many of them are read only for a reason.
+// The rows of a view or a query may take long to compute. So all of them are looked at only when a read has
+// met a text that was too long.
 LookForLongTexts lookFor(const OpenTable& open) {
   if (open.session->hasMetLongText(open.table)) return LookForLongTexts::InAllRows;
   return open.table.isStored() ? LookForLongTexts::Further : LookForLongTexts::InFirstRows;

@@ -7,6 +7,7 @@
 namespace vr::xbase {
 namespace {
 
+// A code page, and the language bytes that mean it.
 struct CodePageLanguages {
   uint32_t codePage;
   std::string_view languages;

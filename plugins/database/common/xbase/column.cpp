@@ -103,6 +103,7 @@ Cell readTimestampColumn(std::string_view bytes) {
 }
 
 Cell readBlockColumn(std::string_view bytes) {
+  // Four blanks are an empty number as a text.
   const bool isBinary = bytes.size() == sizeof(uint32_t) && bytes != "    ";
   const Cell block = isBinary ? Cell::decimal(littleEndianAt<uint32_t>(bytes, 0)) : readNumberColumn(bytes);
   return block.kind == CellKind::Decimal && block.integer == 0 ? Cell() : block;

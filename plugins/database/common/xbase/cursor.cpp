@@ -114,6 +114,7 @@ void Cursor::fill(const std::vector<Field>& fields, uint32_t rowNumber, const ch
       continue;
     }
     const bool hasMemo = !Table::isNull(row, field.reader.column());
+    // From 1, through the memos of all rows; newMemo finds row and column by it. 0 is no memo.
     const MemoReference reference =
         hasMemo ? MemoReference(1 + rowNumber * memos_.size() + field.memoNumber) : 0;
     std::memcpy(slot, &reference, sizeof reference);

@@ -77,7 +77,7 @@ TableIndexes indexesOf(const Table& table, const TableDescription& description) 
   try {
     auto file = SourceFile::beside(table.path(), ".mdx");
     const auto keys = file ? readIndexKeys(*file) : std::nullopt;
-    if (keys) addIndexKeys(indexes, table, description, *keys, "");
+    if (keys) addIndexKeys(indexes, table, description, *keys, /*fileName=*/"");
   } catch (const Failure&) {
     // The table can be read and linked without it.
   }

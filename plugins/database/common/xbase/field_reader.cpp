@@ -4,8 +4,9 @@
 
 namespace vr::xbase {
 
-// A column may have been widened since the report was saved, or has become a memo. Older releases have kept a
-// byte for each letter, which is too little for some texts with accents.
+// Whether the column may hold texts that are too long for a field of that length: it may have been widened
+// since the report was saved, or has become a memo. A field with a byte for each letter, as older releases
+// made it, does not count: it goes on cutting the few texts with accents that are too long.
 static bool hasOutgrown(const Column& column, uint16_t length) {
   if (column.type != FieldType::String) return column.type == FieldType::PersistentMemo;
   return length != column.width + 1 && length < kMostBytesPerCodePageByte * column.width + 1;

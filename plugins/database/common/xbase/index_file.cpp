@@ -66,6 +66,7 @@ std::optional<std::vector<IndexKey>> readIndexKeys(SourceFile& file) {
 }
 
 void createIndexFile(const std::string& path) {
+  // The header has room for 47 tags, which end with the fourth page.
   std::string header(4 * kIndexPageSize, '\0');
   header[0] = kMdxVersion;
   header[kMdxTagSizeAt] = kMdxTagSize;

@@ -20,6 +20,8 @@ void appendNullKeyPart(std::string& key, const FieldReader& field) {
 // A table cannot tell a text from the same text with blanks behind it.
 void appendKeyPart(std::string& key, const FieldReader& field, const char* slot, bool isPrefix) {
   if (isOrderedAsNumber(field.type())) {
+    // The bits of a negative number are inverted, and others get the sign bit: so they compare as whole
+    // numbers.
     const auto bits = std::bit_cast<uint64_t>(orderedValue(field.type(), slot) + 0.0);  // -0 becomes 0.
     const uint64_t ordered = htobe64(bits & kSignBit ? ~bits : bits | kSignBit);
     key.append(reinterpret_cast<const char*>(&ordered), sizeof ordered);
@@ -123,6 +125,7 @@ void KeyOrder::fillSerials() {
   const FieldType type = fields_[0].type();
   serialStep_ = type == FieldType::Number || type == FieldType::Currency ? kHundredths : 1;
   leastSerial_ = numberOfKey(keyOf(first));
+  // A wider range would need too large a table. Written so, the test also refuses infinite numbers.
   if (!((numberOfKey(keyOf(size() - 1)) - leastSerial_) / serialStep_ < kMostSerialsOfRow * size())) return;
 
   std::vector<uint32_t> starts;

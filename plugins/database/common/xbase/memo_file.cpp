@@ -58,6 +58,7 @@ MemoWriter::MemoWriter(const std::string& path)
           path, CFile::modeCreate | CFile::modeNoTruncate | CFile::modeReadWrite | CFile::shareDenyNone)) {
   if (file_->GetLength() == 0) {
     std::string head(kUsualMemoBlockSize, '\0');
+    // The higher of the two bytes; the lower one is 0.
     head[kDBase4BlockSizeAt + 1] = char(kUsualMemoBlockSize >> 8);
     file_->Write(head.data(), head.size());
     nextBlock_ = 1;
@@ -70,6 +71,7 @@ uint32_t MemoWriter::add(std::string_view bytes) {
   // Every program knows the older form, but its end may stand in a blob.
   std::string memo(bytes);
   if (bytes.find(kDBase3MemoEnd) == bytes.npos && !bytes.starts_with(kDBase4MemoMark)) {
+    // The mark stands twice, as other programs write it.
     memo.append(2, kDBase3MemoEnd);
   } else {
     memo = kDBase4MemoMark;

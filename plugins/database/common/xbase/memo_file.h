@@ -6,7 +6,8 @@
 //   .fpt of FoxPro      the block size is the 2 bytes at 6; a memo begins with 4 bytes of kind and 4 of
 //                       length
 //
-// The numbers of an .fpt are big-endian, the others little-endian.
+// A .dbt begins with the number of its next free block (4 bytes). The numbers of an .fpt are big-endian, the
+// others little-endian.
 #pragma once
 #include "plugins/database/common/xbase/source_file.h"
 

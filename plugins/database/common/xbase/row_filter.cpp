@@ -17,7 +17,7 @@ bool canApplyRange(const RangeDescription& range) {
                              [&](const auto& pair) { return isEnd(pair.lower) && isEnd(pair.upper); });
 }
 
-// Whole numbers stay what they are.
+// The same number for all that formulas take for one amount. Whole numbers stay what they are.
 double valueInFormulas(FieldType type, const char* slot) {
   return amountInFormulas(orderedValue(type, slot));
 }

@@ -9,8 +9,8 @@ namespace vr::xbase {
 class RowFilter {
  public:
   RowFilter() = default;
-  // Ranges on texts are left to the engine, because their order is the user's. A null lies in none: a report
-  // that reads it as a value asks for no range that has that value.
+  // Ranges on texts are left to the engine, because their order is the user's. A null lies in no range: where
+  // a report reads nulls as a value, such as 0, the engine asks for no range that has this value.
   RowFilter(Table&, std::span<const RangeDescription>);
 
   bool hasRanges() const { return !conditions_.empty(); }

@@ -91,6 +91,7 @@ Table::Table(SourceFile file, std::string_view header, TextOptions options)
 
 bool Table::readColumns(std::string_view header) {
   const std::vector<std::string_view> entries = columnEntries(header);
+  // The length of a row in the header tells whether this table has such wide texts.
   const bool hasWideTexts = lengthOfRow(entries, /*hasWideTexts=*/true) == rowLength_;
   if (entries.empty() || lengthOfRow(entries, hasWideTexts) > rowLength_) return false;
 

@@ -1,9 +1,10 @@
 // A table of dBASE III, dBASE IV or FoxPro.
 //
-//   header    32 bytes   0: version, 4: rows (4 bytes), 8: where the first row begins (2), 10: the bytes of a
-//                        row (2), 15: 1 when it is encrypted, 29: language (see code_page.h)
-//   columns   32 bytes   0: name (11 bytes), 11: letter (see column.h), 16: width, 17: decimals, 18: flags;
-//             each       the byte 0D follows the last one
+//   header    32 bytes   0: version, 1: date (year since 1900, month, day), 4: rows (4 bytes), 8: where
+//                        the first row begins (2), 10: the bytes of a row (2), 15: 1 when it is encrypted,
+//                        16: the writer's note (2; see table_writer.h), 29: language (see code_page.h)
+//   columns   32 bytes   0: name (11 bytes), 11: letter (see column.h), 16: width, 17: decimals, 18: flags,
+//             each       20: the writer's note (4); the byte 0D follows the last one
 //   rows                 a "*" when the row is deleted, else a blank; then the values
 //
 // Numbers are little-endian. Only Visual FoxPro has the flags: 2 says that a column can be null, 4 that it is
@@ -44,6 +45,7 @@ class Table {
 
   // The bytes of a row below rowCount. They stay until the next call.
   const char* row(uint32_t number) {
+    // For a row before the held ones the difference wraps around, and is too large as well.
     if (number - firstHeld_ >= heldCount_) hold(number);
     return held_.data() + size_t(number - firstHeld_) * rowLength_;
   }

@@ -11,6 +11,7 @@
 namespace vr::xbase {
 namespace {
 
+// Two versions of tables, and the language byte of code page 1252.
 constexpr char kWithoutMemos = 0x03, kWithMemos = char(0x83), kWesternLanguage = 0x03;
 constexpr size_t kFirstYear = 1900;
 

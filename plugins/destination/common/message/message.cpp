@@ -51,7 +51,7 @@ void startGMime() {
 
 Owned<GMimeMessage> makeMessage(std::string subject, const char* text, std::span<const ExportedFile> files) {
   startGMime();
-  Owned<GMimeMessage> message(g_mime_message_new(true));
+  Owned<GMimeMessage> message(g_mime_message_new(/*pretty_headers=*/true));
   std::ranges::replace_if(subject, isControl, ' ');
   g_mime_message_set_subject(message.get(), subject.c_str(), "utf-8");
 

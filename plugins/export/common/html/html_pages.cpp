@@ -69,6 +69,7 @@ std::string backgroundOf(const PageBorder& border) {
       {0, kNoLines}, {90, kNoLines}, {0, 90}, {135, kNoLines}, {45, kNoLines}, {45, 135}};
   if (border.background == kTransparent || !border.fillStyle) return "";
   const std::string colour = cssColour(border.background);
+  // For a solid background, which is style 1, the number wraps around and is too large.
   const size_t hatch = size_t(border.fillStyle) - 2;
   if (hatch >= std::size(kAngles)) return ";background:" + colour;
   std::string css;
@@ -80,7 +81,7 @@ std::string backgroundOf(const PageBorder& border) {
 }
 
 std::string styleOfBorder(const PageBorder& border, const PageFrame& frame) {
-  constexpr int32_t kHairline = 5;
+  constexpr int32_t kHairline = 5;  // twips
   std::string styles, widths;
   for (const PageFrame::Side& side : {frame.top, frame.right, frame.bottom, frame.left}) {
     styles.append(" ").append(cssLine(side.style));
@@ -262,6 +263,7 @@ void HtmlPages::writeLines(const PageObject& object, const Rect& box) {
         *to_ += ";right:" + points(box.right - run.end()) + ";text-align:center";
       if (run.widerBlanks) *to_ += ";word-spacing:" + points(run.widerBlanks);
       *to_ += "\">";
+      // Spaced letters stand in cells, and those that follow each other within one element.
       if (!run.cellWidth) *to_ += htmlText(run.text);
       for (; run.cellWidth && i <= last; ++i) {
         const int64_t end = i < last ? runs[i + 1].left() : runs[i].end();

@@ -22,7 +22,7 @@ class FontTable {
  private:
   const UsedFont& use(const PageFont&);
 
-  CDC measuring_ = CDC::forMeasuring(1440);
+  CDC measuring_ = CDC::forMeasuring(1440);  // units an inch, which are twips
   std::deque<UsedFont> all_;
   std::vector<const UsedFont*> ofPage_;
 };

@@ -20,6 +20,7 @@ std::vector<PageRange> pageRangesOf(const ExportPageRangeOptions& options) {
 std::string titleOf(const ExportReportInfo& report) {
   if (report.title && *report.title) return report.title;
   const std::string name = report.fileName ? std::filesystem::path(report.fileName).stem().string() : "";
+  // The engine gives this name to a report that has no file.
   return name == "~untitled" ? "" : name;  // Readers then show the name of the file that is written.
 }
 
