@@ -11,7 +11,7 @@ constexpr bool endsFieldReference(char c) {
 }
 
 inline constexpr size_t kMostReferenceCharacters = kFLMaxTextLength;  // between the braces
-// of a formula, parameter, running total or SQL expression, whose kind has a prefix
+// Of a formula, parameter, running total or SQL expression: one of the characters is its prefix.
 inline constexpr size_t kLongestFieldName = kMostReferenceCharacters - 1;
 
 // What begins with one of these is no column of a table, but a formula, a parameter, a running total, an SQL

@@ -1,3 +1,4 @@
+// What every host of formulas has: variables, libraries, compiler, evaluator, and the print date and time.
 #include <unordered_map>
 #include <unordered_set>
 
@@ -28,7 +29,7 @@ void markUsersOfTheClockStale(FLFormulaInterface& host) {
     }
     return true;
   });
-  for (size_t i = 0; i < stale.size(); ++i)
+  for (size_t i = 0; i < stale.size(); ++i)  // The list grows by the users of each.
     for (auto [user, end] = users.equal_range(stale[i].get()); user != end; ++user) add(user->second);
   for (const FLFieldHold& field : stale)
     if (field) field->AsFormula()->MarkStale();

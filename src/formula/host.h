@@ -67,7 +67,7 @@ class FLField {
 
  protected:
   FLField() = default;
-  FLField(const FLField&) {}
+  FLField(const FLField&) {}  // Nobody refers to a copy yet, so it takes no whereabouts.
   FLField& operator=(const FLField&) { return *this; }
   ~FLField() {
     if (whereabouts_) *whereabouts_ = nullptr;
@@ -79,6 +79,7 @@ class FLField {
   std::shared_ptr<FLField*> whereabouts_;  // lets references notice that a field was deleted in spite of them
 };
 
+// A pointer to a field that counts as a use of it, or as a hold. It becomes null when the field is deleted.
 template <void (FLField::*add)(), void (FLField::*release)()>
 class FLCountedField {
  public:

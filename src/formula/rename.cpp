@@ -91,7 +91,8 @@ void FLFormulaTextVisitor::Visit(FLFormula& formula) {
   if (wasCompiled) static_cast<void>(formula.Compile());
 }
 
-// Where the arguments start that name it, in the order of the text.
+// Where the literals with the old name start, in the order of the text. In all of these functions the name is
+// the only argument.
 std::vector<uint32_t> FLFormulaTextVisitor::findOldName(FLFormula& formula) const {
   std::vector<uint32_t> places;
   FLNodePtr tree;

@@ -9,8 +9,8 @@ namespace vr {
 class FLFormulaTextVisitor {
  public:
   void AddFormula(FLFormula*);  // null is ignored
-  // Each that names it gets its new text, and is compiled if it was so before. While nothing has the new name
-  // yet, that fails and leaves it stale.
+  // Each formula with the old name gets its new text, and is compiled again if it was compiled before. While
+  // nothing has the new name yet, compiling fails and leaves the formula stale.
   void Run();
 
  protected:

@@ -26,6 +26,7 @@ struct ObjectHeader {
   int16_t left = 0, top = 0;
   uint16_t right = 0, bottom = 0;
 
+  // What lies to the left of the section or above it is cut off.
   Rect place() const {
     const int32_t x = std::max<int32_t>(left, 0), y = std::max<int32_t>(top, 0);
     return {x, y, std::max<int32_t>(x, right), std::max<int32_t>(y, bottom)};
@@ -99,7 +100,7 @@ ErrorCode RDLegacyReportConverter::ReadAttachedObjects(QMTLVFile& stream, uint16
     for (const auto& row : kKinds)
       if (row.tag == kind)
         if (auto e = (this->*row.read)(stream, description, section, object)) return e;
-    if (!object) continue;
+    if (!object) continue;  // an object of another kind, which is left out
 
     Size natural{header.naturalWidth, header.naturalHeight};
     if (natural.cx <= 0 || natural.cy <= 0)
@@ -111,6 +112,7 @@ ErrorCode RDLegacyReportConverter::ReadAttachedObjects(QMTLVFile& stream, uint16
       format.edit().shown = false;
       if (auto e = object->SetObjectFormat(format)) return e;
     }
+    // Attached objects are drawn before the section's texts and fields, and so lie behind them.
     const auto& objects = section.GetObjects();
     const auto behind = std::ranges::find_if_not(objects, [](auto& one) { return isAttached(*one); });
     section.InsertObject(std::move(object), int32_t(behind - objects.begin()));

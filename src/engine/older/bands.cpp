@@ -1,8 +1,9 @@
 // Groups, and the sections of all areas.
 //
-//   section           lines 2, kind 2, new page before 2 ..., see kSectionOptions, [objects 2]
-//   group condition   4 unused, condition 2, direction 2, [named groups 2, 2 unused, top N 2, discard others
-//   2] named group       name, selection
+//   section           lines 2, kind 2, options (kSectionOptions in records.h), [attached objects 2]
+//   group condition   4 unused, condition 2, direction 2, [named groups 2, 2 unused, top N 2,
+//                     discard others 2]
+//   named group       name, selection
 //
 // A number that stands for a section counts them from the top of the report, with the groups around the
 // details. Files before version 4, and those with few sections, have no report header.
@@ -20,7 +21,7 @@ namespace {
 
 using namespace older;
 
-constexpr uint16_t kSectionsWithReportHeader = 5;
+constexpr uint16_t kSectionsWithReportHeader = 5;  // A file with a report header has at least so many.
 // No section of the older designer was higher than a page.
 constexpr uint16_t kMostLines = 1000;
 
@@ -54,6 +55,7 @@ ErrorCode readSectionRecord(QMTLVFile& file, SectionRecord& record) {
   if (auto e = readRecord(file, kSection, data)) return e;
   if (auto e = kSectionRecord.read(data, record)) return e;
   if (auto e = kSectionOptions.read(data, record.options)) return e;
+  // In the shorter form the page's header and footer count as kept together, and the footer as at the bottom.
   if (data.size() < kSectionOptions.longest()) {
     const bool isOfPage = record.kind == kPageHeader || record.kind == kPageFooter;
     record.options.keepTogether |= isOfPage;
@@ -62,7 +64,7 @@ ErrorCode readSectionRecord(QMTLVFile& file, SectionRecord& record) {
   return record.lines > kMostLines ? QMSetError(error::invalidTlvRecord) : 0;
 }
 
-// The breaks of pages belong to none of their own areas, and the report header has nothing before it.
+// A page's own header and footer cannot break the page. The report header comes first, and needs no new page.
 void copyOptions(const SectionOptions& from, RDSectionOptionsInstance& to) {
   const bool isOfPage = to.kind == AreaKind::Page;
   to.newPageBefore = from.newPageBefore && !isOfPage && !(to.kind == AreaKind::Report && to.header);
@@ -73,7 +75,8 @@ void copyOptions(const SectionOptions& from, RDSectionOptionsInstance& to) {
   to.printAtBottomOfPage = from.atBottomOfPage;
 }
 
-// What the older designer hides is still there for those who drill down.
+// A section that is hidden in the older report still shows to a user who drills down to it. Only those of the
+// page are suppressed for good.
 void applyToArea(const SectionOptions& from, RDArea& area) {
   RDSectionOptionsInstance& to = area.GetOptions().edit();
   copyOptions(from, to);
@@ -118,6 +121,9 @@ void RDLegacyReportConverter::applyToLines(const SectionOptions& from, RDArea& a
 
 // ---- Numbers of sections
 
+// From the top: [report header,] page header, group headers, details, group footers, [report footer,] page
+// footer [, last section]. The header's count of sections leaves out those of groups. Only a file with a
+// report header has a last section.
 std::optional<RDLegacyReportConverter::Band> RDLegacyReportConverter::findBand(uint16_t number) const {
   const int n = header_.groups, sections = header_.sections, i = number;
   const Band reportHeader{report_.GetReportAreaPair(), true, false},
@@ -184,6 +190,7 @@ ErrorCode RDLegacyReportConverter::readSectionInto(QMTLVFile& file, RDSection& s
   RDSection* last = nullptr;
   if (auto e = readSectionRecord(file, record)) return e;
   applyOptions(record.options, section);
+  // false: a line that grows begins no new section.
   if (auto e = layLines(file, record, false, section, last)) return e;
   if (auto e = ReadAttachedObjects(file, record.attachedObjects, section)) return e;
   raiseToObjects(section);
@@ -198,6 +205,8 @@ ErrorCode RDLegacyReportConverter::fillArea(QMTLVFile& file, const SectionRecord
     first = lastSection_ = &addSection(area, area.GetSections().GetSize());
     first->GetDesignOptions().edit().keepTogether = record.options.keepTogether;
   }
+  // Usually the section's options become those of its area. Where the area has another section besides, each
+  // keeps its own. (The count of sections is even in a file with a report footer: see findBand.)
   const bool besideCrossTab = record.kind == kDetails && crossTabSection_;
   const bool hasOwnOptions =
       record.kind == kReportFooter || besideCrossTab || (first == lastSection_ && header_.sections % 2 == 0);
@@ -260,6 +269,7 @@ ErrorCode RDLegacyReportConverter::ReadGroups(QMTLVFile& file, uint16_t count) {
 ErrorCode RDLegacyReportConverter::readGroup(QMTLVFile& file, RDGroupAreaPair& group) {
   std::string data, name;
   if (auto e = readRecord(file, kGroupCondition, data)) return e;
+  // Of a group whose record has an unknown length nothing more is read, neither its field nor its sections.
   if (!kGroupForm.accepts(data.size())) return 0;
   GroupForm form;
   if (auto e = kGroupForm.read(data, form)) return e;
@@ -268,12 +278,13 @@ ErrorCode RDLegacyReportConverter::readGroup(QMTLVFile& file, RDGroupAreaPair& g
   RDFieldDefinition* field = nullptr;
   if (isNext(file, kFieldHeader))
     if (auto e = ReadFieldReference(file, field, name)) return e;
+  // Before version 4, groups of a boolean field always stand in original order.
   if (field && field->GetValueType() == FieldType::Boolean && isBefore(4)) form.direction = vrOriginalOrder;
   const auto direction = VRSortDirection(form.direction);
   RDGroupOptions options(field, groupConditionOf(field, form.condition, direction), direction);
   options.SetTopOrBottomN(form.topN, form.discardOthers);
   if (auto e = readGroupOrder(file, form.namedGroups, options)) return e;
-  if (isNext(file, kFieldHeader))
+  if (isNext(file, kFieldHeader))  // the two fields that may follow the names: see records.h
     if (auto e = ReadFieldList(file, 2)) return e;
   group.SetGroupCondition(options);
 
@@ -310,6 +321,7 @@ ErrorCode RDLegacyReportConverter::readGroupOrder(QMTLVFile& file, uint16_t name
 
 // ---- After the layout
 
+// A report without a report header shows none, and no report footer unless that has objects.
 void RDLegacyReportConverter::FixReportAreas() {
   if (hasReportHeader()) return;
   RDAreaPair& report = *report_.GetReportAreaPair();
@@ -318,6 +330,7 @@ void RDLegacyReportConverter::FixReportAreas() {
     suppressSections(report.GetFooterArea());
 }
 
+// Where an area of the page is suppressed, its sections are suppressed instead.
 void RDLegacyReportConverter::FixPageAreas() {
   for (const bool header : {true, false}) {
     RDArea& area = report_.GetPageAreaPair()->GetArea(header);

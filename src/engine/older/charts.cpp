@@ -1,9 +1,11 @@
-//   chart   0x103A   size of the graph (32 bits), unused, second level, type, arrangement, least and greatest
-//                    number of the data axis (two doubles)
+//   chart   0x103A   size of the graph (32 bits), unused, second level, type, [arrangement, least and
+//                    greatest number of the data axis (two doubles)]
 //           field   [0x103C graph]   0x103B eight texts
 //
 // The graph is one of the chart engine that the older designer had. If ours does not know it, the chart gets
 // that of a new one of its type.
+//
+// Over groups, the arrangement is the number of conditions, 1 or 2. Over a cross-tab it is a GridLayout.
 #include "charts/chart/chart_object.h"
 #include "charts/chart/older_charts.h"
 #include "charts/data/group_value_grid.h"
@@ -55,7 +57,7 @@ ErrorCode RDLegacyReportConverter::ReadChart(QMTLVFile& stream, std::string_view
   const std::optional<ChartTypes> types = chartTypesOfOlderReport(in.number<uint16_t>());
   if (!in.ok()) return QMSetError(error::invalidTlvRecord);
   if (!types) return QMSetError(error::notSupported);
-  // An older form ends before these.
+  // The shorter form ends before the arrangement.
   const bool isWhole = description.size() >= kWholeDescription;
   const uint16_t arrangement = isWhole ? in.number<uint16_t>() : uint16_t(GridLayout::ColumnsByRows);
   const double minimum = isWhole ? in.number<double>() : 0, maximum = isWhole ? in.number<double>() : 0;

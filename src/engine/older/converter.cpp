@@ -27,7 +27,8 @@ using namespace older;
 constexpr std::string_view kContentsName = "CONTENTS";
 constexpr uint32_t kReadStorage = STGM_TRANSACTED | STGM_SHARE_DENY_NONE | STGM_READ;
 constexpr FileVersion kOldestVersion{0, 8};
-constexpr uint16_t kMostSections = 100;  // The older designer has six, besides those of groups.
+// The older designer has six, besides those of groups. More than this many are damage.
+constexpr uint16_t kMostSections = 100;
 
 template <auto member>
 constexpr StoredField<ReportHeader> versionAt(uint16_t offset) {
@@ -117,6 +118,7 @@ ErrorCode RDLegacyReportConverter::Import(RDReportDocument& document, QMTLVFile&
   const ComPtr<IStorage> hosts = source.path.empty() ? document.rootStorage : nullptr;
   if (!document.ResetReportDefinition()) return QMSetError(error::memoryFull);
   if (hosts) document.rootStorage = hosts;
+  // false: without adding it to the recent files.
   if (!source.path.empty() && !document.IsSubreport()) document.SetPathName(source.path, false);
 
   auto converter = std::make_unique<RDLegacyReportConverter>(document, source.storage.get());
@@ -127,6 +129,7 @@ ErrorCode RDLegacyReportConverter::Import(RDReportDocument& document, QMTLVFile&
     if (auto e = document.FinishDocumentLoad()) return e;
     return converter->attachSavedData();
   });
+  // Cleaning up may set other errors, so this one is kept, and set again at the end.
   const QMErrorInfoPtr failure = e ? QMMakeCurrentError(e) : QMErrorInfoPtr();
   converter = nullptr;
   if (failure) {  // Nobody is to work on half a report, or to save it in place of the whole one.
@@ -150,7 +153,7 @@ ErrorCode RDLegacyReportConverter::Convert(QMTLVFile& file, uint64_t totalSize, 
   const FileVersion version = header_.version.withoutLetter();
   if (version < kOldestVersion || version > kCurrentFileVersion.withoutLetter())
     return QMSetError(error::reportFileVersionNotSupported);
-  progress_ = std::make_shared<StatusProgressListener>(true);
+  progress_ = std::make_shared<StatusProgressListener>(true);  // with the report's name
   const bool hasSavedData = header_.hasRecords && header_.hasSecond && header_.hasThird;
   if (hasSavedData && !withoutSavedData) createSavedData();
 
@@ -191,7 +194,7 @@ ErrorCode RDLegacyReportConverter::readFrame(QMTLVFile& file) {
     if (auto e = readRecord(file, kComments, data)) return e;
     if (summary) summary->SetComments(textOf(data));
   }
-  std::string recordSelection, groupSelection;
+  std::string recordSelection, groupSelection;  // Two records with the same tag, in this order.
   if (auto e = ReadSelectionFormula(file, kSelectionText, recordSelection)) return e;
   if (auto e = ReadSelectionFormula(file, kSelectionText, groupSelection)) return e;
 
@@ -207,6 +210,7 @@ ErrorCode RDLegacyReportConverter::readFrame(QMTLVFile& file) {
     margins = {stored.left, stored.right, stored.top, stored.bottom};
   }
 
+  // true: with a page header and footer.
   if (auto e = report_.Initialize(std::move(database), std::move(printer), true)) return e;
   report_.SetPageMargins(margins);
   report_.GetRecordSelectionFormula()->SetFormulaText(std::move(recordSelection));
@@ -238,7 +242,7 @@ std::unique_ptr<Printer> RDLegacyReportConverter::readPrinter(QMTLVFile& file) {
     settings = DEVMODE::fromBytes(data);
   const DEVMODE* paper = settings ? &*settings : nullptr;
   if (!names) return paper ? CreateDefaultPrinterWithDevMode(paper) : nullptr;
-  // A printer that is not installed here leaves its name and its paper.
+  // Where the printer is not installed, a stand-in keeps its name and its paper.
   if (auto printer = CreatePrinterForReport(names->driver, names->device, names->port, paper, true))
     return printer;
   return CreatePrinterForReport(names->driver, names->device, {}, paper, false);

@@ -77,7 +77,7 @@ class RDLegacyReportConverter : public QMObject {
   ErrorCode ReadSelectionFormula(QMTLVFile&, uint16_t tag, std::string& text);
   ErrorCode ReadSortFields(QMTLVFile&, uint16_t count, bool recordSort);
   ErrorCode ReadFieldList(QMTLVFile&, uint16_t count);
-  void OrderGroupSortFields();
+  void OrderGroupSortFields();  // by their groups
   ErrorCode ReadMultiColumnLayout(QMTLVFile&);
 
   // ---- Groups and sections (bands.cpp)

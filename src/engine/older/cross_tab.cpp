@@ -22,8 +22,8 @@
 namespace vr {
 namespace {
 
-constexpr size_t kLength = 18, kOlderLength = 6;
-constexpr Size kCellMargins{60, 7};  // twips
+constexpr size_t kLength = 18, kOlderLength = 6;  // of record 0x102D, in its two forms
+constexpr Size kCellMargins{60, 7};               // twips
 
 struct CellTable {
   uint16_t rows = 0, columns = 0;
@@ -71,7 +71,9 @@ ErrorCode takeLook(RDTextObject& target, const RDTextObject& element) {
   return 0;
 }
 
-// The groups on both sides, in the order in which elements stand for their totals, or for their names.
+// The groups on both sides, in the order in which elements stand for their totals, or for their names. GetAt
+// begins with the grand total, so the first list has that in place of the innermost group, which has no
+// total.
 std::vector<RDGridGroup*> groupsWithTotals(const RDCrossTabDefinition& grid) {
   std::vector<RDGridGroup*> groups;
   for (size_t i = 0; i < grid.GetGroupCount(Axis::Columns); ++i)
@@ -161,6 +163,7 @@ ErrorCode RDLegacyReportConverter::ReadCrossTab(QMTLVFile& stream) {
   ByteReader in(data);
   const auto columns = in.number<uint16_t>(), rows = in.number<uint16_t>();
 
+  // Any area would do: the section never becomes a part of it.
   crossTabSection_ = report_.GetReportAreaPair()->CreateSection(false, 1);
   RDSection& section = *crossTabSection_;
   if (isOlder) {
@@ -218,6 +221,7 @@ ErrorCode RDLegacyReportConverter::readOlderCells(QMTLVFile& stream, RDCrossTabO
         if (auto e = ReadFieldReference(stream, field, name)) return e;
       if (!field || order.direction > vrSpecifiedOrder) return QMSetError(error::invalidTlvRecord);
       const int32_t condition = older::groupConditionOf(field, order.condition, order.direction);
+      // SIZE_MAX: behind all others, as the innermost.
       if (auto e = grid.InsertGroup(axis, SIZE_MAX, RDGroupOptions(field, condition, order.direction), {}))
         return e;
     }

@@ -19,8 +19,8 @@ struct older::DrawingEnd {
 
 namespace {
 
-constexpr int16_t kBottomOfLine = 32767;
-constexpr int32_t kLeastRoom = 20;  // twips, for a thin line at the bottom of its section
+constexpr int16_t kBottomOfLine = 32767;  // in place of a distance
+constexpr int32_t kLeastRoom = 20;        // twips, for a thin line at the bottom of its section
 
 struct StoredDrawing {
   bool suppress = false;
@@ -55,7 +55,7 @@ ErrorCode readLine(QMTLVFile& stream, StoredDrawing& line) {
   if (data.size() != kLength) return QMSetError(error::invalidTlvRecord);
   DrawingReader in(data);
   line.suppress = in.word();
-  in.word();
+  in.word();  // unused
   in.pen(line.pen);
   in.end(line.start);
   in.end(line.end);
@@ -116,6 +116,7 @@ ErrorCode RDLegacyReportConverter::findEnd(const older::DrawingEnd& stored, RDSe
   if (!lines || stored.line > lines->size() || lines->empty()) return QMSetError(error::invalidTlvRecord);
   const bool isBehind = stored.line == lines->size();
   const older::LinePlace& line = isBehind ? lines->back() : (*lines)[stored.line];
+  // Whether it is the last line of its new section: (&line)[1] is the line after it.
   const bool isLast = isBehind || &line == &lines->back() || (&line)[1].section != line.section;
   section = line.section;
   atBottom = isLast && stored.below == kBottomOfLine;
@@ -142,6 +143,8 @@ ErrorCode RDLegacyReportConverter::findSpan(const older::DrawingEnd& start, cons
   return 0;
 }
 
+// The file has the middle of the pen's stroke. Here a line begins at its upper or left edge, and a box has
+// the outer edges.
 ErrorCode RDLegacyReportConverter::ReadLines(QMTLVFile& stream, uint16_t count) {
   for (; count > 0; --count) {
     StoredDrawing stored;

@@ -22,6 +22,8 @@ constexpr uint16_t kSymbolOnlyForCurrency = 1 << 15;             // in the type 
 constexpr int32_t kSingleLineWidth = 40, kDoubleLineWidth = 80;  // twips
 constexpr Color kWhite{0xFFFFFF};                                // it stood for no colour
 
+// Roundings are stored as 1 to a tenth, 2 to a unit, 3 to ten, up to 8 to a million; and 9 to a hundredth, 10
+// to a thousandth, and so on.
 uint16_t roundingCodeFor(uint8_t decimalPlaces) {
   if (decimalPlaces == 1) return 1;
   return decimalPlaces >= 2 && decimalPlaces <= 10 ? uint16_t(decimalPlaces + 7) : 2;
@@ -102,7 +104,7 @@ ErrorCode readFieldElement(QMTLVFile& stream, uint16_t tag, bool beforeVersion2,
   const bool showsHour = in.flag(), hasLeadingZero = in.flag();
   element.time.hour = !showsHour ? vrNoHour : hasLeadingZero ? vrNumericHour : vrNumericHourNoLeadingZero;
   element.time.minute = in.flag() ? vrNumericMinute : vrNumericMinuteNoLeadingZero;
-  element.time.second = in.flag() ? vrNumericNoSecond : vrNumericSecond;
+  element.time.second = in.flag() ? vrNumericNoSecond : vrNumericSecond;  // The flag hides the seconds.
   if (!form->tellsLines) return 0;
   element.lines = in.choice<TextLines>();
   element.mostLines = in.word();

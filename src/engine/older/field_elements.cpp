@@ -23,7 +23,8 @@ void takeStronger(uint16_t& line, VRLineStyle style) {
 
 // ---- Fields
 
-// A summary of a column has its length, which is that of its texts in UTF-8.
+// The length of a column, and of a summary over one, counts bytes of UTF-8. All other lengths count
+// characters, and one for the end.
 uint32_t mostLettersOf(const RDFieldDefinition& field) {
   const uint32_t length = field.GetLength();
   const auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field);

@@ -37,7 +37,7 @@ using namespace older;
 constexpr StoredFields kFieldHeaderForm{
     {2, 6}, {storedAt<&SavedPlace::column>(2), storedAt<&SavedPlace::position>(4)}};
 
-constexpr uint16_t kNoGroup = 0xFFFF;
+constexpr uint16_t kNoGroup = 0xFFFF;  // The summary is that of the cross-tab.
 struct SummaryForm {
   uint16_t operation = 0, section = kNoGroup;
 };
@@ -122,6 +122,7 @@ FLFormulaKind kindOfListed(uint16_t stored) {
              : FLFormulaKind::Named;
 }
 
+// `find` sets a pointer to the field's own class, which becomes the answer if it succeeds.
 template <class Field>
 ErrorCode take(RDFieldDefinition*& field, auto&& find) {
   Field* found = nullptr;
@@ -186,7 +187,7 @@ ErrorCode RDLegacyReportConverter::findDatabaseField(uint16_t tag, std::string_v
                                                      RDDatabaseFieldDefinition*& field) {
   DBDatabaseDefinition& database = report_.GetDatabaseDefinition();
   DBFieldHandle handle = kNoFieldHandle;
-  if (tag == uint16_t(DBObjectKind::FieldByName)) {
+  if (tag == uint16_t(DBObjectKind::FieldByName)) {  // The tags of database fields are these kinds.
     if (auto e = database.FindQualifiedField(fromStoredText(withoutEnd(key)), handle)) return e;
   } else if (auto e = DBDefResolveObject(database.GetOpenedDatabase(), {DBObjectKind(tag), std::string(key)},
                                          handle)) {

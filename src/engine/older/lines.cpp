@@ -27,7 +27,7 @@ constexpr StoredFields kLineForm{
     {4, 8},
     {storedAt<&L::runs>(0), storedAt<&L::elements>(2), storedAt<&L::height>(4), storedAt<&L::baseline>(6)}};
 
-constexpr int32_t kRoomForLine = 40, kRoomForShadow = 60;  // twips
+constexpr int32_t kRoomForLine = 40, kRoomForShadow = 60;  // twips, for the borders of what stands in a line
 
 bool canGrow(const RDReportObject& object) {
   if (!object.MayGrow()) return false;
@@ -55,6 +55,7 @@ const std::vector<LinePlace>* RDLegacyReportConverter::findLines(const RDSection
 
 ErrorCode RDLegacyReportConverter::layLines(QMTLVFile& file, const SectionRecord& record, bool maySplit,
                                             RDSection& first, RDSection*& last) {
+  // If a file has the same section twice, the lines of the later one count.
   std::erase_if(lines_, [&](const SectionLines& table) { return table.first == &first; });
   SectionLines& table = lines_.emplace_back();
   table.first = last = &first;
@@ -138,6 +139,7 @@ ErrorCode RDLegacyReportConverter::ReadLine(QMTLVFile& file, RDSection& section,
   }
   for (RDReportObject* object : objects) {
     object->SetTop(y + baseline - object->GetBaselineOrHeight());
+    // Not even a border may reach above the section.
     const int32_t overhang = -object->GetFullRect().top;
     if (overhang > 0) object->SetTop(object->GetPosition().y + overhang);
   }

@@ -14,9 +14,9 @@ namespace {
 
 constexpr uint64_t kMostBytes = UINT32_MAX;  // Places in the files have 32 bits.
 constexpr size_t kMostRecordLength = UINT16_MAX, kMostHeaderLength = UINT16_MAX;
-constexpr size_t kBlockBytes = 64512;
-constexpr uint32_t kRunEntries = 16000;  // of the order, that are read at once
-constexpr uint16_t kWidenedTextLength = 255;
+constexpr size_t kBlockBytes = 64512;         // of records, that are read at once
+constexpr uint32_t kRunEntries = 16000;       // of the order, that are read at once
+constexpr uint16_t kWidenedTextLength = 255;  // the longest text: see findLengths
 
 struct OrderEntry {
   uint16_t thousands, rest;
@@ -86,7 +86,7 @@ bool SROldFormatRecordReader::findLengths(uint64_t fileLength) {
   std::vector<const EarlyFormula*> formulas;
   for (const EarlyFormula& formula : earlyFormulas_)
     if (formula.field && formula.field->IsUsed()) formulas.push_back(&formula);
-  size_t shortest = header_.headerLength + (formulas.size() + 7) / 8;
+  size_t shortest = header_.headerLength + (formulas.size() + 7) / 8;  // with a presence bit for each formula
   for (const EarlyFormula* formula : formulas) shortest += formula->length;
   const size_t most = std::min<uint64_t>(fileLength, kMostHeaderLength);
   if (shortest > most) return false;

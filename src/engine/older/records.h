@@ -47,7 +47,7 @@ enum Tag : uint16_t {
   kSpecialField = 0x1014,
   kPrinterNames = 0x1015,
   kPrinterSettings = 0x1016,
-  kElementExtension = 0x1017,
+  kElementExtension = 0x1017,  // its border
   kPlainName = 0x1018,
   kTitle = 0x1019,
   kComments = 0x101A,
@@ -64,7 +64,7 @@ enum Tag : uint16_t {
   kBoxObject = 0x1029,
   kColour = 0x102A,
   kOleObjectFrame = 0x102B,
-  kDatabaseFieldAlso = 0x102C,
+  kDatabaseFieldAlso = 0x102C,  // of a dictionary or a query: see DBObjectKind
   kCrossTab = 0x102D,
   kSavedRecords = 0x102E,
   kSavedMemos = 0x102F,
@@ -97,7 +97,7 @@ struct ReportHeader {
   int32_t readDay = 0, readSecond = 0;  // 0 if the record ends before them
   uint16_t headerLength = 0, recordLength = 0;
   uint32_t records = 0;
-  uint16_t firstFields = 0, secondFields = 0;  // the two lists at the end
+  uint16_t firstFields = 0, secondFields = 0;  // lengths of the two lists of fields at the end
   uint32_t orderSize = 0;
 };
 

@@ -38,6 +38,7 @@ ErrorCode RDLegacyReportConverter::attachSavedData() {
   if (document_.IsSubreport()) return 0;  // The subreport's links will tell for which values it has its data.
 
   Ref<DSReportParameters> parameters;
+  // false: the user is not asked for values.
   if (auto e = DSReportParameters::Create(document_, parameters, false)) return e;
   DSDataSourceParameters& own = *parameters->Find(document_);
   own.SetDefaultValues();

@@ -24,6 +24,7 @@ struct StoredFont {
                 .underline = bool(style & Underline),
                 .strikeout = bool(style & Strikeout),
                 .weight = weight};
+    // One byte has both: the family in its upper half, the pitch below.
     key.setPitchAndFamily(uint8_t(family & 0xF0) | uint8_t(pitch > kLastPitch ? 0 : pitch));
     return key;
   }

@@ -65,6 +65,7 @@ ErrorCode RDLegacyReportConverter::ReadTextRuns(QMTLVFile& stream, uint16_t coun
     width += isTab ? kTabWidth : element->SegmentWidth(0, element->GetLastBoundary());
     paragraph->AddElement(element);
   }
+  // A single run, or blanks alone, make no text: they only give the line its height.
   if (count < 2 || isBlank) {
     line.fallbackHeight = line.ascent + line.descent;
     line.fallbackBaseline = line.ascent;
@@ -74,7 +75,7 @@ ErrorCode RDLegacyReportConverter::ReadTextRuns(QMTLVFile& stream, uint16_t coun
   auto text = std::make_unique<RDTextObject>(&section);
   text->AddParagraph(std::move(paragraph));
   text->simpleText = text->IsSinglePlainRun();
-  const int32_t height = line.ascent - leading + line.descent;
+  const int32_t height = line.ascent - leading + line.descent;  // without the room between lines
   text->SetRect({0, y, int32_t(std::min<int64_t>(width, kLongestDesignLength)), y + height});
   section.AddObject(std::move(text));
   return 0;

@@ -14,7 +14,7 @@ namespace vr {
 
 class DSTotallerArena : public RefCounted {
  public:
-  static constexpr size_t kBlockSize = 8172;
+  static constexpr size_t kBlockSize = 8172;  // bytes
   // For an arena that mostly holds very little, blocks may begin small. They double.
   explicit DSTotallerArena(size_t firstBlockSize = kBlockSize) : nextBlockSize_(firstBlockSize) {}
   DSTotallerArena(const DSTotallerArena&) = delete;
@@ -30,7 +30,7 @@ class DSTotallerArena : public RefCounted {
   // Memory for what grows or is replaced. There is room up to the next power of two, and what is given back
   // is used again.
   void* Borrow(size_t size);
-  void GiveBack(void*, size_t size);
+  void GiveBack(void*, size_t size);  // the size with which it was borrowed
 
   void Reuse();  // Gives everything back, but keeps a block for what comes next.
   size_t GetBlockCount() const { return blocks_.size(); }

@@ -12,7 +12,8 @@ inline uint64_t wordOfBytes(std::string_view bytes) {
          valueAs<uint32_t>(bytes.data() + bytes.size() - sizeof(uint32_t));
 }
 
-// Keys are short, so these two need no loop over their bytes.
+// Keys are short, so these two need no loop over their bytes: the last 8 bytes are read as one number, though
+// it may overlap the one before. The constants only mix bits. No hash is ever stored.
 inline uint32_t hashOfBytes(std::string_view bytes, uint64_t hash = 0) {
   auto mix = [&](uint64_t word) {
     const auto product =
@@ -64,7 +65,7 @@ class BytesIndex {
 
  private:
   struct Cell {
-    uint32_t hash, numberPlusOne;
+    uint32_t hash, numberPlusOne;  // 0: the cell is free
   };
   Cell& cell(uint32_t at) const { return cells_[at & (cells_.size() - 1)]; }
   void put(Cell entry) {

@@ -30,6 +30,7 @@ class CrossTabFill {
 
   // One series with the totals of the groups.
   ErrorCode AddTotals(Axis side) {
+    // false: with the operation, not the field's name alone.
     grid_.AddSeries(summary_.GetShortNameFor(false));
     const DSGridNode* total = grandTotal(other(side));
     return forEachNode(side, kOutermost, [&](const DSGridNode& node) -> ErrorCode {
@@ -77,7 +78,8 @@ class CrossTabFill {
   }
 
  private:
-  // Two groups that look alike are two series, and "Oslo" and "OSLO" may be one.
+  // Series are told apart by the values of their groups, not by their names: two groups that look alike are
+  // two series, and "Oslo" and "OSLO" may be one.
   class SeriesOrder {
    public:
     SeriesOrder() = default;
@@ -187,6 +189,7 @@ ErrorCode totalAllTogether(DSRecordReader& reader, const RDCrossTabValueGridDefi
   SubtotalHandle all;
   if (auto e = source.GetGroupOfRecord(level, level ? reader.GetRecordNumber() : 0, all); e || !all) return e;
 
+  // A cross-tab's totaller belongs to one of the report. This one has nothing else to total.
   Ref<DSTotallerInfo> nothingElse;
   const RDDetailValueGridDefinition noData(definition.GetReportDefinition());
   if (auto e = DSTotallerInfo::CreateForDetails(nothingElse, noData)) return e;

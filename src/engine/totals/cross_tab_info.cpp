@@ -15,7 +15,7 @@ DSCrossTabTotallerInfo::DSCrossTabTotallerInfo(const DSTotallerInfo& totaller, u
     auto& summary = static_cast<RDSummaryFieldDefinition&>(*field);
     if (summary.GetCrossTab() != &crossTab || !summary.IsUsed()) continue;
     DSSummaryInfo& info = summaries_->Add(summary, totaller.GetStringCompare());
-    if (info.IsPercentage()) info.SetFeed(SummaryFeed::None);
+    if (info.IsPercentage()) info.SetFeed(SummaryFeed::None);  // It takes no values from records.
   }
   auto& contents = dynamic_cast<CrossTabContents&>(crossTab);
   for (Axis axis : kAxes) {

@@ -98,6 +98,7 @@ struct alignas(SummarySlot) DSCrossTabTotaller::Cell {
 
 DSCrossTabTotaller::Cell*& DSCrossTabTotaller::Group::PlaceOfCell(uint32_t column) const {
   const uint32_t last = cells.size() - 1;
+  // The upper bits are added so that columns a power of two apart do not meet at the same place.
   for (uint32_t at = column + (column >> 6) + (column >> 12);; ++at)
     if (Cell*& cell = cells[at & last]; !cell || cell->column == column) return cell;
 }

@@ -67,7 +67,8 @@ class DSCrossTabTotaller {
   Ref<DSCrossTabGrid> grid_;
 };
 
-// The cross-tabs in the areas of one level, with a totaller of each for every group.
+// The cross-tabs in the areas of one level, with a totaller of each for every group. A level without
+// cross-tabs has no such object.
 class CrossTabTotallers {
  public:
   using Totaller = std::unique_ptr<DSCrossTabTotaller>;

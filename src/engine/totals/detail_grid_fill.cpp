@@ -67,6 +67,7 @@ class PrintedRecords {
       return e;
     reader_->SetSharedValues(std::move(totals));
     if (start) return reader_->Open(start->position, start->variables.get());
+    // From the report's first record, with the variables that its first page begins with.
     if (auto e = reader_->Open({})) return e;
     if (const FLVariableValueSet* ofPage1 = source_.GetDocument()->GetVariableValues())
       if (auto e = reader_->SetVariableValues(ofPage1)) return e;

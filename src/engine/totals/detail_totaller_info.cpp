@@ -30,6 +30,7 @@ ErrorCode DSTotallerInfo::CreateForDetails(Ref<DSTotallerInfo>& made,
 }
 
 void DSTotallerInfo::build(const RDDetailValueGridDefinition& definition) {
+  // Only the first two conditions make levels of groups.
   const size_t levels =
       std::min(definition.GetConditionCount(), RDDetailValueGridDefinition::kSortedConditions);
   levelCount_ = uint16_t(levels + 1);

@@ -36,6 +36,7 @@ ErrorCode formatCurrency(const RDFieldDefinition& field, const void* value, std:
   return format(FieldType::Currency, value, with, text);
 }
 
+// The keys of n named groups are -(n + 1) to -2, in their order.
 std::string nameForKey(const RDGroupOptions& options, double key) {
   if (key == DSGroupSubtotalInfo::kTopNOthersKey) return options.GetTopNOthersName();
   if (key == DSGroupSubtotalInfo::kOthersKey) return options.GetSpecifiedOthersName();

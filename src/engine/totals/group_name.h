@@ -22,13 +22,12 @@ ErrorCode FormatGroupValue(FieldType, const void* value, std::optional<int32_t> 
 ErrorCode MakeGroupNameText(const RDGroupOptions&, std::optional<double> key, const void* conditionValue,
                             std::string&);
 
-// Which flag of a row or column's options calls its periods by their last dates.
+// The place in RDGroupOptions::groupFlags of the flag by which periods are called by their last dates.
 inline constexpr size_t kLastDateFlag = 0;
 
 // What labels a row or column of a cross-tab, from the values of its DSGridNode; null for a null value. The
-// result has the type of the group's name field, and is the first moment of a period, or its last one
-// if the options say so. A name that does
-// not fit this type is a text without a field.
+// result has the type of the group's name field, and is the first moment of a period, or its last one if the
+// options say so. A name that does not fit this type is a text without a field.
 using GridNodeValues = std::array<Ref<DSDataValue>, 3>;
 ErrorCode GetGroupNameValue(const RDGroupOptions&, const GridNodeValues&, bool isOthers,
                             Ref<DSDataValue>& name);

@@ -16,6 +16,8 @@
 namespace vr {
 namespace {
 
+// In calls of BeginRecord the version is followed by how many bytes the record's length has; 0: it has no
+// value.
 constexpr uint16_t kVersion = 1360;
 enum Tag : uint16_t { EndOfTree = 0, Tree = 400, Group, Level, EndOfLevel };
 enum LevelFlag : uint8_t { MoreQueries = 1, Hierarchical = 2 };

@@ -26,6 +26,7 @@ class RecordField {
     if (bytes.size() < leastRecordSize_ || !place_.isPresent(bytes.data())) [[unlikely]]
       return ask(record, value);
     value.bytes = &bytes[place_.offset];
+    // A text must end with a 0, for which one that fills its place has no room there.
     if (place_.type == FieldType::String && !std::memchr(value.bytes, 0, place_.length)) [[unlikely]]
       return ask(record, value);
     return 0;
@@ -37,7 +38,7 @@ class RecordField {
   RDFieldDefinition* field_ = nullptr;
   FieldPlace place_;
   size_t leastRecordSize_ = SIZE_MAX;  // A record must be this long to hold the place.
-  bool nullStaysNull_ = false;
+  bool nullStaysNull_ = false;         // The data source gives no default value in place of null.
 };
 
 // Takes the values for one summary from records.

@@ -123,6 +123,7 @@ std::optional<uint32_t> DSSubgroupNode::FindPosition(uint32_t index, IndexKind k
   if (kind == IndexKind::Sorted || inReadingOrder_) {
     auto first = kind == IndexKind::Sorted ? &DSSubtotaller::GetFirstSortedIndex
                                            : &DSSubtotaller::GetFirstReadingPosition;
+    // Before the first group this wraps round to a position that no group has.
     position = uint32_t(std::ranges::upper_bound(groups_, index, {}, first) - groups_.begin()) - 1;
   } else {
     while (position < groups_.size() && !holds(position)) ++position;

@@ -39,9 +39,9 @@ class DSSubgroupNode {
   DSSubtotaller& owner_;
   Groups groups_;
   GroupFinder<DSGroupSubtotaller> finder_;
-  ArenaValue lastBoolean_;  // The value in the previous record, for a level in original order.
-  mutable uint32_t searchPosition_ = 0;
-  bool inReadingOrder_ = true;
+  ArenaValue lastBoolean_;               // The value in the previous record, for a level in original order.
+  mutable uint32_t searchPosition_ = 0;  // the group that was found last
+  bool inReadingOrder_ = true;           // No group has moved yet.
 };
 
 }  // namespace vr

@@ -37,6 +37,7 @@ class DSSubtotalHandle {
   virtual ~DSSubtotalHandle() = default;
 
   GroupPath path;
+  // For a handle that a drill-down gives away: the sorted index at which its own records begin.
   uint32_t positionOffset = 0;
 
   uint16_t GetLevel() const;

@@ -97,7 +97,7 @@ SubtotalHandle TreeSubtotalHandle::sibling(int step) const {
   const std::optional<uint32_t> own =
       node ? node->FindPosition(subtotal_.GetFirstSortedIndex(), IndexKind::Sorted) : std::nullopt;
   if (!own) return nullptr;
-  const uint32_t position = *own + uint32_t(step);
+  const uint32_t position = *own + uint32_t(step);  // Below 0 it wraps round, and is too high.
   if (position >= node->GetGroups().size()) return nullptr;
   return std::make_unique<TreeSubtotalHandle>(totaller_, *node->GetGroups()[position],
                                               pathOf(GetLevel(), position));

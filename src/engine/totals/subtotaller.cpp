@@ -69,6 +69,7 @@ void DSSubtotaller::rollUp() {
                                         outer->level_.arena);
 }
 
+// What fails while groups end is thrown, and caught where the totaller is called.
 void DSSubtotaller::endGroup(bool withRollUp) {
   if (level_.info.KeepsSummaries()) {
     if (withRollUp) rollUp();

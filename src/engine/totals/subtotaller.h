@@ -19,8 +19,10 @@ struct TotallerLevel {
   const TotallerLevel* next = nullptr;
 
   std::vector<SummaryFeeder> feeders = {};
-  const DSSummaryArray* supplied = nullptr;
-  bool merged = false;  // all records go into one subtotal
+  const DSSummaryArray* supplied = nullptr;  // results from outside: see SuppliedTotals
+  bool merged = false;                       // all records go into one subtotal
+  // arrivesInOrder: the records of each group come together. endsOnClose: a group's totals are finished as
+  // soon as the next group begins.
   bool arrivesInOrder = false, endsOnClose = false;
   bool keepsArrival = false;  // Records come in any order, and groups stand as their first ones came.
   bool handsOver = false;     // its groups leave when they end, and the arena is theirs alone
@@ -61,11 +63,12 @@ class DSSubtotaller {
   void EndOpenGroups();  // Ends the last groups at every level, and itself.
 
   // ---- The steps of finishing; each goes through all groups below
+  // Sets where each group's records begin. The counter is the number of records before it.
   void NumberFirst(uint32_t& counter, bool endGroups);
   void RollUpAll();
   uint32_t SortAndCut();  // answers how many records were cut off
   void ArrangeHierarchy();
-  void NumberAgain(uint32_t& counter);
+  void NumberAgain(uint32_t& counter);  // once groups have moved; also ends them
   void ComputePercentages(std::vector<const DSSummaryArray*>& byLevel);
 
  protected:

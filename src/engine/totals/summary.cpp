@@ -50,6 +50,7 @@ struct Spread {
     sum += other.sum + other.count * shift;
     squares += other.squares + (2 * other.sum + other.count * shift) * shift;
   }
+  // Rounding may leave a little less than 0, hence std::abs.
   double squaresAboutMean() const { return std::abs(squares - sum * sum / count); }
 
   SummarySlot result(VRSummaryType operation) const {
@@ -57,6 +58,8 @@ struct Spread {
     const bool ofSample = operation == vrSTSampleVariance || operation == vrSTSampleStandardDeviation;
     const bool root = operation == vrSTSampleStandardDeviation || operation == vrSTPopStandardDeviation;
     const double freedom = count - ofSample;
+    // Squares of hundredths count ten-thousandths, so a variance is divided once more. Their root counts
+    // hundredths.
     const double variance = freedom == 0 ? 0 : squaresAboutMean() / freedom;
     return SummarySlot::OfNumber(root ? std::sqrt(variance) : variance / kNumberScale);
   }

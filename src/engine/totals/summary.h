@@ -13,6 +13,7 @@ class DSSummaryInfo;
 
 // One summary of one group: what it has gathered so far, or its result.
 struct SummarySlot {
+  // The states up to Bytes can be results.
   enum State : uint8_t { Empty, Zero, Number, Count, Bytes, Mean, Live };
   State state = Empty;
   uint32_t summed = 0;  // how many values a mean has gathered; their sum is its number
@@ -24,7 +25,7 @@ struct SummarySlot {
   };
 
   static SummarySlot OfNumber(double number) {
-    return {number == 0 ? Zero : Number, 0, {.number = number + 0.0}};
+    return {number == 0 ? Zero : Number, 0, {.number = number + 0.0}};  // + 0.0 makes 0 of -0
   }
   static SummarySlot OfCount(uint32_t count) { return {Count, 0, {.count = count}}; }
   static SummarySlot OfBytes(const void* bytes) { return {bytes ? Bytes : Empty, 0, {.bytes = bytes}}; }

@@ -86,6 +86,7 @@ DSSummary& DSSummaryArray::liveSummary(uint16_t index, DSTotallerArena& arena) {
   if (slot.state == SummarySlot::Live) return *slot.live;
   const DSSummaryInfo& info = (*infos_)[index];
   slot = {SummarySlot::Live, 0, {.live = info.GetMethod().create(arena, info)}};
+  // Only the first of those that can share has a list to share. Until it has one, this summary uses its own.
   for (uint16_t earlier = 0; earlier < index; ++earlier) {
     if (!info.CanShareListWith((*infos_)[earlier])) continue;
     if (slots_[earlier].state == SummarySlot::Live) slot.live->ShareListOf(*slots_[earlier].live);

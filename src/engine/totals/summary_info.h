@@ -30,9 +30,8 @@ class DSSummaryInfo {
   const SummaryMethod& GetMethod() const { return kSummaryMethods[operation_]; }
   uint16_t GetParameter() const { return parameter_; }
   bool IsPercentage() const { return operation_ == vrSTDPercentage; }
-  bool IsHierarchical() const {
-    return hierarchical_;
-  }                              // it includes the groups below its own in a hierarchy
+  // Whether it includes the groups below its own in a hierarchy.
+  bool IsHierarchical() const { return hierarchical_; }
   bool firstRecordOnly = false;  // Only the first record of each group counts.
 
   // ---- Where its values come from; at first, from the records

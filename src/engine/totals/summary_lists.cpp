@@ -56,7 +56,7 @@ class DSPercentileSummary final : public DSSharedListSummary {
     uint64_t reached = at->count;
     while (reached < rank) reached += (++at)->count;
     const auto value = valueAs<double>(at->value);
-    const bool between = rankTimes100 % 100 && reached == rank;
+    const bool between = rankTimes100 % 100 && reached == rank;  // Then there is a next value.
     return SummarySlot::OfNumber(between ? (value + valueAs<double>(at[1].value)) * 0.5 : value);
   }
 };
@@ -71,6 +71,7 @@ class DSNthMostFrequentSummary final : public DSSharedListSummary {
     if (!n || values.size() < n) return {};
     std::vector<const DSCountedValue*> ranked;
     for (const DSCountedValue& value : values) ranked.push_back(&value);
+    // The pointers lead into an ascending list, so the lower one has the smaller value.
     std::nth_element(ranked.begin(), ranked.begin() + ptrdiff_t(n - 1), ranked.end(),
                      [](auto* a, auto* b) { return a->count != b->count ? a->count > b->count : a < b; });
     return resultOf(info, ranked[n - 1]->value);

@@ -7,7 +7,8 @@
 
 namespace vr {
 
-// A value as it is kept: that of a numeric field as a number, whose bytes are the same whenever it is.
+// A value as it is kept: that of a numeric field as a double. Equal numbers have the same bytes, also 0 and
+// -0, and so have all that are not a number.
 class KeptValue {
  public:
   KeptValue(const DSSummaryInfo& info, const void* value) {

@@ -316,7 +316,7 @@ void DSTotaller::finishTree() {
     groupCounts_ = {};
     report_->NumberAgain(counter = 0);
     for (const TotallerLevel& level : levels_)
-      if (level.crossTabs) level.crossTabs->ForgetUnfinished();  // those of groups that were cut off
+      if (level.crossTabs) level.crossTabs->ForgetUnfinished();  // the cross-tabs of groups that were cut off
   }
   std::vector<const DSSummaryArray*> byLevel;
   if (GetInfo().HasPercentages()) report_->ComputePercentages(byLevel);

@@ -172,7 +172,7 @@ class DSTotaller : public DSTotallerBase {
   bool takesRecords_ = true, finished_ = false;
   std::vector<TotallerLevel> levels_;
   DSReportSubtotaller* report_ = nullptr;
-  std::array<uint32_t, GroupPath::kMostLevels + 1> groupCounts_{1};
+  std::array<uint32_t, GroupPath::kMostLevels + 1> groupCounts_{1};  // by level; the report counts as one
   DSSpilledTotaller* spilled_ = nullptr;
   std::vector<std::unique_ptr<DSTotallerArena>> levelArenas_;  // of the groups that are handed over
 };

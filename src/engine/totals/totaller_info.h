@@ -27,9 +27,8 @@ class DSSubtotalInfo {
   const std::vector<uint16_t>& GetMergedFrom(uint16_t level) const { return mergedFrom_[level]; }
   const std::vector<uint16_t>& GetPercentages() const { return percentages_; }
   const std::vector<uint16_t>& GetHierarchical() const { return hierarchical_; }
-  uint16_t GetConsumerLevel() const {
-    return consumerLevel_;
-  }  // the outermost that merges from it, or its own
+  // The outermost level whose summaries are merged from those of this one; without any, its own.
+  uint16_t GetConsumerLevel() const { return consumerLevel_; }
 
   // The cross-tabs in the sections of its level.
   const std::vector<std::unique_ptr<DSCrossTabTotallerInfo>>& GetCrossTabs() const { return crossTabs_; }

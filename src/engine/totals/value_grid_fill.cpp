@@ -45,7 +45,7 @@ class SeriesList {
   // groups stand in the order in which they came, or in that of their totals.
   ErrorCode List(const DSSubtotalHandle& parent) {
     const DSTotallerInfo& info = totaller_.GetInfo();
-    const auto level = uint16_t(parent.GetLevel() + 2);
+    const auto level = uint16_t(parent.GetLevel() + 2);  // of the series, which lie within the groups shown
     if (level > info.GetGroupCount()) return 0;
     const DSGroupSubtotalInfo& order = info.GetGroupInfo(level);
     places_ = Places(Order{&order});

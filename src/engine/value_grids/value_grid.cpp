@@ -25,6 +25,7 @@ ErrorCode valueForFormulas(const DSGridNode& node, Ref<DSDataValue>& value) {
   if (!group.IsSpecifiedOrder() && !node.isOthers) return 0;
   if (auto e = group.MakeLabelValue(node, value); e || !value) return e;
   const RDFieldDefinition* field = value->GetField();
+  // A name without a field is a text, which does not have the type of the group.
   if (!group.IsSpecifiedOrder() && !field) value = nullptr;
   if (!group.IsSpecifiedOrder() || !field || IsStringOrMemoType(field->GetValueType())) return 0;
   std::string text;

@@ -33,9 +33,8 @@ class DSGridNode {
   uint16_t GetLevel() const { return level_; }  // 0: the first row or column of the grid object
   uint32_t GetIndex() const { return index_; }  // its place in source order
   RDGridGroup& GetGroup() const;                // the grid object's row or column of that level
-  DSGridNode* GetParent() const {
-    return parent_;
-  }  // the total of its group; null below a cross-tab's grand total
+  // The total of its group; null below a cross-tab's grand total.
+  DSGridNode* GetParent() const { return parent_; }
   DSGridNode* GetAncestorAtLevel(uint16_t) const;  // null if there is none
 
   // Of a cross-tab's group what the group field, the second field and the naming formula say (see
@@ -61,6 +60,7 @@ class DSGridNode {
 
   DSValueGrid& grid_;
   DSGridNode* parent_ = nullptr;
+  // In display order, children of other dimensions come first. Only a cube's grid has several dimensions.
   std::vector<DSGridNode*> sameDimensionChildren_, otherChildren_;
   std::vector<std::unique_ptr<DSGridCell>> cells_;
   uint32_t index_;
@@ -128,9 +128,8 @@ class DSValueGrid : public QMRefObject {
   // Finds parents, children and display order. Call it when all nodes are there, also after reading a grid
   // back.
   virtual void BuildTrees();
-  virtual bool IsGrandTotalLevel(uint16_t) const {
-    return false;
-  }  // Nodes below such a level have no parent.
+  // Nodes below such a level have no parent.
+  virtual bool IsGrandTotalLevel(uint16_t) const { return false; }
 
   // Adds the groups of a row or column, from the innermost outwards.
   static ErrorCode AddGroupValues(const DSGridNode&, GroupValueList&);

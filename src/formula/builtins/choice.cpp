@@ -12,11 +12,12 @@
 namespace vr {
 namespace {
 
-constexpr int kFewestPlaces = -20, kMostPlaces = 10;
+constexpr int kFewestPlaces = -20, kMostPlaces = 10;  // Below 0 they lie before the decimal point.
 
 // ---- Choices. The compiler gives them a type that all candidates fit, but converts none of them.
 
-// The candidates are the second argument, and every step-th behind it.
+// Gives the chosen argument the type that all candidates fit. These are the second argument, and every
+// step-th behind it.
 FLRunValue FLJoinRunValue(FLCall& call, int chosen, int step) {
   bool ranges = false, currency = false, dateTimes = false;
   for (int candidate = 1; candidate < call.count; candidate += step) {

@@ -78,7 +78,7 @@ bool amountInPicture(FLCall& call) {
   if (!FLFormatNumberPicture(call[1].text(), textOr(call, 3, format.thousandSymbol),
                              textOr(call, 4, format.decimalSymbol), value.Text, value.Leading))
     return call.Fail(error::badNumberPicture);
-  value.Leading.clear();
+  value.Leading.clear();  // The sign and the symbol stand in the text now.
   return call.ReturnString(value.GetKeyText());
 }
 

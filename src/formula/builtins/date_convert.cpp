@@ -63,7 +63,7 @@ ErrorCode dateTimeOfParts(std::span<const FLRunValue> parts, DateTime& result) {
   const auto year = FLWholeNumber(parts[0], 1, 9999), month = FLWholeNumber(parts[1], 1, 12);
   if (!year) return error::yearOutOfRange;
   if (!month) return error::monthOutOfRange;
-  const auto day = FLWholeNumber(parts[2], 1, QMDaysInMonth(*year, *month - 1));
+  const auto day = FLWholeNumber(parts[2], 1, QMDaysInMonth(*year, *month - 1));  // Its months count from 0.
   if (!day) return error::dayOutOfRange;
   result.day = QMDateToDayNumber(*year, *month, *day);
   return 0;

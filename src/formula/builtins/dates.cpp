@@ -1,5 +1,5 @@
 // Reckoning with dates and times by intervals, weeks, and the names of days and months. Either half of a
-// date-time may be null.
+// date-time may be null. Where several arguments are wrong, the error is that of the last.
 #include <algorithm>
 
 #include "formula/builtins/builtin.h"
@@ -33,7 +33,7 @@ std::optional<int> firstDayArgument(FLCall& call, int index) {
   if (day != kUseSystem) return day;
   const auto fromMonday = regionalDigit(LOCALE_IFIRSTDAYOFWEEK);
   if (!fromMonday || *fromMonday < 0 || *fromMonday >= kDaysPerWeek) return {};
-  return (*fromMonday + 1) % kDaysPerWeek + 1;
+  return (*fromMonday + 1) % kDaysPerWeek + 1;  // from Monday = 0 to Sunday = 1
 }
 
 std::optional<int> firstWeekArgument(FLCall& call, int index) {

@@ -222,7 +222,7 @@ bool decliningBalance(FLCall& call) {
   if (period > life || cost < salvage) return call.Fail(error::argumentsOutOfRange, "DDB");
 
   const double share = amountOr(call, 4, kUsualFactor) / life;
-  if (period > 1 && share >= 1) return call.ReturnNumber(0);
+  if (period > 1 && share >= 1) return call.ReturnNumber(0);  // The first period has taken all.
   const double bookValue = period > 1 ? cost * std::pow(1 - share, period - 1) : cost;
   return FLReturnScaled(call, std::min(bookValue * share, std::max(bookValue - salvage, 0.0)));
 }

@@ -1,4 +1,5 @@
-// Remainders, signs, elementary functions and random numbers.
+// Remainders, signs, elementary functions and random numbers. FLComputedAmount replaces a result by the
+// decimal number that it only just misses, as 0.1 + 0.2 misses 0.3.
 #include "formula/builtins/builtin.h"
 #include "formula/builtins/numbers.h"
 #include "formula/compile/calls.h"
@@ -62,6 +63,7 @@ constexpr FLBuiltin kMathFunctions[] = {
     FLPureFunction(Id::Sqr, "N", Type::Number, squareRoot),
     FLPureFunction(Id::Exp, "N", Type::Number, elementary<std::exp>),
     FLPureFunction(Id::Log, "N", Type::Number, logarithm),
+    // It counts as using records, so that each record gets a number of its own.
     {.id = Id::Rnd,
      .arguments = "[N]",
      .result = Type::Number,

@@ -25,7 +25,7 @@ struct Moment {
 
 struct Token {
   std::string_view letters;
-  uint32_t longest;  // characters; 0: as the designator
+  uint32_t longest;  // characters that the length of the formula's field has for it; 0: as the designator
   std::string (*render)(const Moment&);
 };
 

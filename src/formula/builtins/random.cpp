@@ -8,8 +8,9 @@ namespace vr {
 namespace {
 
 constexpr int64_t kMultiplier = 16807, kModulus = 2147483647;
-constexpr int32_t kStatesPerSlot = 67108864;
+constexpr int32_t kStatesPerSlot = 67108864;  // 2^31 states for 32 slots
 constexpr int kWarmUpSteps = 8;
+// 1 / kModulus, and a number that is below 1 as a float too.
 constexpr double kOutputScale = 4.656612875245797e-10, kLargestOutput = 0.99999988;
 
 int32_t step(int64_t state) {

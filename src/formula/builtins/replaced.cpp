@@ -29,6 +29,7 @@ bool constant(FLFormulaCompiler& compiler, const FLBuiltin& function, FLNodePtr&
 }
 
 bool pi(FLFormulaCompiler& compiler, const FLBuiltin&, FLNodePtr& call) {
+  // A number counts hundredths.
   return Arguments(compiler, *call).none() && becomes(call, FLRunValue::Number(314.159265358979));
 }
 
@@ -43,7 +44,7 @@ bool evaluationTime(FLFormulaCompiler& compiler, const FLBuiltin& function, FLNo
   if (!Arguments(compiler, *call).none()) return false;
   if (!compiler.SetEvaluationTime(FLEvaluationTime(function.number)))
     return compiler.Fail(error::evaluationTimeConflict, call.get());
-  return becomes(call, number(0));
+  return becomes(call, number(0));  // The call only sets the time. As a value it is 0.
 }
 
 // ---- The moment of printing

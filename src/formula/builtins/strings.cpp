@@ -1,4 +1,5 @@
-// Texts and arrays of texts. Positions count characters from 1. So do all limits, never bytes.
+// Texts and arrays of texts. Positions count characters from 1. So do all limits, never bytes. Where several
+// arguments are wrong, the error is that of the last.
 #include <algorithm>
 
 #include "formula/builtins/builtin.h"
@@ -53,7 +54,7 @@ bool inCase(FLCall& call) {
   return call.ReturnString({letters, std::ranges::transform(text, letters, changeLetter).out});
 }
 
-// The bytes of each character are turned twice.
+// The bytes of each character are turned twice, and so keep their order.
 void reverse(std::string& text) {
   for (size_t start = 0, end = 0; end < text.size(); start = end) {
     nextCharacter(text, end);
@@ -244,7 +245,7 @@ bool val(FLCall& call) {
   }
   const double scaled = parseHundredths(digits).value_or(INFINITY);
   if (!std::isfinite(scaled)) return call.Fail(error::numericOverflow);
-  return call.Return(FLRunValue::Number(negative ? 0 - scaled : scaled));
+  return call.Return(FLRunValue::Number(negative ? 0 - scaled : scaled));  // 0 - scaled: never -0
 }
 
 // Codes up to 255 are those of code page 1252, higher ones code points.

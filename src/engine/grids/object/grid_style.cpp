@@ -13,6 +13,7 @@
 namespace vr {
 namespace {
 
+// Reads or writes the values in their order, up to the first that fails.
 template <class... T>
 ErrorCode transferAll(FieldSink& sink, As as, T&... values) {
   ErrorCode e = 0;
@@ -44,7 +45,7 @@ ErrorCode transfer(FieldSink& sink, CrossTabOptions& o) {
 
 ErrorCode RDGridStyle::StoreToArchive(QMArchive& archive) const {
   FieldSink sink(archive);
-  GridOptions copy = options;
+  GridOptions copy = options;  // The function also reads, and so wants what it may change.
   bool grid = showGrid;
   return transfer(sink, copy, grid);
 }

@@ -18,7 +18,7 @@ class RDGridStyle : public QMObject {
   // column shows the "row grand totals".
   virtual bool HidesGrandTotal(Axis) const { return false; }
   virtual void SetHidesGrandTotal(Axis, bool) {}
-  virtual int32_t GetTotalLabelWidth() const { return -1; }
+  virtual int32_t GetTotalLabelWidth() const { return -1; }  // twips; -1: none, or not set yet
   virtual void SetTotalLabelWidth(int32_t) {}
 
   virtual void Transpose() { options.Transpose(); }

@@ -11,7 +11,7 @@ namespace vr {
 template <class Record>
 class SpillRecordArray {
  public:
-  static constexpr uint32_t kPerChunk = 64512 / sizeof(Record);
+  static constexpr uint32_t kPerChunk = 64512 / sizeof(Record);  // A chunk has up to 63 KB.
 
   uint32_t size() const { return size_; }
   const Record& operator[](uint32_t i) const { return chunks_[i / kPerChunk][i % kPerChunk]; }

@@ -7,11 +7,12 @@ namespace vr {
 // ---- The file
 
 SpillFile::~SpillFile() {
+  // Its last user destroys the file, unless the document is closing.
   if (store_) files_->Release(*store_, !files_->IsDocumentClosing());
 }
 
 ErrorCode SpillFile::Append(std::string_view bytes, uint64_t& offset) {
-  uint64_t end;
+  uint64_t end;  // not needed: the store appends by itself
   if (!store_ && files_) store_ = files_->Acquire(StoreKind::Totals, end);
   if (!store_) return QMSetError(error::temporaryTotalsInitFailed);
   return store_->append(std::as_bytes(std::span(bytes)), offset);
@@ -70,7 +71,7 @@ void SpillBytes::FreeBuffer() {
 // ---- Saved data
 
 ErrorCode SpillBytes::WriteTo(QMFileBase& file) {
-  for (uint32_t block = 0; block <= blocks_.size(); ++block) {
+  for (uint32_t block = 0; block <= blocks_.size(); ++block) {  // The last one is that which is not full yet.
     std::string_view bytes;
     if (auto e = readBlock(block, bytes)) return e;
     if (auto e = file.Write(bytes.data(), bytes.size())) return e;

@@ -31,6 +31,8 @@ ErrorCode SpilledLevel::Add(const DSSubtotalHandle& subtotal) {
   SpilledSubtotal record{range.start, subtotal.GetFirstSortedIndex(), subtotal.GetRecordCount(), packedAt};
   const uint32_t rangeCount = subtotal.GetRangeCount();
   const bool isOthers = subtotal.GetMergeKind() != MergeKind::None;
+  // A plain record has room for one range. A position so high that it reaches the bits of the flags needs an
+  // entry among the ranges too.
   if (isOthers || rangeCount > 1 || range.count != record.recordCount ||
       range.start & SpilledSubtotal::kFlags) {
     record.position = ranges.size() | SpilledSubtotal::kHasRanges | (isOthers ? SpilledSubtotal::kOthers : 0);

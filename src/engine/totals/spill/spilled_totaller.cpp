@@ -147,16 +147,17 @@ ErrorCode DSSpilledTotaller::LoadFromStream(QMFileBase& file, uint32_t start, ui
 
 ErrorCode DSSpilledTotaller::loadCompressed(QMFileBase& file, DSReadProgressListener* listener) {
   SpillStorage& files = *GetDataSource().GetDocument()->GetSpillStorage();
-  QMFileBase* plain = files.Open({});
+  QMFileBase* plain = files.Open({});  // {}: a plain file without a buffer
   if (!plain) return QMSetError(error::temporaryTotalsInitFailed);
   ErrorCode failure = file.SeekToBegin();
   uint64_t length = 0;
   if (!failure)
+    // The two files are those given before. No room is reserved, and more than 4 GB count as damage.
     failure = QMCompressedStream(&file, plain, listener).Decompress(nullptr, nullptr, false, 0, UINT32_MAX);
   if (!failure) failure = plain->GetLength(length);
   failure = failure ? QMSetError(error::totalsNotCopiedFromStream, failure)
                     : readStoredTotals(*plain, 0, uint32_t(length), storedLevels(), *grids_);
-  files.CloseStream(plain, true);
+  files.CloseStream(plain, true);  // and destroy it
   return failure;
 }
 

@@ -4,7 +4,7 @@
 //   columns   a line each
 //   rows      a line each, followed by: count of its cells   { column, values } ...
 //                                               values: summaries with their length | a double
-//   marks     of each row, then of each column
+//   marks     of each row, then of each column; they replace those that the lines have
 //   names     a value for each column, then for each row; what a formula calls the group
 //
 //   line      level, value, value, marks

@@ -27,7 +27,7 @@ struct RegionHeader {
   uint16_t version = kVersion, size = kSize, levelCount = 0, gridRecordSize = 0;
   uint32_t gridCount = 0, reserved[2] = {}, gridLength = 0;
   uint32_t gridIndex = kNoOffset, grids = kNoOffset;
-  uint16_t gridVersion = 2048, mustBeZero[2] = {};
+  uint16_t gridVersion = 2048, mustBeZero[2] = {};  // 2048: kGridVersion in stored_grid.h
 };
 constexpr uint16_t kOldestGridVersion = 1536;
 
@@ -220,7 +220,7 @@ class RegionReader {
       if (auto e = level.names.Append({name.length ? name.offset - texts : 0, name.length})) return e;
     }
     level.names.Trim();
-    if (auto e = seek(header.names, end)) return e;
+    if (auto e = seek(header.names, end)) return e;  // only to check that all texts lie within the region
     if (auto e = seek(header.names + texts, 0)) return e;
     return level.nameTexts.ReadFrom(file_, uint32_t(end) - texts);
   }
