@@ -33,11 +33,12 @@ class DataInterchange : public TableJob {
       : TableJob(request.report), texts_(request.options.as<ExportDataOptions>()) {}
 
   void start() override {
-    output_ = engineOutput(job(), 0);
+    output_ = engineOutput(job(), /*file=*/0);
     mostCells_ = columns().size();
     std::string header =
         "TABLE\r\n0,1\r\n" + quotedForDif(report().title ? report().title : "") + "\r\nVECTORS\r\n0,";
     columnCountAt_ = header.size();
+    // Rows of cross-tabs may be longer than the others, which only the end tells.
     header += hasGrids() ? std::string(kCountDigits, '0') : std::to_string(mostCells_);
     header += "\r\n\"\"\r\nTUPLES\r\n0,";
     rowCountAt_ = header.size();

@@ -32,7 +32,7 @@ void HtmlJob::write(const PageContent& page) {
 
 void HtmlJob::finish() {
   if (separated_) return writeFiles();
-  writeDocument(path_.empty() ? *engineOutput(job(), 0) : *ownOutput(path_));
+  writeDocument(path_.empty() ? *engineOutput(job(), /*file=*/0) : *ownOutput(path_));
 }
 
 void HtmlJob::writeDocument(FormatOutput& output) {
@@ -61,7 +61,8 @@ void HtmlJob::writeFiles() {
   const auto add = [&](const std::string& name, const char* mimeType) {
     addFile(std::filesystem::path(path_).replace_filename(name).string(), mimeType);
   };
-  for (size_t page = 1; page < pages_.size(); ++page) add(nameOf(page), nullptr);
+  // The constructor has listed the first page's file already.
+  for (size_t page = 1; page < pages_.size(); ++page) add(nameOf(page), /*mimeType=*/nullptr);
   for (const Picture& picture : pictures_)
     add(picture.name, picture.name.ends_with(kJpegEnding) ? "image/jpeg" : "image/png");
 }

@@ -14,7 +14,7 @@ namespace vr {
 class HtmlJob : public PageJob {
  public:
   explicit HtmlJob(const FormatJobRequest&);
-  void start() override {}
+  void start() override {}  // Outputs are opened at the end.
   void finish() override;
 
  private:
@@ -24,8 +24,8 @@ class HtmlJob : public PageJob {
   };
   struct Picture {
     size_t hash;
-    std::string name;  // of its file
-    uint64_t begin, end;
+    std::string name;     // of its file
+    uint64_t begin, end;  // in the spool
   };
 
   void write(const PageContent&) override;

@@ -1,3 +1,4 @@
+// The library of HTML: the formats that it offers.
 #include "plugins/export/common/entries.h"
 #include "plugins/export/k7mhtml/html_dialog.h"
 #include "plugins/export/k7mhtml/html_job.h"
@@ -17,7 +18,7 @@ const FormatLibrary& formatLibrary() {
             askForHtmlOptions,
             kPagePictures};
   };
-  // The first three are what clients asked for in the days of older browsers.
+  // Clients may still ask for the first three, which were for older browsers. All four write the same.
   static const FormatLibrary library(
       {format(0, 0), format(1, 0), format(2, 0), format(3, textId::exportHtml)});
   return library;

@@ -15,6 +15,7 @@ class HeadingPath {
   void take(size_t level, const GridCell& heading) {
     if (!heading.object && !ofOlapGrid_) return;
     std::fill(names_.begin() + std::ptrdiff_t(level), names_.end(), std::nullopt);
+    // The title of a total is a text object. In an OLAP grid it adds nothing to the members' names.
     const bool isTotal = ofOlapGrid_ && heading.object && heading.object->kind == ExportObjectKind::Text;
     if (heading.object && !isTotal) names_[level] = heading.value.text ? heading.value.text : "";
   }
@@ -60,7 +61,7 @@ void GridTable::add(const ExportJobInfo& job, const ExportReportObjectInfo& grid
 
   std::vector<size_t> columns;
   std::set<std::string> taken;
-  const uint32_t groups = design.rowGroups.count;
+  const uint32_t groups = design.rowGroups.count;  // with the first, which stands for the grand total
   for (const uint32_t group : groupsBeside) {
     const std::string name = group + 1 < groups ? headingOf(design.rowGroups.items[group + 1]->field) : "";
     columns.push_back(columnCalled(uniqueColumnName(name, taken), ExportValueType::Text));

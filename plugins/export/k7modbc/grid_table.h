@@ -9,7 +9,7 @@ namespace vr {
 
 class GridTable {
  public:
-  void add(const ExportJobInfo&, const ExportReportObjectInfo& grid);
+  void add(const ExportJobInfo&, const ExportReportObjectInfo& grid);  // its rows for the current record
   const std::vector<NewColumn>& columns() const { return columns_; }
   void writeTo(NewTable&);
 

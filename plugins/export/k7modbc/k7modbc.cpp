@@ -53,6 +53,7 @@ class DatabaseTable : public TableJob {
       throw ExportFailure(textId::sqlUnknownBackEnd, {source_.driver});
   }
 
+  // A table that has a row for each record takes no cross-tabs.
   void writeGrid(const ExportReportObjectInfo& grid) override {
     if (!table_) gridTable_.add(job(), grid);
   }

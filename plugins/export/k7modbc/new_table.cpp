@@ -9,7 +9,8 @@ void NewTable::add(const ExportValue& value) {
   if (used == values.size()) values.emplace_back();
   Value& taken = values[used++];
   taken.type = value.type;
-  const bool isTimeAlone = value.type == ExportValueType::DateTime && !value.month;  // No column takes it.
+  // A time without a date fits into no column of dates with times, and becomes null.
+  const bool isTimeAlone = value.type == ExportValueType::DateTime && !value.month;
   taken.isNull = value.isNull || isTimeAlone;
   taken.isBytes = value.bytes != nullptr;
   taken.text.clear();

@@ -20,7 +20,7 @@ class NewTable {
  public:
   virtual ~NewTable() = default;
 
-  void add(const ExportValue&);  // the row's next one; copied
+  void add(const ExportValue&);  // the row's next value, which is copied
   virtual void endRow() = 0;
   virtual void commit() = 0;
 
@@ -31,7 +31,7 @@ class NewTable {
     std::string text;  // as the database reads it, or the bytes
   };
   std::vector<Value> values;
-  size_t used = 0;  // of the values; the others wait to be used again
+  size_t used = 0;  // how many of the values are not sent yet; the others are kept for their memory
 };
 
 std::unique_ptr<NewTable> newSqliteTable(const std::string& file, const std::string& name,

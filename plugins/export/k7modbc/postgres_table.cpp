@@ -8,7 +8,7 @@ namespace vr {
 namespace {
 
 constexpr size_t kRowsAtOnce = 100;         // each statement is a journey to the server
-constexpr size_t kMostParameters = 65'000;  // of one statement
+constexpr size_t kMostParameters = 65'000;  // of one statement, which counts them in 16 bits
 
 constexpr ColumnTypes kPostgresTypes{.whole = "bigint",
                                      .number = "double precision",
@@ -27,6 +27,7 @@ class PostgresTable final : public NewTable {
     execute("BEGIN");
     execute(tableDefinition(name, columns, kPostgresTypes));
     rowsAtOnce_ = std::clamp<size_t>(kMostParameters / columns.size(), 1, kRowsAtOnce);
+    // Rows go to the server in full blocks; those that are left at the end go one by one.
     prepare("row", 1);
     prepare("rows", rowsAtOnce_);
   }

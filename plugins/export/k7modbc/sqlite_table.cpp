@@ -83,7 +83,8 @@ class SqliteTable final : public NewTable {
     return sqlite3_bind_text64(insert_.get(), position, text.data(), text.size(), SQLITE_STATIC, SQLITE_UTF8);
   }
 
-  NewFile newFile_;  // until it has its table
+  // The file, if it is new, until its table is complete. Declared before the connection, which closes first.
+  NewFile newFile_;
   // Closing it without a commit takes all back.
   std::unique_ptr<sqlite3, decltype(&sqlite3_close_v2)> database_{nullptr, sqlite3_close_v2};
   std::unique_ptr<sqlite3_stmt, decltype(&sqlite3_finalize)> insert_{nullptr, sqlite3_finalize};

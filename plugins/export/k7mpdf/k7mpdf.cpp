@@ -1,3 +1,4 @@
+// The library of PDF: the one format that it offers.
 #include "plugins/export/common/entries.h"
 #include "plugins/export/common/pages/page_range_dialog.h"
 #include "plugins/export/k7mpdf/pdf_job.h"

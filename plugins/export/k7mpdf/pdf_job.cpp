@@ -43,7 +43,7 @@ void PdfJob::choosePaper(const PageContent& page) {
                                                              .bitsPerPixel = 24});
 }
 
-// The origin is that of the page on the sheet.
+// Makes places on the sheet that open the objects' links. The page's own places count from `origin`.
 void PdfJob::link(const PageSheet& sheet, const Rect& visible, Point origin) {
   for (const PageSection& section : sheet.sections)
     for (const PageObject& object : section.objects) {

@@ -21,7 +21,7 @@ class PdfJob : public PageJob {
   void write(const PageContent&) override;
   void choosePaper(const PageContent&);
   void link(const PageSheet&, const Rect& visible, Point origin);
-  void handOver();  // what is written so far
+  void handOver();  // Gives the engine what is written so far. Only on the engine's thread.
 
   const std::vector<PageRange> ranges_;
   const std::string title_;
@@ -29,7 +29,7 @@ class PdfJob : public PageJob {
   std::shared_ptr<PdfTarget> target_;  // for pages of one size
   std::mutex mutex_;
   std::string written_;     // waits for the engine's thread
-  BackgroundWork drawing_;  // It ends before all that it works with.
+  BackgroundWork drawing_;  // Declared last, so that it ends before all that it works with.
 };
 
 }  // namespace vr

@@ -36,12 +36,14 @@ std::string given(const char* text) {
 }
 
 std::string inches(int32_t twips) {
+  // With two decimals.
   return formatMessage(definitionText::InInches, {formatNumber(double(twips) / kTwipsPerInch, 2, true)})
       .value_or("");
 }
 
 std::string nameOf(const ExportAreaInfo& area, size_t section) {
-  // The names of areas, by ExportAreaKind. In area records, the report's footer has the last number.
+  // The numbers of the areas' names, by ExportAreaKind. The footer of the report itself comes as
+  // SubreportFooter, so both kinds of footers have one name.
   constexpr uint32_t kNames[] = {0, 1, 2, 3, 4, 7, 6, 7};
   static_assert(std::size(kNames) == enumSize<ExportAreaKind>());
   const uint32_t text = textId::sectionNames + kNames[size_t(area.kind)];
@@ -49,7 +51,7 @@ std::string nameOf(const ExportAreaInfo& area, size_t section) {
   std::string name =
       (area.group ? formatMessage(text, {area.group->number, letter}) : formatMessage(text, {letter}))
           .value_or("");
-  return name.substr(0, name.find_last_not_of(' ') + 1);
+  return name.substr(0, name.find_last_not_of(' ') + 1);  // A name without a letter ends in a blank.
 }
 
 std::string kindOf(const ExportReportObjectInfo& object) {
@@ -69,7 +71,7 @@ class Definition : public FormatJob {
   explicit Definition(const FormatJobRequest& request) : report_(request.report) {}
 
   void start() override {
-    output_ = engineOutput(job(), 0);
+    output_ = engineOutput(job(), /*file=*/0);
     writeReport(report_, given(report_.title));
     writeFormulas();
   }
@@ -165,6 +167,7 @@ class Definition : public FormatJob {
       const auto& grid = static_cast<const ExportGridObject&>(*object.details);
       for (const ExportList<ExportGridGroupInfo>& groups : {grid.rowGroups, grid.columnGroups})
         for (const ExportGridGroupInfo* group : groups)
+          // The first group stands for the grand total.
           if (group != groups.items[0]) writeField(group->field);
       for (const ExportFieldInfo* summary : grid.summarizedFields) writeField(summary);
     } else if (object.kind == Text) {

@@ -1,6 +1,6 @@
 // Columns of fixed width: as wide as their longest value, with a blank between them and CR LF behind each
 // row. Numbers stand at the right. The widths are known at the end only, so the values wait in a temporary
-// file: each with an Entry before it.
+// file: each with an Entry before it, and a zero behind it.
 #include <cstdio>
 
 #include "platform/base/text.h"
@@ -50,7 +50,7 @@ class FixedWidths : public TableJob {
 
   void finish() override {
     TableJob::finish();
-    const std::unique_ptr<FormatOutput> output = engineOutput(job(), 0);
+    const std::unique_ptr<FormatOutput> output = engineOutput(job(), /*file=*/0);
     waiting_.rewind();
     for (uint64_t row = 0; row < rows_; ++row) {
       for (size_t i = 0;; ++i) {

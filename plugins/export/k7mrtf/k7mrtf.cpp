@@ -1,3 +1,4 @@
+// The library of rich text: the one format that it offers.
 #include "plugins/export/common/entries.h"
 #include "plugins/export/common/pages/page_range_dialog.h"
 #include "plugins/export/common/rtf/rtf_job.h"
@@ -6,6 +7,7 @@ namespace vr {
 
 const FormatLibrary& formatLibrary() {
   static const OptionsForm options = optionsForm<ExportPageRangeOptions>();
+  // The job takes the ranges and not the options, since k7mwordw uses it without options.
   const auto make = [](const FormatJobRequest& request) -> std::unique_ptr<FormatJob> {
     return std::make_unique<RtfJob>(request, pageRangesOf(request.options.as<ExportPageRangeOptions>()));
   };

@@ -30,7 +30,7 @@ class SeparatedValues : public TableJob {
   }
 
   void start() override {
-    output_ = engineOutput(job(), 0);
+    output_ = engineOutput(job(), /*file=*/0);
     if (!style_.hasColumnNames || columns().empty()) return;
     for (const TableColumn& column : columns()) writeText(column.name, style_.quotesAllTexts);
     endRow();
@@ -89,8 +89,8 @@ std::unique_ptr<FormatJob> makeSeparated(const FormatJobRequest& request) {
       CellTexts(options));
 }
 
-// A client that names no character for texts gives a comma. That never works as one, so none is meant. One
-// that is named stands around all texts.
+// `stringDelimiter` is the character around texts. A client that wants none gives a comma, which could not
+// serve as one. Then only values that need quotes have them; with any other character, all texts have it.
 std::unique_ptr<FormatJob> makeCharacterSeparated(const FormatJobRequest& request) {
   const auto& options = request.options.as<ExportSeparatedValuesOptions>();
   Style style{.hasColumnNames = options.columnNames != 0};
@@ -100,6 +100,7 @@ std::unique_ptr<FormatJob> makeCharacterSeparated(const FormatJobRequest& reques
     style.quote.clear();
     appendCharacter(style.quote, options.stringDelimiter);
   }
+  // What stands around a value must not occur in what stands between two.
   if (style.separator.find(style.quote) != std::string::npos) style.quote = style.quote == "\"" ? "'" : "\"";
   return std::make_unique<SeparatedValues>(request.report, std::move(style), CellTexts(options));
 }

@@ -9,7 +9,7 @@ namespace {
 
 template <class Block>
 void exchangeOptions(CDataExchange& x, Block& options) {
-  constexpr uint16_t kColumnNames = 1004;
+  constexpr uint16_t kColumnNames = 1004;  // in the templates of both dialogs
   exchangeDataOptions(x, options);
   DDX_Check(x, kColumnNames, options.columnNames);
 }

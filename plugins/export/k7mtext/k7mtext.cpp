@@ -1,3 +1,4 @@
+// The library of plain text: the formats that it offers, one for each layout of text_job.h.
 #include "plugins/export/common/entries.h"
 #include "plugins/export/k7mtext/lines_dialog.h"
 #include "plugins/export/k7mtext/text_job.h"

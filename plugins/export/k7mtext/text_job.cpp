@@ -9,6 +9,7 @@ namespace vr {
 namespace {
 
 constexpr int32_t kLineHeight = 240;  // twips; rows that stand further apart have empty lines between them
+// The most empty lines between two rows, and the column behind which texts only follow each other.
 constexpr int64_t kMostEmptyLines = 200, kLongestLine = 10000;
 
 void countLetters(const PageSheet& sheet, const FontTable& fonts, std::map<int32_t, size_t>& lettersBySize) {
@@ -69,7 +70,7 @@ std::string TextJob::inColumns(const TextRow& row) const {
   std::string line;
   int64_t end = 0;
   for (const TextCell& cell : row.cells) {
-    const int64_t length = int64_t(clusterEnds(cell.text).size());
+    const int64_t length = int64_t(clusterEnds(cell.text).size());  // letters with their accents
     const int64_t left = (cell.left + cell_ / 2) / cell_, right = (cell.right + cell_ / 2) / cell_;
     const int64_t start = std::clamp(cell.anchor == Anchor::Left     ? left
                                      : cell.anchor == Anchor::Center ? (left + right - length) / 2

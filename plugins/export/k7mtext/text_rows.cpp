@@ -40,6 +40,7 @@ class RowCollector {
  private:
   static constexpr int32_t kSameRow = 80;  // twips between the baselines of a row
 
+  // Remembers where the objects that show a text stand in their section.
   void learn(const PageSection& section) {
     std::vector<Rect>& known = (*known_)[section.name];
     for (const PageObject& object : section.objects) {

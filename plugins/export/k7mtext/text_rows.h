@@ -7,9 +7,9 @@
 namespace vr {
 
 struct TextCell {
-  Rect object;
+  Rect object;  // where the object stands on the page, in twips as all of this
   int32_t baseline = 0;
-  int64_t left = 0, right = 0;
+  int64_t left = 0, right = 0;  // of the text itself
   Anchor anchor = Anchor::Left;
   std::string text;  // Empty: the object shows nothing in this row.
 };

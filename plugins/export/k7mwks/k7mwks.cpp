@@ -11,7 +11,8 @@
 //   formats                                              0x13 sheet, 0, row, then 32 bits for each column
 //   end       0x01                                       0x01
 //
-// A text begins with ' at the left, ^ in the middle or " at the right, and ends with a zero.
+// A text begins with ' at the left, ^ in the middle or " at the right, and ends with a zero. Plain numbers in
+// this list are always the same.
 #include <cmath>
 
 #include "model/enums.h"
@@ -41,6 +42,7 @@ constexpr Generation kGenerations[] = {  // by the number of the format
 
 enum CellFormat : uint8_t { DayMonthYear = 0xF2, HourMinuteSecond = 0xF7, Usual = 0xFF };
 
+// In the resources. The names are those of the formats.
 enum Text : uint32_t { FirstName = 50460, SecondName, ThirdName, TooManyRows };
 
 template <class... Numbers>
@@ -76,7 +78,7 @@ class Worksheet : public TableJob {
       : TableJob(request.report), generation_(kGenerations[request.formatId]) {}
 
   void start() override {
-    output_ = engineOutput(job(), 0);
+    output_ = engineOutput(job(), /*file=*/0);
     begin(generation_.version);
     writeWidths(0);
   }
@@ -155,7 +157,7 @@ class SingleSheet : public Worksheet {  // of the first and the second generatio
   using Worksheet::Worksheet;
 
  private:
-  static constexpr uint64_t kRangeAt = 10;
+  static constexpr uint64_t kRangeAt = 10;  // behind the first record, and the second one's type and length
 
   void begin(uint16_t version) override {
     write(0x00, packed(version));
@@ -178,7 +180,7 @@ class SingleSheet : public Worksheet {  // of the first and the second generatio
 };
 
 std::string in80Bits(double value) {
-  constexpr int kBias = 16'382;
+  constexpr int kBias = 16'382;  // one less than the format's, since frexp answers digits below 1
   int exponent = 0;
   const auto digits = uint64_t(std::ldexp(std::frexp(std::abs(value), &exponent), 64));
   const int sign = std::signbit(value) ? 0x8000 : 0;
@@ -190,7 +192,7 @@ class StackedSheets : public Worksheet {  // of the third generation; a full she
   using Worksheet::Worksheet;
 
  private:
-  static constexpr uint64_t kRangeAt = 8;
+  static constexpr uint64_t kRangeAt = 8;      // behind the record's type and length, the version and the 4
   static constexpr uint8_t kCharacterSet = 1;  // code page 850
 
   void begin(uint16_t version) override {

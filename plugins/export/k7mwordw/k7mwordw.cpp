@@ -1,5 +1,5 @@
-// Word processors open rich text under this extension too. Its format is k7mrtf's, which has the display
-// name.
+// Word processors open rich text under the extension "doc" too. The engine shows only k7mrtf's name for this
+// format, so the one here has none.
 #include "plugins/export/common/entries.h"
 #include "plugins/export/common/rtf/rtf_job.h"
 

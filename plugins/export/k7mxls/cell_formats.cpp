@@ -11,7 +11,8 @@ namespace {
 
 constexpr int32_t kMostDecimals = 10;
 
-// Nothing in it has a meaning of its own.
+// The text in quotes, so that none of it has a meaning in a format code. A quote within it stands outside of
+// them, behind a backslash.
 std::string literal(const char* text) {
   if (!text || !*text) return {};
   std::string quoted = "\"";
@@ -30,6 +31,7 @@ std::string joined(const std::array<std::string, 3>& parts, const char* first, c
   return code;
 }
 
+// The code of a kind, which counts as in VRYearType and its like. The last kind, "not shown", has none.
 std::string picked(std::initializer_list<const char*> codes, int32_t kind) {
   return kind >= 0 && size_t(kind) < codes.size() ? codes.begin()[kind] : "";
 }

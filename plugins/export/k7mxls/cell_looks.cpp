@@ -10,7 +10,7 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kBold = 600;
+constexpr int32_t kBold = 600;  // the least weight that counts as bold
 
 template <class... Conditions>
 bool anyFormula(const Conditions&... conditions) {
@@ -108,7 +108,7 @@ CellLook lookOf(const ExportJobInfo& job, const ExportReportInfo& report,
     expectDone(job.GetFontColour(job.context, &object, &font));
     takeFont(look, *font);
     const ExportFieldFormatSet* set = nullptr;
-    expectDone(job.GetFieldFormat(job.context, &object, 0, &set));
+    expectDone(job.GetFieldFormat(job.context, &object, /*reserved=*/0, &set));
     const ExportValueType type = field->field ? field->field->valueType : ExportValueType::Text;
     if (isMoment(type))
       look.numberFormat =

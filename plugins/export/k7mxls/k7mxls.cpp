@@ -201,7 +201,8 @@ class SheetReport : public RecordJob {
 
   std::string_view shownText(const PlannedCell& cell, const ExportValue& value) const {
     const ExportValueFormat* shown = nullptr;
-    expectDone(job().FormatValue(job().context, cell.object, nullptr, 0, &value, &shown));
+    // By the object's own format.
+    expectDone(job().FormatValue(job().context, cell.object, nullptr, /*reserved=*/0, &value, &shown));
     return shown->text ? shown->text : "";
   }
 
@@ -218,7 +219,7 @@ class SheetReport : public RecordJob {
     ExportCondition leavesOut = object.format->common->suppressIfDuplicated;
     if (leavesOut.formula) {
       const ExportFieldFormatSet* format = nullptr;
-      expectDone(job().GetFieldFormat(job().context, cell.object, 0, &format));
+      expectDone(job().GetFieldFormat(job().context, cell.object, /*reserved=*/0, &format));
       leavesOut = format->common->suppressIfDuplicated;
     }
     if (!leavesOut.value) return false;
@@ -329,7 +330,7 @@ class SheetReport : public RecordJob {
 class SheetExport : public SheetReport {
  public:
   SheetExport(const ExportReportInfo& report, const ExportSheetOptions& options)
-      : SheetReport(report, nullptr, nullptr), options_(options) {}
+      : SheetReport(report, nullptr, nullptr), options_(options) {}  // start() makes the sheet and the plan.
 
   void start() override {
     sheet_ = std::make_unique<Sheet>(report(), options_, job().targetFolder);
@@ -341,7 +342,7 @@ class SheetExport : public SheetReport {
   void finish() override {
     SheetReport::finish();
     sheet_->book.finish();
-    const std::unique_ptr<FormatOutput> output = engineOutput(job(), 0);
+    const std::unique_ptr<FormatOutput> output = engineOutput(job(), /*file=*/0);
     output->writeFile(sheet_->folder / "sheet.xlsx");
     output->finish();
   }

@@ -30,7 +30,7 @@ class SheetDialog : public QMDialog {
       return type == options.areaType && (!group || group == options.areaGroupNumber);
     }
     std::string GetName() const {
-      const uint32_t id = textId::sectionNames + type - 1;
+      const uint32_t id = textId::sectionNames + type - 1;  // in the order of VRAreaKind, which begins with 1
       std::string name = (group ? QMFormatMessage(id, group, "") : QMFormatMessage(id, "")).value_or("");
       QMString::TrimRightSpaces(name);
       return name;

@@ -26,12 +26,14 @@ constexpr size_t kMostLooks = 60'000;       // a file can hold few more
 constexpr uint32_t kMostLinks = 65'530;     // in a sheet
 constexpr double kUsualWidth = 8.43;        // of a column, in characters
 
-// Colours of the report have red in the lowest byte.
+// Colours of the report have red in the lowest byte. For the library 0 is no colour, and black has a number
+// of its own.
 lxw_color_t sheetColour(uint32_t colour) {
   const lxw_color_t turned = (colour & 0xFF) << 16 | (colour & 0xFF00) | (colour >> 16 & 0xFF);
   return turned ? turned : lxw_color_t(LXW_COLOR_BLACK);
 }
 
+// By VRLineStyle, and by VRAlignment.
 constexpr uint8_t kBorders[] = {LXW_BORDER_NONE, LXW_BORDER_THIN, LXW_BORDER_DOUBLE, LXW_BORDER_DASHED,
                                 LXW_BORDER_DOTTED};
 constexpr uint8_t kAlignments[] = {LXW_ALIGN_NONE, LXW_ALIGN_LEFT, LXW_ALIGN_CENTER, LXW_ALIGN_RIGHT,
@@ -42,7 +44,7 @@ uint8_t among(const uint8_t (&values)[count], size_t index) {
   return values[index < count ? index : 0];
 }
 
-constexpr int32_t kHighestRow = 409 * kTwipsPerPoint;
+constexpr int32_t kHighestRow = 409 * kTwipsPerPoint;  // Spreadsheets allow no more.
 
 double pointsOfRow(int32_t twips) {
   return double(std::min(twips, kHighestRow)) / kTwipsPerPoint;

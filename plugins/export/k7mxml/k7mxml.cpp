@@ -38,7 +38,7 @@ class XmlDocument {
   XmlDocument(const ExportJobInfo& job, const std::string& ownName, bool picturesBeside) {
     if (!ownName.empty()) files_ = std::make_unique<NewFiles>(ownName);
     const size_t name = ownName.rfind('/') + 1;
-    output_ = files_ ? ownOutput(files_->Add(ownName.substr(name))) : engineOutput(job, 0);
+    output_ = files_ ? ownOutput(files_->Add(ownName.substr(name))) : engineOutput(job, /*file=*/0);
     folder_ = ownName.substr(0, name);
     if (files_ && picturesBeside) pictureName_ = ownName.substr(name, ownName.rfind('.') - name) + '_';
     xml_ = std::make_unique<XmlFile>([this](std::string_view bytes) { output_->write(bytes); });

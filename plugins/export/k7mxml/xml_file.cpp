@@ -15,7 +15,7 @@ bool isXmlCharacter(char32_t c) {
          c >= 0x10000;
 }
 
-// Escapes a text, and replaces bytes that are no UTF-8.
+// Replaces characters that XML does not allow, and bytes that are no UTF-8. The library escapes the rest.
 std::string xmlText(std::string_view text) {
   std::string allowed;
   for (size_t at = 0; at < text.size();) {
@@ -35,7 +35,7 @@ const xmlChar* forXml(const std::string& text) {
 std::string xmlName(std::string_view text) {
   std::string name;
   for (size_t at = 0; at < text.size();) {
-    std::string next = "_";
+    std::string next = "_";  // Some characters are allowed only behind another one.
     appendCharacter(next, nextCharacter(text, at));
     name += xmlValidateNCName(forXml(next), 0) ? "_" : next.substr(1);
   }

@@ -17,7 +17,7 @@ namespace vr {
 namespace {
 
 constexpr int32_t kMostDecimals = 10;
-constexpr int64_t kWordsBelow = 1'000'000'000'000'000'000;  // English has ICU's words for no more
+constexpr int64_t kWordsBelow = 1'000'000'000'000'000'000;  // ICU has no English words for more.
 
 // Empty for a number without words.
 std::string spelled(int64_t number) {
@@ -35,7 +35,7 @@ std::string inWords(double amount, int32_t decimals) {
   if (!std::isfinite(amount) || decimals < 0 || decimals > kMostDecimals) return {};
   const double magnitude = roundedHundredths(toHundredths(std::fabs(amount)), decimals);
   bool negative = false;
-  const std::string digits = QMString::FormatDouble(magnitude, negative, decimals, false);
+  const std::string digits = QMString::FormatDouble(magnitude, negative, decimals, /*inUnits=*/false);
 
   int64_t whole = 0;
   if (std::from_chars(digits.data(), digits.data() + digits.size(), whole).ec != std::errc()) return {};

@@ -21,6 +21,7 @@ Path inUnits(const Path& pixels) {
 TextFont::TextFont(const Font& source, double scale) {
   const FONTDESC described = source.describe();
   font.faceName = described.name;
+  // The client's font counts ten-thousandths of a point.
   font.height = -int32_t(std::lround(double(described.size.value) / 10000 * kPixelsAPoint * kUnits * scale));
   font.weight = described.weight;
   font.italic = described.italic;
@@ -68,7 +69,7 @@ static Rect boxOf(const Arguments& given) {
 Canvas::Canvas(const Arguments& given, Size window) : Canvas(contextOf(given), boxOf(given), window) {}
 
 Canvas::Canvas(CDC& dc, const Rect& box, Size window) : dc_(dc) {
-  // Pictures are shown half as large as they are printed.
+  // The engine prints a map twice as large as it shows the picture, so these are 300 in an inch that is seen.
   constexpr double kDetailsAnInch = 150;
   const double scale = std::min(double(box.width()) / window.cx, double(box.height()) / window.cy);
   const double unitsX = dc.GetDeviceCaps(LOGPIXELSX) / double(kHundredthsPerInch);
@@ -105,7 +106,7 @@ void Canvas::draw(const Path& path, std::optional<Color> area, const Line& line)
 }
 
 void Canvas::hatch(const Path& path, Color colour, const Line& line) {
-  constexpr uint8_t kRising = 3;
+  constexpr uint8_t kRising = 3;  // the lines of the hatching
   draw(path, Brush{BrushStyle::Hatched, colour, kRising}, line);
 }
 

@@ -13,7 +13,7 @@ const Theme* Control::theme() const {
   return nullptr;
 }
 
-// The map's place within some of the window: below the title.
+// The map's place within a part in the middle of the window: below the title.
 RectF Control::plotWithin(Size part) const {
   constexpr double kMargin = 6;
   const double titleHeight = titleText.empty() ? 0 : TextFont(title.textStyle.textFont).height;
@@ -23,7 +23,8 @@ RectF Control::plotWithin(Size part) const {
           std::max(top + part.cy - 2 * kMargin - titleHeight, top + 1)};
 }
 
-// What the window would show if it was seen whole, all lies within the part that is seen.
+// `zoom_` is the width that the whole window would show. All that it would show lies within the part that is
+// seen, which therefore may have to show more from left to right.
 const View& Control::view() {
   const RectF whole = plotWithin(window), plot = plotWithin(seen);
   if (shown_) {
@@ -82,6 +83,7 @@ static Member<Control> centreProperty(mapControl::Control id, double PointF::*si
           }};
 }
 
+// Arguments are numbered from 0, in the order in which map_control_api.h lists them.
 const Members<Datasets> Datasets::members = listMembers<Datasets>(
     {method<Datasets>(mapControl::Datasets::Add,
                       [](Datasets& datasets, const Arguments& given) {

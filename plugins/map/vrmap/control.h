@@ -17,8 +17,9 @@ struct Control {
   Title title;
   std::string titleText;
   Color backColour = rgb(0xFF, 0xFF, 0xFF);
-  Size window{600, 600}, seen{600, 600};
+  Size window{600, 600}, seen{600, 600};  // pixels; the latter in the middle, see SetSeenPart
   FeatureFactory featureFactory;
+  // These five only give back what the client has set.
   CoordSys displayCoords, numericCoords;
   int16_t matchThreshold = 0;
   bool isUnattended = false;

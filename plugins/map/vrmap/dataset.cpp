@@ -50,6 +50,7 @@ void Client::reportMismatch(const std::string& dataset, int32_t row, std::string
 
 int16_t Client::choose(const std::shared_ptr<List<Match>>& matches, int16_t proposal) const {
   VARIANT_BOOL isCancelled = VARIANT_FALSE;
+  // The flag is always 0.
   Variant flag(int16_t(0)), count(int16_t(matches->items.size())), list = served(matches);
   VARIANT given[] = {referenceTo(isCancelled, VT_BOOL), referenceTo(proposal, VT_I2), list, count, flag};
   events_.fire(int32_t(ControlEvent::ResolveDataBind), given);
@@ -69,10 +70,11 @@ std::optional<double> numberOf(Variant value) {
   return isNumber && std::abs(value.dblVal) < kMost ? std::optional(value.dblVal) : std::nullopt;
 }
 
+// Fields are numbered from 1. The first names the row's region, the others are its values.
 std::vector<Row> readRows(const std::string& dataset, size_t fieldCount, const Client& client) {
   std::vector<Row> rows;
   Variant value;
-  for (int32_t row = 1; client.requestData(dataset, row, 1, value); ++row) {
+  for (int32_t row = 1; client.requestData(dataset, row, /*field=*/1, value); ++row) {
     Row read{value.text(), {}};
     for (size_t field = 2; field <= fieldCount; ++field) {
       value = Variant();
@@ -126,7 +128,7 @@ class Totals {
       if (!row.values[i]) continue;
       const int count = ++counts_[feature * row.values.size() + i];
       const double value = *row.values[i];
-      const mapControl::FieldTotal total = fields_[i + 1].total;
+      const mapControl::FieldTotal total = fields_[i + 1].total;  // Field 0 names the region.
       if (count == 1)
         to.values[i] = value;
       else if (total == mapControl::Sum)
@@ -185,6 +187,7 @@ const Members<FieldList> FieldList::members = {
           {given.get<std::string>(0), given.get<std::string>(1), given.get<mapControl::FieldTotal>(2)});
     })};
 
+// Rows and fields count from 1, and the first field is the region.
 static Variant valueAt(const BoundData& data, int32_t row, int32_t field) {
   if (row < 1 || size_t(row) > data.rows.size() || field < 1 || size_t(field) > data.fields.size() + 1)
     refuse(DISP_E_BADINDEX);

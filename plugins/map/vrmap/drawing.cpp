@@ -6,7 +6,7 @@
 namespace vr::maps {
 namespace {
 
-// Also around regions that are as light as the sea, and dark enough for small islands.
+// Dark enough to show regions that are as light as the sea, and small islands.
 constexpr Line kBorder{rgb(0x90, 0x90, 0x90), 0.4};
 
 // The outlines in pixels. Points that lie too close to see are one, the same on both sides of a border.
@@ -71,6 +71,7 @@ void drawLayer(Canvas& canvas, const Layer& layer, const Look* look, const View&
     const std::optional<Color> themed = look ? look->colourOf(i) : std::nullopt;
     const Path mark = themed ? markOf(shape, view) : Path();
     const Path region = mark.empty() ? visibleOutlines(shape, view, canvas.detail()) : mark;
+    // A region without a value is hatched where its plain colour would look like a range.
     if (themed || !isPlainTaken)
       canvas.draw(region, themed.value_or(plain), kBorder);
     else
@@ -121,7 +122,7 @@ void Control::drawMap(Canvas& canvas) {
   canvas.draw(back, backColour);
   const Theme* theme = this->theme();
   const std::unique_ptr<Look> look = theme ? lookOf(*theme) : nullptr;
-  for (size_t i = layers.items.size(); i-- > 0;) {
+  for (size_t i = layers.items.size(); i-- > 0;) {  // The first layer lies on top.
     const Layer& layer = *layers.items[i];
     if (layer.showsAt(view.zoom))
       drawLayer(canvas, layer, look && theme->data->layer.get() == &layer ? look.get() : nullptr, view);

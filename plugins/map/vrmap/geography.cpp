@@ -25,6 +25,7 @@ std::string comparableName(std::string_view name) {
   std::string letters;
   for (int32_t i = 0; i < text.length(); i = text.moveIndex32(i, 1)) {
     const UChar32 c = text.char32At(i);
+    // Marks that are no accents are vowels, as in Hindi, and tell names apart.
     if (!isAccent(c) && (u_isalnum(c) || U_GET_GC_MASK(c) & U_GC_M_MASK))
       appendCharacter(letters, char32_t(c));
   }

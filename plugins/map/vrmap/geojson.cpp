@@ -1,3 +1,4 @@
+// Reads GeoJSON. What a feature is called, and what its coordinates mean, is told at readGeography.
 #include <cmath>
 #include <nlohmann/json.hpp>
 
@@ -10,7 +11,7 @@ using Json = nlohmann::ordered_json;
 using mapControl::Points;
 using mapControl::Regions;
 
-// Geosets keep whole numbers of 32 bits.
+// A report keeps the bounds of its layers as whole numbers of 32 bits (charts/maps/geoset.h).
 constexpr double kMostMetres = 2e9;
 
 const Json& memberOf(const Json& object, const char* name) {
@@ -52,7 +53,7 @@ std::vector<PointF> pointsOf(const Json& list) {
 
 void addPolygon(const Json& rings, Shape& areas) {
   if (!rings.is_array()) return;
-  for (size_t i = 0; i < rings.size(); ++i) areas.addOutline(pointsOf(rings[i]), i > 0);
+  for (size_t i = 0; i < rings.size(); ++i) areas.addOutline(pointsOf(rings[i]), /*isHole=*/i > 0);
 }
 
 struct Geometry {
@@ -109,7 +110,7 @@ void project(Shape& shape, const Projection& projection) {
 }  // namespace
 
 std::shared_ptr<Geography> readGeography(std::string_view bytes) {
-  const Json root = Json::parse(bytes, nullptr, false);
+  const Json root = Json::parse(bytes, nullptr, /*allow_exceptions=*/false);
   const Json& all = memberOf(root, "features");
   if (!all.is_array()) return nullptr;
   std::vector<Geometry> geometries(all.size());

@@ -6,7 +6,7 @@
 namespace vr::maps {
 
 struct Label {
-  Style style{16};
+  Style style{16};  // points of its text
   int16_t hasZoomRange = 0, allowsDuplicates = 1, allowsOverlap = 0, position = 0;
   double leastZoom = 0, mostZoom = 0;
   static const Members<Label> members;
@@ -45,8 +45,9 @@ struct Features : List<ChosenFeature> {
   static const Members<Features> members;
 };
 
-// The layers that a control shows. The first lies on top. The window shows all of the first that is added.
 struct Control;
+// The layers that a control shows. The first lies on top. The window begins with all of the layer that is
+// added before any other.
 struct Layers : List<Layer> {
   Control* control = nullptr;                                            // to which they belong
   void insert(std::shared_ptr<Layer>, std::optional<int32_t> position);  // none: below all others

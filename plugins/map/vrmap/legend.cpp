@@ -5,6 +5,7 @@
 namespace vr::maps {
 namespace {
 
+// Pixels, but for the leading: the height of a line, in parts of its font's.
 constexpr double kMargin = 8, kGap = 8, kLeading = 1.25, kWidestText = 2 * kLegendWidth;
 
 // Lays the legend out. With a canvas, it is drawn too.

@@ -54,6 +54,7 @@ double roomForMark(const Theme& theme) {
     distances.push_back(nearest);
   }
   if (distances.empty()) return kMost;
+  // A quarter of the features stands closer than this.
   const auto crowded = distances.begin() + ptrdiff_t(distances.size() / 4);
   std::nth_element(distances.begin(), crowded, distances.end());
   return std::clamp(*crowded * theme.data->view->pixelsAMetre() * kOverlap, kLeast, kMost);

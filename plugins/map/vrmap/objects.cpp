@@ -4,7 +4,7 @@
 
 namespace vr::maps {
 
-// The rows for a list of values with numbers in a row.
+// Members for the values of an array, which clients only read. Their numbers follow `first`.
 template <class State, class List>
 static void addValues(Members<State>& members, auto first, List State::*list) {
   for (size_t i = 0; i < std::tuple_size_v<List>; ++i)

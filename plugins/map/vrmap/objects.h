@@ -60,7 +60,7 @@ struct Style {
   explicit Style(double textPoints) : textFont(textPoints) {}
   Font textFont{12}, symbolFont{18};
   Color regionColour = kLandColour;
-  int16_t symbolCharacter = 35, symbolRotation = 0;
+  int16_t symbolCharacter = 35, symbolRotation = 0;  // the first of the shapes in symbols.cpp; degrees
   Color symbolColour = rgb(0, 0, 0xFF), symbolBackColour = rgb(0xFF, 0xFF, 0xFF);
   bool hasSymbolHalo = false, hasSymbolBackground = false, hasSymbolShadow = false;
   bool hasPictureColour = false, isPictureTransparent = false;
@@ -70,7 +70,7 @@ struct Style {
 };
 
 struct Title {
-  Style textStyle{27};
+  Style textStyle{27};  // points
   static const Members<Title> members;
 };
 

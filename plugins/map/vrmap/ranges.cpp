@@ -140,7 +140,9 @@ RangeBounds::RangeBounds(std::vector<double> values, RangeMethod method, size_t 
     bounds_.push_back(std::max(
         bounds_.back(), shortestNumber(std::max(last, start - room), std::min(next, start + room), start)));
   }
-  bounds_.push_back(0 - shortestNumber(-most - room, -most, -most));  // never -0
+  // The last bound may lie above all values, but shortestNumber answers none above the second number. So it
+  // gets them with the other sign. The subtraction never answers -0.
+  bounds_.push_back(0 - shortestNumber(-most - room, -most, -most));
   countValues();
 }
 

@@ -36,6 +36,7 @@ namespace vr::maps {
 // Any object of the control's, as a client hands it back.
 class ServedObject : public Parts<CCmdTarget, IDispatch> {
  public:
+  // An interface that only these objects have, so that `from` knows them.
   static constexpr GUID kOurs{"3F0A1D52-7C0E-4C55-9D0B-5B0C7C8E21A4"};
   static ServedObject* from(const Variant&);  // null for others
 
@@ -72,7 +73,7 @@ T valueOf(const Variant& given) {
     if (!std::isfinite(number.dblVal)) refuse(DISP_E_OVERFLOW);
     if constexpr (std::is_same_v<T, bool>) return number.dblVal != 0;
     if constexpr (std::is_integral_v<T>) {
-      const auto fits = [](double v) {
+      const auto fits = [](double v) {  // into 32 bits, once the fraction is cut off
         return v > -2147483649.0 && v < 2147483648.0;
       };
       if (!fits(number.dblVal) || T(int32_t(number.dblVal)) != int32_t(number.dblVal))
@@ -83,7 +84,7 @@ T valueOf(const Variant& given) {
   }
 }
 
-// The arguments of a call, from 0 in the order of their declaration.
+// The arguments of a call, from 0 in the order in which map_control_api.h lists them.
 class Arguments {
  public:
   explicit Arguments(std::span<const VARIANT> lastFirst) : lastFirst_(lastFirst) {}

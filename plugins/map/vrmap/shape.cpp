@@ -105,12 +105,12 @@ Shape combined(const std::vector<const Shape*>& shapes) {
       clip::Path path;
       for (size_t i = 0; i < count; ++i)
         path.emplace_back(std::llround(points[i].x * kSteps), std::llround(points[i].y * kSteps));
-      clipper.AddPath(path, clip::ptSubject, true);
+      clipper.AddPath(path, clip::ptSubject, /*Closed=*/true);
     });
   }
   clip::Paths united;
   clipper.Execute(clip::ctUnion, united, clip::pftNonZero, clip::pftNonZero);
-  if (!united.empty()) all = {};
+  if (!united.empty()) all = {};  // A shape has either areas or points, and areas go first.
   for (const clip::Path& path : united) {
     std::vector<PointF> outline;
     for (const clip::IntPoint& p : path) outline.push_back({double(p.X) / kSteps, double(p.Y) / kSteps});

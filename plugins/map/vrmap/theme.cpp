@@ -69,6 +69,7 @@ static std::shared_ptr<Theme> newTheme(const Themes& themes, const Arguments& gi
   theme->data = themes.data;
   const std::shared_ptr<FieldList> fields = given.object<FieldList>(1);
   for (const Field& field : fields->fields) {
+    // The dataset's fields are numbered from 1, and the first of them is no value but the region.
     const auto number = valueOf<int32_t>(field.source);
     if (number < 2 || size_t(number) > themes.data->fields.size() + 1) refuse(DISP_E_BADINDEX);
     theme->fields.push_back(size_t(number) - 2);

@@ -61,6 +61,7 @@ struct Legend {
   const Theme* theme = nullptr;  // to which it belongs
   bool isCompact = false, isVisible = false, showsEmptyRanges = true;
   std::string title, subtitle;
+  // Sizes in points.
   Style titleStyle{13.2}, subtitleStyle{12.2}, headingStyle{12.2}, bodyStyle{12.2};
   static const Members<Legend> members;
 };

@@ -29,6 +29,7 @@ int32_t returnText(UFParameterBlock* call, int32_t hasAnswer, char* text) {
   return UFOk;
 }
 
+// Formulas hold numbers times 100.
 template <auto ask>
 int32_t numberFunction(UFParameterBlock* call) {
   int16_t number = 0;

@@ -50,6 +50,7 @@ class CubeObject final : public Served<IOlapCube, IOlapCubeLogOn, ODBECube2> {
   // ---- IOlapCubeLogOn
   HRESULT GetLogOnTexts(BSTR* library, BSTR* server, BSTR* user, BSTR* database, BSTR* password, BSTR* sixth,
                         BSTR* seventh) override {
+    // The first is the logical name of x2solap, which shows the cube's dimensions as tables.
     const std::string texts[] = {
         "XQSOLAP.DLL", database_->definition().path, credentials_.user, name_, credentials_.password, "", ""};
     BSTR* const outs[] = {library, server, user, database, password, sixth, seventh};

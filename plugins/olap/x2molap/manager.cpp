@@ -39,7 +39,7 @@ struct ConnectionText {
   }
   // Never holds a password.
   std::string withUser(const std::string& user) const {
-    if (user.empty()) return others.substr(0, others.size() - !others.empty());
+    if (user.empty()) return others.substr(0, others.size() - !others.empty());  // without the last semicolon
     return others + "USR=" + QuotedStringCodec().QuoteString(user);
   }
 };
@@ -63,6 +63,7 @@ class TypesObject final : public Served<IOlapDatabaseTypes> {
     return index == 0 ? giveText(resourceText(cubeText::typeName), out) : E_INVALIDARG;
   }
   HRESULT GetPicture(int32_t index, uint32_t* out) override {
+    // A picture of its own has the same number in the resources as this text.
     return index == 0 ? answer(cubeText::caption, out) : E_INVALIDARG;
   }
   HRESULT ReleasePicture(int16_t, uint32_t) override { return S_OK; }

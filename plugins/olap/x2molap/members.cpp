@@ -27,6 +27,7 @@ class FieldFilterObject final : public Served<IOlapFieldFilter> {
   int32_t relation = 0;
 };
 
+// Goes through the members of a dimension, each behind its descendants.
 class EnumeratorObject final : public Served<IOlapMemberEnumerator> {
  public:
   EnumeratorObject(DimensionPlace dimension, const FilterObject* filter) : dimension_(std::move(dimension)) {
@@ -76,7 +77,7 @@ class DimensionObject final : public Served<IOlapDimension> {
     return guarded(iid, [&] { return give<FilterObject>(out, dimension_); });
   }
   HRESULT SetFilter(IOlapMemberFilter* filter,
-                    int16_t) override {  // The members tell the last generation, too.
+                    int16_t) override {  // The filter's members tell the last generation, too.
     FilterObject* ours = filterFrom(filter, *dimension_.cube);
     if (filter && (!ours || ours->dimension.dimension != dimension_.dimension)) return E_INVALIDARG;
     filter_ = ComPtr<FilterObject>(ours);
@@ -197,6 +198,7 @@ HRESULT FilterObject::NewFieldFilter(IOlapFieldFilter** out) {
   return guarded(iid, [&] { return give<FieldFilterObject>(out); });
 }
 
+// The mode is not needed: without a field filter, all members are meant.
 HRESULT FilterObject::Add(IOlapFieldFilter* filter, int32_t) {
   next_ = 0;
   if (!filter) {

@@ -1,5 +1,5 @@
-// How the component's objects become COM objects. They have dual interfaces without members to call by name,
-// as all callers use the slots.
+// How the component's objects become COM objects. Their interfaces are derived from IDispatch, but have no
+// members to call by name, since all callers call the virtual functions.
 #pragma once
 #include <string>
 

@@ -83,7 +83,7 @@ class CubeRows {
     }
     if (const bool selects = whole && std::ranges::any_of(whole->subFields, &MemberDescription::selected);
         selects || (whole && generations.empty())) {
-      select(axis, *whole, 0);
+      select(axis, *whole, /*generation=*/0);
       if (axis.members.empty()) axis.members = {outline_.shown(outline_.members(dimension)[0])};
       axis.top = whole->leadingWords[TopCount];
       axis.bottom = whole->leadingWords[BottomCount];
@@ -155,6 +155,7 @@ class CubeRows {
     for (size_t i = 0; i < shown.size(); ++i) {
       members.push_back(shown[i]->members[0]);
       if (shown[i]->members.size() < 2) continue;
+      // A cell can take together the members of one dimension only.
       if (together) throw Failure(DriverCode::NotSupported, cubeText::badWord, {shown[i]->name});
       together = i;
     }

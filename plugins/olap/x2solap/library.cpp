@@ -48,7 +48,7 @@ class DimensionsPart final : public sql::DriverPart {
 
   std::shared_ptr<sql::Session> logOn(sql::LogOn& logOn, const std::string&, bool mayPrompt) const override {
     return logOnToCubes(logOn, mayPrompt, [](const CubeSession& session, sql::MemoryDatabase& tables) {
-      const Outline& outline = session.cubes()[0].outline;
+      const Outline& outline = session.cubes()[0].outline;  // A grid's log-on names its one cube.
       lookForStrays(outline.cube());
       for (uint32_t i = 0; i < outline.cube().dimensions().size(); ++i) addDimension(outline, i, tables);
     });

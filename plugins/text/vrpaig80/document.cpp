@@ -52,6 +52,7 @@ void Document::setDefaultDevice(const EngineDevice& device) {
 bool Document::press(char32_t key, bool extend) {
   const Selection before = text.selection;
   const Range selected = before.range();
+  // Unless it extends the selection, an arrow only goes to the edge of what is selected.
   const auto move = [&](int32_t next, int32_t edge) {
     const int32_t caret = extend || selected.empty() ? next : edge;
     text.select(extend ? before.anchor : caret, caret);
@@ -62,8 +63,8 @@ bool Document::press(char32_t key, bool extend) {
     text.paste({});
   };
   switch (key) {
-    case kEngineKeys.left: move(text.caretPlace(before.caret - 1, false), selected.begin); break;
-    case kEngineKeys.right: move(text.caretPlace(before.caret + 1, true), selected.end); break;
+    case kEngineKeys.left: move(text.caretPlace(before.caret - 1, /*forwards=*/false), selected.begin); break;
+    case kEngineKeys.right: move(text.caretPlace(before.caret + 1, /*forwards=*/true), selected.end); break;
     case kEngineKeys.up: moveToLine(-1, extend); break;
     case kEngineKeys.down: moveToLine(1, extend); break;
     case kEngineKeys.backspace: erase(EngineUndoVerb::Backspace); break;

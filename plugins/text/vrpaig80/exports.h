@@ -1,5 +1,6 @@
 // Declares the entries for the files that define them: a definition with other parameters does not compile as
-// one.
+// one. A parameter without a name gets the same value in every call, or makes no difference; engine_api.h
+// lists all of them.
 #pragma once
 #include "plugins/text/vrpaig80/document.h"
 #include "report/text/editor/engine_api.h"

@@ -1,3 +1,4 @@
+// Embeds: the places of a text that show fields.
 #include "platform/base/units.h"
 #include "plugins/text/vrpaig80/exports.h"
 

@@ -12,7 +12,7 @@ void pgShutdown(EngineGlobals*) {}
 void pgInit(EngineGlobals* globals, EngineMemoryGlobals*) {
   constexpr EngineColor kWhite{0xFFFFFF};
   globals->keys = kEngineKeys;
-  globals->defaultStyle.size = 10 << 16;
+  globals->defaultStyle.size = 10 << 16;  // 10 points
   globals->defaultStyle.backColour = globals->backColour = kWhite;
 }
 

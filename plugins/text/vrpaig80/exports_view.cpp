@@ -75,7 +75,7 @@ void pgLineNumToBounds(EngineDocument* reference, int32_t number, int32_t, int32
     Box line = view.boxOf(view.lineByNumber(number - 1));
     line.right +=
         kTwipsPerInch / document.horizontalResolution() / 2;  // rounds up, so that the text fits into it
-    *bounds = view.pixelsOf(line, {scrolled != 0, false});
+    *bounds = view.pixelsOf(line, {scrolled != 0, /*zoomed=*/false});
   });
 }
 
@@ -84,7 +84,7 @@ int32_t pgTotalTextHeight(EngineDocument* reference, int32_t) {
     const Document& document = Document::from(reference);
     const TextView view(document);
     const Box last = view.boxOf(view.lineByNumber(countedLines(document) - 1));
-    const EngineRect whole = view.pixelsOf({0, 0, 0, last.bottom}, {false, false});
+    const EngineRect whole = view.pixelsOf({0, 0, 0, last.bottom}, {/*scrolled=*/false, /*zoomed=*/false});
     return whole.bottom - whole.top;
   });
 }

@@ -44,7 +44,7 @@ void apply(CharacterStyle& style, const EngineStyle& from, const EngineStyle& ma
   take(style.strikeOut, from.strikeOut, mask.strikeOut);
   take(style.textColour, from.textColour.value, mask.textColour.value);
   take(style.backColour, from.backColour.value, mask.backColour.value);
-  take(style.halfPoints, from.size >> 15, mask.size);
+  take(style.halfPoints, from.size >> 15, mask.size);  // from points in 16.16
   take(style.characterSpacing, from.characterSpacing, mask.characterSpacing);
 }
 

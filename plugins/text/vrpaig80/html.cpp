@@ -18,7 +18,7 @@ namespace {
 
 // Reading ends where more elements lie in each other: libxml2 looks through all of them at many tags.
 constexpr size_t kMostElements = 4096;
-constexpr int32_t kListMarkWidth = 300;  // twips
+constexpr int32_t kListMarkWidth = 300;  // twips; the room for "1." or a bullet before an item
 
 constexpr bool isHtmlBlank(char c) {
   return c == ' ' || (c >= '\t' && c <= '\r' && c != '\v');

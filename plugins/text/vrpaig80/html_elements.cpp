@@ -88,6 +88,7 @@ void setFontSize(HtmlLevel& level, Value value) {
   const bool isRelative = value.starts_with('+') || value.starts_with('-');
   const auto number = htmlLength(value, 0);
   if (!number) return;
+  // htmlLength takes a bare number for pixels, which the division takes back.
   const double steps = *number / *htmlLength("1", 0) + (isRelative ? kMediumSize : 0);
   const double size = kTypeSizes[size_t(std::clamp(steps, 1.0, double(std::size(kTypeSizes)))) - 1];
   setSize(level, isRelative ? level.normalSize * size / kTypeSizes[kMediumSize - 1] : size);
@@ -150,7 +151,7 @@ void addIndent(HtmlLevel& level, Value value) {
 // A number or a part is a multiple, a length is exact.
 void setLineHeight(HtmlLevel& level, Value value) {
   constexpr double kMost = 100, kMostTwips = 22 * kTwipsPerInch;
-  const auto inTwips = htmlLength(value, 0);
+  const auto inTwips = htmlLength(value, 0);  // 0 for a part, such as "150%"
   const auto relative = htmlLength(value, 1);
   if (!inTwips || *relative <= 0) return;
   const bool isNumber = value.find_first_not_of("0123456789.") == value.npos;

@@ -12,7 +12,7 @@ struct HtmlLevel {
   Stands stands = Stands::InLine;
   bool isHidden = false, isInCell = false;
   bool keepsBlanks = false;
-  bool isNumbered = false;  // the list in which it lies
+  bool isNumbered = false;  // whether the list in which it lies has numbers
   size_t list = 0;          // the level of that list
   int32_t nextNumber = 1;   // of a list's items
   double normalSize = 20;   // half points, of text without a size

@@ -72,7 +72,7 @@ constexpr LengthUnit kLengthUnits[] = {
 struct NamedEncoding {
   std::string_view name;
   uint32_t codePage;
-  bool addsNumber = false;  // that stands behind the name
+  bool addsNumber = false;  // The number behind the name is added to the code page.
 };
 constexpr NamedEncoding kNamedEncodings[] = {
     {"utf-8", 65001},      {"iso-8859-1", 1252}, {"iso-8859-", 28590, true},

@@ -20,7 +20,7 @@
 namespace vr::textEngine {
 namespace {
 
-constexpr int32_t kFixedOne = 0x10000;
+constexpr int32_t kFixedOne = 0x10000;  // 1 in 16.16
 
 int64_t heightOf(const StyleMeasures& style) {
   return int64_t(style.ascent) + style.descent + style.externalLeading;
@@ -327,6 +327,7 @@ class LineBreaker {
 
     const auto index = int32_t(lines_.lines.size());
     line.top = spaced(bottom_, index);
+    // The baseline of a line with an exact height lies at eight tenths of it.
     line.ascent = within32Bits(format_.exactSpacing ? int64_t(format_.exactSpacing) * 8 / 10 : ascent);
     bottom_ += ascent + descent;
   }

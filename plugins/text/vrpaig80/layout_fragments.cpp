@@ -32,7 +32,7 @@ Fragment partOf(const Fragment& whole, size_t from, size_t to) {
 }
 
 std::vector<Fragment> inOrder(std::span<const Fragment> fragments, TextDirection ofLine) {
-  std::string text(directionMark(ofLine));
+  std::string text(directionMark(ofLine));  // Belongs to no fragment, and so drops out again.
   std::vector<size_t> starts;
   for (const Fragment& fragment : fragments) {
     starts.push_back(text.size());

@@ -1,3 +1,4 @@
+// The fonts of styles, and how large their letters are.
 #include "platform/base/units.h"
 #include "platform/draw/dc.h"
 #include "plugins/text/vrpaig80/layout.h"
@@ -6,7 +7,7 @@ namespace vr::textEngine {
 
 LOGFONT fontInTwips(const CharacterStyle& look) {
   LOGFONT font;
-  font.height = -look.halfPoints * 10;
+  font.height = -look.halfPoints * 10;  // Half a point is 10 twips.
   font.weight = look.bold ? 700 : 400;
   font.italic = look.italic;
   font.charSet = look.charSet;

@@ -67,13 +67,13 @@ void RtfReader::close() {
   standInsLeft_ = 0;
   mayBeUnknown_ = false;
   rest_.remove_prefix(1);
-  if (groups_.size() <= 2) {
+  if (groups_.size() <= 2) {  // The first entry has the defaults, and is no group of the input.
     rest_ = {};
     return;
   }
   const bool hadFonts = group().holds == Holds::Fonts;
   groups_.pop_back();
-  if (hadFonts && group().holds == Holds::Text) setPlain();
+  if (hadFonts && group().holds == Holds::Text) setPlain();  // Only now the default font is known.
 }
 
 void RtfReader::readControl() {

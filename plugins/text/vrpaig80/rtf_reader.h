@@ -29,9 +29,9 @@ struct RtfGroup {
   InheritedFormat format;
   Holds holds = Holds::Text;
   bool isHidden = false;
-  bool hasSymbols = false;  // A list's mark is a letter of a font of symbols.
+  bool hasSymbols = false;  // A list's mark is a letter of a font of symbols, and becomes a bullet.
   uint32_t codePage = 0;    // of the font; 0: that of the file
-  int32_t standIns = 1;     // how many follow each \u
+  int32_t standIns = 1;     // how many bytes or words for older readers follow each \u
   int32_t spacing = 0;      // as \sl has it
 };
 
@@ -98,7 +98,7 @@ class RtfReader {
   void take(std::string_view text);
 
   std::string_view rest_;
-  const bool isText_;
+  const bool isText_;  // The whole input is UTF-8.
   const CharacterStyle defaultLook_;
   std::vector<RtfGroup> groups_;
   std::unordered_map<int32_t, RtfFont> fonts_;

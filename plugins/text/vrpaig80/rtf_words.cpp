@@ -1,3 +1,4 @@
+// What each control word of RTF does. A word that is missing here changes nothing.
 #include "platform/base/text.h"
 #include "plugins/text/vrpaig80/rtf_reader.h"
 
@@ -5,7 +6,7 @@ namespace vr::textEngine {
 namespace {
 
 template <Holds kind>
-constexpr RtfWord kGroup{[](RtfReader& r, RtfArgument) { r.hold(kind); }, true};
+constexpr RtfWord kGroup{[](RtfReader& r, RtfArgument) { r.hold(kind); }, /*beginsGroup=*/true};
 
 template <auto member, auto value>
 constexpr RtfWord kSet{[](RtfReader& r, RtfArgument) {
@@ -98,6 +99,7 @@ const RtfWord* rtfWord(std::string_view name) {
       {"fcharset", kNumber<&RtfFont::charSet>},
       {"cpg", kNumber<&RtfFont::codePage>},
       {"fprq", kNumber<&RtfFont::pitch>},
+      // Families count as in LOGFONT::pitchAndFamily.
       {"froman", kSet<&RtfFont::family, 0x10>},
       {"fswiss", kSet<&RtfFont::family, 0x20>},
       {"fmodern", kSet<&RtfFont::family, 0x30>},
@@ -151,7 +153,7 @@ const RtfWord* rtfWord(std::string_view name) {
       {"ri", kIndent<&ParagraphStyle::rightIndent>},
       {"fi", kIndent<&ParagraphStyle::firstLineIndent>},
       {"sl", {[](RtfReader& r, RtfArgument a) {
-         r.setSpacing(a.orElse(0), false);
+         r.setSpacing(a.orElse(0), /*isMultiple=*/false);
        }}},
       {"slmult", {[](RtfReader& r, RtfArgument a) {
          r.setSpacing(r.group().spacing, a.orElse(0) == 1);

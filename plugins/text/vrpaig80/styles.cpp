@@ -1,3 +1,4 @@
+// Finds the one object that all equal styles share.
 #include <algorithm>
 #include <unordered_map>
 

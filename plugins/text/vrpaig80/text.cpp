@@ -227,6 +227,7 @@ std::vector<Text::FoundEmbed> Text::embedsIn(Range range) const {
 std::pair<size_t, size_t> Text::paragraphsIn(Range range) const {
   const size_t first = placeOf(range.begin).paragraph;
   const Place last = placeOf(range.end);
+  // The range ends where its last paragraph begins, and holds nothing of it.
   const bool onlyBegins = last.paragraph > first && !last.offset && range.end < size_;
   return {first, last.paragraph - onlyBegins};
 }
@@ -240,6 +241,8 @@ void Text::select(int32_t anchor, int32_t caret) {
 }
 
 void Text::selectForNow(int32_t anchor, int32_t caret) {
+  // A selection without a style, a column or a direction of its own may be such a look itself. Then the one
+  // before it is still to be given back.
   const bool looksElsewhere =
       !selection.typing && selection.column < 0 && selection.caret >= selection.anchor;
   const Selection left = looksElsewhere ? left_ : selection;

@@ -13,8 +13,8 @@ struct UndoStep {
 
   // The caller keeps references to embeds, which stay good for as long as the step lives: also when the text
   // has gone, and another one shows the same fields by embeds of its own.
-  std::vector<EmbedRef> shown;  // those that stand in the range after the edit
-  std::vector<EmbedRef> others;
+  std::vector<EmbedRef> shown;   // those that stand in the range after the edit
+  std::vector<EmbedRef> others;  // All embeds of the text, if the edit is one of formats.
 };
 
 UndoStep stepFor(const Text&, EngineUndoVerb);

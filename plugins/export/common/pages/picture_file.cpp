@@ -21,11 +21,11 @@ Bitmap reducedTo(const Bitmap& bitmap, Size most) {
 }  // namespace
 
 std::string PictureFiles::Of(const PageContent& page, const PageObject& object) {
-  constexpr size_t kMostKept = 8;
+  constexpr size_t kMostKept = 8;  // packed pictures that are remembered, in case another page repeats them
   if (size_t(object.picture) >= page.pictures.size()) return "";
   const std::string_view bytes = bytesOf(page.pictures[size_t(object.picture)]);
   const Size most = mostPixels(object);
-  // A photo that has a byte for each of these pixels, or less, would only grow.
+  // A photo whose file has no more bytes than the reduced picture has pixels would only grow as a PNG.
   const bool isFile = isPicture(bytes);
   if (isFile && (!mostDotsPerInch_ || int64_t(bytes.size()) <= int64_t(most.cx) * most.cy))
     return std::string(bytes);

@@ -8,7 +8,8 @@ namespace vr {
 // The pictures of pages as PNG or JPEG files. Pages often repeat one: it is packed once.
 class PictureFiles {
  public:
-  // A finer picture gets so many dots an inch of its object, unless its own file is smaller.
+  // A picture with more dots for each inch of its object is reduced to so many, unless its own file is
+  // smaller. Without a limit, pictures keep all their dots.
   explicit PictureFiles(std::optional<int32_t> mostDotsPerInch = {}) : mostDotsPerInch_(mostDotsPerInch) {}
 
   std::string Of(const PageContent&, const PageObject&);  // The object's picture; empty if it has none.

@@ -22,7 +22,7 @@ void Spool::flush() {
   onFile([&] {
     if (!file_) {
       file_.emplace().CreateTempFile("exp");
-      removeFile(file_->GetFilePath());  // What has no name goes with the program, however that ends.
+      removeFile(file_->GetFilePath());  // A file without a name goes with the program, however that ends.
       file_->SetFilePath({});
     }
     file_->Write(waiting_.data(), waiting_.size());
@@ -42,7 +42,7 @@ void Spool::copyTo(FormatOutput& output, uint64_t from, uint64_t to) {
     if (block.empty()) throw ExportFailure(kExportFailed);
     output.write(block);
   }
-  onFile([&] { file_->Seek(0, CFile::end); });
+  onFile([&] { file_->Seek(0, CFile::end); });  // where the next flush writes
 }
 
 }  // namespace vr

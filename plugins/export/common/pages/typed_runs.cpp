@@ -26,6 +26,8 @@ bool joins(TypedRun& left, const TypedRun& right) {
   if (left.font != right.font || left.isSpaced || right.isSpaced ||
       (fromRight && !(standsFromRight(left) && standsFromRight(right))))
     return false;
+  // A gap stands for one blank, which is `wider` than the font's. One of more than three times the font's
+  // size is none. All blanks of a run are equally wide, so a run with wide ones takes nothing without a gap.
   const int64_t gap = int64_t(right.x) - left.end(), wider = gap - left.font->blank;
   const bool hasBlanks = left.text.find(' ') != std::string::npos;
   std::string between;
@@ -66,7 +68,7 @@ std::vector<TypedRun> runsOf(const PageLine& line, const FontTable& fonts, LongN
     TypedRun run{text.x, text.width, &fonts[text.font], shown, 0, text.rightToLeft, text.place};
     if (text.cellWidth) {
       run.isSpaced = true;
-      if (text.rightToLeft)
+      if (text.rightToLeft)  // Takes off the room behind the letter in its cell.
         run.width -= text.cellWidth - text.width;
       else
         run.cellWidth = text.cellWidth;

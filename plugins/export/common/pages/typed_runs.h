@@ -12,7 +12,7 @@ struct TypedRun {
   int32_t widerBlanks = 0;  // twips by which each blank is wider than the font's
   bool rightToLeft = false;
   uint32_t place = 0;     // as in PageText
-  bool isSpaced = false;  // a letter by itself
+  bool isSpaced = false;  // one letter of a text whose letters stand apart, each in a cell of its own
   int32_t cellWidth = 0;  // as in PageText, of a spaced letter that is read from left to right
 
   int64_t left() const { return cellWidth ? end() - cellWidth : x; }
@@ -23,6 +23,7 @@ void dropBlanksAtEnd(TypedRun&);
 bool isFollowed(const TypedRun& letter, const TypedRun& next);
 
 enum class LongNumbers { AsOnPage, Whole };  // where a page shows "####"
+// From left to right. Neighbouring words of one font are one run, with the blanks between them.
 std::vector<TypedRun> runsOf(const PageLine&, const FontTable&, LongNumbers = LongNumbers::AsOnPage);
 
 // The edge that stays in its place when the text gets longer or shorter.

@@ -5,6 +5,8 @@
 
 namespace vr {
 
+// A report as one RTF document. Its head lists the fonts and colours of all pages, so the pages wait in a
+// spool until the last one has come.
 class RtfJob : public PageJob {
  public:
   explicit RtfJob(const FormatJobRequest& request, std::vector<PageRange> ranges = {})

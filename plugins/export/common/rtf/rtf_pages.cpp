@@ -12,12 +12,12 @@ namespace {
 
 enum ShapeType : int { kDrawing = 0, kBox = 1, kRoundBox = 2, kLine = 20, kPicture = 75, kTextBox = 202 };
 
-constexpr int64_t kUnitsPerTwip = 635;  // of lengths in properties
-constexpr int32_t kHairline = 5;
+constexpr int64_t kUnitsPerTwip = 635;  // of lengths in properties, which count 914,400 units an inch
+constexpr int32_t kHairline = 5;        // twips; no line is thinner
 // Texts lie above all other shapes, and pictures come last in the document. Some readers lose their place in
 // the numbers at a picture, and hide a text that follows it under the background of its section.
 constexpr int kFirstText = 1'000'000;
-constexpr uint16_t kBold = 600;
+constexpr uint16_t kBold = 600;     // the least weight that counts as bold
 constexpr uint16_t kUpwards = 90;   // a PageObject::rotation
 constexpr int32_t kDoubleLine = 2;  // a VRLineStyle
 
@@ -48,12 +48,14 @@ Color backgroundOf(const PageBorder& border) {
              lighter(blueOf(border.background)));
 }
 
-// Room beside a line, for machines with wider letters: a line that is wrapped loses what stands behind.
+// Room beside a line, in twips. Where another machine has wider letters, the line's end would wrap without
+// it, and be lost.
 int32_t spareRoom(int64_t width) {
   return int32_t(100 + width / 3);
 }
 
-// For readers, who give such letters a font and a size of their own; and the brackets among them.
+// Programs that read RTF give the letters of some scripts a font and a size of their own. So they do with
+// brackets and the like among such letters, which only the run's direction tells.
 bool isComplex(const TypedRun& run) {
   constexpr char32_t kHebrew = 0x590;  // All scripts before it are simple.
   for (size_t at = 0; at < run.text.size();)
@@ -76,6 +78,7 @@ std::string rtfText(std::string_view text) {
     } else if (c > 0x9F) {
       std::string character;
       appendCharacter(character, c);
+      // The numbers are signed. Readers without Unicode show the "?" instead.
       for (const char16_t unit : toUtf16(character)) safe += "\\u" + std::to_string(int16_t(unit)) + '?';
     }
   }
@@ -105,7 +108,7 @@ std::string RtfPages::GetHead(std::string_view title) const {
 // A wide page is one wide sheet, as far as paper reaches. Then the rest goes on at the left edge of the next,
 // cut where a printer cuts it too.
 void RtfPages::Write(const PageContent& page, std::string& to) {
-  constexpr int32_t kWidestPaper = 31680;
+  constexpr int32_t kWidestPaper = 31680;  // twips: 22 inches
   page_ = &page;
   to_ = &to;
   fonts_.TurnTo(page);
@@ -132,6 +135,7 @@ void RtfPages::Write(const PageContent& page, std::string& to) {
       to += "\\sectd" + control("pgwsxn", paper.cx) + control("pghsxn", paper.cy);
       if (paper.cx > paper.cy) to += "\\lndscpsxn";
     }
+    // The paragraph that anchors the sheet's shapes takes the least room: one point.
     to += "\\pard\\plain\\sl-20\\slmult0\\fs2\n";
     writeSheet(page);
     to += std::exchange(pictures_, {}) + "\\par\n";
@@ -388,6 +392,7 @@ void RtfPages::writeText(const PageObject& object) {
     place.bottom += object.rotation == kUpwards ? room.before : room.behind;
   }
   beginShape(kTextBox, place, object.textBox);
+  // A text that is turned runs upwards (2) or downwards (3).
   if (object.rotation) property("txflTextFlow", object.rotation == kUpwards ? 2 : 3);
   for (const char* none : {"fFilled", "fLine", "dxTextLeft", "dxTextRight", "dyTextTop", "dyTextBottom"})
     property(none, 0);
@@ -401,7 +406,8 @@ void RtfPages::writeText(const PageObject& object) {
 void RtfPages::writeLine(const Line& line, const Rect& box, std::string_view link) {
   *to_ += "\\pard\\plain";
   const TypedRun& last = line.runs.back();
-  const int64_t roomBehind = last.cellWidth ? last.cellWidth - last.width : 0;  // Some readers drop it.
+  // Some readers drop the room behind the last letter of a spaced text, so it is not written for any.
+  const int64_t roomBehind = last.cellWidth ? last.cellWidth - last.width : 0;
   const int64_t left = int64_t(line.runs.front().x) - box.left, right = box.right - last.end() + roomBehind;
   switch (line.anchor) {
     case Anchor::Left: *to_ += "\\ql" + control("li", left); break;
@@ -420,6 +426,8 @@ void RtfPages::writeLine(const Line& line, const Rect& box, std::string_view lin
     if (!run.cellWidth) {
       writeRun(run, 0);
     } else {
+      // The width of the letter alone. The run's width has the room behind it too, and the cell has as much
+      // before it.
       const int64_t letter = 2 * int64_t(run.width) - run.cellWidth;
       const bool goesOn = next && isFollowed(run, *next);
       writeRun(run, !next ? 0 : (goesOn ? next->x : run.end()) - run.x - letter);
@@ -439,6 +447,7 @@ void RtfPages::writeGap(const TypedRun& left, const TypedRun& right) {
   *to_ += '}';
 }
 
+// The first of the two blanks only ends the control word.
 void RtfPages::writeWideBlank(int32_t wider) {
   *to_ += '{' + control("expndtw", wider) + "  }";
 }

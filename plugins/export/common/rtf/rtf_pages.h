@@ -48,7 +48,8 @@ class RtfPages {
   void writeEdge(const PageFrame::Side&, const Rect& band, bool isUpright, Color);
   void writeDashes(const PageFrame::Side&, const Rect& line, Color);
 
-  // Answers what of it lies on the sheet.
+  // Answers the part of the place that lies on the sheet. For a text box, `text` is its place without the
+  // room beside the text: its middle decides on which sheet the box stands.
   Rect beginShape(int type, Rect, const std::optional<Rect>& text = {});
   void property(std::string_view name, int64_t value);
   void property(std::string_view name, std::string_view value);
@@ -62,7 +63,7 @@ class RtfPages {
   std::vector<Color> colours_;
   Size paper_, lastPaper_;  // of the first sheet, and of the one that was written last
   Point margin_;
-  bool any_ = false;
+  bool any_ = false;  // A sheet has been written.
 
   // ---- Of the page that is written
   const PageContent* page_ = nullptr;
@@ -72,8 +73,8 @@ class RtfPages {
   int32_t paperEnd_ = 0;   // the right edge of its last sheet
   struct {
     int32_t first, end;
-  } shown_{};  // by that sheet
-  int shapes_ = 0;
+  } shown_{};              // the part of the page's width that its current sheet shows
+  int shapes_ = 0;         // of all pages so far: each lies above those before it
   size_t shapeStart_ = 0;  // of the last one, in the text
   bool isOnSheet_ = true;
 };

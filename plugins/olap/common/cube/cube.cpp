@@ -92,7 +92,7 @@ Dimension measuresOf(const CubeDefinition& cube) {
 
 Cube::Cube(std::shared_ptr<sql::Session> session, const Definition& definition, const CubeDefinition& cube)
     : session_(std::move(session)), definition_(cube) {
-  {
+  {  // This transaction ends before the dimensions are read, each in one of its own.
     const sql::Transaction transaction(session_);
     Catalog catalog(definition, *transaction);
     facts_ = catalog.table(cube.facts);

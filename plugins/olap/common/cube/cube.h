@@ -39,9 +39,8 @@ class Cube {
   // With a check, the facts are read on another thread; this one may use the cube meanwhile.
   CellValues read(const CellRequest&, const sql::StopCheck& = {});
 
-  // Whether facts lack the dimension's row. Until a read has asked for the dimension, nobody knows, and it
-  // may.
-  // A member that only strays have is shown only where there are some.
+  // Strays are facts whose key has no row in the dimension. The members that stand for them are hidden when
+  // the last read of the dimension has met none.
   bool isShown(MemberPlace place) const {
     return !dimensions_[place.dimension][place.member].isForStrays || mayHaveStrays_[place.dimension];
   }
@@ -53,7 +52,7 @@ class Cube {
   std::vector<sql::Column> factKeys_, measureColumns_;  // Of each dimension, and of each measure.
   std::vector<Dimension> dimensions_;
   MemberNames names_;
-  std::vector<bool> mayHaveStrays_;
+  std::vector<bool> mayHaveStrays_;  // Of each dimension; true until a read has looked.
 };
 
 struct Credentials {

@@ -244,7 +244,7 @@ Definition readDefinition(std::string_view text, std::string path) {
 
 Definition loadDefinition(const std::string& path) {
   std::ifstream file(path, std::ios::binary);
-  std::string text(kMostBytesOfDefinition + 1, '\0');
+  std::string text(kMostBytesOfDefinition + 1, '\0');  // Only a longer file fills it before its end.
   if (!std::filesystem::is_regular_file(path) || !file.read(text.data(), std::streamsize(text.size())).eof())
     throw Failure(DriverCode::FileNotFound, cubeText::noDefinition, {path});
   text.resize(size_t(file.gcount()));

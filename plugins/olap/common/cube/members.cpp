@@ -20,6 +20,7 @@ namespace {
 
 constexpr std::string_view kPathSeparator = "\\\\";
 constexpr uint64_t kPlacesForKey = 4;  // Keys are packed when at least one place of so many is taken.
+// 2 to the power of 53.
 constexpr double kMostExactInteger = 9007199254740992.0;
 
 std::optional<int64_t> integerOf(const Cell& key) {
@@ -155,13 +156,14 @@ uint32_t DimensionBuilder::leafOf(std::span<const LevelCells> row, bool isForStr
     const auto& [value, alias, order] = row[level];
     const bool isNull = value.kind == CellKind::Null;
     std::string text = isNull ? std::string() : textOfCell(value);
+    // The sign tells a null from an empty text.
     const auto [known, isNew] =
         children_.emplace(std::to_string(node) + (isNull ? '-' : '=') + text, uint32_t(nodes_.size()));
     if (isNew) {
       nodes_[node].children.push_back(known->second);
       nodes_.push_back({.label = nameOf(text.empty() ? resourceText(cubeText::noValue) : text),
                         .rank = rankOf(levels_[level].isOrdered ? order : value),
-                        .generation = uint16_t(level + 2),
+                        .generation = uint16_t(level + 2),  // The total has generation 1.
                         .isForStrays = isForStrays});
     }
     node = known->second;

@@ -20,8 +20,8 @@ struct Member {
   std::string alias;  // The same; it may equal the member's own name. Empty when there is none.
   MemberIndex parent = kNoMember;
   MemberIndex end = 0;  // Behind its last descendant.
-  // After its descendants, with siblings in the order of their aliases. 0 for all where that is no other
-  // order.
+  // The member's number in another order: siblings by their aliases, and each member behind its descendants.
+  // 0 for all members of a dimension where aliases change no order.
   uint32_t placeByAlias = 0;
   uint16_t generation = 1;
   bool isForStrays = false;  // Only facts without a dimension's row are under it, if there are any.

@@ -16,8 +16,8 @@ using cells::Failure;
 
 namespace {
 
-constexpr uint32_t kNoRank = UINT32_MAX;
-constexpr uint64_t kOutside = UINT64_MAX;
+constexpr uint32_t kNoRank = UINT32_MAX;   // no chosen member
+constexpr uint64_t kOutside = UINT64_MAX;  // the cell of a fact that counts for none of the chosen members
 constexpr uint64_t kMostCells = uint64_t(1) << 60;
 
 std::optional<double> numberOf(const Cell& cell) {
@@ -43,7 +43,7 @@ void Total::add(Operation operation, double more, int64_t moreCount) {
     case Operation::Max: value = count == 0 ? more : std::max(value, more); break;
     case Operation::Sum:
     case Operation::Average: {
-      // Money in binary fractions then adds up as if it were exact.
+      // What the addition rounds off is kept. So money in binary fractions adds up as if it were exact.
       const double sum = value + more;
       lost += std::abs(value) >= std::abs(more) ? (value - sum) + more : (more - sum) + value;
       value = sum;
@@ -69,7 +69,7 @@ std::optional<double> Total::result(Operation operation) const {
 // ---- Cells
 
 size_t CellTable::slotOf(uint64_t cell) const {
-  constexpr uint64_t kSpread = 0x9E3779B97F4A7C15;
+  constexpr uint64_t kSpread = 0x9E3779B97F4A7C15;  // gives cells with near numbers slots far apart
   size_t slot = size_t((cell * kSpread) >> 32) & (slots_.size() - 1);
   while (slots_[slot] != 0 && cells_[slots_[slot] - 1] != cell) slot = (slot + 1) & (slots_.size() - 1);
   return slot;
@@ -281,6 +281,7 @@ class ValueReader {
       return;
     }
     const auto& [shown, above] = axes_[axis];
+    // The measures are no part of a cell's number.
     if (above.empty()) return rollUp(values, cell, totals, axis + 1, to);
     for (auto rank = uint32_t(cell / shown.stride % above.size()); rank != kNoRank; rank = above[rank])
       rollUp(values, cell, totals, axis + 1, to + rank * shown.stride);
@@ -329,14 +330,14 @@ CellValues Cube::read(const CellRequest& request, const sql::StopCheck& shouldSt
     sources.push_back(source);
     operations.push_back(operation);
   }
-  if (columns.empty()) columns.push_back("1");
+  if (columns.empty()) columns.push_back("1");  // Rows are only counted, but a query needs a column.
 
   std::string query;
   for (const std::string& column : columns) query += (query.empty() ? "SELECT " : ", ") + column;
   query += " FROM " + quoteTable(facts_);
   if (isGrouped) {
     for (size_t i = 0; i < keys.size(); ++i) query += (i == 0 ? " GROUP BY " : ", ") + std::to_string(i + 1);
-    query += " HAVING count(*) > 0";
+    query += " HAVING count(*) > 0";  // Without keys, a row would come even if there are no facts.
   }
 
   const sql::Transaction transaction(session_);

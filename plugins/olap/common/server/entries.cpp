@@ -199,7 +199,7 @@ VR_DRIVER_ENTRY(olap_entry, SQLFreeAppDb)
   return freeTextList(count, databases);
 }
 
-// The fields have kept all that there is to know.
+// This driver needs nothing of a loaded report's tables.
 VR_DRIVER_ENTRY(olap_entry, SQLPassDataFileInfo)(const DataFileInfo*, uint16_t, void*, DriverMessage) {
   return DriverCode::Ok;
 }
@@ -225,7 +225,7 @@ VR_DRIVER_ENTRY(olap_entry, SQLFetchAllOutlineInfo)
                       [](const Outline& outline, uint32_t place) { return outline.members(place); });
 }
 
-// What the engine knows already costs nothing to give again.
+// The unnamed list is what the engine has already. It is given again, since that costs nothing.
 VR_DRIVER_ENTRY(olap_entry, SQLFetchPartialOutlineInfo)
 (SQLSession session, const char* dimension, const char*, uint32_t, const OutlineSelectionEntry* const*,
  uint32_t wantedCount, const OutlineSelectionEntry* const* wanted, uint32_t* pairCount, char*** parents,
@@ -278,7 +278,7 @@ VR_DRIVER_ENTRY(olap_entry, SQLFreeMemberListFromLev)(uint32_t* count, char*** m
   return freeTextList(count, members);
 }
 
-// A star schema has none.
+// A star schema has no attributes that users define.
 VR_DRIVER_ENTRY(olap_entry, SQLFetchDimUserAttributes)
 (SQLSession, const char*, uint32_t* count, char*** names, DriverMessage) {
   *count = 0;
@@ -332,7 +332,7 @@ VR_DRIVER_ENTRY(olap_entry, SQLFetchChildrenOfMember)
       texts.push_back(aliasTable ? outline.alias(child) : outline.name(child));
       flags.push_back(outline.hasChildren(child));
     }
-    countOf<uint16_t>(texts.size());  // The free entry gets no more.
+    countOf<uint16_t>(texts.size());  // Refuses more than the free entry can count.
     return texts;
   });
   if (code != DriverCode::Ok) return code;
