@@ -25,7 +25,7 @@ class SortFieldItem : public VFieldListItem {
                                            group.GetGroupOptions().GetSortDirection())),
         ofGroup_(true) {}
 
-  RDFieldDefinition* GetField(bool = true) override { return key_->GetField(); }
+  RDFieldDefinition* GetField(bool /*create*/ = true) override { return key_->GetField(); }
   RDSortField& GetKey() { return *key_; }
 
   std::string GetRowText() const {
@@ -36,7 +36,8 @@ class SortFieldItem : public VFieldListItem {
                            field ? FieldDisplayName(*field, true) : "")
         .value_or("");
   }
-  // Groups by month, say, leave the days of a month in no order, and named groups the values of each.
+  // Whether a further key by the same field would be useless. It is not where groups by month leave the days
+  // of a month in no order, or named groups the values that they hold.
   bool OrdersFully() {
     return !ofGroup_ || (key_->GetDirection() != vrSpecifiedOrder &&
                          !IsMomentType(key_->GetField()->GetValueType()));
@@ -78,7 +79,7 @@ class SortOrderDialog : public DialogWithHelp {
 
   QMOwnerArray<RDSortField>& keys_;
   QMOwnerArray<SortFieldItem> rows_;
-  int32_t firstKey_ = 0;
+  int32_t firstKey_ = 0;  // The rows before it are the groups', which this dialog only shows.
   VFieldTreeFiller filler_{FieldListing::SortFields};
   VSimpleTree tree_{filler_};
 };

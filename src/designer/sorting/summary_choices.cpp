@@ -11,6 +11,7 @@ std::string DescribeSummary(const SummaryOperands& summary) {
   if (!summary.field || !isSummaryOperation(summary.operation)) return {};
   const std::string name = summary.field->GetFormulaName();
   if (summary.field->IsSummaryField()) return name;
+  // These texts stand in the order of VRSummaryType.
   const uint32_t text = textId::summaryNames + uint32_t(summary.operation);
   std::optional<std::string> description;
   switch (summaryKindOf(summary.operation).argument) {

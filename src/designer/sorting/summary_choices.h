@@ -10,7 +10,7 @@ namespace vr {
 // "Sum of Orders.Amount"; a summary of the report has its own name. Empty: there is no field.
 std::string DescribeSummary(const SummaryOperands&);
 
-// All that the field can be summarized by but percentages. The first one is proposed.
+// All operations by which the field can be summarized, but no percentages. The first one is proposed.
 std::vector<VRSummaryType> GetSummaryOperations(const RDFieldDefinition&);
 
 // What is asked for besides the field: a second one, or a number up to kMostParameter.

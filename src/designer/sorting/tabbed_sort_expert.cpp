@@ -60,7 +60,7 @@ void TabbedSortExpert::showType(GroupSortType type) {
 void TabbedSortExpert::saveTab(CDataExchange& x) {
   const GroupSortType type = getChosenType();
   RDGroupOptions& options = getOptions(tab_);
-  uint16_t number = 0;
+  uint16_t number = 0;  // of the groups that are shown; 0 shows all
   std::string othersName;
   const bool withOthers = isChecked(kWithOthers);
   if (type != GroupSortType::All) {

@@ -8,6 +8,7 @@
 
 namespace vr {
 
+// The derived class stores TopN as descending order by a summary, and BottomN as ascending order.
 enum class GroupSortType { TopN, BottomN, All };
 
 class TabbedSortExpert : public DialogWithHelp {
@@ -21,6 +22,7 @@ class TabbedSortExpert : public DialogWithHelp {
   virtual size_t getTabCount() const = 0;
   virtual RDGroupOptions& getOptions(size_t tab) const = 0;
   virtual GroupSortType getType(size_t tab) const = 0;
+  // Lists the summaries by which the groups can be ordered, and selects those in use.
   virtual void showSummaries(size_t tab, GroupSortType) = 0;
   // Takes over by what the groups are ordered. False: by no summary, so that all are shown.
   virtual bool saveSummaries(size_t tab, GroupSortType) = 0;

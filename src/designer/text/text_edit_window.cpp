@@ -145,7 +145,7 @@ ErrorCode RDTextEditWnd::InsertEmbeddedField(RDFieldDefinition& field) {
 }
 
 void RDTextEditWnd::textChanged() {
-  editor_->BeginUpdate();
+  editor_->BeginUpdate();                   // Marks the text as changed, so that detach() reads it back.
   editor_->SetAreaBounds(GetClientRect());  // The text object may have set its own.
   editor_->ScrollToView();
   Invalidate();
@@ -163,7 +163,7 @@ intptr_t RDTextEditWnd::OnMessage(const Msg& m) {
   const auto keys = uint32_t(m.wParam);
   switch (m.key()) {
     case WM_GETDLGCODE: return DLGC_WANTCHARS | DLGC_WANTALLKEYS | DLGC_WANTTAB;
-    case WM_SETCURSOR: return true;
+    case WM_SETCURSOR: return true;  // The editor's OnMouseMove sets the pointer.
     case WM_SETFOCUS: showCaret(); return 0;
     case WM_KILLFOCUS: hideCaret(); return 0;
     case WM_TIMER: blink(); return 0;
@@ -194,7 +194,7 @@ void RDTextEditWnd::onKeyDown(uint16_t key) {
   const KeyModifiers pressed = GetHeldModifiers();
   for (const auto& shortcut : kShortcuts)
     if (shortcut.key == key && shortcut.with == pressed) return static_cast<void>((this->*shortcut.run)());
-  RDRichTextEditor::UndoState undo;
+  RDRichTextEditor::UndoState undo;  // only tells whether the text has changed: this window has no undo
   static_cast<void>(editor_->HandleKey(key, pressed, undo));
   restartCaret();
   if (undo) textChanged();
@@ -202,7 +202,7 @@ void RDTextEditWnd::onKeyDown(uint16_t key) {
 
 void RDTextEditWnd::onCharacter(char32_t character) {
   RDRichTextEditor::UndoState undo;
-  static_cast<void>(editor_->KeyInsert(character, GetHeldModifiers(), undo, true));
+  static_cast<void>(editor_->KeyInsert(character, GetHeldModifiers(), undo, /*scroll=*/true));
   restartCaret();
   if (undo) textChanged();
 }

@@ -9,13 +9,14 @@ enum class Change : uint8_t {
   ReadFields,           // a column or SQL expression that is read with each record
   BeforeReadingFields,  // a column whose value is known before records are read
   Tables,               // the tables of the used columns
-  Filter,               // the supplementary selection
+  Filter,               // the supplementary selection: a second formula that each record must pass
   GroupSelection,
   SortKeys,   // of the records
   GroupSort,  // the order of groups by their totals
   Groups,
-  KeptOthersGroups,  // a group that discards its others has changed or come
-  KeptOthersGone,    // a group no longer discards its others, or such a group has gone
+  // For groups in specified order that discard the records of all groups which the order does not name:
+  KeptOthersGroups,  // such a group has changed or come
+  KeptOthersGone,    // such a group has gone, or no longer discards the others
   GroupTopN,
   GroupNameFormula,
   Summaries,

@@ -28,7 +28,7 @@ const std::vector<RDFieldDefinition*>& DSReportAnalysis::fieldsInUse(FieldKind k
   return report_->GetUsedFields()->GetFields(kind);
 }
 
-// Details have every column with a use, also where it is used beside the report's sections.
+// Records of the details have every column that counts as used, also one that no section shows.
 std::vector<RDFieldDefinition*> DSReportAnalysis::columnsInUse(FieldKind kind) const {
   std::vector<RDFieldDefinition*> columns =
       coversDetails_ ? report_->GetDefinition().GetFieldManager().GetFields(kind) : fieldsInUse(kind);
@@ -45,8 +45,8 @@ std::vector<RDSummaryFieldDefinition*> DSReportAnalysis::summariesInUse() const 
 
 // ---- Columns
 
-// A column that is not used any more keeps its place, and goes on being read. Only among groups there is none
-// for it.
+// A column that is not used any more keeps its place, and goes on being read. But records that are groups'
+// totals have no place for it, and are read anew.
 void DSReportAnalysis::compareColumns(Run& run) const {
   auto compare = [&](RDFieldDefinition* field, const auto& items, auto&& isChanged) {
     const bool early = field->IsEvaluatedBeforeReadingRecords();
@@ -88,8 +88,9 @@ void DSReportAnalysis::compareTables(Run& run) {
 
 // ---- Summaries and running totals
 
-// A summary that has come back, perhaps with its group, finds what the server has delivered for it. That of
-// an outer group is computed from the same one of each record.
+// A summary that has come back, perhaps with its group, finds what the server has delivered for it. A
+// summary of an outer group is computed from the one with the same operands that each record has. False: the
+// records have neither.
 bool DSReportAnalysis::addDeliveredSummary(RDSummaryFieldDefinition& summary, const Run& run) {
   const auto former = std::ranges::find_if(
       delivered_, [&](const auto& item) { return !item->IsChanged(summary, run.formulas); });
@@ -197,7 +198,7 @@ void DSReportAnalysis::compareAlerts(Run& run) {
 
 // Whether the selection rests on formulas that are not those of the last run.
 bool DSReportAnalysis::hasOtherFormulas(const RDFormulaFieldDefinition& selection) const {
-  FieldCollector fields;
+  FieldCollector fields;  // It also collects the selection itself, and takes only what may be changed.
   const_cast<RDFormulaFieldDefinition&>(selection).EnumerateFields(fields, {});
   bool usesVariables = false;
   const bool isAnyOther = std::ranges::any_of(fields, [&](const RDFieldDefinition* field) {
@@ -217,7 +218,8 @@ bool DSReportAnalysis::hasOtherFormulas(const RDFormulaFieldDefinition& selectio
 // no record away.
 bool DSReportAnalysis::renewSelection(RDFormulaFieldDefinition* formula,
                                       std::unique_ptr<DSFormulaAssociationItem>& item) {
-  // Pages have moved the clock on. A faulty one tells when it is evaluated.
+  // Pages set the time of printing, which makes formulas that name it stale. A formula that does not compile
+  // says so when it is evaluated.
   if (formula && formula->IsUsed() && !formula->IsCompiled()) static_cast<void>(formula->Compile());
   if (formula && !formula->GetCompiled().code) formula = nullptr;  // It selects everything.
   bool changed = !formula != !item;

@@ -85,7 +85,8 @@ ErrorCode DSReportAnalysis::compareFormulas(Run& run) {
           level >= *first && level != EvaluationLevel::WhilePrinting && sharesVariables(*formula))
         run.formulas.Add(*formula);
   }
-  // Reading leaves to the pages only the variables that they used then.
+  // Reading has handed on to the pages only the variables that they used then. So a variable that is new to
+  // them needs another reading.
   std::vector<CompiledCopy> onPages;
   for (const auto& item : formulas_[size_t(EvaluationLevel::WhilePrinting)])
     onPages.push_back(item->compiledCopy);
@@ -118,8 +119,8 @@ ErrorCode DSReportAnalysis::compareFormulas(Run& run) {
   for (const RDFormulaFieldDefinition* formula : formulas)
     if (run.formulas.Affect(formula)) run.changes.Add(changeOfLevel(GetLevelOf(*formula)));
 
-  // Formulas that keep state are evaluated only with all others, from the first record on. So are those that
-  // set variables, which pages begin with: the ones that have gone have left theirs behind.
+  // Formulas that keep state (not IsEmpty) are evaluated only with all others, from the first record on. So
+  // are those that set variables, which pages begin with: the ones that have gone have left theirs behind.
   const auto evaluatesWithAll = [&](const RDFormulaFieldDefinition* formula) {
     const EvaluationLevel level = GetLevelOf(*formula);
     return (level == EvaluationLevel::BeforeReading && !formula->IsEmpty()) ||
@@ -129,6 +130,7 @@ ErrorCode DSReportAnalysis::compareFormulas(Run& run) {
   if (run.variablesDiffer ||
       (run.changes.Has(Change::BeforeReadingFormulas) && std::ranges::any_of(formulas, evaluatesWithAll)))
     run.changes.Add(Change::WhileReadingFormulas);
+  // The numbers of these groups lie in the records before the values of the formulas.
   if (report_->GetGroupsInOriginalOrder().size() != groupNumbers_.size())
     run.changes.Add(Change::WhileReadingFormulas);
 
@@ -207,7 +209,7 @@ ErrorCode DSReportAnalysis::layOutFormulas(EvaluationLevel level) {
 void DSReportAnalysis::listSectionFormulas(Run& run) {
   constexpr FieldWalk kShown{.formatFormulas = true};
   auto needsSection = [&](const RDFormulaFieldDefinition& formula) {
-    return formula.GetFormulaKind() == FLFormulaKind::Named && !formula.IsEmpty();
+    return formula.GetFormulaKind() == FLFormulaKind::Named && !formula.IsEmpty();  // It keeps state.
   };
   ItemList<DSFormulaAssociationItem>& formulas = formulas_[size_t(EvaluationLevel::WhilePrinting)];
   for (auto& item : formulas) item->onDemand = true;

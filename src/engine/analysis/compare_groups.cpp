@@ -156,6 +156,7 @@ std::vector<const RDGroupAreaPair*> DSReportAnalysis::GetGroupsBySorting() const
   std::vector<const RDGroupAreaPair*> groups(pairs.begin(), pairs.end());
   const DSDataSourceManager* sources = report_->GetDefinition().GetDocument()->GetDataSourceManager();
   const uint16_t start = sources ? sources->GetRangeStart(range_) : 0;
+  // The groups of levels 1 to start - 1 lie around this range.
   const size_t around = std::min<size_t>(start ? start - 1 : 0, groups.size());
   std::rotate(groups.begin(), groups.begin() + ptrdiff_t(around), groups.end());
   return groups;
@@ -195,7 +196,8 @@ SortFieldList DSReportAnalysis::makeSortKeys() {
   return keys;
 }
 
-// The keys have their places; these count only for the records to come.
+// The keys know where their fields lie in the records. That may change without another order, so ordersAlike
+// leaves it out.
 void DSReportAnalysis::compareSortKeys(Run& run) {
   SortFieldList keys = makeSortKeys();
   if (!std::ranges::equal(sortKeys_, keys, ordersAlike)) run.changes.Add(Change::SortKeys);

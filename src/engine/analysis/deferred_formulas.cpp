@@ -33,7 +33,8 @@ bool callsUnstableFunction(const FLCode& code) {
 bool canWait(const RDFormulaFieldDefinition& formula) {
   const FLFormulaKind kind = formula.GetFormulaKind();
   const FLCode* code = formula.GetCompiled().code.get();
-  return (kind == FLFormulaKind::Named || kind == FLFormulaKind::AnonymousTyped) && formula.IsEmpty() &&
+  return (kind == FLFormulaKind::Named || kind == FLFormulaKind::AnonymousTyped) &&
+         formula.IsEmpty() &&  // It keeps no state.
          !(code && callsUnstableFunction(*code));
 }
 
@@ -44,7 +45,7 @@ class NeededFields {
   }
   void add(const RDFormattedReport& report) {
     for (const RDGroupAreaPair* group : report.GetGroupPairs())
-      group->VisitUsedFields(fields_, kNeeded, false);
+      group->VisitUsedFields(fields_, kNeeded, /*withSections=*/false);
     for (const RDSortField* sort : report.GetRecordSortFields()) add(sort->GetField());
     for (size_t i = 0; RDFieldDefinition* summary = report.GetUsedFields()->GetAllSummaryFieldAt(i); ++i)
       add(summary);

@@ -9,7 +9,8 @@
 
 namespace vr {
 
-// A layout in which nobody has read is no loss. Nor can anybody tell what groups of records have been for.
+// Data sources with records in this layout share `columns_`. Without any, nothing is lost with the layout. A
+// layout of groups' totals is not kept: it does not say for which groups and summaries they were made.
 void DSReportAnalysis::setColumnsAside() {
   const bool serves = coversDetails_ && columns_.use_count() > 1;
   if (serves) {

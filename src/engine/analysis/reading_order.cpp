@@ -17,6 +17,7 @@
 namespace vr {
 namespace {
 
+// Pages go on with such a variable as reading has left it, so the order in which the records set it counts.
 bool carriesVariableToPrinting(const RDFormulaFieldDefinition* formula) {
   return formula && std::ranges::any_of(formula->GetCompiled().variables, [](const auto& variable) {
            return variable->GetScope() != FLScope::Local && variable->IsUsedWhilePrinting();

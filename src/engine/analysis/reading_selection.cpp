@@ -48,13 +48,14 @@ ErrorCode AnalyseSelections(const RDFormattedReport& report, const DSDataSourceP
   const ParameterContext values = ParameterContextOf(parameters);
   for (const RDFormulaFieldDefinition* selection : SelectionsInUse(report)) {
     bool analysable = false;
-    if (auto e = AnalyseSelectionFormula(selection, values, tree, analysable, false)) return e;
+    if (auto e = AnalyseSelectionFormula(selection, values, tree, analysable, /*keepFormulasAsFields=*/false))
+      return e;
     saysAll &= analysable;
   }
   return 0;
 }
 
-// Without a date of printing that somebody has set, time alone takes no record away.
+// A selection by the current time counts as the same one later, unless somebody has set the date of printing.
 std::optional<SelectionTexts> DescribeSelections(const RDFormattedReport& report) {
   const RDReportDocument& document = *report.GetDefinition().GetDocument();
   SelectionTexts texts;

@@ -17,13 +17,13 @@ class RDFormulaFieldDefinition;
 // The record selections of the report that have anything to say.
 std::vector<RDFormulaFieldDefinition*> SelectionsInUse(const RDFormattedReport&);
 
-// What these say about single fields, for the values of the parameters. `saysAll` is left alone unless they
-// say more than that.
+// What these say about single fields, for the values of the parameters. `saysAll` becomes false if they also
+// say something else.
 ErrorCode AnalyseSelections(const RDFormattedReport&, const DSDataSourceParameters&,
                             ServerSelectionRangeTree&, bool& saysAll);
 
 // All that a record has to meet, in alphabetical order: conditions, and the texts of formulas that they use.
-// Nothing where variables decide that other formulas may set.
+// Nothing if one of the formulas uses variables that others may set.
 using SelectionTexts = std::vector<std::string>;
 std::optional<SelectionTexts> DescribeSelections(const RDFormattedReport&);
 

@@ -12,8 +12,8 @@ namespace vr {
 
 struct RecordColumns {
   std::vector<std::string> tables;  // in alphabetical order
-  // A file's records are all that its report has. Another selection chooses among them, also when it does
-  // without a table to which they were joined.
+  // Tables to which the records of a report's file were joined, though no column in use is theirs. They go on
+  // counting as used: otherwise a selection that does without them would make the file's records useless.
   std::vector<std::string> tablesOfFile;
 
   // ---- Empty while the analysis has them itself

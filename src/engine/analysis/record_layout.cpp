@@ -1,5 +1,6 @@
 // Where each value lies in the records. The database lays out its columns; the rest follows from their
-// lengths. So do the columns of an older report's own records, for its database may be out of reach.
+// lengths. The columns of records that an older report was saved with are laid out here too: its database may
+// be out of reach.
 #include "database/access/read/read_buffers.h"
 #include "database/definition/database_definition.h"
 #include "engine/analysis/items/special_fields.h"
@@ -23,9 +24,11 @@ namespace {
 
 using Origin = ValueDescription::Origin;
 
-// Two bytes with the special fields' presence bits lie between those of the columns and their values.
+// In the record of what is known before reading (`DBFieldPosition::flat`), two bytes with the special fields'
+// presence bits lie between those of the columns and the values.
 constexpr uint16_t kSpecialPresence = 2;
 
+// Ends a read that has only served to lay out the records.
 class LaidOutRead {
  public:
   explicit LaidOutRead(DBDatabaseDefinition& database) : database_(database) {}
@@ -66,6 +69,7 @@ uint16_t RoomFor(const RDFieldDefinition& field) {
   constexpr uint32_t kMostBytesOfCharacter = 4;
   if (const uint16_t fixed = FixedSizeOf(field.GetValueType())) return fixed;
   if (field.IsDatabaseField() || field.IsSQLExpressionField()) return uint16_t(field.GetLength());
+  // The length of a formula or a special field counts the 0 at its end too.
   const uint32_t characters = std::clamp(field.GetLength(), 1u, kFLAnyTextLength) - 1;
   return uint16_t(characters * kMostBytesOfCharacter + 1);
 }
@@ -87,6 +91,7 @@ ErrorCode DSReportAnalysis::layOutRecord() {
   if (auto e = DescribeServerWork(*this, nullptr, work)) return e;
   const LaidOutRead read(database);
   if (auto e = database.LayOutRead()) return e;
+  // The record's number in the order of reading follows its columns.
   if (auto e = totalLength(database.GetRecordSize(), sizeof(uint32_t), layout_.recordLength)) return e;
   layout_.constantLength = std::max<uint16_t>(database.GetFlatRecordSize(), 1);
   if (auto e = placeColumns([&](RDFieldDefinition& field, DBFieldPosition& position) {
@@ -133,6 +138,7 @@ ErrorCode DSReportAnalysis::layOutOlderRecord() {
     return field.IsEvaluatedBeforeReadingRecords() ? early : each;
   };
   for (const RDFieldDefinition* field : columnsInUse(FieldKind::Database)) ++recordOf(*field).columns;
+  // The counts give the lengths of the presence bits. Then they begin again, as the numbers of these bits.
   for (Extent* record : {&each, &early}) record->length = std::exchange(record->columns, 0) / 8u + 1;
   if (auto e = placeColumns([&](RDFieldDefinition& field, DBFieldPosition& position) {
         Extent& record = recordOf(field);
@@ -188,6 +194,7 @@ ErrorCode DSReportAnalysis::layOutSpecialFields() {
   specialFields_.clear();
   layout_.specialFields = 0;
   layout_.specialLength = kSpecialPresence;
+  // The special fields' bits begin with a byte of their own.
   const uint16_t firstBit = (layout_.beforeReadingColumns + 7) / 8 * 8;
   for (const StoredSpecialField& row : kStoredSpecialFields) {
     RDSpecialVarFieldDefinition* field = nullptr;

@@ -77,7 +77,7 @@ ErrorCode DSReportAnalysis::GetTotallerInfo(Ref<DSTotallerInfo>& info, bool spil
   if (!known) {
     DSDataSourceManager* sources = report_->GetDefinition().GetDocument()->GetDataSourceManager();
     const uint16_t first = sources ? sources->GetRangeStart(range_) : 0;
-    if (auto e = DSTotallerInfo::Create(known, *report_, !coversDetails_, true, first)) return e;
+    if (auto e = DSTotallerInfo::Create(known, *report_, !coversDetails_, /*rollUp=*/true, first)) return e;
   }
   info = known;
   return 0;

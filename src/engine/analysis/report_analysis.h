@@ -117,7 +117,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   void MakeAnalysisCurrent() { version_ = kCurrentVersion; }
 
  private:
-  static constexpr uint32_t kCurrentVersion = 2;
+  static constexpr uint32_t kCurrentVersion = 2;  // Records of earlier ones: see followTextOrder.
   struct Run;
   struct Value {
     FieldReference field{nullptr, CountedAs::Nothing};
@@ -165,7 +165,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   ErrorCode placeColumns(const std::function<ErrorCode(RDFieldDefinition&, DBFieldPosition&)>& find);
   void measureColumns();
   ErrorCode layOutSpecialFields();
-  Value& numbered(RDFieldDefinition&);
+  Value& numbered(RDFieldDefinition&);  // The field's entry in values_; a new one gets the next index.
   void describe(DSFieldAssociationItem&);
   void numberValues();
   void findFormulasWithoutRoom();  // run.cpp
@@ -177,6 +177,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   Ref<RDFormattedReport> report_;
   LevelRange range_;
   bool coversDetails_ = false, needsRecordOrder_ = false;
+  // The numbers of the last run and of the one before. They are equal until the first run.
   uint32_t run_, runBefore_, version_ = kCurrentVersion;
   Changes changes_;
   Changes unapplied_;  // found by runs that have failed

@@ -62,6 +62,7 @@ ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request)
   // Nobody may have asked for the result before the first records are read, as those of a subreport.
   if (run_ == runBefore_ && !recordSelection_)
     renewSelection(report_->GetRecordSelectionFormula(), recordSelection_);
+  // For a save in the older format (`direct`) no formula waits: the records are to have all values.
   deferred_.clear();
   if (!request.direct) deferred_ = FindDeferredFormulas(*report_);
 
@@ -73,7 +74,8 @@ ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request)
   compareGroups(run);
   compareCrossTabs(run);
   if (auto e = compareAnalysisObjects(run)) return e;
-  // What the last run remembers of groups and grids counts as a use of their columns.
+  // What the last run remembers of groups and grids counts as a use of their columns. So that is renewed
+  // before the columns are compared.
   compareColumns(run);
   compareTables(run);
   compareFilter(run);

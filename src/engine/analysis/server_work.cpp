@@ -23,7 +23,8 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kEachSecond = 8;  // The condition of a date-time by which each value has its own group.
+// The condition of a date-time by which each value has its own group; also called kDateTimeBySecond.
+constexpr int32_t kEachSecond = 8;
 
 // While it lives, the report's formulas count from that moment instead of the date of printing, which nobody
 // has set.
@@ -39,8 +40,8 @@ class CountingFrom {
  private:
   void set(DateTime moment) {
     RDReportDocument &document = *report_.GetDocument(), &main = document.GetMainReport();
-    main.SetPrintDate(moment.day, false);
-    main.SetPrintTime(moment.seconds, false);
+    main.SetPrintDate(moment.day, /*fixed=*/false);
+    main.SetPrintTime(moment.seconds, /*fixed=*/false);
     document.GetFormulaInterface()->SetPrintDateTime(moment.day, moment.seconds);
     static_cast<void>(report_.CompileSelectionFormulas());  // A faulty one tells when it is evaluated.
   }
@@ -97,7 +98,8 @@ class WorkDescriber {
 
   bool isDrillDown() const { return source_ && source_->GetDepth() > 0; }
 
-  // All columns in use are read anyway. Those that have lost it keep their places in the records.
+  // All columns in use are read anyway. Those that are not used any more are asked for too, since they keep
+  // their places in the records.
   void wantFields() {
     if (analysis_.CoversDetails()) {
       const auto want = [&](const RDFieldDefinition* field) {

@@ -54,7 +54,7 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   }
 
   ReleaseCaches();
-  if (request.direct) DropCutRecords();  // They would be copied as if they were all.
+  if (request.direct) DropCutRecords();  // They would be copied as if they were complete.
   // Unfinished totals cannot go on: the other records may come in another order now.
   if (state_.holdsRecords && !state_.totalsComplete) discardTotals();
   layout_ = analysis.GetLayout();
@@ -108,13 +108,13 @@ void DSDataSource::keepRecords(Changes changes, bool direct) {
   }
   if (changes.Has(WhileReadingFormulas) || (changes.Has(Groups) && numbersGroups())) {
     evaluateAgain();
-    saved_->SetSortFields(sortKeys, false);  // The formulas may lie elsewhere then.
+    saved_->SetSortFields(sortKeys, /*propagate=*/false);  // The formulas may lie elsewhere then.
   }
   if (changes.HasGroupingChange()) discardTotals();
   if (changes.Has(SortKeys)) {
     if (numbersGroups()) discardTotals();  // which give the numbers
     view_.DropSortOrder();
-    saved_->SetSortFields(sortKeys, false);
+    saved_->SetSortFields(sortKeys, /*propagate=*/false);
     saved_->SetUnsorted(false);
     state_.indexComplete = state_.keepsOrder = false;
   }
@@ -143,8 +143,9 @@ void DSDataSource::evaluateAgain() {
   if (numbersGroups()) discardTotals();
 }
 
-// Some users read the saved records directly, without the view, which knows the selection and the order. For
-// them the next reading copies the selected records in their order, unless the saved ones are so already.
+// The older save format (`direct`) has the saved records without the view, which knows the selection and the
+// order. For it the next reading copies the selected records in their order, unless the saved ones are so
+// already.
 void DSDataSource::beginCopying() {
   const bool needTheView =
       view_.GetFilter() || view_.HasPageOrders() || !state_.viewComplete || !state_.indexComplete;
@@ -199,6 +200,7 @@ void DSDataSource::planReading() {
   state_.isPlanned = true;
 }
 
+// Finds the print-time formulas that keep no state (IsEmpty).
 void DSDataSource::findPlainFormulas() {
   plainFormulas_.clear();
   for (const auto& item : reportAnalysis().GetFormulas(EvaluationLevel::WhilePrinting)) {
@@ -221,6 +223,7 @@ ErrorCode DSDataSource::findTotalsAbove(SuppliedTotals& totals) const {
              : ErrorCode();
 }
 
+// Where the records arrive in their final order, each group leaves memory as it ends (`spill`).
 ErrorCode DSDataSource::createTotaller(bool recordsArriveInOrder) {
   SuppliedTotals above;
   if (auto e = findTotalsAbove(above)) return QMSetError(error::totalsNotCreated, e);

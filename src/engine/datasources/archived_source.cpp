@@ -165,7 +165,7 @@ ErrorCode DSDataSource::readArchive(QMArchive& archive) {
   }
   if (auto e = readArchivedSides(archive, stored)) return e;
   if (auto e = takeState(stored)) return e;
-  if (saved_) saved_->SetSortFields(reportAnalysis().GetSortKeys(), false);
+  if (saved_) saved_->SetSortFields(reportAnalysis().GetSortKeys(), /*propagate=*/false);
   finishLoading();
   return 0;
 }

@@ -64,7 +64,7 @@ ErrorCode DSDataSource::RefreshSpecialFields() {
     beforeReading_->SetFieldText(*one.field, one.at, one.special->value(*this).data());
   // Formulas may have the old print date in their code, or in their result.
   if (auto e = report.CompileSelectionFormulas()) return e;
-  return storeBeforeReadingValues(false);
+  return storeBeforeReadingValues(/*alsoThoseWithState=*/false);
 }
 
 std::string DSDataSource::GetDataDateTimeText() const {
@@ -83,7 +83,8 @@ ErrorCode DSDataSource::storeBeforeReadingValues(bool alsoThoseWithState) {
   return 0;
 }
 
-// Saved records need it too: pages go on with the states of the libraries.
+// Tells the libraries of user functions that a job begins. Saved records need it too: pages go on with the
+// states that these libraries keep.
 ErrorCode DSDataSource::startJob() {
   DBDatabaseDefinition& database = GetFormattedReport().GetDefinition().GetDatabaseDefinition();
   cubes_.reset();
@@ -100,7 +101,7 @@ ErrorCode DSDataSource::startJob() {
 ErrorCode DSDataSource::resetFormulas() {
   if (auto e = SetVariableValues(nullptr)) return e;
   if (auto e = RefreshSpecialFields()) return e;
-  if (auto e = storeBeforeReadingValues(true)) return e;
+  if (auto e = storeBeforeReadingValues(/*alsoThoseWithState=*/true)) return e;
   // Where records are handed out while they are read, their formulas set no variables.
   return reader_->EvaluateVariables(finalVariables_, FLValueSetKind::All);
 }

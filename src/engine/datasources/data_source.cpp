@@ -41,13 +41,13 @@ DSReportAnalysis& DSDataSource::reportAnalysis() const {
 }
 
 Ref<DSRecordReader> DSDataSource::readerOver(DSRecordStore& record) {
-  return makeRef<DSRecordReader>(*this, &record, nullptr, nullptr, false);
+  return makeRef<DSRecordReader>(*this, &record, nullptr, nullptr, /*holdsUse=*/false);
 }
 
 // ---- Records
 
 ErrorCode DSDataSource::ReadRecord(uint32_t number, DSRecordStore& record, const RecordRequest& request) {
-  if (record.GetDataSource() != this) record.AttachDataSource(this, true);
+  if (record.GetDataSource() != this) record.AttachDataSource(this, /*takeUse=*/true);
   const ErrorCode failure =
       request.filter ? readSelected(number, record, request) : readSorted(number, record, request.listener);
   return failure ? QMSetError(error::recordNotRead, noteDamage(failure)) : 0;
@@ -91,6 +91,7 @@ ErrorCode DSDataSource::readSelected(uint32_t number, DSRecordStore& record, con
     if (record.startsGroup && request.forward) startLevel = std::min(startLevel, record.GetStartLevel());
     const bool atLimit = request.forward ? number >= request.limit.value_or(DSRecordStore::kNoRecord)
                                          : number <= request.limit.value_or(0);
+    // No record has the number kNoRecord, so `record` then stands behind the last one.
     if (!passes && (atLimit || CheckCancel(false) || stopAfterChange_))
       return readSorted(DSRecordStore::kNoRecord, record, request.listener);
   }
@@ -182,6 +183,7 @@ ErrorCode DSDataSource::computeForGroup(RDFieldDefinition& field, const DSRecord
   const bool isPercentage =
       field.IsSummaryField() &&
       static_cast<RDSummaryFieldDefinition&>(field).GetOperands().operation == vrSTDPercentage;
+  // A percentage may be one of the whole report, which is complete only with the last record.
   const uint16_t wholeLevel = isPercentage ? 0 : uint16_t(level);
   if (field.IsSummaryField())
     if (auto e = readUntil([&] { return isGroupComplete(wholeLevel, number); })) return e;
@@ -208,7 +210,7 @@ ErrorCode DSDataSource::nameGroup(RDFieldDefinition& field, uint16_t level, cons
   const int32_t condition = totaller_->GetInfo().GetGroupInfo(level).GetOptions().GetCondition();
   if (bytes)
     value = makeRef<DSCachedDataValue>(
-        &field, FLValue::GroupValueForCondition(bytes, field.GetValueType(), condition, false));
+        &field, FLValue::GroupValueForCondition(bytes, field.GetValueType(), condition, /*useEnd=*/false));
   return 0;
 }
 

@@ -35,6 +35,7 @@ class SROldFormatRecordReader;
 struct RecordColumns;
 struct RecordTaking;
 
+// Subreports may need thousands of data sources, so they lie in pools with blocks of 8 KB.
 class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> {
  public:
   DSDataSource(RDFormattedReport&, const DSDataSourceParameters&);
@@ -100,6 +101,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   bool HasUsableRecords() const override { return state_.holdsRecords || copied_ || older_; }
   void DiscardSavedData() override;
   // Clears `usable` if something is missing and is not to be read. A cancel answers error::userCancelled.
+  // `direct`: for a save in the older format.
   ErrorCode BuildObjectInstances(DSReportParameters&, bool& usable, bool read, bool direct) override;
   void ClearCachedRecordValues() override;
   void ReleaseCaches() override;
@@ -150,7 +152,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   struct Goal {
     DSReadProgressListener* listener = nullptr;
     std::optional<uint32_t> enough = {};  // Reading may stop once more records than this have passed.
-    CEvent* cancel = nullptr;
+    CEvent* cancel = nullptr;             // Once it is set, reading stops.
   };
   ErrorCode readUntil(const std::function<bool()>& isThere, DSReadProgressListener* = nullptr);
   bool isGroupComplete(uint16_t level, uint32_t record);
@@ -226,7 +228,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   ErrorCode evaluateFormula(RDFormulaFieldDefinition&, DSRecordStore&, Ref<DSDataValue>&);
   void forgetPlainFormulas(DSRecordStore&) const;
 
-  Ref<FLVariableValueSet> variables_, finalVariables_;
+  Ref<FLVariableValueSet> variables_, finalVariables_;  // as they are now, and as they were after all records
   std::unique_ptr<DSTotallerBase> totaller_;
   Ref<DSRecordStore> current_, beforeReading_;  // current_ is the record that is being read.
   Ref<DSRecordReader> reader_;                  // It stands on current_.

@@ -77,7 +77,7 @@ DSDrillDownDataSource::Range DSDrillDownDataSource::range() const {
 
 ErrorCode DSDrillDownDataSource::findGroup(DSReadProgressListener* listener) {
   DSDataSourceBase* source = records();
-  if (!source || (!groupIsStale_ && IsDrillDownSource())) return 0;
+  if (!source || (!groupIsStale_ && IsDrillDownSource())) return 0;  // The parameters say where it lies.
   if (!source->IsReadingComplete())
     if (auto e = source->ReadAllRecords(listener)) return e;
   return RefreshGroupRange();
@@ -121,7 +121,7 @@ ErrorCode DSDrillDownDataSource::ReadRecord(uint32_t number, DSRecordStore& reco
   if (auto e = findGroup(request.listener)) return e;
   const Range group = range();
   if (number >= group.count || !records()) {
-    record.AttachDataSource(this, true);
+    record.AttachDataSource(this, /*takeUse=*/true);
     record.SetEndOfData(number);
     return 0;
   }
@@ -132,7 +132,7 @@ ErrorCode DSDrillDownDataSource::ReadRecord(uint32_t number, DSRecordStore& reco
   if (request.limit) ofAll.limit = std::clamp(*request.limit + group.first, group.first, last);
   const ErrorCode failure = records()->ReadRecord(group.first + number, record, ofAll);
   const bool isLast = record.number >= last;
-  record.AttachDataSource(this, true);
+  record.AttachDataSource(this, /*takeUse=*/true);
   if (failure) return failure;
   if (record.endOfData) {
     record.number = group.count;

@@ -126,7 +126,7 @@ class DSDrillDownDataSource : public DSDataSourceBase {
   ErrorCode findGroup(DSReadProgressListener*);
   ErrorCode transferState(FieldSink);  // record 52
 
-  std::vector<uint32_t> storedList_;  // read from a file, and written again
+  std::vector<uint32_t> storedList_;  // read from a file, and written again; nothing else uses it
   bool groupIsStale_ = false;
 };
 

@@ -41,11 +41,11 @@ void DSDataSource::takeFormerRecords(const AnalysisRequest& request) {
 
 // The former records are loaded before their streams go, and forgotten if they are damaged.
 void DSDataSource::ForgetFormerStreams() {
-  if (former_ && former_->records->ReleaseStreams(true)) {
+  if (former_ && former_->records->ReleaseStreams(/*loadFirst=*/true)) {
     QMClearError();
     former_ = nullptr;
   }
-  if (copied_ && copied_->ReleaseStreams(true)) {
+  if (copied_ && copied_->ReleaseStreams(/*loadFirst=*/true)) {
     QMClearError();
     copied_ = nullptr;
     selection_ = reportAnalysis().GetSelection(GetParameters());  // The copy has no others.

@@ -44,6 +44,7 @@ FieldList linkedFieldsOf(const RDReportObject& object) {
   return fields;
 }
 
+// The subreport's data sources count as needed in this run: AddChild notes it, also for those that are there.
 void keepSourcesOf(const RDReportObject& object, DSDataSourceBase& parent) {
   const RDReportDocument* subreport = static_cast<const RDSubreportObject&>(object).GetSubreportDocument();
   for (DSDataSourceBase* child : parent.GetChildren())
@@ -103,7 +104,7 @@ void addSuppressFormula(const Format& format, FormulaList& formulas) {
 bool isSameWithin(const RDGroupOptions& group, const RDFieldDefinition* field) {
   const FieldType type = field->GetValueType();
   return field == group.GetConditionField() && !group.HasCustomGroupOrder() && !group.GetTopOrBottomN() &&
-         GetGroupConditionName(type, group.GetCondition()).empty() &&
+         GetGroupConditionName(type, group.GetCondition()).empty() &&  // not by months, for example
          (!IsStringOrMemoType(type) || comparesLetterCase(*field));
 }
 
@@ -274,7 +275,7 @@ SkipLevel InstancePass::levelToSkip() const {
 ErrorCode InstancePass::goThroughRecords() {
   const SkipLevel skip = levelToSkip();
   reader_ = makeRef<DSRecordReader>(*source_);
-  if (auto e = reader_->Open({}, nullptr, nullptr, skip, true)) return e;
+  if (auto e = reader_->Open({}, nullptr, nullptr, skip, /*keepVariables=*/true)) return e;
   if (reader_->HasNoRecords()) {
     if (report_.GetSuppressPrintingIfNoRecords()) return 0;
     reader_->MarkCurrentEndsAndStarts();
@@ -350,8 +351,8 @@ ErrorCode DSDataSource::BuildObjectInstances(DSReportParameters& set, bool& usab
   const DataSourceWatch alive(this);
   const ErrorCode failure = guarded([&]() -> ErrorCode {
     // A subreport may be younger than the set.
-    if (!set.AreValuesComplete(false))
-      if (auto e = set.Fill(false)) return e;
+    if (!set.AreValuesComplete(/*valueRequired=*/false))
+      if (auto e = set.Fill(/*prompt=*/false)) return e;
     if (read && isFirstSetOfRun(set)) UpdateRunNumber();  // What the run does not need goes with the save.
     SetCancelled(false, CancelScope::OnlyThis);
     return InstancePass(*this, {set, read, direct}).Run(usable);
@@ -359,7 +360,7 @@ ErrorCode DSDataSource::BuildObjectInstances(DSReportParameters& set, bool& usab
   if (!failure) return 0;
   const bool isCancel = QMIsUserCancelled(failure);
   if (alive) {
-    // What was there before a run that has come to nothing stays.
+    // What was there before a run that has come to nothing stays: AddChild notes it as needed.
     SetCancelled(false, CancelScope::WithChildren);
     for (DSDataSourceBase* child : GetChildren()) AddChild(*child);
   }

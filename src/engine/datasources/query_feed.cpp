@@ -49,7 +49,7 @@ ErrorCode MemoColumns::Read(DSRecordStore& record) {
 
 QueryFeed::QueryFeed(DBDatabaseDefinition& database, const DSReportAnalysis& analysis)
     : database_(database),
-      memos_(database, analysis, false),
+      memos_(database, analysis, /*beforeReading=*/false),
       servesWindows_(hasDisplay() && database.GetOwner() && database.GetOwner()->IsMessagePumping()) {}
 
 QueryFeed::~QueryFeed() {
@@ -97,7 +97,7 @@ void QueryFeed::move(std::span<const std::byte> delivered, bool flat, RecordByte
 ErrorCode QueryFeed::Next(DSRecordStore& record, bool& got) {
   if (!MovesColumns()) return database_.ReadNextRecord(record.record, got);
   if (auto e = database_.ReadNextRecord(delivered_, got); e || !got) return e;
-  move(delivered_, false, record.record);
+  move(delivered_, /*flat=*/false, record.record);
   return 0;
 }
 

@@ -50,7 +50,7 @@ class QueryFeed final : public RecordFeed {
   bool MovesColumns() const { return !moves_.empty(); }
   // The columns that are known before reading go to their places in the data source's record of these.
   void MoveConstants(std::span<const std::byte> delivered, RecordBytes& record) const {
-    move(delivered, true, record);
+    move(delivered, /*flat=*/true, record);
   }
 
   ErrorCode Next(DSRecordStore&, bool& got) override;
@@ -64,6 +64,7 @@ class QueryFeed final : public RecordFeed {
     DBFieldPosition from;
     FieldPlace to;
   };
+  // `flat`: the columns that are known before reading, and not those of each record.
   void move(std::span<const std::byte> delivered, bool flat, RecordBytes& record) const;
 
   DBDatabaseDefinition& database_;

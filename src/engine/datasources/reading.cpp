@@ -24,8 +24,8 @@ namespace {
 constexpr uint32_t kReadAhead = 100, kBatch = 999;                          // records
 constexpr uint32_t kPumpWhileReading = 250, kPumpWhileSomebodyWaits = 500;  // milliseconds
 
-// Pages that are shown meanwhile begin with the variables that are kept, and so do the records that follow
-// them.
+// Pages that are shown before all is read begin with the `kept` variables, and so do the records that are
+// read after them. So `kept` gets what reading has `reached` in the variables that no page uses.
 void keepReadingVariables(const FLFormulaVariableManager& all, const FLVariableValueSet& reached,
                           FLVariableValueSet& kept) {
   for (int32_t i = 0; FLFormulaVariable* variable = all.GetAt(i); ++i)
@@ -207,7 +207,7 @@ ErrorCode DSDataSource::openQuery() {
   if (auto e = constants.empty() ? ErrorCode() : database.GetFlatRecord(constants)) return e;
   takeConstants(query.MovesColumns() ? std::span<const std::byte>() : constants);
   if (query.MovesColumns()) query.MoveConstants(constants, beforeReading_->record);
-  return MemoColumns(database, reportAnalysis(), true).Read(*beforeReading_);
+  return MemoColumns(database, reportAnalysis(), /*beforeReading=*/true).Read(*beforeReading_);
 }
 
 ErrorCode DSDataSource::openOlderRecords() {
@@ -242,7 +242,7 @@ ErrorCode DSDataSource::beginReading() {
                                 inOrder};
   if (!saved_) saved_ = makeRef<SRSavedRecords>(*this);
   if (auto e = saved_->ResetSavedRecords(shape)) return QMSetError(error::savedRecordsNotCreated, e);
-  saved_->SetSortFields(reportAnalysis().GetSortKeys(), false);
+  saved_->SetSortFields(reportAnalysis().GetSortKeys(), /*propagate=*/false);
   saved_->SetUnsorted(inOrder);
   saved_->SetSortedByServer(copied_ ? copied_->IsSortedByServer() : comeSorted());
 
@@ -277,7 +277,7 @@ ErrorCode DSDataSource::readFeed(const Goal& goal) {
     tellProgress(goal.listener);
     ended |= IsReadLimitReached(state_.fetched, {.atEnd = ended, .whileReading = true});
     if (ended) break;
-    CheckCancel(!isThere);
+    CheckCancel(!isThere);  // While no record comes, waiting messages are served at once.
     if (!alive) return 0;
     ended = stopRequested_;
     state_.isCutShort = ended && !stopsAtLimit_;

@@ -13,8 +13,8 @@ class RecordFeed {
  public:
   virtual ~RecordFeed() = default;
 
-  // Fills the record's bytes, which have their length, but for its number. After the last record `got` is
-  // false.
+  // Fills the record's bytes, but not its number. The caller has given them their length. After the last
+  // record `got` is false.
   virtual ErrorCode Next(DSRecordStore&, bool& got) = 0;
   // Whether it has been selected already. One that was left out then only sets the variables of its formulas.
   virtual bool IsIncluded() const { return true; }

@@ -57,7 +57,8 @@ RecordTaking DSDataSource::planTaking(const RecordWork& work) const {
     // records that the report shows.
     const DSDataView* const ofReport = feed_ ? nullptr : viewOfReport();
     if (ofReport && ofReport->GetFilter()) taking.ofReport = *ofReport->GetFilter();
-    // Groups of a server that lack a column of the selections were formed for them.
+    // Records that are a server's groups may lack a column of the selections. Then the server has formed the
+    // groups for these selections, and nothing is left to select.
     if (!ofReport && !(feed_ && serverWork_.groupHoldsSelections) && analysis.CanUseSavedData()) {
       select(GetFormattedReport().GetRecordSelectionFormula());
       select(report.GetSupplementarySelectionFormula());
@@ -65,7 +66,7 @@ RecordTaking DSDataSource::planTaking(const RecordWork& work) const {
     for (const Ref<RDReportAlert>& alert : GetParameters().GetAlerts())
       if (alert->IsDetailLevel()) select(alert->GetConditionFormula());
   }
-  if (work.groupOrders)
+  if (work.groupOrders)  // RecordField asks where the formula lies, and DescribeValue may enter it.
     for (const RDGroupAreaPair* group : analysis.GetGroupsWithoutOthers())
       taking.groupOrders.emplace_back(group->GetGroupOptions().GetSpecifiedOrderFormula(),
                                       const_cast<DSDataSource*>(this));

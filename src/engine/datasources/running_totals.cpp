@@ -18,7 +18,8 @@ struct Step {
   ValueBytes value, second;
 
   void addTo(OwnedSummaries& summary) const {
-    (void)summary.array.AddValue(0, value.data(), second.data(), summary.arena);  // it is never finished
+    // It fails only for a memo or a blob that the operation cannot keep, and then adds nothing.
+    (void)summary.array.AddValue(0, value.data(), second.data(), summary.arena);
   }
   void replay(OwnedSummaries& summary) const {
     if (before) before->replay(summary);

@@ -13,6 +13,7 @@ ErrorCode ReadingOrder::Next(std::optional<Place>& place) {
     count_ = set_.GetPageRecordCount(pages_++);
     next_ = 0;
   }
+  // Without a list, the page's records still lie as they were read.
   const uint16_t slot = slots_.empty() ? uint16_t(next_) : slots_[next_];
   place = {{uint16_t(pages_ - 1), slot}, firstNumber_ + slot};
   ++next_;

@@ -77,7 +77,7 @@ bool DSDataSource::raisesBeforeTotals() const {
 ErrorCode DSDataSource::evaluateAndSelect(const Goal& goal) {
   const bool evaluates = !state_.formulasComplete, selects = !state_.viewComplete,
              totals = !state_.totalsComplete && state_.allFirst;
-  // Where the view is still to be totalled in that order, that raises the alerts.
+  // If totalThroughView is still to come, in the order in which the records were read, it raises the alerts.
   const bool raises = (totals || state_.totalsComplete || !saved_->IsUnsorted()) &&
                       !planTaking({.alerts = true}).alerts.empty();
   if (evaluates) {
@@ -116,7 +116,7 @@ ErrorCode DSDataSource::walkAsRead(const RecordWork& work, const Goal& goal, boo
   const DataSourceWatch alive(this);
   ReadingPace pace;
   ReadingOrder order(*saved_);
-  const bool numbers = work.totals && numbersGroups();
+  const bool numbers = work.totals && numbersGroups();  // Totalling writes these numbers beside the formulas.
   FormulaPage formulas(*saved_, layout_.whileReadingLength, !work.formulas);
   state_.passed = 0;
   std::optional<ReadingOrder::Place> place;

@@ -95,7 +95,7 @@ ErrorCode SourceFile::SaveConstants(SaveScope& scope, const LayoutNumbers& layou
   RecordBytes bytes;
   auto add = [&](std::span<const std::byte> part, size_t length) {
     bytes.insert(bytes.end(), part.begin(), part.end());
-    bytes.resize(bytes.size() - part.size() + length);
+    bytes.resize(bytes.size() - part.size() + length);  // cut, or filled with zeros
   };
   if (layout.beforeReadingFormulas) add(record.formulas, layout.beforeReadingLength);
   if (layout.beforeReadingColumns) add(record.record, recordLengthOf(layout));
@@ -171,6 +171,7 @@ DSTotallerBase* DSDataSource::EnsureTotaller() {
 
 ErrorCode DSDataSource::saveTotals(SaveScope& scope, PiecePlace& saved) {
   StoredPiece& totals = file_.totals;
+  // The flag says whether summaries are saved with the data.
   const bool wanted = state_.totalsComplete && GetDocument()->IsSecondSavedDataFlag();
   if (wanted && totals.canKeep(Layout::Whole, 0)) return totals.keep(scope, saved);
   if (!EnsureTotaller() || !wanted) {

@@ -93,7 +93,7 @@ ErrorCode RDCrossTabDefinition::InsertGroup(Axis axis, size_t place, const RDGro
     std::unique_ptr<RDGridGroup> group = CreateGroup(axis);
     static_cast<RDCrossTabGroup&>(*group).SetGroupOptions(options);
     group->SetAlias(std::move(alias));
-    return Insert(axis, std::max<size_t>(place, 1), std::move(group));
+    return Insert(axis, std::max<size_t>(place, 1), std::move(group));  // The grand total keeps place 0.
   });
 }
 
@@ -119,6 +119,7 @@ bool RDCrossTabDefinition::SharesOrderField() const {
 void RDCrossTabDefinition::NotifyOrderFields() {
   for (Axis axis : kAxes)
     for (size_t i = 0; i < GetCount(axis); ++i) {
+      // The reference keeps the formula while its dependents hear of it.
       const FormulaReference formula(nullptr, optionsOf(*GetAt(axis, i)).GetSpecifiedOrderFormula());
       if (formula) formula->NotifyDependents(HintStale);
     }
@@ -131,7 +132,7 @@ ErrorCode RDCrossTabDefinition::CheckGroupFields() const {
       const RDFieldDefinition* field = optionsOf(*GetAt(axis, i)).GetConditionField();
       if (!field || field->IsEvaluatedWhileReadingRecords()) continue;
       const auto* formula = dynamic_cast<const RDFormulaFieldDefinition*>(field);
-      if (formula && !formula->IsCompiled()) continue;
+      if (formula && !formula->IsCompiled()) continue;  // Nobody knows yet when it is evaluated.
       return QMSetError(kMissing[axis], 0, field->GetFormulaName());
     }
   return 0;
@@ -275,7 +276,7 @@ ErrorCode RDCrossTabDefinition::applySummaries(const std::vector<CrossTabSummari
       ReplaceSummary(*other, *GetCellAt(0)->GetObjectAt(present));
     } else if (changes) {
       const FieldType before = formatTypeOf(summary);
-      summary.SetSummaryOperation(operands.operation, false);
+      summary.SetSummaryOperation(operands.operation, /*update=*/false);
       summary.SetOperationParameter(operands.parameter);
       summary.SetSecondarySummarizedField(operands.second);
       summary.UpdateValueTypeAndNotify();

@@ -31,8 +31,8 @@ class RDCrossTabDefinition : public RDGridObjectDefinition {
   size_t GetGroupIndex(const RDGridGroup&) const;                   // 0 also for one that is not here
   bool SharesOrderField() const;  // a row and a column are ordered by the same formula
   void NotifyOrderFields();
-  // Names the first group whose field is gone in error::crossTabRowFieldMissing or
-  // crossTabColumnFieldMissing.
+  // Names the first group whose field has no value of each record that is read, as a formula of printing time
+  // has none, in error::crossTabRowFieldMissing or crossTabColumnFieldMissing.
   ErrorCode CheckGroupFields() const;
 
   // ---- Summaries

@@ -28,7 +28,7 @@ std::unique_ptr<RDGroupOptions> CrossTabGroupDescription::Load(RDSection& sectio
 ErrorCode CrossTabSummarizedField::Store(const VCrossTabSummarizedField& from) {
   if (!from.field) return QMSetError(error::notSupported);
   QMMemFile file;
-  QMArchive archive(file, CArchive::store, nullptr, true);
+  QMArchive archive(file, CArchive::store, nullptr, /*textInMemory=*/true);
   if (auto e = from.field->WriteEmbeddedDescription(archive)) return e;
   if (auto e = archive.WriteWord(uint16_t(from.operation))) return e;
   if (auto e = archive.WriteWord(from.parameter)) return e;
@@ -43,7 +43,7 @@ ErrorCode CrossTabSummarizedField::Store(const VCrossTabSummarizedField& from) {
 ErrorCode CrossTabSummarizedField::Load(RDSection& section, VCrossTabSummarizedField& result) const {
   RDFieldManager& fields = section.GetReportDefinition()->GetFieldManager();
   QMMemFile file(bytes);
-  QMArchive archive(file, CArchive::load, section.GetDocument(), true);
+  QMArchive archive(file, CArchive::load, section.GetDocument(), /*textInMemory=*/true);
   RDFieldDefinition *field = nullptr, *second = nullptr;
   uint16_t operation = 0, hasSecond = 0;
   if (auto e = fields.ReadEmbeddedField(archive, field, &section)) return e;

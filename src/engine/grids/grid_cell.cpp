@@ -85,7 +85,7 @@ void RDCrossTabCell::ResizeObjects(Axis axis, const Rect& rect, Place place) {
 
 std::optional<RDGridCell::Place> RDCrossTabCell::ResizeObjectTo(const RDReportObject& object,
                                                                 const Rect& rect) {
-  const auto place = objects_.FindCell(object, rect);
+  const auto place = objects_.FindCell(object, rect);  // It also gives the object's row and column that size.
   if (place) ComputeSize();
   return place;
 }

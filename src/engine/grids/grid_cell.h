@@ -14,8 +14,8 @@ struct ObjectInGridFmtOptions;
 
 class RDGridCell : public QMObject {
  public:
-  using Place = RDFieldGrid::Place;  // of an object in the cell
-  static constexpr int32_t kMargin = 100;
+  using Place = RDFieldGrid::Place;        // of an object in the cell
+  static constexpr int32_t kMargin = 100;  // twips
 
   RDGridObjectDefinition* GetDefinition() const { return definition_; }
   RDGridGroup* GetRow() const { return groups_.rows; }

@@ -29,9 +29,10 @@ RDFieldDefinition* RDCrossTabGroupCondition::GetGroupNameField() const {
 void RDCrossTabGroupCondition::Attach(RDGridGroup& group) {
   if (!group.GetDefinition()) return;
   const RDGridObject& grid = group.GetDefinition()->GetGridObject();
+  // The grid's number in the high byte tells its groups from those of other grids.
   options_.Attach(group.IsRow() ? GroupOwner::Row : GroupOwner::Column,
                   uint16_t(grid.GetGridNumber() << 8 | group.GetGroupNumber()), grid.GetReportDefinition(),
-                  true);
+                  /*attached=*/true);
 }
 
 bool RDCrossTabGroupCondition::IsSubtotalSuppressed() const {

@@ -138,7 +138,7 @@ ErrorCode RDGridObjectDefinition::Insert(Axis axis, size_t place, std::unique_pt
     if (auto e = inserted.CreateLabelObject(style && style->hasLabel ? &style->label : nullptr)) return e;
     return inserted.CreateTotalObject(style && style->hasTotal ? &style->total : nullptr);
   });
-  if (group) return failure;
+  if (group) return failure;  // It was not inserted, and nothing has changed.
   if (failure) {
     takeOut(axis, place);
     Renumber(axis);

@@ -88,8 +88,10 @@ class RDGridGroup : public QMObject {
   void SetTotalSize(Size);
   Rect GetLabelRect() const;
   Rect GetTotalRect() const;
-  void SetHeaderExtent(int32_t);            // the length along the axis that the heading spans
-  virtual void PositionObjects(Point end);  // where the area of its headings ends, and where the group begins
+  void SetHeaderExtent(int32_t);  // the length along the axis that the heading spans
+  // Places the label and the total. `end` says across the axis where the band of headings ends, and along it
+  // where the label begins.
+  virtual void PositionObjects(Point end);
 
   // ---- What the kinds answer differently
   virtual bool HasTotalAt(

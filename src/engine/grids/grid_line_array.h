@@ -4,7 +4,7 @@
 
 namespace vr {
 
-// Cells, and lines that are deleted, must lie within the table.
+// A "line" is a row or a column. Cells, and lines that are deleted, must lie within the table.
 template <class T>
 class GridLineArray : public QMObject {
  public:

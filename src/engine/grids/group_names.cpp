@@ -19,6 +19,7 @@ void SetAliases(const RDGridObjectDefinition& definition,
                 const std::vector<std::pair<RDGridGroup*, std::string>>& wanted) {
   for (const auto& [group, alias] : wanted) {
     for (const auto& [other, itsAlias] : wanted) {
+      // QMStrCmpI answers 0 for equal names.
       if (alias.empty() || QMStrCmpI(other->GetAlias(), alias) || !QMStrCmpI(itsAlias, alias)) continue;
       std::string unused = alias;
       while (definition.FindGroupValueType(unused)) unused += '_';

@@ -42,6 +42,7 @@ ErrorCode readArchivedItems(QMArchive& archive, ItemList<Item>& items) {
 }  // namespace
 
 ErrorCode DSReportAnalysis::ReadArchivePart(QMArchive& archive, ArchivePart part) {
+  // The parts of further data sources go to an analysis that is thrown away.
   if (archiveIsRead_) return DSReportAnalysis(*report_).ReadArchivePart(archive, part);
   auto& [beforeReading, whileReading, whilePrinting] = formulas_;
   uint16_t word = 0;

@@ -133,7 +133,8 @@ ErrorCode DSFormulaAssociationItem::transferRecord(FieldSink& sink) {
   return evaluationLevel <= EvaluationLevel::WhilePrinting ? 0 : QMSetError(error::unsupportedVersion);
 }
 
-// The analysis takes the state of a record selection that has none as the one for which records were read.
+// A record selection gets no copy. The analysis then takes the selection that it finds as the one for which
+// the records were read (renewSelection).
 void DSFormulaAssociationItem::takeStateOfField() {
   const RDFormulaFieldDefinition* formula = GetField();
   if (!formula) return;

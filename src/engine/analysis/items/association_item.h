@@ -37,7 +37,7 @@ class DSAssociationItem : public QMAssociationItem {
   static ErrorCode ReadFromArchive(QMArchive&, std::unique_ptr<DSAssociationItem>&);
 
   bool changed = false;
-  uint16_t valueIndex = kNoIndex;  // among the values of its evaluation level
+  uint16_t valueIndex = kNoIndex;  // ValueDescription::index of its field
 
  protected:
   virtual bool admits(const RDFieldDefinition& target) const { return true; }
@@ -65,7 +65,7 @@ class DSFieldAssociationItem : public DSAssociationItem {
   bool fromServer = false;  // A summary that the database server delivers with each record.
   // The members from here on are not stored.
   uint16_t memoIndex = kNoIndex;  // the place of a memo or blob in the record's list
-  uint16_t room = UINT16_MAX;     // for a text that shares the record with many others
+  uint16_t room = UINT16_MAX;     // the most bytes that the record has for the value
 
  protected:
   virtual ErrorCode transferRecord(FieldSink& sink) { return TransferPlace(sink); }

@@ -34,7 +34,7 @@ class CompiledCopy {
   uint32_t length_ = 0;
   std::string text_;
   DateTime moment_;
-  bool followsClock_ = false;
+  bool followsClock_ = false;  // Nobody had set the date of printing.
 };
 
 }  // namespace vr

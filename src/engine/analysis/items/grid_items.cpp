@@ -163,6 +163,7 @@ DSAnalysisObjectAssociationItem::Difference DSAnalysisObjectAssociationItem::IsC
 
 ErrorCode DSAnalysisObjectAssociationItem::DiscardDetails() const {
   auto* contents = dynamic_cast<AnalysisContents*>(object_);
+  // Kind 0 shows details, whose values follow the order of the records.
   return contents && contents->GetDataKind() == 0 ? contents->DiscardValues() : 0;
 }
 

@@ -15,7 +15,7 @@ inline ErrorCode transferPlace(FieldSink& sink, DSFieldAssociationItem& item) {
 
 template <class V>
 ErrorCode transferItemRecord(FieldSink& sink, V& item, uint16_t tag, Steps<V> steps) {
-  return Transfer(sink, item, RecordForm<V>{tag, kSourceRecordVersion, 4, steps});
+  return Transfer(sink, item, RecordForm<V>{tag, kSourceRecordVersion, /*lengthSize=*/4, steps});
 }
 
 // The report that is being stored or read; null without one.

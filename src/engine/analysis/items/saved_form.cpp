@@ -87,7 +87,7 @@ ErrorCode DSReportAnalysis::SaveTSLV(QMTSLVStream& stream) {
       return other->fromServer && other->GetOperands() == item->GetOperands();
     });
     const bool isThere = ofRecord != summaries_.end();
-    if (!isThere && run_ == runBefore_) continue;  // It tells what its file has told.
+    if (!isThere && run_ == runBefore_) continue;  // It still has what its file said.
     item->recordOffset = isThere ? (*ofRecord)->recordOffset : 0;
     item->nullBitIndex = isThere ? (*ofRecord)->nullBitIndex : 0;
   }

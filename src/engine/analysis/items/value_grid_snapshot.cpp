@@ -3,7 +3,7 @@
 //   82 83   90 { layout, whether subdivided }   [summary   cross-tab]   91         of a cross-tab
 //   82 83   92 { layout, second mode, whether subdivided, grid, levels, dimensions }   93   of an OLAP grid
 //
-// One whose cross-tab had gone lacks the last two.
+// The summary and the cross-tab are missing if the cross-tab had gone.
 #include "engine/analysis/items/value_grid_snapshot.h"
 
 #include "charts/data/analysis_object.h"

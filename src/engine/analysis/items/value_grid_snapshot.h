@@ -13,6 +13,7 @@ class RDReportObject;
 
 class DSValueGridSnapshot : public QMObject {
  public:
+  // GroupConditions is only read: it is a Group without its summaries.
   enum class Kind : uint16_t { GroupConditions = 2, Group, Detail, CrossTab, OlapGrid };  // as it is stored
 
   // The object is a chart or a map. `stringConditions` tells whether a text forms a group of its values. One

@@ -89,7 +89,7 @@ void FormatCrossTabGroupCommand::formatCells(const RDGridObject& grid) {
           definition.FindCell(*definition.GetAt(Axis::Rows, row), *definition.GetAt(Axis::Columns, column));
       if (!cell) continue;
       const ObjectInGridFmtOptions* wanted = formats_.GetCell(row, column);
-      if (!wanted) break;
+      if (!wanted) break;  // The formats may end early, and the rows below have none either.
       for (size_t i = 0; i < cell->GetObjectCount(); ++i) format(*cell->GetObjectAt(i), *wanted);
     }
 }

@@ -1,4 +1,5 @@
-// Formats a grid: first its layout, then each of its objects whose look differs from the style.
+// The commands that format a grid: first its layout, then each of its objects whose look differs from the
+// style.
 #pragma once
 #include "engine/grids/cross_tab_description.h"
 #include "report/commands/command_groups.h"

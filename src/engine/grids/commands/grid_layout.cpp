@@ -18,7 +18,7 @@ ErrorCode GridLayoutCommand::Do() {
   RDGridObject* grid = nullptr;
   if (auto e = findObject(grid)) return e;
   RDSection& section = *grid->GetSection();
-  ObjectSectionNotice notice(*grid, &section, grid->GetFullRect(), true, 0);
+  ObjectSectionNotice notice(*grid, &section, grid->GetFullRect(), /*hadFormulas=*/true, /*flags=*/0);
   ErrorCode failure = guarded([&] { return change(*grid); });
   if (const int32_t bottom = grid->GetFullRect().bottom; !failure && bottom > section.GetHeight())
     failure = growSection(steps_, GetDocument(), section, bottom, error::sectionNotGrown);
@@ -30,7 +30,8 @@ ErrorCode GridLayoutCommand::Do() {
 ErrorCode GridLayoutCommand::Undo() {
   RDGridObject* grid = nullptr;
   if (auto e = findObject(grid)) return e;
-  ObjectSectionNotice notice(*grid, grid->GetSection(), grid->GetFullRect(), true, 0);
+  ObjectSectionNotice notice(*grid, grid->GetSection(), grid->GetFullRect(), /*hadFormulas=*/true,
+                             /*flags=*/0);
   if (auto e = steps_.undo()) return e;
   if (auto e = guarded([&] { return takeBack(*grid); })) return e;
   GetReportDefinition().Changed(ChangeObjectMoved, &notice);

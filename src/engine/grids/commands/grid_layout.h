@@ -1,4 +1,4 @@
-// Change what a grid shows. Its section grows with it.
+// Commands that change what a grid shows. Its section grows with it.
 #pragma once
 #include "engine/grids/cross_tab_description.h"
 #include "report/commands/command_steps.h"

@@ -31,7 +31,7 @@ ErrorCode InsertGridCommand::BuildObject(RDSection& section, Rect& rect,
                                          std::unique_ptr<RDReportObject>& object) {
   if (auto e = MakeGrid(section, object)) return e;
   auto& grid = static_cast<RDGridObject&>(*object);
-  grid.GetStyle().formats = {};
+  grid.GetStyle().formats = {};  // They were only for the rows, columns and cells that it begins with.
   makeRoomForHeadings(grid);
   rect.right = rect.left + grid.GetWidth();
   rect.bottom = rect.top + grid.GetHeight();

@@ -1,3 +1,4 @@
+// The command that inserts a cross-tab, and what it shares with that for OLAP grids.
 #pragma once
 #include "engine/grids/cross_tab_description.h"
 #include "report/commands/objects/insert_object.h"

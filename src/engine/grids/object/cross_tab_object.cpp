@@ -98,7 +98,7 @@ ErrorCode RDCrossTabObject::RemoveEmptyGroups() {
   for (Axis axis : kAxes)
     for (size_t i = GetDefinition().GetGroupCount(axis); i-- > 0;)
       if (!GetDefinition().GetGroup(axis, i)->GetCondition().GetConditionField())
-        definition_->Delete(axis, i + 1);
+        definition_->Delete(axis, i + 1);  // The grand total has place 0.
   for (size_t i = definition_->GetSummaryCount(); i-- > 0;)
     if (!definition_->GetSummaryField(i)) definition_->RemoveSummary(i);
   return 0;
@@ -108,7 +108,7 @@ bool RDCrossTabObject::RemoveField(const RDFieldDefinition* field) {
   for (Axis axis : kAxes)
     for (size_t i = GetDefinition().GetGroupCount(axis); i-- > 0;)
       if (GetDefinition().GetGroup(axis, i)->GetCondition().GetConditionField() == field)
-        definition_->Delete(axis, i + 1);
+        definition_->Delete(axis, i + 1);  // as above
   for (size_t i = definition_->GetSummaryCount(); i-- > 0;) {
     const auto* summary = dynamic_cast<RDSummaryFieldDefinition*>(definition_->GetSummaryField(i));
     if (summary &&
@@ -120,7 +120,7 @@ bool RDCrossTabObject::RemoveField(const RDFieldDefinition* field) {
 
 void RDCrossTabObject::CollectValueGridFields(FieldCollector& fields) const {
   std::vector<RDFieldDefinition*> formulas;
-  CollectOrderFields(formulas, false);
+  CollectOrderFields(formulas, /*customOrder=*/false);
   for (RDFieldDefinition* formula : formulas) fields.Add(formula);
 }
 
@@ -151,7 +151,7 @@ void RDCrossTabObject::GetUsedFields(FieldCollector& fields, FieldWalk walk) con
   RDGridObject::GetUsedFields(fields, walk);
   for (Axis axis : kAxes)
     for (size_t i = 0; i < GetDefinition().GetGroupCount(axis); ++i)
-      GetDefinition().GetGroupOptions(axis, i)->EnumerateFields(fields, walk, true);
+      GetDefinition().GetGroupOptions(axis, i)->EnumerateFields(fields, walk, /*withNameFormula=*/true);
 }
 
 // ---- Layout

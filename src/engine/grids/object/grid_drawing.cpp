@@ -236,7 +236,7 @@ void listGroupLines(const RDGridObject& grid, std::vector<GridLine>& lines) {
 }
 
 void drawLabelEdgeMarker(QMDrawContext& context, const RDGridGroup& group, Point offset, bool farSide) {
-  constexpr int32_t kGap = 3;
+  constexpr int32_t kGap = 3;  // twips
   if (!group.GetLabel()) return;
   const Axis axis = group.GetAxis();
   const Rect cell = group.GetLabelRect().moved(offset);

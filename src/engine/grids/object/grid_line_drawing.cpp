@@ -57,7 +57,7 @@ void drawGridLines(QMDrawContext& context, std::span<const GridLine> lines, cons
 void fillGridBackground(QMDrawContext& context, const Rect& area, Size linesBeyond, Color colour,
                         bool hatched) {
   if (colour == kNoColour) return;
-  constexpr uint8_t kRising = 3;
+  constexpr uint8_t kRising = 3;  // a value of Brush::hatch
   const Point begin = context.TwipsToDevice(area.topLeft());
   const Rect r{begin.x, begin.y,
                pixelBefore(Axis::Columns, context, area.right + linesBeyond.cx, linesBeyond.cx),

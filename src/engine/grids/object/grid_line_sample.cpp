@@ -9,13 +9,13 @@ namespace {
 
 using enum GridLineKind;
 
-constexpr Point kSamplePlace{600, 300};  // in its rectangle
+constexpr Point kSamplePlace{600, 300};  // twips, in its rectangle
 constexpr Color kUndrawnLine = rgb(0xE6, 0xE6, 0xE6), kHatchColour = rgb(255, 255, 255);
 constexpr Size kTolerance{5, 5};  // pixels
 
 struct SampleLine {
   GridLineKind kind;
-  Point from, to;
+  Point from, to;                          // twips, from kSamplePlace
   std::optional<GridLineKind> start, end;  // It begins behind the one, and reaches across the other.
   bool isTotal = false;
 };
@@ -92,7 +92,7 @@ void drawGridLineSample(QMDrawContext& context, const RDGridLines& looks, const 
   for (const SampleLine& line : kSampleLines) draw(line);
   for (const SampleLine& line : kSampleLines)
     if (line.kind == sample.selected)
-      GridRectTracker(context.TwipsRectToDevice(draw(line), true),
+      GridRectTracker(context.TwipsRectToDevice(draw(line), /*deviceTransform=*/true),
                       CRectTracker::hatchedBorder | CRectTracker::resizeOutside, {}, kHatchColour)
           .Draw(*context.GetDC());
 }

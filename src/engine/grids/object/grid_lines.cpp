@@ -132,6 +132,7 @@ ErrorCode RDGridLines::LoadTSLV(QMTSLVStream& stream, uint16_t stopTag) {
     if (auto e = line.LoadTSLV(stream)) return e;
     if (i < kGridLineKindCount) lines_[i] = line;
   }
+  // The kinds that older reports lack are as wide as those that they limit to the grand total.
   forEachKind([&](GridLineKind kind) {
     if (size_t(kind) < count || !rowOf(kind).totalOnly) return;
     const GridLineKind limited = *findGridLineKind(rowOf(kind).band, rowOf(kind).place);

@@ -19,7 +19,7 @@ class QMTSLVStream;
 
 class RDGridLineFormat {
  public:
-  static constexpr int32_t kWidest = 360;
+  static constexpr int32_t kWidest = 360;  // twips
 
   int32_t GetWidth() const { return width_; }  // twips; 0 is the thinnest line that the device has
   VRLineStyle GetStyle() const { return style_; }

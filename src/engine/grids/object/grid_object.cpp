@@ -141,7 +141,7 @@ void RDGridObject::GetUsedFields(FieldCollector& fields, FieldWalk walk) const {
 ErrorCode RDGridObject::UpdateAfterChange() {
   return guarded([&] {
     forEachObject([](RDReportObject& object) {
-      object.GetName();
+      object.GetName();  // An object without a name gets one.
       static_cast<void>(object.UpdateAfterChange());
     });
   });

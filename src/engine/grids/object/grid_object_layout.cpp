@@ -14,7 +14,7 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kTotalLabelWidth = 1440;
+constexpr int32_t kTotalLabelWidth = 1440;  // twips
 
 // The lines beside the rows, or the columns, of a side.
 struct SideLines {
@@ -113,6 +113,7 @@ int32_t RDGridObject::layOutSideBySide(Axis axis) {
   const int32_t between = GetGridLineWidth(kSideLines[axis].between);
   const int32_t betweenLevels = GetGridLineWidth(kSideLines[axis].betweenLevels);
   const size_t count = definition.GetCount(axis);
+  // There are lines only between the groups of the last dimension, which has the cells.
   size_t gaps = definition.GetDimensionSize(axis, definition.GetDimensionCount(axis) - 1) - 1;
   int32_t extent = 0, labels = 0, total = 0;
   for (size_t i = count; i-- > 0;) {
@@ -226,6 +227,7 @@ bool RDGridObject::UnifyCellSizes() {
       if (!largest) continue;
       const RDGridCell::Place objects = largest->GetObjectMatrix();
       const size_t lines = axis == Axis::Rows ? objects.row : objects.column;
+      // A cell counts its objects row by row.
       const size_t step = axis == Axis::Rows ? objects.column : 1;
       for (size_t line = 0; line < lines; ++line) {
         const RDReportObject& object = *largest->GetObjectAt(line * step);

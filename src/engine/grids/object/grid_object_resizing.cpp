@@ -5,7 +5,7 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kLeastLength = 60;
+constexpr int32_t kLeastLength = 60;  // twips
 
 bool isLongEnough(const Rect& rect) {
   return rect.width() > kLeastLength && rect.height() > kLeastLength;

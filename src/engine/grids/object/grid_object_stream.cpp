@@ -184,7 +184,7 @@ ErrorCode RDGridObject::StoreToArchive(QMArchive& archive) {
 ErrorCode RDGridObject::LoadFromArchive(QMArchive& archive, const DataObject* data, RDSection* section) {
   if (auto e = RDReportObject::LoadFromArchive(archive, data, section)) return e;
   if (auto e = joinReport(Numbered::Anew)) return e;
-  GetName();  // The stored one may be taken.
+  GetName();  // It makes a name: the stored one may be taken.
   return loadOptions(archive);
 }
 
@@ -221,7 +221,8 @@ ErrorCode RDGridObject::SerializeEx(QMArchive& archive) {
   return definition_->SerializeLists(archive);
 }
 
-// Layout adds up the lengths of a row, of a column and of the headings. No such sum may leave the numbers.
+// Layout adds up the lengths of a row, of a column and of the headings, and these sums to each other and to
+// the grid's place. So each may reach only a quarter of the greatest number.
 ErrorCode RDGridObject::layOutStored() {
   bool fits = true;
   int64_t headings = 0;
