@@ -202,6 +202,8 @@ struct OfReport : Notice<ReportNotice, I> {
 
 using Tell = std::function<void(IUnknown*)>;
 
+// Tells the host with a notice of class N, which is emptied afterwards, as the data end with the call. A code
+// may also be sent with other data than the notice shows: then the host gets no notice with it.
 template <class N>
 void show(RDReportDocument& document, QMChangeData& sent, const Tell& tell) {
   auto* data = dynamic_cast<typename N::Carried*>(&sent);

@@ -8,9 +8,9 @@
 namespace vr {
 
 QMCriticalSection& chartCallLock();    // held during every call of the chart library
-QMCriticalSection& chartDialogLock();  // held by its dialogs, and while their helpers are loaded or unloaded
+QMCriticalSection& chartDialogLock();  // held by its dialogs, and while their library is loaded or unloaded
 
-// The helper library of charts; null until the charts first need it. Used under chartDialogLock.
+// The library with the dialogs of charts; null until the charts first need it. Used under chartDialogLock.
 std::unique_ptr<QMLibrary>& chartHelperLibrary();
 void QMReleaseChartHelperLibrary();  // unloads it, if there is one
 

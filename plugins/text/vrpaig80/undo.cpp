@@ -3,6 +3,7 @@
 namespace vr::textEngine {
 namespace {
 
+// The embeds in the order in which they stand.
 std::vector<EmbedRef> embedsOf(const Piece& piece) {
   std::vector<EmbedRef> embeds;
   for (const Paragraph& paragraph : piece.paragraphs)
@@ -11,6 +12,8 @@ std::vector<EmbedRef> embedsOf(const Piece& piece) {
   return embeds;
 }
 
+// The text may show the same fields by other embeds than those that the undo step's caller holds. These take
+// their places again, in the same order.
 void replaceEmbeds(Piece& piece, const std::vector<EmbedRef>& known) {
   if (embedsOf(piece).size() != known.size()) return;
   auto next = known.begin();
@@ -19,6 +22,7 @@ void replaceEmbeds(Piece& piece, const std::vector<EmbedRef>& known) {
       if (run.embed) run.embed = *next++;
 }
 
+// Gives back the elements of embeds that stand in no text any more.
 void releaseUnseen(const std::vector<EmbedRef>& embeds) {
   for (const EmbedRef& embed : embeds)
     if (!embed->record.uses) embed->releaseElement();
@@ -42,7 +46,7 @@ UndoStep stepFor(const Text& text, EngineUndoVerb verb) {
   const Range range = rangeOfEdit(text, verb);
   UndoStep step{range.begin, text.size() - range.end, text.copy(range), text.selection, {}, {}};
   if (verb == EngineUndoVerb::Format) {
-    step.shown = embedsOf(step.before);
+    step.shown = embedsOf(step.before);  // A format leaves them where they are.
     for (const Text::FoundEmbed& found : text.embedsIn({0, text.size()})) step.others.push_back(found.embed);
   }
   return step;

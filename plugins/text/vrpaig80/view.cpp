@@ -30,6 +30,7 @@ TextView::LinePlace TextView::findParagraph(Contains contains) const {
   return at;
 }
 
+// `paragraph` is the place of its first line.
 TextView::LinePlace TextView::lineIn(LinePlace paragraph, size_t line) const {
   paragraph.line = line;
   paragraph.number += int32_t(line);
@@ -66,6 +67,7 @@ Range TextView::rangeOf(const LinePlace& at) const {
   const std::vector<Line>& lines = linesOf(at).lines;
   const int32_t begin = text_.rangeOf(at.paragraph).begin;
   const int32_t first = begin + lines[at.line].begin;
+  // A wrapped line ends one character early: the place behind its last one is where the next line begins.
   if (at.line + 1 == lines.size()) return {first, begin + lengthOf(text_.paragraphs()[at.paragraph])};
   return {first, std::max(first, text_.caretPlace(begin + lines[at.line + 1].begin - 1, false))};
 }
@@ -110,7 +112,7 @@ int32_t TextView::offsetOn(const LinePlace& at, int64_t x) const {
       fragments, [&](const Fragment& fragment) { return x < fragment.left + fragment.width; });
   const Fragment& nearest = found == fragments.end() ? fragments.back() : *found;
   const int32_t offset = text_.rangeOf(at.paragraph).begin + nearest.offsetAt(x);
-  return std::clamp(text_.caretPlace(offset, false), line.begin, line.end);
+  return std::clamp(text_.caretPlace(offset, /*forwards=*/false), line.begin, line.end);
 }
 
 // The fragment at an offset. Behind the text of the line that is the last fragment.

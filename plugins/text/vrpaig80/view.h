@@ -44,6 +44,7 @@ class TextView {
   Box embedBox(const LinePlace&, const Fragment&) const;
 
   // ---- Pixels
+  // Whether a box moves with the scrolled text, and grows with the zoom.
   struct Look {
     bool scrolled = true, zoomed = true;
   };

@@ -57,7 +57,7 @@ class TextPainter {
   // Units count from the origin, and grow with the zoom.
   void mapUnits(Size unitsPerInch, Point origin) {
     const EngineScale scale = document_.scale();
-    const Point before = context_.SetViewportOrg({});
+    const Point before = context_.SetViewportOrg({});  // only asks for the caller's origin
     context_.SetMapMode(MM_ANISOTROPIC);
     context_.SetWindowExt({unitsPerInch.cx * scale.denominator, unitsPerInch.cy * scale.denominator});
     context_.SetViewportExt({document_.horizontalResolution() * scale.numerator,
@@ -136,6 +136,7 @@ class TextPainter {
       for (const Fragment& fragment : line.fragments) {
         Embed* embed = fragment.run->embed.get();
         if (!embed || !embed->callback) continue;
+        // The context's mapping zooms the box.
         EngineRect box = view_.pixelsOf(view_.embedBox(line.at, fragment), {.zoomed = false});
         embed->callback(&document_, &embed->record, 0, EngineEmbedCommand::Draw, 0, &box, 0);
       }
@@ -189,6 +190,7 @@ template <class Draw>
 void Document::drawWith(Draw draw) {
   const auto drawOn = [&](CDC& context) {
     const SavedContext saved(context);
+    // The callbacks of embeds draw on the context that the record names.
     const HDC before = std::exchange(record.drawingContext, context.handle());
     context.IntersectClipRect(rectOf(scaled(visibleArea, scale())));
     draw(context);

@@ -10,6 +10,7 @@ void Document::dragSelect(const EnginePoint& seen, EngineDrag verb, int32_t modi
   const TextView view(*this);
   const TextPoint point = view.textPoint(seen);
   const int32_t offset = view.offsetOn(view.lineAtHeight(point.y), point.x);
+  // Where the button was pressed stays selected as a whole, in whichever direction the mouse moves.
   const Range under = modifiers & kEngineWords ? text.wordAt(offset) : Range{offset, offset};
   if (verb == EngineDrag::Press) {
     const int32_t anchor = text.selection.anchor;
@@ -32,6 +33,7 @@ void Document::moveToLine(int32_t lines, bool extend) {
   const int64_t column = before.column >= 0 ? before.column : view.caretX(from);
   const int32_t number = view.lineAt(from).number + lines;
   const TextView::LinePlace target = view.lineByNumber(number);
+  // Above the first line and below the last one, the caret stays.
   const int32_t caret = target.number == number ? view.offsetOn(target, column) : from;
   text.select(extend ? before.anchor : caret, caret);
   text.selection.column = int32_t(std::clamp<int64_t>(column, 0, INT32_MAX));
@@ -56,6 +58,7 @@ void Document::scroll(EngineScroll verb) {
   const int32_t page = visibleArea.bottom - visibleArea.top;
   const auto lineBelow = [&] {
     const int64_t top = int64_t(scrolledY) * kTwipsPerInch / verticalResolution();
+    // The division above rounds down, which could find the line before: hence one twip more.
     const EngineRect line = view.pixelsOf(view.boxOf(view.lineAtHeight(top + 1)), {false, false});
     return int64_t(line.bottom) - visibleArea.top;
   };

@@ -8,7 +8,8 @@
 
 namespace vr {
 
-// A call's blocks, as far as their sizes reach; missing texts are empty.
+// What EXInitPageExport is given (translator_api.h has the members), with texts of its own. A text that the
+// caller leaves out is empty.
 struct TranslationRequest {
   std::string inputFile, outputFile, baseUrl, group;
   uint16_t kind = kPageSource;

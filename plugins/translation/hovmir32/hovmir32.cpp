@@ -1,3 +1,4 @@
+// The library's entries, as output/export/translator_api.h describes them. A handle is a TranslationRequest.
 #include <cstring>
 #include <memory>
 

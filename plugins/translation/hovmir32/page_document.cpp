@@ -1,3 +1,4 @@
+// One page, with links to the other pages and to the views of groups and subreports.
 #include "model/enums.h"
 #include "plugins/export/common/html/html_pages.h"
 #include "plugins/export/common/html/html_text.h"
@@ -22,6 +23,7 @@ std::string linkOf(const PageContent& page, const PageSection& section, const Pa
 
 std::string navigatorOf(const PageContent& page, const TranslationRequest& request,
                         const ViewerLinks& links) {
+  // How many pages there are; 0 while nobody knows.
   const uint32_t pages = page.isLast ? page.number : page.lastIsKnown ? page.pagesSoFar : 0;
   HtmlPageLinks ways;
   if (request.links && page.number > 1) {

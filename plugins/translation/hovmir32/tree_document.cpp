@@ -45,7 +45,7 @@ class TreeWriter {
     size_t next;
   };
 
-  // Leaves the element open if groups follow within it.
+  // Leaves the element open if groups follow within it. Path "2-1" lies in the branch of "2".
   void begin(const TreeGroup& group) {
     const std::string path = pathText(group.path);
     const std::string& open = request_.openPath;

@@ -18,7 +18,7 @@ bool wasRaisedBy(RDReportDocument& running, const RDReportAlert& alert) {
   const DSDataSourceParameters* own = parameters->Find(running);
   const DSDataSourceManager* sources = running.GetDataSourceManager();
   const DSDataSourceBase* source = own && sources ? sources->FindDataSource(*own) : nullptr;
-  return source && source->IsAlertTriggered(alert, true);
+  return source && source->IsAlertTriggered(alert, /*withChildren=*/true);
 }
 
 }  // namespace

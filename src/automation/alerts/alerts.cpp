@@ -39,7 +39,7 @@ void write(RDReportAlert& alert, const FormulaOfAlert& which, std::string text) 
     (alert.*which.set)(formula);
   }
   formula->SetFormulaTextAndSyntax(std::move(text), report.GetDocument()->formulaSyntax);
-  static_cast<void>(formula->Compile());
+  static_cast<void>(formula->Compile());  // A faulty text is kept.
 }
 
 void change(const RDReportAlertProxy& client, const FormulaOfAlert& which, std::string text) {
@@ -63,7 +63,7 @@ Status RDReportAlertProxy::SetName(Ready, const std::string& name) {
   RecordChange();
   report.GetFieldManager().RenameReportAlert(name, alert);
   alert.SetName(name);
-  RenameNotice notice(alert, name);
+  RenameNotice notice(alert, name);  // ChangeAlertName tells the new name, other codes the former one.
   report.Changed(ChangeAlertName, &notice);
   return {};
 }
@@ -105,14 +105,14 @@ RDReportDefinition& CMReportAlerts::report() const {
 }
 
 int32_t CMReportAlerts::Count() const {
-  return int32_t(report().GetReportAlertCount(true));
+  return int32_t(report().GetReportAlertCount(/*withSubreports=*/true));
 }
 
 Result<RDReportAlert*> CMReportAlerts::Item(const VARIANT& index) const {
   if (IsVariantInteger(index)) {
     const int32_t position = VariantToLong(index);
     if (position < 1 || position > Count()) return DISP_E_BADINDEX;
-    return report().GetReportAlert(size_t(position - 1), true);
+    return report().GetReportAlert(size_t(position - 1), /*withSubreports=*/true);
   }
   if (!IsVariantString(index)) return E_POINTER;
   const std::string name = VariantToString(index);

@@ -41,6 +41,7 @@ Result<Kept<RDReportDocument>> CMApplication::OpenReport(const std::string& path
                                                          const Matching<int32_t>& method) {
   const int32_t how = method.orDefault(vrOpenReportByDefault);
   if (how != vrOpenReportByDefault && how != vrOpenReportByTempCopy) return E_INVALIDARG;
+  // Only tries whether the file can be read, so that the client hears why not.
   if (auto e = guarded([&] { CFile(path, CFile::modeRead | CFile::shareDenyNone); }))
     return failureToOpen(path, e).Raise();
 
@@ -54,6 +55,7 @@ Result<Kept<RDReportDocument>> CMApplication::OpenReport(const std::string& path
         path, copies ? RDReportDocument::OpenToRead : RDReportDocument::OpenToEdit, copies);
   }
   if (!failure) return report;
+  // A question that the user cancels is no failure of the call. The client gets the report as it is then.
   if (QMIsUserCancelled(failure)) return report;
   return failureToOpen(path, failure).Raise();
 }

@@ -21,7 +21,7 @@ class CMApplication : public Faces<CMApplication, LogOnMembers<ServedWrapper, Ne
   bool CanClose() const { return true; }
   void SetMorePrintEngineErrorMessages(bool);
   void SetMatchLogOnInfo(bool);
-  int16_t GetVersion() const { return 2128; }
+  int16_t GetVersion() const { return 2128; }  // 0x850: version 8.5
 
   void AddReport(RDReportDocument&);  // The report holds the application from now on.
 

@@ -15,6 +15,7 @@ namespace vr {
 namespace {
 
 constexpr HRESULT REGDB_E_KEYMISSING = hresult(0x80040152);
+// The component through which hosts show reports.
 constexpr char kViewerKey[] = "CLSID\\{b4741e10-45a6-11d1-abec-00a0c9274b91}\\InProcServer32";
 
 ComPtr<ITypeInfo> describe(const Type& type) {
@@ -23,6 +24,7 @@ ComPtr<ITypeInfo> describe(const Type& type) {
   return info;
 }
 
+// The interface by which programs use a member: the default one of its class.
 const Type& interfaceOf(const QMNamedObjectWithProxy& member) {
   auto* object = dynamic_cast<const RDReportObject*>(&member);
   return object ? *object->kind().coclass->parts[0] : ISection::type;

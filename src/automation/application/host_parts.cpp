@@ -46,7 +46,7 @@ class StoragePart : public PersistPart<IPersistStorage> {
       if (auto e = owner.OnOpenEmbedding(ComPtr<IStorage>(storage))) return e;
       // Formulas show the path, and tables are looked for beside it. Nobody else can put anything there.
       folder_.emplace();
-      owner.SetPathName(*folder_ / "report.rpt", false);
+      owner.SetPathName(*folder_ / "report.rpt", /*addToRecentFiles=*/false);
       return 0;
     });
   }
@@ -111,7 +111,7 @@ class StreamPart : public PersistPart<IPersistStreamInit> {
   std::optional<PrivateFolder> folder_;
 };
 
-// ---- The place in a container, which needs no more than to have one
+// ---- The place in a container. Containers only need to give the report one: most members do nothing.
 
 class SitePart : public Part<RDReportDocument, IOleObject> {
  public:

@@ -19,7 +19,7 @@ ReportModuleApp* GetReportModuleApp() {
 
 bool ReportModuleApp::InitInstance() {
   InstallDelayLoadFailureHook();
-  constexpr uint32_t kResourceVersion = 0x08000000;
+  constexpr uint32_t kResourceVersion = 0x08000000;  // Translations of another version are not used.
   const std::optional<std::string> maker = LoadString(textId::companyName),
                                    title = LoadString(textId::designerComponent);
   if (!maker || !title) return false;

@@ -89,6 +89,7 @@ void takeTotalsOfConditions(RDGroupValueGridDefinition& grid) {
   std::vector<Summary> before, now;
   for (size_t i = 0; i < grid.GetSummaryCount(); ++i) before.emplace_back(nullptr, grid.GetSummaryField(i));
   for (const Summary& summary : before) {
+    // FollowGroups moves only the first summary, and ends the others. So each is alone for a moment.
     grid.ClearSummaryFields();
     grid.AddSummaryField(*summary);
     grid.FollowGroups();
@@ -119,13 +120,15 @@ Status addValue(RDGroupValueGridDefinition& grid, RDFieldDefinition& field) {
 
 Status deleteCondition(RDStandardValueGridDefinition& grid, size_t n) {
   auto* groups = dynamic_cast<RDGroupValueGridDefinition*>(&grid);
+  // A chart of groups shows adjacent ones, so it can lose only the innermost.
   if (groups && n + 1 < grid.GetConditionCount()) return QMSetError(error::invalidFieldName);
   grid.DeleteConditionOptions(n);
   if (groups) takeTotalsOfConditions(*groups);
   return {};
 }
 
-// The number of a condition, from 0; none for a field that is no condition.
+// The number of a condition, from 0; none for a field that is no condition. A client's position is not
+// checked here, and may lie beyond the list.
 std::optional<size_t> findCondition(const ServedBody& list, const std::vector<RDFieldDefinition*>& fields,
                                     const VARIANT& given) {
   if (IsVariantInteger(given)) return size_t(VariantToLong(given)) - 1;

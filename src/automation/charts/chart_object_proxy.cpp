@@ -18,6 +18,7 @@ VRGraphType RDChartObjectProxy::GraphType() const {
 Status RDChartObjectProxy::SetGraphType(Ready, VRGraphType type) {
   if (type == vrUnknownGraph) return E_NOTIMPL;
   const ChartSubtype subtype = engineNumber(kGraphTypeNumbers, type).value_or(ChartSubtype(type));
+  // Each type has ten numbers for its subtypes.
   const ChartTypes wanted{ChartType(int32_t(subtype) / 10), subtype};
   if (!findChartSubtype(wanted)) return E_INVALIDARG;
   ChartStyleSettings& look = settings();
@@ -94,7 +95,7 @@ void RDChartObjectProxy::SetEnableForEachRecord(Ready, bool on) {
 }
 
 bool RDChartObjectProxy::EnableSummarizeValues() const {
-  return records().IsSummarized(0);
+  return records().IsSummarized(0);  // Clients set it for all values at once.
 }
 
 void RDChartObjectProxy::SetEnableSummarizeValues(Ready, bool on) {

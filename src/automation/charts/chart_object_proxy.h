@@ -10,6 +10,8 @@ namespace vr {
 class RDDetailValueGridDefinition;
 class RDGroupOptions;
 
+// The ranges below admit the values of each property's enumeration (model/charts.vri). The values in a chart
+// know only the first eight number formats.
 class RDChartObjectProxy : public Faces<RDChartObjectProxy, ChartStyleProxy, IGraphObject> {
   using Look = ChartLook;
   using Options = ChartTypeOptions;

@@ -54,7 +54,7 @@ void ChartStyleProxy::loadTemplate() const {
 Status ChartTitleLine::put(ChartStyleProxy& chart, const std::string& text) const {
   ChartTitle& title = chart.settings().title(which);
   if (title.text == text) return {};
-  title = {text, false};
+  title = {text, /*isDefault=*/false};
   chart.changed();
   return {};
 }

@@ -62,7 +62,7 @@ struct ChartSetting : ChartLine {
   constexpr ChartSetting within(int32_t lowest, int32_t highest) const {
     ChartSetting line = *this;
     line.range = {lowest, highest, 0};
-    line.others.fill(lowest);
+    line.others.fill(lowest);  // The places that are not needed must admit nothing new.
     return line;
   }
   constexpr ChartSetting oneOf(int32_t first, auto... more) const {

@@ -7,8 +7,9 @@ namespace {
 
 struct GroupPlace {
   Axis axis;
-  size_t group;
+  size_t group;  // from 0, the outermost
 };
+// Which groups a chart shows with a layout: the first one, and the one that divides it.
 struct LayoutOfGroups {
   GridLayout layout;
   GroupPlace first, second;
@@ -44,6 +45,7 @@ std::vector<RDFieldDefinition*> shownGroups(const RDCrossTabValueGridDefinition&
 }
 
 Status showGroup(RDCrossTabValueGridDefinition& grid, const RDFieldDefinition& field) {
+  // Without a layout the field becomes the first group, else the second beside the first that is there.
   const LayoutOfGroups* before = layoutOf(grid);
   for (const LayoutOfGroups& row : kLayouts) {
     if (before && (row.first.axis != before->first.axis || fieldAt(grid, row.second) != &field)) continue;
@@ -59,6 +61,7 @@ Status hideGroup(RDCrossTabValueGridDefinition& grid, size_t hidden) {
   const LayoutOfGroups& layout = *layoutOf(grid);
   const bool divides = grid.IsSubdivided();
   const GroupPlace left = hidden ? layout.first : layout.second;
+  // What stays must be an outermost group.
   if (divides && left.group) return QMSetError(error::invalidCrossTabField);
   grid.SetSubdivided(false);
   grid.SetLayoutMode(!divides                  ? GridLayout::None

@@ -19,7 +19,8 @@ std::unique_ptr<RDChartObject> makeChart(const ServedBody& caller, RDSection& se
   if (*kind == ValueGridKind::CrossTab) {
     auto* shown = dynamic_cast<RDCrossTabObject*>(engineObject(caller.document(), crossTab));
     if (!shown) throw COleException(E_INVALIDARG);
-    data = std::make_unique<RDCrossTabValueGridDefinition>(report, *shown, 0, GridLayout::Rows, false);
+    data = std::make_unique<RDCrossTabValueGridDefinition>(report, *shown, /*summary=*/0, GridLayout::Rows,
+                                                           /*subdivided=*/false);
   } else {
     refuse(RDValueGridDefinitionBase::CreateOfKind(*kind, report, data));
   }

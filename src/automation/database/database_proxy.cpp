@@ -88,6 +88,7 @@ Result<std::string> DBDatabaseDefinitionProxy::DictionaryLocation() const {
 Status DBDatabaseDefinitionProxy::SetDictionaryLocation(Ready, const RequiredText& location) {
   DBOpenedDatabase& database = object().GetOpenedDatabase();
   if (!DBIsBasedOnDocument(database)) return QMSetError(error::noDictionary);
+  // While these uses live, columns that nothing else counts are mapped to the new dictionary too.
   const std::vector<FieldReference> mapped = useUncountedColumns(*document()->GetReportDefinition());
   const DictDocument* const before = database.document;
   const ErrorCode failure = DBDefSetDocumentLocation(database, location.text);

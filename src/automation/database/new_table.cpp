@@ -12,7 +12,7 @@
 namespace vr {
 namespace {
 
-constexpr char kRecordSetAlias[] = "ado";
+constexpr char kRecordSetAlias[] = "ado";  // what such a table is called
 
 }  // namespace
 

@@ -7,8 +7,10 @@
 namespace vr {
 namespace {
 
+// The server type that a server's table gets with a record set. People see it as DBShownServerType says.
 constexpr char kFieldDefinitionsOnly[] = "Vivuda Zero (Field Definitions Only)";
 
+// Script hosts pass a reference to their variable.
 const VARIANT& meantBy(const VARIANT& given) {
   return given.vt == (VT_BYREF | VT_VARIANT) ? *static_cast<const VARIANT*>(given.byref) : given;
 }

@@ -8,7 +8,7 @@
 namespace vr {
 namespace {
 
-constexpr size_t kMostFields = 32;
+constexpr size_t kMostFields = 32;  // on one side of a link
 
 // ---- The fields that a client names for one side of a link
 
@@ -19,6 +19,7 @@ class LinkFields {
   }
 
   std::vector<uint16_t> placesOf(const VARIANT& given) const {
+    // Script hosts pass a reference to their variable. An empty one names no fields.
     const VARIANT& meant =
         given.vt == (VT_BYREF | VT_VARIANT) ? *static_cast<const VARIANT*>(given.byref) : given;
     if (&meant != &given && meant.vt == VT_EMPTY) return {};
@@ -62,6 +63,7 @@ class LinkFields {
       if (type == VT_VARIANT) {
         refuse(SafeArrayGetElement(array, &i, &element));
       } else {
+        // Values of all types begin at the same place of a VARIANT, that of `byref`.
         refuse(SafeArrayGetElement(array, &i, &element.byref));
         element.vt = type;
       }

@@ -17,10 +17,11 @@ class CMTableLink : public AboutDatabase<Faces<CMTableLink, ServedWrapper, ITabl
   Kept<CMDatabaseTable> DestinationTable() const {
     return makeKept<CMDatabaseTable>(database(), link_.toTable);
   }
+  // Clients' numbers of both types are one higher than the engine's.
   VRLinkJoinType JoinType() const { return VRLinkJoinType(int32_t(link_.joinType) + 1); }
   VRLinkLookUpType LookupType() const { return VRLinkLookUpType(int32_t(link_.lookupType) + 1); }
   bool PartialMatchEnabled() const { return link_.partialMatch; }
-  int16_t IndexUsed() const { return link_.index ? int16_t(*link_.index) : -1; }
+  int16_t IndexUsed() const { return link_.index ? int16_t(*link_.index) : -1; }  // -1: none
   Kept<CCmdTarget> SourceFields() const;
   Kept<CCmdTarget> DestinationFields() const;
 

@@ -179,6 +179,8 @@ Status CMDatabaseTables::Delete(Ready, int32_t index) {
   const auto place = uint16_t(index - 1);
   const DBOpenedDatabase& opened = database().GetOpenedDatabase();
   const std::vector<std::string> linking = DBDefLinkingTables(opened);
+  // A table is refused while its columns are used. If the design needs none, only the records of the last run
+  // do: these go, and the table is tried again.
   if (database().RemoveTable(place)) {
     const QMErrorInfoPtr why = QMGetCurrentError();
     std::string alias;

@@ -1,3 +1,4 @@
+// The tables of a report's database, as clients see them.
 #pragma once
 #include "automation/database/matching_argument.h"
 #include "automation/served/collection.h"

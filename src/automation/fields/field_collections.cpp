@@ -44,6 +44,7 @@ std::map<RDFieldDefinition*, uint32_t> summariesOfRuns(const RDReportDocument& r
   for (int32_t i = 0; const DSDataSourceBase* source = sources ? sources->GetDataSourceAt(i) : nullptr; ++i) {
     const DSFieldManagerInterface* run = source->GetFormattedReport().GetUsedFields();
     if (!run || !runs.insert(run).second) continue;
+    // The extra summaries stand behind the others.
     for (size_t extra = run->GetAllSummaryFieldCount(true); extra < run->GetAllSummaryFieldCount(); ++extra)
       ++summaries[run->GetAllSummaryFieldAt(extra)];
   }

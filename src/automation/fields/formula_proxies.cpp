@@ -24,6 +24,7 @@ const std::string& RDFormulaFieldDefinitionProxy::Text() const {
 
 Status RDFormulaFieldDefinitionProxy::SetText(Ready, std::string text) {
   RecordChange();
+  // Despite its name, the call sets the text of any formula. It answers why a text does not compile.
   static_cast<void>(document()->GetReportDefinition()->SetSelectionFormula(object(), std::move(text),
                                                                            document()->formulaSyntax));
   return {};

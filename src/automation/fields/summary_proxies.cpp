@@ -71,7 +71,7 @@ Status RDSummaryFieldDefinitionBaseProxy::SetSummarizedField(Ready, const FieldA
     summary.SetSummarizedField(operand.get());
     // A new total is a sum, and that of texts would always be 0.
     if (!canSummarize(summary.GetSummaryOperation(), *operand))
-      summary.SetSummaryOperation(usualSummaryOf(*operand), false);
+      summary.SetSummaryOperation(usualSummaryOf(*operand), /*update=*/false);
     summary.UpdateValueTypeAndNotify();
   });
 }
@@ -93,7 +93,7 @@ Status RDSummaryFieldDefinitionBaseProxy::SetSummaryType(Ready, VRSummaryType ty
   if (!summarized) return {};
   if (!canSummarize(type, *summarized)) return QMSetError(error::cannotConvertSummaryType);
   if (type == summary().GetSummaryOperation()) return {};
-  return change([&](auto& summary) { summary.SetSummaryOperation(type, true); });
+  return change([&](auto& summary) { summary.SetSummaryOperation(type, /*update=*/true); });
 }
 
 Status RDSummaryFieldDefinitionBaseProxy::SetHierarchicalSummaryType(Ready, VRHierarchicalSummaryType type) {

@@ -118,6 +118,7 @@ Result<Kept<CMCrossTabGroup>> CMCrossTabGroups::Add(Ready, const FieldArgument& 
 Status CMCrossTabGroups::Delete(Ready, int32_t index) {
   if (index < 1 || index > Count()) return DISP_E_BADINDEX;
   RecordChange();
+  // The definition counts from 0, but its first row or column is the grand total.
   crossTab().GetDefinition().Delete(axis_, size_t(index));
   crossTabChanged(crossTab());
   return {};

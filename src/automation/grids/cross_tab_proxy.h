@@ -14,7 +14,7 @@ template <auto Flag>
 struct CrossTabFlag {
   static constexpr Need readNeed = Need::Object, need = Need::Ready;
   Axis axis = Axis::Rows;  // of flags that each axis has
-  ChangeCode code = ChangeObjectContent;
+  ChangeCode code = ChangeObjectContent;  // what hosts are told
 
   template <class Proxy>
   bool get(const Proxy& proxy) const {

@@ -25,7 +25,7 @@ Status CMCrossTabSummaries::Add(Ready, const FieldArgument& field) {
   };
   while (std::ranges::any_of(shown.summaries, isEqual)) ++added.parameter;
   RecordChange();
-  if (auto e = definition().InsertSummarizedField(SIZE_MAX, added)) return e;
+  if (auto e = definition().InsertSummarizedField(/*place: the end*/ SIZE_MAX, added)) return e;
   crossTabChanged(crossTab());
   return {};
 }

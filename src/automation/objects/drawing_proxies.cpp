@@ -33,7 +33,7 @@ Status DrawingProxy::span(Point start, Point end) {
   drawing.RecomputeSpan(&first, drawing.GetPosition());
   const Rect rect{start.x, start.y, end.x, drawing.GetContentRect().bottom + end.y - drawing.endPoint.y};
   if (auto e = MoveObject(*first.GetReportDefinition(), drawing, rect)) return e;
-  if (drawing.GetContentRect() != rect) return E_INVALIDARG;  // A label has no room for it.
+  if (drawing.GetContentRect() != rect) return E_INVALIDARG;  // In a label or a column there is less room.
   drawing.SetEndSection(&last);
   drawing.endPoint = end;
   return {};
@@ -85,6 +85,7 @@ Status RDLineObjectProxy::SetBottom(Ready, int32_t bottom) {
 Status RDLineObjectProxy::SetLineStyle(Ready, VRLineStyle style) {
   if (style == vrLSNoLine || style == vrLSDoubleLine) return E_INVALIDARG;
   if (auto s = thinFor(style)) return s;
+  // A line is drawn as one edge of its border.
   return object().IsHorizontal() ? BottomLineStyle.put(*this, style) : LeftLineStyle.put(*this, style);
 }
 

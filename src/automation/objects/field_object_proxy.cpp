@@ -47,7 +47,7 @@ Status RDFieldObjectProxy::SetUnboundFieldSource(Ready, std::string text) {
   const FLSyntax syntax = text.starts_with('{') ? FLSyntax::Vantrel : document()->formulaSyntax;
   RecordChange();
   if (auto e = document()->GetReportDefinition()->SetSelectionFormula(*formula, std::move(text), syntax))
-    static_cast<void>(ErrorCodeToHResult(IFieldObject::iid, e));
+    static_cast<void>(ErrorCodeToHResult(IFieldObject::iid, e));  // It sets the thread's error information.
   return {};
 }
 

@@ -17,7 +17,7 @@ constexpr uint32_t kOwnNames[] = {textId::numberFormatCategory,  textId::currenc
                                   textId::timeFormatCategory,    textId::pictureFormatCategory,
                                   textId::graphFormatCategory};
 
-// A run of dispatch ids.
+// A run of dispatch ids, which model/ids.vri lists.
 struct CategoryRow {
   int32_t first, last, category;
 };

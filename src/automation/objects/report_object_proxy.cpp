@@ -126,7 +126,7 @@ Status RDReportObjectProxy::ApplyAdornment(const RDAdornmentType& border) {
   RDReportDefinition& report = *object.GetReportDefinition();
   const Rect before = fullRectOf(object);
   const bool mayChange = object.MayGrow() || object.HasConditionalFormulas();
-  ObjectSectionNotice notice(object, object.GetSection(), before, mayChange, 1);
+  ObjectSectionNotice notice(object, object.GetSection(), before, mayChange, /*flags=*/1);
   if (auto e = object.SetAdornment(border)) return e;
   RecordChange();
   const Rect outer = border->GetOuterRect(object.GetContentRect());
@@ -156,6 +156,7 @@ Status RDReportObjectProxy::ApplyTextFormat(const RDFontColour& look) {
 }
 
 Result<VRRotationAngle> RDReportObjectProxy::TextRotationAngle() const {
+  // For an angle without a number in the object model the search gives 3, which becomes 0: vrRotate0.
   const uint16_t degrees = (*object().GetObjectFormat())->rotation;
   return VRRotationAngle(std::max<ptrdiff_t>(0, std::ranges::find(kDegrees, degrees) - kDegrees) % 3);
 }
@@ -182,7 +183,8 @@ void refreshFontObject(RDReportObject& object) {
   if (ConnectedFont* font = fontObjectOf(object)) font->Refresh(object.GetFont());
 }
 
-// A text tells nothing but that it has changed.
+// Despite its name, it keeps the font object and brings it up to date. A text tells only that it has changed,
+// so clients are told of all properties that the change may concern.
 void releaseFontObject(RDReportObject& object) {
   constexpr int32_t kOfTexts[] = {120, 118, 117, 499, 502, 504, 505, 506};  // dispatch ids
   refreshFontObject(object);

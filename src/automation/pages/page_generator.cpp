@@ -15,7 +15,7 @@ Kept<CCmdTarget> CMPageGenerator::Pages() {
 Result<int32_t> CMPageGenerator::GetPageNumberForGroup(Idle, const GroupPathArgument& group) {
   uint32_t page = 0;
   const HRESULT status =
-      jobOf(*this).GetPageNumberForGroup(view_, "", group.given, page, IPageGenerator::iid);
+      jobOf(*this).GetPageNumberForGroup(view_, /*selection=*/"", group.given, page, IPageGenerator::iid);
   if (failed(status)) return status;
   return int32_t(page);
 }
@@ -32,6 +32,7 @@ Result<bool> CMPageGenerator::FindText(Anytime, const std::string& text, VRSearc
                                        VARIANT& page) {
   if (page.vt != VT_I2 && page.vt != VT_I4) return DISP_E_TYPEMISMATCH;
   int32_t number = VariantToLong(page);
+  // Called as a client does, so that a report that is busy refuses it there, and this answers false.
   auto& own = *static_cast<IPageGenerator*>(findPart(IPageGenerator::iid));
   if (failed(own.SearchForText(Bstr(text).get(), direction, &number)) || number <= 0) return false;
   const bool fits = page.vt == VT_I4 || number == int16_t(number);
@@ -42,8 +43,9 @@ Result<bool> CMPageGenerator::FindText(Anytime, const std::string& text, VRSearc
 Result<Kept<CMPageGenerator>> CMPageGenerator::DrillOnGraph(Idle, int32_t page, int32_t x, int32_t y) {
   ViewContext drilled;
   const HRESULT status =
-      jobOf(*this).DrillOnGraph(view_, "", uint32_t(page), x, y, drilled, IPageGenerator::iid);
+      jobOf(*this).DrillOnGraph(view_, /*selection=*/"", uint32_t(page), x, y, drilled, IPageGenerator::iid);
   if (failed(status)) return status;
+  // Without a page there is no view: nothing was opened.
   if (!drilled.containingPage) return QMSetError(error::userCancelled);
   return makeKept<CMPageGenerator>(*engine_, std::move(drilled));
 }

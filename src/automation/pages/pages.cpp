@@ -7,7 +7,7 @@ namespace {
 
 int32_t lastPageOf(const CMPageGenerator& generator, const GUID& iid) {
   uint32_t last = 0;
-  refuse(jobOf(generator).GetLastPageNumber(generator.view(), "", last, iid));
+  refuse(jobOf(generator).GetLastPageNumber(generator.view(), /*selection=*/"", last, iid));
   return int32_t(last);
 }
 
@@ -34,7 +34,8 @@ Result<Variant> CMPage::RenderEPF(Idle, VRRenderResultType) {
   PrintExportJob& job = jobOf(*this);
   job.SetValueFormatOptions(vrAllowComplexFieldFormatting);
   Variant bytes;
-  const HRESULT status = job.RenderEPF(generator_->view(), "", uint32_t(number_), &bytes, IPage::iid);
+  const HRESULT status =
+      job.RenderEPF(generator_->view(), /*selection=*/"", uint32_t(number_), &bytes, IPage::iid);
   if (failed(status)) return status;
   return bytes;
 }

@@ -10,6 +10,7 @@
 namespace vr {
 namespace {
 
+// Removes the file when the call ends.
 struct FileOfCall {
   explicit FileOfCall(std::string name) : path(std::move(name)) {}
   FileOfCall(const FileOfCall&) = delete;
@@ -50,7 +51,7 @@ Result<Variant> RenderedView::RenderTotallerETF(Idle, const GroupPathArgument& r
                                                 VRRenderResultType) {
   Variant bytes;
   const HRESULT status = jobOf(*this).RenderTotallerETF(
-      view(), "", treeRequest(root, firstChild, levels, mostGroups), &bytes, IPageEngine::iid);
+      view(), /*selection=*/"", treeRequest(root, firstChild, levels, mostGroups), &bytes, IPageEngine::iid);
   if (failed(status)) return status;
   return bytes;
 }

@@ -156,7 +156,7 @@ void ReportSource::Cancel(int32_t) {
 }
 
 void ReportSource::Update(int32_t) {
-  if (!failed(reportAdmits(document(), Need::Idle))) document()->ResetFormatters(false);
+  if (!failed(reportAdmits(document(), Need::Idle))) document()->ResetFormatters(/*recursive=*/false);
 }
 
 std::string ReportSource::GetTitle() const {

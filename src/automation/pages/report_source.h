@@ -18,6 +18,8 @@ class PrintExportJob;
 
 class ReportSource : public Faces<ReportSource, ViewerBody, IVantrelReportSource, IVantrelReportSourceEx,
                                   IVantrelReportSourceEx2, IVantrelReportTitle, IVantrelReportReading> {
+  // Of each request: `view` is the path of a group ("2-1"), `subreport` says which subreport of that view is
+  // meant (view_text.h), and `selection` narrows the records. Texts without a name are reserved.
   using Text = const std::string&;
   using Reserved = const VARIANT&;
 

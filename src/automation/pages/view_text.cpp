@@ -42,7 +42,7 @@ Status TakeSubreportView(std::string_view text, ViewContext& view) {
   if (text.empty()) return {};
   const std::vector<std::string_view> parts = partsOf(text, ':');
   if (parts.size() < 4) return E_INVALIDARG;
-  const size_t page = parts.size() > 4 ? 3 : 2;
+  const size_t page = parts.size() > 4 ? 3 : 2;  // which part is the page: the path before it may be missing
   const std::vector<std::string_view> offsets = partsOf(parts[page + 1], '-');
   if (offsets.size() < 2 || offsets[0].empty() || offsets[1].empty()) return E_INVALIDARG;
 
@@ -70,7 +70,7 @@ Variant GroupPathArray(const GroupPath& path) {
 }
 
 GroupPathArgument::GroupPathArgument(ServedBody&, const VARIANT& argument) : given(argument) {
-  refuse(PrintExportJob::ParseGroupPath(given, path, false));
+  refuse(PrintExportJob::ParseGroupPath(given, path, /*missingAllowed=*/false));
 }
 
 DrillDownLevelArgument::DrillDownLevelArgument(ServedBody&, const VARIANT& given) {

@@ -30,6 +30,7 @@ class ViewerWindowOutput : public Faces<ViewerWindowOutput, ViewerBody, IVantrel
   ViewerWindowOutput(RDReportDocument& report, CConnectionPoint& sinks) : Faces(report), sinks_(sinks) {}
   // Exports the view. The window is the parent of the dialogs, if it is not 0.
   HRESULT OutputToWindow(const std::string& view, const PromptingInfo&, int32_t window);
+  // The interface has these members too, but they do nothing.
   void SetDialogParentWindow(int32_t) {}
   Variant State() const { return {}; }
   void SetState(const VARIANT&) {}

@@ -14,7 +14,7 @@ DSDataSourceParameters& parametersIn(RDReportDocument& running, const RDReportDo
   QMThrowError(running.GetPrintExportJob(job));
   DSReportParameters* all = nullptr;
   QMThrowError(job->GetCurrentParameters(all));
-  if (!all->Find(report)) QMThrowError(all->Fill(false));  // The subreport has come since.
+  if (!all->Find(report)) QMThrowError(all->Fill(/*prompt=*/false));  // The subreport has come since.
   DSDataSourceParameters* own = all->Find(report);
   if (!own) QMThrowError(QMSetError(error::parametersNotCreated));
   return *own;

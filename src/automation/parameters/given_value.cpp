@@ -30,7 +30,7 @@ bool isNumber(FieldType type) {
 
 // Fifteen digits drop what a multiplication by 100 has added, so that a limit itself lies within the limits.
 double amountIn(double units) {
-  return QMParseNumber(formatNumber(units, 15, false)).value_or(units);
+  return QMParseNumber(formatNumber(units, 15, /*fixed=*/false)).value_or(units);
 }
 
 Measure measureOf(FieldType type, const ValueBytes& value) {

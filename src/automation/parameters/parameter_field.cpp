@@ -82,7 +82,7 @@ Status RDPromptingVarFieldDefinitionProxy::setLimit(const VARIANT& value, LimitE
   object().SetLimits(limits);
 
   if (type != FieldType::Date && type != FieldType::Time) {
-    limits.enabled = true;
+    limits.enabled = true;  // only here, so that the check below is made for database parameters too
     for (size_t i = object().settings().defaults.size(); i-- > 0;)
       if (!IsWithinLimits(type, object().settings().defaults[i].value, limits))
         object().DeleteNthDefaultValue(i);
@@ -175,14 +175,14 @@ Status RDPromptingVarFieldDefinitionProxy::SetPicklistSortMethod(Ready,
                                                                  VRParameterPicklistSortMethod method) {
   if (method < vrNoSort || method > vrNumericDescending) return E_INVALIDARG;
   if (method == PicklistSortMethod()) return {};
-  object().SetPicklistSortMethod(method, EnableSortBasedOnDesc(), true);
+  object().SetPicklistSortMethod(method, EnableSortBasedOnDesc(), /*apply=*/true);
   tellChange(ChangeParameterOptions);
   return {};
 }
 
 void RDPromptingVarFieldDefinitionProxy::SetEnableSortBasedOnDesc(Ready, bool enable) {
   if (enable == EnableSortBasedOnDesc()) return;
-  object().SetPicklistSortMethod(PicklistSortMethod(), enable, true);
+  object().SetPicklistSortMethod(PicklistSortMethod(), enable, /*apply=*/true);
   tellChange(ChangeParameterOptions);
 }
 
@@ -267,6 +267,7 @@ Result<DSPromptingVarValue::Range> RDPromptingVarFieldDefinitionProxy::newRange(
   };
   if (DiscreteOrRangeKind() == vrDiscreteValue) return QMSetError(error::parameterNotDiscrete);
   if (givenStart.vt != givenEnd.vt) return DISP_E_TYPEMISMATCH;
+  // 15 is the sum of the four flags. A missing bound cannot be included, and only one may be missing.
   if (info < 0 || info > 15 || both(vrRangeNoLowerBound, vrRangeIncludeLowerBound) ||
       both(vrRangeNoUpperBound, vrRangeIncludeUpperBound) || both(vrRangeNoLowerBound, vrRangeNoUpperBound))
     return E_INVALIDARG;

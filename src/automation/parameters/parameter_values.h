@@ -1,5 +1,5 @@
-// Values that a client puts together for the parameters of a stored procedure, and passes when it adds the
-// table:
+// Values that a client puts together for parameters. It passes them when it adds a stored procedure as a
+// table, or with a viewer's request:
 //
 //   infos { info { name, values { value, value } }, info ... }
 //

@@ -23,7 +23,8 @@ Status RDGraphicObjectProxy::apply(const PictureScale& scale, Axis changed) {
   RDGraphicObject& picture = object();
   RDSection& section = *picture.GetSection();
   RecordChange();
-  ObjectSectionNotice notice(picture, &section, picture.GetFullRect(), picture.HasVariableLook(), 1);
+  ObjectSectionNotice notice(picture, &section, picture.GetFullRect(), picture.HasVariableLook(),
+                             /*flags=*/1);
   picture.ComputeCropScale(scale);
   tellObjectMoved(notice);
   if (changed == Axis::Vertical) section.GrowTo(picture.GetContentRect().bottom);

@@ -54,7 +54,7 @@ ErrorCode lineUpWithDetails(RDReportDefinition& report) {
       const Rect column = detail->GetContentRect(), rect = object.GetContentRect();
       const Rect below{column.left, rect.top, column.right, rect.bottom};
       if (wouldCoverAnother(object, below)) continue;
-      if (auto e = MoveObject(report, object, below, 1)) return e;
+      if (auto e = MoveObject(report, object, below, /*flags=*/1)) return e;
     }
   }
   return 0;
@@ -114,7 +114,7 @@ Result<RDReportDocument*> CMReport::OpenSubreport(const std::string& name) const
 }
 
 VRReportKind CMReport::Kind() const {
-  return VRReportKind(int32_t(definition().settings.kind) + vrColumnarReport);
+  return VRReportKind(int32_t(definition().settings.kind) + vrColumnarReport);  // The engine counts from 0.
 }
 
 VRReportFormatStyle CMReport::ReportFormatStyle(Idle) const {
@@ -185,7 +185,7 @@ Status CMReport::AddGroup(Ready, int32_t number, const FieldArgument& field, VRG
   made->SetGroupCondition(options);
   RecordChange();
   RDGroupAreaPair& added = report.InsertGroupAreaPair(std::move(made));
-  if (number == groups) return {};
+  if (number == groups) return {};  // It is the innermost already.
   std::vector<RDGroupAreaPair*> order;
   for (uint16_t n = 0; n < groups; ++n) order.push_back(report.GetGroupAreaPair(n));
   order.insert(order.begin() + number, &added);
@@ -197,7 +197,7 @@ Status CMReport::DeleteGroup(Ready, int32_t number) {
   RDReportDefinition& report = definition();
   if (number < 1 || number > report.GetNumberOfGroups()) return E_INVALIDARG;
   RecordChange();
-  report.DeleteGroupAreaPair(*report.GetGroupAreaPair(uint16_t(number - 1)), true);
+  report.DeleteGroupAreaPair(*report.GetGroupAreaPair(uint16_t(number - 1)), /*deleteIt=*/true);
   return {};
 }
 

@@ -9,7 +9,8 @@ namespace vr {
 
 ExportOptions& exportOptionsOf(const ServedBody&);
 
-// Any value of its type, but for what is no number. An ExportPageRange is the second member's owner.
+// One option. It takes every value of its type, but a floating-point number must be finite. `Part` is for
+// options that are a member of a member, such as the first page of the range for PDF.
 template <auto Member, auto Part = nullptr>
 struct ExportOption {
   static constexpr Need readNeed = Need::Object, need = Need::Object;

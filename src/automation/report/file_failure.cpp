@@ -17,7 +17,8 @@ std::string aboutFile(uint32_t text, const std::string& path, const std::string&
   return name.empty() ? reason : formatMessage(text, {name, reason}).value_or(reason);
 }
 
-// Failures that befall a file as a whole. All others say what was expected of its content.
+// Failures that befall a file as a whole, and whose texts a client gets. All others say what was expected of
+// the content: for these the client reads that the file is no valid report.
 constexpr ErrorCode kTellingErrors[] = {
     error::fileNotFound, error::invalidDirectory,  error::tooManyOpenFiles, error::accessDenied,
     error::fileInUse,    error::fileLocked,        error::diskFull,         error::hardwareError,
@@ -34,6 +35,7 @@ FileFailure failureToOpen(const std::string& path, ErrorCode failure) {
 
 FileFailure failureToSave(const std::string& path, ErrorCode failure) {
   QMErrorInfoPtr chain = QMMakeCurrentError(failure);
+  // oleError stands for a failure of the storage, whose own status tells more: "Disk full."
   for (const QMErrorInfo* cause = chain.get(); cause; cause = cause->cause().get())
     if (cause->code() == error::oleError) {
       chain = QMErrorInfo::Create(QMErrorFromStgError(cause->status()));

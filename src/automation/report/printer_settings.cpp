@@ -37,7 +37,8 @@ ErrorCode adopt(RDReportDocument& report, std::unique_ptr<Printer> printer) {
 
 Status ApplyPrinter(RDReportDocument& report, const DEVNAMES& names, const DEVMODE* settings) {
   if (!names.device.empty() && !FindInstalledPrinter(names.device)) return QMSetError(error::invalidPrinter);
-  return adopt(report, CreatePrinterForReport(names.driver, names.device, names.port, settings, false));
+  return adopt(report, CreatePrinterForReport(names.driver, names.device, names.port, settings,
+                                              /*strict=*/false));
 }
 
 // A report for the default printer, or for none, stays one, and so does one for a printer that is missing.
@@ -50,7 +51,7 @@ ErrorCode ChangePrinterSettings(RDReportDocument& report, const std::function<vo
   if (!printer->IsNamedPrinter()) return adopt(report, std::make_unique<UnPrinter>(&settings));
   if (used.names.isDefault) return adopt(report, CreateDefaultPrinterWithDevMode(&settings));
   return adopt(report, CreatePrinterForReport(used.names.driver, used.names.device, used.names.port,
-                                              &settings, false));
+                                              &settings, /*strict=*/false));
 }
 
 // ---- Settings
@@ -136,7 +137,8 @@ Status CMReport::SetBottomMargin(Ready, int32_t value) {
   return setMargin(&PageMargins::bottom, value);
 }
 
-// An eighth of an inch of the paper stays between two margins.
+// A right or bottom margin leaves an eighth of an inch (180 twips) between itself and the opposite one. A
+// left or top margin leaves as much of the whole paper, and may meet the opposite one.
 Status CMReport::setMargin(int32_t PageMargins::*side, int32_t value) {
   constexpr int32_t kLeastRoom = 180;
   if (value < 0 && value != PageMargins::kNotSet) return E_INVALIDARG;

@@ -137,8 +137,8 @@ DATE CMReport::PrintDate() const {
 Status CMReport::SetPrintDate(Ready, DATE date) {
   if (!(date >= kFirstDate && date < kLastDate + 1)) return E_INVALIDARG;
   RDReportDocument& report = document()->GetMainReport();
-  report.SetPrintDate(int32_t(date) + kDayOfDateZero, true);
-  if (report.GetPrintTime() == kNoTime) report.SetPrintTime(QMGetNow(), true);
+  report.SetPrintDate(int32_t(date) + kDayOfDateZero, /*fixed=*/true);
+  if (report.GetPrintTime() == kNoTime) report.SetPrintTime(QMGetNow(), /*fixed=*/true);
   changed(ChangeSections);
   return {};
 }

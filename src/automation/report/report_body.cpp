@@ -29,7 +29,7 @@ HRESULT reportMember(const ServedBody& body, int32_t id, VARIANT* result) try {
   if (!member) return DISP_E_MEMBERNOTFOUND;
   if (!result) return S_OK;
   VariantInit(result);
-  IDispatch* object = member->GetIDispatch(true);
+  IDispatch* object = member->GetIDispatch(/*addRef=*/true);
   if (!object) return E_OUTOFMEMORY;
   result->vt = VT_DISPATCH;
   result->pdispVal = object;

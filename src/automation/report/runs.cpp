@@ -65,7 +65,7 @@ void CMReport::SetDisplayProgressDialog(Idle, bool on) {
 // ---- Records
 
 bool CMReport::HasSavedData() const {
-  return document()->HasSavedData(false);
+  return document()->HasSavedData(/*thisReportOnly=*/false);
 }
 
 void CMReport::DiscardSavedData(Ready) {
@@ -94,7 +94,8 @@ static std::vector<RDFieldDefinition*> shownColumns(const RDReportDefinition& re
   return shown;
 }
 
-// Until they are replaced, the records of an earlier run hold on to columns that the report uses no more.
+// Until they are replaced, the records of an earlier run hold on to columns that the report uses no more. So
+// the rows are read again when reading them has made the list of columns shorter.
 Result<Variant> CMReport::GetNextRows(int32_t startRow, int32_t& rowCount) {
   const int32_t wanted = rowCount;
   for (std::vector<RDFieldDefinition*> columns = shownColumns(definition());;) {
@@ -116,18 +117,19 @@ Result<std::string> CMReport::SQLQueryString() const {
 
 HRESULT CMReport::SetSQLQueryString(Ready, std::string text) {
   RecordChange();
+  // Despite its name, it makes a text that is not empty the query.
   return jobOf(*this).GetSQLQueryString(IReport::iid, text);
 }
 
 // ---- Files
 
 Status CMReport::Save(Idle, const RequiredText& path) {
-  return afterSave(path.text, document()->SaveToFile(path.text, false));
+  return afterSave(path.text, document()->SaveToFile(path.text, /*withData=*/false));
 }
 
 Status CMReport::SaveAs(Idle, const RequiredText& path, VRReportFileFormat format) {
   if (format != vr70FileFormat && format != vr80FileFormat) return E_INVALIDARG;
-  return afterSave(path.text, document()->SaveToFile(path.text, false, FileFormat(format)));
+  return afterSave(path.text, document()->SaveToFile(path.text, /*withData=*/false, FileFormat(format)));
 }
 
 }  // namespace vr

@@ -80,7 +80,7 @@ Status CMSortFields::Add(Ready, const FieldArgument& field, VRSortDirection dire
 Status CMSortFields::Delete(Ready, int32_t index) {
   RDReportDefinition& report = *document()->GetReportDefinition();
   const bool deleted = kind_ == OfRecords ? report.RemoveRecordSortField(index - 1)
-                                          : report.RemoveGroupSortField(index - 1, true);
+                                          : report.RemoveGroupSortField(index - 1, /*resetTopN=*/true);
   if (!deleted) return E_INVALIDARG;
   RecordChange();
   report.Notify(ChangeSortFields);

@@ -85,6 +85,7 @@ FLRunValue fromVariant(FLValueType type, const VARIANT& given) {
 
 // ---- Variables
 
+// The size of an array is not read: each variable holds a single value.
 Status CMReport::AddReportVariable(Ready, VRReportVariableValueType type, const RequiredText& name, int32_t,
                                    const VARIANT&) {
   if (type < vrRVNumber || type > vrRVString) return E_INVALIDARG;
@@ -131,6 +132,7 @@ static RDFormulaFieldDefinition* findUnboundField(const RDReportDocument& report
   return fields.empty() || bound ? formula : nullptr;
 }
 
+// Whole numbers, whose types come before FieldType::Number, can stand in a field for numbers.
 static bool canShow(const RDFormulaFieldDefinition& formula, FieldType column) {
   const FieldType type = formula.GetValueType();
   return type == column || (type == FieldType::Number && column < FieldType::Number);

@@ -70,7 +70,7 @@ bool ConnectedFont::isFontObjectOf(const LogicalFont* inForce) const {
 
 // With fractions of a point: who makes a text of 10.5 points bold changes nothing else.
 LogicalFont* ConnectedFont::reportFont(IFont& font) const {
-  constexpr int64_t kUnitsPerTwip = 10000 / kTwipsPerPoint;
+  constexpr int64_t kUnitsPerTwip = 10000 / kTwipsPerPoint;  // A CURRENCY counts ten-thousandths.
   FontManager* fonts = body_.document()->GetReportDefinition()->GetFontManager();
   std::optional<FontKey> key = FontKey::from(font);
   CURRENCY points{};

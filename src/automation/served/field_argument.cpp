@@ -35,7 +35,7 @@ FieldArgument::~FieldArgument() {
   // A summary ends with its last use, but not one that a client has made and no object shows yet.
   field_->AddUse();
   use_ = {};
-  field_->RDFieldDefinition::ReleaseUse();
+  field_->RDFieldDefinition::ReleaseUse();  // The base class only counts; the summary's own would end it.
 }
 
 }  // namespace vr

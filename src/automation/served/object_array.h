@@ -16,7 +16,7 @@ HRESULT makeObjectArray(const List& objects, VARIANT* out) {
   array.vt = VT_ARRAY | VT_DISPATCH;
   int32_t place = 0;
   for (const auto& object : objects) {
-    IDispatch* const face = object->GetIDispatch(false);
+    IDispatch* const face = object->GetIDispatch(/*addRef=*/false);
     if (!face) return E_OUTOFMEMORY;
     if (const HRESULT h = SafeArrayPutElement(array.parray, &place, face); failed(h)) return h;
     ++place;

@@ -151,6 +151,7 @@ class Faces : public Base {
   explicit Faces(A&&... arguments)
       : Base(std::forward<A>(arguments)...),
         first_(*this),
+        // One ServedBody& for each of the other interfaces: the condition is there to name `More`.
         more_(static_cast<std::conditional_t<true, ServedBody, More>&>(*this)...),
         errors_(*this) {}
 

@@ -29,7 +29,7 @@ std::vector<RDArea*> areasOf(const RDReportDefinition& report) {
   std::vector<RDArea*> areas;
   for (const RDAreaPair* pair : pairs) areas.push_back(&pair->GetHeaderArea());
   if (const RDAreaPair* details = report.GetDetailArea()) areas.push_back(&details->GetHeaderArea());
-  // The page footer comes last.
+  // The footers: those of the groups from the innermost, then the report's, and the page's last.
   std::ranges::stable_sort(pairs, {}, [](const RDAreaPair* pair) {
     return pair->IsGroupPair() ? -pair->GetGroupNumber() : int32_t(pair->GetKind() == AreaKind::Page);
   });
@@ -85,7 +85,7 @@ RDDetailArea& RDAreaProxy::details() const {
 }
 
 const SectionLayoutRecord& RDAreaProxy::layout() const {
-  static_cast<void>(details());
+  static_cast<void>(details());  // fails for other areas
   return report().settings.layout;
 }
 

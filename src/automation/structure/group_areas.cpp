@@ -18,14 +18,14 @@ RDSummaryFieldDefinition* summaryOfGroup(const RDSortField& key, const RDGroupAr
 
 std::vector<RDFieldDefinition*> shownSummaries(const RDGroupAreaPair& group) {
   std::vector<RDFieldDefinition*> summaries;
-  group.CollectSummaries(summaries, true);
+  group.CollectSummaries(summaries, /*fromSections=*/true);
   return summaries;
 }
 
 void dropSortFieldsOf(RDReportDefinition& report, const RDGroupAreaPair& group) {
   const auto& keys = report.GetGroupSortFields();
   for (int32_t i = keys.GetSize(); i--;)
-    if (summaryOfGroup(*keys[i], group)) report.RemoveGroupSortField(i, false);
+    if (summaryOfGroup(*keys[i], group)) report.RemoveGroupSortField(i, /*resetTopN=*/false);
 }
 
 Result<RDFieldDefinition*> treeField(RDFieldDefinition* field) {
@@ -122,6 +122,8 @@ GroupRanking RDAreaProxy::ranking() const {
   return ranking;
 }
 
+// For a put of one part of the ranking. While all groups are kept it only waits, unless they are sorted by
+// another summary now.
 Status RDAreaProxy::choose(const GroupRanking& wanted) const {
   const bool sortsBySame = wanted.order == vrAllGroupsUnsorted || wanted.by == ranking().by;
   if (!wanted.KeepsAll() || !sortsBySame) return rank(wanted);
@@ -129,11 +131,12 @@ Status RDAreaProxy::choose(const GroupRanking& wanted) const {
   return {};
 }
 
+// Puts the ranking in force: the group's options have the N, and a sort field of the report has the summary.
 Status RDAreaProxy::rank(GroupRanking wanted) const {
   if (wanted.order < vrAllGroupsUnsorted || wanted.order > vrBottomNGroups)
     return QMSetError(error::invalidSortDirection);
   const bool keepsAll = wanted.KeepsAll();
-  if (wanted.order == vrAllGroupsSorted && !wanted.by) return {};
+  if (wanted.order == vrAllGroupsSorted && !wanted.by) return {};  // There is no summary to sort by.
   if (!keepsAll && !wanted.by) {
     const std::vector<RDFieldDefinition*> summaries = shownSummaries(group());
     if (summaries.empty()) return QMSetError(error::invalidSummaryField);

@@ -41,6 +41,7 @@
 namespace vr {
 namespace {
 
+// Twips.
 constexpr Size kPictureSize{1440, 1440}, kTextSize{1440, 200}, kChartSize{5760, 2880};
 constexpr int32_t kSubreportHeight = 720, kWidthOfEmptyReport = 8640;
 
@@ -176,7 +177,7 @@ RDSectionProxy::Added RDSectionProxy::addField(RDFieldDefinition& field, Point a
   const Size size = sizeForValues(*made, field);
   auto* picture = dynamic_cast<RDBlobFieldObject*>(made.get());
   RDReportObject& placed = place(std::move(made), rectAt(at, size));
-  if (picture) picture->RestorePictureGeometry(size, {}, rectAt(at, size));
+  if (picture) picture->RestorePictureGeometry(size, /*crop=*/{}, rectAt(at, size));
   if (summary) keepSumsApart(placed);
   return &placed;
 }

@@ -66,6 +66,7 @@ Status RDSectionProxy::SetHeight(Editable, int32_t height) {
 
 Status RDSectionProxy::ApplyOptions(const RDSectionOptions& options, SectionOption changed) {
   RDSection& section = object();
+  // This option is no property for clients. The design keeps its own.
   const bool placesFreely = section.GetDesignOptions()->freeFormPlacement;
   section.SetSectionOptions(options);
   if (section.IsInFormatEvent()) return {};
@@ -92,7 +93,7 @@ bool hasFormatEvent(const RDSection& section) {
 // Each printed section that a client holds comes here, mostly for nobody. So its proxy is not asked whether
 // it has events: that takes longer than all else.
 void fireSectionFormatEvent(RDSection& section, DSRecordReader* reader) {
-  constexpr int32_t kFormat = 1;
+  constexpr int32_t kFormat = 1;  // the event's dispatch id (model/ids.vri)
   EventPoint& event = static_cast<RDSectionProxy*>(section.GetExistingProxy())->formatEvents();
   auto* report = event.hasSinks() ? dynamic_cast<RDReportDocument*>(section.GetDocument()) : nullptr;
   if (!report) return;
@@ -101,7 +102,7 @@ void fireSectionFormatEvent(RDSection& section, DSRecordReader* reader) {
   VARIANT argument{};
   argument.vt = VT_DISPATCH;
   const Kept<CMFormattingInfo> info = makeKept<CMFormattingInfo>(*report);
-  const ComPtr<IDispatch> held(info->GetIDispatch(false));
+  const ComPtr<IDispatch> held(info->GetIDispatch(/*addRef=*/false));
   argument.pdispVal = held.get();
   event.fire(kFormat, {&argument, 1});
 }

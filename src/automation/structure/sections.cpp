@@ -62,7 +62,7 @@ Status CMSections::Delete(Ready, const VARIANT& index) {
   const Result<RDSection*> found = Item(index);
   if (found.status) return E_INVALIDARG;
   if (found.value->GetArea()->GetSections().GetSize() == 1) return QMSetError(error::invalidSection);
-  report().RemoveSection(*found.value, true);
+  report().RemoveSection(*found.value, /*deleteIt=*/true);
   RecordChange();
   return {};
 }

@@ -7,8 +7,8 @@
 namespace vr {
 
 Variant arrayOfGroups(const RDValueRangeList*);  // Null gives an array of 2 by 0.
-// Replaces the groups, but those without a condition. E_INVALIDARG if it is no such array; then `groups` is
-// as it was.
+// Replaces the groups by those of the array, of which it leaves out the ones without a condition.
+// E_INVALIDARG if it is no such array; then `groups` is as it was.
 Status takeGroups(const VARIANT& array, RDValueRangeList& groups);
 
 // The same as a property of whatever forms groups. error::notSpecifiedOrder when they have another order.

@@ -126,8 +126,8 @@ Result<Kept<CMSubreportLink>> CMSubreportLinks::Add(Ready, const FieldArgument& 
     }
   }
   SetSubreportLink(*document()->GetReportDefinition(),
-                   {parameter, mainReportField.get(), feedsParameter ? nullptr : compared.get()}, true,
-                   object());
+                   {parameter, mainReportField.get(), feedsParameter ? nullptr : compared.get()},
+                   /*add=*/true, object());
   return Item(Count());
 }
 

@@ -43,7 +43,7 @@ void RDChartDefinition::UpgradeOldForm() {
 
 ErrorCode RDChartDefinition::SaveTSLV(QMTSLVStream& stream) {
   if (!style_) return QMSetError(error::notSupported);
-  if (auto e = writeEmptyRecord(stream, kChartTag, 4)) return e;
+  if (auto e = writeEmptyRecord(stream, kChartTag, /*lengthSize=*/4)) return e;
   if (auto e = RDAnalysisObjectDefinition::SaveTSLV(stream)) return e;
   if (auto e = style_->SaveTSLV(stream)) return e;
   return writeEndMark(stream, kChartEnd);

@@ -1,6 +1,8 @@
 // What a chart shows, and its style.
 //
 //   296   284 ... 285   289 { style }   297
+//
+// The records from 284 to 285 are the data, which the base class stores.
 #pragma once
 #include "charts/chart/chart_style.h"
 #include "charts/data/analysis_definition.h"

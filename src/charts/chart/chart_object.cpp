@@ -120,7 +120,7 @@ const DSAnalysisGrid* RDChartObject::GetSampleValues() const {
     sample->AddSeries(resourceText(textId::sampleSeries + uint32_t(series)));
   for (size_t group = 0; group < sample->GetGroupCount(); ++group)
     for (size_t series = 0; series < kSampleSeries; ++series)
-      sample->AddNumber(group, series, double(group + series + 1) * 100);
+      sample->AddNumber(group, series, double(group + series + 1) * 100);  // hundredths: 1 to 6
   sample_ = std::move(sample);
   return sample_.get();
 }
@@ -128,12 +128,12 @@ const DSAnalysisGrid* RDChartObject::GetSampleValues() const {
 bool RDChartObject::PrepareGraph(QMDrawContext& context, const Rect& place, RDChartStyle& style) const {
   DSChartInterface* chart = style.SelectGraph();
   if (!chart || !GetSampleValues()) return false;
-  static_cast<void>(chart->SetData(nullptr));
+  static_cast<void>(chart->SetData(nullptr));  // Lets go of the drawing that was shown last.
   if (style.pending.fixAxisTitle) chart->FixAxisTitle(context, place, style.settings);
   if (chart->SetDataFromChartObject(*this)) return false;
   const PendingChartWork work = std::exchange(style.pending, {});
   if (work.applyLegend) chart->ApplyLegendSettings();
-  if (work.measure) chart->Measure(context, place, false);
+  if (work.measure) chart->Measure(context, place, /*keepFrame=*/false);
   if (work.placeElements) chart->PlaceDefaultElements(context, place, style.settings.legendPosition);
   return true;
 }

@@ -66,7 +66,7 @@ class RDChartStyle : public QMObject, public RefCounted {
   bool LoadOlderGraph(uint32_t id);
 
  private:
-  struct Unnumbered {};
+  struct Unnumbered {};  // for a style that is read: it has the id under which it was stored
   RDChartStyle(RDReportDefinition&, Unnumbered);
   const std::shared_ptr<DSChartInterface>& engine() const;  // null without one
   bool loadGraph(QMDocBase&, uint32_t id, bool packed);

@@ -144,6 +144,7 @@ inline ErrorCode fontStyles(FieldSink& sink, Style& style) {
                          SeriesLabels}) {  // not the data labels
     LOGFONT& font = style.font(text);
     if (auto e = TransferValue(sink, font.weight, As::Short)) return e;
+    // The flag takes two bytes in this one font.
     if (auto e = TransferValue(sink, font.italic, text == GroupsTitle ? As::Short : As::Byte)) return e;
     if (auto e = TransferValue(sink, font.underline, As::Byte)) return e;
     if (auto e = TransferValue(sink, font.strikeOut, As::Byte)) return e;
@@ -193,6 +194,7 @@ inline constexpr Step<Style> kFirstFields[] = {
     field<&Style::id>(As::DWord),
 };
 
+// Each group was added to the record's end as a whole: it is read only while there are bytes left.
 inline constexpr Step<Style> kLaterFields[] = {
     call<formerElements>({.group = 1}),
     call<faces<SeriesTitle, SeriesLabels>>({.group = 2}),

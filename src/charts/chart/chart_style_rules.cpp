@@ -13,6 +13,7 @@ static_assert(std::size(kBarPercentages) == enumSize<VRBarSize>());
 constexpr int32_t kMarkerWidths[] = {250, 500, 750, 1000, 1250};  // by VRMarkerSize
 static_assert(std::size(kMarkerWidths) == enumSize<VRMarkerSize>());
 
+// A size that no table has counts as the middle one.
 int32_t atSize(std::span<const int32_t> sizes, int32_t size) {
   return size_t(size) < sizes.size() ? sizes[size_t(size)] : sizes[2];
 }
@@ -72,6 +73,7 @@ bool ChartStyleSettings::CheckDataFit(size_t conditions, size_t values, DataNeed
   const ChartTypeRow* row = findChartType(types.type);
   if (!row) return true;
   const bool fits = conditions < 2 || values < 2;
+  // The last member says that one condition with many values would do as well.
   needed = {conditions, fits ? values : 1, false};
   if (const size_t pointValues = pointValuesOf(types)) {
     if (conditions < 2 && values == pointValues) return true;

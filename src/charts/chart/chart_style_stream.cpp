@@ -1,7 +1,7 @@
 // The stored forms of a style. chart_style_form.h has the fields.
 //
-//   289 { first fields, later fields }                                        the graph has a stream of its
-//   own archive   first fields, later fields, the rest of the fonts, the graph
+//   record    289 { first fields, later fields }; the graph has a stream of its own
+//   archive   first fields, later fields, the rest of the fonts, the graph
 //
 // An archive is the clipboard's or an undo step's. What it says of the graph must hold when the report has
 // been saved or the chart is long gone, so it has the graph's bytes.
@@ -22,6 +22,7 @@ namespace {
 using chart_style_form::kFirstFields;
 using chart_style_form::kLaterFields;
 
+// The search for a style's record ends where the chart's own records end.
 constexpr uint16_t kStyleTag = 289, kDefinitionEnd = 181;
 constexpr uint16_t kFirstVersionWithLegendSettings = 8;
 
@@ -137,9 +138,10 @@ ErrorCode RDChartStyle::load(QMTSLVStream& stream) {
   if (auto e = sink.Begin(kStyleTag, kRecordVersion, 4)) return e;
   if (auto e = TransferFields(sink, stored, kFirstFields)) return e;
 
-  const bool hasGraph = loadGraph(*stream.document, stored.id, true);
+  const bool hasGraph = loadGraph(*stream.document, stored.id, /*packed=*/true);
   if (hasGraph) {
     chart->ReadElementFonts(stored);
+    // Only when fonts are set for such users, the graph also gets its fonts for Japanese.
     if (isUserLanguageJapanese()) chart->ApplyElementFonts(stored);
   } else {
     chart->LoadTemplate(stored.types, stored.colorMode);
@@ -167,7 +169,7 @@ bool RDChartStyle::LoadOlderGraph(uint32_t id) {
   id_ = id;
   DSChartInterface* chart = SelectGraph();
   if (!chart) return false;
-  if (!loadGraph(*report_.GetDocument(), id_, false)) {
+  if (!loadGraph(*report_.GetDocument(), id_, /*packed=*/false)) {
     chart->LoadTemplate(settings.types, settings.colorMode);
     return false;
   }

@@ -112,6 +112,7 @@ constexpr ChartTypeCode code(SpecialChart other) {
   return {ChartKind::Special, int16_t(other)};
 }
 
+// The numbers at the end say how many values place a point.
 // clang-format off
 constexpr ChartSubtypeRow kChartSubtypes[] = {
     {Bar,      Subtype::Bars,             code(BarChart::SideBySide), textId::variantSideBySide},
@@ -166,6 +167,7 @@ constexpr ChartSubtypeRow kChartSubtypes[] = {
 };
 // clang-format on
 
+// The subtypes of a type are numbered from ten times the type's own number.
 template <size_t... number>
 consteval size_t countSubtypes(std::index_sequence<number...>) {
   return (size_t(isNamedValue<Subtype(number)>()) + ...);
