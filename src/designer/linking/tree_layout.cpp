@@ -1,4 +1,5 @@
-// Where the boxes stand: each tree of links from the left to the right, one tree below the other.
+// The part of LinkSet that is about places, in pixels of the diagram. Rearrange puts each tree of links from
+// the left to the right, one tree below the other.
 #include <algorithm>
 #include <unordered_set>
 
@@ -25,7 +26,7 @@ class TreeLayout {
   bool isPlaced(const LinkBox& box) const { return placed_.contains(&box); }
 
  private:
-  // The child of the highest row, so that few lines cross.
+  // The child whose link starts at the uppermost row of the box, so that few lines cross.
   LinkBox* nextChild(const LinkBox& box) const {
     const BoxLink* best = nullptr;
     for (const BoxLink& link : set_.GetLinks()) {
@@ -54,6 +55,7 @@ void LinkSet::UpdateExtents() {
   for (const auto& box : boxes_) {
     const Rect& place = box->place;
     const bool isFirst = box == boxes_.front();
+    // A new box stands beside the rightmost one, and a little lower.
     if (isFirst || place.right > extents_.right)
       freePlace_ = {place.right + kGapAcross, place.top + kNextBoxDown};
     extents_ = isFirst ? place

@@ -42,6 +42,7 @@ ErrorCode LogOnToOLAPDatabase(CWnd* parent, OlapLogOnMode mode, OlapCubeTexts& t
 
   const CWaitCursor wait;
   OLAPDatabaseManager::Opened opened;
+  // Two backslashes stand between the library and the type of database.
   if (auto e =
           OLAPDatabaseManager::Connect({.databaseName = database.databaseName,
                                         .driverPath = database.driverPath + "\\\\" + database.databaseType,

@@ -12,7 +12,9 @@ class CWnd;
 
 enum class OlapLogOnMode {
   Ask,     // The user chooses a type of database, and the component asks for the rest.
-  Stored,  // The database's name and connection string serve; only a type that is named is asked for again.
+  // The connection string serves again. Texts without a type of database mean a cube of the component itself,
+  // and nobody is asked for the type; otherwise the user chooses it again.
+  Stored,
 };
 // Opens a database and tells how to reach it again, all but the cube. After a failure the texts stay as they
 // were. Answers error::userCancelled, or what OLAPDatabaseManager answers.

@@ -76,7 +76,7 @@ class VOLAPDatabaseTypeList : public CListBox {
 
  private:
   static constexpr int kBeside = 4, kAbove = 2;  // pixels around the pictures
-  int widest_ = 0;
+  int widest_ = 0;                               // picture
 };
 
 class VOLAPDatabaseTypeDialog : public DialogWithHelp {

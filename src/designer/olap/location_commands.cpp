@@ -28,6 +28,7 @@ CubeLocation locationOf(const RDOlapCubeInfo& cube) {
 }
 
 // Only a table on a server has such a location. Where dimensions are tables, the log-on names their cube.
+// A table may name the cube with its file in front: "shop.Sales" for what a grid calls "Sales".
 std::optional<CubeLocation> locationOf(const DBTableEntry& table) {
   if (table.kind != DBTableEntry::Kind::Server) return {};
   const std::string& server = table.logOn.serverName;
@@ -40,7 +41,8 @@ bool confirms(CWnd* parent, uint32_t question) {
   return QMMessageBoxFmt(parent, textId::propagateSetLocation, question, MB_YESNO | MB_ICONQUESTION) == IDYES;
 }
 
-// A command that fails later leaves the history alone, but what it has can no longer be undone.
+// Clears the history here, since a command that fails later would leave it, with steps that can no longer be
+// undone.
 ErrorCode moveGrid(RDOlapGridObject& grid, const RDOlapCubeInfo& cube, CWnd* parent, bool* told) {
   grid.GetReportDefinition()->GetDocument()->GetRootDocument().ClearHistory();
   grid.NotifyDependents(HintValuesOutdated);

@@ -1,6 +1,6 @@
 // Commands that let the user choose another cube for OLAP grids. None can be undone. Where a grid cannot take
-// it, or lacks dimensions there, the user is told and the others still get it; the last one's code is the
-// answer. Then `told`, which may be null, has become true, and nobody need tell it again.
+// the cube, or lacks dimensions there, the user is told and the other grids still get it; the last grid's
+// code is the answer. `told`, which may be null, becomes true then: nobody need show the failure again.
 #pragma once
 #include "database/definition/table_list.h"
 #include "report/commands/report_command.h"
@@ -15,8 +15,8 @@ class RDOlapGridObject;
 bool hasTableIn(const RDReportDefinition&, const RDOlapCubeInfo&);
 
 // Asks for the cube of one grid, and then whether the others with the same cube get it too. Answers
-// error::userCancelled if none is chosen, or the same, and also when all is done but no table of the report
-// lies where the grid did: then there is nothing else to move.
+// error::userCancelled if no other cube is chosen. It also does so when all has moved, but no table of the
+// report lies in the former cube: then there are no tables that should follow the grids.
 class RDOlapGridSetLocationCommand : public ObjectCommand {
  public:
   RDOlapGridSetLocationCommand(RDReportDocument&, const RDOlapGridObject&, CWnd* parent,

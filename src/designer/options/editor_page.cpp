@@ -110,7 +110,7 @@ void VFileOptEditorPage::DoDataExchange(CDataExchange& x) {
   if (!x.save || text(kTabSize) != std::to_string(options_.TabSize))
     DDX_Number(x, kTabSize, options_.TabSize, 1, 100);
   if (x.save) {
-    x.control(kSize);
+    x.control(kSize);  // Fail leads the user there.
     if (const std::string fault = sizeFault(); !fault.empty()) x.Fail(fault);
     return;
   }
@@ -177,11 +177,13 @@ std::string VFileOptEditorPage::shownFace() const {
   return face ? face->faceName : options_.Font;
 }
 
+// What is wrong with the size that is typed. The stored size is none of the user's faults.
 std::string VFileOptEditorPage::sizeFault() const {
   const int32_t shown = editor_page::shownPoints(options_) * kTwipsPerPoint;
   return sizes_.GetSize() == shown ? "" : sizes_.GetFault();
 }
 
+// Before the list of sizes opens, a faulty size is told and replaced by the last good one.
 void VFileOptEditorPage::openSizes() {
   const std::string fault = sizeFault();
   if (fault.empty()) return;

@@ -80,6 +80,7 @@ void VFieldsOptionsPage::edit(Formats& formats) {
   VDefaultFieldFormatSheet sheet(this, formats.type, {formats.object, formats.border, formats.field});
   if (sheet.DoModal() != IDOK) return;
   sheet.Apply();
+  // The format of the values waits for SaveOptions.
   *newObjects_.GetFormatEntry(int(formats.type)) = fields_page::optionsOf(*formats.object);
   *newObjects_.GetBorderEntry(int(formats.type)) = fields_page::optionsOf(*formats.border);
 }

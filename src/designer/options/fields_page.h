@@ -21,7 +21,7 @@ class VFieldsOptionsPage : public OptionsPage {
     FieldType type;
     RDReportObjectFormat object;
     RDAdornmentType border;
-    RDFieldFormat field, fieldBefore;
+    RDFieldFormat field, fieldBefore;  // as it is now, and as it was when the page was loaded
   };
   intptr_t OnMessage(const Msg&) override;
   void edit(Formats&);

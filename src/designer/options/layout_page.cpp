@@ -16,6 +16,7 @@ using View = NewReportOptions;
 using enum layoutOptionsPage::Id;
 constexpr int32_t kSmallestGrid = 15;  // twips; with less, the options take the usual size
 
+// What the design window shows in place of a field's value. The radio buttons follow in this order.
 enum Shown : int32_t { FieldNames, ObjectNames, FormatSymbols };
 
 constexpr FormatRow<View> kViewRows[] = {
@@ -70,7 +71,7 @@ void VLayoutOptionsPage::exchangeGridSize(CDataExchange& x) {
 
   constexpr double kThousandths = 1000;
   const double typed = std::round(size * kThousandths) / kThousandths;
-  if (unit == kUnitInches)
+  if (unit == kUnitInches)  // Both ranges say the same, in inches and in centimetres.
     DDVMinMaxDouble(x, typed, 0.010, 1.000);
   else
     DDVMinMaxDouble(x, typed, 0.026, 2.540);

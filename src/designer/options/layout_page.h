@@ -11,8 +11,8 @@ class VLayoutOptionsPage : public OptionsPage {
  public:
   VLayoutOptionsPage();
 
-  // Whether the host makes viewers and forms for new reports, and has asked how. Elsewhere there is no such
-  // choice.
+  // Set when a design host asks whether new reports get a viewer (ReportDesign::getDesignerStartOptions). In
+  // other hosts the choice is disabled.
   static inline std::atomic<bool> hostAddsViewers = false;
 
  private:

@@ -12,7 +12,7 @@ namespace new_report_page {
 using namespace format_rows;
 
 using enum newReportPage::Id;
-constexpr std::string_view kDiskLibrary = "k7tdisk";
+constexpr std::string_view kDiskLibrary = "k7tdisk";  // It writes files, and sends no mail.
 
 constexpr FormatRow<NewReportOptions> kNewReportRows[] = {
     text<&NewReportOptions::ReportDirectory>(kReportDirectory)};
@@ -70,7 +70,7 @@ intptr_t VNewReportOptionsPage::OnMessage(const Msg& m) {
   return OptionsPage::OnMessage(m);
 }
 
-// Of several libraries with a destination of this name, the last one counts.
+// Of several libraries with a destination of this name, the last one counts; within a library, the first.
 void VNewReportOptionsPage::chooseDestination() {
   const std::string name = text(new_report_page::kMailDestination);
   const Destination* chosen = nullptr;

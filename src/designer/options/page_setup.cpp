@@ -11,7 +11,7 @@ namespace {
 constexpr int32_t kLeastContent = 180;  // twips that the margins leave of the page, if it is so large
 
 struct MarginSide {
-  uint16_t edit, unit;
+  uint16_t edit, unit;  // the controls of its length, and of the unit behind that
   int32_t PageMargins::*margin;
   int32_t PageMargins::*
       before;  // The opposite one is entered first, and leaves that much less. Null: this one is first.
@@ -44,7 +44,7 @@ class VPageSetupDialog : public QMDialog {
   const Size paper_;
   PageMargins margins_, shown_;  // as they are now, and as they were first
   bool useDefaults_ = own_ == PageMargins();
-  bool typed_ = false;
+  bool typed_ = false;  // Margins that nobody has typed are not checked.
 };
 
 void VPageSetupDialog::DoDataExchange(CDataExchange& x) {

@@ -12,7 +12,7 @@
 namespace vr {
 namespace {
 
-constexpr int16_t kFirstYear = 1800, kLastYear = 2200;
+constexpr int16_t kFirstYear = 1800, kLastYear = 2200;  // that the user can choose
 
 // The date and the time are picked. Where years are counted by emperors, six numbers are typed instead.
 class VSetPrintDateDialog : public QMDialog {
@@ -62,7 +62,7 @@ bool VSetPrintDateDialog::OnInitDialog() {
                               .wSecond = 59}});
     date.SetMonthCalColor(MCSC_TITLEBK, rgb(192, 192, 192));
     date.SetMonthCalColor(MCSC_TITLETEXT, rgb(0, 0, 0));
-    control<CDateTimeCtrl>(kTime).SetFormat(FLValue::TimeToText(kForPickers, false));
+    control<CDateTimeCtrl>(kTime).SetFormat(FLValue::TimeToText(kForPickers, /*ofDateTime=*/false));
     setText(kYearLabel, resourceText(textId::dateType));
     setText(kHourLabel, resourceText(textId::timeType));
   }
@@ -88,6 +88,7 @@ void VSetPrintDateDialog::exchangeNumbers(CDataExchange& x) {
   DDX_Number(x, kHour, time.hour, 0, 23);
   DDX_Number(x, kMinute, time.minute, 0, 59);
   DDX_Number(x, kSecond, time.second, 0, 59);
+  // QMDaysInMonth counts months from 0.
   DDX_Number(x, kDay, date.day, 1, uint16_t(QMDaysInMonth(date.year, date.month - 1)));
   if (x.save)
     shown_ = {QMDateToDayNumber(date.year, date.month, date.day),

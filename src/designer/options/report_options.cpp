@@ -27,7 +27,7 @@ using Edited = EditedReportOptions;
 struct ReportOptionCheck {
   uint16_t button;
   bool Edited::*option;
-  bool inverted = false;
+  bool inverted = false;  // The check box is ticked when the option is off.
 };
 constexpr ReportOptionCheck kReportOptionChecks[] = {
     {reportOptionsDialog::kUseIndexes, &Edited::useIndexForSpeed},
@@ -101,7 +101,8 @@ bool VReportOptionsDialog::isPossible(uint16_t button) const {
   }
 }
 
-// What is impossible now shows no check mark, but keeps its value for a time when it is possible.
+// What is impossible now shows no check mark, but keeps its value for a time when it is possible. Only
+// kMoreMessages is shown as it is: a subreport has the option too, but cannot change it.
 void VReportOptionsDialog::UpdateControls() {
   for (const ReportOptionCheck& check : kReportOptionChecks) {
     const bool possible = isPossible(check.button), on = options_.*check.option != check.inverted;
@@ -115,6 +116,7 @@ intptr_t VReportOptionsDialog::OnMessage(const Msg& m) {
   for (const ReportOptionCheck& check : kReportOptionChecks) {
     if (m.key() != command(check.button)) continue;
     options_.*check.option = isChecked(check.button) != check.inverted;
+    // isPossible tells which options need or exclude each other.
     if (check.button == kUseIndexes) options_.groupOnServer = false;
     if (check.button == kGroupOnServer) options_.convertNullFieldToDefault = false;
     return 0;

@@ -58,6 +58,7 @@ std::vector<VRParameterPicklistSortMethod> sortMethodsFor(FieldType type) {
   }
 }
 
+// Whether only the descriptions of values are shown; and whether values are ordered by them.
 constexpr ChoiceOf<bool> kDisplays[] = {{textId::pickListDisplays, false},
                                         {textId::pickListDisplays + 1, true}};
 constexpr ChoiceOf<bool> kSortKeys[] = {{textId::pickListSortKeys, false},
@@ -106,7 +107,7 @@ class DefaultValuesDialog : public TDialog {
     offerValues();
   }
 
-  // How a date or a time is typed.
+  // The form in which a date or a time is typed.
   std::string sample() const {
     constexpr FLPictureStyle kForPeople{.localized = true};
     const std::string date = FLValue::DateToText(kForPeople);
@@ -336,7 +337,7 @@ class DefaultValuesDialog : public TDialog {
     limits.enabled = isChecked(kLimited);
     limits_ = limits;
     field_.limits = limits;
-    if (hasMask()) field_.limits = {.enabled = true};
+    if (hasMask()) field_.limits = {.enabled = true};  // A mask wants a text, but says itself how long it is.
     return true;
   }
 
@@ -433,6 +434,7 @@ class DefaultValuesDialog : public TDialog {
   const FieldType type_;
   const std::vector<VRParameterPicklistSortMethod> sortMethods_;
   ParameterLimits limits_;
+  // The combo boxes have shown the linked field. If they show none in the end, the user has removed the link.
   bool isLinkShown_ = false;
   bool hasAll_ = true;  // of the values of the field that is browsed
 

@@ -203,7 +203,7 @@ std::optional<ParameterDescription> askForParameter(CWnd* parent, RDReportDefini
   return parameter;
 }
 
-// ---- The commands that it makes
+// ---- The commands that it makes (report/commands/fields/parameter_commands.h). Null after Cancel.
 
 ErrorCode RunNewParameterField(CWnd* parent, RDReportDocument& report, std::string& name,
                                std::unique_ptr<QMCommand>& command) {

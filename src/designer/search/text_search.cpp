@@ -93,7 +93,8 @@ std::vector<RDReportObject*> DesignerFind::ListObjects() const {
 void DesignerFind::FindNext(CWnd& dialog, const std::string& text, bool down) {
   std::vector<RDReportObject*> objects = ListObjects();
   if (!down) std::ranges::reverse(objects);
-  // The search ends with the object behind which it begins, which may be the only match.
+  // The search begins behind the last object found, starts over at the end of the report, and ends with that
+  // object, which may be the only match.
   const auto last = std::ranges::find(objects, last_);
   const auto next = last == objects.end() ? objects.begin() : last + 1;
   const ptrdiff_t beforeEnd = objects.end() - next;
@@ -101,6 +102,7 @@ void DesignerFind::FindNext(CWnd& dialog, const std::string& text, bool down) {
 
   const auto found =
       std::ranges::find_if(objects, [&](RDReportObject* object) { return Matches(*object, text); });
+  // Whoever goes on from an object is told that the search has started over.
   if (beforeEnd < std::ssize(objects) && found - objects.begin() >= beforeEnd)
     QMMessageBoxFmt(&dialog, textId::passedEndOfFile, textId::passedEndOfFile, MB_OK | MB_ICONINFORMATION);
   if (found == objects.end()) return Report(dialog, text, {});

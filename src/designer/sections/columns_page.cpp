@@ -19,7 +19,7 @@ using V = SectionLayoutRecord;
 using enum sectionColumnsPage::Id;
 
 struct Length {
-  uint16_t edit, unit;
+  uint16_t edit, unit;  // the controls of its number, and of the unit behind that
   int32_t V::*twips;
 };
 constexpr Length kLengths[] = {{kWidth, 16909, &V::width},
@@ -61,7 +61,8 @@ void VSectionLayoutPage::UpdateControls() {
   PageMargins margins;
   report_.GetPageMargins(margins);
   setText(kCountAcross, std::to_string(CountLabelsAcross(report_, margins, columns_.layout)));
-  setText(kCountDown, std::to_string(CountLabelsDown(report_, margins, columns_.layout, false)));
+  setText(kCountDown,
+          std::to_string(CountLabelsDown(report_, margins, columns_.layout, /*withoutPageSections=*/false)));
 }
 
 intptr_t VSectionLayoutPage::OnMessage(const Msg& m) {

@@ -21,6 +21,7 @@ std::unique_ptr<RDSectionOptions> copyWithPlacement(const RDSectionOptions& opti
 // The areas that have sections, as the list shows them.
 std::vector<const RDArea*> areasInListOrder(const RDReportDefinition& report) {
   using enum AreaKind;
+  // The kinds of area pairs, with true for their headers. Footers of groups stand in the reverse order.
   constexpr std::pair<AreaKind, bool> kOrder[] = {{Report, true}, {Page, true},   {Group, true},
                                                   {Detail, true}, {Group, false}, {Page, false},
                                                   {Report, false}};
@@ -156,11 +157,11 @@ void EditedSections::Insert() {
   split();
   const bool asFirst = IsAreaHeading();
   note(InsertBelow, asFirst ? 0 : section_);
-  if (asFirst) note(MoveUp, 1);
+  if (asFirst) note(MoveUp, 1);  // No action inserts a section above all others.
   ++section_;
   const RDAreaIdentifier& place = area().area->GetIdentifier();
   area().sections.insert(area().sections.begin() + section_,
-                         copyOf(RDSectionOptions(place.kind, place.header, true)));
+                         copyOf(RDSectionOptions(place.kind, place.header, /*isSection=*/true)));
 }
 
 void EditedSections::Delete() {
@@ -210,7 +211,7 @@ void EditedSections::TakeChanges(SectionFormatting& changes) {
   const auto take = [&](const Area& area, size_t place, std::unique_ptr<RDSectionOptions>& edited,
                         const RDSectionOptions& inReport) {
     if (!isSameFormat(*edited, inReport))
-      changes.items.push_back({area.area, int32_t(place), std::move(edited), true});
+      changes.items.push_back({area.area, int32_t(place), std::move(edited), /*changed=*/true});
   };
   for (Area& area : areas_) {
     if (area.both) {

@@ -10,8 +10,8 @@ namespace vr {
 
 class EditedSections {
  public:
-  // In the order of the pages, but with the page footer before that of the report. The line of this section
-  // becomes the current one, or else the first.
+  // Lists the areas in the order in which they print, but the page footer before the report footer. The line
+  // of `current` becomes the current one, or else the first.
   EditedSections(const RDReportDefinition&, const RDSection* current);
 
   // ---- The lines

@@ -14,7 +14,7 @@ using V = RDSectionOptionsInstance;
 using enum sectionPage::Id;
 constexpr uint16_t kColorPage = sectionColourPage::kTemplate, kHasColour = sectionColourPage::kHasColour,
                    kColour = sectionColourPage::kColour;
-constexpr int32_t kColourResult = 2;
+constexpr int32_t kColourResult = 2;  // what the colour's formula must answer (FormulaButtons::Add)
 
 constexpr auto flag(FormatRow<V> row, uint16_t button, SectionOption option) {
   return row.formula(button, option, kFlagAttribute);

@@ -79,7 +79,7 @@ bool VFormatSectionSheet::OnInitDialog() {
 
 void VFormatSectionSheet::placeList() {
   const Rect tabs = control(AFX_IDC_TAB_CONTROL).GetWindowRectInParent();
-  list_.MoveWindow({0, 0, tabs.left, tabs.bottom + tabs.top});
+  list_.MoveWindow({0, 0, tabs.left, tabs.bottom + tabs.top});  // as much room below the tabs as above
 }
 
 intptr_t VFormatSectionSheet::OnMessage(const Msg& m) {

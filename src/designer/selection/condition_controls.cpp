@@ -7,7 +7,7 @@
 namespace vr {
 namespace {
 
-constexpr uint32_t kOperatorClosed = 2542;  // to the dialog itself
+constexpr uint32_t kOperatorClosed = 2542;  // posted to the dialog itself, after the list has closed
 
 // The field from whose values people choose: for a summary, the summarized field. Null for a summary that
 // counts.
@@ -153,6 +153,7 @@ void ConditionControls::showControls() {
   show(kFirst, two || list || now == Operands::One);
   for (uint16_t id : {kAnd, kSecond}) show(id, two);
   for (uint16_t id : {kList, kAdd, kRemove}) show(id, list);
+  // Also for "not like", which has the same text.
   show(kWildcards,
        list && std::string_view(OperatorOf(chosenKind()).text) == OperatorOf(RangeKind::Like).text);
   show(kPeriod, now == Operands::Period);
@@ -268,7 +269,7 @@ void ConditionControls::Browse() {
   RDFieldDefinition& field = *values_.GetField();
   ValueBytes chosen;
   if (!BrowseFieldData(&dialog_, field, &chosen, hasList() || operands() == Operands::Two)) return;
-  putValue(FLValue::ToFormulaText(field.GetValueType(), chosen.data(), true));
+  putValue(FLValue::ToFormulaText(field.GetValueType(), chosen.data(), /*display=*/true));
 }
 
 void ConditionControls::putValue(std::string_view text) {

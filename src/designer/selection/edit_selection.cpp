@@ -67,6 +67,7 @@ ErrorCode submitChange(RDReportDefinition& report, SelectionChange& change) {
       std::make_unique<EditFormulaCommand>(document, *change.formula, std::move(change.text)));
 }
 
+// A text without a statement gives no node either, but it compiles.
 bool cannotBeParsed(RDFormulaFieldDefinition& formula) {
   return !ParseSelectionFormula(formula) && formula.Compile();
 }

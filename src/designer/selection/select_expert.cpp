@@ -14,7 +14,7 @@
 namespace vr {
 namespace {
 
-constexpr uint32_t kFormulaFocused = 1554;  // to itself
+constexpr uint32_t kFormulaFocused = 1554;  // to itself: the user has gone to the text of the whole formula
 
 class SelectExpertDialog : public DialogWithHelp {
  public:
@@ -225,7 +225,7 @@ class SelectExpertDialog : public DialogWithHelp {
   ConditionControls condition_{*this};
   ControlObject<CTabCtrl> tabs_{this, kTabs};
   ShownText formula_;
-  int heightOfFormula_ = 0;
+  int heightOfFormula_ = 0;  // pixels, by which the dialog is lower without it
   bool isFormulaShown_ = false, isLaidOutWithFormula_ = true;
 };
 

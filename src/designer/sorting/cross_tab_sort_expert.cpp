@@ -19,6 +19,7 @@ void CrossTabTopNExpert::showSummaries(size_t tab, GroupSortType) {
   const size_t ranking = getOptions(tab).rankingSummary;
   choices.SetCurSel(ranking < summaries_.size() ? int(ranking) : 0);
 
+  // The groups are always ranked by their grand totals.
   auto& rankedBy = control<CComboBox>(kRankedBy);
   rankedBy.ResetContent();
   rankedBy.SetCurSel(rankedBy.AddString(resourceText(textId::grandTotal)));

@@ -134,7 +134,7 @@ std::unique_ptr<GroupWizardInfo> readGroup(const RDReportDefinition& report, con
   info->existing = true;
   for (const SummaryInOrder& summary : CollectSummariesInOrder(report, group)) {
     SummaryOperands operands = summary.field->GetOperands();
-    operands.field = summary.field;
+    operands.field = summary.field;  // Groups are sorted by the summary, not by the field that it summarizes.
     auto& item = info->summaries.Add(std::make_unique<GroupWizardSortItem>(operands));
     item.sortDirection = summary.direction;
     if (summary.field == wanted && !item.IsSorted()) item.sortDirection = vrDescendingOrder;

@@ -163,7 +163,7 @@ bool HierarchicalGroupDialog::isOffered(int32_t i, const HierarchicalGroupOption
   using enum VFieldListItem::Kind;
   VFieldListItem& item = *fields_[i];
   switch (item.GetKind()) {
-    case Blank: {
+    case Blank: {  // It separates the report's fields from the tables, if there are any of the former.
       const VFieldListItem* last = parentId_.GetItem(parentId_.GetCount() - 1);
       return last && last->GetKind() != ReportFieldsHeading;
     }
@@ -194,7 +194,7 @@ void HierarchicalGroupDialog::fillParents(const HierarchicalGroupOptions* group)
 
 void HierarchicalGroupDialog::dropPrompt() {
   if (parentId_.GetCount() > 0 && !parentId_.GetItem(0)) parentId_.DeleteString(0);
-  parentId_.NormalizeSelection(true);
+  parentId_.NormalizeSelection(/*forward=*/true);
 }
 
 }  // namespace

@@ -326,7 +326,7 @@ void RunningTotalExpert::takeGroup(Condition& condition) {
 
 void RunningTotalExpert::editFormula(Condition& condition) {
   auto edited = copyFormula(condition.formula.get());
-  if (!EditRunningTotalFormula(this, *edited, !condition.formula)) return;
+  if (!EditRunningTotalFormula(this, *edited, /*isNew=*/!condition.formula)) return;
   if (!edited->GetCompiled().variables.empty() &&
       askUser(this, textId::askKeepConditionWithVariables, MB_YESNO | MB_ICONEXCLAMATION) != IDYES)
     return;

@@ -29,7 +29,7 @@ class RunningTotalExpert : public QMDialog {
   using enum runningTotalExpert::Id;
   // The controls of a condition.
   struct ConditionIds {
-    ChoiceOf<VRRunningTotalCondition> kinds[4];
+    ChoiceOf<VRRunningTotalCondition> kinds[4];  // the radio buttons, by their values
     uint16_t takeField, field, groups, formula;
   };
   static const ConditionIds kEvaluate, kReset;
@@ -72,7 +72,7 @@ class RunningTotalExpert : public QMDialog {
   FieldReference summarized_{nullptr, CountedAs::Hold}, second_{nullptr, CountedAs::Hold};
   VRSummaryType operation_ = vrSTSum;
   std::vector<VRSummaryType> operations_;  // by row
-  uint16_t parameter_ = 0;
+  uint16_t parameter_ = 0;                 // of the operation, such as the N of "Nth largest"
   Condition evaluate_{kEvaluate}, reset_{kReset};
   VFieldTreeFiller filler_{FieldListing::All, {.parameters = true, .cubeFields = true}};
   VSimpleTree tree_{filler_};

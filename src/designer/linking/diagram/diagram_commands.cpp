@@ -15,10 +15,12 @@
 
 namespace vr {
 
-constexpr size_t kMostAddedBoxes = 3;  // When the user adds more tables at once, he is to choose among them.
+// When the user adds more tables at once, none gets a box: the prompt tells him to choose among them.
+constexpr size_t kMostAddedBoxes = 3;
 
 bool VLinkDiagramWnd::onCommand(uint16_t command) {
   using D = VLinkDiagramWnd;
+  // The commands of the menus 50048 and 50049 (res/menus.res).
   static constexpr struct {
     uint16_t command;
     void (D::*run)();
@@ -65,7 +67,7 @@ void VLinkDiagramWnd::ChooseTables() {
     for (DBTableItemBase* table : chosen->added) links_.AddBox(*table);
     if (chosen->smartLink) links_.SmartLinkAll(LinkSet::OtherWay::Offer);
     showAll();
-    if (HasBoxes()) LocateBox(*links_.GetBoxes().back(), false);
+    if (HasBoxes()) LocateBox(*links_.GetBoxes().back(), /*flash=*/false);
   }
   prompt_.Show(!HasBoxes());
 }
@@ -85,21 +87,21 @@ void VLinkDiagramWnd::addTables(bool fromFiles) {
   if (!added.empty()) {
     if (GetDatabaseOptions().AutoSmartLinkWhenEnterGL) links_.SmartLinkAll(LinkSet::OtherWay::Offer);
     showAll();
-    LocateBox(*links_.GetBoxes().back(), false);
+    LocateBox(*links_.GetBoxes().back(), /*flash=*/false);
   }
   prompt_.Show(!HasBoxes());
 }
 
 void VLinkDiagramWnd::AddTable() {
-  addTables(true);
+  addTables(/*fromFiles=*/true);
 }
 
 void VLinkDiagramWnd::AddTableSecondMode() {
-  addTables(false);
+  addTables(/*fromFiles=*/false);
 }
 
 void VLinkDiagramWnd::LocateTable() {
-  if (LinkBox* box = askForLinkBox(host_, links_)) LocateBox(*box, true);
+  if (LinkBox* box = askForLinkBox(host_, links_)) LocateBox(*box, /*flash=*/true);
 }
 
 void VLinkDiagramWnd::Rearrange() {
@@ -118,7 +120,7 @@ void VLinkDiagramWnd::ShowTableDescription(LinkBox& box, int row) {
   VLinkDiagramIndexService indexes(links_, &box);
   RunTableDescriptionDialog(&host_, report_, *table, &indexes, row);
   window->ClearRowSelection();
-  window->ShowIndexFields({});
+  window->ShowIndexFields({});  // The dialog may have added or deleted indexes.
   onChange_();
 }
 
@@ -175,7 +177,7 @@ void VLinkDiagramWnd::EditLinkOptions() {
   const auto edited = askForLinkOptions(host_, links_, *link);
   if (!edited) return;
   links_.SetLinkOptions(*edited);
-  highlight(true);
+  highlight(true);  // The link may use another index now, whose fields are marked.
   Invalidate();
   onChange_();
 }

@@ -18,7 +18,7 @@
 namespace vr {
 namespace {
 
-constexpr int kScrollUnit = 10;
+constexpr int kScrollUnit = 10;  // pixels
 constexpr uint32_t kTipTimer = 1, kBlinkTimer = 2, kFlashTimer = 3;
 constexpr uint32_t kTipMilliseconds = 1000, kBlinkMilliseconds = 150;
 constexpr int kFlashLooks = 3, kFlashMargin = 5;
@@ -29,7 +29,7 @@ Pen penOf(Color colour) {
   return {.width = 2, .color = colour};
 }
 
-// One unit for each step of a drag.
+// Scrolls by one unit for each step of a drag that has left the window, however far outside the mouse is.
 class DiagramScroller final : public WindowScroller {
  public:
   DiagramScroller(CWnd& diagram, std::function<void()> onScroll)
@@ -57,7 +57,7 @@ class DiagramScroller final : public WindowScroller {
 // The user can scroll to everything and a little further. Answers how far all boxes move, so that none
 // stands at a negative place.
 int fitRange(WindowScroller::Axis& axis, int least, int greatest, int client) {
-  constexpr int kRoomBefore = 4, kRoomBehind = 5;
+  constexpr int kRoomBefore = 4, kRoomBehind = 5;  // units
   axis.page = client / 2 / axis.unit + 1;
   const int behind = greatest > client ? (greatest - client) / axis.unit + kRoomBehind : 0;
   const int before = least < 0 ? kRoomBefore - least / axis.unit : 0;
@@ -83,6 +83,7 @@ class BoxTracker final : public CRectTracker {
   BoxTracker(Rect place, uint32_t style, const LinkBoxLook& look, std::function<void(Rect)> follow)
       : CRectTracker(place, style), frame_(look.frame.cx), follow_(std::move(follow)) {
     handleSize = 2 * frame_;
+    // Below the title there is always room for one row.
     least = {100 + 2 * look.frame.cx, look.titleHeight + look.rowHeight + look.frame.cy + 1};
   }
 
@@ -355,7 +356,8 @@ void VLinkDiagramWnd::restartTipTimer() {
   SetTimer(kTipTimer, kTipMilliseconds);
 }
 
-// Whatever the user does in the diagram or a box comes by here.
+// Whatever the user does in the diagram or a box comes by here and puts off the next tip, but for messages of
+// the tip itself.
 bool VLinkDiagramWnd::PreTranslateMessage(const Msg& m) {
   if (!tip_ || m.window != tip_->handle()) restartTipTimer();
   return TWindowObject::PreTranslateMessage(m);
@@ -411,7 +413,7 @@ intptr_t VLinkDiagramWnd::OnMessage(const Msg& m) {
     case WM_KEYDOWN:
       if (onKey(uint16_t(m.wParam))) return 0;
       break;
-    case WM_CHAR: return 0;
+    case WM_CHAR: return 0;  // WM_KEYDOWN has served the key.
   }
   if (m.id == WM_COMMAND && onCommand(m.control())) return 0;
   return TWindowObject::OnMessage(m);

@@ -30,7 +30,8 @@ class VLinkDiagramWnd final : public TWindowObject {
   // Writes the links and the places of the boxes. After a failure the report is as it was.
   ErrorCode Save();
 
-  bool IsClean() const { return links_.IsClean(); }  // Otherwise only Save may end it.
+  // False after an index was deleted: the host then refuses Cancel until the links are saved.
+  bool IsClean() const { return links_.IsClean(); }
   bool HasBoxes() const { return !links_.GetBoxes().empty(); }
   bool HasLinks() const { return !links_.GetLinks().empty(); }
   bool HasSelection() const { return selected_.has_value(); }
@@ -42,8 +43,8 @@ class VLinkDiagramWnd final : public TWindowObject {
   void Rearrange();
   void SmartLinkAll();
   void ClearAllLinks();
-  void AddTable();  // of a file, or of a server
-  void AddTableSecondMode();
+  void AddTable();            // from a file
+  void AddTableSecondMode();  // from a server
   // The following commands do nothing without a selected link.
   void EditLinkOptions();
   void DeleteSelectedPair();
@@ -76,7 +77,7 @@ class VLinkDiagramWnd final : public TWindowObject {
   bool PreTranslateMessage(const Msg&) override;
 
  private:
-  enum : uint16_t { kLocate = 2201, kRearrange = 2202 };  // in the menu
+  enum : uint16_t { kLocate = 2201, kRearrange = 2202 };  // commands of the menu
 
   void SetupWindow() override;
   void Paint(CDC&, Rect invalid) override;
@@ -98,9 +99,11 @@ class VLinkDiagramWnd final : public TWindowObject {
   const BoxLink* selectedLink() const;
   void setSelection(std::optional<FieldPair>);
   void highlight(bool on);
+  // Shows a link that LinkSet is just trying to make, while the user is told about it; nothing: it is over.
   void selectTried(std::optional<LinkPairPosition>);
   std::optional<LinkPairPosition> lineAt(Point inClient) const;
-  // Clears the selection for the work. If that answers false the pair is selected again.
+  // Clears the selection, and changes the pair that was selected. If `change` answers false, the pair is
+  // still there and is selected again.
   void changeSelected(const std::function<bool(const FieldPair&)>&);
 
   // ---- Tips, blinking and flashing
@@ -122,7 +125,7 @@ class VLinkDiagramWnd final : public TWindowObject {
   bool blinks_ = false;  // The selected line looks like the others.
   struct Flash {
     LinkBox* box = nullptr;
-    int looksLeft = 0;
+    int looksLeft = 0;  // with the present one; the odd ones are coloured
   } flash_;
 };
 

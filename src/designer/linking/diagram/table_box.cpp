@@ -1,3 +1,5 @@
+// The parts of a table's box: the title is a button, the fields are a list, and the box around them shows
+// only its frame, by which it is sized.
 #include "designer/linking/diagram/table_box.h"
 
 #include <algorithm>
@@ -36,7 +38,8 @@ void drawFrame(const DRAWITEMSTRUCT& draw) {
   drawEdge(*draw.dc, draw.box, GetSysColor(COLOR_BTNHIGHLIGHT), GetSysColor(COLOR_3DDKSHADOW));
 }
 
-// What the list knows of a row makes it scroll sideways when it is long. It draws the whole name.
+// The text that the list box keeps for a row. A long one would make the list scroll sideways, so it gets only
+// the beginning of the name; what it draws is the whole name.
 std::string beginningOf(std::string_view name) {
   constexpr size_t kMostBytes = 10;
   return std::string(name.substr(
@@ -131,7 +134,7 @@ intptr_t VLinkFieldListBox::OnMessage(const Msg& m) {
       break;
   }
   const intptr_t answer = DragManagerListBox::OnMessage(m);
-  if (!windowFrom(window)) return answer;
+  if (!windowFrom(window)) return answer;  // Serving the message has closed this list.
   if (m.id == WM_MOUSEMOVE && GetCapture() == this) {
     box_.GetDiagram().AutoScroll();
     if (pointerOf(*this) == dragPointer::Drop) setPointer(*this, kLinkPointer);
@@ -202,7 +205,7 @@ std::string VLinkTableBox::GetTip(Point onScreen) const {
   if (!fields_.GetWindowRect().contains(onScreen)) return {};
   VFieldListItem* item = ItemAt(fields_.ItemFromPoint(fields_.ScreenToClient(onScreen)));
   if (!item) return {};
-  const std::string text = item->GetDisplayText(false);
+  const std::string text = item->GetDisplayText(/*fullName=*/false);
   return textWidth(fields_, text) + kRowMargin > fields_.GetClientRect().width() ? text : "";
 }
 
@@ -243,7 +246,7 @@ intptr_t VLinkTableBox::OnMessage(const Msg& m) {
   switch (m.key()) {
     case WM_SIZE: placeControls(); return 0;
     case WM_SETFOCUS: fields_.SetFocus(); return 0;
-    case WM_LBUTTONDOWN: diagram_.SizeBox(*this, ClientToScreen(m.point())); return 0;
+    case WM_LBUTTONDOWN: diagram_.SizeBox(*this, ClientToScreen(m.point())); return 0;  // on the frame
     case WM_MOUSEMOVE: diagram_.ShowSizingPointer(control(kFrame), m.point()); break;
     case WM_DRAWITEM:
       if (m.control() != kFrame) break;

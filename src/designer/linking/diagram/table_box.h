@@ -15,7 +15,7 @@ class VLinkBoxTitleButton : public ControlObject<CButton> {
  public:
   explicit VLinkBoxTitleButton(VLinkTableBox&);
   bool DrawItem(DRAWITEMSTRUCT&) override;
-  int MeasureText() const;
+  int MeasureText() const;  // pixels, with the margin
 
  private:
   intptr_t OnMessage(const Msg&) override;
@@ -27,7 +27,7 @@ class VLinkFieldListBox : public DragManagerListBox {
  public:
   VLinkFieldListBox(VLinkTableBox&, FieldItems&);
   bool CanMoveItems() const override { return false; }
-  int OnToolHitTest(Point, TOOLINFO&) const override;  // The diagram shows the tips.
+  int OnToolHitTest(Point, TOOLINFO&) const override;  // none: the diagram shows the tips
 
  private:
   Color GetMarkerColor(uint16_t marker) const override;
@@ -52,7 +52,7 @@ class VLinkTableBox : public DialogWithHelp {
   // Highlights the box while a link that starts or ends here is selected.
   void SetHighlight(bool);
   bool IsHighlighted() const { return highlighted_; }
-  // Marks the fields of one index, or those of all.
+  // Marks the fields of one index; without a number, those of all indexes.
   void ShowIndexFields(std::optional<uint16_t> index);
 
   // What the title or the row there says when it has no room for all of it; else empty.

@@ -4,7 +4,7 @@
 
 namespace vr {
 
-constexpr int kBorder = 1;
+constexpr int kBorder = 1;  // pixels, around the prompt
 
 void VLinkTablesPrompt::Show(bool shown) {
   if (!shown) {

@@ -1,4 +1,5 @@
-// Tells the user where tables come from, while the diagram has none.
+// A small dialog in the middle of the diagram. It tells the user where tables come from, while the diagram
+// has none or he is still to choose among many.
 #pragma once
 #include "dialogs/link-tables.h"
 #include "framework/controls/window_object.h"
@@ -22,7 +23,8 @@ class VLinkTablesPrompt : public TDialog {
   void OnCancel() override { Show(false); }
   intptr_t OnMessage(const Msg&) override;
 
-  // A dialog within a window lets that shine through. Here it lies over the tables.
+  // A dialog inside another window has no background of its own. This window is the background, so that boxes
+  // behind the prompt do not shine through.
   class Ground : public TWindowObject {
    public:
     explicit Ground(CWnd& diagram) : TWindowObject(&diagram) { attributes_.style |= WS_BORDER; }

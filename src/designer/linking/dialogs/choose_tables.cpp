@@ -17,7 +17,8 @@
 namespace vr {
 namespace {
 
-// The lists name the tables by their aliases, which differ.
+// Tables that are linked stay visible; the user moves all others between the visible and the invisible ones.
+// The lists name tables by their aliases, no two of which are equal.
 class VChooseLinkTablesDialog : public DialogWithHelp {
  public:
   VChooseLinkTablesDialog(CWnd& parent, RDReportDefinition& report, LinkSet& set)
@@ -33,7 +34,7 @@ class VChooseLinkTablesDialog : public DialogWithHelp {
   intptr_t OnMessage(const Msg&) override;
 
   void listTables();
-  void keepSelection(CListBox* list);  // Only one list has one.
+  void keepSelection(CListBox* list);  // The other lists lose theirs; null: all do.
   void moveAll(VMoveListBox& from, VMoveListBox& to);
   void addTables();
   void describeTable();
@@ -42,6 +43,7 @@ class VChooseLinkTablesDialog : public DialogWithHelp {
   RDReportDefinition& report_;
   LinkSet& set_;
   VLinkDiagramIndexService indexes_{set_};
+  // The numbers place the dialogs that add tables (designer/fields/add_tables.h).
   VPlacedAddTableController tables_{&report_.GetDatabaseDefinition(), *this, -3.5F, 2};
   TDialogListBox linked_{this, kLinked};
   VMoveListBox visible_{this, kVisible}, invisible_{this, kInvisible};

@@ -8,7 +8,7 @@ class RDReportDefinition;
 struct LinkTableChoice {
   std::vector<LinkBox*> removed;        // None of them is linked.
   std::vector<DBTableItemBase*> added;  // Tables that have no box yet.
-  bool smartLink = false;
+  bool smartLink = false;               // The tables are to be linked automatically.
 };
 
 // "Choose Tables To Use In Visual Linking". It changes neither boxes nor links, but the user may add tables

@@ -74,6 +74,7 @@ void VLinkOptionsDialog::listPairs() {
   }
 }
 
+// Whether the link would be valid with this index of the to-table.
 bool VLinkOptionsDialog::isServedBy(uint16_t index) const {
   BoxLink tried = link_;
   tried.index = index;
@@ -90,6 +91,7 @@ void VLinkOptionsDialog::listIndexes() {
     index_.SetItemData(row, number);
     if (link_.index == number) index_.SetCurSel(row);
   }
+  // The last row has a number that no index has.
   const int row = index_.ComboBoxAddStringWidened(resourceText(textId::noSpecificIndex));
   index_.SetItemData(row, indexes_.size());
   if (!link_.index) index_.SetCurSel(row);
@@ -115,6 +117,7 @@ intptr_t VLinkOptionsDialog::OnMessage(const Msg& m) {
   return DialogWithHelp::OnMessage(m);
 }
 
+// Tables on one server are joined by a query; all others are looked up, and only then the way matters.
 void VLinkOptionsDialog::UpdateControls() {
   const bool isServerJoin = link_.from->GetTable()->IsOnSameServer(*link_.to->GetTable());
   const bool hasOtherLinks = std::ranges::count(set_.GetLinks(), link_.from, &BoxLink::from) > 1;

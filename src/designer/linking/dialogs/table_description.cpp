@@ -87,7 +87,7 @@ void VTableDescriptionDialog::browseField() {
   if (!chosen || !HasBrowsableValues(chosen->GetValueType())) return;
   RDDatabaseFieldDefinition* column = nullptr;
   if (report_.GetFieldManager().GetDatabaseField(chosen->GetName(), table_.GetName(), column)) return;
-  const FieldReference field(nullptr, column);
+  const FieldReference field(nullptr, column);  // keeps the column, which the report may not use
   BrowseFieldData(this, *column);
 }
 

@@ -8,7 +8,7 @@ class DBTableItemBase;
 class RDReportDefinition;
 class TableLinkSet;
 
-// Memos, blobs and pictures have no list of values.
+// Memos, blobs and pictures have no list of values. Of the types behind TransientMemo, only DateTime has one.
 constexpr bool HasBrowsableValues(FieldType type) {
   return type < FieldType::TransientMemo || type == FieldType::DateTime;
 }

@@ -83,7 +83,7 @@ ErrorCode VOLAPCubePage::logOn(OlapLogOnMode mode) {
   texts_.cubeName.clear();
   showTexts();
   const ErrorCode failure = fillCubes();
-  SendWizardCommand(GetParent(), false);
+  SendWizardCommand(GetParent(), /*enableFinish=*/false);  // Another cube has no rows and columns yet.
   return failure;
 }
 
@@ -99,7 +99,7 @@ ErrorCode VOLAPCubePage::importLayout(const OlapExpertStart& start) {
   if (auto e = ApplyPage()) return e;
   std::string path = start.layoutFile;
   if (auto e = ImportOLAPGridFormat(this, data(), path)) return e;
-  std::error_code failure;
+  std::error_code failure;  // A file that cannot be deleted does no harm.
   if (start.deletesFile) std::filesystem::remove(path, failure);
   if (start.finishes) GetParent()->PostMessage(OLAP_EXPERT_FINISH);
   return 0;

@@ -12,6 +12,7 @@
 namespace vr {
 namespace {
 
+// Without a selection, it asks for one member; else it edits the selection.
 class VOlapDimensionDialog : public DialogWithHelp {
  public:
   VOlapDimensionDialog(CWnd* parent, RDOlapDimensionFieldDefinition& dimension, std::string& member,
@@ -38,7 +39,7 @@ class VOlapDimensionDialog : public DialogWithHelp {
                                dimension_.GetDimensionName()));
     if (!selection_)
       for (const uint16_t button : {kClear, kAll, kChildren, kDescendants}) show(button, false);
-    const bool focusFree = DialogWithHelp::OnInitDialog();
+    const bool focusFree = DialogWithHelp::OnInitDialog();  // False: SetupDialog has set the focus.
     return focusFree && tree_.GetNodes().empty();
   }
   void SetupDialog() override {

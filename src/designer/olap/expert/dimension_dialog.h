@@ -9,8 +9,8 @@ namespace vr {
 
 class CWnd;
 
-// Asks for one member. `member` is its unique name, before and after; of a selection only the members are
-// offered. False: the user cancelled.
+// Asks for one member. `member` is the unique name of the one that is selected at first, and then of the
+// chosen one. Only the members of `offered` can be chosen; null: all. False: the user cancelled.
 bool askForMember(CWnd* parent, RDOlapDimensionFieldDefinition&, std::string& member,
                   const RDOlapDimensionSelection* offered, bool useAliases);
 

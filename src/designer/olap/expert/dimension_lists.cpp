@@ -28,6 +28,7 @@ void OlapButtonTree::ShowRows(const std::vector<std::string>& rows, int selected
   DeleteAll();
   for (const std::string& row : rows) {
     const VTreeNode* node = AddNode(std::make_unique<OlapButtonRow>(row));
+    // CNodeCtrl keeps the pictures of a check box in pairs; this is the one for a row that is not selected.
     if (button_ && node)
       SetItemState(node->GetHandle(), INDEXTOSTATEIMAGEMASK(-button_ - 1), TVIS_STATEIMAGEMASK);
   }

@@ -25,7 +25,7 @@ class OlapButtonTree : public VTreeControl {
   intptr_t OnNodeClick() override;
 
  private:
-  int button_ = 0;
+  int button_ = 0;  // the id of its picture; 0: there is none
   bool buttonClicked_ = false;
 };
 

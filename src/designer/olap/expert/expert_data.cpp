@@ -41,8 +41,8 @@ bool showsSameSides(const RDOlapGridDefinition& some, const RDOlapGridDefinition
          });
 }
 
-// A page dimension repeats the grid in the header of each of its groups. That of an outer group knows only
-// the members there, the innermost one knows all.
+// A page dimension repeats the grid in the header of each of its groups. The grid of an outer group has only
+// some of the dimension's members, the innermost one has all.
 const RDOlapGridObject& innermostOf(const RDReportDefinition& report, const RDOlapGridObject& grid) {
   if (grid.GetSection()->GetAreaKind() != AreaKind::Group) return grid;
   for (uint16_t n = report.GetNumberOfGroups(); n-- > grid.GetGroupNumber();)
@@ -224,8 +224,8 @@ ErrorCode OLAPGridExpertData::FindDimensionField(std::string_view dimension,
               : QMSetError(error::notSupported);
 }
 
-// A generation keeps its name, and the colour that the user has given it. Those of a style belong to the
-// places.
+// A generation keeps its name, and the colour that the user has given it, wherever it stands now. The colours
+// of a style belong to the places instead, and stay there.
 void OLAPGridExpertData::SetDimensions(PerAxis<RDOlapSelectionList> dimensions) {
   struct Look {
     std::string alias;

@@ -22,9 +22,9 @@ struct OlapExpertStart {
   std::string databaseName, databaseType;
   std::string connectionString;  // scrambled (olap/cubes/text_scrambler.h)
   std::string layoutFile;        // of another tool: the rows, columns and slices to begin with
-  // ---- Once the layout is there
+  // ---- Once the layout is read
   bool deletesFile = false;
-  bool finishes = false;  // The user is not asked.
+  bool finishes = false;  // The expert ends as if the user had pressed OK.
 
   RDOlapGridObject* grid = nullptr;  // the one to change; null: the report's first
   bool makesGrid = false;            // a new one, also in a report that exists
@@ -36,8 +36,8 @@ class OLAPGridExpertData {
   explicit OLAPGridExpertData(ReportExpertInfo&, OlapExpertStart = {});
   OLAPGridExpertData(const OLAPGridExpertData&) = delete;
 
-  // Reads the first grid of the report, unless the caller wants a new one. A report without any is none for
-  // this expert then: the settings get the kind Standard. Without a report, the settings make one.
+  // Reads the first grid of the report, unless the caller wants a new one. A report without a grid is not for
+  // this expert: the settings get the kind Standard. Without a report, the settings make a new one.
   ErrorCode Start();
   void Finish();  // when the user has confirmed his choice
 
@@ -71,15 +71,14 @@ class OLAPGridExpertData {
   ErrorCode ReadPage(const RDOlapGridQualifyDimCondition&,
                      std::unique_ptr<RDOlapGridQualifyDimCondition>&) const;
 
-  // Call it after other dimensions are sliced than before. The heading names no others, and each new one; the
-  // report has no groups by a dimension on the grid.
+  // Call it after other dimensions are sliced than before. The heading then drops those that are no longer
+  // sliced, and names each new one. Groups by dimensions that stand on rows or columns go.
   void FollowSlices(const std::vector<std::string>& slicedBefore);
 
-  // ---- The report's groups. These are removed that fields of the dimension make, or these fields, or those
-  // of all dimensions whose slice names a member.
-  void RemoveGroupsOfDimension(std::string_view dimension);
+  // ---- Removing groups of the report
+  void RemoveGroupsOfDimension(std::string_view dimension);  // by any field of the dimension
   void RemoveGroupsBy(const std::vector<RDFieldDefinition*>&);
-  void RemoveGroupsOfEmptySlices();
+  void RemoveGroupsOfEmptySlices();  // of the dimensions that the grid shows with one member
 
  private:
   ErrorCode startFromReport();

@@ -39,7 +39,7 @@ class VOLAPExpertPage : public VWizardPageDialog {
   OLAPGridExpertData& data_;
 };
 
-// ---- The pages, made with new. Null, after QMSetError: there is none.
+// ---- The pages, made with new. Null, after QMSetError: there is none. Numbers are those of the templates.
 using OlapPageMaker = VWizardPageDialog* (*)(CWnd* expert, OLAPGridExpertData&);
 VWizardPageDialog* makeOlapCubePage(CWnd* expert, OLAPGridExpertData&);
 VWizardPageDialog* makeOlapRowsColumnsPage(CWnd* expert, OLAPGridExpertData&);

@@ -18,8 +18,8 @@ bool ChangesPages(const ExpertOlapGrid&);
 // The report must be built anew then.
 bool ChangesMoreThanGrid(const ReportExpertInfo&);
 
-// Gives the grid what was chosen, by one step that can be undone. Where it stands in the groups of its pages,
-// those of the wider groups take the same. Null: nothing was changed.
+// Gives the grid what was chosen, by one step that can be undone. Where several groups make its pages, the
+// grids in the headers of the wider ones get the same choice. Null: nothing was changed.
 std::unique_ptr<QMCommand> MakeOlapGridChange(const ReportExpertInfo&);
 
 }  // namespace vr

@@ -92,6 +92,7 @@ ErrorCode VOLAPLogOnDialog::showDatabases() {
   const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(session_);
   if (!session) return QMSetError(error::serverNotOpened);
   SQLServerLogOnBlock logOn = session->state;
+  // A server groups its databases by application, which the driver takes from the log-on's server type.
   putDriverText(logOn.serverType, sizeof logOn.serverType, text(kApplications));
   std::vector<SQLTableName> tables;
   if (auto e = session->driver->SQLFetchTableNameListWithDescriptions(session->connection, logOn, tables))

@@ -14,7 +14,9 @@ class VAddTableController;
 // "application.database"; empty: the user cancelled, or the server lists no databases.
 std::string askForOlapDatabase(CWnd* parent, DBSessionHandle&);
 
-// Logs on to an OLAP server, and adds a cube of it. `goOn`: the user asks for another one.
+// Is to log on to an OLAP server and add a cube of it. But no server has a log-on of its own for this, so it
+// always answers error::notSupported, and users log on to such a server as to any other. `goOn` would tell
+// that the user asks for another cube.
 ErrorCode RunOLAPLogOnDialog(CWnd* parent, VAddTableController&, bool& goOn);
 
 }  // namespace vr

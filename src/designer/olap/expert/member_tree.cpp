@@ -299,6 +299,7 @@ void VOlapDimensionTreeCtrl::unmark(VOlapTreeItem& item) {
   for (VOlapTreeItem* above : path) {
     const bool keepsAll = above->relation == VOlapTreeItem::kDescendants;
     if (keepsAll) handDown(above->GetChildren());
+    // The parent may have kept only its children, and the item as one of them.
     if (keepsAll || above == path.back()) above->relation = VOlapTreeItem::kAlone;
   }
 
@@ -465,7 +466,7 @@ intptr_t VOlapDimensionTreeCtrl::OnMessage(const Msg& m) {
     return VTreeControl::OnMessage(m);
   Msg input = m;
   if (m.id == WM_LBUTTONDOWN) {
-    input.wParam = MK_LBUTTON | MK_CONTROL;
+    input.wParam = MK_LBUTTON | MK_CONTROL;  // As if Ctrl were held, the press leaves other nodes selected.
     beforePress_ = {mode_, isChanged_, {}};
     forEach(GetNodes(), [&](VOlapTreeItem& item) {
       beforePress_.items.push_back({&item, item.isMarked, item.relation});
@@ -477,12 +478,13 @@ intptr_t VOlapDimensionTreeCtrl::OnMessage(const Msg& m) {
 }
 
 intptr_t VOlapDimensionTreeCtrl::OnNodeClick() {
-  // The tree is about to open the branch.
+  // The branch's button was hit, so the tree is about to open the branch.
   if (GetNotifyFlag163()) reinterpret_cast<VTreeNode*>(GetNodeData(GetNotifyNode()))->LoadChildren();
   return VTreeControl::OnNodeClick();
 }
 
-// A double click opens or closes the branch. Its first press was no mark, then.
+// A double click on a member opens or closes its branch, and takes back the mark that its first press has
+// made.
 intptr_t VOlapDimensionTreeCtrl::OnNodeActivate() {
   if (GetNotifyFlag171()) {
     if (use_ == Use::MarkSeveral) {

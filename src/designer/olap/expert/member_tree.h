@@ -108,6 +108,8 @@ class VOlapDimensionTreeCtrl : public VTreeControl {
   void unmark(VOlapTreeItem&);
   void showMarks();
   void openMarked(const Items&);
+  // The next three complete the marks before they are written, as the head of this file tells. The top
+  // members have level 0.
   bool fillGaps(const Items&, int level, int top);
   ErrorCode loadKept(const Items&, bool keepsAll) const;
   ErrorCode fillEnds(const Items&, int levelsBelow, bool& filled);
@@ -119,11 +121,12 @@ class VOlapDimensionTreeCtrl : public VTreeControl {
   const bool useAliases_;
   int checkBox_ = 0;
   ComPtr<IOlapDimension> dimension_;
-  bool isFiltered_ = false;
+  bool isFiltered_ = false;  // The dimension has a filter, and gives only the members that are offered.
 
   uint32_t mode_ = RDOlapDimensionSelection::AllMembers;
   bool isChanged_ = false;
   std::map<std::string, int32_t> unseen_;  // marks of members that are not loaded, by their folded names
+  // A double click takes the mark of its first press back.
   Marks beforePress_;
 };
 

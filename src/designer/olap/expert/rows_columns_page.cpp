@@ -31,9 +31,9 @@ class VOLAPRowsColumnsPage : public VOLAPExpertPage {
   std::optional<Axis> sideAt(Point onScreen) const;
   void selectOnly(const CWnd* list);
 
-  ErrorCode place(Axis side, size_t index);  // the selected slice
-  ErrorCode slice(Axis side, size_t index);
-  void changed(ErrorCode);
+  ErrorCode place(Axis side, size_t index);  // the selected slice; past the end it becomes the last one
+  ErrorCode slice(Axis side, size_t index);  // The dimension leaves the side and becomes a slice.
+  void changed(ErrorCode);                   // shows a failure, and brings the controls up to date
   void moveBy(Axis side, int steps);
   void onTreeClick(const CWnd* tree);
   void chooseMembers(Axis side);
@@ -166,7 +166,8 @@ ErrorCode VOLAPRowsColumnsPage::place(Axis side, size_t index) {
   if (auto e = data().GetCube()->FindDimension(dimension, inCube)) return e;
   auto selection = makeRef<RDOlapDimensionSelection>(dimension);
   if (auto e = selection->SelectLevels(*inCube, 0, 0)) return e;
-  // Two totals would make a grid of a single number.
+  // A single top member is the dimension's total, and two totals would make a grid of a single number. So its
+  // children are shown too.
   if (selection->members.size() == 1) {
     selection->members[0].relation = int32_t(OlapRelation::Children);
     selection->ForgetGenerations();

@@ -30,7 +30,8 @@ VWizardPageDialog* makeOlapStylePage(CWnd* expert, OLAPGridExpertData& data) {
   return gallery;
 }
 
-// The grid that is edited stands in the innermost group of its pages.
+// The number of the innermost group that gives the grid its pages, from 1: the edited grid stands there.
+// Answers 0 when it has no pages.
 static uint16_t placeOfGrid(const ReportExpertInfo& settings) {
   int32_t place = settings.groups.GetSize();
   const auto makesPages = [&](const RDFieldDefinition* field) {
@@ -160,7 +161,7 @@ bool VOLAPExpertTabDialog::mayEnter(int tab) {
 VWizardPageDialog* VOLAPExpertTabDialog::openPage(int tab) {
   VWizardPageDialog* page = kOlapTabs[tab].make(this, data_);
   if (!page) {
-    QMReportError(QMSetCurrentError(QMGetCurrentError()), this);
+    QMReportError(QMSetCurrentError(QMGetCurrentError()), this);  // answers the code that the maker has left
     return nullptr;
   }
   page->CreateChild(this);

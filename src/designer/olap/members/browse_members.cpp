@@ -25,7 +25,7 @@ class VBrowsingOLAPMember : public QMDialog {
 
  private:
   using enum browseMembersDialog::Id;
-  enum : uint16_t { kTree = 16407 };
+  enum : uint16_t { kTree = 16407 };  // no control of the template: it is made in place of kTreePlace
 
   bool OnInitDialog() override {
     tree_.Create(kMemberTreeStyle, {}, this, kTree);

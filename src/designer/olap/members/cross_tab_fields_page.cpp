@@ -61,7 +61,8 @@ class VFieldMemberPageCT : public VFieldMemberPage {
                                       dimension.GetTableAlias(), column);
     };
     while (find(generations.size() + 1)) generations.emplace_back(nullptr, column, CountedAs::Hold);
-    static_cast<void>(QMSetCurrentError(earlier));  // Behind the last one there is none.
+    // The search ends with a failure, behind the last generation. That is no error of the user's.
+    static_cast<void>(QMSetCurrentError(earlier));
     return generations;
   }
 

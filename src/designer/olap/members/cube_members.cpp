@@ -107,16 +107,17 @@ ErrorCode CubeMembers::GetChildren(const std::string& member, const std::string&
   return 0;
 }
 
-// Questions are answered without it, too.
+// A driver may be unable to open the outline. Questions are answered without it, too.
 CubeMembers::Outline::Outline(CubeMembers& cube) : cube_(cube) {
   if (!cube_.session_ || cube_.outline_) return;
-  hasOpened_ = !cube_.driver().SQLOpenOutline(cube_.session_->connection, cube_.outline_, true);
+  hasOpened_ = !cube_.driver().SQLOpenOutline(cube_.session_->connection, cube_.outline_, /*forBrowsing=*/true);
   if (!hasOpened_) cube_.outline_ = 0;
 }
 
 CubeMembers::Outline::~Outline() {
   if (!hasOpened_) return;
-  static_cast<void>(cube_.driver().SQLCloseOutline(cube_.session_->connection, cube_.outline_, true));
+  static_cast<void>(
+      cube_.driver().SQLCloseOutline(cube_.session_->connection, cube_.outline_, /*forBrowsing=*/true));
   cube_.outline_ = 0;
 }
 

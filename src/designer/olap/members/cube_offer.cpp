@@ -53,7 +53,7 @@ RDOLAPDatabaseFieldDefinition* CubeOffer::GetTimeDimension() {
 }
 
 bool CubeOffer::HasLatest() {
-  if (!hasLatest_) hasLatest_ = fields_.ImportOlapServerVariables(nullptr);
+  if (!hasLatest_) hasLatest_ = fields_.ImportOlapServerVariables(/*cube=*/nullptr);
   return *hasLatest_;
 }
 
@@ -77,7 +77,7 @@ ErrorCode CubeOffer::Show(QMTreeCtrl& tree, View view, const std::string& aliasT
                            aliasTable);
 }
 
-// The parameters are those that stand for variables of the server.
+// Of the parameters, only those that stand for variables of the server are listed: their names have a '&'.
 ErrorCode CubeOffer::listFields(QMTreeCtrl& tree, View view) {
   FieldList list;
   FieldListBuilder builder(fields_, list, {.unused = true});

@@ -152,6 +152,7 @@ void VFieldMemberPage::SaveFields() {
   }
 }
 
+// The field of the values is always shown, so it is chosen from the beginning.
 void VFieldMemberPage::AddMeasuresEntry() {
   RDFieldDefinition* values = cube_.GetValues();
   if (!values || findRow(*values) >= 0) return;

@@ -26,7 +26,7 @@ class VFieldMemberPage : public VWizardPageDialog, private VSimpleTreeOwner {
 
  protected:
   using enum expertFieldsPage::Id;
-  enum : uint16_t { kTree = 16407 };
+  enum : uint16_t { kTree = 16407 };  // no control of the template: the page makes it
 
   // ---- What an expert with other settings does in its own way
   virtual void LoadFields();
@@ -96,6 +96,8 @@ class VFieldMemberPage : public VWizardPageDialog, private VSimpleTreeOwner {
   RDFieldManager& fields_;
   VFieldTreeFiller columns_{FieldListing::All, {.memoAndBinary = true, .cubeFields = true}};
   CubeOffer cube_{fields_};
+  // Whether the tree offers the cube, not the columns; and whether the page works: one whose cube cannot be
+  // opened stays empty and saves nothing.
   bool offersCube_, isReady_ = false;
   CubeOffer::View view_ = CubeOffer::Members;
   DragManagerTree tree_{*this};

@@ -60,6 +60,7 @@ void VFieldMemberPage::addMember(OLAPMemberItem& offer, int place) {
 void VFieldMemberPage::changeMember(Point onScreen) {
   OlapMember* member = selectedMember();
   if (!member) return;
+  // The codes below are relations, such as the children of a member.
   if (member->code < olapCode::FirstOtherCode) return ShowRelationMenu(onScreen, *this);
   RDOLAPDatabaseFieldDefinition* time = cube_.GetTimeDimension();
   if (member->code == olapCode::TimeSeries && time &&

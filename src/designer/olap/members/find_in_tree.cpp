@@ -28,7 +28,7 @@ HTREEITEM findBehind(QMTreeCtrl& tree, HTREEITEM item, const std::string& text) 
       if (const HTREEITEM found = tree.FindItemInBranch(branch, text, /*contains=*/false)) return found;
     return HTREEITEM(0);
   };
-  if (tree.NeedsChildren(item)) {
+  if (tree.NeedsChildren(item)) {  // Opening a branch fills it; then it looks as before.
     tree.Expand(item, true);
     tree.Expand(item, false);
   }

@@ -9,8 +9,9 @@ namespace vr {
 bool RunFindFieldNameDialog(CWnd* parent, std::string& text);  // false: cancelled
 
 enum class AtEndOfTree { StartOver, AskFirst };
-// Asks for a text and selects the next item behind the selected one, which fills closed branches on the way.
-// Trees that fill them from a server may ask before they start over. The user is told when there is none.
+// Asks for a text, and selects the next item behind the selected one that begins with it. Branches on the way
+// are filled. At the end the search starts over; where branches come from a server, it may ask first. The
+// user is told when no item is found.
 void FindInTree(CWnd* parent, QMTreeCtrl&, AtEndOfTree);
 
 }  // namespace vr

@@ -11,7 +11,8 @@
 
 namespace vr {
 
-// A change of that can be undone. The saved data are discarded each time, since they are of other members.
+// Changes these choices, and can be undone. The saved data are discarded each time, since they are of other
+// members.
 class ChangeMembersCommand : public ReportCommand {
  public:
   // `change` is made by Do. After a failure of it all is as it was.
@@ -25,7 +26,7 @@ class ChangeMembersCommand : public ReportCommand {
   struct Choices {
     struct Column {
       std::string aliasTable;
-      std::array<uint16_t, 4> counts;
+      std::array<uint16_t, 4> counts;  // DBFieldRecord::leadingWords, which count the best and the worst
     };
     std::map<std::string, std::vector<OlapMember>> members;  // by the names of the dimensions
     std::vector<std::vector<Column>> tables;                 // of all, in their order

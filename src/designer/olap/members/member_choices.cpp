@@ -16,6 +16,7 @@ namespace {
 constexpr uint16_t kRelationMenu = 16432;
 
 struct MemberRelation {
+  // The command of the menu above, and the code that an OlapMember gets by it.
   uint16_t command, code;
   uint32_t text;  // 0: only the member's name
 };

@@ -18,7 +18,7 @@ namespace {
 
 // The functions are those of the library k7wolap. Each is called for the dimension's field.
 struct MemberFunction {
-  uint16_t control;
+  uint16_t control;  // its check box
   const char *function, *name;
   const char* further = "";  // behind the first argument
 };
@@ -61,6 +61,7 @@ class VOLAPMemberFunctionDialog : public QMDialog {
   void describe(const RDOLAPDatabaseFieldDefinition& dimension) {
     const std::string name = dimension.GetNameWithoutGeneration(), field = dimension.GetFormulaReference();
     if (isChecked(kAncestors))
+      // The members of the last generation are nobody's ancestors.
       for (size_t generation = 1; generation < countGenerations(dimension); ++generation)
         add(name + " Ancestor " + std::to_string(generation),
             "EssbaseAncestor ( " + field + " , " + std::to_string(generation) + " )");

@@ -21,11 +21,12 @@ namespace {
 
 constexpr uint16_t kTopGeneration = 1;
 
+// The views that list names below a dimension, and how each gets them.
 struct NamedMembers {
   MemberView view;
   uint16_t code;
   ErrorCode (*fetch)(const CubeMembers&, const RDOLAPDatabaseFieldDefinition&, CubeMembers::Names&);
-  uint16_t (*generation)(size_t position, size_t count);
+  uint16_t (*generation)(size_t position, size_t count);  // of the name at this position in the list
 };
 constexpr NamedMembers kNamedMembers[] = {
     {MemberView::Generations, olapCode::Generation,

@@ -20,7 +20,7 @@ namespace vr {
 inline constexpr uint32_t kMemberTreeStyle = WS_CHILD | WS_VISIBLE | WS_BORDER | WS_TABSTOP | TVS_HASBUTTONS |
                                              TVS_HASLINES | TVS_LINESATROOT | TVS_SHOWSELALWAYS;
 
-enum class MemberView : uint16_t { Members = 17163, Generations, Levels, TimeSeries };
+enum class MemberView : uint16_t { Members = 17163, Generations, Levels, TimeSeries };  // any numbers serve
 
 // What is known of each view, in the order in which lists offer them. `available` is the label of such a
 // tree.

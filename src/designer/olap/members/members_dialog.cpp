@@ -34,7 +34,7 @@ class VOLAPMembersDialog : public DialogWithHelp {
 
  private:
   using enum membersDialog::Id;
-  enum : uint16_t { kTree = 16407 };
+  enum : uint16_t { kTree = 16407 };  // no control of the template: it is made in place of kTreePlace
 
   // ---- Set-up
   bool OnInitDialog() override {
@@ -152,7 +152,7 @@ class VOLAPMembersDialog : public DialogWithHelp {
     if (member.code == olapCode::TimeSeries && !member.name.ends_with(')')) {
       if (hasLatest())
         member = RunToLatest(member);
-      else if (!ChooseSeriesEnd(this, cube_, dimension_, false, member))
+      else if (!ChooseSeriesEnd(this, cube_, dimension_, /*offersLatest=*/false, member))
         return;
     }
     insert(member, place);

@@ -88,7 +88,7 @@ class TopNEditor : public Base {
   }
 
   OlapTopNSetting& setting_;
-  std::vector<FieldReference> dimensions_;  // of each row
+  std::vector<FieldReference> dimensions_;  // by the rows of the list
 };
 
 class VEssbaseTopNDialog : public TopNEditor<VWizardPageDialog> {
@@ -161,7 +161,7 @@ ErrorCode WriteTopN(const OlapTopNSetting& before, const OlapTopNSetting& now) {
 bool RunTopNDialog(CWnd* parent, RDReportDocument& report) {
   const std::vector<FieldReference> fields = fieldsOfDetails(*report.GetReportDefinition());
   const OlapTopNSetting before = ReadTopN(fields);
-  OlapTopNSetting now = ReadTopN(fields);
+  OlapTopNSetting now = ReadTopN(fields);  // read again, since a setting cannot be copied
   if (VEssbaseTopNDialog2(parent, fields, now).DoModal() != IDOK) return false;
   if (now.field.get() == before.field.get() && now.first == before.first && now.second == before.second)
     return false;

@@ -26,6 +26,7 @@ class VOLAPCustomizeStylePage : public VOLAPExpertPage {
   static constexpr GridOptionControls kGridOptions{.cellMargins = kCellMargins,
                                                    .keepTogether = kKeepTogether,
                                                    .repeatLabels = kRepeatLabels,
+                                                   // for rows and for columns
                                                    .noEmpty = {17519, 17520},
                                                    .totalsFirst = {17576, 17577},
                                                    .indent = kIndent,
@@ -104,7 +105,7 @@ void VOLAPCustomizeStylePage::listEntries(Axis axis) {
 
 void VOLAPCustomizeStylePage::DoDataExchange(CDataExchange& x) {
   if (x.save) {
-    x.control(kAlias);
+    x.control(kAlias);  // Fail leads the user there.
     if (!takeAlias()) x.Fail();
   }
   DDX_GridOptions(x, kGridOptions, grid_.style, grid_.showCellMargins);

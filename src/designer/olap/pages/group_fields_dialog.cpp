@@ -38,6 +38,7 @@ class VOLAPGroupFieldsDialog : public DialogWithHelp {
   ErrorCode listFields(FieldItems&) const;
   void add(int place);
   void addAll();
+  // Moves the selected group before the one that stands at this place now.
   void moveTo(int place) { groups_.MoveItem(groups_.GetCurSel(), place); }
   void drop(const VFieldDrag&);
 
@@ -66,6 +67,7 @@ int16_t VOLAPGroupFieldsDialog::generationOf(std::string_view column) const {
   int16_t generation = 0;
   bool isLevel = false;
   const QMErrorInfoPtr earlier = QMGetCurrentError();
+  // "Region, Level 1" has the members' names, "Region, Gen 2" their aliases.
   if (!dimension_.ParseGenerationName(column, generation, isLevel) && isLevel) return generation;
   static_cast<void>(QMSetCurrentError(earlier));
   return 0;

@@ -39,6 +39,7 @@ class ImpQRVLibrary : public QMDLLModule {
   LibraryEntry<int32_t(char*)> free_{*this, "ImpQRVFreeString", 0};
 };
 
+// What the library's failures are called here.
 ErrorCode importError(HRESULT status) {
   constexpr struct {
     uint32_t first, last;
@@ -189,6 +190,7 @@ ErrorCode takeLayout(OLAPGridExpertData& data, const ImportedGrid& imported) {
   std::vector<std::string> slicedBefore;
   for (const auto& slice : choice.slices) slicedBefore.push_back(slice->GetDimensionName());
 
+  // Every dimension becomes a slice first. Those that the file has on rows or columns then leave the slices.
   RDOlapGridQualifyDimConditionList slices = CopySlices(choice.slices);
   for (Axis axis : kAxes)
     for (const auto& selection : choice.dimensions[axis]) {

@@ -11,6 +11,7 @@
 namespace vr {
 namespace {
 
+// This is the page "Labels", whatever its name says: styles have pages of their own.
 class VOLAPStylePage : public VOLAPExpertPage {
  public:
   VOLAPStylePage(CWnd* expert, OLAPGridExpertData& data) : VOLAPExpertPage(kTemplate, expert, data) {}
@@ -26,6 +27,7 @@ class VOLAPStylePage : public VOLAPExpertPage {
   intptr_t OnMessage(const Msg&) override;
   ErrorCode ApplyPage() override;
 
+  // Opens the cube. A failure keeps the page from being shown, or left.
   ErrorCode connect() const;
   void showLists(int slice, int label);  // and selects these rows, or else the last ones
   void add();
@@ -33,7 +35,7 @@ class VOLAPStylePage : public VOLAPExpertPage {
   void remove();
   void moveBy(int steps);
 
-  OLAPItemEntry heading_;  // without its dimensions:
+  OLAPItemEntry heading_;  // without its dimensions, whose names follow
   std::vector<std::string> labels_;
 };
 

@@ -1,3 +1,4 @@
+// The dialog behind chooseSlicedMembers: a list of the slices, and for each the choice of its member.
 #include "designer/experts/chart/sliced_members.h"
 #include "designer/olap/expert/dimension_dialog.h"
 #include "designer/olap/pages/slice_entry.h"

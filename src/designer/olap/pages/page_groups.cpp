@@ -45,6 +45,7 @@ ErrorCode GroupByMembers(OLAPGridExpertData& data, RDOlapDimensionFieldDefinitio
                     table = TableOfDimension(data.report().GetDatabaseDefinition(), name);
   std::vector<RDFieldDefinition*> columns;
   std::vector<RDValueRangeList> named;
+  // The column of generation 1 is called "Level 0".
   for (int16_t generation = selection.lastGeneration; generation >= selection.firstGeneration; --generation) {
     RDDatabaseFieldDefinition* column = nullptr;
     if (auto e = data.report().GetFieldManager().GetDatabaseField(

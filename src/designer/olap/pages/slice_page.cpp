@@ -28,6 +28,7 @@ class SliceTree : public OlapButtonTree {
   }
 };
 
+// This is the page "Slice/Page", whatever its name says.
 class VOLAPOptionsPage : public VOLAPExpertPage {
  public:
   VOLAPOptionsPage(CWnd* expert, OLAPGridExpertData& data) : VOLAPExpertPage(kTemplate, expert, data) {}
@@ -62,6 +63,7 @@ class VOLAPOptionsPage : public VOLAPExpertPage {
   bool readsCube_ = false;  // The report's tables are those of the cube.
 };
 
+// Whether all tables of the report are those of the cube, as they are for a new grid.
 ErrorCode comesFromCube(const OLAPGridExpertData& data, bool& answer) {
   answer = data.IsNewGrid();
   if (answer) return 0;
@@ -90,11 +92,12 @@ ErrorCode VOLAPOptionsPage::RefreshPage() {
   const CWaitCursor wait;
   if (auto e = comesFromCube(data(), readsCube_)) return e;
   const OlapGridChoice& choice = data().choice();
-  entries_.reserve(choice.slices.size());
+  entries_.reserve(choice.slices.size());  // The entries must not move: slices_ and pages_ point to them.
   for (const auto& slice : choice.slices) {
     OLAPSliceEntry& entry = entries_.emplace_back(*slice, choice.options.useAliases);
     (slice->IsFieldDriven() ? pages_ : slices_).push_back(&entry);
     if (!slice->IsFieldDriven()) continue;
+    // A page that the user makes a slice again begins with the default member.
     RDOlapGridQualifyDimCondition::Kept usual;
     if (auto e = RDOlapGridQualifyDimCondition::CreateForDimensionField(entry.GetDimensionField(), usual))
       return e;

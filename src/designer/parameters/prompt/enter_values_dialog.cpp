@@ -57,8 +57,8 @@ class EnterParameterValuesDialog : public TDialog {
  private:
   using enum enterValuesDialog::Id;
   struct Bound {
-    uint16_t field, label, includes, isOpen;
-    uint8_t included, open;  // VRRangeInfo
+    uint16_t field, label, includes, isOpen;  // the ids of controls
+    uint8_t included, open;                   // VRRangeInfo
   };
   static constexpr Bound kBounds[] = {
       {kStart, 17553, 17557, 17559, vrRangeIncludeLowerBound, vrRangeNoLowerBound},
@@ -158,6 +158,7 @@ class EnterParameterValuesDialog : public TDialog {
 
   std::string listTextOf(const EnteredValue& value) const {
     if (parameter().IsGroup()) return memberTexts_[valueAs<uint16_t>(value.range.start.data())];
+    // Always as many, so that nobody sees how long the password is.
     if (isPasswordMask(parameter().settings().editMask)) return std::string(8, '*');
     if (value.isRange) return RangeListText(type(), value.range, kEndColumn);
     return ParameterValueText(type(), value.range.start);

@@ -14,6 +14,7 @@ namespace {
 
 constexpr int32_t kNeverPrompted = 1;  // ParameterSettings::optionWord
 
+// The server's variables are parameters too, but without the '?' before the name, and have their values.
 bool isAskedFor(const DSPromptingVarValue* value) {
   const RDPromptingVarFieldDefinition* field = value ? value->GetField() : nullptr;
   return field && field->GetFormulaName().starts_with('?') && field->settings().optionWord != kNeverPrompted;

@@ -15,7 +15,7 @@ struct MaskInput {
   char32_t symbol;
   bool (*accepts)(char32_t);
   bool required;
-  uint32_t refusal;  // the message
+  uint32_t refusal;  // the message when another character is typed
 };
 
 namespace {

@@ -41,6 +41,7 @@ void setLimitValue(ParameterLimits& limits, FieldType type, LimitEnd end, const 
     case FieldType::Date: return set(limits.minimumDate, limits.maximumDate);
     case FieldType::Time: return set(limits.minimumTime, limits.maximumTime);
     case FieldType::DateTime: return set(limits.minimumDateTime, limits.maximumDateTime);
+    // Values hold hundredths, limits do not.
     default: set(limits.minimum, limits.maximum); (lowest ? limits.minimum : limits.maximum) /= kNumberScale;
   }
 }

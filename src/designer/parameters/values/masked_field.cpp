@@ -56,7 +56,7 @@ void MaskedField::Clear() {
   if (isReadOnly || start == end) return;
   const int32_t count = end - start;
   text = mask.ClearPositions(text, start, count);
-  count == 1 ? moveBack(end) : moveForward(start);
+  count == 1 ? moveBack(end) : moveForward(start);  // A caret stays, unless it is on a literal.
 }
 
 void MaskedField::eraseBack() {

@@ -35,6 +35,7 @@ struct MaskedField {
   void moveForward(int32_t position) { SetCaret(mask.NextInput(position)); }
   void moveBack(int32_t position) { SetCaret(mask.PreviousInput(position - 1)); }
   void selectTo(int32_t position);
+  // Whether Shift has extended the selection towards the beginning, so that its start is the end that moves.
   bool isExtendedBack() const { return anchor > start && anchor == end - 1; }
   KeyEffect moveSideways(bool right, bool select);
   KeyEffect moveToEnd(int32_t position, bool select);

@@ -58,6 +58,7 @@ struct PickListOptions {
     std::string_view keyword = line.value.substr(kOptionMark.size());
     keyword = keyword.substr(0, keyword.find(':'));
     if (!QMStrCmpI(keyword, kShowOption)) {
+      // Any number but 0 means yes. What follows its digits does not count.
       const std::string_view digits = line.description;
       showDescriptionOnly = digits.find_first_of("123456789") < digits.find_first_not_of("0123456789");
       return true;
@@ -147,6 +148,7 @@ void CPickList::Read(std::string_view file) {
     }
     if (std::exchange(haveOptionsCome, false)) {
       showDescriptionOnly = options.showDescriptionOnly;
+      // The values before the options are still ordered in the former way.
       if (order.method != options.method) Add(std::exchange(added, {}));
       order.method = options.method;
     }

@@ -152,7 +152,7 @@ intptr_t TypedValueEdit::OnMessage(const Msg& m) {
 // ---- The combo box
 
 void TypedValueCombo::SetupWindow() {
-  if (!edit() || !field_.SubclassWindow(*edit())) status_ = 1;
+  if (!edit() || !field_.SubclassWindow(*edit())) status_ = 1;  // makes Setup fail
 }
 
 void TypedValueCombo::TypedValueComboEdit::showText(const std::string& text) {

@@ -51,7 +51,7 @@ void ValueInput::SetType(FieldType type, const ParameterLimits& given) {
   // The range comes first: what is shown keeps to it.
   CDateTimeCtrl& first = picker(ids_.date);
   if (type == FieldType::Time) {
-    const ParameterLimits none = WithAllDateLimits({});
+    const ParameterLimits none = WithAllDateLimits({});  // The picker holds a day too, which does not count.
     first.SetRange({pickedTime({none.minimumDate, limits.minimumTime}),
                     pickedTime({none.maximumDate, limits.maximumTime})});
     first.SetFormat(FLValue::TimeToText(kForPickers, false));

@@ -106,7 +106,7 @@ void TrimMaskPlaceholders(std::string& text) {
 }
 
 std::string FitToColumn(std::string_view text, int width) {
-  constexpr int kUnitsOfCharacter = 4;
+  constexpr int kUnitsOfCharacter = 4;  // An average character is so many dialog units wide.
   constexpr std::string_view kMore = "...";
   const size_t most = size_t(width / kUnitsOfCharacter);
   if (characterCount(text) <= most) return std::string(text);
