@@ -1,8 +1,11 @@
 // A package is the stream "\1Ole10Native":
 //
-//   u32 size of the rest, 2 u16, label, path: texts with their final 0, 0 u16, 3 u16,
+//   size of the rest   u32
+//   the number 2       u16
+//   label, path        texts with their final 0
+//   the numbers 0, 3   u16 each
 //   path where it was unpacked: u32 size, text with its final 0; file: u32 size, bytes
-//   the three texts again: u32 characters, UTF-16
+//   path, label and path again: u32 characters, UTF-16
 #include "platform/ole/package.h"
 
 #include <fcntl.h>
@@ -26,6 +29,7 @@ std::string nameOf(const std::string& path) {
   return path.substr(path.rfind('/') + 1);
 }
 
+// Opens nothing but files. Without O_NONBLOCK, opening a pipe would wait for somebody who writes into it.
 struct File {
   explicit File(const std::string& path) : descriptor(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK)) {
     if (descriptor >= 0 && (fstat(descriptor, &status) || !S_ISREG(status.st_mode))) {
@@ -54,6 +58,8 @@ std::string contentOf(const std::string& path) {
   return bytes;
 }
 
+// A sheet of paper with its corner turned down, and the name below it. Lengths are hundredths of a
+// millimetre.
 Presentation sheetWithName(const std::string& name) {
   constexpr Size extent{2540, 1693};
   MetafileRecorder recorder(extent, name);
@@ -78,6 +84,7 @@ Presentation sheetWithName(const std::string& name) {
   return {CF_ENHMETAFILE, DVASPECT_CONTENT, extent, recorder.finish().bytes()};
 }
 
+// What stands before the file's bytes. `behind` is the size of what follows them.
 std::string packageHead(const std::string& path, size_t fileSize, size_t behind) {
   std::string rest, narrow = toCodePage(path) + '\0';
   for (uint16_t v : {uint16_t(2)}) appendNumber(rest, v);
@@ -112,7 +119,7 @@ HRESULT writePackage(IStorage& to, const File& file, const std::string& path) {
   std::vector<char> block(1 << 16);
   for (size_t left = file.size(); left && succeeded(status);) {
     ssize_t got = read(file.descriptor, block.data(), std::min(left, block.size()));
-    if (got <= 0) return STG_E_READFAULT;  // or somebody cut it off meanwhile
+    if (got <= 0) return STG_E_READFAULT;  // or the file has become shorter meanwhile
     write({block.data(), size_t(got)});
     left -= size_t(got);
   }

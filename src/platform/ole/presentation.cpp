@@ -1,7 +1,7 @@
 // Cache streams ("\2OlePres000" and following numbers):
 //
 //   format    u32 -1, u32 number | u32 length, name in code page 1252 | u32 0: no picture
-//   device    u32 size with itself, what device the picture was made for
+//   device    u32 size, these 4 bytes included; what device the picture was made for
 //   aspect, part, advise flags, compression   u32 each
 //   width, height   i32   hundredths of a millimetre
 //   data      u32 size, bytes; an old metafile without a header of its own
@@ -59,6 +59,7 @@ std::optional<Presentation> enhanced(std::string_view bytes) {
 
 std::string placeable(std::string_view metafile, Size extent) {
   if (ByteReader(metafile).number<uint32_t>() == wmf::kPlaceable) return std::string(metafile);
+  // As many units an inch as fit: the sides have only 16 bits.
   int64_t largest = std::max({extent.cx, extent.cy, 1});
   int64_t inch = std::max<int64_t>(
       1, std::min<int64_t>(kHundredthsPerInch, kHundredthsPerInch * int64_t(INT16_MAX) / largest));
@@ -146,6 +147,7 @@ std::optional<Presentation> readPictureFile(std::string_view bytes) {
   }
   for (size_t start : {0, 8})  // some writers put two numbers in front
     if (bytes.size() > start && isEnhanced(bytes.substr(start))) return enhanced(bytes.substr(start));
+  // An old metafile begins with its kind (1 or 2) and the 9 words of its header.
   if (bytes.size() >= 18 && (bytes[0] == 1 || bytes[0] == 2) &&
       bytes.substr(1, 3) == std::string_view("\0\x09\0", 3))
     if (auto metafile = Metafile::read(bytes))
@@ -196,7 +198,7 @@ void DecodedPresentation::Draw(CDC& dc, Rect to) const {
 
 Bitmap DecodedPresentation::bitmap() const {
   if (auto* bitmap = std::get_if<Bitmap>(&picture_)) return *bitmap;
-  static constexpr int32_t largest = 4096;
+  static constexpr int32_t largest = 4096;  // pixels; a damaged size must not fill the memory
   Size extent = std::get<Metafile>(picture_).size();
   auto pixels = [](int32_t hundredths) {
     return std::clamp(MulDiv(hundredths, kScreenDpi, kHundredthsPerInch), 1, largest);

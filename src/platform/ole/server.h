@@ -1,5 +1,7 @@
 // What an object's program offers when it lives in this process: a class of com/class_factory.h that answers
 // IPersistStorage and IOleObject, and IViewObject when it can draw itself.
+//
+// Where a call takes a `part`, it is always -1: the whole object.
 #pragma once
 #include <string>
 #include <vector>
@@ -25,7 +27,7 @@ enum : int32_t {
   OLEIVERB_INPLACEACTIVATE = -5
 };
 enum : uint32_t { OLECLOSE_SAVEIFDIRTY = 0, OLECLOSE_NOSAVE = 1, OLECLOSE_PROMPTSAVE = 2 };
-enum : uint32_t { OLEMISC_INSIDEOUT = 0x80, OLEMISC_ACTIVATEWHENVISIBLE = 0x100 };
+enum : uint32_t { OLEMISC_INSIDEOUT = 0x80, OLEMISC_ACTIVATEWHENVISIBLE = 0x100 };  // GetMiscStatus
 struct OleVerb {
   int32_t id = OLEIVERB_PRIMARY;
   std::string name;

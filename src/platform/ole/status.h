@@ -1,4 +1,9 @@
 // What operations on objects of other programs answer.
+//
+//   OLE_E_BLANK                 the item has no object yet
+//   OLE_E_CLASSDIFF             the source of a link is of another class now
+//   CONVERT10_E_OLESTREAM_GET   the bytes of an OLE 1.0 object end too early
+//   CONVERT10_E_OLESTREAM_FMT   they hold nothing that can be converted
 #pragma once
 #include "platform/com/basics.h"
 

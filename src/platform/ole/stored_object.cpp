@@ -33,6 +33,7 @@ constexpr StaticClass kStaticClasses[] = {
 
 std::string classStream(const ObjectClass& c) {
   std::string out;
+  // What stands before the class is always the same; readers skip it.
   for (uint32_t v : {0xFFFE0001u, 0x00000A03u, 0xFFFFFFFFu}) appendNumber(out, v);
   appendNumber(out, c.clsid);
   auto text = [&](const std::string& t) {
@@ -63,7 +64,7 @@ ObjectClass readClass(IStorage& storage) {
   if (c.clsid == GUID{}) c.clsid = clsid;
   c.userType = fromCodePage(withoutEnd(in.counted()));
   uint32_t format = in.number<uint32_t>();
-  in.take(format >= 0xFFFFFFFE ? 4 : format);
+  in.take(format >= 0xFFFFFFFE ? 4 : format);  // a number follows, or a name of this length
   std::string_view progId = withoutEnd(in.counted());
   if (in.ok()) c.progId = fromCodePage(progId);
   return c;
@@ -174,7 +175,9 @@ HRESULT StoredObject::setPresentation(const Presentation& p) {
   if (!storage_) return STG_E_REVERTED;
   findPictures();
   std::string stream;
-  for (const Picture& old : pictures_)  // The first one is shown.
+  // Of several pictures the first is shown, so it is the one to replace. In CONTENTS an embedded object has
+  // data of its program, which stay.
+  for (const Picture& old : pictures_)
     if (stream.empty() && old.aspect == p.aspect && (old.stream != kContents || kind_ == OleKind::Static))
       stream = old.stream;
   if (stream.empty())

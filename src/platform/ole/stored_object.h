@@ -34,7 +34,8 @@ class StoredObject {
   OleKind kind() const { return kind_; }
   const ObjectClass& objectClass() const { return class_; }
 
-  // The extent of its picture, in hundredths of a millimetre. What has no picture of an aspect shows another.
+  // The extent of its picture, in hundredths of a millimetre. Where an aspect has no picture, another's
+  // serves.
   std::optional<Size> extent(uint32_t aspect = DVASPECT_CONTENT) const;
   void Draw(CDC&, Rect, uint32_t aspect = DVASPECT_CONTENT) const;  // without a picture: an empty frame
   std::optional<Presentation> presentation(uint32_t aspect = DVASPECT_CONTENT) const;
@@ -44,7 +45,7 @@ class StoredObject {
   const LinkSource* link() const { return link_ ? &*link_ : nullptr; }
   HRESULT setLink(const LinkSource&);
 
-  IStorage* storage() const { return storage_.get(); }  // null between handing off and taking the next
+  IStorage* storage() const { return storage_.get(); }  // null between handOffStorage and takeStorage
   HRESULT save(IStorage& to);  // Writes all that it has. Saving to its own storage writes nothing.
   void handOffStorage() { storage_ = nullptr; }
   void takeStorage(ComPtr<IStorage>);  // The new storage must hold the same already.

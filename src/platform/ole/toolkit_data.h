@@ -1,4 +1,5 @@
-// Our data as the toolkit passes them on, and the other way. For .cpp files that include the toolkit.
+// Turns our data (DataObject in ole.h) into the toolkit's, for its clipboard and its dragging, and back. For
+// .cpp files that include the toolkit.
 #pragma once
 #include <memory>
 

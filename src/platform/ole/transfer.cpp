@@ -30,6 +30,7 @@ std::string bareHtml(const std::string& html) {
   size_t start = html.find('<');
   return start == std::string::npos ? std::string() : html.substr(start);
 }
+// Some programs give HTML as UTF-16, with a byte order mark.
 std::string htmlText(const std::string& bytes) {
   if (!bytes.starts_with("\xFF\xFE")) return bytes;
   std::u16string wide(bytes.size() / 2 - 1, 0);
@@ -84,7 +85,8 @@ ClipFormat formatOf(const Transfer& t) {
   return t.format ? t.format : RegisterClipboardFormat(t.name);
 }
 
-// Nobody here can ask for a format that nobody here has registered: a foreign name takes no number.
+// Answers 0 for a name that nobody in this process has registered. It needs no number, since nobody can ask
+// for it either.
 ClipFormat ourFormat(std::string_view mimeType) {
   return mimeType.starts_with(kOurs) ? knownClipboardFormat(percentDecoded(mimeType.substr(kOurs.size())))
                                      : ClipFormat(0);

@@ -3,9 +3,9 @@
 namespace vr {
 namespace {
 
-// Some pages of texts: to wake the thread for each page would take longer than to draw its last lines.
+// The bytes of some pages of text. To wake the thread for less costs more time than it saves.
 constexpr size_t kMuch = 1 << 16;
-// To copy a larger picture would cost too much memory. It is drawn at once.
+// To copy a picture of more bytes would cost too much memory. It is drawn at once.
 constexpr size_t kLargePicture = 1 << 20;
 
 }  // namespace
@@ -44,7 +44,7 @@ void BackgroundPages::draw(PageDrawings& list) {
 void BackgroundPages::handOverIfMuch() {
   if (noted().size() < kMuch) return;
   drawing_.Add([this, &list = noted()] { draw(list); });
-  current_ = (current_ + 1) % lists_.size();  // This one has been drawn, or Add would have waited.
+  current_ = (current_ + 1) % lists_.size();  // The next list is drawn and empty, or Add would have waited.
 }
 
 void BackgroundPages::setClip(const Clip* clip) {

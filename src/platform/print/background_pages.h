@@ -1,5 +1,5 @@
 // The pages of a print job as something to draw on. What is drawn is noted, and a thread of its own draws it
-// on the PDF, while the next pages come. What that throws comes out at a later call.
+// on the PDF, while the next pages come. What the thread throws, a later call throws again.
 #pragma once
 #include <array>
 
@@ -35,7 +35,7 @@ class BackgroundPages final : public DrawTarget {
   std::array<PageDrawings, BackgroundWork::kMostWaiting + 1> lists_;
   size_t current_ = 0;
   bool isOpen_ = false;
-  BackgroundWork drawing_;  // It ends before what it works with.
+  BackgroundWork drawing_;  // The last member: its thread draws with the others until it ends.
 };
 
 }  // namespace vr

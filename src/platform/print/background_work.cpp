@@ -15,7 +15,7 @@ BackgroundWork::~BackgroundWork() {
 }
 
 void BackgroundWork::Add(std::function<void()> work) {
-  if (!startThread(thread_, &BackgroundWork::run, this)) return work();
+  if (!startThread(thread_, &BackgroundWork::run, this)) return work();  // no thread left: done here
   std::unique_lock lock(mutex_);
   changed_.wait(lock, [&] { return waiting_.size() < kMostWaiting; });
   rethrow();

@@ -1,5 +1,5 @@
-// Work that one thread does in order, while the caller goes on. What it throws, the next call throws again;
-// then the rest is dropped. All calls come from one thread.
+// Work that one thread does in order, while the caller goes on. When a piece of work throws, those that wait
+// are dropped, and every later call throws the same again. All calls come from one thread.
 #pragma once
 #include <condition_variable>
 #include <exception>
@@ -12,12 +12,12 @@ namespace vr {
 
 class BackgroundWork {
  public:
-  static constexpr size_t kMostWaiting = 4;  // with that which is being done
+  static constexpr size_t kMostWaiting = 4;  // pieces of work, the one being done included
 
   BackgroundWork() = default;
   ~BackgroundWork();  // waits only for the work that has begun
 
-  void Add(std::function<void()>);  // Waits while that many are waiting already.
+  void Add(std::function<void()>);  // Waits while kMostWaiting are waiting already.
   void Finish();                    // Waits until all is done.
 
  private:

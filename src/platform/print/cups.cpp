@@ -18,7 +18,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 // A server that does not answer must not hold us for ever.
 constexpr auto kPatience = std::chrono::seconds(20);
-constexpr auto kFresh = std::chrono::seconds(10);
+constexpr auto kFresh = std::chrono::seconds(10);  // so long a list of printers is good
 
 // What a program prints, in English; nothing when it is missing, fails or takes too long.
 std::optional<std::string> outputOf(const std::vector<std::string>& arguments,
@@ -97,8 +97,8 @@ std::vector<std::string> systemPrinters() {
   return names;
 }
 
-// One line for each thing that can be chosen: "InputSlot/Media Source: *Auto Upper Lower", the star marks the
-// default.
+// The program prints a line for each thing that can be chosen, such as "InputSlot/Media Source: *Auto Upper
+// Lower"; the star marks the default. A tray that kTrays lacks is numbered by its position.
 std::vector<std::pair<int16_t, std::string>> systemPaperSources(const std::string& printer) {
   std::vector<std::pair<int16_t, std::string>> sources;
   for (auto& line : wordsOf(outputOf({"lpoptions", "-p", printer, "-l"}).value_or(""), "\n")) {

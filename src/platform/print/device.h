@@ -5,8 +5,8 @@
 
 namespace vr {
 
-constexpr std::string_view kPdfPrinter = "PDF";
-constexpr int16_t kPageDpi = 1440;  // as texts are measured: nothing is rounded twice
+constexpr std::string_view kPdfPrinter = "PDF";  // our own, which writes files; all others are the system's
+constexpr int16_t kPageDpi = 1440;  // Texts are measured at 1440 too, so nothing is rounded twice.
 DeviceInfo pageOf(const std::string& printer, const DEVMODE&);
 
 }  // namespace vr

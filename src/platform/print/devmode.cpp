@@ -91,7 +91,7 @@ std::string DEVMODE::toBytes() const {
 std::optional<DEVMODE> DEVMODE::fromBytes(std::string_view bytes) {
   DEVMODE mode;
   uint16_t extra = 0;
-  Reader in{bytes, kNameLength + 4};
+  Reader in{bytes, kNameLength + 4};  // begins at `size`
   in.get(mode.size);
   in.get(extra);
   if (mode.size < kSmallest || size_t(mode.size) + extra > bytes.size()) return {};
@@ -100,7 +100,7 @@ std::optional<DEVMODE> DEVMODE::fromBytes(std::string_view bytes) {
   mode.deviceName = in.name(kNameLength);
   in.get(mode.specVersion);
   in.get(mode.driverVersion);
-  in.take(4);
+  in.take(4);  // `size` and the count of the driver's bytes, read above
   in.get(mode.fields);
   for (auto& field : devModeFields) in.get(mode.*field.value);
   mode.formName = in.name(kNameLength);

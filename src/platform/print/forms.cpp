@@ -72,6 +72,7 @@ constexpr Form kForms[] = {
     {45, "10x11", in(10), in(11)},
     {46, "15x11", in(15), in(11)},
     {47, "Envelope Invite", mm(220), mm(220)},
+    // 48 and 49 are no paper.
     {50, "Letter Extra", in(9.5), in(12)},
     {51, "Legal Extra", in(9.5), in(15)},
     {52, "Tabloid Extra", in(11.69), in(18)},

@@ -1,3 +1,5 @@
+// A job draws each document into a PDF file. That file is the result, or a temporary one that goes to a
+// printer of the system.
 #include <fcntl.h>
 #include <unistd.h>
 
@@ -55,7 +57,7 @@ struct PrintJob::Job {
   std::string printer, port;
   DEVMODE mode;
   std::string title, outputFile, path;
-  std::string folder;                  // that takes a new file; empty: the path was given
+  std::string folder;                  // the one that takes a new file; empty: the file was named
   std::unique_ptr<Document> document;  // the last one stays: the context still draws on its target
   bool documentIsOpen = false, pageIsOpen = false;
 
@@ -105,7 +107,7 @@ ErrorCode PrintJob::Job::finish() {
   documentIsOpen = false;
   if (!spools()) return 0;
   bool printed = printOnSystem(printer, title, mode, path);
-  abandon();
+  abandon();  // removes the temporary file; the system has its own copy
   return printed ? ErrorCode(0) : codeOf(CFileException::hardIO);
 }
 
@@ -186,7 +188,7 @@ bool drawJpeg(CDC& dc, std::string_view bytes, Rect to) {
   const auto* pages = dynamic_cast<BackgroundPages*>(&dc.target());
   const bool isPage = pages ? pages->isOpen() : dynamic_cast<PdfTarget*>(&dc.target()) != nullptr;
   if (!isPage || !isJpegForPdf(bytes)) return false;
-  Bitmap picture(1, 1);
+  Bitmap picture(1, 1);  // The pixel only carries the file, which the page gets in its place.
   picture.jpeg = std::make_shared<std::string>(bytes);
   dc.DrawBitmap(picture, to, {0, 0, 1, 1});
   return true;

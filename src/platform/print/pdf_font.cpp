@@ -87,7 +87,7 @@ std::string PdfFont::subset() const {
       hb_subset_input_create_or_fail(), hb_subset_input_destroy);
   if (!input) return {};
   unsigned flags = HB_SUBSET_FLAGS_NO_HINTING | HB_SUBSET_FLAGS_NOTDEF_OUTLINE;
-  if (!ownNumbers_) flags |= HB_SUBSET_FLAGS_RETAIN_GIDS;  // places are what the codes name
+  if (!ownNumbers_) flags |= HB_SUBSET_FLAGS_RETAIN_GIDS;  // The codes on the pages are the old numbers.
   hb_subset_input_set_flags(input.get(), flags);
   hb_set_t* wanted = hb_subset_input_glyph_set(input.get());
   for (size_t i = 0; i < glyphs_.size(); ++i)
@@ -104,7 +104,7 @@ std::string PdfFont::subset() const {
 }
 
 std::string PdfFont::characterMap() const {
-  constexpr int kMostInBlock = 100;
+  constexpr int kMostInBlock = 100;  // Readers take no longer blocks.
   std::string map =
       "/CIDInit/ProcSet findresource begin 12 dict begin begincmap\n"
       "/CIDSystemInfo<</Registry(Adobe)/Ordering(UCS)/Supplement 0>>def\n"
@@ -145,6 +145,7 @@ bool PdfFont::write(PdfWriter& to) const {
   };
   int flags = Symbolic | (face_.fixedPitch ? FixedPitch : 0) | (face_.serif ? Serif : 0) |
               (face_.italic ? Italic : 0);
+  // StemV, the thickness of upright strokes, stands in no font file: it is estimated from the weight.
   std::string text = "<</Type/FontDescriptor/FontName" + name + "/Flags " + std::to_string(flags) +
                      "/FontBBox[" + thousandths(face_.box.left) + ' ' + thousandths(face_.box.bottom) + ' ' +
                      thousandths(face_.box.right) + ' ' + thousandths(face_.box.top) + "]/ItalicAngle ";
@@ -154,6 +155,7 @@ bool PdfFont::write(PdfWriter& to) const {
           (postScript_ ? "/FontFile3 " : "/FontFile2 ") + reference(fileNumber) + ">>";
   to.writeObject(descriptor, text);
 
+  // The widths at the end: a code, then in brackets its width and those of the codes that follow it.
   text = "<</Type/Font/Subtype/" +
          std::string(postScript_ ? "CIDFontType0" : "CIDFontType2/CIDToGIDMap/Identity") + "/BaseFont" +
          name + "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>/FontDescriptor " +

@@ -44,7 +44,7 @@ class PdfFont {
 
   const FontFace& face_;
   bool postScript_;  // cubic outlines in the format CFF, else TrueType
-  std::unique_ptr<FT_FaceRec_, Close> ownNumbers_;
+  std::unique_ptr<FT_FaceRec_, Close> ownNumbers_;  // null unless the font numbers its characters itself
   std::vector<Glyph> glyphs_;
 };
 

@@ -44,6 +44,7 @@ class GlyphWriter {
     for (const GlyphCluster& cluster : run_.clusters) {
       std::vector<size_t> letters;
       for (size_t i = cluster.firstGlyph; i < cluster.firstGlyph + cluster.glyphCount; ++i) {
+        // A cluster keeps at least one letter, which stands for its characters.
         const bool isLastChance = letters.empty() && i + 1 == cluster.firstGlyph + cluster.glyphCount;
         (run_.face->advance(run_.glyphs[i]) || isLastChance ? letters : marks).push_back(i);
       }
@@ -56,13 +57,14 @@ class GlyphWriter {
   }
 
  private:
-  // Answers whether the font has the glyph for this character.
+  // Answers whether the font has the glyph for this character. Always inlined, because it runs for each
+  // letter of a report.
   [[gnu::always_inline]] bool appendGlyph(size_t i, char32_t character) {
     const PdfFont::Glyph& glyph = font_.use(run_.glyphs[i], character);
     const double wanted = run_.positions[i] * unit_;
     if (std::abs(wanted - pen_) > tolerance_) {
       content_ += ')';
-      appendNumber(content_, pen_ - wanted, 0);
+      appendNumber(content_, pen_ - wanted, 0);  // TJ moves back by this number
       content_ += '(';
       pen_ = wanted;
     }

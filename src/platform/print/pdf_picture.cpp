@@ -6,7 +6,8 @@
 namespace vr {
 namespace {
 
-// Tells pictures apart by 128 bits of their content.
+// Tells pictures apart by 128 bits that depend on their whole content. The factors only need to be large and
+// odd.
 class Digest {
  public:
   void add(std::string_view bytes) {
@@ -59,7 +60,7 @@ std::optional<Jpeg> readHead(std::string_view bytes) {
     }
     int kind = u16(at), length = u16(at + 2);
     if (kind == Adobe) found.inverted = true;
-    if (kind >= Baseline && kind <= Progressive && u8(at + 4) == 8) {
+    if (kind >= Baseline && kind <= Progressive && u8(at + 4) == 8) {  // bits for each colour
       found.height = u16(at + 5);
       found.width = u16(at + 7);
       found.components = u8(at + 9);
@@ -84,6 +85,7 @@ int addPicture(PdfWriter& to, const Bitmap& picture, Rect part) {
     digest.add({reinterpret_cast<const char*>(row), size_t(part.width()) * 4});
     uint32_t differences = 0, alpha = ~0u;
     for (; row < end; ++row) {
+      // A pixel is 0xAARRGGBB. It is grey if blue is like green, and green like red.
       differences |= (*row ^ *row >> 8) & 0xFFFF;
       alpha &= *row;
     }

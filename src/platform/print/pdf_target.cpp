@@ -153,7 +153,7 @@ bool PdfTarget::ready(bool forText) {
   }
   if (clipWritten_) return true;
   clipWritten_ = true;
-  if (!content_.empty()) content_ += "Q q ";
+  if (!content_.empty()) content_ += "Q q ";  // takes back the old clip, and all colours and fonts with it
   state_ = {};
   if (!clip_) return true;
   for (Rect box : clip_->boxes) {
@@ -258,6 +258,7 @@ void PdfTarget::setPattern(const Fill& fill) {
   appendNumber(entries += ' ', device_.paper.cy * point_ - offset(fill.origin.y, device_.margin.y), 3);
   entries += ']';
   appendColor(content, fill.color, " g ", " rg ");
+  // A picture within the operators: 8 x 8 bits, of which those that are set take the colour.
   content += "8 0 0 -8 0 8 cm BI/IM true/W 8/H 8/BPC 1/D[1 0]/F/AHx ID ";
   for (uint8_t row : fill.pattern) appendHex(content, row, 2);
   content += "> EI";
@@ -280,6 +281,7 @@ void PdfTarget::drawHatch(const Path& path, const Fill& fill) {
   area = {std::max(area.left, -double(device_.margin.x)), std::max(area.top, -double(device_.margin.y)),
           std::min(area.right, double(device_.paper.cx)), std::min(area.bottom, double(device_.paper.cy))};
   double side = std::max(8 * fill.cell, 1.0), height = area.height();
+  // The lines lie `side` apart, and one goes through `any`. Answers the first that is not before `least`.
   auto firstFrom = [&](double least, double any) {
     return any + std::ceil((least - any) / side) * side;
   };
@@ -293,6 +295,7 @@ void PdfTarget::drawHatch(const Path& path, const Fill& fill) {
   if (lines & Across)
     for (double y = firstFrom(area.top, fill.origin.y + side / 2); y < area.bottom; y += side)
       line(area.left, y, area.right, y);
+  // `lean` is how far a line goes to the right for each unit down.
   for (auto [kind, lean] : {std::pair(Down, 0), {Falling, 1}, {Rising, -1}}) {
     if (!(lines & kind)) continue;
     double any = fill.origin.x + lean * (area.top - fill.origin.y) + (lean ? 0 : side / 2);
@@ -391,7 +394,8 @@ void PdfTarget::setFont(const PdfFont& font, const GlyphRun& run) {
   state_.bold = bold;
 }
 
-// Upright texts follow each other by the distance between their beginnings.
+// Upright texts follow each other by the distance between their beginnings. These are rounded as they are
+// written, so that no error adds up.
 void PdfTarget::placeText(const GlyphRun& run) {
   PointF at{std::round(run.origin.x * 10) / 10, std::round(run.origin.y * 10) / 10}, along = run.direction;
   bool upright = along == PointF{1, 0} && run.stretch == 1 && !run.slant;

@@ -16,7 +16,7 @@ class PdfTarget final : public DrawTarget {
   void beginPage();
   void endPage();
   void discardPage() { open_ = false; }
-  // A click on the place leads there. Call it before endPage.
+  // A click on the place opens the address. Call it before endPage.
   void link(const Rect& place, std::string_view address);
 
   const DeviceInfo& device() const override { return device_; }
@@ -66,12 +66,13 @@ class PdfTarget final : public DrawTarget {
   DeviceInfo device_;
   double point_;  // a device unit in points
   bool open_ = false;
+  // The page's operators; the same while endPage writes what precedes them; the page's links.
   std::string content_, body_, links_;
-  std::set<std::pair<std::string_view, int>> used_;
+  std::set<std::pair<std::string_view, int>> used_;  // kinds and numbers of the objects that the page calls
   State state_;
   std::optional<Clip> clip_;
-  bool clipWritten_ = false, blended_ = false;
-  bool inText_ = false, upright_ = false;
+  bool clipWritten_ = false, blended_ = false;  // blended_: the colours below count somewhere on the page
+  bool inText_ = false, upright_ = false;       // between BT and ET; the last text there was upright
   PointF line_;  // where the upright text's line begins
 };
 

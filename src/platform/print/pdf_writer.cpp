@@ -20,6 +20,7 @@ constexpr int kQuick = 1, kThorough = 6;
 constexpr uint64_t kFarthest = 9'999'999'999;  // an offset has ten digits
 constexpr std::string_view kProducer = "Vantrel Reports";
 
+// "(D:20260131235959+01'00')"
 std::string creationDate() {
   time_t seconds = time(nullptr);
   tm local{};

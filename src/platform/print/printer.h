@@ -1,4 +1,5 @@
-// Printers and print jobs. The default printer is "PDF": its port is the path of the file that a job writes.
+// Printers and print jobs. The default printer is "PDF": its port is the file that a job writes, or the
+// folder that takes a new one.
 #pragma once
 #include <array>
 #include <memory>

@@ -41,6 +41,7 @@ std::string defaultName() {
 int16_t usualPaper() {
   locale_t locale = newlocale(LC_PAPER_MASK, "", nullptr);
   if (!locale) return DMPAPER_A4;
+  // This entry is no text: the lower half of the "pointer" is the height itself.
   intptr_t millimetres = intptr_t(nl_langinfo_l(_NL_PAPER_HEIGHT, locale));
   freelocale(locale);
   return int32_t(millimetres) == 279 ? DMPAPER_LETTER : DMPAPER_A4;
@@ -81,6 +82,7 @@ void setDefaultPrinter(const std::string& name) {
   setRegistryValue(HKEY_CURRENT_USER, kSettings, kDefault, name);
 }
 
+// Every printer is offered all forms, and looks for the paper that comes nearest (printOnSystem).
 std::vector<PaperForm> paperForms(const std::string&) {
   return paperForms();
 }
@@ -119,7 +121,7 @@ DEVMODE mergeSettings(const std::string& printer, const DEVMODE& wanted) {
     mode.paperWidth = wanted.paperWidth;
     return mode;
   }
-  if (!form) form = formOf(mode);
+  if (!form) form = formOf(mode);  // the usual paper, which has a form
   mode.paperSize = form->id;
   mode.formName = form->name;
   return mode;

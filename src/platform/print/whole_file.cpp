@@ -43,6 +43,7 @@ int WholeFile::create(const std::string& path) {
   if (exists && access(path_.c_str(), W_OK)) return errno;
 
   descriptor_ = open(folder_.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0666);
+  // Without /proc a nameless file could not get its name later.
   if (descriptor_ >= 0 && access(ownName(descriptor_).c_str(), F_OK)) close(std::exchange(descriptor_, -1));
   if (descriptor_ < 0) {  // a file system that knows no nameless files
     temporary_ = besideName(folder_);
@@ -89,7 +90,7 @@ void WholeFile::flush() {
 }
 
 int WholeFile::giveName(bool replaces) {
-  if (temporary_.empty()) {
+  if (temporary_.empty()) {  // A nameless file can only get a free name, so it replaces none at once.
     std::string name = besideName(folder_);
     if (linkat(AT_FDCWD, ownName(descriptor_).c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW))
       return errno;

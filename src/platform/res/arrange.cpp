@@ -6,6 +6,7 @@
 namespace vr {
 namespace {
 
+// Distances in dialog units.
 constexpr int kUnitGap = 3;
 constexpr int kBelowLabel = 2;
 constexpr int kAroundFrame = 5;
@@ -47,7 +48,7 @@ class Arranger {
     joinUnits(row);
     row.lineUp = lineUpOf(row);
     if (row.places.size() > 1) return;
-    for (auto& part : row.places[0]) {  // alone in its row
+    for (auto& part : row.places[0]) {  // Alone in its row, a space that fills grows down, not across.
       if (isSpace(part)) part.growsDown = std::exchange(part.across, Across::Keep) == Across::Grow;
       if (kindOf(part) == ControlKind::Text) part.wraps |= row.align == Align::Left;
     }

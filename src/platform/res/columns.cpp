@@ -96,6 +96,7 @@ class LinedUpRows {
         columns_[last].width = std::max(columns_[last].width, needed - others);
         if (part.across == Across::Button)
           columns_[first].button = std::max(columns_[first].button, part.found.least.cx);
+        // Of several columns under one place, one that grows is enough.
         if (part.found.growsAcross &&
             std::none_of(&columns_[first], &columns_[last], [](auto& c) { return c.grows; }))
           columns_[last].grows = true;

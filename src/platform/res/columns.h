@@ -2,6 +2,7 @@
 //
 // Rows that line up share their columns. A place takes one column, but for two cases: the last place of a
 // short row goes on to the edge, and the place before a picture button reaches to the column of such buttons.
+// Widths are in dialog units.
 #pragma once
 #include <vector>
 

@@ -10,6 +10,7 @@ namespace {
 
 constexpr int kDeepest = 40;
 constexpr size_t kMostControls = 1000;
+// These and the sizes of kKinds are in dialog units.
 constexpr int kIndent = 12;
 constexpr Size kPictureButton{14, 14};
 constexpr Size kBorderRoom{6, 4};
@@ -292,6 +293,7 @@ class DialogReader {
     choice_ = around;
     part.isBlock = true;
     part.margins = kind.margins;
+    // A frame that can get no title needs no room for one.
     if (neverTitled) part.margins.top = kind.margins.left;
     part.rows = std::move(content.rows);
     part.side = std::move(content.side);

@@ -271,6 +271,8 @@ constexpr uint8_t kWidths[] = {19, 19, 24, 38, 38, 61, 46, 13, 23, 23, 27, 40, 1
                                46, 42, 19, 19, 19, 32, 38, 23, 38, 38, 34, 38, 38, 19, 38, 38, 15, 15, 34,
                                15, 57, 38, 38, 38, 38, 23, 34, 19, 38, 34, 50, 34, 34, 34, 23, 18, 23, 40};
 
+// Other letters count as wide ones, and those of East Asia (from 0x2E80 on) as wider still. The sum gets 7
+// per cent more and is rounded up, so that a text has room in a slightly wider font.
 int32_t estimatedTextWidth(std::string_view text) {
   int64_t tenths = 0;
   for (size_t i = 0; i < text.size();) {

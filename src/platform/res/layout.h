@@ -4,6 +4,8 @@
 //   row     places, side by side; rows that line up have their columns in common
 //   place   parts that share it: usually one; of several, the program shows one at a time
 //   part    a control, a block, a frame around a block, or an empty space
+//
+// Lengths are in dialog units (ControlTemplate::units).
 #pragma once
 #include <cstdint>
 #include <optional>
@@ -19,6 +21,8 @@ enum class Across : uint8_t {
   Take,    // as wide as its place
   Grow     // as wide as its place, which takes what the row has left
 };
+// Which rows of a block line up: those with the same value, which tells what they begin with. Rows that stand
+// alone line up with none.
 enum class LineUp : uint8_t { Alone, Labels, Choices, Inputs, Buttons, Count };
 // What a part is to its neighbours. The distances between them follow from it.
 enum class Role : uint8_t { Other, Label, Choice, Button, PictureButton, Frame, Column };

@@ -64,7 +64,7 @@ void read(Lines& lines, MenuTemplate& menu) {
 void read(Lines& lines, std::vector<Accelerator>& accelerators) {
   Line head = lines.take();
   head.take();
-  head.takeId();
+  head.takeId();  // Resources keeps it.
   head.mustEnd();
   while (lines.below(head.indent)) {
     Line line = lines.take();

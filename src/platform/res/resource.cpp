@@ -218,7 +218,7 @@ struct Resources::Data {
   const T* ask(Section<T>& section) {
     std::lock_guard lock(reading);
     if (!section.read) {
-      Lines lines({section.place.script, section.place.line - 1}, section.text);
+      Lines lines({section.place.script, section.place.line - 1}, section.text);  // the line before the first
       auto made = std::make_unique<T>();
       vr::read(lines, *made);
       section.read = std::move(made);

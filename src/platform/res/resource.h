@@ -39,7 +39,7 @@ struct ControlTemplate {
   ControlKind kind = ControlKind::Text;
   uint16_t id = 0xFFFF;     // 0xFFFF: never asked for
   std::string text;         // For a picture, its id or name.
-  Rect units;               // dialog units: a quarter of the average width, an eighth of the height
+  Rect units;               // dialog units: a quarter of a letter's average width, an eighth of its height
   uint32_t style = 0;       // see ControlStyle
   std::string windowClass;  // The class of a custom control.
   // An open dialog notes here what the program has put into the control, and lays itself out again.

@@ -11,7 +11,7 @@ struct Script {
   std::string name;  // its file, as errors name it
   std::string bytes;
 };
-struct Place {
+struct Place {  // a line of a script, for messages
   const Script* script = nullptr;
   uint32_t line = 0;
 };
@@ -49,6 +49,7 @@ struct Line {
 // The lines of a script, or of a part of it, without blank ones and comments.
 class Lines {
  public:
+  // `start` is the line before the text's first.
   Lines(Place start, std::string_view text) : next_{start}, text_(text) { advance(); }
   bool ended() const { return !next_.start; }
   bool below(int indent) const { return next_.start && next_.indent > indent; }

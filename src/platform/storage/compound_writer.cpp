@@ -34,7 +34,7 @@ struct Layout {
   }
   uint32_t sectorAt(uint64_t index) const { return uint32_t(placeOf((index + 1) * sector) / sector - 1); }
 
-  // The FAT also counts the sectors in which it lies itself.
+  // The FAT also counts the sectors in which it lies itself, so its size is settled by trying.
   void addFat() {
     for (;;) {
       uint64_t all = uint64_t(sectorAt(next + fatSectors + difatSectors - 1)) + 1;
@@ -111,7 +111,7 @@ class Writer {
     if (layout.size() > kLocked) layout = plan(kLargeSector);
     auto output = std::make_unique<Output>(to, layout);
     writeHeader(*output, layout);
-    for (bool large : {true, false}) {
+    for (bool large : {true, false}) {  // The small streams form the mini stream.
       for (uint32_t i = 0; i < ids_.size(); ++i) {
         if (!isStream(i) || isLarge(i) != large) continue;
         const Content& content = *directory_[ids_[i]].content;
@@ -196,7 +196,7 @@ class Writer {
   void writeHeader(Output& output, const Layout& layout) {
     CompoundHeader header{};
     header.signature = kCompoundSignature;
-    header.minorVersion = 0x3E;
+    header.minorVersion = 0x3E;  // the usual one; readers need not look at it
     header.version = layout.isLarge() ? 4 : 3;
     header.byteOrder = 0xFFFE;
     header.sectorShift = layout.isLarge() ? 12 : 9;
@@ -222,12 +222,13 @@ class Writer {
       for (uint32_t piece = records_[i].start + 1; piece < end; ++piece) output.add(piece);
       output.add(EndOfChain);
     }
-    output.fillUp(layout.sector, char(0xFF));
+    output.fillUp(layout.sector, char(0xFF));  // with FreeSector
   }
 
   void writeFat(Output& output, const Layout& layout) {
     uint64_t sector = 0;  // Counts the sectors of the layout.
     auto add = [&](uint32_t next) {
+      // The sector that belongs to nobody has an entry, too.
       if (layout.isLarge() && (sector + 1) * layout.sector == kNobodysSector) output.add(EndOfChain);
       output.add(next);
       ++sector;
@@ -248,6 +249,7 @@ class Writer {
     }
   }
 
+  // The streams lie one after the other, as write() puts them. Nobody's sector may part one of them.
   std::vector<WrittenStream> places(const Layout& layout) const {
     std::vector<WrittenStream> result;
     uint64_t large = layout.sector, small = (miniStart_ + 1) * layout.sector;

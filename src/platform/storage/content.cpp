@@ -4,6 +4,7 @@
 
 namespace vr {
 
+// Runs are in order, and the first begins at 0.
 Runs::const_iterator runAt(const Runs& runs, uint64_t position) {
   auto next = [](uint64_t p, const Run& run) {
     return p < run.start;
@@ -99,6 +100,7 @@ void Content::write(uint64_t at, const void* from, size_t size, size_t& done) {
     size_t offset = at % Scratch::kBlock, part = std::min(size - done, Scratch::kBlock - offset);
     const char* next = static_cast<const char*>(from) + done;
     uint64_t index = at / Scratch::kBlock;
+    // Zeros need no block where nothing but zeros is.
     if (!isHole(index) || !isZero(next, part)) scratch_->write(ownBlock(index), offset, next, part);
     at += part;
     done += part;
@@ -138,7 +140,7 @@ void Content::moveTo(std::shared_ptr<DataFile> file, Runs runs) {
 
 bool Content::fitsMemory(uint64_t size) {
   if (size > kSmall || inMemory_) return size <= kSmall;
-  if (!blocks_.empty()) return false;
+  if (!blocks_.empty()) return false;  // What has been large stays in its blocks.
   std::string bytes(size_, 0);
   read(0, bytes.data(), bytes.size());
   memory_ = std::move(bytes);
@@ -167,6 +169,7 @@ uint32_t Content::newBlock(const std::string& bytes) {
   return block;
 }
 
+// Copies a block that another state of the stream owns too, or the file's bytes.
 uint32_t Content::ownBlock(uint64_t index) {
   auto found = blocks_.find(index);
   if (found != blocks_.end() && !scratch_->isShared(found->second)) return found->second;

@@ -3,8 +3,7 @@
 
 namespace vr {
 
-// A storage as it is at one moment. Others go on changing theirs while this one is copied into any other
-// storage.
+// A storage as it is at one moment, to be copied into any other. The storage itself may change meanwhile.
 class Frozen {
  public:
   Frozen(std::shared_ptr<Volume> volume, std::shared_ptr<const Directory> table)

@@ -159,7 +159,7 @@ bool FreshFile::becomeNew(const std::string& path) {
 // process left there goes with the next commit.
 void FreshFile::replace(const std::string& path) {
   if (name.empty()) {
-    std::string own = folder + "/.~" + path.substr(path.rfind('/') + 1, 250);
+    std::string own = folder + "/.~" + path.substr(path.rfind('/') + 1, 250);  // names have at most 255 bytes
     int result = fileCalls.link(file->descriptor, own.c_str());
     if (result && errno == EEXIST && !unlink(own.c_str()))
       result = fileCalls.link(file->descriptor, own.c_str());

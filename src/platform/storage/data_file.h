@@ -58,7 +58,8 @@ struct FreshFile {
 };
 
 std::shared_ptr<DataFile> scratchFile();  // without a name, on a disk
-// Whether so many bytes may lie there for hours. Each save needs room there, and so do other programs.
+// Whether so many bytes may lie on the disk for scratch files for hours. Each save needs room there, and so
+// do other programs.
 bool mayStayInScratch(uint64_t size);
 // The same bytes where nobody else can write them. Null if they cannot be had, or only by a long wait or in
 // the last room for scratch files.

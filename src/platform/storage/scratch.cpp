@@ -65,6 +65,7 @@ void Scratch::drop(uint32_t block) {
   free_.clear();
 }
 
+// Makes a hole in the file, or writes zeros where the file system knows no holes.
 void Scratch::clear(uint32_t block) {
   uint64_t at = uint64_t(block) * kBlock;
   if (!fallocate(file_->descriptor, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, off_t(at), kBlock)) return;

@@ -82,7 +82,7 @@ HRESULT openRoot(const std::string& path, uint32_t mode, ComPtr<IStorage>& out, 
     checkMode(mode, 0);
     if (path.empty()) return STG_E_FILENOTFOUND;
     root.target = TargetFile::open(path, mode);
-    if (!hasSignature(*root.target->file())) return STG_E_FILEALREADYEXISTS;
+    if (!hasSignature(*root.target->file())) return STG_E_FILEALREADYEXISTS;  // of another kind
     root.table = readCompoundFile(readFrom(root.target->file()), root.volume->scratch);
     return S_OK;
   });

@@ -16,10 +16,10 @@
 namespace vr {
 
 enum : uint32_t {
-  STGM_READ = 0,
+  STGM_READ = 0,  // mode & 3: the access
   STGM_WRITE = 1,
   STGM_READWRITE = 2,
-  STGM_SHARE_EXCLUSIVE = 0x10,
+  STGM_SHARE_EXCLUSIVE = 0x10,  // mode & 0x70: what others may do meanwhile
   STGM_SHARE_DENY_WRITE = 0x20,
   STGM_SHARE_DENY_READ = 0x30,
   STGM_SHARE_DENY_NONE = 0x40,

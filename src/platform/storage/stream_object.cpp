@@ -42,7 +42,7 @@ HRESULT PositionedStream::CopyTo(IStream& to, uint64_t count, uint64_t* read, ui
   in = out = 0;
   Amount end = size();
   if (failed(end.status)) return end.status;
-  // The target may be this stream's clone.
+  // The target may be this stream's clone, which makes the stream grow while it is read.
   count = std::min(count, end.value - std::min(end.value, position_));
   char buffer[0x8000];
   while (in < count) {

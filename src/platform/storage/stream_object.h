@@ -1,3 +1,4 @@
+// Streams as IStream: those of a root here, those in memory in memory_stream.cpp.
 #pragma once
 #include "platform/storage/opened.h"
 

@@ -42,7 +42,7 @@ class TargetFile {
   std::string path_, folder_;
   uint32_t mode_;
   std::shared_ptr<DataFile> file_;
-  ShareLock lock_;  // below file_, on which it stands
+  ShareLock lock_;  // Declared after file_, so that it is released before the file is closed.
   Stamp stamp_;
 };
 

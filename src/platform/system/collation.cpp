@@ -33,6 +33,7 @@ namespace {
 
 constexpr char16_t kAsciiEnd = 0x80;
 
+// Marks that count only between texts that are equal without them.
 bool isLightMark(char c) {
   return c == '-' || c == '\'';
 }
@@ -270,7 +271,7 @@ uint64_t sortKeyPrefix(LCID id, std::string_view text) {
   uint8_t key[8] = {};
   UErrorCode status = U_ZERO_ERROR;
   ucol_nextSortKeyPart(collator, &characters, state, key, sizeof key, &status);
-  constexpr uint8_t kEndOfLetters = 1;
+  constexpr uint8_t kEndOfLetters = 1;  // accents and case follow
   std::fill(std::find(std::begin(key), std::end(key), kEndOfLetters), std::end(key), 0);
   uint64_t prefix = 0;
   for (uint8_t byte : key) prefix = prefix << 8 | byte;

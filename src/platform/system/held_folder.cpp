@@ -21,7 +21,7 @@ constexpr char kDrawn[] = "XXXXXX", kAnyDrawn[] = "??????";
 // The sticky bit says that whoever made the folder has locked it. Others must not be taken for abandoned.
 constexpr mode_t kOnlyOwner = 0700, kIsHeld = kOnlyOwner | S_ISVTX;
 
-// Where the file system knows no locks, a folder stays after a crash.
+// Where the file system knows no locks or refuses the bit, a folder stays after a crash.
 int openFolder(const std::string& path) {
   return open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
 }

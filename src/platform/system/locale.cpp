@@ -1,3 +1,4 @@
+// Gathers regional settings from ICU, in the form that the LOCALE_ items have.
 #include "platform/system/locale.h"
 
 #include <unicode/ucal.h>
@@ -180,7 +181,7 @@ class Gatherer {
       return uloc_getDisplayName(name, name, to, size, status);
     });
     std::string& shortName = item(LOCALE_SABBREVLANGNAME) = uloc_getISO3Language(name);
-    for (char& c : shortName) c = char(c & ~32);
+    for (char& c : shortName) c = char(c & ~32);  // capitals
     for (auto& a : kAbbreviations)
       if (a.id == region_.id) shortName = a.name;
     UErrorCode status = U_ZERO_ERROR;
@@ -217,12 +218,13 @@ class Gatherer {
     item(LOCALE_SDECIMAL) = symbol(format, UNUM_DECIMAL_SEPARATOR_SYMBOL);
     item(LOCALE_STHOUSAND) = symbol(format, UNUM_GROUPING_SEPARATOR_SYMBOL);
     item(LOCALE_SLIST) = item(LOCALE_SDECIMAL) == "," ? ";" : ",";
+    // The sizes of the groups of digits, from the right; 0 repeats the last.
     int first = unum_getAttribute(format, UNUM_GROUPING_SIZE);
     int others = unum_getAttribute(format, UNUM_SECONDARY_GROUPING_SIZE);
     item(LOCALE_SGROUPING) =
         std::to_string(first) + (others > 0 && others != first ? ";" + std::to_string(others) : "") + ";0";
     item(LOCALE_IDIGITS) = "2";
-    item(LOCALE_ILZERO) = "1";
+    item(LOCALE_ILZERO) = "1";  // 0.5, not .5
     item(LOCALE_SNEGATIVESIGN) = "-";
     item(LOCALE_INEGNUMBER) =
         placeOf(form(format, UNUM_NEGATIVE_PREFIX, UNUM_NEGATIVE_SUFFIX, {}), kNegativeNumbers, 1);
@@ -292,7 +294,7 @@ class Gatherer {
       });
     };
     for (int i = 0; i < 7; ++i) {
-      int fromSunday = i == 6 ? 1 : i + 2;
+      int fromSunday = i == 6 ? 1 : i + 2;  // ICU: 1 is Sunday; here 0 is Monday
       item(LOCALE_SDAYNAME1 + i) = name(UDAT_STANDALONE_WEEKDAYS, fromSunday);
       item(LOCALE_SABBREVDAYNAME1 + i) = name(UDAT_STANDALONE_SHORT_WEEKDAYS, fromSunday);
     }

@@ -7,7 +7,8 @@
 
 namespace vr {
 
-// The text with all such letters in one character each, and in several. What is like the text is left out.
+// The text with all such letters in one character each, and in several. A form that equals the text is left
+// out.
 std::vector<std::string> otherFormsOf(std::string_view text);
 
 }  // namespace vr

@@ -13,7 +13,7 @@
 namespace vr {
 namespace {
 
-constexpr int kKoreanYears = 2333;  // the calendar's days and months are Gregorian
+constexpr int kKoreanYears = 2333;  // more than the Gregorian; days and months are the same
 constexpr char kKoreanEra[] = "단기";
 
 struct CalendarKind {
@@ -93,8 +93,8 @@ std::string digits(int number, size_t least) {
 std::string gregorian(const Region& region, const SYSTEMTIME& t, std::string_view picture, int yearsMore,
                       const std::string& era) {
   int year = t.wYear + yearsMore,
-      day = int((dayNumber(t.wYear, t.wMonth, t.wDay) + 3) % 7 + 7) % 7;  // from Monday
-  bool withDay = false;
+      day = int((dayNumber(t.wYear, t.wMonth, t.wDay) + 3) % 7 + 7) % 7;  // 0: Monday
+  bool withDay = false;  // Beside the day's number, months have another form in some languages.
   fill(picture, "d", [&](char, size_t run) {
     withDay |= run < 3;
     return std::string();

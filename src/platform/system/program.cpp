@@ -20,7 +20,7 @@ extern char** environ;
 namespace vr {
 
 struct Program::State {
-  CEvent ended{true};
+  CEvent ended{true};  // stays set
   std::atomic<int> code{0};
 };
 
@@ -97,7 +97,7 @@ bool openDocument(const std::string& target) {
     opened = path;
     free(path);
   }
-  // Without a desktop it stays as long as the program that it has found, and the caller may be a window.
+  // Without a desktop, xdg-open ends only with the program that it has found, and the caller may be a window.
   constexpr uint32_t kLatestRefusal = 1000;  // ms; a refusal took 450 on a busy machine
   const Program opener({"xdg-open", opened});
   return opener && (!opener.ended().Lock(kLatestRefusal) || opener.exitCode() == 0);

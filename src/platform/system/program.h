@@ -36,6 +36,7 @@ std::optional<std::string> environmentVariable(const char* name);
 std::string homeFolder();
 std::string settingsFolder();  // the XDG configuration folder
 
+// Numbered as the callers of QMGetSpecialFolderPath do.
 enum class SpecialFolder { Desktop = 0, Documents = 5, Favorites = 6, Recent = 8 };
 std::string specialFolder(SpecialFolder);  // empty when there is none
 

@@ -277,7 +277,7 @@ RegistryChange::RegistryChange(RegistryRoot root) : impl_(new Impl{root, fileOf(
     auto content = file.content();
     // Writing over an unreadable file would lose its settings.
     if (content->error) throwFileError(path, content->error);
-    impl_->own.tree = {content, &content->tree};
+    impl_->own.tree = {content, &content->tree};  // keeps the whole content alive
   }
   file.pending = &impl_->own;
   impl_->open = true;

@@ -2,8 +2,8 @@
 
 namespace vr {
 
-// For whoever reads many settings: while it lives, the thread reads them as they were at the first one, and
-// nobody looks each time whether the files have changed.
+// For whoever reads many settings: while a view lives, its thread reads them as they were when it read the
+// first, and does not look each time whether the files have changed.
 class RegistryView {
  public:
   RegistryView();

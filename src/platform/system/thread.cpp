@@ -93,7 +93,7 @@ void become(uint32_t id, ThreadState* state) {
   ownId = id;
   ownState = state;
   static thread_local ThreadEnd end;
-  static_cast<void>(&end);
+  static_cast<void>(&end);  // makes it for this thread; its destructor runs when the thread ends
 }
 
 ThreadState* thisThread() {  // null while the thread's last data go
@@ -222,7 +222,7 @@ Thread::Thread(const std::string& name, std::function<void()> body) : running_(s
   try {
     running_->thread = std::thread([this, plain, name, body = std::move(body)] {
       become(id_, plain);
-      pthread_setname_np(pthread_self(), name.substr(0, 15).c_str());
+      pthread_setname_np(pthread_self(), name.substr(0, 15).c_str());  // longer names are refused
       body();
     });
   } catch (const std::system_error&) {

@@ -94,7 +94,8 @@ SYSTEMTIME ruleFor(bool toDaylight, int year) {
 
 }  // namespace
 
-// Counts years from March, so that the leap day is a year's last day.
+// Counts years from March, so that the leap day is a year's last day. 400 years have 146097 days, and 719468
+// lie between 1 March of the year 0 and 1970. From March on, any five months in a row have 153 days.
 int64_t dayNumber(int year, int month, int day) {
   int64_t months = int64_t(year) * 12 + month - 3, y = months >= 0 ? months / 12 : (months - 11) / 12,
           m = months - y * 12;
@@ -143,7 +144,7 @@ std::optional<SYSTEMTIME> systemTime(FILETIME t) {
 }
 
 std::optional<FILETIME> fileTime(const SYSTEMTIME& t) {
-  if (!possible(t) || t.wYear < 1601 || t.wYear > 30827) return {};
+  if (!possible(t) || t.wYear < 1601 || t.wYear > 30827) return {};  // 63 bits hold no more
   int64_t seconds =
       dayNumber(t.wYear, t.wMonth, t.wDay) * kSecondsADay + t.wHour * 3600 + t.wMinute * 60 + t.wSecond;
   return FILETIME(kUnixStart + seconds * kTicks + t.wMilliseconds * 10'000);

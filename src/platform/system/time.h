@@ -26,7 +26,6 @@ uint32_t GetTickCount();  // milliseconds; starts again from 0 after 49.7 days
 std::optional<SYSTEMTIME> systemTime(FILETIME);  // UTC
 std::optional<FILETIME> fileTime(const SYSTEMTIME&);
 std::optional<SYSTEMTIME> localTime(FILETIME);
-// Where clocks go back and a time occurs twice, the first counts.
 
 // A DATE counts days from 1899-12-30, from year 100 to 9999. The time of day is its fraction, also before
 // that day: -1.25 is 06:00 on the 29th. Times are whole seconds.

@@ -67,7 +67,8 @@ namespace {
 std::atomic<QObject*> office;  // lives in the toolkit's thread; what other threads post goes through it
 thread_local bool borrowsWindows = false;
 
-// Other threads ask while the application is being made, when it has little more than its thread.
+// Other threads ask while the application is being made, when it has little more than its thread. Before
+// that, only the main thread may make it.
 bool hasWindows() {
   const QObject* there = office ? office.load() : QCoreApplication::instance();
   return there ? there->thread() == QThread::currentThread() : getpid() == gettid();
@@ -139,6 +140,7 @@ bool needApplication() {
   if (!QCoreApplication::instance()) {
     // The toolkit sets the process's locale; that is the host's business.
     std::string locale = setlocale(LC_ALL, nullptr);
+    // The toolkit keeps pointers to these.
     static char name[] = "vr", option[] = "-platform", value[] = "offscreen";
     static char* arguments[] = {name, option, value, nullptr};
     static int count = hasDisplay() ? 1 : 3;
@@ -172,7 +174,7 @@ void inWindowThread(std::function<void()> f, bool wait) {
 }
 
 void PumpMessages() {
-  // The thread that makes the application keeps its windows, so none makes it that only lets others work.
+  // The thread that makes the application keeps its windows. One that only lets others work must not make it.
   if (!QCoreApplication::instance() || !needApplication()) return;
   LoopLevel level(nullptr);
   QCoreApplication::processEvents();
@@ -234,7 +236,7 @@ constexpr SystemColor kColors[] = {
 struct Metric {
   int index, value;
 };
-constexpr Metric kMetrics[] = {
+constexpr Metric kMetrics[] = {  // for what the toolkit does not tell, and while there is no screen
     {SM_CXSCREEN, 1024}, {SM_CYSCREEN, 768},  {SM_CXFULLSCREEN, 1024}, {SM_CYFULLSCREEN, 768},
     {SM_CYCAPTION, 24},  {SM_CXBORDER, 1},    {SM_CYBORDER, 1},        {SM_CXDLGFRAME, 3},
     {SM_CYDLGFRAME, 3},  {SM_CXICON, 32},     {SM_CYICON, 32},         {SM_CXFRAME, 4},

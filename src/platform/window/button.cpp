@@ -31,11 +31,13 @@ struct ButtonPeer : Peer {
         auto* push = attach<QPushButton>(c);
         push->setAutoDefault(false);
         push->setDefault(kind() == BS_DEFPUSHBUTTON);
+        // A check box or radio button that looks like a push button stays down.
         push->setCheckable(style & BS_PUSHLIKE && kind() != BS_OWNERDRAW && kind() > BS_DEFPUSHBUTTON);
         push->setAutoExclusive(kind() == BS_AUTORADIOBUTTON);
         button = push;
       }
     }
+    // Of a group of radio buttons the toolkit itself lets only the chosen one be a tab stop.
     if (!(style & WS_TABSTOP) && kind() != BS_AUTORADIOBUTTON) button->setFocusPolicy(Qt::ClickFocus);
     QObject::connect(button, &QAbstractButton::clicked, button, [this] { notifyParent(BN_CLICKED); });
   }

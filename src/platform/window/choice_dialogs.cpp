@@ -61,7 +61,6 @@ struct FontPeer : ModalPeer {
   std::string name_, substitute_;
 };
 
-// The toolkit's dialog outlives the program's for a moment, and still takes a key then.
 Creation dialogOver(CWnd* parent) {
   return {parent ? Peer::of(parent)->client : nullptr};
 }
@@ -75,6 +74,7 @@ std::shared_ptr<Peer> CColorDialog::makeWindow(CWnd* parent) {
   auto p = std::make_shared<ColorPeer>(c);
   p->dialog->setCurrentColor(qt(color_));
   QObject::connect(p->dialog, &QColorDialog::currentColorChanged, p->dialog, [p = p.get()](const QColor& q) {
+    // The toolkit's dialog outlives the program's for a moment, and still takes a key then.
     if (p->object) static_cast<CColorDialog*>(p->object)->color_ = fromQt(q);
   });
   if (auto* buttons = p->dialog->findChild<QDialogButtonBox*>(); buttons && flags_ & CC_SHOWHELP) {
@@ -97,6 +97,7 @@ std::shared_ptr<Peer> CFontDialog::makeWindow(CWnd* parent) {
   auto p = std::make_shared<FontPeer>(c);
   p->show(font_);
   QObject::connect(p->dialog, &QFontDialog::currentFontChanged, p->dialog, [p = p.get()](const QFont& q) {
+    // As for colours, the program's dialog may have gone.
     if (p->object) static_cast<CFontDialog*>(p->object)->font_ = p->chosen(q);
   });
   return createWindow(p, c, this);

@@ -1,4 +1,4 @@
-// The toolkit's dialogs for colours and fonts. Scripts choose by SetCurrent... and press Enter.
+// The toolkit's dialogs for colours and fonts. Scripts (script.h) choose by SetCurrent... and press Enter.
 #pragma once
 #include "platform/draw/font.h"
 #include "platform/window/window.h"

@@ -35,6 +35,7 @@ class CodeField : public LinesField {
   explicit CodeField(QWidget* parent) : LinesField(parent) {
     setViewportMargins(kMarginWidth, 0, 0, 0);
     connect(this, &QPlainTextEdit::updateRequest, this, [this](const QRect& changed, int scrolled) {
+      // Where more than one line is painted anew, the marked ones may have moved.
       if (scrolled || changed.height() > fontMetrics().height() * 2) update(margin());
     });
     connect(document(), &QTextDocument::contentsChange, this, &CodeField::forgetColours);
@@ -63,6 +64,7 @@ class CodeField : public LinesField {
     return result;
   }
   void paintEvent(QPaintEvent* e) override {
+    // Lines outside the part that is being painted may have got other colours.
     if (colourLines() > 1 && e->rect() != viewport()->rect()) viewport()->update();
     LinesField::paintEvent(e);
   }
@@ -87,8 +89,9 @@ class CodeField : public LinesField {
     }
   }
 
-  // Colours what is shown, and the lines before it, unless they are coloured. Answers how many it were.
+  // Colours what is shown, and the lines before it, unless they are coloured. Answers how many were not.
   int colourLines() {
+    // Two more: the first and the last line may be seen in part.
     const int end =
         firstVisibleBlock().blockNumber() + viewport()->height() / fontMetrics().lineSpacing() + 2;
     const QTextBlock first = document()->findBlockByNumber(firstPlain_);
@@ -114,6 +117,7 @@ class CodeField : public LinesField {
     const std::string line = fromQt(block.text());
     spans_.clear();
     const int after = colouring_ ? colouring_(line, before, spans_) : 0;
+    // The toolkit counts UTF-16 units. A line of ASCII has as many as bytes; a block's length counts its end.
     const auto unitsBefore = [&, plain = line.size() == size_t(block.length() - 1)](size_t byte) {
       return int(plain ? byte : size_t(qt(std::string_view(line).substr(0, byte)).size()));
     };

@@ -85,7 +85,7 @@ class Combo : public QComboBox {
 
  private:
   void showRow(int row) { view()->setCurrentIndex(model()->index(row, modelColumn(), rootModelIndex())); }
-  // While no row is chosen, one bears a faint frame. The toolkit would go on from it and leave it out.
+  // While no row is chosen, one bears a faint frame. The toolkit would begin with the row after it.
   bool beginsList(int key) {
     if (!isEditable() || !count() || !view()->isVisible() || view()->selectionModel()->hasSelection())
       return false;
@@ -147,7 +147,7 @@ struct ComboPeer : Peer {
     combo->setCompleter(nullptr);
     field = createControl(*findControlClass("EDIT"), {combo}).get();
     combo->setLineEdit(static_cast<QLineEdit*>(field->widget));
-    combo->setCompleter(nullptr);
+    combo->setCompleter(nullptr);  // Each new field gets one.
   }
 
   int contentWidth() const override {
@@ -171,7 +171,7 @@ struct ComboPeer : Peer {
     emit combo->activated(row);
     return true;
   }
-  int rowOf(std::string_view text) const override { return rows.find(text, -1, true); }
+  int rowOf(std::string_view text) const override { return rows.find(text, -1, true); }  // the whole text
   void focusChanged(bool has) override {
     if (!field) notifyParent(has ? CBN_SETFOCUS : CBN_KILLFOCUS);
   }

@@ -110,13 +110,14 @@ class CEdit : public CWnd {
  public:
   std::string_view windowClass() const override { return "EDIT"; }
   void GetSel(int& start, int& end);
-  void SetSel(int start, int end, bool noScroll = false);  // 0, -1: everything; -1: nothing
+  void SetSel(int start, int end, bool noScroll = false);  // from 0 to -1: everything; from -1: nothing
   void ReplaceSel(std::string_view text, bool canUndo = false);
-  void LimitText(int characters = 0) { SendMessage(EM_LIMITTEXT, uintptr_t(characters)); }
+  void LimitText(int characters = 0) { SendMessage(EM_LIMITTEXT, uintptr_t(characters)); }  // 0: no limit
   bool GetModify() { return SendMessage(EM_GETMODIFY) != 0; }
   void SetModify(bool on = true) { SendMessage(EM_SETMODIFY, on); }
   void SetReadOnly(bool on = true) { SendMessage(EM_SETREADONLY, on); }
   int GetLineCount() { return int(SendMessage(EM_GETLINECOUNT)); }
+  // Where a line begins, and the line of a position; -1: those of the caret.
   int LineIndex(int line = -1) { return int(SendMessage(EM_LINEINDEX, uintptr_t(line))); }
   int LineFromChar(int position = -1) { return int(SendMessage(EM_LINEFROMCHAR, uintptr_t(position))); }
   void Cut() { SendMessage(WM_CUT); }

@@ -81,6 +81,7 @@ void exchangeByTable(Value& value, ChoiceTable<Value> table, Exchange&& exchange
   auto found = std::ranges::find(table, value, &ChoiceOf<Value>::value);
   int chosen = found == table.end() ? -1 : int(found - table.begin());
   exchange(ids, chosen);
+  // As a size_t, -1 is beyond the table.
   if (size_t(chosen) < table.size()) value = table[size_t(chosen)].value;
 }
 

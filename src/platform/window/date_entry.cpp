@@ -124,7 +124,7 @@ DateEntry::Taken DateEntry::take(int at, std::u16string_view from, SYSTEMTIME& t
   Taken taken;
   if (part.kind == 'y') {
     taken = takeNumber(from, kind->least, kind->most, part.picture == u"yy" && neighbour(at, 1) >= 0 ? 2 : 4);
-    if (taken.length == 2)
+    if (taken.length == 2)  // 30 to 99 are 1930 to 1999
       *taken.number += *taken.number < 30 ? 2000 : 1900;
     else if (taken.length < 4 || taken.number == 0)
       taken.number.reset();

@@ -72,7 +72,7 @@ class Field : public QDateTimeEdit {
       case Qt::Key_End: return isShifted ? lineEdit()->selectAll() : change([&] { entry_.chooseLast(); });
       case Qt::Key_Backspace:
       case Qt::Key_Delete: return erase();
-      // A button's access key takes no focus from here, nor does Enter.
+      // Enter, and Alt with a button's access key, press a button without taking the focus from here.
       case Qt::Key_Return:
       case Qt::Key_Enter:
         if (showsOther()) return restart();
@@ -313,6 +313,7 @@ struct DatePeer : Peer {
     if (!calendar) return;
     auto* title = calendar->findChild<QWidget*>("qt_calendar_navigationbar");
     QWidget* of = title && (what == MCSC_TITLEBK || what == MCSC_TITLETEXT) ? title : calendar;
+    // In the order of the MCSC_ numbers.
     static constexpr QPalette::ColorRole kRoles[] = {QPalette::Window,    QPalette::Text,
                                                      QPalette::Highlight, QPalette::HighlightedText,
                                                      QPalette::Base,      QPalette::PlaceholderText};
@@ -325,7 +326,7 @@ struct DatePeer : Peer {
   }
 
   std::string text() const override { return fromQt(field->text()); }
-  void setText(std::string_view) override {}
+  void setText(std::string_view) override {}  // Programs set a moment, not a text.
 
   intptr_t answer(const Msg& m) override {
     switch (m.id) {

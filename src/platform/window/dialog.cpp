@@ -50,7 +50,7 @@ struct DialogPeer : ModalPeer {
       this->key(key);
     };
     isDialog = true;
-    className = "#32770";
+    className = "#32770";  // the name of every dialog's class, for programs that ask
     places.emplace(*dialog, t);
   }
 
@@ -114,6 +114,7 @@ struct DialogPeer : ModalPeer {
     std::vector<Peer*> group;
     bool here = false;
     for (Peer* c : children()) {
+      // The default button is of the same kind as other push buttons.
       if (c->className != control.className || (c->style ^ control.style) & BS_TYPEMASK & ~BS_DEFPUSHBUTTON)
         continue;
       if (c->style & WS_GROUP) {
@@ -271,7 +272,7 @@ std::shared_ptr<Peer> CDialog::makeWindow(CWnd* parent) {
 // leaves no window behind.
 std::shared_ptr<Peer> CDialog::open(CWnd* parent) {
   std::shared_ptr<Peer> p;
-  bool focusFree = false;
+  bool focusFree = false;  // WM_INITDIALOG was answered so: the program has not chosen the first field
   try {
     p = makeWindow(parent);
     const InnermostModal innermost(dynamic_cast<ModalPeer*>(p.get()));

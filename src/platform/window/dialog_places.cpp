@@ -13,7 +13,7 @@ namespace vr {
 namespace {
 constexpr int kWidestDropList = 160;  // dialog units
 constexpr int kShortLimit = 10;       // characters
-constexpr int kWideCharacter = 5, kFieldEdges = 10;
+constexpr int kWideCharacter = 5, kFieldEdges = 10;  // dialog units
 
 Size largerOf(Size a, Size b) {
   return {std::max(a.cx, b.cx), std::max(a.cy, b.cy)};
@@ -160,7 +160,7 @@ void DialogPlaces::place(const DialogLayout& found) {
 void DialogPlaces::placeCovers(const Control& control, Peer& covered) {
   if (control.covers.empty()) return;
   Rect place = rectOf(covered.widget->geometry());
-  covered.answer({TCM_ADJUSTRECT, 0, intptr_t(&place)});
+  covered.answer({TCM_ADJUSTRECT, 0, intptr_t(&place)});  // the room for a page; only tab controls answer
   for (auto& cover : control.covers)
     if (auto peer = cover.lock(); peer && peer->object) peer->widget->setGeometry(qt(place));
 }
@@ -174,7 +174,7 @@ bool DialogPlaces::placeOver(uint16_t id, Peer& child, Size needed) {
 
   if (found->kind == ControlKind::Tab) {
     Rect outside = pixels({0, 0, needed.cx, needed.cy});
-    covered->answer({TCM_ADJUSTRECT, 1, intptr_t(&outside)});
+    covered->answer({TCM_ADJUSTRECT, 1, intptr_t(&outside)});  // the tab control around such a page
     needed = {unitsAcross(outside.width()), int(std::ceil(outside.height() / unitY_))};
   } else {
     covered->widget->hide();

@@ -19,7 +19,7 @@ class DialogPlaces {
 
   void addControl(std::weak_ptr<Peer> control) {
     controls_.push_back({std::move(control)});
-  }                    // in their order
+  }                    // in the template's order
   void begin();        // gives the dialog its size and the controls their places
   void fitContents();  // makes room for what the program has put into the controls
   void followSize();   // of a resizable dialog, a page or a panel

@@ -28,7 +28,8 @@ DialogScroller::DialogScroller(QWidget& dialog) : dialog_(dialog) {
   followScreens(dialog, [this](QSize before) { takeSize(before); });
 }
 
-// The dialog's widget lives on for a moment, and the focus leaves it then.
+// The dialog's widget lives on for a moment, and the focus leaves it then. focusFollower_ ends here, so that
+// nobody follows it.
 DialogScroller::~DialogScroller() = default;
 
 int DialogScroller::GetThickness() const {
@@ -36,6 +37,7 @@ int DialogScroller::GetThickness() const {
 }
 
 void DialogScroller::keepOnScreen() {
+  // The window manager tells its frame's size only once the dialog is shown.
   constexpr QSize kUsualFrame(4, 32), kSmallest(160, 120);
   if (isResizing_) return;
   const QSize frame = dialog_.frameGeometry().size() - dialog_.size();
@@ -76,7 +78,7 @@ void DialogScroller::takeSize(QSize size) {
   keepOnScreen();
 }
 
-// While the controls are where the dialog's size puts them: they follow another size only later.
+// Call it while the controls are where the dialog's size puts them: they follow another size only later.
 void DialogScroller::measureMargin() {
   const Size end = endOfControls();
   margin_ = {std::max(dialog_.width() - end.cx, 0), std::max(dialog_.height() - end.cy, 0)};

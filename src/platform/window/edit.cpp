@@ -70,10 +70,11 @@ struct LinePeer : EditPeer {
 
   explicit LinePeer(const Creation& c) : EditPeer(c) {
     line = attach<LineField>(c);
+    // A program's subclass asks for this by an answer without DLGC_HASSETSEL.
     line->keepsSelection = [this] {
       return object && !(send(WM_GETDLGCODE) & DLGC_HASSETSEL);
     };
-    line->setMaxLength(1 << 30);
+    line->setMaxLength(1 << 30);  // in place of the toolkit's 32767
     line->setReadOnly(style & ES_READONLY);
     line->setEchoMode(style & ES_PASSWORD ? QLineEdit::Password : QLineEdit::Normal);
     line->setAlignment((style & ES_CENTER  ? Qt::AlignHCenter
