@@ -22,6 +22,7 @@ Status save(RDReportDocument& document, const std::string& path, VRReportFileFor
   // Only a save to the document's own path moves it there. Its tables are still sought beside the former one:
   // the save may have to read them first.
   document.QMDoc::SetPathName(path);
+  // `false`: the records go into the file only if the report saves them anyway.
   const Status status = afterSave(path, document.SaveToFile(path, false, FileFormat(format)));
   if (status) document.SetPathName(before);
   return status;

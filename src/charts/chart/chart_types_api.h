@@ -76,7 +76,7 @@ struct ChartSubtypeRow {
   ChartType type;
   ChartSubtype subtype;
   ChartTypeCode code;
-  uint32_t name;            // in the chart engine's dialogs
+  uint32_t name;            // id of its text in the chart engine's dialogs
   uint8_t traits = 0;       // ChartTrait
   uint8_t pointValues = 0;  // how many values place one point; 0: each is a point of its own
 

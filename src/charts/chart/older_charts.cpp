@@ -109,6 +109,7 @@ class RDOlapGridChartDefinition : public RDChartDefinition {
  private:
   ErrorCode makeOlderGrid(const OlderData& data,
                           std::unique_ptr<RDValueGridDefinitionBase>& grid) const override {
+    // Older charts show two dimensions of an OLAP grid, whatever their second level says.
     grid = gridWithLayout<RDOlapValueGridDefinition>(*report_, data.layout, true);
     return 0;
   }
@@ -199,6 +200,7 @@ ErrorCode RDDetailChartDefinition::SerializeEx(QMArchive& archive) {
   if (auto e = RDFieldDefinition::ReadArchived(archive, condition)) return e;
   if (auto e = readArchivedFields(archive, values)) return e;
   auto& grid = static_cast<RDDetailValueGridDefinition&>(*GetValueGridDefinition());
+  // A single pie of several values has a slice for each value, over all records, and needs no condition.
   const bool forAllRecords = GetChartStyle()->settings.types.IsSinglePie() && values.size() > 1;
   if (forAllRecords) grid.SetForAllRecords(true);
   grid.SetLegacyFields(values, forAllRecords ? nullptr : condition);

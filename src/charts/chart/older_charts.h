@@ -9,9 +9,9 @@ namespace vr {
 // Answers none for a number that no older report has.
 std::optional<ChartTypes> chartTypesOfOlderReport(uint16_t stored);
 
-inline constexpr uint16_t kOneLevel = 0xFFFF;  // as the second level of the data
+inline constexpr uint16_t kOneLevel = 0xFFFF;  // stored as the second level of data that have only one
 
-// A bound next to 0 was never set, and stays as it is. Answers whether one was set.
+// A number next to 0 is a bound that was never set; the axis keeps its own. Answers whether one was set.
 bool takeOlderBounds(ChartValueAxis&, double minimum, double maximum);
 
 }  // namespace vr

@@ -23,6 +23,7 @@ void skipSerialId(uint16_t used) {
   }
 }
 
+// Two ids that differ by kSerialIds would number their conditions alike, so they count as the same.
 bool isSerialIdTaken(const RDReportDefinition& report, uint16_t id) {
   for (const RDSection* section : report.GetSections())
     for (const auto& object : section->GetObjects()) {

@@ -141,6 +141,7 @@ void RDAnalysisObject::SetPercentageLevel(int16_t level) {
     grid->SetPercentageLevel(level);
 }
 
+// Only the base class's part of the definition, which is the data. The style of the chart or map stays out.
 ErrorCode RDAnalysisObject::StoreData(QMArchive& archive) const {
   if (!definition_) return QMSetError(error::notSupported);
   if (auto e = definition_->RDAnalysisObjectDefinition::StoreToArchive(archive)) return e;

@@ -76,6 +76,8 @@ const RDReportObject* RDCrossTabValueGridDefinition::GetShownGrid() const {
   return crossTab_;
 }
 
+// A side without groups gives way to the other. Where the chosen side has only one group, the second group
+// comes from the other side.
 GridLayout RDCrossTabValueGridDefinition::GetLayoutMode() const {
   using enum GridLayout;
   if (!crossTab_ || layout_ == None) return layout_;

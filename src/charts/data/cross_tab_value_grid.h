@@ -1,6 +1,8 @@
 // Shows one summary of a cross-tab, by its outermost row, its outermost column, or both.
 //
 //   290 { number of the cross-tab, layout, summary, subdivided, bound }   291
+//
+// "Bound" says that there was a cross-tab when this was stored. It is sought again after loading.
 #pragma once
 #include "charts/data/value_grid_definition.h"
 #include "report/fields/field_reference.h"
@@ -23,7 +25,7 @@ class RDCrossTabValueGridDefinition : public RDValueGridDefinitionBase {
   // What the chart or map shows of the cross-tab as that is now.
   GridLayout GetLayoutMode() const;
   void SetLayoutMode(GridLayout layout) { layout_ = layout; }
-  // Whether a second group divides the first: GetSubdivideFlag.
+  // Whether a second group divides the first. Also: GetSubdivideFlag.
   bool IsSubdivided() const;
   void SetSubdivided(bool subdivided) { subdivided_ = subdivided; }
 

@@ -30,6 +30,7 @@ std::string nameOf(const RDFieldDefinition* field) {
   return field ? field->GetName() : std::string();
 }
 
+// A `plain` title names only the field, "Amount", and not its summary, "Sum of Amount".
 std::string titleOf(const RDStandardValueGridDefinition& grid, size_t summary, bool plain) {
   const RDSummaryFieldDefinition* field = grid.GetSummaryField(summary);
   return field ? field->GetShortNameFor(plain) : std::string();

@@ -46,6 +46,7 @@ std::unique_ptr<RDGroupOptions> RDDetailValueGridDefinition::BuildGroupOptions(R
                                                                                RDReportDefinition& report,
                                                                                bool originalOrder) {
   auto own = std::make_unique<RDGroupOptions>(&field, 0, originalOrder ? vrOriginalOrder : vrAscendingOrder);
+  // Any group by that field will do, whatever its order and its periods.
   const RDGroupAreaPair* group = report.FindGroupAreaPair(*own, true, true);
   if (!group) return own;
   auto copy = std::make_unique<RDGroupOptions>(group->GetGroupOptions());
@@ -84,6 +85,7 @@ std::unique_ptr<RDGroupOptions> RDDetailValueGridDefinition::ownCopy(const RDGro
   return copy;
 }
 
+// A grid has two numbers for its conditions: one for the first, and one for the second and the third.
 void RDDetailValueGridDefinition::attach(size_t i) {
   if (!firstGroupNumber_) return;
   const auto number = uint16_t(*firstGroupNumber_ + (i ? 1 : 0));
@@ -174,6 +176,7 @@ bool RDDetailValueGridDefinition::CanGatherDataWhileReading() const {
   };
   for (size_t i = 0; i < conditions_.size(); ++i)
     if (isLate(GetConditionField(i))) return false;
+  // What counts is on what a summary rests, not the summary itself.
   return std::ranges::none_of(summaries_, [&](const Summary& summary) {
     FieldCollector used;
     summary.field.EnumerateFields(used, kAllFields);
@@ -207,6 +210,7 @@ ErrorCode RDDetailValueGridDefinition::ResolveAfterLoad() {
 
   const auto options = BuildGroupOptions(*legacyCondition_, report_, true);
   takeSortsOfGroup(report_.FindGroupAreaPair(*options, true, true));
+  // Without a summary that ranks the groups there is no top N.
   if (sorts_[0].empty()) options->SetTopOrBottomN(0, false);
   AddConditionOptions(*options);
   legacyCondition_.Set(nullptr);

@@ -89,6 +89,7 @@ void RDGroupValueGridDefinition::rebuildConditions(size_t wanted) {
 // The first summary moves to the innermost of the groups that are shown; the others end.
 void RDGroupValueGridDefinition::retargetSummary() {
   const RDSummaryFieldDefinition* shown = GetSummaryField(0);
+  // Until ResolveAfterLoad has made the conditions, the stored summary stays.
   if (storedConditions_ || !shown) return;
   SummaryOperands operands = shown->GetOperands();
   int16_t wholeLevel = shown->GetPercentageBaseGroup();
@@ -98,6 +99,7 @@ void RDGroupValueGridDefinition::retargetSummary() {
     if (percentageLevel_ < 0) percentageLevel_ = wholeLevel;
   }
   operands.hierarchical = vrHierarchicalSummaryNone;
+  // These references keep the fields in the report while the summary that used them goes.
   const FieldReference field(nullptr, operands.field), second(nullptr, operands.second);
   ClearSummaryFields();
 

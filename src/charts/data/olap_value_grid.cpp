@@ -38,7 +38,7 @@ constexpr Step<StoredOlapGrid> kOlapGridSteps[] = {
     valueList<&StoredOlapGrid::levels, As::DWord>(As::Word, {.group = 2}),
     valueList<&StoredOlapGrid::dimensions, As::Text>(As::Word, {.group = 2}),
 };
-constexpr size_t kStepsBeforeConditions = 6;
+constexpr size_t kStepsBeforeConditions = 6;  // An archive has the conditions right behind their count.
 constexpr RecordForm<StoredOlapGrid> kOlapGridForm{292, kRecordVersion, 4, kOlapGridSteps};
 
 }  // namespace

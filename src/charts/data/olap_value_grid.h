@@ -3,6 +3,8 @@
 //
 //   292 { number of the grid, layout, second mode, subdivided, members' names, count of conditions, bound,
 //         levels and names of the shown dimensions }   conditions (olap/cubes/slice_condition.h)   293
+//
+// "Bound" says that there was a grid when this was stored. It is sought again after loading.
 #pragma once
 #include <array>
 

@@ -43,6 +43,7 @@ class RDValueGridDefinitionBase : public QMObject {
   virtual bool IsComplete() const { return true; }  // false if a field is gone
   virtual bool UsesPrintTimeFields() const { return false; }
   virtual bool HasPercentageSummary() const { return false; }
+  // False if the values are gathered only when a page shows them, since some are evaluated while printing.
   virtual bool GathersDataWhileReading() const { return true; }
   virtual bool CanGatherDataWhileReading() const { return false; }
   virtual const RDReportObject* GetShownGrid() const { return nullptr; }  // the grid whose values it shows

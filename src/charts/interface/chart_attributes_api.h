@@ -4,7 +4,8 @@
 // A chart shows the values of its data by series and by group. The attribute SwapSeriesAndGroups exchanges
 // the two: all that belongs to a series or group then means those that are shown.
 //
-// Records are packed: copy their fields, don't refer to them.
+// Records are packed: copy their fields, don't refer to them. Fields called "kept" and their offset mean
+// nothing to either side, and stay as they are.
 #pragma once
 #include <cstddef>
 #include <cstdint>
@@ -164,7 +165,7 @@ struct ChartValueRange {
 struct ChartInsets {  // percentages of the width or height of each pie's room
   int16_t left = 0, top = 0, right = 0, bottom = 0;
 };
-struct ChartFrame {  // virtual coordinates
+struct ChartFrame {  // virtual coordinates: kVirtualExtent in chart_engine_api.h
   int16_t left = 0, top = 0, right = 0, bottom = 0;
   constexpr bool operator==(const ChartFrame&) const = default;
 };

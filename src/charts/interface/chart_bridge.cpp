@@ -38,6 +38,7 @@ bool startDialogs() {
   auto start = [](const std::string& supportPath) {
     return InitPelmetDialog(nullptr, HKEY_LOCAL_MACHINE, kChartSettings, supportPath.c_str(), 0);
   };
+  // Dialogs that refuse the folder of the settings are started once more, with the root.
   if (!start(chartSetting("SupportPath"))) return start("\\");
   SetRedrawMode(1);
   return true;

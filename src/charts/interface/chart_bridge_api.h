@@ -58,6 +58,7 @@ struct Forwarder<entry, Answer(Parameters...)> {
   }
 };
 
+// The signature of an entry that takes so many words.
 template <class Answer, int words, class... Words>
 struct TakingWords : TakingWords<Answer, words - 1, Words..., intptr_t> {};
 template <class Answer, class... Words>

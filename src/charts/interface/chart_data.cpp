@@ -134,7 +134,8 @@ void DSChartInterface::load(const DSAnalysisGrid& grid, const ChartStyleSettings
   SetDataRange(bound_.dataRange);
 }
 
-// Without one of them, `which` must be undone that an earlier drawing has done.
+// Pulls out the pie's largest or smallest slice. Drawings share graphs, so a slice that was pulled out for an
+// earlier one is pushed back first, also where the style wants none.
 void DSChartInterface::detachSlice(const DSAnalysisGrid& grid, VRSliceDetachment which) {
   constexpr size_t kMostSlices = 100;
   constexpr int16_t kDistance = 50;

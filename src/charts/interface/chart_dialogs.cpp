@@ -109,6 +109,7 @@ Ref<RDChartStyle> DSChartInterface::ShowOptionsDialog(ChartDialog dialog, CWnd* 
   Ref<RDChartStyle> changed;
   if (answer == kChartDialogAccepted) {
     const GraphLook graph(graph_);
+    // The legend lists what the colours tell apart.
     if (const int16_t now = graph.get(attribute::Colouring); now != colouring)
       graph.set(attribute::LegendOfSeries, now != kColourByGroup);
     changed = makeRef<RDChartStyle>(style);

@@ -95,6 +95,7 @@ void DSChartInterface::Measure(QMDrawContext& context, const Rect& place, bool k
     graph.set(attribute::PlotFrame, before);
 }
 
+// The legend is laid out with the measures of the screen, before the target is drawn into.
 bool DSChartInterface::DrawForExport(CDC& target, const Rect& pixels) {
   if (!graph_) return false;
   ChartDrawing* drawing = chartBridge::AllocDrawEnvPtr(0, 0);
@@ -179,6 +180,7 @@ std::optional<DSChartInterface::Cell> DSChartInterface::HitTestTooltip(QMDrawCon
   const ChartElement element = HitTestElement(context.TwipsToDevice(point));
   const bool isInLegend =
       element.object == ChartObject::LegendKey || element.object == ChartObject::LegendText;
+  // A key of the legend stands for a series or a group alone. Everything else must name both.
   const int missing = (element.series == kNoChartElement) + (element.group == kNoChartElement);
   if (int16_t(element.object) < 1 || missing > (isInLegend ? 1 : 0) ||
       element.object == ChartObject::DataLabels || element.object == ChartObject::SecondDataLabels)

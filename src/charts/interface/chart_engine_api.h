@@ -8,8 +8,7 @@
 // - Texts are UTF-8. A text or pointer that a graph answers stays good until the graph changes.
 // - Series, groups, and what else is counted, are numbered from 0.
 // - A chart shows the values of its data by series and by group. The attribute SwapSeriesAndGroups exchanges
-// the
-//   two: all that belongs to a series or group then means those that are shown.
+//   the two: all that belongs to a series or group then means those that are shown.
 // - Records are packed: copy their fields, don't refer to them.
 // - Calls come from any thread, but one at a time. No exception leaves an entry.
 #pragma once

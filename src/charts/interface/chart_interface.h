@@ -54,7 +54,8 @@ class DSChartInterface : public std::enable_shared_from_this<DSChartInterface> {
   ChartGraph* GetGraph() const { return graph_; }
   void SetGraph(ChartGraph* graph) { graph_ = graph; }
 
-  // ---- Stored graphs: compressed in the document's stream "CHART" of that number
+  // ---- Stored graphs: compressed in the document's stream "CHART" of that number. `packed` ones are
+  // deflated, as they are saved here; others are imploded.
   static constexpr char kGraphStream[] = "CHART";
   ErrorCode SaveStoredGraph(QMDocBase&, uint32_t number, bool olderFormat);
   bool LoadStoredGraph(QMDocBase&, uint32_t number, bool packed);  // After false the graph is as it was.
@@ -76,6 +77,7 @@ class DSChartInterface : public std::enable_shared_from_this<DSChartInterface> {
   ErrorCode SetDataFromChartObject(const RDChartObject&);  // Shows its sample values.
   // Whether one condition, or one value, splits the data.
   static bool IsSingleBreakdown(const RDValueGridDefinitionBase&);
+  // First series, first group, last series, last group, as in chart_engine_api.h; all 0 shows everything.
   void SetDataRange(const std::array<int16_t, 4>&);
   std::array<int16_t, 4> GetDataRange();
 
@@ -93,14 +95,16 @@ class DSChartInterface : public std::enable_shared_from_this<DSChartInterface> {
   void ApplyDataLayout(bool singleBreakdown);  // After the chart's data have changed.
   void ApplyLegendSettings();
   void SetShowLegend(bool);
-  void SetMarkerSize(int32_t width);
+  void SetMarkerSize(int32_t width);  // hundredths of a point
   int32_t GetMarkerSize();
   void SetMarkerShape(VRMarkerShape);
   VRMarkerShape GetMarkerShape();
 
   // ---- Drawing. Rectangles and points are twips, but for an export. An empty rectangle shows nothing.
   void Draw(QMDrawContext&, const Rect&);
-  void Measure(QMDrawContext&, const Rect&, bool keepFrame);  // Lays it out without drawing.
+  // Lays it out without drawing. With `keepFrame` the attribute PlotFrame stays as it was if the plot has got
+  // another size.
+  void Measure(QMDrawContext&, const Rect&, bool keepFrame);
   bool DrawForExport(CDC&, const Rect& pixels);
   void PlaceDefaultElements(QMDrawContext&, const Rect&, ChartLegendPosition);
   void FixAxisTitle(QMDrawContext&, const Rect&, const ChartStyleSettings&);

@@ -38,7 +38,7 @@ void takeRange(ChartValueAxis& axis, const ChartValueRange& range) {
   axis.minimum = range.minimum;
 }
 
-// Whether the axis says how its numbers are written.
+// Whether the axis says how its numbers are written. With an automatic range the graph keeps its format.
 bool hasOwnFormat(const ChartValueAxis& axis) {
   return !axis.autoRange && axis.format != vrCustomNumberFormat;
 }
@@ -186,7 +186,7 @@ VRGraphDataPoint readSliceLabels(const GraphLook& graph) {
 }
 
 VRGraphDataPoint readValueLabels(const GraphLook& graph) {
-  constexpr int16_t kIgnored = kLabelOn | 4;
+  constexpr int16_t kIgnored = kLabelOn | 4;  // The engine draws the same with and without the bit 4.
   auto labelOf = [&](int16_t s) -> int16_t {
     if (!graph.getIndexed(attribute::ShowValueLabels, s)) return kLabelNone;
     return graph.get(attribute::ValueLabel, {ChartObject::None, s}) & ~kIgnored;
@@ -270,6 +270,7 @@ void DSChartInterface::ApplyChartStyle(const ChartStyleSettings& style) {
   if (HasAxes(type)) graph.set(attribute::IsVertical, int16_t(style.direction));
   if (HasBars(type)) graph.set(attribute::BarGap, int16_t(100 - style.barPercentage));
   if (IsPie(type)) {
+    // A VRPieSize is the percentage that stays free, half of it on each side.
     const auto inset = int16_t(style.pieSize / 2);
     graph.set(attribute::PieInsets, {inset, inset, inset, inset});
     if (size_t(style.pieLegendLayout) < std::size(kPieLegends))
@@ -321,6 +322,7 @@ void DSChartInterface::ApplyLegendSettings() {
   if (!graph_) return;
   const GraphLook graph(graph_);
   const int16_t layout = graph.get(attribute::PieLegend);
+  // Neither layout has numbers, so without the names the legend would be empty.
   if (layout == 1 || (layout == kPieNames && !graph.get(attribute::LegendNames)))
     graph.set(attribute::LegendNames, 1);
 }
@@ -330,6 +332,8 @@ void DSChartInterface::ApplyDataLayout(bool singleBreakdown) {
   if (!graph_ || !row) return;
   const GraphLook graph(graph_);
   const bool isPie = IsPie(graph.type());
+  // A pie has a slice for each series that it shows. Data that are split once have one series with many
+  // groups, so for a pie the two are swapped.
   graph.set(attribute::SwapSeriesAndGroups,
             HasPoints(graph.type()) ? !singleBreakdown : isPie && singleBreakdown);
   graph.set(attribute::TemplateValue, 0);

@@ -89,6 +89,7 @@ void DSChartInterface::ApplyInstanceTitles(const ChartStyleSettings& style) {
     graph.set(isShown, 1);
 }
 
+// A flat chart has no axis for its series: there the series' title names the second data axis.
 void DSChartInterface::setTitles(const ChartStyleSettings& style, const std::string& subtitle) {
   if (!graph_) return;
   const ChartTypeCode type = GraphLook(graph_).type();
@@ -109,6 +110,7 @@ void DSChartInterface::setTitles(const ChartStyleSettings& style, const std::str
   }
 }
 
+// A title that differs from what the graph was given was typed by the user, and is no default one any more.
 void DSChartInterface::readTitles(ChartStyleSettings& style) {
   const ChartTypeCode type = GraphLook(graph_).type();
   auto take = [&](ChartText which, const std::string& before, std::string found) {

@@ -5,7 +5,7 @@
 namespace vr {
 
 bool HasBars(ChartTypeCode type) {
-  constexpr int16_t kThreeDBars = 16;  // less than this
+  constexpr int16_t kThreeDBars = 16;  // All subtypes of ThreeDChart are less.
   return type.kind == ChartKind::Bar || (IsThreeD(type) && type.subtype < kThreeDBars);
 }
 
@@ -19,7 +19,7 @@ bool HasSecondDataAxis(ChartTypeCode type) {
   switch (type.kind) {
     case ChartKind::Area:
     case ChartKind::Bar:
-    case ChartKind::Line: return type.subtype & 1;
+    case ChartKind::Line: return type.subtype & 1;  // The "Second" subtypes of these kinds are odd.
     case ChartKind::Special:
       return type.subtype == int16_t(SpecialChart::SecondScatter) ||
              type.subtype == int16_t(SpecialChart::SecondStock);

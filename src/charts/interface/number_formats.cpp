@@ -1,3 +1,4 @@
+// The number formats that reports know, as the chart engine's records, and back.
 #include <algorithm>
 #include <cstring>
 
@@ -50,6 +51,7 @@ ChartNumberFormat BuildNumberFormat(VRNumberFormat format) {
     record.decimals = row->decimals;
   if (!row->suffixText) return record;
   record.divisor = row->divisor;
+  // The suffix is the text without its first character: "K" of "1K".
   const std::string text = resourceText(row->suffixText);
   const std::string_view suffix = std::string_view(text).substr(std::min<size_t>(1, text.size()));
   *std::copy_n(suffix.data(), std::min(suffix.size(), sizeof record.suffix - 1), record.suffix) = 0;

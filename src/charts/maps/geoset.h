@@ -59,7 +59,7 @@ class DSGeoset : public QMObject, public RefCounted {
   std::string name, file;  // They are only stored.
   double zoom = 0;         // metres, from left to right
   Point centre;            // metres
-  uint16_t themeLayer = 0;
+  uint16_t themeLayer = 0;  // the position of the layer with the values, from 0
   DSMapCoordSys coordinates;
 
   // ---- Layers, each with a name of its own. The first lies on top.

@@ -91,6 +91,9 @@ ErrorCode DSMapControlBase::BindDataset(const std::string& wantedLayer) {
   return bound ? 0 : QMSetError(error::notSupported);
 }
 
+// Binds the values to a layer, and shows it with its theme. The layer is one made for the report's named
+// groups, or the one that the map showed last, or the one that fits best. Binding adds a layer that the
+// control does not hold yet, so those of another map are removed first, by an empty text as the geoset.
 ErrorCode DSMapControlBase::BuildMap() {
   if (!mustBuild_ || !grid_ || !instance_->GetMapObject().GetValueGridDefinition()) return 0;
   mustBuild_ = false;
@@ -137,7 +140,8 @@ bool DSMapControlBase::hasRegions() const {
   return instance_->unmatchedNames.size() < grid_->GetGroupCount();
 }
 
-// Members of a cube may lie above the regions that maps know. Null if no generation below has any.
+// Members of a cube may lie above the regions that maps know. Null if no generation below has any; then the
+// members themselves are bound again. BindDataset takes the values from `grid_`, so that changes meanwhile.
 const RegionsByGroup* DSMapControlBase::findRegionsBelow() {
   const Ref<const DSAnalysisGrid> shown = grid_;
   const std::vector<RegionsByGroup>& generations = instance_->membersBelow;
@@ -173,6 +177,7 @@ void DSMapControlBase::showTitle() {
 // The whole layer with the values, in its proportions.
 void DSMapControlBase::showLayer() {
   constexpr double kMostAspect = 20;
+  // The control only keeps this coordinate system: all maps have the same.
   DSMapCoordSys plane{.kind = kPlainPlane, .units = kMetres, .bounds = {-10, -10, 10, 10}};
   plane.transform = {kMetres, {1, 0, 0, 0, 1, 0}};
   for (Control coordinates : {Control::DisplayCoords, Control::NumericCoords})

@@ -46,7 +46,7 @@ inline void setTextSize(const MapObject<Style>& style, double points) {
   const Variant font = style.call(Style::TextFont);
   const ComPtr<IFont> now = ComPtr<IDispatch>(font.pdispVal).as<IFont>();
   FONTDESC changed = describe(*now);
-  changed.size = {std::llround(points * 10000)};
+  changed.size = {std::llround(points * 10000)};  // CURRENCY has four decimals.
   style.put(Style::TextFont, OleCreateFontIndirect(changed).as<IDispatch>().get());
 }
 

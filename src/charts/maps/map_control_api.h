@@ -161,8 +161,7 @@ enum class Dataset : int32_t {
 };
 enum class FieldList : int32_t {
   // (source, name, 16- or 32-bit FieldTotal, 32-bit FieldKind or omitted). A theme's field has its number in
-  // the
-  // dataset as its source.
+  // the dataset as its source.
   Add = 100,
 };
 enum FieldTotal : int32_t { Sum = 0, Average = 1, Single = 5 };  // when several rows belong to one feature

@@ -111,6 +111,7 @@ ErrorCode CollectMemberNames(DSRecordReader& reader, const RDValueGridDefinition
     const DSGridNode* group = member.GetAncestorAtLevel(uint16_t(shown.level));
     const size_t generation = member.GetLevel() - shown.level - 1;
     const std::string name = TextOfNode(member);
+    // A name that stands below several groups belongs to the first of them.
     if (group && known[generation].insert(name).second)
       generations[generation][TextOfNode(*group)].push_back(name);
   }

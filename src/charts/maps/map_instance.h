@@ -36,7 +36,7 @@ class DSMapInstance : public DSObjectInstance {
 
   // ---- How it is shown
   Ref<DSGeoset> geoset = makeRef<DSGeoset>();  // without layers until the map is drawn
-  Point firstCentre;                           // metres
+  Point firstCentre;                           // metres; only stored
   double mapAspect = 1, legendAspect = 1;      // width by height
   double legendShare = 0.25;
   double chartHeight = 1, chartWidth = 1;  // how much larger than usual bars and pies are

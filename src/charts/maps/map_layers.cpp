@@ -45,6 +45,7 @@ DSMapLayer readLayerSettings(const MapObject<Layer>& from) {
   layer.kind = int32_t(from.number(Layer::Kind));
   layer.source = int32_t(from.number(Layer::Source));
   const auto label = from.object<Label>(Layer::Label);
+  // A layer that the control has chosen itself gets our size of labels here.
   setTextSize(label.object<Style>(Label::Style), kLabelPoints);
   layer.label.allowsDuplicates = label.number(Label::AllowsDuplicates) != 0;
   layer.label.allowsOverlap = label.number(Label::AllowsOverlap) != 0;

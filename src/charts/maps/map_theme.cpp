@@ -96,6 +96,7 @@ void DSMapControlBase::BuildTheme() {
     if (MapType& type = style->settings.type; type == MapType::Pies || type == MapType::Bars)
       type = MapType::Ranges;
   ThemeKind kind = themeKindOf(this->style().type);
+  // Symbols stand in place of the points, and so the points themselves are hidden.
   if (int32_t(themeLayer_.number(Layer::Kind)) == Points) {
     kind = Symbols;
     themeLayer_.put(Layer::HasLabels, false);

@@ -216,6 +216,7 @@ ErrorCode DSObjectInstanceManager::LoadOfObject(QMArchive& archive, RDReportObje
   if (!kind || archiveKind != kind->archiveKind) return QMSetError(error::notSupported);
   auto& analysis = static_cast<RDAnalysisObject&>(object);
   FieldSink sink(archive);
+  // The archive does not tell the data source, so all drawings go to the first.
   DSDataSourceBase* source = document_.GetDataSourceManager()->GetDataSourceAt(0);
   for (; count; --count) {
     DSObjectInstanceKey key{&analysis};

@@ -2,7 +2,8 @@
 //
 //   76 { 8 shorts, 2 lists of elements, own style, 0, [data range] }   [the style's record]   key   77
 //
-// The data range is stored less 5, 3, 5 and 3. Elements are read and dropped.
+// The data range is stored less 5, 3, 5 and 3: what the chart engine adds to series and groups
+// (kRangeSeriesBase and kRangeGroupBase in chart_engine_api.h). Elements are read and dropped.
 #include "charts/maps/map_instance.h"
 #include "charts/values/object_instance.h"
 #include "report/sources/source_records.h"

@@ -7,8 +7,8 @@
 
 namespace vr::client {
 
-// Where one match stands: a place for each piece of text that shows some of it, as the records of the page
-// count.
+// Where one match stands: a place for each piece of text that shows some of it, in twips from the corner of
+// the printable area (page_reader_api.h).
 using TextPlace = std::vector<Rect>;
 
 // All matches, whatever their case, from the top of the page to its end. A text may go over several lines.

@@ -123,7 +123,7 @@ int PagePane::fittingZoom() const {
   return nearestZoom(startingZoom_ == kFitWidth ? width : std::min(width, height));
 }
 
-// The letters stay as they are.
+// Colours what was found. The mask pen darkens only, so black letters stay as they are.
 void PagePane::drawMarks() {
   const double dots = dotsPerInch() * pictureScale_;
   const int edge = int(std::lround(pictureScale_));
@@ -238,7 +238,7 @@ void PagePane::scrollByKey(uint16_t key) {
   if (found->turn && scroller_.y.position == before && onTurn) onTurn(found->turn);
 }
 
-// A wheel that turns finely goes on after a whole notch.
+// A notch scrolls by 60 units. A wheel that turns finely goes on to the next page after a whole notch.
 void PagePane::scrollByWheel(int turned) {
   constexpr int kNotch = 120;
   hideTip();  // Another object comes under the mouse.

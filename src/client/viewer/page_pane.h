@@ -2,6 +2,8 @@
 //
 //   pane.CreateEx(0, "", "", PagePane::kStyle, {}, this, kPane);
 //   pane.ShowPage(source.GetPage({}, 2));
+//
+// Places on the page are in twips, from the corner of its printable area, as page_reader_api.h has them.
 #pragma once
 #include <functional>
 
@@ -22,7 +24,7 @@ class PagePane : public CWnd {
 
   void ShowPage(PageContent);  // from its top
   const PageContent& GetPage() const { return page_; }
-  void ScrollTo(const Rect&);  // as far as the place, counted as the records of the page do, is not in view
+  void ScrollTo(const Rect&);  // Does nothing if the place is in view from top to bottom.
   void ScrollToEnd();
   // A text that was found, in colour and in view until another page is shown.
   void Mark(std::vector<Rect>);
@@ -32,7 +34,7 @@ class PagePane : public CWnd {
   void ForgetZoom() { startingZoom_ = 0; }  // The next page decides again.
   int GetZoom() const { return zoom_; }
 
-  // A double click, at a place as the records of the page have it.
+  // A double click at a place on the page.
   std::function<void(Point)> onDoubleClick;
   std::function<void(const std::string& link)> onLink;  // A click on an object that has one.
   // Whether a double click opens something at the place. The pointer says so.
@@ -65,10 +67,10 @@ class PagePane : public CWnd {
   PageContent page_;
   std::shared_ptr<Bitmap> picture_;
   double screenScale_ = 1,
-         pictureScale_ = 1;  // Pixels a unit, of the screen for which it was drawn and its own.
+         pictureScale_ = 1;  // Pixels a unit: of the screen it was drawn for, and of the picture.
   std::vector<Rect> marked_;
   int zoom_ = 100;
-  int16_t startingZoom_ = 0;  // of the page that decided
+  int16_t startingZoom_ = 0;  // percent or a StartingZoom, from the page that decided
   bool fitsWindow_ = false;
   WindowScroller scroller_{*this, {1, 1}, {}};
   int turnedBeyond_ = 0;  // by the wheel, since the page has reached that end

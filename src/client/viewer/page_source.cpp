@@ -35,7 +35,7 @@ class PageSource::Sink : public Parts<CCmdTarget, IVantrelViewerSink> {
   }
   HRESULT RequestFinished(int32_t, int32_t) override { return S_OK; }
   HRESULT TakeResult(VARIANT kind, VARIANT first, VARIANT second) override {
-    constexpr int32_t kFailure = 4;
+    constexpr int32_t kFailure = 4;  // model/viewer.vri lists the kinds of results.
     if (kind.lVal == kFailure)
       failure.emplace(HRESULT(first.lVal), second.vt == VT_BSTR ? textOf(second.bstrVal) : "");
     else
@@ -75,6 +75,8 @@ ComPtr<I> PageSource::part() const {
   return found;
 }
 
+// Sends a request, which the report answers through the sink before the call returns. What follows the
+// subreport in a request is a selection formula: null, as the viewer selects nothing.
 template <class Request>
 Variant PageSource::ask(const ReportViewName& view, Request request) {
   const ComPtr<IVantrelReportSourceEx2> source = part<IVantrelReportSourceEx2>();
@@ -84,7 +86,7 @@ Variant PageSource::ask(const ReportViewName& view, Request request) {
   return std::move(sink.value);
 }
 
-static const Variant kNone;
+static const Variant kNone;  // for reserved arguments, and limits that are not wanted
 
 std::string PageSource::GetTitle() const {
   Bstr title;

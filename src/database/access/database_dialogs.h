@@ -46,7 +46,7 @@ struct DBSessionChoice {
 class DBServerTableChooser {
  public:
   virtual ~DBServerTableChooser() = default;
-  // What the interactive log-on gets as its switch when there is no session.
+  // Whether the log-on that comes first when there is no session offers to switch to data files.
   virtual bool WantsSwitch() const = 0;
   virtual void SetSessions(std::vector<DBSessionChoice>) = 0;
   // Lists the tables of the current session, and answers how many there are.
@@ -74,6 +74,7 @@ struct DBFieldMapItem {
   std::optional<uint16_t> mappedTo;  // The field's position in the table as that is now.
 };
 
+// The bodies stand with the dialogs, in designer/.
 class DatabaseDialogs {
  public:
   virtual ~DatabaseDialogs() = default;

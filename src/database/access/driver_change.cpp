@@ -14,7 +14,8 @@ namespace {
 constexpr size_t kMostRequestedDriverBytes = 31;
 constexpr char kStandInDatabaseFile[] = "c:\\new.mdb", kStandInDictionary[] = "c:\\file.ddf";
 
-// "XQIRJET.DLL" and "XQCTJET.DLL" belong to "XQBJET.DLL".
+// The file driver that belongs to the driver of a directory or a dictionary: "XQBJET.DLL" for "XQIRJET.DLL"
+// and "XQCTJET.DLL".
 std::string fileDriverOfFamily(const std::string& name) {
   constexpr size_t kPrefixLength = 4;
   return "XQB" + name.substr(kPrefixLength);

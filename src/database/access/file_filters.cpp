@@ -15,6 +15,8 @@ struct DatabaseFileKind {
   uint32_t name, pattern;                   // texts
   std::array<std::string_view, 4> drivers;  // any of them opens such files
 };
+// From kFilters on, each kind has its name and then its pattern. Catalogues of tables have only a name of
+// their own, and share a pattern.
 constexpr uint32_t kFilters = textId::databaseFileFilters, kTableCatalogs = 50108;
 constexpr DatabaseFileKind kDatabaseFileKinds[] = {
     {kFilters, kFilters + 1, {"XQBXBSE.DLL", "XQBBDE.DLL", "XQBIDAPI.DLL"}},

@@ -128,6 +128,7 @@ std::string findStoredFile(std::string_view storedPath, std::string_view reportF
   const bool isForeign = isForeignPath(storedPath);
   const std::string asStored = isForeign ? std::string(storedPath) : fromReport(withSlashes(storedPath));
   if (!isForeign) {
+    // Here "\" may also be a letter of a file's name.
     if (std::string exact = fromReport(storedPath); fileExists(exact)) return exact;
     if (auto found = findIgnoringCase(asStored)) return *found;
   }

@@ -15,6 +15,7 @@ struct DBTableRecord;
 // How two tables that are looked up from the same one combine their matches.
 enum class DBLookupType : uint16_t { Parallel, Product, Series };
 
+// "Attribute A" to "E" are what operations such as DBLinkSetAttrC call these members.
 struct DBLinkRecord {
   DBTableRecord* from = nullptr;
   std::vector<uint16_t> fromFields;

@@ -46,7 +46,7 @@ struct DBPushDown {
   std::optional<SQLOmissions> omitted;  // The driver's word on it, once it has been asked.
 };
 
-// What the stored definition carries for the report's owner.
+// Numbers of the stored definition that nobody here uses. They are written again as they were read.
 struct DBStoredSettings {
   uint16_t first = 0, second = 0;
   uint8_t third = 0;
@@ -99,7 +99,7 @@ class DBOpenedDatabase {
   SQLQueryArguments serverRequest;
   DBPushDown pushDown;
   SQLQueryProgress* queryProgress = nullptr;  // Lets the user stop a query that takes long.
-  std::optional<uint32_t> quickQueryTick;     // When a query that served the windows last took no time.
+  std::optional<uint32_t> quickQueryTick;     // When the last query ended, if it was a quick one.
   bool localProcessing = false;               // Some read could not be left to one server.
 
   std::unique_ptr<DBRead> read;  // It is there from DBDefPrepareRead to DBDefEndRead.

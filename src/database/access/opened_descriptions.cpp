@@ -37,7 +37,7 @@ ErrorCode settleParameters(DBConnectionRecord& connection, const DBLogOnInfo& op
                            const DBServerTableOptions& options) {
   if (!hasParameters(info) || !options.mayPrompt) return 0;
   const bool hasOwnPrompt = DBHasOwnODBCPrompt(opened.session->logOn.serverName);
-  if (hasOwnPrompt) info.parameters->SetFlagAll(1);
+  if (hasOwnPrompt) info.parameters->SetFlagAll(1);  // The data source prompts for the values itself.
   if (auto e = SyncStoredProcParams(connection, procedureName(opened, info), *info.parameters,
                                     {.mayPrompt = !hasOwnPrompt, .callerValues = options.callerValues}))
     return e;

@@ -111,7 +111,7 @@ ErrorCode fetchEntryLinks(const DBConnectionRecord& connection, const DBLogOnInf
   if (!current) return 0;
 
   std::vector<TableDescription> descriptions;
-  descriptions.reserve(connection.Tables().size());
+  descriptions.reserve(connection.Tables().size());  // `tables` points to them, so they must not move.
   std::vector<DirectoryTable> tables;
   DirectoryTable currentTable;
   for (const auto& table : connection.Tables()) {

@@ -45,6 +45,7 @@ DBReportOptions::DBReportOptions() {
   browseDistinct = current.BrowseDistinct;
 }
 
+// `before_` is made first, and by its constructor has the options that are in force until now.
 DBOptionsScope::DBOptionsScope(const DBReportOptions& report) {
   putInForce(report);
 }

@@ -50,7 +50,7 @@ DBGlobalBuffer withServerFile(DBGlobalBuffer buffer, const std::string& path) {
   std::string text = DBWithoutConnectKeys(buffer.Text(), {kDatabaseKey});
   if (!text.empty() && !text.ends_with(';')) text += ';';
   text += std::string(kDatabaseKey) + "={";
-  for (const char c : path) text.append(c == '}' ? 2 : 1, c);
+  for (const char c : path) text.append(c == '}' ? 2 : 1, c);  // Within braces, "}" is written twice.
   buffer.bytes.replace(0, buffer.Text().size(), text + '}');
   return buffer;
 }
@@ -77,6 +77,7 @@ std::optional<LocatedFile> locateServerFile(const DBTableRecord& table,
   const std::string stored = storedPaths.contains(path) ? storedPaths.at(path) : path;
   const std::string found = findStoredFile(stored, reportFolder);
   if (!fileExists(found)) {
+    // A file that was found from another folder before, or is in use, keeps the path that it has.
     const bool isKnownElsewhere = fileExists(path) && (path != stored || table.session != kNoSession);
     // A name that leads nowhere may be that of a data source which this machine lacks.
     if (isKnownElsewhere || (path == stored && !fileExists(path))) return {};
