@@ -1,7 +1,7 @@
 // The buttons beside the attributes of a format. Each shows whether its attribute has a conditional formula,
 // and opens the editor for it.
 //
-//   formulas_.Add(kHourFormula, sample.fieldFormat->time, TimeAttribute::HourType, 13);
+//   formulas_.Add(kHourFormula, sample.fieldFormat->time, TimeAttribute::HourType, 13);  // 13: see Add
 //   void UpdateControls() override { formulas_.Refresh(); }
 //   if (formulas_.OnMessage(m)) return 0;
 #pragma once
@@ -32,7 +32,8 @@ class FormulaButtons {
   const FormulaOwner& GetOwner() const { return owner_; }
 
   // The format must outlive its button. `resultKind` says what the formula has to answer, in the editor's
-  // numbers: kFlagAttribute, kTextAttribute, or that of an enumeration.
+  // numbers: kFlagAttribute, kTextAttribute, or that of an enumeration. Each enumeration has a row in
+  // kConstants (designer/formula/vocabulary_functions.cpp); numbers without a row there mean plain values.
   template <class V, class A>
   void Add(uint16_t button, RDFormat<V, A>& format, std::type_identity_t<A> attribute, int32_t resultKind) {
     Add(button, format, attribute, resultKind, formatTable<V>().attributes[size_t(attribute)].name);

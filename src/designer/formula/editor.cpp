@@ -16,6 +16,7 @@ bool runEditor(FormulaEditorSubject& subject, CWnd* parent, const FormulaEditorM
   return FormulaEditorFrame(subject, parent, mode).DoModal() == IDOK;
 }
 
+// `startsAnew`: the formula begins with the syntax that the user prefers.
 bool editAlone(CWnd* parent, RDFormulaFieldDefinition& formula, bool startsAnew, QMErrorInfoPtr error = {}) {
   EditedFormula subject(formula, EditedFormula::Alone, startsAnew);
   return runEditor(subject, parent, {.single = true, .error = std::move(error)});
@@ -24,7 +25,7 @@ bool editAlone(CWnd* parent, RDFormulaFieldDefinition& formula, bool startsAnew,
 }  // namespace
 
 bool EditFormulaOfObject(CWnd* parent, RDFormulaFieldDefinition& formula, QMErrorInfoPtr error) {
-  return editAlone(parent, formula, false, std::move(error));
+  return editAlone(parent, formula, /*startsAnew=*/false, std::move(error));
 }
 
 bool EditConditionalFormula(CWnd* parent, FormulaReference& slot, RDFieldManager* fields,
@@ -35,6 +36,7 @@ bool EditConditionalFormula(CWnd* parent, FormulaReference& slot, RDFieldManager
     FormulaRole format = role;
     format.kind = FLFormulaKind::Format;
     RDFormulaFieldDefinition* formula = nullptr;
+    // The name does not count: the formula is called after its attribute.
     if (fields->AddFormulaField("???", format, formula)) return false;
     slot.Set(formula);
   } else if (slot->GetOwnerObject() != role.ownerObject) {
@@ -62,7 +64,8 @@ ErrorCode EditSelectionFormulaInEditor(CWnd* parent, RDReportDefinition&, RDForm
 
 bool EditSQLExpression(CWnd* parent, RDSQLExpressionFieldDefinition& expression, bool isNew,
                        QMErrorInfoPtr error) {
-  // The first table's server lists its functions and checks the text.
+  // The first table's server lists its functions and checks the text. Without it the editor opens all the
+  // same.
   DBOpenedDatabase& database = expression.GetReportDefinition()->GetDatabaseDefinition().GetOpenedDatabase();
   if (const auto& tables = database.Connection().Tables(); !tables.empty())
     static_cast<void>(LogOnToRead(database, tables.front().get()));

@@ -1,8 +1,8 @@
 // Opens the formula editor for the places where formulas live, and for SQL expressions. All answer whether
-// the user has saved and closed it. While another one is open they answer false at once.
+// the user has saved and closed it. While another editor is open they answer false at once.
 //
-// A formula of its own is changed in place: whoever asks makes the command. Named fields are saved by
-// commands of the editor.
+// A formula without a name, such as that of an object's format, is changed in place, and the caller makes the
+// command. Named fields are saved by commands of the editor.
 #pragma once
 #include "framework/base/error.h"
 #include "report/fields/field_reference.h"
@@ -23,11 +23,13 @@ bool EditFormulaOfObject(CWnd* parent, RDFormulaFieldDefinition&, QMErrorInfoPtr
 // before.
 bool EditConditionalFormula(CWnd* parent, FormulaReference& slot, RDFieldManager*, const FormulaRole&);
 
-// The user can go on to other formulas, and make new ones. One that is new itself stays only if it is saved,
-// and is another object then. One without a text may be gone even after OK: find it by its name.
+// The user can go on to other formulas, and make new ones. With `isNew` the formula is a draft: it stays only
+// if it is saved, and saving makes another object of it. One without a text may be gone even after OK. So
+// find the result by its name.
 bool EditNamedFormula(CWnd* parent, RDFormulaFieldDefinition&, bool isNew = false);
 bool EditRunningTotalFormula(CWnd* parent, RDFormulaFieldDefinition&, bool isNew = false);
-// For a selection, which keeps its syntax. It may be a copy that stands in no list. 0 also after Cancel.
+// For a selection formula, which keeps its syntax. It may be a copy that stands in no list of the report.
+// Answers 0 also after Cancel.
 ErrorCode EditSelectionFormulaInEditor(CWnd* parent, RDReportDefinition&, RDFormulaFieldDefinition&);
 bool EditSQLExpression(CWnd* parent, RDSQLExpressionFieldDefinition&, bool isNew = false,
                        QMErrorInfoPtr error = {});

@@ -32,7 +32,7 @@ std::string quotedName(std::string name, const DBQuoteChars& quotes) {
 EditedSQLExpression::EditedSQLExpression(RDSQLExpressionFieldDefinition& expression, bool isDraft)
     : FormulaEditorSubject(expression, isDraft, kExpressionTexts, GetSQLEditorOptions()),
       functionSource_(report().GetDatabaseDefinition()),
-      operatorSource_(true) {
+      operatorSource_(/*ofSQL=*/true) {
   fieldSource_.SetReport(&GetFieldManager());
   fieldSource_.expandFirstNodes = false;
 }
@@ -45,8 +45,8 @@ FormulaText EditedSQLExpression::GetText() const {
   return {expression() ? expression()->GetExpressionText() : std::string()};
 }
 
-// An expression that nobody knows is checked in its place, so that the report's own keeps its type and its
-// fields.
+// A temporary expression, which stands in no list, is checked in place of the report's own. So that one keeps
+// its type and its fields.
 ErrorCode EditedSQLExpression::Check(const FormulaText& text) {
   RDSQLExpressionFieldDefinition checked(&GetFieldManager(), GetName());
   checked.SetExpressionText(text.text);
@@ -56,7 +56,7 @@ ErrorCode EditedSQLExpression::Check(const FormulaText& text) {
 std::optional<FormulaTextRange> EditedSQLExpression::FindError(const QMErrorInfoPtr& failure) const {
   const SQLExpressionErrorInfo* record = FindSQLExpressionError(failure);
   const RDSQLExpressionFieldDefinition* about = findFailedSQLExpression(GetFieldManager(), failure);
-  // With the whole text selected, the next key would replace it.
+  // An error without a place selects nothing: with the whole text selected, the next key would replace it.
   if (!record || record->begin == record->kNoPlace || (about && about != expression())) return {};
   return FormulaTextRange{record->begin, record->end};
 }

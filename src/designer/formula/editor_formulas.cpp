@@ -18,9 +18,11 @@ namespace {
 constexpr FormulaEditorTexts kFormulaTexts{textId::askSaveFormula, textId::askCreateFormula,
                                            textId::askExitWithWrongFormula, textId::dialogsBarState};
 
+// What the editor shows for each kind of formula: its title, and which fields it lists.
 struct FormulaKindOffer {
   FLFormulaKind kind;
   uint32_t title;
+  // Where the title has the formula's name: behind its text, or in place of a mark within it.
   enum Name : uint8_t { None, Behind, Within } name = None;
   FieldListing fields = FieldListing::All;
 };
@@ -112,7 +114,7 @@ std::optional<FormulaTextRange> EditedFormula::FindError(const QMErrorInfoPtr& f
   return FormulaTextRange{record->position(), record->position()};
 }
 
-// The record may have outlived its formula.
+// The record may have outlived its formula, so that is only compared with those of the report.
 std::string EditedFormula::FindOtherName(const QMErrorInfoPtr& failure) const {
   const FLFormulaErrorInfo* record = FLFormulaErrorInfo::FindInChain(failure, formula());
   if (record && record->formula() != formula())

@@ -31,7 +31,8 @@ constexpr Size kSmallest{500, 380};
 // To the frame, from itself: what the user chose or what is to be shown comes once the present message is
 // over.
 constexpr uint32_t kShowError = 0x612, kInsertItem = 0x626;  // wParam is the tree's id, lParam the item
-// From the dialog that shows the members of a dimension. lParam points to the text that was chosen.
+// VM_VALUE_CHOSEN (designer/selection/condition_controls.h), from the window that shows the members of a
+// cube's dimension. lParam points to the text that was chosen.
 constexpr uint32_t kInsertMember = 0xA17;
 
 HWND openEditor = 0;
@@ -132,7 +133,7 @@ void FormulaEditorFrame::applyColours() {
                          .comment = o.Comment,
                          .commentBackground = o.CommentBackground,
                          .font = o.Font,
-                         .fontSize = (o.FontSize + 10) / 20,
+                         .fontSize = (o.FontSize + 10) / 20,  // twips to points, rounded
                          .tabSize = o.TabSize,
                          .colouring = true};
   if (o.UseWindowsColor) {
@@ -358,7 +359,7 @@ void FormulaEditorFrame::toggleTree(FormulaTree which) {
   if (hadFocus) pane_.SetFocus();
 }
 
-// Around the trees that are shown, and the text.
+// Moves the focus around the trees that are shown, and the text.
 void FormulaEditorFrame::moveFocus(int step) {
   std::vector<CWnd*> stops;
   for (size_t i = 0; i < 3; ++i)
@@ -404,7 +405,7 @@ bool FormulaEditorFrame::updateCommand(const Msg& m) {
   CCmdUI& ui = commandUi(m);
   switch (m.control()) {
     case kEditorNew:
-    case kEditorSave: ui.Enable(!mode_.single); return true;  // Who opened it for one, saves at its end.
+    case kEditorSave: ui.Enable(!mode_.single); return true;  // If single, it saves as it closes.
     case kEditorBrowseData: ui.Enable(browsableItem()); return true;
     case kEditorHelp: ui.Enable(false); return true;  // There are no help files.
     case kEditorSortTrees: ui.SetCheck(FormulaEditorTrees::AreSorted()); return true;

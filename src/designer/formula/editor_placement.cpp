@@ -50,7 +50,8 @@ void SaveEditorPlacement(const CFrameWnd& frame, FormulaEditorOptions& options, 
   SaveProfileString(resourceText(barState), kBars, hexText(frame.GetBarState()));
   options.Maximized = frame.IsZoomed();
   if (options.Maximized) return;
-  // Before it is shown again its frame has no size, so that is left out.
+  // RestoreEditorPlacement moves the window before it is shown. Then it has no frame yet, so the size that is
+  // kept leaves the frame out.
   const Rect whole = frame.GetWindowRect();
   options.window = frame.GetClientRect().moved(whole.topLeft());
 }

@@ -16,8 +16,8 @@ class VFormulaTreeSource;
 struct FormulaEditorOptions;
 
 struct FormulaEditorTexts {
-  uint32_t askSave, askCreate, askKeepFaulty;
-  uint32_t barState;  // the section of the profile
+  uint32_t askSave, askCreate, askKeepFaulty;  // questions; the last is whether to save a text with errors
+  uint32_t barState;                           // names the section of the profile that keeps the bars
 };
 
 // Part of a text, in bytes.

@@ -84,6 +84,7 @@ bool FormulaEditorToolBar::createBox(QMAutoCompleteComboBox& box, uint16_t comma
   return true;
 }
 
+// A box lies over a separator of its width, which has the same command.
 void FormulaEditorToolBar::PlaceBoxes() {
   TBBUTTON button;
   Rect place;

@@ -40,7 +40,7 @@ class FormulaEditorTrees {
   struct Pane : private VSimpleTreeOwner {
     Pane(CFrameWnd& frame, uint16_t id, const FormulaTreeSource& from)
         : source(from), bar(&frame, id, &tree) {}
-    ErrorCode FillRoot(VSimpleTree&) override { return 0; }
+    ErrorCode FillRoot(VSimpleTree&) override { return 0; }  // `source.fill` does that.
     ErrorCode FillChildren(VSimpleTree& shown, HTREEITEM item) override {
       const ErrorCode e = source.branches.FillChildren(shown, item);
       if (AreSorted()) shown.SortChildren(item);

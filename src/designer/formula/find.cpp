@@ -27,6 +27,9 @@ FormulaSearchScope scopeOf(const FormulaEditorOptions& options) {
   return FormulaSearchScope(std::clamp<int>(options.SearchType, 0, int(FormulaSearchScope::Text)));
 }
 
+// The base class reads two edits and the buttons for the direction, which are hidden here. The user sees
+// lists in their place, with the texts that he sought before, and their values are copied into the hidden
+// controls.
 class FormulaFindDialog : public CFindReplaceDialog {
  public:
   explicit FormulaFindDialog(FormulaEditorOptions& options)
@@ -187,7 +190,7 @@ void FormulaSearch::FindAgain() {
   }
   QMTreeCtrl* tree = trees[size_t(scope_)];
   if (!tree) return;
-  if (const HTREEITEM found = tree->FindItemAfter(tree->GetSelectedItem(), lastText_, true)) {
+  if (const HTREEITEM found = tree->FindItemAfter(tree->GetSelectedItem(), lastText_, /*contains=*/true)) {
     tree->SelectItem(found);
     tree->EnsureVisible(found);
   } else if (const auto message = QMFormatMessage(textId::textNotFoundInReport, lastText_)) {

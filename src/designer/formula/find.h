@@ -1,9 +1,9 @@
 // Finding in the formula editors, in the text and in the trees beside it, and replacing in the text. An
 // editor hands on what concerns it:
 //
-//   case command(45331):
-//   case command(45332): search_.OpenDialog(); return 0;
-//   case command(45334): search_.FindAgain(); return 0;
+//   case command(kEditorFind):
+//   case command(kEditorReplace): search_.OpenDialog(); return 0;
+//   case command(kEditorFindNext): search_.FindAgain(); return 0;
 //   case WM_FINDREPLACE: search_.OnDialog(m); return 0;
 #pragma once
 #include <array>

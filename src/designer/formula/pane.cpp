@@ -37,6 +37,7 @@ struct CaretCommand {
   CaretMove move;
   bool selects = false;
 };
+// No menu or accelerator has these commands; only tests send them.
 constexpr CaretCommand kCaretCommands[] = {
     {44544, CaretMove::Down},
     {44545, CaretMove::Up},
@@ -82,6 +83,7 @@ int charactersBefore(std::string_view text, size_t byte) {
   return count;
 }
 
+// For the selection where the options' colours are not used.
 Color inverted(Color c) {
   return Color(~uint32_t(c) & 0xFFFFFF);
 }
@@ -163,6 +165,7 @@ void FormulaEditCtrl::applyColours() {
   colourLines();
 }
 
+// Texts and fields look like any plain text.
 void FormulaEditCtrl::colourLines() {
   if (!colours_.colouring) return SetColouring({});
   SetColouring([vocabulary = vocabulary_, colours = colours_, parts = std::vector<FormulaTextSpan>()](

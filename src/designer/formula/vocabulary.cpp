@@ -52,6 +52,7 @@ void VFormulaTreeSource::AddWord(std::string_view name) {
 ErrorCode VFormulaTreeSource::FillTree(QMTreeCtrl& tree, bool sorted) {
   if (!tree.handle()) return 0;
   tree.DeleteAllItems();
+  // Without a bitmap the call answers how many pictures the tree has. It gets ours only once.
   if (tree.SetImageListFromBitmap(nullptr) <= FolderPicture)
     if (const std::optional<Bitmap> pictures = LoadBitmap(std::to_string(pictures_)))
       tree.SetImageListFromBitmap(&*pictures);
@@ -77,7 +78,7 @@ ErrorCode VFormulaTreeSource::FillTree(QMTreeCtrl& tree, bool sorted) {
 
 // A tree that can't have all is better than none.
 ErrorCode VFormulaTreeSource::FillRoot(VSimpleTree& tree) {
-  if (auto e = FillTree(tree, false)) QMReportError(e, &tree);
+  if (auto e = FillTree(tree, /*sorted=*/false)) QMReportError(e, &tree);
   return 0;
 }
 

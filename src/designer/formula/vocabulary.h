@@ -22,7 +22,7 @@ struct DBScalarFunction;
 class VFormulaTreeItem final : public VFormulaExampleListItem {
  public:
   VFormulaTreeItem(int itsLevel, std::string text, std::string insertion, size_t caretPlace)
-      : VFormulaExampleListItem(std::move(text), true, std::move(insertion)),
+      : VFormulaExampleListItem(std::move(text), /*selectable=*/true, std::move(insertion)),
         level(itsLevel),
         caret(caretPlace) {}
 

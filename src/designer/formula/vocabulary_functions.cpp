@@ -232,7 +232,9 @@ constexpr FunctionRow kFunctions[] = {
     {C::DocumentProperties, "FileCreationDate"},
 };
 
-// Constants, whose names stand here without their "vr".
+// Constants, whose names stand here without their "vr". The attribute of a format for which they are offered
+// has a number, which also stands behind the buttons for its formulas (FormulaButtons::Add). Attributes that
+// take plain numbers, texts or flags have no row.
 struct ConstantRow {
   int32_t formatAttribute;  // 0: among the functions for dates and times
   uint32_t heading;

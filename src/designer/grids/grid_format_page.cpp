@@ -64,7 +64,7 @@ void VGridFmtPage::showPreview() {
   const Size room{pixels(inside.width()), pixels(inside.height())};
   const std::optional<Bitmap>& shown = preview_.GetBitmap();
   if (shown && previewed_ == style && Size{shown->width(), shown->height()} == room) return;
-  const std::shared_ptr<Bitmap> picture = pictureOfGridStyle(style, room, pixels(96));
+  const std::shared_ptr<Bitmap> picture = pictureOfGridStyle(style, room, pixels(96));  // 96 units an inch
   preview_.SetBitmap(picture ? std::optional(*picture) : std::nullopt);
   previewed_ = style;
 }

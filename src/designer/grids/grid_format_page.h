@@ -68,7 +68,7 @@ class VOLAPGridFmtPage : public VGridFmtPage {
 
  private:
   void ApplyStyle(int style, FontManager* fonts) override { applyGridStyle(style, fonts, *grid_); }
-  void OnCancel() override { VWizardPageDialog::OnCancel(); }
+  void OnCancel() override { VWizardPageDialog::OnCancel(); }  // Escape always ends the expert for cubes.
 
   OLAPGridOptions* grid_ = nullptr;
 };

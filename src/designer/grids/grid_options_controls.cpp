@@ -37,7 +37,7 @@ void EnableGridOptions(const CDialog& page, const GridOptionControls& ids) {
 }
 
 bool lookAlike(const GridOptions& a, const GridOptions& b) {
-  constexpr int32_t kRounding = 1;  // twips
+  constexpr int32_t kRounding = 1;  // twips by which a typed indent may differ
   const auto partsOf = [](const GridOptions& o) {
     return std::tie(o.totalsFirst, o.indentRowLabels, o.showGridLines, o.lines);
   };

@@ -18,6 +18,7 @@ constexpr PerAxis<std::array<const char*, 2>> kGroups{{"Country", "City"}, {"Yea
 constexpr char kSummary[] = "Sales";
 constexpr int32_t kMargin = 8;  // pixels
 
+// Adds a formula field. Its text, `value`, makes it a field of texts or of numbers.
 ErrorCode addField(RDReportDefinition& report, const char* name, const char* value,
                    RDFieldDefinition*& added) {
   RDFormulaFieldDefinition* formula = nullptr;

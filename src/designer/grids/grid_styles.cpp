@@ -20,7 +20,8 @@ using enum GridLineKind;
 
 enum class Frame : uint8_t { None, Boxed, Underlined, Dotted };
 
-constexpr uint32_t kNone = uint32_t(kNoColour), kWhite = 0xFFFFFF, kBlack = 0;  // as Color has them
+// Colours are 0xBBGGRR here, as Color has them.
+constexpr uint32_t kNone = uint32_t(kNoColour), kWhite = 0xFFFFFF, kBlack = 0;
 
 // The look of one kind of objects. Without a face they keep the font of new objects.
 struct Look {
@@ -79,6 +80,8 @@ struct SideColours {
 struct SideLooks {
   Look grandTotal, outermost, outermostTotal, inner, innerTotal;
 };
+// Three for each class of rows: those of the grand total, of the outermost group, and of all others. In each
+// the columns have the same order.
 using CellLooks = std::array<Look, GridFormats::kClasses * GridFormats::kClasses>;
 
 struct LineChange {
@@ -390,6 +393,7 @@ GridFormats formatsOf(const GridStyle& style, FontManager& fonts) {
   for (Axis axis : kAxes) {
     const SideLooks& looks = style.headings[axis];
     const auto add = [&](const Look& total, const Look& label) {
+      // Both are given: `hasTotal` and `hasLabel`.
       formats.headings[axis].push_back({true, true, formatOf(total, NewObjectFontSlot::Text, fonts),
                                         formatOf(label, NewObjectFontSlot::Field, fonts)});
     };

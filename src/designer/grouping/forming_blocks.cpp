@@ -1,3 +1,4 @@
+// The blocks of a grouping page that ask for the order of the groups, and when a new one begins.
 #include "designer/grouping/group_choices.h"
 #include "designer/grouping/grouping_sheet.h"
 #include "engine/totals/group_name.h"

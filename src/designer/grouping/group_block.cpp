@@ -1,3 +1,4 @@
+// The block of a grouping page that asks for the field of the group (grouping_page.h).
 #include "designer/grouping/group_choices.h"
 #include "designer/grouping/grouping_sheet.h"
 #include "designer/grouping/summary_blocks.h"
@@ -53,7 +54,7 @@ void GroupBlock::chooseField() {
   if (item && item->IsExistingGroup()) {
     sheet_.ChooseGroup(&static_cast<ExistingGroupItem*>(item)->GetGroup());
   } else {
-    if (sheet_.groups().GetSize()) sheet_.ChooseGroup(nullptr);
+    if (sheet_.groups().GetSize()) sheet_.ChooseGroup(nullptr);  // Only sheets for summaries list groups.
     sheet_.ChooseField(item ? item->GetField() : nullptr);
   }
   listConditions(groupConditionTexts(sheet_.fieldType()));

@@ -22,7 +22,7 @@ std::vector<uint16_t> groupConditionTexts(FieldType type) {
     case FieldType::Boolean: return run(textId::booleanConditions, 7);
     case FieldType::Date: return run(textId::dateConditions, 8);
     case FieldType::Time: return run(textId::timeConditions, 4);
-    case FieldType::DateTime: return run(textId::dateConditions, 12);
+    case FieldType::DateTime: return run(textId::dateConditions, 12);  // The times' texts follow the dates'.
     default: return {};
   }
 }

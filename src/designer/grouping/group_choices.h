@@ -16,12 +16,14 @@ inline constexpr ChoiceOf<VRSortDirection> kGroupOrders[] = {{20964, vrAscending
 inline constexpr auto kCubeOutlineOrder = VRSortDirection(4);
 int rowOfGroupOrder(VRSortDirection);
 
-// The texts of the conditions that begin a new group, by their numbers. Empty for the types whose groups end
-// with every other value.
+// The texts of the conditions that begin a new group, such as "for each week"; the place in the list is the
+// condition's number. Empty for types where each new value begins a group.
 std::vector<uint16_t> groupConditionTexts(FieldType);
 
-// Named groups exclude periods, and a boolean's changes need the original order. What the user has chosen
-// last holds, but that a period ends the specified order and begins anew with the first one.
+// The order of the groups, and the number of the condition that begins a new one. Some pairs exclude each
+// other: named groups have no periods, and conditions on the changes of a boolean need the original order.
+// Then what the user has chosen last holds, and the other one is set back. But a period that is chosen for
+// named groups only ends those: the groups begin anew, in ascending order and with the first period.
 struct GroupForming {
   VRSortDirection direction = vrAscendingOrder;
   int32_t condition = 0;

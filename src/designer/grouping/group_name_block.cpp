@@ -1,3 +1,4 @@
+// The block of a grouping page that asks for the name of the group (grouping_page.h).
 #include "designer/formula/editor.h"
 #include "designer/grouping/grouping_sheet.h"
 #include "framework/app/message.h"

@@ -18,7 +18,7 @@ constexpr std::string_view kBeforeName = "ToText ({", kBehindName = "})";
 
 struct SheetKind {
   uint32_t caption;
-  uint16_t page;
+  uint16_t page;  // the template of the first page
   void (*addBlocks)(GroupingPage&);
 };
 template <class... Blocks>
@@ -96,6 +96,7 @@ void RVGroupingFieldSheet::ChooseForming(GroupForming chosen) {
   options.SetCondition(chosen.condition);
   options.SetSortDirection(chosen.direction);
   if (chosen.direction != vrSpecifiedOrder || wasSpecified) return;
+  // Back in specified order, the field has the named groups with which the sheet opened.
   if (options.GetConditionField() != given_.options.GetConditionField()) return;
   options.SetSpecifiedGroups(given_.options.GetSpecifiedGroups());
   options.SetSpecifiedOthersName(given_.options.GetSpecifiedOthersName());
@@ -184,6 +185,7 @@ void RVGroupingFieldSheet::showPage(CPropertyPage& page, bool shown) {
 
 void RVGroupingFieldSheet::Update() {
   const bool isSpecified = options().GetSortDirection() == vrSpecifiedOrder;
+  // New pages come last. So the page for the others goes before the one for the named groups comes.
   if (!isSpecified || !options().GetSpecifiedGroups()) showPage(others_, false);
   showPage(order_, isSpecified);
   showPage(others_, isSpecified && options().GetSpecifiedGroups());

@@ -30,8 +30,8 @@ void NamedGroupControls::AddChosenValue() {
   if (row < 0) return;
   const int value = int(value_.GetItemData(row));
   VFieldBrowseList& values = value_.GetBrowseList();
-  taken_ = values.GetValueText(value, true).value_or("");
-  addValue(values.GetValueText(value, false).value_or(""), taken_);
+  taken_ = values.GetValueText(value, /*display=*/true).value_or("");
+  addValue(values.GetValueText(value, /*display=*/false).value_or(""), taken_);
   value_.SetCurSel(-1);
 }
 
@@ -48,7 +48,7 @@ void NamedGroupControls::AddTypedValue() {
   const FieldType type = TypeOfConditionText(field_->GetValueType(), typed);
   bool understood = false;
   const ValueBytes value = FLValue::FromText(type, typed, &understood);
-  if (understood) addValue(FLValue::ToFormulaText(type, value.data(), false), typed);
+  if (understood) addValue(FLValue::ToFormulaText(type, value.data(), /*display=*/false), typed);
 }
 
 bool NamedGroupControls::AddRemainingValue() {

@@ -42,7 +42,7 @@ class NamedGroupControls {
   const uint16_t listId_;
   RDFieldDefinition* field_ = nullptr;  // The options that are shown hold it.
   RDValueRangeList groups_;
-  std::string taken_;  // The box may go on showing what was added.
+  std::string taken_;  // the text that was added last, which the box may still show
 };
 
 }  // namespace vr

@@ -13,7 +13,7 @@
 namespace vr {
 namespace {
 
-// A tab for each alternative.
+// The condition can have alternatives ("or"). Each has a tab, and the last tab makes a new one.
 class DefineNamedGroupDialog : public DialogWithHelp {
  public:
   DefineNamedGroupDialog(CWnd* parent, SelectionEditor& editor, std::string& name)
@@ -47,7 +47,7 @@ class DefineNamedGroupDialog : public DialogWithHelp {
   }
 
   void addTabs() {
-    const std::string field = FieldDisplayName(editor_.GetField(0), true);
+    const std::string field = FieldDisplayName(editor_.GetField(0), /*fullName=*/true);
     for (int tab = alternatives_.GetItemCount() - 1; size_t(tab) < editor_.GetCount(); ++tab)
       alternatives_.InsertItem(tab, tab ? QMFormatMessage(textId::orField, field).value_or(field) : field);
   }

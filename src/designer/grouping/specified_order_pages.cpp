@@ -77,6 +77,7 @@ void OthersPage::DoDataExchange(CDataExchange& x) {
   if (x.save) sheet_.SetOthers(mode, name);
 }
 
+// The draft follows each change at once.
 void OthersPage::UpdateControls() {
   UpdateData(true);
   enable(kName, isChecked(kTogether));

@@ -204,6 +204,7 @@ void OperationBlock::listPercentages(bool possible) {
                                       : sheet_.report().GetNumberOfGroups();
     for (int group = inner; group > 0; --group) {
       const std::string title = sheet_.report().GetGroupAreaPair(uint16_t(group - 1))->GetGroupTitle();
+      // "Group #1:" of the title, and the summary in place of the field.
       wholes.push_back(title.substr(0, title.find(':') + 1) + description);
     }
     wholes.push_back(resourceText(textId::grandTotalHeading) + " " + description);

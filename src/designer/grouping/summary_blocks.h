@@ -57,7 +57,8 @@ class OperationBlock : public GroupingBlock {
 
   FieldComboBox second_, percentageOf_;
   const RDFieldDefinition* listed_ = nullptr;  // whose operations are shown
-  std::vector<std::string> wholes_;            // The innermost group comes first, the report last.
+  // What the result can be a percentage of: the innermost group comes first, the report last.
+  std::vector<std::string> wholes_;
 };
 
 // Whether other groups and the report get the same summary. It is asked when the group exists.

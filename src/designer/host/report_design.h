@@ -63,7 +63,7 @@ class ReportDesign : public Faces<ReportDesign, DesignOf<RDReportDocument>, IDRe
   Status changeMultipleObjectFontStyle(Ready, const ObjectList&, VRChangeFontStyle style, bool on);
   Status changeMultipleObjectAlignment(Ready, const ObjectList&, VRAlignment alignment);
 
-  // ---- The Format Editor for several objects (objects/format_selection.cpp)
+  // ---- The Format Editor for several objects (objects/object_dialogs.cpp)
   Status formatReportObjects(Ready, const ObjectList&, HostWindow);
 
   // ---- Sections, groups and their order (dialogs/groups.cpp)
@@ -131,7 +131,7 @@ class ReportDesign : public Faces<ReportDesign, DesignOf<RDReportDocument>, IDRe
   Status storeProcParam(Ready, HostWindow);
   Result<One> canStoreProcParam() const;
 
-  // ---- Options (database/options.cpp)
+  // ---- Options (database/options.cpp, database/view_options.cpp)
   Status changeReportOptions(Ready, HostWindow);
   Status fileOptions(Ready, HostWindow);
   Status getReportViewOptions(VARIANT_BOOL& showRuler, VARIANT_BOOL& showGrid, VARIANT_BOOL& snapToGrid,

@@ -65,6 +65,8 @@ ErrorCode ForeignKeyLookup::Find(DBTableRecord& fromTable, DBTableRecord& toTabl
   if (server.tellsAll) {
     const auto known = server.all.find(pairOf(from->name, to->name));
     if (known == server.all.end()) return 0;
+    // Tables of one name may lie in different places. Unless the keys name these two, the driver is asked for
+    // the pair below.
     const bool isExact = std::ranges::all_of(known->second, [&](const SQLForeignKey& key) {
       return key.fromTable == from->location && key.toTable == to->location;
     });

@@ -32,7 +32,7 @@ bool isSameLink(const DBTableLink& a, const DBTableLink& b) {
          linkedFieldsOf(a) == linkedFieldsOf(b);
 }
 
-// The forms of the links, in the order in which the links are stored.
+// The links in their working form, in the order in which they are stored: number i of both is the same link.
 LinkContext::Links formsOfLinks(DBOpenedDatabase& database) {
   LinkContext::Links links;
   QMThrowError(DBDefBuildTableLinks(database, links));

@@ -16,6 +16,7 @@ bool isNear(double expected, int32_t actual) {
 
 std::array<Point, 4> LinkLine::GetCorners() const {
   const Point from = start.at, to = end.at;
+  // A line is drawn without its last point, hence the + 1.
   return {from, {from.x + kStubLength, from.y}, {to.x - kStubLength, to.y}, {to.x + 1, to.y}};
 }
 

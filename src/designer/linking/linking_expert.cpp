@@ -41,7 +41,7 @@ constexpr struct {
     {linkingExpert::kSmartLinkAll, When::HasBoxes, &VLinkDiagramWnd::SmartLinkAll},
     {linkingExpert::kAddIndex, When::HasSelection, &VLinkDiagramWnd::DescribeToTable},
     {linkingExpert::kClearAllLinks, When::HasLinks, &VLinkDiagramWnd::ClearAllLinks},
-    // Commands without a button: only keys run them.
+    // Their buttons are hidden; Alt+N runs the first. Both link in the way that the user's options say.
     {linkingExpert::kSmartLinkByName, When::HasBoxes, &VLinkDiagramWnd::SmartLinkAll},
     {kSmartLinkByKey, When::HasBoxes, &VLinkDiagramWnd::SmartLinkAll},
 };

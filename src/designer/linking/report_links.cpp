@@ -14,6 +14,8 @@ namespace vr {
 namespace {
 
 constexpr size_t kMostNewBoxes = 10;
+// Tables remember the places of their boxes. This one says that the user has removed the box; a new table has
+// Rect().
 constexpr Rect kRemovedFromDiagram = {0, 0, -1, -1};
 
 uint8_t choiceOf(const Rect& remembered) {

@@ -35,7 +35,8 @@ DrawingFormat GetChangedFormat(const RDDrawingObject& object, const DrawingForma
     if (isChosen || changed != old) target = changed;
   };
   take(before.lineStyle, now.lineStyle, format.lineStyle, now.chosen.lineStyle);
-  if (!IsBrokenLine(format.lineStyle) || IsBrokenLine(now.lineStyle))  // It takes no width of a plain one.
+  // A dashed or dotted line is always thin, so it takes no width that was chosen for a solid one.
+  if (!IsBrokenLine(format.lineStyle) || IsBrokenLine(now.lineStyle))
     take(before.lineWidth, now.lineWidth, format.lineWidth, now.chosen.lineWidth);
   take(before.lineColour, now.lineColour, format.lineColour, now.chosen.lineColour);
   take(before.extendToBottomOfSection, now.extendToBottomOfSection, format.extendToBottomOfSection);
@@ -122,7 +123,7 @@ class ChangeDrawing : public ObjectCommand {
   ErrorCode change(const std::function<ErrorCode(RDDrawingObject&)>& run) {
     RDDrawingObject* object = nullptr;
     if (auto e = findObject(object)) return e;
-    ObjectSectionNotice notice(*object, 1, 0);
+    ObjectSectionNotice notice(*object, /*flags=*/1, /*tag=*/0);  // 1: not only a step of a larger change
     if (auto e = run(*object)) return e;
     tellObjectMoved(notice);
     return 0;
@@ -145,7 +146,8 @@ ErrorCode FormatDrawingCommand::Do() {
   return makeRoom(*object);
 }
 
-// A new width may reach beyond the sections.
+// A new width may reach beyond the sections. The lines of a box lie inside its rectangle: so the section
+// where it begins needs room for its upper line, and the one where it ends for its lower line.
 ErrorCode FormatDrawingCommand::makeRoom(const RDDrawingObject& object) {
   const auto grow = [&](const RDSection& section, int32_t height) {
     return growSection(steps_, GetDocument(), section, height, error::sectionNotGrown);

@@ -17,7 +17,7 @@ struct DrawingFormat {
   // ---- Only of boxes
   Color fillColour = kNoColour;
   bool dropShadow = false, closeAtPageBreak = false;  // as chosen for square corners
-  Size corner;
+  Size corner;  // the ellipse that rounds the corners, in twips
 
   // What the user has chosen, also where this object had it already: other selected ones may differ.
   struct Chosen {
@@ -37,7 +37,7 @@ DrawingFormat GetDrawingFormat(const RDDrawingObject&);
 // The object's own format with what the user has changed or chosen, be it the edited object or another that
 // was selected with it. A line takes nothing that only boxes have.
 DrawingFormat GetChangedFormat(const RDDrawingObject&, const DrawingFormat& before, const DrawingFormat& now);
-// Gives the object that format. Sections don't grow.
+// Gives the object that format. Sections keep their heights, also where the object no longer fits.
 ErrorCode ApplyDrawingChanges(RDDrawingObject&, const DrawingFormat& before, const DrawingFormat& now);
 
 // The same as a step of the history. The sections in which the object begins and ends get the room for it.

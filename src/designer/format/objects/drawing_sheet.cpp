@@ -20,6 +20,7 @@ using namespace format_rows;
 using V = DrawingFormat;
 
 using enum drawingPage::Id;
+// The buttons for the widths of a line, from the thinnest, 0, on.
 constexpr uint16_t kWidths[] = {17167, 17080, 17101, 17102, 17103, 17104, 17165, 17166};
 constexpr int32_t kWidthStep = 10;  // twips from one button to the next
 
@@ -79,6 +80,7 @@ void VLineBoxPage::UpdateControls() {
   setText(kWidthName, chosen < std::size(kWidths) ? resourceText(uint32_t(textId::lineWidths + chosen)) : "");
 }
 
+// Dashed and dotted lines are always thin.
 void VLineBoxPage::OnRowChanged(uint16_t control) {
   if (control == drawing_sheet::kStyle && IsBrokenLine(format_.lineStyle)) format_.lineWidth = 0;
 }

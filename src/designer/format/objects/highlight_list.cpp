@@ -26,6 +26,7 @@ HighlightLook HighlightLook::Of(const RDFieldObject& object) {
 
 HighlightLook HighlightLook::When(const HighlightCondition& condition) const {
   HighlightLook look = *this;
+  // The top byte of a condition's colour has flags, which cleanBackColour cuts off.
   const auto font = uint32_t(condition.fontColour), back = uint32_t(condition.backColour);
   if (!(font & kKeepsDefaultColour)) look.font = cleanBackColour(condition.fontColour);
   if (!(back & kKeepsDefaultColour))
@@ -80,7 +81,7 @@ bool VHighlightConditionList::DrawItem(DRAWITEMSTRUCT& item) {
   using namespace highlight_list;
   CDC& dc = *item.dc;
   const bool selected = item.state & ODS_SELECTED;
-  const int sampleRight = item.box.left + 2 * item.box.height();
+  const int sampleRight = item.box.left + 2 * item.box.height();  // The sample is twice as wide as high.
   dc.FillSolidRect(item.box, GetSysColor(COLOR_WINDOW));
   if (item.item < 0) return true;
   dc.FillSolidRect({sampleRight + kGap, item.box.top, item.box.right, item.box.bottom},

@@ -24,8 +24,9 @@ struct ValueRow {
 constexpr ValueRow kValues[] = {{17360, 17458, &HighlightCondition::value1},
                                 {17359, 17459, &HighlightCondition::value2}};
 
+// Texts, in the order of HighlightComparison.
 constexpr uint16_t kComparisons[] = {17347, 17348, 17368, 17349, 17350, 17351, 17352, 17353};
-constexpr uint16_t kBorderCount = 9;
+constexpr uint16_t kBorderCount = 9;  // the default, and those of report/formats/highlight_lines.h
 constexpr uint16_t kDeleteKey = 46;
 
 bool isRange(HighlightComparison comparison) {
@@ -46,7 +47,7 @@ std::string shownValue(const std::string& stored) {
   return number ? QMFormatNumber(*number, decimalsOf(stored), /*fixed=*/true) : stored;
 }
 
-// An own colour is the first row, whatever it was when the condition was made.
+// The first row stands for the object's own colour, also where that has changed since the condition was made.
 void showColour(VColorComboBox& combo, Color colour) {
   if (uint32_t(colour) & kKeepsDefaultColour)
     combo.SetCurSel(0);
@@ -183,7 +184,7 @@ intptr_t VHighlightingExpertDialog::OnMessage(const Msg& m) {
   switch (m.id) {
     case WM_VKEYTOITEM:
       if (uint16_t(m.wParam) == kDeleteKey && !isNewSelected()) remove();
-      return -1;
+      return -1;  // The list also does what it always does with the key.
     case VM_FIELD_DRAG: return intptr_t(rowAt(dragIn(m).current) < 0 ? DragAnswer::None : DragAnswer::Move);
     case VM_FIELD_DROP: drop(dragIn(m)); return 0;
   }

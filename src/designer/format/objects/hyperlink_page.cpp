@@ -77,6 +77,7 @@ VHyperlinkPage::Choice VHyperlinkPage::storedChoice() const {
   const std::string& text = format()->hyperlink;
   if (!text.empty()) return {kindOf(text), text};
   if (!format().HasFormula(ObjectAttribute::Hyperlink)) return {None};
+  // What another formula will answer is not known, so it shows as the first kind.
   const RDFormulaFieldDefinition& formula = *format().GetFormula(ObjectAttribute::Hyperlink);
   if (!offersFieldValue_ || !LinksToFieldValue(formula, formulas_.GetOwner().shownField)) return {Web};
   return {FieldValue, fieldReference(), formula.GetFormulaText().starts_with('"' + prefixOf(Mail))};
@@ -143,7 +144,8 @@ intptr_t VHyperlinkPage::OnMessage(const Msg& m) {
 void VHyperlinkPage::choose(HyperlinkKind kind) {
   using namespace hyperlink_page;
   if (kind == now_.kind) return;
-  // A formula that only named the field goes with that kind, and the object has no hyperlink for now.
+  // A formula that only named the field goes with that kind, and the object has no hyperlink for now. For
+  // `None`, OnApply removes the formula.
   if (before_.kind == FieldValue && kind != None) {
     format().SetFormula(ObjectAttribute::Hyperlink, nullptr);
     before_ = {};
@@ -158,7 +160,7 @@ void VHyperlinkPage::browse() {
   const uint32_t filter = now_.kind == File ? textId::htmlFilter : textId::openReportFilter;
   QMPreviewFileDialog dialog(/*open=*/true, {}, {}, OFN_FILEMUSTEXIST | OFN_HIDEREADONLY,
                              resourceText(filter), this);
-  dialog.initialFolder = GetExportDirectory();
+  dialog.initialFolder = GetExportDirectory();  // as for query files and pick lists
   if (dialog.DoModal() != IDOK) return;
   now_.text = prefixOf(now_.kind) + dialog.GetPathName();
   UpdateData(false);

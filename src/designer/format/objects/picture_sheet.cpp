@@ -37,12 +37,14 @@ struct AxisEdits {
   uint16_t firstEdit, secondEdit;
   uint32_t tooGreat;
 };
+// `first` and `second` are the sides that are cut along the axis. The unit labels stand behind their edits.
 constexpr AxisEdits kAxes[] = {{17115, 17117, 17130, 17119, 17132, &PictureScale::scaleX, &Size::cx,
                                 &Rect::left, &Rect::right, 16798, 16800, textId::horizontalCropTooGreat},
                                {17116, 17118, 17131, 17120, 17133, &PictureScale::scaleY, &Size::cy,
                                 &Rect::top, &Rect::bottom, 16799, 16801, textId::verticalCropTooGreat}};
 
-// The picture would not take it, and show more.
+// Whether so little would be left that the picture would cut away less than this (PictureScale::ClampCrop).
+// Negative sides add a margin and cut nothing.
 bool isCropTooGreat(const AxisEdits& axis, const Rect& crop, Size natural) {
   const int64_t cut = int64_t(std::max(crop.*axis.first, 0)) + std::max(crop.*axis.second, 0);
   return cut > 0 && cut > natural.*axis.size - PictureScale::kLeastVisible;

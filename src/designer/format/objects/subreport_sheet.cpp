@@ -37,7 +37,7 @@ namespace {
 // The formulas are kept as descriptions, since a value of a command must hold no use of a field.
 struct KeptSettings {
   bool onDemand = false, importsOnlyOnRequest = false;
-  std::string toolTip;  // A change of the first ends it.
+  std::string toolTip;  // A change of `onDemand` empties it, so undo must bring it back.
   Snapshot captions;
   bool operator==(const KeptSettings&) const = default;
 };

@@ -10,7 +10,7 @@ namespace vr {
 
 class RDSubreportObject;
 
-// What of a subreport the page "Subreport" edits. The formulas are duplicates.
+// What of a subreport the page "Subreport" edits. The formulas, which give its captions, are duplicates.
 class SubreportSettings {
  public:
   enum class Caption : uint8_t { OnDemand, PreviewTab };

@@ -41,6 +41,7 @@ bool HasLook(const RDFontColour& look, const TextLook& changes) {
 }
 
 bool IsIndentMeant(const FormatSample& before, const FormatSample& now, Indent which) {
+  // In the order of Indent.
   constexpr StringAttribute kAttributes[] = {StringAttribute::FirstLineIndent, StringAttribute::LeftIndent,
                                              StringAttribute::RightIndent};
   return FormatSample::Chosen::has(now.chosen.string, kAttributes[int(which)]) ||

@@ -12,7 +12,7 @@ namespace {
 struct FontFormula {
   uint16_t button;
   FontAttribute attribute;
-  int32_t resultKind;
+  int32_t resultKind;  // as for FormulaButtons::Add
   FormulaName name;
 };
 constexpr FontFormula kFormulaOfColour{objectFontPage::kColourFormula, FontAttribute::Colour, 1,
@@ -104,6 +104,7 @@ void FontPickerPage::showFont() {
 void FontPickerPage::refillStyles() {
   CDC device = CDC::forMeasuring();
   const FontCharFormat* face = chosenFace();
+  // `reserved` has the kind of the font, such as TRUETYPE_FONTTYPE.
   styles_.FillStyles(device, face ? face->faceName : "", face ? face->reserved : 0);
 }
 
@@ -112,7 +113,7 @@ void FontPickerPage::chooseFace() {
   if (!face) return;
   choose(*face);
   refillStyles();
-  change(selectedStyle());  // The new face may lack the old one.
+  change(selectedStyle());  // The new face may lack the old style.
 }
 
 void FontPickerPage::takeTypedFace() {
@@ -142,6 +143,7 @@ void FontPickerPage::chooseSize() {
   if (sizes_.GetFault().empty()) choose({.mask = CFM_SIZE, .size = uint32_t(sizes_.GetSize())});
 }
 
+// The user hears of a wrong size when he opens the list, and gets the font's size back.
 void FontPickerPage::openSizes() {
   const std::string fault = sizeFault();
   if (fault.empty()) return;

@@ -27,7 +27,7 @@ constexpr ShownUnit kExactPoints{.parts = kTwipsPerPoint, .decimals = 2, .least 
 }  // namespace
 
 void VParagraphFormatPage::Init(FormatSample& sample, const FormulaOwner& owner) {
-  constexpr int32_t kResultKind = 28;
+  constexpr int32_t kResultKind = 28;  // one of the text interpretations (FormulaButtons::Add)
   VFormatPage::Init(sample, owner);
   if (sample.field)
     formulas_.Add(kInterpretationFormula, sample.field->string, StringAttribute::TextFormat, kResultKind,
@@ -77,7 +77,8 @@ void VParagraphFormatPage::exchangeIndents(CDataExchange& x, ParagraphFormat& ed
   edited = typed;
 }
 
-// A hundredth of the unit is left for the text.
+// The indents leave the text at least a hundredth of an inch or centimetre, the least that the edits can
+// show.
 void VParagraphFormatPage::checkIndents(CDataExchange& x, const ParagraphFormat& typed) const {
   const int32_t room = lineWidth_.value_or(0) - UnitsToTwips(0.01, GetMeasurementSystem());
   x.control(kLeftIndent);

@@ -71,7 +71,8 @@ std::unique_ptr<QMCommand> VTextFormatSheet::ApplyToTextObject() {
   return command;
 }
 
-// The look of fields needs steps of its own, which the command makes.
+// Without fields in the selection, one edit of the editor changes look and paragraphs. With fields it changes
+// only the paragraphs, and TextChangeGroupCommand gives the look to the fields and to the text around them.
 ErrorCode VTextFormatSheet::makeCommand(std::unique_ptr<QMCommand>& command) {
   RDReportDocument& document = *text_.GetReportDefinition()->GetDocument();
   const TextLook look = GetChangedLook(before_, sample_);
@@ -113,6 +114,8 @@ ErrorCode VTextFormatSheet::applyLookToFields() {
   const TextLook look = GetChangedLook(before_, sample_);
   RDRichTextEditor& editor = editorOf(text_);
   if (isSameLook(look)) return 0;
+  // ApplyCharFormatToSelectedFields gives all fields the same colour. So each one's own is kept, and given
+  // back afterwards unless the user has chosen one. The editor counts the fields from 1.
   std::vector<Color> colours;
   for (int32_t number = 1; number <= editor.GetSelectedEmbedCount(); ++number) {
     RDFieldElement* field = editor.GetSelectedEmbedAt(number);

@@ -19,7 +19,7 @@ constexpr ChoiceOf<TabAlignment> kTabAlignments[] = {{tabsPage::kLeft, TabAlignm
                                                      {tabsPage::kDecimal, TabAlignment::Decimal}};
 
 // Positions are shown, typed and compared in hundredths of the user's unit.
-constexpr int32_t kHundred = 100, kFarthest = 500 * kHundred;
+constexpr int32_t kHundred = 100, kFarthest = 500 * kHundred;  // 500 inches or centimetres
 
 int32_t hundredthsOf(int32_t twips) {
   return int32_t(std::lround(TwipsToUnits(twips, GetMeasurementSystem()) * kHundred));
@@ -83,7 +83,8 @@ void VTabsPage::listStops() {
     positions.AddString(QMFormatNumber(double(hundredthsOf(stop.position)) / kHundred, 2, /*fixed=*/true));
 }
 
-// A position that was typed is marked in the list when the user goes on. He may have chosen its alignment.
+// When the user goes on, the list selects the typed position by itself. That must not bring back the stop's
+// old alignment, since he may have chosen another one meanwhile.
 void VTabsPage::onSelection(int row) {
   if (control<CComboBox>(kPosition).GetLBText(row) != typed_) select(row);
 }

@@ -15,7 +15,7 @@ using V = RDNumericFieldFormatInstance;
 using enum currencySymbolPage::Id;
 constexpr uint16_t kMostSymbolCharacters = 3;
 
-// ---- Where the symbol can stand, by how negative numbers are shown
+// ---- Where the symbol can stand, by how negative numbers are shown: a row for each VRNegativeType
 
 struct Positions {
   size_t count;
@@ -36,7 +36,8 @@ std::span<const VRCurrencyPositionType> positionsOf(const V& v) {
   return {row.all, row.count};
 }
 
-// A position that the list lacks is shown as the other one on its side.
+// A position that the list lacks is shown as the other one on its side: the numbers of the two differ in the
+// lowest bit.
 RowValue positionRow(const V& v) {
   const auto positions = positionsOf(v);
   const auto rowOf = [&](int32_t position) {
@@ -53,6 +54,7 @@ constexpr FormatRow<CurrencySymbolChoice> kTypeRows[] = {
     check<&CurrencySymbolChoice::isShown>(kShown),
     radio<&CurrencySymbolChoice::kind>({kFixed, kFloating}).leavesSystemDefault(),
 };
+// The numbers behind the attributes are the kinds of the formulas' results (FormulaButtons::Add).
 constexpr FormatRow<V> kRows[] = {
     check<&V::useOneSymbolPerPage>(kOnePerPage)
         .formula(kOnePerPageFormula, UseOneSymbolPerPage, kFlagAttribute),
@@ -121,7 +123,8 @@ void VCurrencySymbolPage::OnRowChanged(uint16_t control) {
   if (!mayFixSymbol(formulas_.GetOwner().shownField)) floatSymbol(amount());
 }
 
-// A number that follows the system, or has no symbol yet, gets that of the system's currency.
+// When a number (not a currency) gets a symbol, that of the system's currency comes with it, if the number
+// has followed the system so far or has no text for the symbol yet.
 void VCurrencySymbolPage::takeSymbolType() {
   const bool isCurrency = sample().valueType == FieldType::Currency;
   const bool isNew = symbol_.isShown && amount()->currencySymbolType == vrCSTNoSymbol;

@@ -20,7 +20,7 @@ using Enclosure = vr::DayOfWeekEnclosure;
 using enum datePage::Id;
 constexpr ChoiceTexts kLengths{21299, 3};
 
-// ---- The calendars of the user's region. Another one that the date has stands before them.
+// ---- The calendars of the user's region. Another one that the date has stands above them, in row 0.
 
 bool isForeign(VRDateCalendarType calendar) {
   return calendar >= vrGregorianCalendar && calendar <= vrGregorianTransliteratedFrenchCalendar &&
@@ -31,6 +31,7 @@ RowValue calendarRow(const V& v) {
     if (GetCalendarId(i) == uint32_t(v.calendarType)) return i;
   return isForeign(v.calendarType) ? 0 : -1;
 }
+// Never gets the row of such a calendar: choosing what the date has already changes nothing.
 void setCalendarRow(V& v, const RowValue& row) {
   v.calendarType = VRDateCalendarType(GetCalendarId(std::get<int32_t>(row) - isForeign(v.calendarType)));
 }
@@ -61,6 +62,8 @@ constexpr FormatRow<V> kEnclosures[] = {choice<&V::dayOfWeekEnclosure>(kEnclosur
 constexpr FormatRow<V> kNarrowEnclosureRow[] = {
     kEnclosures[0].through(narrowEnclosureRow, setNarrowEnclosureRow)};
 
+// Behind each list stand the id and the number of its texts, behind each attribute the kind of its formula's
+// result (FormulaButtons::Add).
 constexpr FormatRow<V> kRows[] = {
     choice<&V::windowsDefaultType>(kDateType, {21296, 3})
         .formula(kWindowsDefaultTypeFormula, WindowsDefaultType, 11),

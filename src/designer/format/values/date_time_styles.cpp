@@ -1,3 +1,4 @@
+// The ready-made styles of dates and times: how their texts are read (style_text.h), and a sample of each.
 #include "designer/format/values/format_styles.h"
 #include "designer/format/values/style_text.h"
 #include "framework/app/message.h"
@@ -51,7 +52,7 @@ constexpr StyleKey<Style> kKeys[] = {
     textKey<&Style::time, &Time::minuteSecondSeparator>("MS"),
 };
 
-// ---- What a style looks like: Monday, March 1, 1999, six seconds after 14:01
+// ---- What a style looks like: Monday, March 1, 1999, six seconds after 14:01.
 
 enum : uint32_t { kHour24 = 21337, kHour12, kShortHour12, kShortMinute, kMinute, kShortSecond, kSecond };
 constexpr uint32_t kWeekday = 21380;
@@ -64,6 +65,7 @@ std::string word(uint32_t first, int32_t type, int32_t none) {
 std::string weekday(const Date& date) {
   const std::string name = word(kWeekday, date.dayOfWeekType, vrNoLeadingDay);
   if (name.empty() || date.dayOfWeekEnclosure == DayOfWeekEnclosure::None) return name;
+  // A pair of brackets, each of which takes half of the bytes.
   const std::string around = resourceText(textId::enclosures + uint32_t(date.dayOfWeekEnclosure));
   const size_t half = around.size() / 2;
   return around.substr(0, half) + name + around.substr(around.size() - half);
@@ -85,6 +87,7 @@ std::string timeText(const Time& time) {
   const bool has24Hours = time.timeBase == vr24Hour;
   const uint32_t hours[] = {has24Hours ? kHour24 : kHour12, has24Hours ? kHour24 : kShortHour12},
                  minutes[] = {kMinute, kShortMinute}, seconds[] = {kSecond, kShortSecond};
+  // Type 0 has a leading zero, 1 has none, and 2 leaves the part out.
   const auto part = [](const uint32_t(&words)[2], int32_t type) {
     return type < 2 ? resourceText(words[type]) : std::string();
   };

@@ -8,7 +8,7 @@ namespace {
 
 bool areSameAmounts(const RDNumericFieldFormatInstance& style, RDNumericFieldFormatInstance other,
                     FieldType type, bool isSystemDefault) {
-  other.accountingFormat = style.accountingFormat;
+  other.accountingFormat = style.accountingFormat;  // It prints nothing by itself.
   const bool isCurrency = type == FieldType::Currency;
   if (isSystemDefault) other.allowFieldClipping = style.allowFieldClipping;  // the region says nothing of it
   if (!isCurrency || isSystemDefault) other.useOneSymbolPerPage = style.useOneSymbolPerPage;
@@ -32,7 +32,7 @@ RDFieldFormat SystemFormat(FieldType type, VRDateWindowsDefaultType date) {
 
 std::string SampleNumber(int64_t value, const RDNumericFieldFormatInstance& format) {
   FLValueFormat shown;
-  return shown.FormatNumber(value, true, format) ? std::string() : shown.GetKeyText();
+  return shown.FormatNumber(value, /*isSigned=*/true, format) ? std::string() : shown.GetKeyText();
 }
 
 bool StyledParts::HasFormulas(const RDFieldFormat& format) const {

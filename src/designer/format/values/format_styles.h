@@ -24,7 +24,7 @@ inline const RDNumericFieldFormat& amountOf(const RDFieldFormat& format, FieldTy
   return type == FieldType::Currency ? format.currency : format.number;
 }
 
-// What a new field of the type looks like that follows the system.
+// The format of a new field of this type that follows the system's regional settings.
 RDFieldFormat SystemFormat(FieldType, VRDateWindowsDefaultType = vrUsingWindowsShortDate);
 
 // How a number is shown, with its sign and currency symbol.

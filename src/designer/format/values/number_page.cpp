@@ -31,6 +31,8 @@ void setRoundingRow(V& v, const RowValue& row) {
   v.SetRoundingType(std::get<int32_t>(row) + vrRoundToTenBillionth);
 }
 
+// Behind each list stand the id and the number of its texts, behind each attribute the kind of its formula's
+// result (FormulaButtons::Add).
 constexpr FormatRow<V> kRows[] = {
     check<&V::accountingFormat>(kAccounting),
     check<&V::suppressIfZero>(kSuppressIfZero)
@@ -96,7 +98,8 @@ void VNumberFormatPage::takeSystemFormat() {
   amount().SetValues(*amountOf(SystemFormat(type), type));
 }
 
-// The symbol stands at the edge, and a dash for zero.
+// As in account books: the currency symbol stands at the edge of the field, and a dash for zero. All that
+// this changes counts as chosen by the user, so that other selected objects take it too.
 void VNumberFormatPage::takeAccountingFormat() {
   const RDFieldFormat system = SystemFormat(FieldType::Currency);
   const RDNumericFieldFormatInstance& usual = *system.currency;

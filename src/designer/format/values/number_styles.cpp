@@ -1,3 +1,4 @@
+// The ready-made styles of numbers and currencies, whose texts are read as style_text.h says.
 #include "designer/format/values/format_styles.h"
 #include "designer/format/values/style_text.h"
 #include "framework/app/message.h"

@@ -65,8 +65,8 @@ void VFormatStylePage::chooseStyle(int row) {
   UpdateData(false);
 }
 
-// The sheet can leave the system's format in the place of formulas. With an order of its own, a date and time
-// is none of the styles then.
+// OnApply warns of lost formulas only where a ready-made style or the system's format has taken their place.
+// Both are asked for: a date and time that follows the system in an order of its own is none of the styles.
 void VFormatStylePage::editStyle() {
   const bool hadFormulas = hasFormulas();
   Customize();

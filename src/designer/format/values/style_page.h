@@ -35,7 +35,7 @@ class VFormatStylePage : public VFormatPage {
 
 class VDateTimeFieldFormatStylePage : public VFormatStylePage {
  public:
-  VDateTimeFieldFormatStylePage() : VFormatStylePage(101) {}
+  VDateTimeFieldFormatStylePage() : VFormatStylePage(/*templateId=*/101) {}
 
  private:
   std::vector<ValueStyle> MakeStyles() const override;

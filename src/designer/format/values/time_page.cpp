@@ -12,6 +12,7 @@ using V = RDTimeFieldFormatInstance;
 using enum timePage::Id;
 constexpr ChoiceTexts kDigits{21332, 3}, kSymbolPositions{21335, 2};
 
+// The numbers behind the attributes are the kinds of the formulas' results (FormulaButtons::Add).
 constexpr FormatRow<V> kRows[] = {
     radio<&V::timeBase>({k12Hours, k24Hours}).formula(kTimeBaseFormula, TimeBase, 12).leavesSystemDefault(),
     text<&V::amString>(kAm).formula(kAmFormula, AmString, kTextAttribute).leavesSystemDefault(),

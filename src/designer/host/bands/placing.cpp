@@ -115,7 +115,7 @@ Status SectionDesign::insertDrawing(Point from, RDSection* endSection, Point to)
   RDSection& end = endSection ? *endSection : object();
   requireEndBelow(object(), &end);
   Rect rect;
-  {
+  {  // The end section lists this line while it lives, so it goes before the command looks there.
     RDLineObject measured({&object(), from, &end, to}, {});
     measured.RecomputeSpan(&object(), from);
     rect = measured.GetContentRect();
@@ -135,13 +135,13 @@ Status SectionDesign::insertBoxObject(Ready, int32_t topX, int32_t topY, int32_t
 
 // ---- Pictures and objects of other programs
 
-// The report has kept it since the host asked for its size.
+// The report has kept the new object since the host asked for its size (getOleSize, getPictureSize).
 Status SectionDesign::insertOleObject(Ready, int32_t left, int32_t top) {
   const Point at = checkedPoint(left, top);
   auto* kept = dynamic_cast<RDOleItem*>(report().GetOleItem());
   if (!kept) return E_UNEXPECTED;
   requireReady();
-  report().SetOleItem(nullptr, false);
+  report().SetOleItem(nullptr, /*deleteOld=*/false);
   OwnedOleItem item(kept);
   Size size = RDOleObject::kSizeWithoutPicture;
   if (Size extent; item->GetExtentInTwips(extent)) size = extent;
@@ -178,6 +178,7 @@ Status SectionDesign::insertCrossTab(Ready, HostWindow parent, int32_t left, int
                                        announcedRect(*document(), at, &IDReport::getCrossTabDefaultSize));
 }
 
+// Whether the host gave an array of report designers, or none (HostDesigners).
 static bool areDesigners(const VARIANT& given) {
   const VarType kinds[] = {VT_EMPTY, VT_ERROR, VT_BYREF | VT_VARIANT, VT_ARRAY | VT_VARIANT,
                            VT_ARRAY | VT_DISPATCH};

@@ -30,7 +30,7 @@ Status SectionDesign::mergeSectionBelow(Ready) {
       object(), SectionMerging{.arrange = !object().GetSectionOptions()->freeFormPlacement});
 }
 
-// Every area has one: totals and headings go there.
+// An area keeps its last section, into which new totals and headings go.
 Status SectionDesign::deleteSection(Ready) {
   if (object().GetArea()->GetSections().GetSize() == 1) return QMSetError(error::invalidSection);
   return submit<DeleteSectionCommand>(object());

@@ -24,7 +24,7 @@ Status ReportDesign::doSaveCopyAs(IUnknown* target) {
   ComPtr<IStorage> storage;
   if (!target) return E_INVALIDARG;
   if (const HRESULT h = target->QueryInterface(IStorage::iid, storage.outVoid()); failed(h)) return h;
-  if (auto e = object().SaveEmbedding(*storage, false)) return e;
+  if (auto e = object().SaveEmbedding(*storage, /*sameAsLoad=*/false)) return e;
   return object().SaveCompleted(nullptr);
 }
 
@@ -32,7 +32,7 @@ Status ReportDesign::doSaveCopyAs(IUnknown* target) {
 Status ReportDesign::SaveAs(Ready) {
   const std::string path = object().GetPathName();
   const std::string proposed = path.empty() ? FileNameOfJob(object().GetTitle()) + ".rpt" : path;
-  QMPreviewFileDialog dialog(false, "rpt", proposed,
+  QMPreviewFileDialog dialog(/*open=*/false, "rpt", proposed,
                              OFN_OVERWRITEPROMPT | OFN_HIDEREADONLY | OFN_PATHMUSTEXIST,
                              resourceText(textId::saveReportFilter), nullptr);
   dialog.title = resourceText(textId::saveAs);
@@ -42,7 +42,7 @@ Status ReportDesign::SaveAs(Ready) {
   const std::string copy = dialog.GetPathName();
   const ErrorCode failure = [&] {
     const CWaitCursor waiting;
-    return object().SaveToFile(copy, false, format);
+    return object().SaveToFile(copy, /*withData=*/false, format);
   }();
   if (!failure) return {};
   const FileFailure told = failureToSave(copy, failure);

@@ -47,6 +47,7 @@ Status ReportDesign::fileOptions(Ready, HostWindow parent) {
 
 Status ReportDesign::getDesignerStartOptions(VARIANT_BOOL& addViewer, VARIANT_BOOL& setViewerStartPage,
                                              VARIANT_BOOL& promptToAddViewer) const {
+  // A host that asks can add viewers to its project. So the page "Layout" offers these options from now on.
   VLayoutOptionsPage::hostAddsViewers = true;
   const NewReportOptions& options = GetNewReportOptions();
   addViewer = options.AddViewer;

@@ -20,7 +20,7 @@
 namespace vr {
 namespace {
 
-constexpr One kMade = 0, kCancelled = 1;
+constexpr One kMade = 0, kCancelled = 1;  // The host is told whether the user has cancelled.
 
 // The experts of the gallery offer data files first, whatever the user's options say.
 class FilesFirst {
@@ -36,10 +36,11 @@ class FilesFirst {
 // Empty: the user has cancelled.
 std::string askForReportFile(CWnd* parent) {
   const std::string filter = resourceText(textId::reportFiles) + resourceText(textId::reportFilePatterns);
-  QMPreviewFileDialog dialog(true, "rpt", "", OFN_FILEMUSTEXIST | OFN_HIDEREADONLY, filter, parent);
+  QMPreviewFileDialog dialog(/*open=*/true, "rpt", "", OFN_FILEMUSTEXIST | OFN_HIDEREADONLY, filter, parent);
   return dialog.DoModal() == IDOK ? dialog.GetPathName() : std::string();
 }
 
+// A design that ImportDataReportDesigner reads.
 bool isForeignDesign(std::string_view path) {
   constexpr std::string_view kExtension = ".dsr";
   return path.size() > kExtension.size() &&

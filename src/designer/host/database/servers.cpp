@@ -53,12 +53,13 @@ One ReportDesign::canEnableLogOffServer() const {
 }
 
 Status ReportDesign::LogOnServer() {
-  bool switchWanted = false;
+  bool switchWanted = false;  // Only dialogs that choose tables need this answer.
   return unlessCancelled(DBLogOnInteractive(switchWanted));
 }
 
 Status ReportDesign::LogOffServer() {
   std::vector<DBSessionEntry> sessions = DBRegistry().ListSessions();
+  // A session belongs to the thread that has logged on.
   std::erase_if(sessions, [](const DBSessionEntry& one) { return one.threadId != currentThreadId(); });
   std::vector<ListChoiceRow> rows;
   for (const DBSessionEntry& session : sessions) rows.push_back({DBSessionChoiceText(session.logOn)});
@@ -79,6 +80,7 @@ Status ReportDesign::showSQLQuery(Ready, HostWindow parent) {
   DBOpenedDatabase& database = report().GetDatabaseDefinition().GetOpenedDatabase();
   if (auto e = LogOnToRead(database)) return unlessCancelled(e);
   PrintExportJob& job = jobOf(*this);
+  // GetSQLQueryString answers the query where the text is empty, and else sets it, as below.
   std::string text;
   if (const HRESULT h = job.GetSQLQueryString(IDReport::iid, text); failed(h)) return unlessCancelledRun(h);
 

@@ -108,6 +108,7 @@ std::optional<const RDOlapGridObject*> chooseWhatMoves(CWnd* parent, const RDRep
 // ---- What all changes have in common
 
 ErrorCode ReportDesign::changeTables(CWnd* parent, const std::function<ErrorCode()>& dialog) {
+  // Held until the end, so that a verification follows these columns too.
   const std::vector<FieldReference> needed = useUncountedColumns(report());
   report().SuspendNotifications();
   const QMErrorInfoPtr failure = QMMakeCurrentError(guarded(dialog));
@@ -164,6 +165,7 @@ Status ReportDesign::removeDatabase(Ready, HostWindow parent) {
       QMMakeCurrentError(changeTables(parent, [&] { return DBDefRunLocationDialog(database, request); }));
   if (DBDefLacksTable(database, linking))
     object().GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/false);
+  // The dialog answers this code when there is no table.
   if (failure.code() == error::databaseFileNotFound) return QMSetError(error::noMoreDatabases);
   if (failure && namesOfTables(definition) == before) return unlessCancelled(failure.code());
   if (auto status = endTableChange()) return status;
@@ -177,7 +179,7 @@ Status ReportDesign::addDataEnvironment(Ready, IDispatch* data, const std::strin
 
 // ---- Their names and places
 
-// Commands from before hold texts of formulas with the former name.
+// The history ends here, since its commands hold texts of formulas with the former name.
 Status ReportDesign::setAliasName(Ready, HostWindow parent) {
   if (!mayChangeSources(object())) return {};
   DatabaseLocationRequest request{.operation = Operation::SetAlias, .owner = parent};

@@ -1,3 +1,4 @@
+// A report's selections, and its new formulas, SQL expressions and parameters.
 #include "database/definition/database_definition.h"
 #include "designer/fields/name_dialog.h"
 #include "designer/formula/editor.h"

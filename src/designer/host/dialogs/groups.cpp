@@ -1,3 +1,4 @@
+// The dialogs for sections and groups, and for the order of groups and records.
 #include <algorithm>
 
 #include "database/definition/database_definition.h"
@@ -41,7 +42,8 @@ Status ReportDesign::formatSections(Ready, RDSection* section) {
 Status ReportDesign::insertGroup(Ready) {
   GroupDesign design;
   if (!askForGroup(nullptr, report(), GroupingUse::InsertGroup, design)) return {};
-  return submit<InsertGroupCommand>(NewGroup{design.options, design.repeatHeader, design.keepTogether, true});
+  return submit<InsertGroupCommand>(NewGroup{design.options, design.repeatHeader, design.keepTogether,
+                                             /*insertNameField=*/true});
 }
 
 Status ReportDesign::DeleteGroup(Ready, HostWindow parent) {

@@ -1,3 +1,4 @@
+// The dialogs for the report as a whole: its date and properties, pages, printer and alerts, and the search.
 #include <algorithm>
 
 #include "designer/experts/alerts/alert_list.h"
@@ -18,7 +19,7 @@
 
 namespace vr {
 
-constexpr ChangeCode kSummaryInfoChanged{1054};
+constexpr ChangeCode kSummaryInfoChanged{1054};  // Hosts get notices by their numbers.
 constexpr uint32_t kAskCutObjects = 50104;  // a text
 
 // Whether objects that are on the page now would lie beyond its right edge. Columns keep their own width.
@@ -84,7 +85,7 @@ Status ReportDesign::PrinterSetup(Ready, HostWindow parent) {
   const int32_t before = main.GetPrinter() ? main.GetPrinter()->GetPaperSize().cx : 0;
   if (!mayBecomeNarrower(parent, main, before - printer->GetPaperSize().cx)) return {};
   requireReady();
-  main.SetPrinter(std::move(printer), true);
+  main.SetPrinter(std::move(printer), /*notify=*/true);
   return {};
 }
 
@@ -100,6 +101,7 @@ Status ReportDesign::findTextInDesigner(RDReportObject* object, HostWindow paren
   return {};
 }
 
+// Where the design shows samples in place of the fields' names, there is nothing to find.
 bool ReportDesign::canFindTextInDesigner() const {
   const auto hasObjects = [](const RDSection* section) {
     return !section->GetObjects().IsEmpty();

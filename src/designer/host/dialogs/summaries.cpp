@@ -1,3 +1,4 @@
+// New summaries, running totals and charts, and where they are placed.
 #include <algorithm>
 
 #include "charts/commands/chart_commands.h"
@@ -81,7 +82,7 @@ int32_t widthBelow(const RDReportDefinition& report, const Column& column,
   return std::max(least, std::min(needed, column.right - column.freeFrom));
 }
 
-// What is only known while pages are made, such as another summary, cannot.
+// A field that is only known while pages are made, such as another summary, cannot be summed up.
 bool canBeSummedUp(const RDFieldDefinition* field) {
   return field && field->CanBeGrouped();
 }
@@ -117,7 +118,9 @@ Status ReportDesign::addSummary(GroupingUse use, int32_t nameId, const RDFieldOb
   if (!made->levels.empty()) return submit<InsertSummaryGroupCommand>(nameId, summary, made->levels);
   const GroupDesign& group = made->group;
   return submit<InsertSummaryCommand>(
-      nameId, summary, NewGroup{group.options, group.repeatHeader, group.keepTogether, true}, false);
+      nameId, summary,
+      NewGroup{group.options, group.repeatHeader, group.keepTogether, /*insertNameField=*/true},
+      /*ignoreOrder=*/false);
 }
 
 Status ReportDesign::insertSummary(Ready, RDFieldObject* object) {
@@ -213,7 +216,7 @@ Status ReportDesign::insertRunningTotal(Ready, RDFieldObject& shown) {
 // ---- Charts
 
 Status ReportDesign::insertChart(Ready, HostWindow parent, RDCrossTabObject* crossTab) {
-  constexpr Rect kPlace{60, 40, 7260, 4360};
+  constexpr Rect kPlace{60, 40, 7260, 4360};  // twips
   std::optional<ChartExpertResult> chart = InsertChartWithExpert(parent, report(), crossTab);
   if (!chart) return {};
   auto command = std::make_unique<InsertChartCommand>(object(), std::move(chart->data),

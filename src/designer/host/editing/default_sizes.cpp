@@ -1,3 +1,4 @@
+// How large new objects become, in twips. A host asks before it places them.
 #include "automation/fields/field_values.h"
 #include "designer/host/report_design.h"
 #include "framework/app/message.h"
@@ -73,7 +74,7 @@ Status ReportDesign::getSubreportDefaultSize(int32_t& width, int32_t& height) co
 Status ReportDesign::keepForInsertion(OwnedOleItem item, int32_t& width, int32_t& height) {
   Size size = RDOleObject::kSizeWithoutPicture;
   if (Size extent; item->GetExtentInTwips(extent)) size = extent;
-  report().SetOleItem(item.release(), true);
+  report().SetOleItem(item.release(), /*deleteOld=*/true);
   // The host's windows show that the dialog is gone. What they do may replace the item.
   if (QMModuleApp* app = QMGetModuleApp()) app->PumpMessages();
   return handSize(size, width, height);
@@ -111,7 +112,7 @@ Status ReportDesign::getOleSize(Ready, int32_t& width, int32_t& height, VARIANT_
 }
 
 Status ReportDesign::cancelInsertOleObject() const {
-  report().SetOleItem(nullptr, true);
+  report().SetOleItem(nullptr, /*deleteOld=*/true);
   return {};
 }
 

@@ -1,3 +1,5 @@
+// A host drags the selected objects: the calls for single objects only collect steps, and the end makes one
+// command of them.
 #include "automation/served/places.h"
 #include "designer/host/report_design.h"
 #include "report/commands/fields/report_settings.h"
@@ -40,7 +42,7 @@ Status ReportDesign::addMove(RDReportObject& moved, const RDSection& section, Po
                         .position = to,
                         .endSection = endSection,
                         .end = endSection ? checkedPoint(end.x, end.y) : Point{},
-                        .noticeFlag = 0}));
+                        .noticeFlag = 0}));  // only a step of a larger change (MoveNotice)
   return {};
 }
 

@@ -91,7 +91,7 @@ bool isNeeded(const RDFieldDefinition& field) {
            static_cast<const RDFormulaFieldDefinition&>(other).GetFormulaKind() == FLFormulaKind::Format;
   };
   for (int32_t i = 0; i < report.GetNumberOfGroups(); ++i)
-    report.GetGroupAreaPair(i)->VisitUsedFields(needed, kAllFields, false);
+    report.GetGroupAreaPair(i)->VisitUsedFields(needed, kAllFields, /*withSections=*/false);
   for (const auto* sorts : {&report.GetRecordSortFields(), &report.GetGroupSortFields()})
     for (const auto& sort : *sorts)
       if (sort->GetField()) sort->GetField()->EnumerateFields(needed, kAllFields);

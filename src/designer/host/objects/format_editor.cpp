@@ -22,11 +22,12 @@ namespace {
 
 using Objects = std::vector<RDReportObject*>;
 
-// Whoever works on a report while the user looks at a sheet may delete what he has selected.
+// Others may delete the selected objects while the user looks at a sheet. Their proxies stay, and then know
+// of no object.
 class HeldObjects {
  public:
   explicit HeldObjects(std::span<RDReportObject* const> objects) {
-    for (RDReportObject* object : objects) proxies_.emplace_back(object->GetIDispatch(false));
+    for (RDReportObject* object : objects) proxies_.emplace_back(object->GetIDispatch(/*addRef=*/false));
   }
   Objects remaining() const {
     Objects objects;
@@ -84,7 +85,8 @@ bool areAll(const Objects& objects, bool (RDReportObject::*kind)() const) {
   return std::ranges::all_of(objects, [&](const RDReportObject* object) { return (object->*kind)(); });
 }
 
-// Whether one page serves the values of both.
+// Fields of one class can share a page for their values: so all types of whole numbers are one class, and
+// texts and memos another.
 FieldType formatClassOf(const RDReportObject& field) {
   const FieldType type = field.GetFieldDefinition()->GetValueType();
   if (type < FieldType::Number) return FieldType::Int32s;

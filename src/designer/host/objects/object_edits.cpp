@@ -64,6 +64,7 @@ One ObjectDesign::canMoveObjectOrder(VRObjectMoveDirection direction) const {
 
 Status ObjectDesign::moveObjectOrder(Ready, VRObjectMoveDirection direction) {
   const OrderMove* const move = findOrderMove(direction);
+  // An unknown direction changes nothing, and is no failure.
   return move ? submit<StackingOrderCommand>(object(), move->name) : Status();
 }
 

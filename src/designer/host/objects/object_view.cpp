@@ -17,7 +17,8 @@ Status ObjectDesign::getContentRect(int32_t& left, int32_t& top, int32_t& right,
   return hand(object().GetContentRect(), left, top, right, bottom);
 }
 
-// A line or box that reaches into another section is as long as what its host shows between.
+// A line or box that reaches into another section is as long as what its host shows between. These lengths
+// only follow the view, so they are set without a command.
 Status ObjectDesign::setLineBoxWidth(Ready, int32_t width) {
   object().SetWidth(checkedPoint(width, 0).x);
   return {};
@@ -52,7 +53,7 @@ Status ObjectDesign::drawObject(HostDevice device, int16_t num, int16_t den, int
   CDC& dc = device;
   const int saved = dc.SaveDC();
   QMDrawContext context(dc, uint16_t(num), uint16_t(den));
-  object().Draw(context, {xOffset, yOffset}, false);
+  object().Draw(context, {xOffset, yOffset}, /*highlighted=*/false);
   context.DetachDC();
   dc.RestoreDC(saved);
   return {};

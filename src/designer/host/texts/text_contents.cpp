@@ -24,7 +24,7 @@ RDFieldElement& required(RDFieldElement* field) {
 }
 
 RDFieldElement* selectedField(const RDRichTextEditor& editor) {
-  return editor.IsEmbedSelected() ? editor.GetSelectedEmbedAt(1) : nullptr;
+  return editor.IsEmbedSelected() ? editor.GetSelectedEmbedAt(1) : nullptr;  // They count from 1.
 }
 
 }  // namespace
@@ -113,11 +113,11 @@ RDReportObject* TextDesign::getTextObjectInCrossTabParent() const {
 // ---- The clipboard
 
 Result<std::string> TextDesign::getSelectedText() const {
-  editor();
+  editor();  // ends the call if the text has none
   const std::unique_ptr<RDTextObject> selection = object().CopySelectionObject();
   if (!selection) return E_OUTOFMEMORY;
   if (auto e = selection->SyncParagraphsFromEngine()) return e;
-  return selection->GetText(true);
+  return selection->GetText(/*lineFeeds=*/true);
 }
 
 Status TextDesign::copyTextToClipboard() {
@@ -158,13 +158,13 @@ Status TextDesign::insertParagraphs(std::unique_ptr<RDTextObject> pasted) {
 // ---- Files
 
 Status TextDesign::insertFromFile(Ready, HostWindow parent) {
-  editor();
-  QMPreviewFileDialog dialog(true, "", "", OFN_FILEMUSTEXIST | OFN_HIDEREADONLY,
+  editor();  // ends the call if the text has none
+  QMPreviewFileDialog dialog(/*open=*/true, "", "", OFN_FILEMUSTEXIST | OFN_HIDEREADONLY,
                              resourceText(textId::textImportFilter), parent);
   if (dialog.DoModal() != IDOK) return {};
   const CWaitCursor wait;
   std::unique_ptr<RDTextObject> imported = RDTextObject::makeTemporary(object().GetSection());
-  if (auto e = imported->ImportFromGlobal(dialog.GetPathName(), {}, -1)) return e;
+  if (auto e = imported->ImportFromGlobal(dialog.GetPathName(), {}, /*position=*/-1)) return e;
   return insertParagraphs(std::move(imported));
 }
 

@@ -58,7 +58,7 @@ Status TextDesign::startInsertingEmbeddedField(Ready ready, HostWindow window, H
                                                int32_t bottom) {
   const EngineScale zoom = checkedZoom(num, den);
   if (auto failure = startEditing(ready, window, left, top, right, bottom)) return failure;
-  object().SetEngineBackColour(true, true);
+  object().SetEngineBackColour(/*editing=*/true, /*selected=*/true);
   QMDrawContext context(device, uint16_t(zoom.numerator), uint16_t(zoom.denominator));
   editor().DrawScaled({left, top, right, bottom}, context);
   context.DetachDC();
@@ -163,7 +163,7 @@ Status TextDesign::getSelection(int32_t& start, int32_t& end) const {
 }
 
 Status TextDesign::getCurrentSelectionOffset(int32_t& xOffset, int32_t& yOffset) const {
-  const Point corner = editor().GetCaretPoint(false, true);
+  const Point corner = editor().GetCaretPoint(/*scrolled=*/false, /*bottomRight=*/true);
   xOffset = corner.x;
   yOffset = corner.y;
   return {};
