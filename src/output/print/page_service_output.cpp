@@ -11,6 +11,7 @@
 namespace vr {
 namespace {
 
+// A cancel is answered as it is. Any other failure becomes the cause of `code`.
 ErrorCode unlessCancelled(ErrorCode code, ErrorCode failure) {
   return QMIsUserCancelled(failure) ? failure : withCause(code, failure);
 }

@@ -62,6 +62,7 @@ std::string placeOf(const RDFormulaFieldDefinition& formula, const QMErrorInfoPt
   const FLFormulaErrorInfo* record = FLFormulaErrorInfo::FindInChain(failure);
   if (!record || record->code() != error::unknownFieldName) return nameOf(formula);
   const std::string& text = formula.GetFormulaText();
+  // The field's name stands in braces, and the position is that of the first one.
   const size_t start = std::min<size_t>(record->position(), text.size());
   return nameOf(formula) + ", " + text.substr(start, text.find('}', start) + 1 - start);
 }
@@ -115,6 +116,7 @@ HRESULT PrintExportJob::PrintOut(const VARIANT& promptUser, const VARIANT& numbe
   const Printer* printer = printerOf(document_);
   if (!printer) return S_OK;
   if (flagOr(promptUser, true) && !AskHowToPrint(GetDialogParent(), *printer, document_, settings)) {
+    // Without a display nobody was asked, and so nobody has cancelled.
     SetState(hasDisplay() ? vrPrintingCancelled : vrPrintingFailed);
     return hasDisplay() ? S_OK : RaiseAutomationErrorFromString(iid, textId::nobodyToAsk);
   }
@@ -169,7 +171,7 @@ ErrorCode PrintExportJob::print(const ViewContext* view, const PrintJobSettings&
 
   auto target = std::make_unique<PrinterOutputTarget>(*source->GetDocument(), *source, *parameters);
   PrinterOutputTarget& printer = *target;
-  printer.Cancel(false);  // An earlier run may have ended so.
+  printer.Cancel(false);  // An earlier run may have left the data source cancelled.
   printer.promptForParameters = mayAsk;
   if (displayProgress)
     printer.SetProgressListener(progressListener ? progressListener
@@ -196,7 +198,7 @@ void PrintExportJob::SetState(VRPrintingProgress state) {
 }
 
 void PrintExportJob::SetOutput(std::unique_ptr<OutputTarget> output) {
-  counts();
+  counts();                                            // Notes the numbers of the output that goes.
   if (output_) source_.Set(output_->GetDataSource());  // preparing may have brought another one
   output_ = std::move(output);
 }

@@ -27,9 +27,9 @@ struct PrintJobSettings;
 struct ViewContext;
 
 struct RunPreparation {
-  bool keep = false;       // The data source stays without a user.
+  bool keep = false;       // The data source stays, also when nobody uses it.
   bool read = false;       // All its records are read.
-  bool whole = false;      // Also those that a viewer's cancel has left out. Another cancel leaves none.
+  bool whole = false;      // Also those that a viewer's cancel left out. If this run is cancelled, none stay.
   bool asPrinted = false;  // Pages break as on the printer, where the whole report is known.
 };
 
@@ -49,8 +49,9 @@ class PrintExportJob : public QMObject {
   ProgressListener progressListener;
 
   // ---- Runs
-  // Each argument may be missing. A last page of -1 or 65535 sets no limit. The iid is the caller's, for
-  // errors. A run that fails or is cancelled leaves nothing behind.
+  // Each argument may be missing. A last page of -1 or 65535 sets no limit. The iid is that
+  // of the interface whose member was called: error information names it. A run that fails or is cancelled
+  // leaves nothing behind.
   HRESULT PrintOut(const VARIANT& promptUser, const VARIANT& numberOfCopy, const VARIANT& collated,
                    const VARIANT& startPageN, const VARIANT& stopPageN, const GUID& iid);
   void CancelPrinting();  // does not wait: the run ends at its next check
@@ -116,7 +117,7 @@ class PrintExportJob : public QMObject {
   // ---- Records without pages (record_reading.cpp)
   // Reads all that are not there yet.
   HRESULT ReadRecords(const GUID& iid, bool discardFirst = false);
-  HRESULT ReadRecordsEntry(const GUID& iid) { return ReadRecords(iid, false); }
+  HRESULT ReadRecordsEntry(const GUID& iid) { return ReadRecords(iid, /*discardFirst=*/false); }
   // Reads all anew, with the parameter values that `applyValues` gives the report. On failure the report has
   // the records again that it had.
   HRESULT Refresh(const GUID& iid, const std::function<void()>& applyValues);
@@ -129,7 +130,8 @@ class PrintExportJob : public QMObject {
   HRESULT GetSQLQueryString(const GUID& iid, std::string& text);
   // The next run reads again, and asks again for the values of parameters. During a run it does nothing.
   void DiscardSavedData();
-  // Keeps no records between runs any more, but the values of parameters. During a run it does nothing.
+  // Lets go of the records that are kept between runs, but not of the parameters' values. During a run it
+  // does nothing.
   void ReleaseRecords();
 
   // ---- Of the run that is under way, or of the last one
@@ -148,7 +150,7 @@ class PrintExportJob : public QMObject {
   ErrorCode PrepareDataSource(DSReportParameters*&, DSDataSourceBase*&);
   // Finds what a view runs on; without one, what the whole report does.
   ErrorCode ResolveDataSource(const ViewContext*, Ref<DSReportParameters>&, DataSourceUse&);
-  // Then makes it the job's data source, ready to be read.
+  // Does what ResolveDataSource does, and makes what it found the job's data source, ready to be read.
   ErrorCode PrepareRun(const ViewContext*, Ref<DSReportParameters>&, DataSourceUse&, RunPreparation);
 
  private:
@@ -183,7 +185,7 @@ class PrintExportJob : public QMObject {
   ErrorCode MakePageOutput(const ViewContext*, RunPreparation);
   ErrorCode ApplySelectionFormula(const std::string&);
   struct FormulaBefore {
-    std::string text, applied;
+    std::string text, applied;  // applied: what appliedSelection_ was then
     FLSyntax syntax{};
   };
   void settleRecords();
@@ -196,7 +198,7 @@ class PrintExportJob : public QMObject {
 
   RDReportDocument& document_;
   HWND dialogParent_ = 0;
-  std::string appliedSelection_;
+  std::string appliedSelection_;  // the last one that a viewer's call gave the report
   // The report's selection before a viewer's. It comes back if a run fails before all records for the
   // viewer's are there.
   std::optional<FormulaBefore> selectionBefore_;

@@ -52,8 +52,8 @@ struct PrinterOutputTarget::Sheets {
   std::unique_ptr<CDC> dc;
   QMDrawContext context;
   QMDrawContext& measuring;
-  Size printable;
-  Point origin;
+  Size printable;     // the paper between the margins, in twips
+  Point origin;       // where that begins, from the corner of what the printer can reach
   std::string place;  // the file, or the folder in which pages wait for the printer
   bool any = false;
 };
@@ -63,11 +63,13 @@ ErrorCode PrinterOutputTarget::FormatPage(uint32_t& number, QMDrawContext& measu
   page = nullptr;
   bool statesChanged = false;
   if (auto e = FormatAllPages(measuring, statesChanged)) return e;
+  // Cached pages were made before their states changed.
   if (PFReportFormatter* formatter = statesChanged ? findFormatter() : nullptr) formatter->DropCachedPages();
   return PageOutputTarget::FormatPage(number, measuring, page);
 }
 
-// "/srv/out/orders.pdf: Access denied."
+// "/srv/out/orders.pdf: Access denied." A reason is about the file or the port. Without one the printer is
+// named.
 static ErrorCode notStarted(const Printer& printer, const PrintJobSettings& settings,
                             const std::string& reason = {}) {
   std::string place = settings.outputFile;
@@ -97,7 +99,7 @@ ErrorCode PrinterOutputTarget::PrintPages(const PrintJobSettings& wanted) {
   if (!device) return reported(notStarted(printer, settings));
   Sheets sheets(printer, std::move(device), margins());
   if (sheets.printable.cx <= 0 || sheets.printable.cy <= 0) return reported(QMSetError(error::noRoomForBody));
-  // Page by page, a sheet would have the same page on both sides.
+  // Where each page is printed several times in a row, a sheet would have the same page on both sides.
   if (usesBothSides(printer) && settings.outputFile.empty() && sheets.areOnPaper()) settings.collate = true;
 
   sheets.place = settings.outputFile;
@@ -110,13 +112,15 @@ ErrorCode PrinterOutputTarget::PrintPages(const PrintJobSettings& wanted) {
   do {
     if (!sheets.context.StartDoc(name, settings.outputFile))
       return reported(notStarted(printer, settings, QMGetCurrentError()->GetMessage()));
-    // A file holds all copies. On paper, one must not begin on the back of the last one's end.
+    // A file holds all copies. On paper each is a document of its own, so that none begins on the back of the
+    // last page of the copy before.
     const uint32_t others = sheets.areOnPaper() ? toGo - 1 : 0;
     for (; toGo > others && !IsCancelled(); --toGo) {
       if (listener_) listener_->OnPrintingCopy(toGo);
       if (auto e = printPass(sheets, settings)) return e;
     }
     if (!sheets.context.EndDoc(IsCancelled() || !sheets.any)) {
+      // Of a printer that takes no documents, the name says more than the error does.
       const bool wasRefused = sheets.areOnPaper() && QMGetCurrentError().code() == error::hardwareError;
       return wasRefused ? notStarted(printer, settings) : sheets.failure();
     }
@@ -140,11 +144,11 @@ ErrorCode PrinterOutputTarget::printPass(Sheets& sheets, const PrintJobSettings&
     if (auto e = FormatPage(reached, sheets.measuring, page)) return reported(e);
     if (IsCancelled()) break;
     if (reached < settings.firstPage) return QMSetError(error::firstPageBeyondReport);
-    if (!page || reached < wanted) {
-      cancelled_ |= isDeclined_;
+    if (!page || reached < wanted) {  // The report has fewer pages.
+      cancelled_ |= isDeclined_;      // A client's handler may have cancelled it, as it has no records.
       break;
     }
-    if (listener_) document_.PumpMessages();
+    if (listener_) document_.PumpMessages();  // The user can cancel while progress is shown.
 
     for (uint32_t copy = settings.collate ? 1 : settings.copies; copy && !IsCancelled(); --copy) {
       if (listener_) listener_->OnPrintingPage(reached);

@@ -6,7 +6,7 @@ namespace vr {
 
 struct PrintJobSettings;
 
-// A reader shows it above the PDF, and the system's queue beside the job.
+// The title that programs show above the PDF, and the system's queue beside the job.
 std::string PrintedTitleOf(RDReportDocument&);
 
 class PrinterOutputTarget : public PageOutputTarget {
@@ -23,7 +23,7 @@ class PrinterOutputTarget : public PageOutputTarget {
   struct Sheets;
   ErrorCode prepareData();
   ErrorCode printPass(Sheets&, const PrintJobSettings&);
-  ErrorCode reported(ErrorCode);
+  ErrorCode reported(ErrorCode);  // Tells the user of a failure that is no cancel, and answers it.
 };
 
 }  // namespace vr

@@ -59,7 +59,7 @@ Variant valueToVariant(FieldType type, const void* bytes) {
     case FieldType::Int32s: return integerToVariant(type, valueAs<int32_t>(bytes));
     case FieldType::Int32u: return integerToVariant(type, valueAs<uint32_t>(bytes));
     case FieldType::Number:
-    case FieldType::Currency: return movePoint(valueAs<double>(bytes), -2);
+    case FieldType::Currency: return movePoint(valueAs<double>(bytes), -2);  // held as hundredths
     case FieldType::Boolean: return valueAs<int16_t>(bytes) != 0;
     case FieldType::Date: return DateToVariant(valueAs<int32_t>(bytes));
     case FieldType::Time: return TimeToVariant(valueAs<int32_t>(bytes));
@@ -108,6 +108,7 @@ bool needsWalk(const RDReportDefinition& report) {
   return (selection && selection->HasText()) || (number && number->IsUsed());
 }
 
+// Opens the reader where the last call ended, or by a walk from the first record, or at once at the row.
 ErrorCode openAtRow(DSRecordReader& reader, DSDataSourceBase& source, uint32_t row,
                     std::span<RDFieldDefinition* const> columns,
                     const std::optional<PFReportFormatter::RowPlace>& next) {
@@ -126,7 +127,8 @@ ErrorCode openAtRow(DSRecordReader& reader, DSDataSourceBase& source, uint32_t r
       if (auto e = passRow(reader, columns)) return e;
     return 0;
   }
-  const auto before = makeRef<DSRecordStore>(&source, true), current = makeRef<DSRecordStore>(&source, true);
+  const auto before = makeRef<DSRecordStore>(&source, /*takeUse=*/true),
+             current = makeRef<DSRecordStore>(&source, /*takeUse=*/true);
   if (auto e = source.ReadRecord(row - 1, *before, {})) return e;
   if (auto e = source.ReadRecord(row, *current, {})) return e;
   RecordPosition place;
@@ -168,7 +170,7 @@ class WithoutServerGrouping {
 
  private:
   void turn(bool on) {
-    report_.SetPerformGroupingOnServer(on, false);
+    report_.SetPerformGroupingOnServer(on, /*notify=*/false);
     sources_.InvalidateNodeLists();
   }
 
@@ -222,13 +224,13 @@ ErrorCode findOwnConditions(const DSDataSourceBase& source, RDReportDefinition& 
   }
   DBDatabaseDefinition& database = report.GetDatabaseDefinition();
   const ParameterContext values = ParameterContextOf(source.GetParameters());
-  SelectionEditor alone(report);
+  SelectionEditor alone(report);  // Holds one condition at a time: the database is asked for each alone.
   for (const std::string& condition : conditions) {
     if (auto e = alone.SetText(SelectionEditor::Records, condition)) return e;
     ServerSelectionRangeTree tree;
     bool saysAll = false;
     if (auto e = AnalyseSelectionFormula(&alone.GetFormula(SelectionEditor::Records), values, tree, saysAll,
-                                         false))
+                                         /*keepFormulasAsFields=*/false))
       return e;
     ReadRequest request;
     tree.DescribeTo(request);
@@ -246,6 +248,7 @@ ErrorCode findOwnConditions(const DSDataSourceBase& source, RDReportDefinition& 
 HRESULT PrintExportJob::ReadRecords(const GUID& iid, bool discardFirst) {
   if (isBusy()) return E_ACCESSDENIED;
   if (discardFirst) DiscardSavedData();
+  // Not `whole` in a refresh: one that is cancelled brings the former records back itself.
   const HRESULT status = runFor(nullptr, iid,
                                 [](PageOutputTarget& output, QMDrawContext&) -> ErrorCode {
                                   return output.GetDataSource()->IsReadingComplete()
@@ -317,6 +320,7 @@ HRESULT PrintExportJob::GetNextRows(int32_t startRow, int32_t& rowCount, VARIANT
   bool hasOnlyGroups = false;
   const auto fill = [&](PageOutputTarget& output, QMDrawContext&) -> ErrorCode {
     DSDataSourceBase& source = *output.GetDataSource();
+    // Where the server forms the groups, a data source has no single records.
     hasOnlyGroups = !source.GetFormattedReport().GetRange().withSummaries;
     if (hasOnlyGroups) return 0;
     const std::vector<RDFieldDefinition*> columns =

@@ -5,7 +5,7 @@
 namespace vr {
 
 // A report that keeps its data counts as changed when it reads others. Nobody has changed one by a refresh:
-// if it was unchanged before, it is so again at the end.
+// if it was unchanged before, it is so again at the end. Unless that is wanted, the object does nothing.
 class UnchangedDesign {
  public:
   explicit UnchangedDesign(RDReportDocument& report, bool isWanted = true)
@@ -21,8 +21,8 @@ class UnchangedDesign {
   const bool isWanted_;
 };
 
-// While a refresh reads in this thread. Whoever cancels that wants the records from before, not some of the
-// new.
+// Lives while a refresh reads in this thread. Whoever cancels a refresh wants the records from before, not
+// some of the new ones.
 class RefreshScope {
  public:
   RefreshScope() { isOpen_ = true; }

@@ -10,14 +10,14 @@ namespace vr {
 struct ViewContext {
   GroupPath groupPath;  // empty for the whole report
   std::string groupName;
-  int16_t drillDownLevel = 1;
-  std::string reportName;  // of a subreport that opens in a view of its own
+  int16_t drillDownLevel = 1;  // one more than the group path has steps
+  std::string reportName;      // of a subreport that opens in a view of its own
 
   // ---- Where the object that was drilled into stands
   int32_t containingPage = 0;
   GroupPath containingGroupPath;
   std::string containingGroupName;
-  std::optional<int32_t> x, y;
+  std::optional<int32_t> x, y;  // twips, as places on a formatted page
 
   bool IsObjectOnPage() const { return containingPage > 0 && x && y; }
 };

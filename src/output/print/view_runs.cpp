@@ -15,6 +15,7 @@ HRESULT PrintExportJob::runFor(const ViewContext* view, const GUID& iid, const W
                                RunPreparation how) {
   if (isBusy()) return E_ACCESSDENIED;
   const ReportUse use(document_, ReportUse::Kind::Reading);
+  // Once the report was refreshed, what views still read of it is no change either.
   const UnchangedDesign unchanged(document_, refreshed_.day != kNoDate);
   if (selectionBefore_ && isSelectedByOthers()) takeSelectionBack();
   SetState(vrPrintingInProgress);
@@ -51,7 +52,7 @@ ErrorCode PrintExportJob::MakePageOutput(const ViewContext* view, RunPreparation
     output = std::make_unique<PrinterOutputTarget>(*source->GetDocument(), *source, *parameters);
   else
     output = std::make_unique<PrintPageOutput>(*source->GetDocument(), *source, *parameters);
-  output->Cancel(false);  // An earlier run may have ended so.
+  output->Cancel(false);  // An earlier run may have left the data source cancelled.
   SetOutput(std::move(output));
   return 0;
 }
@@ -123,6 +124,7 @@ ErrorCode PrintExportJob::prepare(DataSourceUse& use, DSReportParameters& parame
   std::optional<WholeReading> wholeOrNothing;
   if (how.whole) wholeOrNothing.emplace(*source);
   static_cast<void>(source->GetTotaller());  // Totals of a file are checked now. Others take a reading.
+  // The manager may delete the data source in this call and in the next, though it is in use.
   if (!use) return QMSetError(error::dataSourceNotCreated);
   if (source->IsReadingComplete()) return 0;
   source->SetCancelled(false, CancelScope::WithChildren);
@@ -164,7 +166,7 @@ ErrorCode PrintExportJob::ResolveDataSource(const ViewContext* view, Ref<DSRepor
     if (auto e = PrepareRun(&around, parameters, source, {})) return e;
     around_.Set(source.get());
     PrintPageOutput output(*source->GetDocument(), *source, *parameters);
-    output.Cancel(false);  // An earlier run may have ended so.
+    output.Cancel(false);  // An earlier run may have left the data source cancelled.
     PrintOutputContext measuring(document_);
     DSDataSourceBase* found = nullptr;
     if (auto e = output.HitTestView(uint32_t(view->containingPage), {*view->x, *view->y}, measuring, found,

@@ -1,4 +1,4 @@
-// Letters and digits of plain ASCII, whatever the locale.
+// Letters and digits of plain ASCII, whatever the locale. A small letter is its capital with the bit 0x20.
 #pragma once
 
 namespace vr {

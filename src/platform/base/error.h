@@ -64,7 +64,7 @@ struct COleDispatchException : CException {  // becomes EXCEPINFO and IErrorInfo
   uint16_t code;
   std::string description, source, helpFile;
   uint32_t helpContext = 0;
-  HRESULT status = hresult(0x80020009);
+  HRESULT status = hresult(0x80020009);  // DISP_E_EXCEPTION
   COleDispatchException(uint16_t c, std::string d) : code(c), description(std::move(d)) {}
 };
 

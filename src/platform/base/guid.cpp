@@ -28,9 +28,10 @@ std::optional<GUID> guidFromText(std::string_view text) {
 GUID newGuid() {
   GUID g;
   uint8_t bytes[16];
-  for (size_t got = 0; got < sizeof bytes;)
+  for (size_t got = 0; got < sizeof bytes;)  // a signal may interrupt the call
     if (ssize_t n = getrandom(bytes + got, sizeof bytes - got, 0); n > 0) got += size_t(n);
   memcpy(&g, bytes, sizeof g);
+  // These bits say that the others are random.
   g.c = uint16_t((g.c & 0x0FFF) | 0x4000);
   g.d[0] = uint8_t((g.d[0] & 0x3F) | 0x80);
   return g;
@@ -39,7 +40,7 @@ GUID newGuid() {
 size_t GuidHash::operator()(const GUID& g) const {
   uint64_t half[2];
   memcpy(half, &g, sizeof half);
-  return (half[0] ^ half[1]) * 0x9E3779B97F4A7C15;
+  return (half[0] ^ half[1]) * 0x9E3779B97F4A7C15;  // an odd number that spreads the bits
 }
 
 }  // namespace vr

@@ -1,3 +1,4 @@
+// GUIDs as text, new ones, and their hash.
 #pragma once
 #include <optional>
 #include <string>

@@ -59,6 +59,7 @@ char32_t nextCharacter(std::string_view text, size_t& position) {
     if (!isTail(text[position + i])) return kDamaged;
     c = c << 6 | (uint8_t(text[position + i]) & 0x3F);
   }
+  // A character that takes more bytes than it needs is damaged, and so is half of a UTF-16 pair.
   constexpr char32_t kSmallest[] = {0, 0x80, 0x800, 0x10000};
   if (c < kSmallest[tails] || c > 0x10FFFF || (c >= 0xD800 && c < 0xE000)) return kDamaged;
   position += tails;
@@ -116,7 +117,7 @@ std::u16string toUtf16(std::string_view text) {
   for (size_t at = 0; at < text.size();) {
     char32_t c = nextCharacter(text, at);
     if (c >= 0x10000) {
-      result += char16_t(0xD7C0 + (c >> 10));
+      result += char16_t(0xD7C0 + (c >> 10));  // 0xD800 + (c - 0x10000 >> 10)
       result += char16_t(0xDC00 | (c & 0x3FF));
     } else {
       result += char16_t(c);

@@ -25,7 +25,8 @@ inline bool dropBeginning(std::string_view& text, std::string_view beginning) {
 std::u16string toUtf16(std::string_view);
 std::string fromUtf16(std::u16string_view);
 
-// Code pages as they stand in stored files; 0 is 1252. Characters that a code page lacks become "?".
+// Code pages as they stand in stored files; 0 and unknown ones count as 1252. Characters that a code page
+// lacks become "?".
 std::string fromCodePage(std::string_view bytes, uint32_t codePage = 1252);
 std::string toCodePage(std::string_view text, uint32_t codePage = 1252);
 

@@ -5,7 +5,7 @@
 namespace vr {
 
 inline constexpr int32_t kTwipsPerInch = 1440, kTwipsPerPoint = 20;
-inline constexpr int32_t kTwipsPerCentimetre = 567;  // as everywhere in a report
+inline constexpr int32_t kTwipsPerCentimetre = 567;  // rounded from 566.93, as everywhere in a report
 inline constexpr int32_t kHundredthsPerInch = 2540;
 // The resolution that is assumed for a screen which does not tell its own.
 inline constexpr int32_t kScreenDpi = 96, kTwipsPerPixel = kTwipsPerInch / kScreenDpi;

@@ -33,6 +33,7 @@ struct GUID {
     a = uint32_t(hex(text, 0, 8));
     b = uint16_t(hex(text, 9, 4));
     c = uint16_t(hex(text, 14, 4));
+    // A dash stands behind the second of these bytes.
     for (int i = 0; i < 8; ++i) d[i] = uint8_t(hex(text, i < 2 ? 19 + 2 * i : 20 + 2 * i, 2));
   }
   constexpr bool operator==(const GUID&) const = default;

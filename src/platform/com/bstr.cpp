@@ -8,8 +8,8 @@
 
 namespace vr {
 namespace {
-constexpr size_t kHead = 8;  // keeps the characters aligned
-constexpr uint32_t kLongest = 0x3FFFFFF0;
+constexpr size_t kHead = 8;                // keeps the characters aligned
+constexpr uint32_t kLongest = 0x3FFFFFF0;  // characters: their bytes stay below 2 GB
 }  // namespace
 
 BSTR SysAllocStringLen(const char16_t* text, uint32_t length) {

@@ -61,6 +61,7 @@ void EventPoint::fire(int32_t id, std::span<VARIANT> lastFirst) {
     EXCEPINFO told{};
     const HRESULT status = sink.Invoke(id, GUID{}, 0, DISPATCH_METHOD, &arguments, nullptr, &told, nullptr);
     if (status != DISP_E_EXCEPTION) return S_OK;
+    // All three texts are ours to free.
     const Bstr source = Bstr::adopt(told.source), description = Bstr::adopt(told.description),
                helpFile = Bstr::adopt(told.helpFile);
     if (!thrown) thrown.emplace(told.code, description.text());
@@ -75,7 +76,7 @@ HRESULT CConnectionPoint::Advise(IUnknown* sink, uint32_t* cookie) {
   auto added = std::make_shared<Sink>();
   added->sink = ComPtr<IUnknown>::adopt(static_cast<IUnknown*>(QuerySinkInterface(sink)));
   if (!added->sink) return E_NOINTERFACE;
-  while (!(added->cookie = ++lastCookie)) {
+  while (!(added->cookie = ++lastCookie)) {  // 0 is no cookie
   }
   {
     std::lock_guard lock(changing_);

@@ -25,8 +25,7 @@ class CConnectionPoint : public IConnectionPoint {
 
   // Calls the sinks that are advised when it begins, in their order; one that is unadvised meanwhile is left
   // out. Sinks may advise and unadvise while they are called, from any thread. The first failure ends it and
-  // is answered. With a cookie, only the sink that got it
-  // is called.
+  // is answered. With a cookie, only the sink that got this cookie is called.
   template <class I, class Call>
   HRESULT notify(Call call, uint32_t cookie = 0) {
     if (auto sinks = currentSinks())

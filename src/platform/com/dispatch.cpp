@@ -17,7 +17,7 @@ HRESULT callMember(IDispatch* object, int32_t id, uint16_t flags, std::initializ
                    Variant* result) {
   if (!object) return E_POINTER;
   std::vector<VARIANT> reversed(std::rbegin(args), std::rend(args));  // borrowed from the caller
-  int32_t valueName = DISPID_PROPERTYPUT;
+  int32_t valueName = DISPID_PROPERTYPUT;  // The value of a put is a named argument, the only one here.
   bool puts = flags & (DISPATCH_PROPERTYPUT | DISPATCH_PROPERTYPUTREF);
   DISPPARAMS given{reversed.data(), puts ? &valueName : nullptr, uint32_t(reversed.size()), puts};
   EXCEPINFO exception{};

@@ -69,7 +69,7 @@ std::optional<Exact> Exact::read(std::string_view text) {
     } else {
       e.digits = e.digits * 10 + uint128(c - '0');
     }
-    decimals += point - full;
+    decimals += point - full;  // A digit that was dropped before the point makes the others worth more.
   }
   if (!any) return {};
   if (at < text.size()) {
@@ -96,6 +96,7 @@ std::optional<Exact> Exact::withScale(int wanted) const {
   e.scale = wanted;
   if (wanted < scale) {
     int places = scale - wanted;
+    // 96 bits have at most 29 digits.
     e.digits = places > 29 ? 0 : dividedToEven(digits, powerOfTen(places));
   } else {
     for (int i = scale; i < wanted && e.digits; ++i) {

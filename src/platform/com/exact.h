@@ -19,7 +19,7 @@ struct Exact {  // digits / 10^scale
   static Exact of(uint64_t v) { return {v, 0, false}; }
   static Exact of(CURRENCY);
   static Exact of(const DECIMAL&);
-  // Rounds to so many digits. Answers nothing beyond 96 bits.
+  // Rounds to so many digits. Answers nothing beyond 96 bits, which are the digits of a DECIMAL.
   static std::optional<Exact> of(double, int digits);
   // Reads "-12.5" or "1e3". Answers nothing beyond 96 bits, and for other texts.
   static std::optional<Exact> read(std::string_view);

@@ -7,7 +7,7 @@
 namespace vr {
 namespace {
 
-constexpr int16_t kNormal = 400, kBold = 700, kBoldFrom = 551;
+constexpr int16_t kNormal = 400, kBold = 700, kBoldFrom = 551;  // from where a weight is nearer to bold
 
 constexpr char kTexts[] =
     "\0StdFont\0IFontDisp\0Name\0Size\0Bold\0Italic\0Underline\0Strikethrough\0Weight\0Charset\0value";

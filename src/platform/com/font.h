@@ -14,7 +14,7 @@ inline constexpr int32_t DISPID_FONT_NAME = 0, DISPID_FONT_SIZE = 2, DISPID_FONT
 
 struct FONTDESC {
   std::string name = "MS Sans Serif";
-  CURRENCY size{82500};  // points
+  CURRENCY size{82500};  // 8.25 points
   int16_t weight = 400, charset = 0;
   bool italic = false, underline = false, strikethrough = false;
   bool operator==(const FONTDESC&) const = default;

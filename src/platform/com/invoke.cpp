@@ -9,8 +9,8 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kNameId = -800,
-                  kNameAlias = int32_t(0x80010000);  // hosts ask for an object's name by the alias
+constexpr int32_t kNameId = -800,      // the member "Name" (model/ids.vri)
+    kNameAlias = int32_t(0x80010000);  // hosts ask for an object's name by the alias
 
 const char* nameIn(const Type& type, uint32_t offset) {
   return type.library->texts + offset;
@@ -34,7 +34,7 @@ const Member* findMember(const Type& type, uint32_t hash, bool byName, Visit vis
 const Member* findMember(const Type& type, int32_t id, uint16_t flags) {
   constexpr uint8_t kFlagOf[] = {DISPATCH_METHOD, DISPATCH_PROPERTYGET, DISPATCH_PROPERTYPUT,
                                  DISPATCH_PROPERTYPUTREF};
-  return findMember(type, idHash(id), false,
+  return findMember(type, idHash(id), /*byName=*/false,
                     [=](const Member& m) { return m.id == id && flags & kFlagOf[m.kind]; });
 }
 
@@ -135,6 +135,7 @@ class Arguments {
     return meant && meant->kind != TypeEnum && meant->kind != TypeAlias ? meant : nullptr;
   }
 
+  // Fills in an argument that the client leaves out.
   HRESULT omit(uint32_t i) {
     const Arg& arg = declared_[i];
     VarType base = arg.type & ~VT_BYREF;
@@ -156,6 +157,8 @@ class Arguments {
     return S_OK;
   }
 
+  // Gives the method the client's value in the declared type. An object is asked for its interface even where
+  // the types agree.
   HRESULT convert(uint32_t i, const VARIANT& from) {
     const Arg& arg = declared_[i];
     VarType base = arg.type & ~VT_BYREF;
@@ -195,7 +198,7 @@ class Arguments {
   const Arg* declared_;
   uint32_t count_, inputs_;
   uint16_t held_ = 0;  // 1 + the last held value's index; previous_ leads to the one before
-  // Left as they are until used: a call touches only as many as it has arguments.
+  // Room for as many arguments as Member::args can count. Not initialised: a call touches only those it has.
   uint8_t previous_[256];
   VARIANT* given_[256];
   VARIANT slots_[256], values_[256];
@@ -241,7 +244,7 @@ HRESULT idsOfNames(const Type& type, const char16_t* const* names, uint32_t coun
   // A property's get and put share name and id, but only the put names its value.
   const Arg* args = type.library->args;
   uint32_t found = 0;
-  findMember(type, nameHash(name.c_str()), true, [&](const Member& m) {
+  findMember(type, nameHash(name.c_str()), /*byName=*/true, [&](const Member& m) {
     if (!equalNames(nameIn(type, m.name), name)) return false;
     ids[0] = m.id;
     found = 1;

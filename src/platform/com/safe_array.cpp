@@ -114,7 +114,7 @@ HRESULT SafeArrayPutElement(SAFEARRAY* array, const int32_t* indices, const void
   if (!array || !indices || (!value && !ownsPointer(array->type))) return E_INVALIDARG;
   char* element = array->at(indices);
   if (!element) return DISP_E_BADINDEX;
-  alignas(8) char old[16], copy[16];
+  alignas(8) char old[16], copy[16];  // no element is larger
   if (HRESULT h = copyElement(array->type, copy, ownsPointer(array->type) ? &value : value); failed(h))
     return h;
   memcpy(old, element, array->elementSize);

@@ -1,3 +1,4 @@
+// Arrays as they cross interfaces: elements of one type, in dimensions that each have a lowest index.
 #pragma once
 #include "platform/com/variant.h"
 

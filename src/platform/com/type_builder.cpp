@@ -56,6 +56,8 @@ bool TypeBuilder::remove(int32_t id) {
 
 std::shared_ptr<TypeBuilder::Tables> TypeBuilder::tables(std::string_view className) const {
   auto t = std::make_shared<Tables>();
+  // The types of other libraries follow these two: arguments refer to them, but library.count leaves them
+  // out.
   t->types = {&t->interface, &t->coclass};
   for (auto& m : members_) {
     bool answers = m.result.type != VT_VOID;

@@ -5,7 +5,7 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kDispatchSlots = 7, kUnknownSlots = 3;
+constexpr uint16_t kDispatchSlots = 7, kUnknownSlots = 3;  // the functions of IDispatch and of IUnknown
 
 uint32_t lengthOf(const Type* const* list) {  // ends with null
   uint32_t n = 0;

@@ -108,7 +108,7 @@ HRESULT VariantCopy(VARIANT* to, const VARIANT* from) try {
     static_cast<void>(copyElement(from->vt, &copy.llVal, &from->llVal));
   }
   HRESULT h = VariantClear(to);
-  if (failed(h) && h != DISP_E_BADVARTYPE) {
+  if (failed(h) && h != DISP_E_BADVARTYPE) {  // what has no valid type owns nothing, and is overwritten
     static_cast<void>(VariantClear(&copy));
     return h;
   }
@@ -196,6 +196,7 @@ std::optional<Number> readNumber(const VARIANT& v) {
   }
   const IntegerType* type = integerType(v.vt);
   if (!type) return {};
+  // Shifted up and back down, a number loses what lies above its own bytes, and keeps its sign.
   int unused = 64 - 8 * int(sizeOfElement(v.vt));
   uint64_t bits = v.ullVal << unused;
   return Number{true, type->least ? Exact::of(int64_t(bits) >> unused) : Exact::of(bits >> unused)};
@@ -212,6 +213,7 @@ HRESULT writeInteger(const Number& n, const IntegerType& type, VARIANT& to) {
     to.llVal = *v;
   } else {
     double whole = std::nearbyint(n.real);  // half to even
+    // The bound is most + 1, which is exact as a double and does not overflow.
     if (!(whole >= double(type.least) && whole < double(type.most / 2 + 1) * 2)) return DISP_E_OVERFLOW;
     if (type.least)
       to.llVal = int64_t(whole);
@@ -231,6 +233,7 @@ HRESULT writeNumber(const Number& n, VarType type, VARIANT& to) {
       return S_OK;
     case VT_R8: to.dblVal = real; return S_OK;
     case VT_DATE:
+      // The fraction is the time also of a negative date: noon of the first day is -657434.5.
       if (!(real > kFirstDate - 1 && real < kAfterLastDate)) return DISP_E_OVERFLOW;
       to.date = real;
       return S_OK;

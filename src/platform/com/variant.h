@@ -1,3 +1,4 @@
+// Values of any type, as they cross interfaces: copies, conversions, and a class that owns its value.
 #pragma once
 #include <string>
 #include <string_view>
@@ -94,7 +95,7 @@ class Variant : public VARIANT {
   std::string text() const;  // the value as text; empty when it has none
 
  private:
-  DATE& date_() { return VARIANT::date; }
+  DATE& date_() { return VARIANT::date; }  // the function `date` hides the field
 };
 
 }  // namespace vr

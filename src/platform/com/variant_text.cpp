@@ -38,6 +38,7 @@ std::string realText(double value, int digits) {
   auto last = e;  // behind the last digit that tells something
   while (last[-1] == '0') --last;
   if (last[-1] == '.') --last;
+  // told: the digits up to there, without sign and point
   int exponent = 0, told = int(last - text) - (*text == '-') - (last - text > 2 + (*text == '-'));
   std::from_chars(e[1] == '+' ? e + 2 : e + 1, end, exponent);
   if (exponent >= digits || told - 1 - exponent > digits)
@@ -100,6 +101,7 @@ std::optional<std::string> plainNumber(std::string_view text, LCID lcid) {
 
   std::string plain(negative, '-');
   bool point = false, digits = false;
+  // A group sign of several bytes is mostly a special space, for which people type a plain one.
   while (!text.empty()) {
     if (isAsciiDigit(text[0])) {
       plain += text[0];
@@ -327,7 +329,7 @@ class DateReader {
     std::string order = setting(lcid_, LOCALE_IDATE | flags_);
     int year = localNow().wYear, month = month_, day = 1;
     if (parts_.empty() && !month_) {
-      year = 1899;
+      year = 1899;  // The day 0 of a DATE stands for a time alone.
       month = 12;
       day = 30;
       if (!hasTime_) return false;
@@ -364,6 +366,7 @@ class DateReader {
   }
   // In Thailand people write either. Years far ahead stand for "no end": 2999, 9999.
   static constexpr int kBuddhistYearsAhead = 543, kFirstBuddhistYear = 2400, kLastBuddhistYear = 2700;
+  // A part that cannot be a day or a month.
   static bool isYear(Part p) { return p.digits > 2 || p.value > 31; }
   static int fullYear(Part p) { return p.digits > 2 ? p.value : p.value + (p.value < 30 ? 2000 : 1900); }
 
@@ -382,11 +385,11 @@ class DateReader {
 }  // namespace
 
 std::optional<DATE> dateFromText(std::string_view text, LCID lcid, uint32_t flags) {
-  return DateReader(text, lcid, flags, false).read();
+  return DateReader(text, lcid, flags, /*timeAlone=*/false).read();
 }
 
 std::optional<DATE> timeFromText(std::string_view text, LCID lcid, uint32_t flags) {
-  const auto time = DateReader(text, lcid, flags, true).read();
+  const auto time = DateReader(text, lcid, flags, /*timeAlone=*/true).read();
   return time ? time : dateFromText(text, lcid, flags);
 }
 

@@ -19,6 +19,7 @@ constexpr double limited(double v, double low, double high) {  // what is no num
 
 constexpr uint32_t mixed(uint32_t below, uint32_t above, uint32_t amount) {  // amount: 0 to 255
   if (amount == 255) return above;
+  // Red and blue are mixed at once, and so are alpha and green. `a` counts 256ths, the amount 255ths.
   uint32_t a = amount + (amount >> 7), b = 256 - a;
   uint32_t redBlue = ((above & 0xFF00FF) * a + (below & 0xFF00FF) * b) >> 8 & 0xFF00FF;
   uint32_t green = ((above >> 8 & 0xFF00FF) * a + (below >> 8 & 0xFF00FF) * b) & 0xFF00FF00;
@@ -40,6 +41,7 @@ uint32_t combined(uint32_t table, uint32_t brush, uint32_t picture, uint32_t pre
   return result | kOpaque;
 }
 
+// Other operations than copying cannot be done to a part of a pixel.
 Raster::Mode modeFor(int operation) {
   return operation == R2_COPYPEN ? Raster::Smooth : Raster::Whole;
 }
@@ -89,6 +91,7 @@ class BitmapTarget : public DrawTarget {
   }
 
   void text(const GlyphRun& run) override {
+    // Small upright glyphs come from masks that are kept; others are drawn from their outlines each time.
     constexpr double kLargestKept = 64;  // pixels an em
     if (run.direction == PointF{1, 0} && run.size <= kLargestKept && run.stretch < 4)
       return textFromMasks(run);
@@ -264,6 +267,7 @@ class Sampler {
     PointF p = back_({x + 0.5, y + 0.5});
     if (mixes_) return mixedAt(p);
     if (stepX_ <= 1 && stepY_ <= 1) return bitmap_.row(row(p.y))[column(p.x)];
+    // An area that ends on an edge between two pixels does not take the next one.
     int left = column(p.x - stepX_ / 2), right = column(p.x + stepX_ / 2 - 1e-6);
     int top = row(p.y - stepY_ / 2), bottom = row(p.y + stepY_ / 2 - 1e-6);
     // A picture that shrinks to a few points needs no more than a sample of what each one covers.
@@ -337,6 +341,7 @@ void BitmapTarget::picture(const Bitmap& picture, Rect from, const Transform& to
                    for (int i = x; i < x + count; ++i) {
                      uint32_t above = sampler.at(i, y), alpha = above >> 24;
                      if (operation != SRCCOPY) {
+                       // The brush counts as black.
                        above = combined<3>(operation >> 16, kOpaque, above, row[i]);
                        alpha = 255;
                      }

@@ -32,7 +32,7 @@ struct Handles {
   std::unordered_map<HDC, CDC*> contexts;
   HDC last = 0;
   static Handles& the() {
-    static Handles& handles = *new Handles;
+    static Handles& handles = *new Handles;  // never destroyed: contexts may end while the program does
     return handles;
   }
 };

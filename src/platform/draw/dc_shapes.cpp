@@ -26,7 +26,7 @@ constexpr uint8_t kHalf[8] = {0x55, 0xAA, 0x55, 0xAA, 0x55, 0xAA, 0x55, 0xAA};
 struct DashStyle {
   PenStyle style;
   int count;
-  double lengths[6];  // line, gap, ...
+  double lengths[6];  // line, gap, ... in cells of a pattern, or in thirds of a thick line's width
 };
 constexpr DashStyle kDashStyles[] = {
     {PenStyle::Dash, 2, {18, 6}},
@@ -37,8 +37,8 @@ constexpr DashStyle kDashStyles[] = {
 
 // A raster operation of three inputs without the picture, as one of two: of pen or brush and what is there.
 int withoutPicture(uint32_t operation) {
-  uint32_t table = operation >> 16 & 0xFF;  // a bit for each brush * 4 + picture * 2 + present
-  return int(1 + ((table & 3) | (table >> 2 & 12)));
+  uint32_t table = operation >> 16 & 0xFF;            // a bit for each brush * 4 + picture * 2 + present
+  return int(1 + ((table & 3) | (table >> 2 & 12)));  // the rows without a picture; R2 codes begin with 1
 }
 
 Path rectPath(const RectF& r) {
@@ -108,6 +108,7 @@ double CDC::State::penWidth() const {
 
 PointF CDC::State::middle() const {
   if (info.technology == DeviceInfo::Recording) return {};
+  // A display's lines cover whole pixels: one that is wider than a unit by an odd number moves half a pixel.
   const double half = unit() / 2;
   const bool between = info.technology == DeviceInfo::Display && int64_t(penWidth() - unit()) % 2 != 0;
   return between ? PointF{half - 0.5, half - 0.5} : PointF{half, half};
@@ -279,7 +280,7 @@ static void drawArc(CDC::State& s, Rect r, Point start, Point end, ArcKind kind)
   if (box.right <= box.left || box.bottom <= box.top) return;
   box = s.lineIn(box);
   PointF centre{(box.left + box.right) / 2, (box.top + box.bottom) / 2};
-  auto angle = [&](Point p) {
+  auto angle = [&](Point p) {  // as if the ellipse were stretched to a circle
     PointF d = s.device(p) - centre;
     return std::atan2(-d.y * std::max(box.width(), 1.0), d.x * std::max(box.height(), 1.0));
   };

@@ -32,6 +32,7 @@ inline char32_t characterAt(std::string_view text, size_t& at) {
 
 // Plain text pays nothing for shaping: its loops go on until they meet a character that ends them.
 inline bool endsPlainText(char32_t c) {
+  // Greek and Cyrillic letters need no shaping: scripts.cpp says the same, but takes longer.
   constexpr char32_t kFirstMark = 0x300, kGreek = 0x370, kCyrillicMarks = 0x483;
   return c >= kFirstMark && (c < kGreek || c >= kCyrillicMarks) && needsShaping(c);
 }
@@ -257,6 +258,7 @@ TEXTMETRIC CDC::GetTextMetrics() const {
   m.aveCharWidth = whole(face.averageWidth * unitX);
   m.maxCharWidth = whole(face.maximumWidth * unitX);
   m.weight = font.choice.embolden ? 700 : face.weight;
+  // These four are the same for every face, whatever characters it has.
   m.firstChar = 0x1E;
   m.lastChar = 0xFF;
   m.defaultChar = 0x1F;

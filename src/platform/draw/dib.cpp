@@ -164,6 +164,7 @@ class Palette {
         };
         colors_.push_back(kOpaqueAlpha | level(i / steps / steps) << 16 | level(i / steps) << 8 | level(i));
       }
+      // Greys fill the rest: 40 of them beside 216 colours, or 8 beside 8.
       for (uint32_t grey = 1; colors_.size() < most; ++grey)
         colors_.push_back(kOpaqueAlpha | grey * 255 / uint32_t(most == 256 ? 41 : 9) * 0x10101);
     }
@@ -198,6 +199,7 @@ class Palette {
   std::pair<uint32_t, uint8_t> last_;
 };
 
+// Header, colours and rows, as dib_layout.h lists them.
 std::string packed(const Bitmap& bitmap, int bits, std::optional<Palette> palette) {
   size_t stride = (size_t(bitmap.width()) * size_t(bits) + 31) / 32 * 4;
   std::string result;
@@ -265,7 +267,7 @@ std::optional<Bitmap> readBitmapFile(std::string_view bytes) {
 }
 
 std::string writeDib(const Bitmap& bitmap, int bitsPerPixel) {
-  int bits = bitsPerPixel;
+  int bits = bitsPerPixel;  // becomes the smallest known depth that is enough
   for (int known : {32, 24, 16, 8, 4, 1})
     if (bitsPerPixel <= known) bits = known;
   if (bits > 8) return packed(bitmap, bits, {});

@@ -38,7 +38,7 @@ class EmfPlayer : EmfShapes {
     float n[6];
     for (size_t i = 0; i < 6; ++i) {
       n[i] = r.f32(at + 4 * i);
-      if (!(std::abs(n[i]) < kLargest * (i < 4 ? 1 : 256))) return {};
+      if (!(std::abs(n[i]) < kLargest * (i < 4 ? 1 : 256))) return {};  // The last two are distances.
     }
     return {n[0], n[1], n[2], n[3], n[4], n[5]};
   }
@@ -66,8 +66,8 @@ class EmfPlayer : EmfShapes {
   void setMapMode(const Bytes& r) {
     if (r.u32(8) >= MM_TEXT && r.u32(8) <= MM_ANISOTROPIC) dc_.SetMapMode(int(r.u32(8)));
   }
-  void setBkMode(const Bytes& r) { dc_.SetBkOpaque(r.u32(8) != 1); }
-  void setPolyFillMode(const Bytes& r) { dc_.SetWindingFill(r.u32(8) == 2); }
+  void setBkMode(const Bytes& r) { dc_.SetBkOpaque(r.u32(8) != 1); }           // 1: transparent
+  void setPolyFillMode(const Bytes& r) { dc_.SetWindingFill(r.u32(8) == 2); }  // 1: even-odd
   void setRop2(const Bytes& r) { dc_.SetROP2(int(std::min(r.u32(8), 16u))); }
   void setTextAlign(const Bytes& r) { dc_.SetTextAlign(r.u32(8)); }
   void setTextColor(const Bytes& r) { dc_.SetTextColor(colorAt(r, 8)); }
@@ -128,6 +128,7 @@ class EmfPlayer : EmfShapes {
     if (mode == emf::Copy && !r.u32(8)) return;
     Boxes region = regionAt(r, 16, s_.v.place), boxes = s_.boxesOf(s_.v.clip.get());
     if (mode == emf::Copy || mode == emf::And) return s_.clipTo(intersected(boxes, region));
+    // Xor is not computed, but counts as Without.
     if (mode == emf::Or) {
       region = intersected(s_.boxesOf(outerClip_.get()), region);
       for (const Rect& b : region) boxes = united(std::move(boxes), b);
@@ -136,6 +137,7 @@ class EmfPlayer : EmfShapes {
     }
     s_.clipTo(std::move(boxes));
   }
+  // The region's data begin behind the header. A record without a brush of its own takes the selected one.
   template <int Header, bool OwnBrush>
   void paintRegion(const Bytes& r) {
     Brush brush = dc_.GetBrush();
@@ -311,9 +313,10 @@ class EmfPlayer : EmfShapes {
     auto corner = [&](uint32_t i) {
       return 36 + 16 * size_t(std::min(i, corners));
     };
-    auto level = [&](uint32_t i, int color) {
+    auto level = [&](uint32_t i, int color) {  // the upper byte of a colour's 16 bits
       return r.u8(corner(i) + 9 + 2 * size_t(color));
     };
+    // Triangles are left out.
     if (!corners || mode >= Triangles || count > r.size() / 8) return;
     for (uint32_t i = 0; i < count; ++i) {
       uint32_t a = r.u32(first + 8 * i), b = r.u32(first + 8 * i + 4);
@@ -407,7 +410,7 @@ std::span<const Handler> EmfPlayer::handlers() {
       {emf::ExtSelectClipRgn, 16, &P::selectClipRegion},
       {emf::BitBlt, 100, &P::bitBlt<false>},
       {emf::StretchBlt, 108, &P::bitBlt<true>},
-      {emf::MaskBlt, 100, &P::bitBlt<false>},
+      {emf::MaskBlt, 100, &P::bitBlt<false>},  // drawn without its mask
       {emf::SetDIBitsToDevice, 76, &P::setDIBitsToDevice},
       {emf::StretchDIBits, 80, &P::stretchDIBits},
       {emf::ExtCreateFont, 104, &P::createFont},

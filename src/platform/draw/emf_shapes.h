@@ -21,6 +21,7 @@ class EmfShapes : protected MetafileStage {
   }
   static Color colorAt(const Bytes& r, size_t at) { return Color(r.u32(at) & 0xFFFFFF); }
 
+  // Draws at once, or adds the path to the one that is collected.
   template <class Draw>
   void outline(const Path& path, Draw draw) {
     if (collecting_)
@@ -37,6 +38,7 @@ class EmfShapes : protected MetafileStage {
   void continueTo(const Path& path, Point end) {
     if (collecting_) {
       if (path_.empty() || path_.verbs.back() == Path::Close) path_.moveTo(exact(dc_.GetCurrentPosition()));
+      // The first point, to which the path moves, is where path_ stands.
       path_.verbs.insert(path_.verbs.end(), path.verbs.begin() + 1, path.verbs.end());
       path_.points.insert(path_.points.end(), path.points.begin() + 1, path.points.end());
     } else {
@@ -202,6 +204,7 @@ class EmfShapes : protected MetafileStage {
     dc_.DrawPath(path_, Fill, Line);
     path_.clear();
   }
+  // Modes other than these two leave the clip as it is.
   void selectClipPath(const Bytes& r) {
     if (r.u32(8) == emf::Copy) s_.v.clip = outerClip_;
     if (r.u32(8) == emf::Copy || r.u32(8) == emf::And) dc_.IntersectClipPath(path_);

@@ -72,7 +72,7 @@ constexpr Substitute kSubstitutes[] = {
 constexpr Substitute kUsualNames[] = {{"Arial", kSans}, {"Times New Roman", kSerif}, {"Courier New", kMono}};
 
 constexpr struct {
-  uint8_t codePageBit, charSet;
+  uint8_t codePageBit, charSet;  // codePageBit: in FontFace::codePages
   uint16_t codePage;
   std::string_view script;
 } kCharSets[] = {
@@ -207,7 +207,7 @@ class Catalog {
     std::tuple key(font.faceName, font.weight, font.italic, font.pitchAndFamily);
     std::lock_guard guard(lock_);
     auto [found, isNew] = chosen_.try_emplace(key);
-    if (!isNew && found->second.face) return found->second;
+    if (!isNew && found->second.face) return found->second;  // Without a face: no font was found last time.
     auto* faces = font.faceName.empty() ? nullptr : family(font.faceName);
     if (!faces) faces = familyLike(font.pitchAndFamily);
     const FontFace* face = closest(*faces, font.weight ? font.weight : 400, font.italic);

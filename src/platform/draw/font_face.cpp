@@ -111,6 +111,7 @@ FontFace::FontFace(std::unique_ptr<hb_face_t, Free> face) : face_(std::move(face
   readLetters(font_.get(), common_);
 }
 
+// Numbers such as 62 are places in a font file's tables. Most of what these lack is guessed from the em.
 void FontFace::readTables() {
   Table os2(face_.get(), HB_TAG('O', 'S', '/', '2')), hhea(face_.get(), HB_TAG('h', 'h', 'e', 'a')),
       head(face_.get(), HB_TAG('h', 'e', 'a', 'd')), post(face_.get(), HB_TAG('p', 'o', 's', 't'));

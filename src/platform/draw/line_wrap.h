@@ -19,7 +19,8 @@ constexpr int64_t nextDefaultTab(int64_t twips) {
   return twips - twips % kDefaultTabWidth + kDefaultTabWidth;
 }
 
-// The place itself, if the word began with the line.
+// Answers where the word begins that goes on at the place. It is the place itself if the word began with the
+// line.
 template <class Text, class Place>
 Place startOfWord(const Text& text, Place lineStart, Place at) {
   Place word = at;

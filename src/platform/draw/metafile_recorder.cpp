@@ -112,6 +112,7 @@ class EmfWriter : public RecordingTarget {
     size_t start = begin(mixes ? emf::AlphaBlend : emf::StretchDIBits);
     rect(grow(around));
     if (mixes) {
+      // The picture as a whole is opaque, and each pixel has its own alpha. kOne is 1 as a float.
       constexpr uint32_t kAllWithAlpha = 0x01FF0000, kOne = 0x3F800000, kWhite = 0xFFFFFF, kData = 108;
       numbers({uint32_t(x), uint32_t(y), uint32_t(width), uint32_t(height), kAllWithAlpha, 0, 0});
       numbers({kOne, 0, 0, kOne, 0, 0, kWhite, 0, kData, kHeader, kData + kHeader, rows, w, h});
@@ -176,7 +177,7 @@ class EmfWriter : public RecordingTarget {
     if (!description.empty())
       description += std::u16string(2, u'\0');  // program and title, each ends with a zero
     size_t start = begin(emf::Header);
-    rect({});
+    rect({});  // finish() writes these bounds, and the numbers of bytes and records below
     rect({0, 0, frame_.cx, frame_.cy});
     numbers({emf::kSignature, emf::kVersion, 0, 0, HandleCount, uint32_t(description.size()),
              description.empty() ? 0u : uint32_t(emf::HeaderSize), 0});
@@ -204,6 +205,7 @@ class EmfWriter : public RecordingTarget {
     if (pen.width <= 0)
       record(emf::CreatePen, {PenHandle, uint32_t(pen.style), 0, 0, uint32_t(pen.color)});
     else
+      // 52, 0, 52, 0: the pen has no bitmap, which would lie behind these 52 bytes.
       record(emf::ExtCreatePen, {PenHandle, 52, 0, 52, 0, style, uint32_t(std::max(1, fine(pen.width))), 0,
                                  uint32_t(pen.color), 0, 0});
     record(emf::SelectObject, {PenHandle});
@@ -296,6 +298,7 @@ class EmfWriter : public RecordingTarget {
                std::max(run.origin.x, last.x) + run.size, std::max(run.origin.y, last.y) + run.size}));
     numbers({kCompatible, std::bit_cast<uint32_t>(scale), std::bit_cast<uint32_t>(scale)});
     point(run.origin);
+    // No options, and an empty box: 0, 0, -1, -1.
     numbers({length, kText, 0, 0, 0, uint32_t(-1), uint32_t(-1), kText + textBytes});
     for (char16_t c : text) append(bytes_, c, 2);
     bytes_.resize(start + kText + textBytes, '\0');

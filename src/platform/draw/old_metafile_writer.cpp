@@ -13,7 +13,7 @@
 namespace vr {
 namespace {
 
-constexpr double kLargest = 32000;
+constexpr double kLargest = 32000;  // units a side, which 16 bits can hold
 
 uint16_t word(double v) {
   return uint16_t(int16_t(std::clamp(std::floor(v + 0.5), -32767.0, 32767.0)));
@@ -70,6 +70,7 @@ class OldWriter : public RecordingTarget {
   std::string finish() {
     record(wmf::RestoreDC, {uint16_t(-1)});
     record(wmf::EndOfFile, {});
+    // The header's length, number of objects and longest record.
     put(bytes_, 6, uint32_t(bytes_.size() / 2), 4);
     put(bytes_, 10, kPlaces, 2);
     put(bytes_, 12, longest_, 4);
@@ -223,7 +224,7 @@ class OldWriter : public RecordingTarget {
   static uint16_t countOf(const Points& points) {
     return uint16_t(std::min<size_t>(points.size(), UINT16_MAX));
   }
-  void corners(const Points& points) {
+  void corners(const Points& points) {  // Corners that the count has no room for are left out.
     for (size_t i = 0; i < countOf(points); ++i) words({word(points[i].x), word(points[i].y)});
   }
   void writePolygons(const std::vector<Points>& polygons) override {

@@ -45,8 +45,9 @@ void Path::addArc(const RectF& box, double start, double sweep) {
     moveTo(at(start));
   else
     lineTo(at(start));
+  // A quarter is one curve, also if it is larger by a rounding error.
   int pieces = std::max(1, int(std::ceil(std::abs(sweep) / kQuarter - 1e-9)));
-  double step = sweep / pieces, reach = 4.0 / 3 * std::tan(step / 4);
+  double step = sweep / pieces, reach = 4.0 / 3 * std::tan(step / 4);  // how far control points lie ahead
   for (int i = 0; i < pieces; ++i) {
     double from = start + i * step, to = from + step;
     curveTo(at(from) + along(from) * reach, at(to) - along(to) * reach, at(to));

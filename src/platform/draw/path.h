@@ -73,8 +73,7 @@ struct Path {
   RectF bounds() const;           // Surrounds all points, also those that steer curves.
 };
 
-// Visits a path as straight lines; a curve leaves its chord by no more than tolerance. The transform comes
-// first.
+// Receives a path as straight lines.
 struct LineSink {
   virtual void moveTo(PointF) = 0;
   virtual void lineTo(PointF) = 0;
@@ -83,6 +82,7 @@ struct LineSink {
  protected:
   ~LineSink() = default;
 };
+// Curves become lines that leave them by no more than the tolerance, measured after the transform.
 void flatten(const Path&, const Transform&, LineSink&, double tolerance = 0.1);
 
 }  // namespace vr

@@ -105,7 +105,7 @@ void Raster::visitRow(int y, bool evenOdd, Mode mode, std::vector<uint8_t>& cove
       inside = std::fmod(inside, 2.0);
       if (inside > 1) inside = 2 - inside;
     }
-    if (mode == Whole) inside = inside >= 0.499;
+    if (mode == Whole) inside = inside >= 0.499;  // half of the pixel, but for rounding errors
     uint8_t covered = uint8_t(std::min(inside, 1.0) * 255 + 0.5);
     for (next = x + 1; next < end && cells_[size_t(next)] == 0;) ++next;  // nothing changes
     if (covered) {

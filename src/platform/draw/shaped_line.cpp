@@ -112,6 +112,7 @@ ShapingBuffer shapeWord(const FontFace& face, std::string_view line, const Direc
   const std::unique_ptr<hb_font_t, decltype(&hb_font_destroy)> font(hb_font_create(face.harfbuzz()),
                                                                     hb_font_destroy);
   hb_shape(font.get(), raw, nullptr, 0);
+  // Without memory the word stays invisible, with no width.
   if (!hb_buffer_allocation_successful(raw)) hb_buffer_clear_contents(raw);
   return buffer;
 }

@@ -69,6 +69,7 @@ class Stroker : public LineSink {
 
   // The part of a disc between two directions from its centre.
   void sector(PointF centre, PointF from, double sweep) {
+    // Each step leaves the circle by a tenth of a unit at most.
     double step = std::clamp(2 * std::acos(1 - 0.1 / std::max(half_, 0.2)), 0.1, 1.0);
     int pieces = 1 + int(std::abs(sweep) / step);
     std::vector<PointF> points{centre};

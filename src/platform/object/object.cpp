@@ -13,7 +13,7 @@ struct Rows {
   std::unordered_map<std::type_index, const ArchivedClass*> byType;
 };
 Rows& rows() {
-  static Rows* all = new Rows;
+  static Rows* all = new Rows;  // never destroyed: somebody may ask while the program ends
   return *all;
 }
 

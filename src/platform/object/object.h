@@ -1,3 +1,5 @@
+// The base of objects that an archive stores (archive.h), and the list of their classes by the names that
+// files have for them.
 #pragma once
 #include <span>
 #include <string_view>

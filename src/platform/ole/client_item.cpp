@@ -145,7 +145,7 @@ bool COleClientItem::CreateNewItem(const GUID& clsid) {
   return create([&](IStorage& storage) {
     HRESULT status = storeObject(storage, {clsid, {}, {}}, nullptr);
     if (succeeded(status)) status = data->InitNew(&storage);
-    if (succeeded(status)) status = data->Save(&storage, true);
+    if (succeeded(status)) status = data->Save(&storage, /*sameAsLoad=*/true);
     if (succeeded(status)) status = data->HandsOffStorage();
     return status;
   });
@@ -292,10 +292,10 @@ HRESULT COleClientItem::updateLink(bool evenIfClassDiffers) {
   return status;
 }
 bool COleClientItem::UpdateLink() {
-  return answer(updateLink(false));
+  return answer(updateLink(/*evenIfClassDiffers=*/false));
 }
 bool COleClientItem::BindLink() {
-  return answer(updateLink(true));
+  return answer(updateLink(/*evenIfClassDiffers=*/true));
 }
 
 // ---- The object's program
@@ -346,7 +346,7 @@ bool COleClientItem::Activate(int32_t verb, CWnd* view) {
 HRESULT COleClientItem::saveServer() {
   if (!serverData_) return S_OK;
   if (!object_->storage()) return STG_E_REVERTED;
-  HRESULT status = serverData_->Save(object_->storage(), true);
+  HRESULT status = serverData_->Save(object_->storage(), /*sameAsLoad=*/true);
   return succeeded(status) ? serverData_->SaveCompleted(nullptr) : status;
 }
 
@@ -357,14 +357,15 @@ void COleClientItem::Close(uint32_t save) {
     status_ = site_->SaveObject();
     if (failed(status_)) return;  // Only the program has the changes. Saving the document tries again.
   }
-  if (std::exchange(active_, false)) OnDeactivateUI(false);
+  if (std::exchange(active_, false)) OnDeactivateUI(/*undoable=*/false);
   static_cast<void>(server->Close(OLECLOSE_NOSAVE));  // it has been saved
   serverClosed();
 }
 
 void COleClientItem::CloseWithView() {
   Close();
-  if (std::exchange(active_, false)) OnDeactivateUI(false);
+  // Close may have kept the program open.
+  if (std::exchange(active_, false)) OnDeactivateUI(/*undoable=*/false);
   view_ = nullptr;
 }
 
@@ -423,6 +424,7 @@ void COleClientItem::moveTo(ComPtr<IStorage> storage) {
   if (serverData_) static_cast<void>(serverData_->SaveCompleted(storage.get()));
 }
 
+// Copies the object into a storage of its own, unless the save has written it to the next place.
 HRESULT COleClientItem::keepIfUnwritten() {
   if (nextStorage_ || !inDocument_ || !object_ || !object_->storage()) return S_OK;
   ComPtr<IStorage> own;

@@ -116,7 +116,7 @@ std::shared_ptr<DataObject> clipboard() {
 }
 
 void clearClipboard() {
-  if (QClipboard* clipboard = toolkitClipboard(false)) clipboard->clear();
+  if (QClipboard* clipboard = toolkitClipboard(/*start=*/false)) clipboard->clear();
   std::lock_guard lock(placed().lock);
   placed().kept = nullptr;
   placed().latest.reset();

@@ -1,3 +1,4 @@
+// Clipboard formats and their names, and data that are offered in several formats.
 #include <mutex>
 
 #include "platform/base/text.h"
@@ -38,6 +39,7 @@ std::string oldMetafile(const std::string& bytes) {
   auto metafile = Metafile::read(bytes);
   return metafile ? placeable(metafile->oldFormat(), metafile->size()) : std::string();
 }
+// Pairs of formats of which each can be made from the other.
 struct Sibling {
   ClipFormat wanted, there;
   std::string (*convert)(const std::string&);

@@ -1,3 +1,4 @@
+// Drag and drop through the toolkit, whose actions have the same numbers as DropEffect.
 #include <QCoreApplication>
 #include <QDrag>
 #include <QDragEnterEvent>

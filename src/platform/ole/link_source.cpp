@@ -88,7 +88,7 @@ std::optional<LinkSource> readSource(ByteReader in, uint32_t countedSize) {
     if (Source read; readMoniker(data, read)) source = read;
     return source;
   };
-  moniker();
+  moniker();  // The object's own place is not used.
   Source relative = moniker(), absolute = moniker();
   if (in.number<uint32_t>() != kEnd || !in.ok()) return {};
   LinkSource link;
@@ -149,9 +149,9 @@ std::optional<LinkSource> readOleStream(std::string_view stream) {
   uint32_t flags = in.number<uint32_t>(), update = in.number<uint32_t>();
   in.take(4);
   if (!in.ok() || !(flags & kLinked)) return {};
-  auto link = readSource(in, 4);
-  if (!link) link = readSource(in, 0);
-  if (!link) link = LinkSource{};  // still a link, though nobody can tell to what
+  auto link = readSource(in, 4);        // Sizes count their own 4 bytes,
+  if (!link) link = readSource(in, 0);  // or they do not.
+  if (!link) link = LinkSource{};       // still a link, though nobody can tell to what
   link->update = update;
   return link;
 }

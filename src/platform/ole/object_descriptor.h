@@ -9,9 +9,9 @@ namespace vr {
 
 struct ObjectDescriptor {
   GUID clsid;
-  uint32_t aspect = 1;
-  Size size;    // hundredths of a millimetre
-  Point point;  // where the mouse took it, from its corner
+  uint32_t aspect = 1;  // DVASPECT_CONTENT
+  Size size;            // hundredths of a millimetre
+  Point point;          // where the mouse took it, from its corner
   uint32_t status = 0;
   std::string userType, source;
 };
