@@ -38,7 +38,7 @@ ErrorCode DBAskForOtherFile(CWnd* owner, std::string& path) {
 
 bool DBAskForMissingFile(const DBConnectionRecord& connection, DBTableRecord& table,
                          const std::string& path) {
-  constexpr uint32_t kAskLookForFile = 50109;  // a text
+  constexpr uint32_t kAskLookForFile = 50109;  // the id of a text
   if (!DBShowsErrors()) return false;
   const QMErrorInfoPtr missing = QMGetCurrentError();
   const std::string text = QMFormatMessage(error::fileNotFoundAt.value, table.name, path).value_or("") +
@@ -47,6 +47,7 @@ bool DBAskForMissingFile(const DBConnectionRecord& connection, DBTableRecord& ta
   if (QMMessageBox(nullptr, text, resourceText(error::databaseErrorCaption.value),
                    MB_YESNO | MB_ICONEXCLAMATION) != IDYES ||
       DBAskForOtherFile(nullptr, found)) {
+    // The caller answers why the file was not opened, not what the dialogs have left as the current error.
     static_cast<void>(QMSetCurrentError(missing));
     DBNoteErrorAsTold();
     return false;
@@ -129,6 +130,7 @@ size_t DBCountTablesWithDatabaseFile(const DBConnectionRecord& connection, const
   });
 }
 
+// The old path is a copy, because callers pass the path of a table that changes here.
 void DBReplaceSecondLocation(DBConnectionRecord& connection, std::string oldPath, std::string_view newPath) {
   for (const auto& table : connection.Tables())
     if (hasDatabaseFile(*table, oldPath)) table->databaseFile->path = newPath;
@@ -188,11 +190,13 @@ ErrorCode DBRebuildDatabaseLogOn(DBTableRecord& table) {
   DBServerLogOn& logOn = table.logOn ? *table.logOn : table.logOn.emplace();
   logOn.SetStrings({.serverName = parsed.server, .database = parsed.database, .userId = parsed.user});
   if (!parsed.password.empty()) logOn.password = parsed.password;
+  // The report stores the connect text, so its new form gets no password.
   FileLogOn stored = DBGetTableFileLogOn(table);
   stored.password.clear();
   return driver->RebuildConnectBuf(stored, table.connectText);
 }
 
+// Here too the old path is a copy, as in DBReplaceSecondLocation.
 void DBReplaceFileLocation(DBConnectionRecord& connection, std::string oldPath, std::string_view newPath) {
   for (const auto& table : connection.Tables())
     if (table->dictionaryFile && sameStoredPath(*table->dictionaryFile, oldPath))

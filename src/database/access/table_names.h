@@ -12,7 +12,8 @@ inline bool DBCanNameTable(std::string_view name) {
          std::ranges::none_of(name, endsFieldReference);
 }
 
-// A server's "#temporary" becomes "_temporary".
+// The name with "_" for each character that such a name cannot have: a server's "#temporary" becomes
+// "_temporary".
 inline std::string DBNameForTable(std::string name) {
   std::ranges::replace_if(name, endsFieldReference, '_');
   if (!name.empty() && !DBCanNameTable(name)) name.front() = '_';

@@ -151,6 +151,7 @@ ErrorCode DBTableRemoveIndex(DBTableRecord& table, uint16_t number) {
 
 bool DBGeneratedIndexFilesExist(const DBTableRecord& table, std::string_view reportFolder) {
   return std::ranges::all_of(generatedIndexesOf(table), [&](const DBIndexRecord& index) {
+    // Whatever folder and extension the stored name has, the file lies beside the table's.
     const std::string file = QMSplitPath(index.fileName).name + ".ndx";
     return fileExists(findStoredFile(table.location + file, reportFolder));
   });

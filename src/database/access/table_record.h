@@ -16,8 +16,9 @@
 
 namespace vr {
 
-// In a table record, no field is in a record or in the keys: each read marks them in a copy of its own. A
-// field's description and its second name are the same text, because a report stores only one.
+// In a table record, the members `inRecord` and `inKeys` of all fields are false: each read sets them in a
+// copy of its own. A field's description and its second name are the same text, because a report stores only
+// one.
 using DBFieldRecord = FieldDescription;
 using DBIndexRecord = IndexDescription;
 
@@ -31,15 +32,15 @@ struct DBDatabaseFile {
 // What a table's driver needs besides the path.
 struct DBLocationRecord {
   std::optional<DBDatabaseFile> databaseFile;
-  std::string connectText;     // A file driver reads its log-on from it.
-  std::string secondLocation;  // carried for the driver
-  std::array<uint32_t, 2> locationValues{};
+  std::string connectText;                   // A file driver reads its log-on from it.
+  std::string secondLocation;                // DBSetDatabaseTexts sets it, and nobody reads it.
+  std::array<uint32_t, 2> locationValues{};  // unused
 };
 
 // Who opens a database file that has users of its own. It is never stored in a report.
 struct DBFileSession {
   std::string user, password;
-  uint32_t value = 0;  // It is kept for the host.
+  uint32_t value = 0;  // It is carried along, and nobody reads it.
   bool operator==(const DBFileSession&) const = default;
 };
 
@@ -64,17 +65,18 @@ struct DBTableRecord : DBLocationRecord {
   DBFileSession fileSession;
 
   TableKind kind = TableKind::Recurring;
-  uint16_t subType = 0;
+  uint16_t subType = 0;  // The driver gives it; it is only stored and compared.
   std::vector<DBFieldRecord> fields;
   std::optional<DBParamList> parameters;  // only of a stored procedure
   std::vector<DBIndexRecord> indexes;
   uint16_t generatedIndexCount = 0;  // So many of the last indexes were made by the engine.
 
   bool markedForRelocation = false;  // see DBMarkTablesAtLocations
-  bool creationFlag = false;         // The description for a driver has 0xFFFF in both key words.
-  bool driverFlag = false;           // The driver's extended information carried its flag.
+  // Makes `keyAreaLength` and `keyFieldCount` 0xFFFF in the description that a driver gets. Nobody sets it.
+  bool creationFlag = false;
+  bool driverFlag = false;  // The flag that the driver gave with the description. Nobody reads it.
 
-  mutable NamePositions fieldPositions;  // It serves DBFindField.
+  mutable NamePositions fieldPositions;  // what DBFindField has learnt of the fields' positions
 
   // The stored location as one text. DBResolveTablePath says where a file is found now.
   std::string GetFullPath() const { return location + fileName; }

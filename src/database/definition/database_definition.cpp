@@ -22,7 +22,8 @@
 namespace vr {
 namespace {
 
-// Also in one that nothing uses, and which has not asked for its fields.
+// Whether the text of any formula names the column. A formula that nothing uses holds no handle of its
+// fields, so only its text can tell. Renaming, in a copy of the text, succeeds where the name occurs.
 bool isNamedInFormula(const RDReportDefinition& report, const DBColumnInfo& column) {
   return !report.GetFieldManager().ForEach<RDFormulaFieldDefinition>([&](const auto& formula) {
     std::string text = formula.GetFormulaText();
@@ -158,7 +159,7 @@ bool DBDatabaseDefinition::CanSaveInOlderFormat(std::string& message) const {
   };
   if (std::ranges::none_of(database_->Connection().Tables(), needsNewerFormat)) return true;
   message = resourceText(textId::notInVersion7);
-  static_cast<void>(QMSetError(ErrorCode{textId::notInVersion7}));
+  static_cast<void>(QMSetError(ErrorCode{textId::notInVersion7}));  // The text's id is also the error's code.
   return false;
 }
 

@@ -28,7 +28,7 @@ size_t DBDatabaseDefinition::CountCubes() const {
 }
 
 bool DBDatabaseDefinition::UsesScriptMethod() const {
-  return options().dataSourceWord != 0 && CountCubes() > 0;
+  return options().dataSourceWord != 0 && CountCubes() > 0;  // 0: the cube is read without a script.
 }
 
 bool DBDatabaseDefinition::GetOlapServerVariables(

@@ -218,6 +218,7 @@ ErrorCode DBDatabaseDefinition::AddLink(const DBLinkInfo& info) {
       !takeLinkFields(toItem, info.toFields, link.toFields) || !link.Apply())
     return QMSetError(error::fieldsNotLinked, 0, to->name);
 
+  // The new link is the last. Those that were there before it go.
   while (DBLinkFind(connection.links, *from, *to) != &connection.links.back())
     DBDefRemoveLinkBetween(*database_, *from, *to);
   return 0;

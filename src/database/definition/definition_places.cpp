@@ -27,7 +27,7 @@ DBWhichTables whichTables(bool all) {
   return all ? DBWhichTables::All : DBWhichTables::OnlyThis;
 }
 
-// Only a file's driver must be loaded to tell its names.
+// The question for the names fails only for a file whose driver is not installed.
 bool liesOnServer(const DBOpenedDatabase& database, uint16_t table) {
   DBTableDriverNames names;
   return !DBDefGetTableDriverNames(database, table, names) && names.onServer;
@@ -132,7 +132,7 @@ ErrorCode DBDatabaseDefinition::SetTablePrivateData(uint16_t table, const DBTabl
 
 bool DBDatabaseDefinition::TestTableConnectivity(uint16_t table) {
   const ErrorCode failure = DBDefLogOnTableServer(*database_, table);
-  if (QMIsUserCancelled(failure)) MessageWatch::NoteCancel();
+  if (QMIsUserCancelled(failure)) MessageWatch::NoteCancel();  // The answer tells only that it has failed.
   return !failure;
 }
 
@@ -177,7 +177,7 @@ ErrorCode DBDatabaseDefinition::ConvertDriver(std::string_view driverName, bool 
   // A dictionary's tables are its own, and a cube's driver reads no others.
   if (UsesDictionary() || DBDriverFamilyOf(name) == DBDriverFamily::Olap)
     return QMSetError(error::notSupported);
-  DBOptionsSetNamedValue(*database_, true, name);
+  DBOptionsSetNamedValue(*database_, /*requested=*/true, name);
   if (immediately) DBOptionsApply(*database_);
   return 0;
 }

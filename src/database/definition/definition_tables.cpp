@@ -21,7 +21,7 @@ ErrorCode listDictionaryColumns(DictTable& table, std::vector<DBColumnInfo>& col
   return 0;
 }
 
-// {Orders.Amount} has as many characters as formulas read.
+// Formulas read a reference such as {Orders.Amount} only up to kMostReferenceCharacters.
 bool leavesRoomForColumns(std::string_view alias, const DBTableRecord& table) {
   const size_t room = kMostReferenceCharacters - std::min(characterCount(alias), kMostReferenceCharacters);
   return std::ranges::all_of(table.fields,

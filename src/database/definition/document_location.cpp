@@ -33,7 +33,7 @@ class FormerDocument {
 
  private:
   DBOpenedDatabase& database_;
-  const std::shared_ptr<DictCatalog> catalog_;  // The report's fields are its, until they have been mapped.
+  const std::shared_ptr<DictCatalog> catalog_;  // It owns the report's fields until they have been mapped.
   DictDocument* const document_;
   const uint32_t documentId_;
   const std::string location_, secondaryLocation_;

@@ -34,8 +34,9 @@ ErrorCode DBDefRunLocationDialog(DBOpenedDatabase&, DatabaseLocationRequest&);
 ErrorCode DBDefSetLocationAndVerify(DBOpenedDatabase&, DatabaseLocationRequest&);
 
 struct DBVerifyManner {
-  bool silently = false;       // There is no wait cursor, and no closing message.
-  bool withoutAsking = false;  // There is no closing message for plain tables.
+  // No wait cursor, no messages about changes and the outcome, and no questions for the values of procedures.
+  bool silently = false;
+  bool withoutAsking = false;  // no messages about changed tables and their outcome
   bool* changed = nullptr;     // Is set when a table was replaced, also when the verification fails later.
   std::function<bool()> mayLoseColumns;  // as in DBVerifyOptions
 };

@@ -161,6 +161,8 @@ DBLinkRecord linkRecordOf(const DBTableLink& link, const LinkWay& way) {
                          .partialMatch = link.partialMatch};
   for (const DBFieldItemBase* field : link.fromFields)
     record.fromFields.push_back(*recordFieldOf(*link.fromTable, field));
+  // Within one server no index is chosen. The list serves such a link, and its first index only stands in the
+  // record.
   record.SetIndexChoice(way.chosen.value_or(way.indexes.front()));
   if (!way.chosen || way.indexes != record.ServingIndexes()) record.indexes = way.indexes;
   return record;

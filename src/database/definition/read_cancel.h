@@ -27,16 +27,17 @@ class DBReadCancel final : public SQLQueryProgress {
   }
   bool WaitForCancel() override {
     const DBOptionsScope scope(usersOptions_);
-    // A query that ends in the windows' turn waits for its end. So the first ones are short.
+    // The end of a query is noticed only when the windows' turn is over. So a turn is short at first: an
+    // eighth of the time that the query has taken so far.
     const uint32_t turn = std::clamp((GetTickCount() - begun_) / 8, 1u, kTimeoutMilliseconds);
-    return waitServingWindows({&requested_}, turn) == 0;
+    return waitServingWindows({&requested_}, turn) == 0;  // 0 is the place of the event; -1 is no request.
   }
 
  private:
   static constexpr uint32_t kTimeoutMilliseconds = 50;  // The driver and the windows take turns.
 
   DBReportOptions usersOptions_;
-  CEvent requested_{true};
+  CEvent requested_{/*manualReset=*/true};
   std::atomic<int> waiting_ = 0;  // Windows may begin another read meanwhile.
   uint32_t begun_ = 0;
 };

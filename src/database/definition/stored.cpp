@@ -14,6 +14,7 @@ namespace vr {
 namespace stored {
 namespace {
 
+// Older streams lack the record kSettings, and begin with the header.
 constexpr DBStoredSettings kSettingsOfOldStreams = {.first = 5};
 
 struct Header {
@@ -145,6 +146,7 @@ ErrorCode DBDefReadStream(QMTLVFile& file, std::string_view reportPath,
 
   DBDefSetDefaultLocation(*database, reportPath);
   database->driverChangePending = DBDefDriverChangeNeeded(*database);
+  // An OLAP driver reads this from the user's options, and DBOptionsScope does not set it.
   GetDatabaseOptions().olapGenerationCount = database->options.olapGenerationCount;
   result = std::move(database);
   return 0;

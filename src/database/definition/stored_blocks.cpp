@@ -12,7 +12,7 @@ namespace {
 
 constexpr uint32_t kRecordSetData = 3;
 
-// A record set's table keeps the address of an object, which lives only as long as the session.
+// The private data of a record set's table are the address of an object, which is of no use in a file.
 bool isHostsObject(const DBTableRecord& table, const DBTablePrivateData& data) {
   return data.kind == kRecordSetData && DBIsRecordSetDriver(table.driverName);
 }

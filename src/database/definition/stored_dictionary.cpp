@@ -13,7 +13,8 @@ constexpr size_t kShortPathBytes = 80, kLongPathBytes = 260;
 constexpr size_t kDocumentIdAt = 2 * kShortPathBytes, kLongPathsAt = kDocumentIdAt + 4;
 constexpr char kInfoViewText[] = "TORNAVEX";
 
-// The text is cut at a character, so that a terminator fits.
+// The text in its stored form, in exactly `size` bytes. It is cut at a character, so that a terminator fits.
+// The first cut only saves work: a stored byte comes from at most three bytes of UTF-8.
 std::string fixedText(std::string_view text, size_t size) {
   std::string bytes = toStoredText(text);
   for (text = cutText(text, 3 * size); bytes.size() >= size; bytes = toStoredText(text))
@@ -33,7 +34,8 @@ std::string placeFromReport(const DBOpenedDatabase& database, const std::string&
 
 std::string secondLocation(const DBOpenedDatabase& database, const DBStoredDocument& document) {
   if (database.secondaryLocation.empty()) return placeFromReport(database, database.location);
-  // A dictionary that has gone from its place. The report's copy of it finds the tables.
+  // The dictionary has gone from its place, and the report reads through its own copy, which finds the tables
+  // from where it was opened.
   if (database.HasDocument() && !DBNamesCatalogEntry(database))
     return placeFromReport(database, document.path);
   return database.secondaryLocation;
@@ -118,7 +120,8 @@ bool openDictionary(DBOpenedDatabase& database, std::string& moved, const std::s
     if (result) moved = path;
     return !result;
   }
-  database.dictionaryOpenText = openText;  // The report may be saved, and opened where it is of use.
+  // The text is kept for the next save: elsewhere it may open the dictionary.
+  database.dictionaryOpenText = openText;
   return false;
 }
 

@@ -12,8 +12,8 @@ struct DBStoredDocument {
   size_t fieldCount = 0;  // The number of fields of all its tables.
   std::vector<DBInfoFieldRef> usedFields;
   std::vector<std::string> embeddedQuery;  // The query document's file, in imploded pieces.
-  bool isInfoView = false;
-  std::vector<DBLogOnTexts> tableLogOns;  // There is one for each table that has its own.
+  bool isInfoView = false;                 // Nobody sets it.
+  std::vector<DBLogOnTexts> tableLogOns;   // There is one for each table that has its own.
 };
 // A document that cannot be saved answers error::dictionaryIntegrityError.
 ErrorCode DBDescribeStoredDocument(const DBOpenedDatabase&, DBStoredDocument&);

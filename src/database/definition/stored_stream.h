@@ -15,7 +15,7 @@ namespace vr::stored {
 // One value of a record, or a row of them, and the bytes that it takes there.
 class Slot {
  public:
-  // A flag and an enumeration take 16 bits, and a number its own size.
+  // A flag and an enumeration take 16 bits, and a number its own size, unless `size` gives the bytes.
   template <class T>
   Slot(T& value) : Slot(value, std::is_enum_v<T> || std::is_same_v<T, bool> ? 2 : sizeof(T)) {}
   template <class T>
@@ -51,9 +51,9 @@ class Stream {
   char letter = kNewestLetter;
   // Whether streams of this letter have the record.
   bool Has(const Record& record) const { return letter >= record.forms[0].letter; }
-  // Whether it is the next one of a stream that is being read.
+  // Whether the record is the next one of a stream that is being read.
   bool IsNext(const Record&);
-  // Whether it is still to come in such a stream.
+  // Whether the record is still to come in such a stream.
   bool IsAhead(const Record&) const;
   // The tag and the length of the next record; 0 when there is none.
   uint16_t NextTag() const;

@@ -96,6 +96,7 @@ ErrorCode DBBrowseValues(DBOpenedDatabase& database, DBFieldHandle handle, uint3
       if (!visit({})) return 0;
     bool got = false;
     if (auto e = read->ReadNext(got)) return e;
+    // One record more is read than is visited, to know whether there are more.
     sawAll = !got;
     if (sawAll || count == mostRecords) break;
     ValueBytes value;

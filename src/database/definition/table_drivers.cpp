@@ -22,6 +22,7 @@ std::optional<std::string> DBResolveDrivers(DBConnectionRecord& connection) {
     const bool onServer =
         DBDriverFamilyOf(table->driverName) == DBDriverFamily::Server || DBIsCubeTable(*table);
     if (onServer == table->isServerTable) continue;
+    // How a location is divided into folder and file name depends on where the table lies.
     const std::string path = table->GetFullPath();
     table->isServerTable = onServer;
     table->SetFullPath(path);

@@ -13,8 +13,8 @@
 namespace vr {
 namespace {
 
-constexpr uint32_t kItemId = 1;
-constexpr int32_t kMostIndexDescriptionLength = 509;
+constexpr uint32_t kItemId = 1;  // of all tables and fields of a report; only those of a dictionary differ
+constexpr int32_t kMostIndexDescriptionLength = 509;  // in characters
 
 // The values of the option "DisplayDBFieldBy".
 enum class DisplayBy : int16_t { Name, Description, NameAndDescription };

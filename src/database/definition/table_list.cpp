@@ -40,7 +40,8 @@ void takeServerOf(DBTableRecord& table, const DBTableEntry& entry) {
   table.session = kNoSession;
 }
 
-// Several tables of the list may have been on the table's server. The one at its location has the last word.
+// Several entries of the list may stand for the table's server. The one with the table's location decides, or
+// else the first that moved to another server.
 void moveServerTable(DBTableRecord& table, const DBTableList& list) {
   const DBTableList::Node* chosen = nullptr;
   for (const DBTableList::Node& node : list.nodes) {

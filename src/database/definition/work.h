@@ -13,8 +13,8 @@ struct DBDatabaseDefinition::Work {
   DBColumnIndex columns;
 
   DBReadCancel cancel;
-  uint32_t readNumber = 0;  // of the latest read
-  std::optional<SQLQueryProgress*> callersProgress;
+  uint32_t readNumber = 0;                           // of the latest read
+  std::optional<SQLQueryProgress*> callersProgress;  // See SetCancelCallback. Without it, `cancel` waits.
   std::unique_ptr<DBSubsetRead> subset;
 };
 

@@ -84,7 +84,7 @@ ErrorCode DictCatalog::OpenFile(const std::string& path, const std::string& conn
     if (!hasFileExtension(path, "qry")) return made.Reopen(path);
     std::unique_ptr<QMTLVFile> file;
     if (auto e = QMOpenDiskFile(path, CFile::modeRead | CFile::shareDenyWrite, file)) return e;
-    return made.LoadFromStream(*file, path, true);
+    return made.LoadFromStream(*file, path, /*followsReference=*/true);
   });
 }
 
@@ -119,7 +119,8 @@ DictStoredCatalog::~DictStoredCatalog() {
 
 // ---- Loading
 
-// What ends here may still ask the catalog for what it rests on.
+// Deletes the parts from the last to the first. While one is deleted, it may still ask the catalog for those
+// that it refers to.
 void DictStoredCatalog::Contents::Clear() {
   views.clear();
   fieldManager.reset();
@@ -206,6 +207,7 @@ ErrorCode DictStoredCatalog::loadViews(size_t count) {
     // The views lie in the order of their ids. Only a forged dictionary repeats one.
     const uint32_t before = std::exchange(id, rows.GetRow().Number("ViewID"));
     if (id == before) continue;
+    // Any id but 0 does until the view's own is loaded; 0 would use up one of the catalog's.
     auto view = std::make_unique<DictDictionaryView>(*this, 1);
     if (!view->LoadFromCatalog(rows.GetRow())) contents_->views.push_back(std::move(view));
   }
@@ -213,6 +215,7 @@ ErrorCode DictStoredCatalog::loadViews(size_t count) {
 }
 
 ErrorCode DictStoredCatalog::checkSecurity() {
+  // The entries come in the order of their ids. Those of the dictionary itself have the id 0.
   constexpr uint32_t kDictionaryId = 0, kLogOnEntry = 3;
   DictUnpackedTable& entries = (*contents_->files)[DictFile::Security];
   ErrorCode result = entries.Read(DictSearch::First);

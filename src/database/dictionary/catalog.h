@@ -86,7 +86,8 @@ class DictStoredCatalog final : public QMObject, public DictCatalog {
 
   // ---- Records
 
-  // With `saveUsedOnly`, views with the field mode 0 are left out.
+  // With `saveUsedOnly`, views with the field mode 0 are left out. With `withData`, the data files of a query
+  // are saved too.
   ErrorCode SaveToStream(QMTLVFile&, bool withData);
   // A damaged stream answers error::invalidTlvRecord, one of a newer version or for another program
   // error::dictionaryIntegrityError. `followsReference` is that of DictView::LoadFromStream.

@@ -11,7 +11,8 @@
 namespace vr {
 namespace {
 
-// A place that is given from the report's folder goes wherever the report goes, and so stays as it is.
+// A location that is relative to the report's folder is good wherever the report is moved, so Open leaves it
+// as it is.
 bool liesInFixedFolder(const DBTableRecord& table) {
   return table.location.starts_with('/') || table.location.starts_with('\\') ||
          !QMSplitPath(table.location).drive.empty();
@@ -47,6 +48,7 @@ ErrorCode DBLocalFile::Open(const DBConnectionRecord& connection, DBTableRecord&
     return Open(connection, table, description, indexes, opened);
   }
   if (result) {
+    // The file is there, so the user must not read that it was not found.
     DBShowOpenError(result == error::databaseFileNotFound ? error::fileNotOpened : result, path, table.name);
     return result;
   }

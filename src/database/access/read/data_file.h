@@ -18,12 +18,15 @@ class DBDataFile {
   virtual ErrorCode EndReading() = 0;
   virtual ErrorCode Close() = 0;
 
+  // The only record of a table of the kind Flat.
   virtual ErrorCode ReadFlat(const RecordBuffers&, bool& got) = 0;
+  // `skipped` counts the records that the driver passed over before this one.
   virtual ErrorCode ReadNext(const RecordBuffers&, bool& got, uint32_t& skipped) = 0;
   virtual ErrorCode LookUp(const LookupKey&, const RecordBuffers&, bool& got) = 0;
   // The next ReadNext gives the first record again. A file answers error::notSupported.
   virtual ErrorCode Rewind() = 0;
   virtual ErrorCode CountRecords(uint32_t& count) = 0;
+  // The text of a memo or the bytes of a blob, for the reference that its slot in the record holds.
   virtual ErrorCode FetchMemo(const std::byte* slot, FieldType, std::string& contents) = 0;
 
   bool reading = false;  // The driver has been prepared for reading it.
@@ -94,7 +97,7 @@ class DBServerFile final : public DBDataFile {
 
  private:
   PhysSQLDriver& driver() const { return *session_->driver; }
-  ErrorCode watched(ErrorCode) const;
+  ErrorCode watched(ErrorCode) const;  // Drops the session if the answer says that it is lost.
 
   std::shared_ptr<DBSession> session_;
   SQLDataFile handle_ = 0;

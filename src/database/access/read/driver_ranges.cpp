@@ -189,6 +189,7 @@ DBIndexRanges DBBuildRangesForIndex(const DBOpenedDatabase& database, const DBIn
         std::erase_if(usable, [](const ColumnRanges* one) { return !isOnePlainRange(*one); });
       if (usable.empty()) break;
       if (!table.onServer) {
+        // A file takes one range for each key. The report itself selects by the others.
         leading.push_back(DBMakeDriverRange(*usable.back(), table.fields[key]));
       } else if (!handedOver[key]) {
         handedOver[key] = true;
@@ -239,6 +240,7 @@ std::vector<RangeDescription> DBChooseIndexForRead(const DBOpenedDatabase& datab
     choice.rangeIndex = found.index;
     choice.chosen = {found.index};
   }
+  // The file is read in the order of the sort index; the driver still gets the ranges and their index.
   if (database.sortOrder.sortedByIndex)
     if (const auto sortIndex = DBFindSortIndex(database, table)) choice.chosen = {*sortIndex};
   return std::move(found.ranges);

@@ -22,8 +22,8 @@ struct DBRangedField {
 // Marks the fields that have ranges, and none unless the options allow indexes.
 void DBDefMarkRangedFields(const DBOpenedDatabase&, std::span<DBRangedField>);
 
-// Whether one place can sort by these fields: data files, or one server that also has every other used field.
-// `usableCount` is the number of fields when they lie in data files, and otherwise 0.
+// Whether the sort fields lie together: all in data files, or all on one server that also has every other
+// used field. `usableCount` is the number of fields when they lie in data files, and otherwise 0.
 bool DBDefCheckOrderOnOneServer(const DBOpenedDatabase&, std::span<const DBSortField>, size_t& usableCount);
 // Replaces the sort order. It is kept only for data files, and only when the options allow indexes. Without
 // `complete`, the report sorts by further fields.
@@ -60,7 +60,7 @@ DBIndexedTable DBAsIndexedTable(const DBOpenedDatabase&, const DBTableRecord&);
 
 struct DBIndexRanges {
   std::vector<RangeDescription> ranges;
-  uint16_t index = 0;  // When there are ranges, the first of them is about this index's first key.
+  uint16_t index = 0;  // When there are ranges, the first of them belongs to this index's first key.
 };
 // For a file: the first index with the most leading keys that have one plain range each. For a server: all
 // ranges of the leading keys of all indexes.

@@ -30,7 +30,7 @@ std::optional<DBTableColumn> findBySeparator(const DBOpenedDatabase& database, s
   return {};
 }
 
-// A name that is none of a table's column may be that of a document's field.
+// When no column of a table has the name, a field of the dictionary or query may have it.
 ErrorCode takeFoundField(DBOpenedDatabase& database, std::optional<DBTableColumn> field,
                          std::string_view name, DBFieldHandle& handle) {
   handle = field ? database.fields.Add(*field) : kNoFieldHandle;
@@ -85,6 +85,7 @@ DBColumnInfo DBDescribeColumn(DBTableColumn field) {
                        .description = record.description,
                        .early = field.table->kind == TableKind::Flat};
   if (DBDriverFamilyOf(field.table->driverName) != DBDriverFamily::Olap) return info;
+  // A cube's driver writes the generation's number into the first trailing word; a dimension has 0 there.
   const bool isGeneration = record.values.empty() && record.trailingWords[0] != 0;
   info.olap = isGeneration ? DBColumnInfo::CubeGeneration : DBColumnInfo::Cube;
   info.olapProperty = record.leadingWords[0] != 0;

@@ -41,7 +41,8 @@ void DBReportTableFieldsGone(DBOpenedDatabase&, const DBTableRecord&);
 // with its last table. Answers as DBDefRemoveTable does.
 ErrorCode DBDefRemoveTableWithFields(DBOpenedDatabase&, DBTableRecord&);
 
-// The names of the tables through which others are linked. These have other records without it.
+// The names of the tables with more than one link. When such a table is removed, the tables that it linked
+// may deliver other records.
 std::vector<std::string> DBDefLinkingTables(const DBOpenedDatabase&);
 // Whether one of these tables is gone.
 bool DBDefLacksTable(const DBOpenedDatabase&, const std::vector<std::string>& names);

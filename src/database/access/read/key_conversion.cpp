@@ -63,6 +63,7 @@ std::string_view loadKeyText(const char* from, DBValueShape shape) {
 
 bool storeKeyText(std::string_view text, char* to, DBValueShape shape) {
   if (text.size() >= shape.length) return false;
+  // What is left of a longer key from the last call is cleared; behind that there are zeros already.
   const size_t before = strnlen(to, shape.length);
   std::memcpy(to, text.data(), text.size());
   if (before > text.size()) std::memset(to + text.size(), 0, before - text.size());
@@ -116,6 +117,7 @@ bool dateTimeToDate(const char* from, DBValueShape, char* to, DBValueShape) {
 
 DBKeyConverter DBFindKeyConverter(DBValueShape from, DBValueShape to) {
   using enum FieldType;
+  // A damaged report may store a length that is too short for the type.
   if (from.length < FixedSizeOf(from.type) || to.length < FixedSizeOf(to.type)) return nullptr;
   if (from.type == String && to.type == String) return textToText;
   if (from.type == to.type) return FixedSizeOf(to.type) ? copyKeyValue : nullptr;

@@ -56,6 +56,7 @@ size_t DBComputeLinkLevels(const DBLinkList& links, DBReadPlan& plan, DBReadTabl
   return reached;
 }
 
+// A table drives the read well if it may have several records. A file is opened to count them.
 ErrorCode DBIsGoodDrivingTable(const DBConnectionRecord& connection, const DBReadTable& table, bool& good) {
   good = false;
   if (!table.IsRecurring()) return 0;
@@ -91,6 +92,7 @@ ErrorCode DBChooseDrivingTable(const DBConnectionRecord& connection, DBReadPlan&
   return 0;
 }
 
+// Adds all tables that have links, because the way between two wanted tables may lead through them.
 ErrorCode DBAddLinkTables(const DBLinkList& links, DBReadPlan& plan) {
   const size_t wantedCount = plan.tables.size();
   for (const DBLinkRecord& link : links)
@@ -200,6 +202,7 @@ ErrorCode DBDefPlanTables(const DBOpenedDatabase& database, DBReadPlan& plan) {
 void DBNestUnlinkedTables(DBReadPlan& plan) {
   int16_t deepest = 0;
   for (const auto& table : plan.tables) deepest = std::max(deepest, table->level);
+  // Each gets a level of its own, so that all its records are read again for each record above it.
   for (const auto& table : plan.tables)
     if (table->level == kUnjoinedLevel && table->IsRecurring()) table->level = ++deepest;
 }

@@ -30,7 +30,7 @@ class DBLookupKey {
   };
   std::vector<Part> parts_;
   std::vector<std::byte> key_ = {std::byte()};  // A zero follows the last part.
-  std::vector<DriverFlag> nulls_ = {1};
+  std::vector<DriverFlag> nulls_ = {1};         // One flag for each part, and a spare one behind them.
 };
 
 }  // namespace vr

@@ -15,6 +15,7 @@ namespace {
 
 using TableGroup = std::span<DBReadTable* const>;
 
+// Leaves `options` empty for a table that is not looked up.
 ErrorCode lookupOptionsFor(const DBReadTable& table, std::optional<LookupOptions>& options) {
   if (!table.IsLookedUp()) return 0;
   options = DBLookupOptionsOf(table);
@@ -81,7 +82,8 @@ ErrorCode openFileQuery(DBOpenedDatabase& database, TableGroup group) {
       return e;
     std::vector<RangeDescription>& own = ranges[tables.size()];
     if (drivesRead) own = DBBuildRangesForIndex(database, *table).ranges;
-    table->description.name = table->record->name;
+    table->description.name = table->record->name;  // A query names its tables by their aliases.
+    // A file driver that builds queries takes only one range for a table.
     tables.push_back({file->Handle(), &table->description, &table->indexes, lookup ? &*lookup : nullptr,
                       own.empty() ? nullptr : &own[0]});
     table->file = std::move(file);
@@ -125,7 +127,7 @@ ErrorCode runServerQuery(DBOpenedDatabase& database, DBRead& read, TableGroup gr
     std::unique_ptr<DBServerFile> file;
     if (auto e = DBServerFile::Open(session, record, file)) return e;
     if (query.drivesRead) file->SetWantedFields(read.wantedFields);
-    table->description.name = record.name;
+    table->description.name = record.name;  // A query names its tables by their aliases.
     query.tables.push_back({file->Handle(), &table->description, &table->indexes,
                             record.parameters ? &*record.parameters : nullptr});
     table->file = std::move(file);
@@ -170,6 +172,7 @@ ErrorCode openSingleTable(DBOpenedDatabase& database, DBRead& read, DBReadTable*
   return openTableGroup(database, read, {&table, 1});
 }
 
+// Reads the one record of a table that nothing links. With several, nobody could tell which is meant.
 ErrorCode readOnlyRecord(DBReadTable& table, DBReadBuffers& buffers) {
   uint32_t count = 1;
   if (table.IsRecurring())
@@ -177,12 +180,13 @@ ErrorCode readOnlyRecord(DBReadTable& table, DBReadBuffers& buffers) {
   if (count > 1 && DBShowsErrors()) QMShowErrorCode(error::fieldsNotLinked, table.record->name);
   if (count != 1) return 0;
   bool got = false;
-  return DBTableReader(table, buffers).ReadRecord(true, got);
+  return DBTableReader(table, buffers).ReadRecord(/*first=*/true, got);
 }
 
 }  // namespace
 
-// Drivers answer on the thread that reads their records, or not at all.
+// A driver answers this only on the thread that reads its records. With the server thread that is another one
+// than ours, so nobody is asked.
 std::function<bool(uint32_t)> DBAwaiterOfRecords(const PhysSQLDriver& driver, SQLDataFile file) {
   const auto ask =
       reinterpret_cast<sql_entry::SQLIsNextRecordThere*>(driver.FindEntry("SQLIsNextRecordThere"));
@@ -203,6 +207,7 @@ ErrorCode DBMakeDrivingRequest(DBOpenedDatabase& database, const DBReadArguments
   query.links.clear();
   // A text that the server refuses must still be shown, so that it can be mended.
   if (arguments.textOnly && arguments.showQuery) query.userParts = {};
+  // The records of groups sum up what was selected, so their query always keeps its selection.
   if (!query.groupOnServer && (!arguments.pushDown || !database.options.useIndexForSpeed)) {
     query.ranges.clear();
     query.selection.reset();
@@ -214,6 +219,7 @@ ErrorCode DBMakeDrivingRequest(DBOpenedDatabase& database, const DBReadArguments
 }
 
 ErrorCode DBShowDrivingQuery(DBOpenedDatabase& database, const SQLGeneratedParts& statement) {
+  // A statement that comes only as one text cannot be edited.
   if (!statement.fullText.empty()) return GetDatabaseDialogs().ShowQueryText(statement.fullText);
   SQLUserParts edited = database.serverRequest.userParts;
   if (auto e = GetDatabaseDialogs().ShowSQLQuery(statement, edited)) return e;

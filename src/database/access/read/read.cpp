@@ -25,6 +25,7 @@ bool canBeRewound(const std::unique_ptr<DBTableRecord>& table) {
 ErrorCode planRead(DBOpenedDatabase& database, DBRead& read) {
   if (auto e = DBDefPlanTables(database, read.plan)) return e;
 
+  // In a cross product a table is read again and again, which only some servers offer.
   bool& crossProduct = database.options.cartesianProduct;
   crossProduct = crossProduct && std::ranges::all_of(database.Connection().Tables(), canBeRewound);
   if (crossProduct) DBNestUnlinkedTables(read.plan);
@@ -46,6 +47,7 @@ ErrorCode makeTableReaders(DBRead& read) {
     if (table->IsLookedUp())
       if (auto e = reader.LookUpFrom(read.readers.at(table->parent))) return e;
   }
+  // The driver delivers the computed fields together with the last table of its query.
   const DBReadTable* lastOfQuery = read.plan.driving.back();
   if (auto* file = dynamic_cast<DBServerFile*>(lastOfQuery->file.get()))
     read.readers.at(lastOfQuery).TakeComputedFields(*file, read.buffers);
@@ -66,12 +68,15 @@ ErrorCode openPlannedTables(DBOpenedDatabase& database, DBRead& read, const DBRe
   return makeTableReaders(read);
 }
 
+// Prepares a read of the report's own tables, or one through its dictionary or query.
 ErrorCode prepareEitherRoute(DBOpenedDatabase& database, DBRead& read, const DBReadArguments& arguments) {
   if (!database.options.useIndexForSpeed && !DBDefHasServerTable(database)) {
     database.sortOrder = {};
     database.rangeFields.clear();
   }
-  bool ordersByIndex = false;  // The tables are opened by the answer, which the database keeps.
+  // DBDefCheckIndexUse notes in `database.sortOrder` whether an index sorts. The opening of the tables goes
+  // by that, and not by the answer here.
+  bool ordersByIndex = false;
   if (auto e = DBDefCheckIndexUse(database, DBSortDemand::AllFields, ordersByIndex)) return e;
   read.wantedFields = database.serverRequest.wantedFields;
   if (database.HasDocument()) return DBDocumentRead::Prepare(database, arguments, read);
@@ -93,9 +98,11 @@ std::pair<DBReadTable*, const FieldDescription*> findReadField(const DBOpenedDat
 
 ErrorCode DBDefPrepareRead(DBOpenedDatabase& database, const DBReadArguments& arguments) {
   if (database.read) return QMSetError(error::databaseAlreadyRead);
+  // An OLAP driver reads this from the user's options, and DBOptionsScope does not set it.
   GetDatabaseOptions().olapGenerationCount = database.options.olapGenerationCount;
   const DBOptionsScope options(database.options);
-  GetDatabaseOptions().DoAsyncQuery |= database.queryProgress != nullptr;  // A driver hears it at its log-on.
+  // A driver is told at the log-on whether its queries may run while we wait for them.
+  GetDatabaseOptions().DoAsyncQuery |= database.queryProgress != nullptr;
   const SwitchScope withoutPrompts(database.Connection().prepareDone, false);
   return guarded([&]() -> ErrorCode {
     auto read = std::make_unique<DBRead>();

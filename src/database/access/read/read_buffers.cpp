@@ -11,8 +11,8 @@ constexpr uint16_t kServerTextRoom = 1024;       // more than for 255 letters of
 
 // How far a record has been laid out.
 struct RecordExtent {
-  size_t fieldCount = 0;  // It counts the fields of the whole record.
-  size_t nextField = 0, valueBytes = 0;
+  size_t fieldCount = 0;  // of the whole record; it is known before any value is placed behind the bit map
+  size_t nextField = 0, valueBytes = 0;  // what has been placed so far
   size_t end() const { return fieldCount / 8 + 1 + valueBytes; }
 };
 
@@ -71,6 +71,7 @@ void shareTextRoom(const DBReadPlan& plan, bool recurring, size_t otherBytes) {
   for (const auto& table : plan.tables)
     for (FieldDescription& field : table->description.fields) {
       if (!field.inRecord || table->IsRecurring() != recurring) continue;
+      // The 1 is the spare byte behind each value.
       otherBytes += 1 + (field.type == FieldType::String ? 0 : field.length);
       if (field.type == FieldType::String) texts.push_back(&field.length);
     }
@@ -105,7 +106,7 @@ ErrorCode DBPlaceKeyFields(TableDescription& description) {
     count++;
   }
   if (length > kMostRecordBytes) return QMSetError(error::notSupported);
-  if (count == 0) return 0;
+  if (count == 0) return 0;  // Both numbers stay as DBMakeDataFileInfo has set them.
   description.keyAreaLength = uint16_t(length);
   description.keyFieldCount = uint16_t(count);
   return 0;
@@ -125,6 +126,7 @@ ErrorCode placeComputedFields(const std::vector<SQLQueryField>& wanted, RecordEx
 
 }  // namespace
 
+// The shortest text takes its part first. What it leaves is shared by the longer ones.
 void DBShareTextRoom(std::vector<uint16_t*> lengths, size_t room) {
   std::ranges::stable_sort(lengths, {}, [](const uint16_t* length) { return *length; });
   size_t left = lengths.size();
@@ -160,10 +162,11 @@ ErrorCode DBLayoutReadBuffers(const DBOpenedDatabase& database, DBReadPlan& plan
 
   size_t computedBytes = 0;
   for (const SQLQueryField& field : wanted) computedBytes += DBIsComputedField(field) ? field.length : 0;
-  shareTextRoom(plan, false, flat.end());
-  shareTextRoom(plan, true, recurring.end() + computedBytes);
+  shareTextRoom(plan, /*recurring=*/false, flat.end());
+  shareTextRoom(plan, /*recurring=*/true, recurring.end() + computedBytes);
 
-  // The plan's order follows the uses of fields, which may come and go between laying out and reading.
+  // Values are placed in the order of the report's tables. That of the plan follows the uses of fields, which
+  // may come and go between laying out and reading.
   buffers = {};
   for (const auto& record : database.Connection().Tables()) {
     DBReadTable* table = DBFindReadTable(plan, *record);

@@ -5,7 +5,8 @@
 //   values    table by table, in the order of each table's fields; a spare byte follows each of a table's
 //             values
 //
-// A field without a value holds zeros, and so does the rest of a text's slot.
+// A field without a value holds zeros, and so does the rest of a text's slot. All lengths and offsets are in
+// bytes.
 #pragma once
 #include <cstddef>
 #include <span>

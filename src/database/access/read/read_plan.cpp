@@ -9,7 +9,7 @@ TableDescription DBMakeDataFileInfo(const DBTableRecord& table) {
   for (FieldDescription& field : description.fields) {
     field.inRecord = field.inKeys = false;
     field.recordOffset = field.keyOffset = 0;
-    if (field.keyLength == 0) field.keyLength = field.length;
+    if (field.keyLength == 0) field.keyLength = field.length;  // The driver gave no length for keys.
   }
   if (table.creationFlag) description.keyAreaLength = description.keyFieldCount = 0xFFFF;
   return description;

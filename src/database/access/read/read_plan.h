@@ -12,10 +12,10 @@ namespace vr {
 
 // How a table is reached from its parent. For a query table it may stand for several links.
 struct DBReadLink {
-  size_t position = 0;               // This is where the first link stands in the report's list.
-  std::vector<uint16_t> fromFields;  // These are fields of the parent.
+  size_t position = 0;               // where the first link stands in the report's list
+  std::vector<uint16_t> fromFields;  // fields of the parent
   std::vector<uint16_t> toFields;    // There are none when the index's key is an expression.
-  std::vector<uint16_t> indexes;
+  std::vector<uint16_t> indexes;     // those of the table that serve the link
   SQLJoinType joinType = SQLJoinType::Equal;
   DBLookupType lookupType = DBLookupType::Parallel;
   bool partialMatch = false;
@@ -36,7 +36,8 @@ struct DBReadTable {
   DBReadLink link;
   bool inDrivingQuery = false;  // The driver joins the table, so nobody looks it up.
 
-  // The table's place in the record that it shares with other tables.
+  // Where the table's part begins in the record that it shares with others: the number of its first bit, and
+  // the offset of its first value.
   uint16_t firstField = 0, dataStart = 0;
 
   std::unique_ptr<DBDataFile> file;  // while it is open

@@ -25,8 +25,9 @@ struct DBRead {
   std::function<bool(uint32_t milliseconds)> isNextThere;  // See DBDefIsNextRecordThere. It may be missing.
   std::optional<DBCubeRead> cube;                          // It is there when one of the tables is a cube.
 
-  std::unique_ptr<DBDocumentRead>
-      document;  // With a document, it takes the place of the plan and the readers.
+  // For a report that reads through a dictionary or a query, this takes the place of the plan and the
+  // readers.
+  std::unique_ptr<DBDocumentRead> document;
 };
 
 // ---- Opening the planned tables. After a failure some may be open.

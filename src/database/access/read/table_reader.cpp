@@ -33,7 +33,7 @@ void DBSlotRun::NoteValues() {
   DriverFlag* isNull = nulls_.data();
   for (const DBSlot& slot : slots_) {
     if (*isNull) {
-      *isNull = 0;
+      *isNull = 0;  // A driver finds all flags at 0, and need only set those of nulls.
       clearSlot(slot);
     } else if (std::byte& bits = record_[slot.number / 8];
                (bits & DBPresenceBit(slot.number)) == std::byte()) {
@@ -91,7 +91,7 @@ ErrorCode DBTableReader::LookUpFrom(const DBTableReader& parent) {
 ErrorCode DBTableReader::ReadRecord(bool first, bool& got) {
   if (!key_.HasParts()) {
     if (auto e = readNext(got)) return e;
-  } else if (!first || key_.Build()) {
+  } else if (!first || key_.Build()) {  // Where no record can match the key, the driver is not asked.
     if (auto e = file_.LookUp(key_.ForDriver(first), buffers_, got)) return e;
   }
   if (got) noteRecord();

@@ -24,6 +24,7 @@ class DBSlotRun {
 
   std::byte* record_ = nullptr;
   std::vector<DBSlot> slots_;
+  // One flag for each slot, and a spare one, so that a driver gets an address even without slots.
   std::vector<DriverFlag> nulls_ = {0};
 };
 
@@ -51,8 +52,8 @@ class DBTableReader final : public DBJoinNode {
   const DBReadTable& table_;
   DBDataFile& file_;
   DBSlotRun fields_, computed_;
-  bool empty_ = true;
-  uint32_t* counter_ = nullptr;
+  bool empty_ = true;            // Nothing has been read since Clear, which then has nothing to do.
+  uint32_t* counter_ = nullptr;  // See CountInto.
 
   // The values with which deeper tables are looked up. The driver writes flags of its own, so that those of
   // the current record stay until there is another.

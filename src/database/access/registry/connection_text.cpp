@@ -33,7 +33,8 @@ size_t endOfConnectValue(std::string_view text, size_t start, bool insideQuotes)
   return std::min(text.find_first_of(insideQuotes ? ";\"" : ";", end), text.size());
 }
 
-// A value that holds ";" stands in braces or quotes.
+// DBFindConnectValue ends each value at the first ";". One in braces or quotes may go on behind it: that is
+// answered whole, without them. Any other stays as it was found.
 std::string wholeConnectValue(const DBConnectValue& found, std::string_view text) {
   constexpr std::string_view kOpening = "{'\"", kClosing = "}'\"";
   const size_t kind = found.value.empty() ? kOpening.npos : kOpening.find(found.value[0]);
@@ -44,7 +45,7 @@ std::string wholeConnectValue(const DBConnectValue& found, std::string_view text
   return whole.ends_with(kClosing[kind]) ? std::string(whole.substr(1, whole.size() - 2)) : found.value;
 }
 
-// People also write blanks before a key, as drivers allow.
+// The second search also finds keys with blanks before them. People write these, and drivers allow them.
 std::string firstConnectValue(std::initializer_list<std::string_view> keys, std::string_view text) {
   for (std::string_view key : keys)
     if (const auto found = DBFindConnectValue(key, text))

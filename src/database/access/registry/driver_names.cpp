@@ -11,6 +11,8 @@
 namespace vr {
 namespace {
 
+// The ids of the texts for DBKnownDriverTypeName. Most of these drivers are not ours, but reports may name
+// them.
 constexpr struct {
   std::string_view driver;
   uint32_t textId;
@@ -44,6 +46,7 @@ bool hasDriverMark(std::string_view name, std::string_view mark) {
   return name.size() > 2 && lowerName(name.substr(2)).starts_with(mark);
 }
 
+// Whether the driver is offered a file with this extension.
 bool driverTakesPath(std::string_view driver, std::string_view path) {
   auto extensionIs = [&](std::string_view extension) {
     return hasFileExtension(path, extension);
@@ -133,6 +136,7 @@ std::vector<std::string> DBDriversForPath(std::vector<std::string> known, DBDriv
   std::erase_if(known, [&](const std::string& name) {
     return DBDriverFamilyOf(name) != family || !driverTakesPath(name, path);
   });
+  // These are tried first, in this order; for a .dbf file the third comes before the second.
   std::array<std::string_view, 4> preferred = {"XQBIDAPI.DLL", "XQBBDE.DLL", "XQBXBSE.DLL", "XQCTBTRV.DLL"};
   if (hasFileExtension(path, "DBF")) std::swap(preferred[1], preferred[2]);
   std::ranges::stable_sort(known, {},

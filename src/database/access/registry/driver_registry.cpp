@@ -65,6 +65,7 @@ std::vector<std::string> DBDriverRegistry::DriversForPath(DBDriverFamily family,
 
 template <class Driver>
 ErrorCode DBDriverRegistry::loadDriver(const std::string& name) {
+  // All server drivers are loaded as this class.
   constexpr bool isServer = std::is_same_v<Driver, OlapDriver>;
   if (auto failed = failedServerDrivers_.find(name); isServer && failed != failedServerDrivers_.end())
     return QMSetCurrentError(failed->second);
@@ -152,7 +153,7 @@ ErrorCode DBDriverRegistry::CloseAll() {
   FirstFailure failure;
   for (const auto& [handle, session] : sessions_) failure.Note(session->LogOff());
   sessions_.clear();
-  failure.Note(DetachThread());
+  failure.Note(DetachThread());  // Its guard finds the lock held by this thread, and does not wait for it.
   for (; !loaded_.empty(); loaded_.pop_back()) {
     failure.Note(loaded_.back().driver->End());
     failure.Note(loaded_.back().driver->Unload());

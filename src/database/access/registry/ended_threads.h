@@ -1,6 +1,6 @@
-// Threads that end without a word to the database layer. One may end while another uses the engine, which
-// takes no locks then. So its end is only noted, and the next thread that asks for a driver clears up after
-// it.
+// Threads that end without a word to the database layer. A thread may end while another one uses the engine.
+// As the engine mostly takes no locks (framework/app/lock.h), the first must not touch its lists then. So its
+// end is only noted, and the next thread that asks for a driver clears up after it.
 #pragma once
 
 namespace vr {

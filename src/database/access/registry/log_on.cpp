@@ -191,6 +191,7 @@ ErrorCode DBLogOnServerWithPrivateInfo(std::string_view driverName, void* privat
   std::shared_ptr<PhysSQLDriver> driver;
   if (auto e = getClientDriver(driverName, driver)) return e;
   DBLogOnTexts texts;
+  // Nobody names the server, so the first type that the driver offers stands in the place of its name.
   if (auto e = fetchServerType(*driver, {}, texts.serverName)) return e;
   auto session = std::make_shared<DBSession>(driver, texts);
   if (auto e = session->LogOnWithPrivateInfo(privateInfo)) return e;

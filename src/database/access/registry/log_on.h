@@ -50,7 +50,8 @@ ErrorCode DBLogOnAnew(DBClientLogOn&, DBSessionHandle&);
 ErrorCode DBLogOnServerByName(DBClientLogOn&, DBSessionHandle&);
 // For the query of a dictionary: it never prompts, and without a password it shares sessions as reports do.
 ErrorCode DBLogOnForQuery(DBClientLogOn, DBSessionHandle&);
-// Logs on with what only the driver understands. The server gets the driver's first database name.
+// Logs on with what only the driver understands. The session's server is called like the first server type
+// that the driver offers.
 ErrorCode DBLogOnServerWithPrivateInfo(std::string_view driverName, void* privateInfo, DBSessionHandle&);
 // Answers error::serverNotOpened when the calling thread has no such session, and error::serverInUse while a
 // report's table uses it.

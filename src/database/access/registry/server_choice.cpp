@@ -15,7 +15,7 @@
 namespace vr {
 namespace {
 
-constexpr uint32_t kOlapLogOnCaption = 17107;
+constexpr uint32_t kOlapLogOnCaption = 17107;  // the id of a text
 
 struct OfferedServers {
   std::vector<DBServerChoice> servers;
@@ -80,6 +80,7 @@ ErrorCode runTableChooser(CWnd* owner, DBServerTableChooser& chooser, bool& swit
   if (switchWanted) return 0;
   if (!hadSessions) {
     size_t tableCount = 0;
+    // When the list fails but the session is there, the user still gets the dialog.
     const ErrorCode listed = chooser.FillTableList(tableCount);
     if (listed && sessionChoices().empty()) return listed;
     if (!listed && tableCount == 1) {

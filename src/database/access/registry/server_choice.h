@@ -1,4 +1,5 @@
-// Letting the user choose a server, log on to it and choose one of its tables.
+// Letting the user choose a server, log on to it and choose one of its tables. In the dialogs the user may
+// ask to choose among data files instead: `switchWanted` says so afterwards.
 #pragma once
 #include <optional>
 

@@ -38,7 +38,7 @@ size_t demandOf(std::string mode, const std::string& dataSource) {
 bool encryptionServes(const DBConnectionTexts& open, const DBConnectionTexts& wanted) {
   const std::string openMode = DBEffectiveConnectValue(kEncryptionKey, connectTextOf(open)),
                     wantedMode = DBEffectiveConnectValue(kEncryptionKey, connectTextOf(wanted));
-  const std::string& server = wanted.logOn.serverName;
+  const std::string& server = wanted.logOn.serverName;  // It may be the name of a data source.
   return equalNames(openMode, wantedMode) || demandOf(openMode, server) >= demandOf(wantedMode, server);
 }
 
@@ -91,6 +91,7 @@ ErrorCode DBSession::LogOnWithPrivateInfo(void* privateInfo) {
   return finishLogOn(driver->SQLLogOnSQLServerWithPrivateInfo(state, privateInfo, connection));
 }
 
+// The texts are taken after a failure too: they tell what the user has entered in the driver's dialog.
 ErrorCode DBSession::finishLogOn(ErrorCode result) {
   loggedOn_ = !result;
   logOn = {.serverType = stateText(state.serverType),

@@ -5,7 +5,7 @@
 namespace vr {
 
 std::string DBShownServerType(const std::string& serverType) {
-  constexpr uint32_t kCommands = 50107;  // a text
+  constexpr uint32_t kCommands = 50107;  // the id of a text
   constexpr std::string_view kStoredName = "Vivuda Zero";
   if (!serverType.starts_with(kStoredName)) return serverType;
   return resourceText(kCommands) + serverType.substr(kStoredName.size());

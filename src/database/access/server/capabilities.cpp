@@ -21,6 +21,7 @@ bool isAboutTheWholeRead(SQLCapability capability) {
   return std::ranges::count(std::array{Sorts, Selects, NullTests, OrConditions, Distinct}, capability);
 }
 
+// Fields that cannot be listed count as memos.
 bool readsMemos(const DBOpenedDatabase& database) {
   if (std::vector<DictField*> shown; database.HasDocument())
     return DBCollectDocumentFields(database, shown) || std::ranges::any_of(shown, [](const DictField* field) {
@@ -86,7 +87,8 @@ ErrorCode askFileDriver(DBOpenedDatabase& database, SQLCapability capability, bo
   }
 }
 
-// A server that can select or sort may still lack the words for this request.
+// A server that can select or sort may still lack the words for this request. Where the request has no
+// selection, a yes to Selects says that the server could take any, also one with alternatives.
 ErrorCode confirmForRequest(DBOpenedDatabase& database, DBTableLogOnInfo& server, SQLCapability capability,
                             bool& can) {
   const SQLQueryArguments& request = database.serverRequest;
@@ -103,6 +105,7 @@ ErrorCode confirmForRequest(DBOpenedDatabase& database, DBTableLogOnInfo& server
 bool documentNeedsLocalProcessing(DictDocument& document, DBProcedures procedures) {
   const std::vector<DBTableSource*> sources = document.CollectTables();
   return std::ranges::any_of(sources, [&](const DBTableSource* source) {
+    // Both are null for data files, which lie together.
     const auto* first = dynamic_cast<const DBServerTableSource*>(sources.front());
     const auto* other = dynamic_cast<const DBServerTableSource*>(source);
     const bool liesWithFirst = first == other || (first && other && first->MatchesSource(*other));

@@ -6,8 +6,8 @@ namespace vr {
 
 // Asks the driver of the first table, logging on if necessary; a failure to do so is error::serverNotOpened.
 // Without tables, and when the driver does not know, the answer is no. A data file's driver can only be
-// loaded, sort and select. Sorts, Selects, NullTests, OrConditions and Distinct are no when the read needs
-// local processing. Besides:
+// loaded, read ranges, sort and select. Sorts, Selects, NullTests, OrConditions and Distinct are no when the
+// read needs local processing. Besides:
 //
 //   Sorts      Yes says that the records come in the order of the last request.
 //   Selects    Yes says that exactly the records of its selection come, and as groups if it had any.

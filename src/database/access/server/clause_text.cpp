@@ -29,6 +29,8 @@ bool cutsAWord(std::string_view text, const std::vector<SQLTextRole>& roles, siz
 class TablePlaces {
  public:
   struct Place {
+    // The place is among tables (behind FROM or JOIN); the next name is a table's; and the place is behind
+    // SELECT, for only there does FROM begin the tables.
     bool amongTables = false, wantsTable = false, selects = false;
   };
   explicit TablePlaces(Place start) : open_{start} {}
@@ -92,7 +94,7 @@ std::vector<NameInText> namesIn(std::string_view text, TablePlaces::Place start 
   const std::vector<SQLTextRole> roles = SQLRolesOf(text);
   TablePlaces places(start);
   std::vector<NameInText> names;
-  char sign = 0;
+  char sign = 0;  // the last sign since the last name; 0 when there was none
   for (size_t at = 0, end = 1; at < text.size(); at = end++) {
     if (roles[at] == SQLTextRole::Comment) continue;
     if (roles[at] == SQLTextRole::Code && !SQLContinuesName(text[at])) {
@@ -112,6 +114,7 @@ std::vector<NameInText> namesIn(std::string_view text, TablePlaces::Place start 
       sign = '\'';
       continue;
     }
+    // The quotes at both ends are left out, and of two closing quotes within the name the second.
     std::string name;
     for (size_t i = at + isQuoted; i + isQuoted < end; i += isQuoted && text[i] == text[end - 1] ? 2 : 1)
       name += text[i];
@@ -336,7 +339,7 @@ SQLUserParts::Clause SQLQuery::split(size_t keyword, const SQLGeneratedParts::Cl
   std::string_view clause = text_;
   for (size_t later = OrderByKeyword; later > keyword; later--)
     if (const size_t at = SQLFindClauseKeyword(clause, kClauseKeywords[later]); at != clause.npos)
-      clause = clause.substr(0, at + 1);
+      clause = clause.substr(0, at + 1);  // The blank with which the keyword begins stays.
   const size_t at = SQLFindClauseKeyword(clause, kClauseKeywords[keyword]);
   if (at == clause.npos) return {};
   clause.remove_prefix(at + kClauseKeywords[keyword].size());

@@ -18,6 +18,7 @@ std::optional<DBConvertedValue> convertedMoment(DATE date) {
   const auto moment = systemTime(date);
   if (!moment) return {};
   DateTime value = dateTimeOf(*moment);
+  // The date counts days, and the time is its fraction.
   if (const bool hasDay = date <= -1 || date >= 1; !hasDay) value.day = 0;
   return DBConvertedValue{FieldType::DateTime, ValueBytes::Of(value)};
 }

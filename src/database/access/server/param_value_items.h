@@ -20,7 +20,7 @@ struct DBConvertedValue {
 // variant of any other type than those four.
 std::optional<DBConvertedValue> DBConvertParamVariant(const VARIANT&);
 
-// One value, or one range.
+// One value, or one range. Nobody looks these items up by what they refer to, so RefersTo says yes to all.
 struct DBParamValueItem : QMAssociationItem {
   explicit DBParamValueItem(IParameterValue&);  // What the object fails to give is left out.
   bool RefersTo(const void*) const override { return true; }

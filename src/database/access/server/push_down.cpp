@@ -47,6 +47,7 @@ class ReadDescriber {
       : database_(database), request_(request), query_(database.serverRequest), pushed_(database.pushDown) {}
 
   void describe() {
+    // Groups that are asked for count as refused until groupOnServer has handed them over.
     pushed_.groupsRefused = !request_.groups.empty() || !request_.summaries.empty();
     pushed_.wholeSelection = request_.isWholeSelection;
     wantExpressions();
@@ -293,6 +294,7 @@ class ReadDescriber {
       return std::ranges::any_of(
           request_.groups, [&](const RequestField& group) { return storedName(group) == storedName(field); });
     };
+    // Servers compute the operations up to vrSTDistinctCount, which have the same numbers in SQLSummary.
     const auto canBeComputed = [&](const ReadRequest::Summary& summary) {
       const bool picksValue = summary.operation == vrSTMaximum || summary.operation == vrSTMinimum;
       return isInDrivingRead(summary.of) && uint32_t(summary.operation) <= uint32_t(vrSTDistinctCount) &&
@@ -333,7 +335,7 @@ class ReadDescriber {
   std::set<std::string> drivingTables_;  // Their names are those that their driver is given.
   bool allTablesDrive_ = false;
   std::optional<DBTableLogOnInfo> server_;  // It is there when the driving tables lie on one.
-  bool comparesTexts_ = false;              // The server takes those for equal that the report does.
+  bool comparesTexts_ = false;              // The server takes the same texts for equal as the report.
 };
 
 // The place of the n-th wanted field of the read for which `counts` holds.

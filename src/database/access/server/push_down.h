@@ -29,7 +29,8 @@ void DBDefWithdrawGroups(DBOpenedDatabase&);
 ErrorCode DBDefGetOmissions(DBOpenedDatabase&, SQLOmissions&);
 
 // How a request names a column or an SQL expression, and for a summary what it sums up. Nothing for a field
-// of another kind. DBFieldObjectKindTest is the field's own IsSQLExpressionField.
+// of another kind. Whoever looks for DBFieldObjectKindTest finds it as
+// RDFieldDefinition::IsSQLExpressionField.
 std::optional<ReadRequest::Field> DBGetFieldObjectNames(const RDFieldDefinition&);
 // The same for a field of this request, to which an SQL expression brings its text.
 std::optional<ReadRequest::Field> DBNameInRequest(const RDFieldDefinition&, ReadRequest&);

@@ -63,6 +63,7 @@ class SelectionPruner {
   }
 
  private:
+  // An empty selection, which all records pass, in place of what the driver cannot be given.
   SQLSelection dropped() {
     pushed_.isWhole = false;
     return {};
@@ -82,6 +83,7 @@ class SelectionPruner {
     // The report may select a null for the value that it becomes, so all nulls must come too.
     if (testsForNull(ranges) || !limits_.nullTests || !limits_.alternatives) return dropped();
     pushed_.isWhole = false;
+    // A range with one pair, which has no ends, is the test for null.
     const RangeDescription isNull{ranges.field, ranges.type, ranges.length, true, PatternKind::None, {{}}};
     return {Node::Or, {add(ranges.table, describeNamedRanges(ranges)), add(ranges.table, isNull)}};
   }
@@ -146,6 +148,7 @@ ErrorCode DBPushSelection(const ReadRequest& request, const DBSelectionLimits& l
     return QMSetError(error::notSupported);
 
   SQLSelection kept = SelectionPruner(request, limits, pushed).prune(whole);
+  // Without alternatives the list of ranges says it all.
   if (std::ranges::count(kept.children, Node::Or, &SQLSelection::kind)) pushed.tree = std::move(kept);
   return 0;
 }

@@ -8,7 +8,7 @@
 namespace vr {
 
 struct DBSelectionLimits {
-  bool nullTests = false, alternatives = false;        // What the driver understands.
+  bool nullTests = false, alternatives = false;        // The driver understands tests for null, and OR.
   bool ordersTexts = false;                            // The database compares texts as the report does.
   bool nullsBecomeValues = false;                      // The report selects them as if they were defaults.
   std::function<bool(const NamedFieldRanges&)> takes;  // Whether the driver reads that field.

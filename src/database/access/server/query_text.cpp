@@ -60,7 +60,7 @@ ErrorCode DBDefSetQueryText(DBOpenedDatabase& database, std::string_view text, S
   change = {};
   const auto statement = SQLOnlyStatementOf(text);
   if (!statement)
-    return MapDriverReturnCode(DriverCode::ServerError, resourceText(textId::sqlNotOneQuery), false);
+    return MapDriverReturnCode(DriverCode::ServerError, resourceText(textId::sqlNotOneQuery), /*show=*/false);
   SQLGeneratedParts generated;
   if (auto e = DBDefGetGeneratedQuery(database, generated)) return e;
   if (generated.select.empty() || !generated.fullText.empty()) return QMSetError(error::notSupported);

@@ -25,6 +25,7 @@ std::vector<SQLExpressionTable> tablesOfFirstServer(const DBOpenedDatabase& data
   std::vector<SQLExpressionTable> tables;
   if (database.HasDocument()) {
     const std::vector<DBTableSource*> sources = database.document->CollectTables();
+    // askFirstServer calls this only when the first table lies on a server.
     const auto& first = static_cast<const DBServerTableSource&>(*sources.front());
     for (const DBTableSource* source : sources)
       if (const auto* other = dynamic_cast<const DBServerTableSource*>(source);
@@ -75,6 +76,7 @@ ErrorCode DBDefGetQuoteChars(DBOpenedDatabase& database, DBQuoteChars& quotes) {
   return askFirstServer(database, [&](PhysSQLDriver& driver, SQLSession session) -> ErrorCode {
     std::string both;
     if (auto e = driver.SQLGetQuoteCharInfoFromServer(session, both)) return e;
+    // The first character opens a quoted name, and the rest closes it.
     quotes = {QMString::Left(both, 1), QMString::MidToEnd(both, 1)};
     return 0;
   });

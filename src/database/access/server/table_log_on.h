@@ -1,4 +1,4 @@
-// A short look at the log-on of a table, for somebody who has a question to its driver. It belongs to the
+// The log-on of a table, for somebody who has a question to its driver. A DBTableLogOnInfo belongs to the
 // thread that made it, and holds the session for as long as it lives. Also: AcquireSession, ReleaseSession.
 #pragma once
 #include "database/access/opened_database.h"
@@ -10,7 +10,7 @@ class DBServerTableSource;
 
 class DBTableLogOnInfo {
  public:
-  // None of them logs on. Of a database, it looks at the first table, or at that of its document.
+  // No constructor logs on. Of a database, the first table is taken, or the first one of its document.
   explicit DBTableLogOnInfo(DBOpenedDatabase&);
   DBTableLogOnInfo(DBConnectionRecord&, DBTableRecord&);
   explicit DBTableLogOnInfo(DBServerTableSource&);
@@ -42,7 +42,7 @@ class DBTableLogOnInfo {
   std::shared_ptr<PhysSQLDriver> driver_;
 };
 
-// Whether it has a table, or its document one that is read.
+// Whether the database has a table, or its document has one that is read.
 bool DBDefHasTables(const DBOpenedDatabase&);
 
 }  // namespace vr

@@ -170,6 +170,8 @@ ErrorCode DBRunDatabaseChoice(DBOpenedDatabase& database, DBDatabaseChoice& choi
   const DBViewChoice view{.asks = choice.entry.empty(), .owner = choice.owner};
   if (auto e = DBAttachDocumentFile(database, choice.path, choice.entry, view)) return e;
   if (!choice.entry.empty()) return 0;
+  // The next file dialog of the same kind begins in this folder. That for query files begins where exports
+  // go.
   if (isNamed && database.document->AsQuery())
     SetExportDirectory(choice.path);
   else

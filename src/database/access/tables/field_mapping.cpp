@@ -11,7 +11,8 @@
 namespace vr {
 namespace {
 
-// The user may also map fields that the report has only looked at. Those have a handle too.
+// With a display there is a user, who may also map fields that the report has only looked at: these have a
+// handle too, but no count.
 std::set<uint16_t> fieldsToMap(const DBOpenedDatabase& database, const DBTableRecord& table) {
   std::set<uint16_t> fields;
   for (DBFieldHandle handle : database.fields.Handles()) {
@@ -57,7 +58,7 @@ struct MappedColumn {
 }  // namespace
 
 bool IsUnmappableFieldType(FieldType type) {
-  constexpr int kFirstWithoutPlainValue = 12;
+  constexpr int kFirstWithoutPlainValue = 12;  // FieldType::TransientMemo
   return (int(type) < 0 || int(type) >= kFirstWithoutPlainValue) && type != FieldType::DateTime;
 }
 

@@ -44,6 +44,7 @@ void followLogOnChange(DBTableRecord& table, const DBServerLogOn& before) {
 ErrorCode completeServerType(const DBTableRecord& table, DBLogOnTexts& given) {
   if (!given.serverType.empty() || DBDriverFamilyOf(table.driverName) == DBDriverFamily::Olap) return 0;
   const std::string& server = given.serverName.empty() ? table.logOn->serverName : given.serverName;
+  // This one is no OLAP driver by its name, and cannot tell either. So its tables must stay on their server.
   if (DBDriverNamesMatch(table.driverName, kOlapServerDriver))
     return DBCompareNames(server, table.logOn->serverName, DBNameMatch::IgnoringCase)
                ? ErrorCode{}
@@ -157,6 +158,7 @@ ErrorCode tryQueryLogOn(const DictConnectInfo& query) {
   if (auto e = DBLogOnForQuery({.driverName = driver, .logOn = query.logOn}, session))
     return QMSetError(error::serverNotOpened, e);
   const std::vector<DBSessionEntry> sessions = DBRegistry().ListSessions();
+  // A new session has the highest handle, and is the last.
   const bool isNew = sessions.size() > sessionsBefore && sessions.back().handle == session;
   return isNew ? DBRegistry().ReleaseSession(session) : ErrorCode{};
 }

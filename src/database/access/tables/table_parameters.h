@@ -21,10 +21,11 @@ ErrorCode DBDefParamNameAndType(const DBOpenedDatabase&, DBTablePlace, size_t pa
 // The text is empty for a parameter without a value, and "VRWNull" for a null. Also: DBDefGetParamValueText.
 ErrorCode DBDefParamValueText(const DBOpenedDatabase&, DBTablePlace, size_t parameter, std::string& text);
 // The report remembers the value too. "VRWNull" is null. A text that is no value of the parameter's type
-// answers 28816 and changes nothing. Also: DBDefSetParamValue.
+// answers error::indexInOtherDirectory, whose number programs know for this too, and changes nothing. Also:
+// DBDefSetParamValue.
 ErrorCode DBDefSetParamValueText(DBOpenedDatabase&, DBTablePlace, size_t parameter, std::string_view text);
 
-// The parameters of all procedures, or of the query, in one run. Also: DBDefCountItems.
+// The parameters of all procedures, or of the query, counted through. Also: DBDefCountItems.
 size_t DBDefCountAllItems(const DBOpenedDatabase&);
 // A number past the end answers error::notSupported. Also: DBDefItemAt.
 ErrorCode DBDefFindItem(const DBOpenedDatabase&, size_t number, DBParameterInfo&);

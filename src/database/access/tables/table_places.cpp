@@ -13,7 +13,7 @@
 namespace vr {
 namespace {
 
-constexpr uint32_t kRecordSetKind = 3;
+constexpr uint32_t kRecordSetKind = 3;  // The private data are the address of a record set of the host.
 
 bool allShareDatabaseFile(const DBConnectionRecord& connection, const DBTableRecord& first) {
   return std::ranges::all_of(connection.Tables(), [&](const auto& table) {

@@ -16,7 +16,8 @@ std::string DBIndexDescription(const DBFieldItemBase&);
 // Also: DBDefCountUsedFieldsBySession, DBDefCountUsedFieldsInDocument.
 size_t DBDefCountUsedTableFields(const DBOpenedDatabase&, DBTableItemBase&);
 
-// Whether the driver has marked "table.field" as a key, and lists no values for it.
+// Whether the driver has marked "table.field" as a key, and lists no values for it. The generations of a cube
+// have the same mark.
 bool DBDefIsKeyField(const DBOpenedDatabase&, std::string_view qualifiedName);
 
 // Whether the report reads through a query document, and whether that has been run.

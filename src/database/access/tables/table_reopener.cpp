@@ -46,6 +46,8 @@ const std::string& nameInDirectory(const DBTableRecord& table) {
   return table.databaseFile->tableName.empty() ? table.fileName : table.databaseFile->tableName;
 }
 
+// Whatever goes wrong with a directory, the table is not found in it. Only what the user or the driver has
+// said stays as it is.
 ErrorCode asDirectoryFailure(ErrorCode result) {
   if (!result || result == error::userCancelled || result == error::databaseDllError) return result;
   return result == error::databaseFileNotFound ? result : QMSetError(error::databaseFileNotFound, result);

@@ -86,7 +86,8 @@ ErrorCode compareTable(const DBConnectionRecord& connection, DBTableReopener& re
   return result;
 }
 
-// A dictionary or a query that could not be opened has left the names of its fields.
+// Of a dictionary or a query that could not be opened, the database has only the names of the fields. That
+// counts as a change.
 bool documentHasChanged(DBOpenedDatabase& database) {
   return database.HasDocument() ? DBRecheckQueryFile(database) != 0 : !database.infoFieldRefs.empty();
 }
