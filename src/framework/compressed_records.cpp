@@ -66,7 +66,7 @@ ErrorCode DecompressRecordsToFile(QMTLVFile& records, uint16_t tag, QMFileBase& 
   return guarded([&]() -> ErrorCode {
     std::string data;
     if (auto e = ReadCompressedRecord(records, tag, data)) return e;
-    ExpandedOutput output(target, options.mostBytes, false, 0);
+    ExpandedOutput output(target, options.mostBytes, /*growAhead=*/false, /*firstReservation=*/0);
     return output.take([&](const ByteSink& write) -> ErrorCode {
       for (;;) {
         if (options.progress) options.progress->advance(data.size());

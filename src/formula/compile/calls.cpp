@@ -8,9 +8,10 @@ namespace {
 
 using enum FLValueType;
 
-constexpr size_t kMostChoiceArguments = 1000;
+constexpr size_t kMostChoiceArguments = 1000;  // All lie on the stack: see FLEvaluator::kStackSize.
 
-// A summary function that is given one of these computes its value itself.
+// Checks a summary function. Of one of the `collections` it computes its value itself, when it runs. Of a
+// field the report does, and a reference to the summary takes the place of the call.
 bool ofFieldOr(Types collections, const Requirement& field, FLFormulaCompiler& compiler, FLNodePtr& call,
                auto resultOf) {
   const Arguments arguments(compiler, *call);
@@ -24,7 +25,7 @@ bool allNumbers(const Arguments& arguments, size_t count) {
   return arguments.count(count, count) && arguments.require(RequireNumber, 1);
 }
 
-// x [, decimals [, thousands [, point]]], or the same with a picture behind x.
+// x [, decimals [, thousands [, point]]]  or  x, picture [, decimals [, thousands [, point]]]
 bool amountToText(FLFormulaCompiler& compiler, const Arguments& arguments) {
   constexpr Requirement RequirePictureOrDecimals{{Number, String}, {NumberArray}, error::stringRequired};
   if (arguments.size() == 1) return true;
@@ -39,7 +40,7 @@ bool amountToText(FLFormulaCompiler& compiler, const Arguments& arguments) {
   return true;
 }
 
-// x [, picture [, AM [, PM]]]
+// x [, picture [, AM [, PM]]]. A wrong AM or PM is reported at the function's name.
 bool timeToText(FLFormulaCompiler& compiler, const Arguments& arguments, const FLParseNode& name) {
   if (!arguments.count(1, 4)) return false;
   for (size_t i = 1; i < arguments.size(); ++i)
@@ -89,6 +90,7 @@ bool iif(FLFormulaCompiler& compiler, const FLBuiltin&, FLNodePtr& call) {
 
 bool switchCase(FLFormulaCompiler& compiler, const FLBuiltin&, FLNodePtr& call) {
   const Arguments arguments(compiler, *call);
+  // Conditions and values in turn. An odd count lacks the last value.
   const size_t pairs = std::max<size_t>((arguments.size() + 1) / 2, 1);
   if (!arguments.count(2 * pairs, kMostChoiceArguments)) return false;
   FLValueType type = None;
@@ -120,6 +122,7 @@ bool extreme(FLFormulaCompiler& compiler, const FLBuiltin&, FLNodePtr& call) {
 }
 
 bool count(FLFormulaCompiler& compiler, const FLBuiltin& function, FLNodePtr& call) {
+  // All arrays. Of the ranges only those of dates and of times tell how many values lie in them.
   constexpr Types kCountable =
       Types::span(DateRange, StringRangeArray).without(DateTimeRange).without(StringRange);
   return ofFieldOr(kCountable, kScalarField, compiler, call, [&](FLValueType type) {
@@ -162,6 +165,7 @@ bool inStr(FLFormulaCompiler& compiler, const FLBuiltin&, FLNodePtr& call) {
   const Arguments arguments(compiler, *call);
   if (!arguments.count(2, 3)) return false;
   const bool hasStart = arguments[0].type == Number;
+  // A first argument of another type is reported before a wrong count.
   return (hasStart || RequireString(compiler, arguments[0])) && arguments.fit(hasStart ? "N S S" : "S S") &&
          gives(*call, Number);
 }
@@ -169,7 +173,7 @@ bool inStr(FLFormulaCompiler& compiler, const FLBuiltin&, FLNodePtr& call) {
 bool toText(FLFormulaCompiler& compiler, const FLBuiltin&, FLNodePtr& call) {
   const Arguments arguments(compiler, *call);
   if (!arguments.count(1, 5)) return false;
-  if (arguments.size() > 1) arguments[1].FoldInteger();
+  if (arguments.size() > 1) arguments[1].FoldInteger();  // textLength::toText looks for whole decimals
   call->type = String;
   switch (arguments[0].type) {
     case Number:
@@ -179,6 +183,7 @@ bool toText(FLFormulaCompiler& compiler, const FLBuiltin&, FLNodePtr& call) {
     case DateTime: return timeToText(compiler, arguments, *call->left);
     case Boolean:
     case String: return arguments.count(1, 1);
+    // Accepts nothing: it only chooses the error.
     default: return Requirement{{}, kAmountArrays, error::scalarRequired}(compiler, arguments[0]);
   }
 }

@@ -20,6 +20,7 @@ class FLFormulaCompileService : public FLFormulaHolder {
  public:
   using FLFormulaHolder::FLFormulaHolder;
   ErrorCode Compile(FLFormula&);  // The result may have any type.
+  // These two fail if the result has another type; that of a condition must be a boolean.
   ErrorCode CompileWithValueType(FLFormula&, FieldType);
   ErrorCode CompileCondition(FLFormula&);
 };

@@ -12,7 +12,8 @@
 namespace vr {
 namespace {
 
-constexpr uint32_t kLongestResult = 256;  // a longer estimate becomes kFLAnyTextLength
+// A longer estimate becomes kFLAnyTextLength. Most stop there by themselves, but Left(text, 255) gives 256.
+constexpr uint32_t kLongestResult = 256;
 
 // The innermost compile under way. It need not be the parent of the next one: a report compiles a formula as
 // soon as a tree names it.
@@ -113,9 +114,10 @@ bool FLFormulaCompiler::CompileTree() {
     if (!passes(FLValueSubstituter(host_).Run(*formula_, tree)) || !estimateResultLength(tree) ||
         !passes(FLEncoder(host_).Encode(*formula_, tree.get(), compiled_.code)))
       return false;
-    if (unsupported) return Fail(error::notSupported, nullptr);
+    if (unsupported) return Fail(error::notSupported, nullptr);  // last, so that any other error counts first
   }
 
+  // These kinds are evaluated at a fixed time, whatever the formula uses.
   FLProperties& properties = compiled_.properties;
   if (IsKind(FLFormulaKind::AnonymousTyped) && !properties.NeedsPrintTime) properties.UsesRecordData = true;
   if (isAlertFormula()) properties.NeedsPrintTime = true;

@@ -44,7 +44,8 @@ class FLFormulaCompiler {
   // Answers false in the same way if the formula has another time already.
   bool SetEvaluationTime(FLEvaluationTime);
   bool RequirePrintTime(const FLParseNode& call);  // fails when it is refused
-  void UseUserFunction(uint16_t index);
+  void UseUserFunction(uint16_t index);            // notes that the formula calls it
+  // Puts a VariableRead above a variable whose value is needed.
   void WrapVariableRead(FLNodePtr& operand);
   void TypeVariable(const FLParseNode& untyped, FLValueType);  // wherever it stands in the formula
   bool TypeAsFieldValue(FLParseNode&, FieldType, uint32_t length);
@@ -97,7 +98,8 @@ class FLFormulaCompiler {
   std::vector<std::shared_ptr<FLFormulaVariable>> heldVariables_;
 
   std::unordered_map<std::string, std::vector<FLParseNode*>> untypedVariables_;  // by name, in lower case
-  std::unordered_set<const FLFormula*> searchedForCircles_;
+  std::unordered_set<const FLFormula*> searchedForCircles_;  // none of them leads back to this formula
+  // The formulas that failed to compile while this one was compiled, with their errors.
   std::unordered_map<const FLFormula*, QMErrorInfoPtr> failedMeanwhile_;
 };
 

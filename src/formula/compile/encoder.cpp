@@ -106,7 +106,8 @@ struct Place {
   Place above(uint32_t values) const { return {depth + values, whileLoop, forLoop}; }
 };
 
-// What is wanted of a variable; for other nodes it makes no difference.
+// What is wanted of a variable; for other nodes it makes no difference. Where nothing is wanted, the
+// reference is pushed too, and dropped.
 enum class Use { Value, Reference, Nothing };
 
 struct Subtree {
@@ -291,7 +292,7 @@ class Encoding {
     const Subtree left{node.left.get(), place}, right{node.right.get(), place};
     if (node.is(N::Or)) return planChoice(left, truth(true), right);
     if (!node.is(N::Xor)) return planChoice(left, right, truth(node.is(N::Imp)));
-    const Label end = newLabel();
+    const Label end = newLabel();  // "a xor b" is a, or "not a" when b is true
     plan({left, Subtree{right.node, place.above(1)}, jump(Op::JumpIfFalse, end), Instruction{Op::Not}, end});
   }
 
@@ -352,7 +353,7 @@ class Encoding {
   std::vector<Task> agenda_;      // the next one last
   std::vector<uint32_t> labels_;  // The position of each label.
   std::vector<uint32_t> jumps_;   // where operands stand that still hold a label's number
-  std::unordered_map<const void*, uint32_t> indexes_;
+  std::unordered_map<const void*, uint32_t> indexes_;  // of variables, fields and alerts in their lists
 };
 
 }  // namespace

@@ -72,6 +72,7 @@ bool FLFormulaCompiler::useNode(const FLParseNode& node) {
     case N::NextValue:
     case N::PreviousIsNull:
     case N::NextIsNull:
+      // A record has neighbours only while records are printed. Groups are selected before that.
       if (IsKind(FLFormulaKind::GroupSelection)) return Fail(error::functionEvaluatedLater, &node);
       return RequirePrintTime(node);
     case N::Alert:
@@ -173,7 +174,8 @@ bool FLFormulaCompiler::useVariable(const FLParseNode& node) {
   return true;
 }
 
-// What the formula's last text declared does not bind the new one.
+// Whether other formulas count on the variable. This one may have a reference from its last compile, which
+// does not bind its new text.
 bool FLFormulaCompiler::isUsedByOthers(const FLFormulaVariable& variable) const {
   return variable.GetReferenceCount() > (contains(formula_->GetCompiled().variables, &variable) ? 1 : 0);
 }

@@ -46,7 +46,7 @@ void noteStringComparison(FLFormulaCompiler& compiler, const FLParseNode& node) 
 
 // ---- Logic and signs
 
-// Two of them in a row give the operand back.
+// Two signs, or two Nots, in a row give the operand back.
 bool cancelTwin(FLNodePtr& slot) {
   if (slot->left->kind == slot->kind) slot = std::move(slot->left->left);
   return true;
@@ -82,7 +82,7 @@ bool dollarSign(FLFormulaCompiler& compiler, FLNodePtr& slot) {
 
 // ---- Arithmetic
 
-// What is said of a right operand that does not go with the left one.
+// What is said of a right operand that does not go with the left one. `unsubscripted` is that of Requirement.
 struct Refusal {
   N op;
   FLValueType left;
@@ -231,6 +231,7 @@ bool subscript(FLFormulaCompiler& compiler, FLNodePtr& slot) {
   const FLParseNode& base = *slot->left;
   FLParseNode& index = *slot->right;
   if (base.type != String && !FLIsArray(base.type)) return compiler.Fail(error::stringOrArrayRequired, &base);
+  // The estimate of the text's length looks for a literal range (text_length.cpp).
   if (base.type == String && !index.FoldInteger()) index.FoldIntegerRange();
   return typeByTable(*slot) || RequireNumber(compiler, index);
 }

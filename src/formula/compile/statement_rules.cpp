@@ -58,7 +58,7 @@ bool choice(FLFormulaCompiler& compiler, FLNodePtr& slot) {
 
 bool branches(FLFormulaCompiler& compiler, FLNodePtr& slot) {
   FLParseNode& pair = *slot;
-  if (!pair.right) {
+  if (!pair.right) {  // without an else part: it gives the default value
     if (!FLIsScalar(pair.left->type)) return compiler.Fail(error::missingElse, &pair);
     pair.right = FLParseNode::CreateLiteral(FLDefaultValue(pair.left->type), pair.end, pair.end);
   } else if (AreRelated(pair.left->type, pair.right->type)) {
@@ -96,7 +96,7 @@ bool counterAssignment(FLFormulaCompiler& compiler, FLNodePtr& slot) {
 
 bool forLoop(FLFormulaCompiler& compiler, FLNodePtr& slot) {
   FLNodePtr& endAndStep = slot->left->right;
-  if (!endAndStep->is(N::List)) {
+  if (!endAndStep->is(N::List)) {  // without a step: it is 1
     insertAbove(endAndStep, N::List, NoValue);
     const uint32_t at = endAndStep->end;
     endAndStep->right = FLParseNode::CreateLiteral(FLRunValue::Number(FLValueScale(1)), at, at);

@@ -14,8 +14,14 @@ namespace {
 using N = FLNodeKind;
 
 // When the value of a node is known; none is known earlier than its children.
+//
+//   AsWritten    a literal, or a list of them
+//   Now          computed from literals
+//   WithFields   computed from fields that have their values before records are read, such as parameters
+//   Later        only when the formula is evaluated
 enum class Known { AsWritten, Now, WithFields, Later };
 
+// The first and the last of each run of kinds whose values follow from their children alone.
 // clang-format off
 constexpr std::pair<N, N> kComputedFromChildren[] = {
     {N::Sequence, N::UpFromWithoutLower}, {N::In, N::Greater},          {N::Equal, N::Equal},
@@ -35,7 +41,7 @@ FLRunValue asLiteral(FLRunValue value) {
 }
 
 void replaceByArray(FLNodePtr& slot, std::span<const FLRunValue> elements) {
-  if (elements.empty()) return;  // no literal is like that
+  if (elements.empty()) return;  // there is no literal for an empty array
   const uint32_t start = slot->start, end = slot->end;
   FLNodePtr list;
   for (size_t i = elements.size(); i--;) {
@@ -114,11 +120,12 @@ class Substitution {
     std::shared_ptr<const FLCode> code;
     if (auto e = FLEncoder(host_).Encode(formula_, slot.get(), code)) return e;
     std::vector<FLRunValue> values;
+    // IsRecordDataOnly tells whether texts are compared with their letter case.
     if (auto e = host_.GetEvaluatorHolder().RunCode(formula_, *code, host_.IsRecordDataOnly(), slot->start,
                                                     values))
       return e;
     const std::vector<FLNodePtr*> items = FLSplitList(slot);
-    if (items.size() != values.size()) return 0;  // something has no value
+    if (items.size() != values.size()) return 0;  // a null value has ended the evaluation
     for (size_t i = 0; i < items.size(); ++i) replace(*items[i], values[i]);
     return 0;
   }

@@ -9,7 +9,7 @@ namespace {
 using Id = FLFunctionId;
 
 constexpr int32_t kHighestRank = 100;
-constexpr ErrorCode kTotalGroupInside = 50111;  // a text
+constexpr ErrorCode kTotalGroupInside = 50111;  // "The group of the total must contain the other group."
 constexpr int32_t kGroupOfReport = 0;  // the owner of a group name; grids have groups too
 
 bool isText(const FLParseNode* node) {
@@ -27,6 +27,7 @@ class Resolver {
     const bool paired = function_.field == FLFieldCall::SummaryOfTwo;
     const size_t leading = ranked || paired ? 2 : 1;
     if (!count(leading, leading + 2)) return false;
+    // The rank stands before the field.
     const FLParseNode *field = argument(ranked), *second = paired ? argument(1) : nullptr;
 
     FLAreaPair* group = nullptr;
@@ -38,6 +39,7 @@ class Resolver {
 
   bool ResolvePercentage(FLFieldRef& result) {
     if (!count(1, 5) || !checkSummarized(argument(0)) || !checkGroupField(argument(1))) return false;
+    // Behind the group's field stands its condition, a text, or already the field of the total's group.
     const bool hasCondition = arguments_.size() == 5 || isText(argument(2));
     const size_t total = hasCondition ? 3 : 2;
     if (!checkGroupField(argument(total))) return false;
@@ -83,7 +85,7 @@ class Resolver {
     }
     int32_t number = 0;
     if (condition && !lookUpCondition(field->field().GetValueType(), *condition, number)) return false;
-    group = host_.FindGroupCondition(field->field(), number, true);
+    group = host_.FindGroupCondition(field->field(), number, /*exact=*/true);
     return group || refuse(error::noMatchingGroup, field);
   }
 

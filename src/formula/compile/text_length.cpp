@@ -14,7 +14,7 @@ namespace {
 using N = FLNodeKind;
 
 constexpr uint32_t kAny = kFLAnyTextLength;
-constexpr uint32_t kOneCharacter = 2;
+constexpr uint32_t kOneCharacter = 2;  // with the end
 
 uint32_t capped(uint64_t length) {
   return uint32_t(std::min<uint64_t>(length, kAny));
@@ -77,6 +77,7 @@ class Estimation {
   uint32_t* lengthOfLocal(const FLParseNode& node) {
     if (!node.is(N::Variable) || node.type != FLValueType::String || node.variable().scope != FLScope::Local)
       return nullptr;
+    // Before its first assignment it is the empty text.
     return &localLengths_.try_emplace(lowerText(node.variable().name), 1).first->second;
   }
 
@@ -129,7 +130,8 @@ class Arguments {
   size_t size() const { return items_.size(); }
   const FLParseNode& operator[](size_t i) const { return *items_[i]; }
 
-  // A count or a position; what is negative fails when the call runs.
+  // A count or a position; what is negative fails when the call runs. The check of some calls has turned
+  // whole literals into an IntegerLiteral: see "Ni" in builtins/builtin.h.
   std::optional<uint32_t> whole(size_t i, N literal = N::NumberLiteral) const {
     if (i >= size() || !items_[i]->is(literal)) return {};
     return uint32_t(std::max(FLRoundToWhole(items_[i]->value()), 0));
@@ -138,7 +140,7 @@ class Arguments {
     return i < size() && items_[i]->is(N::StringLiteral) ? &items_[i]->value() : nullptr;
   }
   uint32_t characters(size_t i, uint32_t assumed) const { return text(i) ? text(i)->length() : assumed; }
-  // A picture, which may hold any text.
+  // Whether a picture is no literal, and so may be any text.
   bool isTextOfRecord(size_t i) const { return i < size() && holdsText(*items_[i]) && !text(i); }
   // The most characters that a text in this argument can have.
   uint32_t mostCharacters(size_t i, uint32_t unlessGiven) const {
@@ -149,7 +151,8 @@ class Arguments {
   std::vector<const FLParseNode*> items_;
 };
 
-// ---- ToText. Widths do not count the end.
+// ---- ToText. Widths do not count the end. The constants must hold for any locale: a result that is longer
+// than its estimate is cut (StoreResult in run/evaluator.cpp).
 
 uint64_t amountWidth(const Arguments& arguments) {
   constexpr uint32_t kNumberSigns = 7, kCurrencySigns = 12, kWholeDigits = 18, kDecimals = 10, kGroups = 5;

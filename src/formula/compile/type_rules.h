@@ -7,7 +7,7 @@
 
 namespace vr::check {
 
-class Types {
+class Types {  // a set of types, one bit for each
  public:
   constexpr Types(std::initializer_list<FLValueType> types = {}) {
     for (FLValueType type : types) bits_ |= 1u << int(type);

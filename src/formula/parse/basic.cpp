@@ -147,6 +147,7 @@ FLNodePtr FLBasicSyntaxParser::parseDeclarator(FLScope scope, uint32_t start) {
                                                    isArray ? FLArrayType(type) : type, start, lastEnd());
   Declare(*variable);
   if (!size) return variable;
+  // A global or shared array keeps the elements that it has from other formulas.
   return finish(N::ReDimPreserve, start, std::move(variable), std::move(size));
 }
 
@@ -195,7 +196,7 @@ FLNodePtr FLBasicSyntaxParser::parseSelect() {
   expectKeyword(N::Case, "Case");
   selection.selector = requiredExpression();
   expect(N::LineEnd, error::newLineExpected);
-  while (accept(N::LineEnd)) continue;
+  while (accept(N::LineEnd)) continue;  // empty lines
 
   bool hasElse = false;
   while (at(N::Case)) {

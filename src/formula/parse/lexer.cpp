@@ -42,7 +42,7 @@ bool isBlank(char32_t c) {
 bool endsLine(char32_t c) {
   return c == '\n' || !c;
 }
-bool continuesWord(char32_t c) {
+bool continuesWord(char32_t c) {  // IsCharAlphaNumeric does not take raised digits, but names may have them.
   return c == '_' || IsCharAlphaNumeric(c) || c == U'¹' || c == U'²' || c == U'³';
 }
 
@@ -124,6 +124,7 @@ bool FLLexer::atComment() const {
   return isBasic() ? reader_.current() == '\'' : reader_.current() == '/' && reader_.lookahead() == '/';
 }
 
+// In Basic a comment too goes on in the next line when its own ends in a blank and an underscore.
 void FLLexer::SkipLine() {
   while (!endsLine(reader_.current()))
     if (isBasic() && isBlank(reader_.current()))

@@ -50,7 +50,7 @@ class FLLexer {
  protected:
   FLNodePtr take();                              // the token, as a node; the next one is read
   uint32_t lastEnd() const { return lastEnd_; }  // Where the token before the current one ends.
-  bool isFollowedBy(char32_t) const;             // The token, perhaps with blanks between them.
+  bool isFollowedBy(char32_t) const;             // Whether the character comes next, perhaps after blanks.
 
  private:
   struct Declared {

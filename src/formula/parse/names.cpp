@@ -111,7 +111,7 @@ std::optional<FLNodeKind> FLLookupKeyword(std::string_view word, FLSyntax syntax
 }
 
 std::optional<bool> FLLookupBoolean(std::string_view word) {
-  return lookUp<bool>(word, FLSyntax::Vantrel);
+  return lookUp<bool>(word, FLSyntax::Vantrel);  // both syntaxes have the same
 }
 
 std::optional<FLFunctionRef> FLLookupFunction(std::string_view word, FLSyntax syntax) {
@@ -130,7 +130,7 @@ const char* FLFunctionNameFromId(FLFunctionId id) {
 std::string FLFormulaObject::BuildKeywordList(FLSyntax syntax) {
   std::string list;
   forEachWord(syntax, [&](const char* text, auto) { list.append(text).push_back(' '); });
-  if (syntax == FLSyntax::Basic) list += " formula";
+  if (syntax == FLSyntax::Basic) list += " formula";  // the variable of the result
   return list;
 }
 

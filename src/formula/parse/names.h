@@ -10,7 +10,8 @@ namespace vr {
 
 std::optional<FLNodeKind> FLLookupKeyword(std::string_view word, FLSyntax);
 std::optional<bool> FLLookupBoolean(std::string_view word);
-std::optional<FLFunctionRef> FLLookupFunction(std::string_view word, FLSyntax);  // then asks the libraries
+// Built-in functions come before those of user function libraries.
+std::optional<FLFunctionRef> FLLookupFunction(std::string_view word, FLSyntax);
 // The first name that both syntaxes know; null if there is none.
 const char* FLFunctionNameFromId(FLFunctionId);
 

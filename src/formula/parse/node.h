@@ -19,7 +19,8 @@
 
 namespace vr {
 
-// The kinds up to Uda are also those of tokens; many of them never stand in a tree.
+// The kinds up to Uda are also those of tokens; many of them never stand in a tree. The numbers are stored
+// nowhere, but the order matters: parser and substituter ask for ranges of kinds.
 // clang-format off
 enum class FLNodeKind : int32_t {
   Invalid = 0, EndOfText = 1,

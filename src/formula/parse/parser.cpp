@@ -290,6 +290,7 @@ FLNodePtr FLParser::BuildCaseCondition(Selection& selection, uint32_t start, FLN
   return condition;
 }
 
+// Without a case nothing assigns the hidden variable, so what follows must not find it.
 void FLParser::endCases(const Selection& selection) {
   if (selection.cases.empty() && selection.declared) Undeclare(*selection.variable);
 }

@@ -27,7 +27,8 @@ bool StoreResult(FLFrame& frame, FLRunValue result) {
 FLEvaluator::FLEvaluator(FLFormulaInterface& host) : host_(host) {}
 FLEvaluator::~FLEvaluator() = default;
 
-// The code is shared while it runs: reading a field may compile the formula again.
+// The code is shared while it runs: reading a field may compile the formula again. "flatten" takes the whole
+// interpreter into the function, for most formulas are short and run once for each record.
 [[gnu::flatten]] ErrorCode FLEvaluator::Evaluate(FLFormula& formula, bool caseSensitive,
                                                  const FLSources& sources) {
   if (const auto code = formula.GetCompiled().code) {

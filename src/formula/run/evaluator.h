@@ -15,7 +15,7 @@ struct FLSources {
 
 class FLEvaluator {
  public:
-  static constexpr size_t kStackSize = 1010;
+  static constexpr size_t kStackSize = 1010;  // values: an array of kFLMaxArrayItems, and some beside it
   static constexpr uint32_t kMaxLoopPasses = 30000;  // All loops of an evaluation count together.
 
   explicit FLEvaluator(FLFormulaInterface& host);

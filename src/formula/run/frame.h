@@ -28,7 +28,7 @@ class FLFrame : public FLEvaluation {
  private:
   enum class Record { Previous, Current, Next };
 
-  // ---- The stack. Places above its top hold no blocks.
+  // ---- The stack. Places above its top hold no blocks (values/run_value.h), so a push may overwrite them.
   FLRunValue& top(size_t below = 0) { return top_[-1 - ptrdiff_t(below)]; }
   size_t freePlaces() const { return size_t(std::end(room_.stack) - top_); }
   bool PushValue(FLRunValue value) {

@@ -107,7 +107,7 @@ bool nestsTooDeep(size_t depth) {
         const FLRunValue reference = FLRunValue::Reference(take<uint32_t>(at));
         const FLRunValue* held = Op(*at) == Op::LoadVariable ? &place(reference) : nullptr;
         if (held && held->isNumeric()) {
-++at;
+++at;  // over the LoadVariable, which is done with this
 ok = push(*held);
 }
         else ok = push(reference);

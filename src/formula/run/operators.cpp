@@ -10,7 +10,9 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kMostDays = 3659634;  // that can be added to a date, or taken from it
+// The most days that can be added to a date, or taken from it: more than the years 1 to 9999 have. Fewer days
+// can still lead out of these years, which is another error.
+constexpr int32_t kMostDays = 3659634;
 
 int32_t withinDay(int64_t seconds) {
   return int32_t((seconds % kSecondsPerDay + kSecondsPerDay) % kSecondsPerDay);
@@ -48,7 +50,7 @@ bool FLFrame::modulo(FLRunKind kind) {
   return SetTopNumber(std::fmod(dividend, divisor) + 0.0, kind);  // never -0
 }
 
-// ---- Dates and times. What is null stays null.
+// ---- Dates and times. What is null stays null, and its difference from anything is 0.
 
 bool FLFrame::addDays(int sign) {
   const auto days = FLGetInteger(pop());
@@ -122,6 +124,7 @@ bool FLFrame::concatAsTexts() {
 
 bool FLFrame::concatArrays() {
   const auto first = top(1).items(), second = top().items();
+  // No array is longer than one whose elements lie on the stack.
   if (first.size() + second.size() > FLEvaluator::kStackSize) return Fail(error::formulaTooComplex);
   std::vector<FLRunValue> elements(first.begin(), first.end());
   elements.insert(elements.end(), second.begin(), second.end());

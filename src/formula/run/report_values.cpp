@@ -5,7 +5,7 @@ namespace vr {
 
 // ---- Fields
 
-// The message may need the text that the host gave it.
+// Answers null data for a null value. A failure keeps the host's error, whose message may need its text.
 bool FLFrame::readData(const FLDataValue& value, const void*& data) {
   data = nullptr;
   const ErrorCode e = value ? value->GetValuePtr(data) : 0;
@@ -65,6 +65,7 @@ bool FLFrame::PushFieldData(FieldType type, const FLDataValue& source) {
   if (!given || (field.hasRanges && flags.size() < given)) return Fail(error::badFormulaInstruction);
   const size_t count = field.hasSeveralValues ? given : 1;
   constexpr uint8_t kOpen = RangeNoLower | RangeNoUpper;
+  // Only tells of which type a range without bounds is.
   const FLRunValue any = FLDefaultValue(FLTypeOfField(field.type));
   const auto pushRange = [&](size_t i) {
     if ((flags[i] & kOpen) == kOpen) return PushValue(FLMakeRange(any, any, flags[i]));

@@ -10,6 +10,7 @@ struct Selection {
   uint32_t first, count;  // from 0; it lies within the length
 };
 
+// `limit` is the last position that may be asked for. Nothing: the index lies outside.
 std::optional<Selection> select(const FLRunValue& index, int64_t length, int64_t limit) {
   const auto position = [&](const FLRunValue& number) {
     const int64_t whole = FLRoundToWhole(number);
@@ -28,7 +29,7 @@ std::optional<Selection> select(const FLRunValue& index, int64_t length, int64_t
   }
   if (std::min(lower, upper) < 1 || std::max(lower, upper) > limit) return {};
 
-  if (lower > upper && bothGiven) {
+  if (lower > upper && bothGiven) {  // "6 to 3" is "3 to 6"
     std::swap(lower, upper);
     std::swap(lowerExcluded, upperExcluded);
   }

@@ -9,7 +9,7 @@ FLRunKind amountKind(FLValueType type) {
   return FLElementType(type) == FLValueType::Currency ? FLRunKind::Currency : FLRunKind::Number;
 }
 
-// Amounts are read from a variable as new numbers of its kind.
+// A variable holds amounts of its own kind, as FLRunValue::Amount makes them, and not all bits of a result.
 void renewAmounts(FLRunValue& value, FLRunKind kind) {
   if (value.isNumeric())
     value = FLRunValue::Amount(value.scaled(), kind);

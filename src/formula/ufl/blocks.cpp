@@ -91,6 +91,7 @@ FLResultRoom::FLResultRoom(FLValueType type, uint16_t count, uint16_t textRoom, 
     texts_ = memory.Allocate<char>(scalars * textRoom_);
     for (size_t index = 0; index < scalars; ++index) append(row, texts_ + index * textRoom_);
   } else if (scalar_ == FLValueType::DateTime && FLIsArray(type)) {
+    // Elements that the library leaves alone are null; those of other types are 0.
     for (size_t index = 0; index < scalars; ++index) append(row, UFDateTime{kNoDate, kNoTime});
   }
 }

@@ -27,7 +27,7 @@ bool CheckUserFunctionArguments(FLFormulaCompiler& compiler, const FLUserFunctio
   if (arguments.size() < function.parameters.size()) return compiler.Fail(error::notEnoughArguments, list);
   for (size_t i = 0; i < arguments.size(); ++i) {
     FLNodePtr& argument = *arguments[i];
-    if (!argument) return compiler.Fail(error::errorInReferencedFormula, list);
+    if (!argument) return compiler.Fail(error::errorInReferencedFormula, list);  // no parser leaves a gap
     if (auto e = CheckUserFunctionArgument(argument->type, function.parameters[i]))
       return compiler.Fail(e, argument.get());
     compiler.WrapVariableRead(argument);
@@ -74,6 +74,7 @@ void FillSizeQueryElement(const FLParseNode& argument, UFArgument& element, FLCa
   const bool known = argument.IsConstant() && !memory.Write(argument.value(), element.value, rangeFlags);
   element.state = known ? UFValueKnown : UFValueUnknown;
   if (!known || !rangeFlags) return;
+  // Unlike UFParameter, UFArgument has our own flags.
   *rangeFlags = argument.value().flags();
   element.rangeFlags = rangeFlags;
 }

@@ -19,8 +19,8 @@ namespace {
 
 constexpr std::pair<std::string_view, int32_t> kPatterns[] = {{"k7n*.dll", UFVersionOld},
                                                               {"k7w*.dll", UFVersion5}};
-constexpr char kSecondCharacter = kPatterns[0].first[1];
-constexpr size_t kMostFunctions = UINT16_MAX;
+constexpr char kSecondCharacter = kPatterns[0].first[1];  // All have it, but stored names may have another.
+constexpr size_t kMostFunctions = UINT16_MAX;             // formulas name them by 16-bit indexes
 
 struct Table {
   std::vector<std::shared_ptr<FLUserFunctionLibrary>> libraries;  // in the order of loading
@@ -35,7 +35,7 @@ struct Process {
   QMReadWriteLock lock;
   Table table;
   std::atomic<uint32_t> functionCount = 0;  // 0: nothing is loaded
-  std::optional<Folders> searchedInVain;
+  std::optional<Folders> searchedInVain;    // Until these folders change, no search is made again.
 };
 
 Process& process() {
@@ -58,6 +58,7 @@ std::optional<Folders> settledFolders() {
   return folders;
 }
 
+// The records of `chain`, with `below` as the cause of the last.
 QMErrorInfoPtr onTopOf(const QMErrorInfoPtr& chain, QMErrorInfoPtr below) {
   if (!chain) return below;
   return QMErrorInfo::Create(chain->code(), onTopOf(chain->cause(), std::move(below)), chain->text());

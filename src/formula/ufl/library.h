@@ -35,7 +35,10 @@ class FLUserFunctionLibrary final : public QMDLLModule,
   template <class Call>
   int32_t enter(Call);
 
-  const int32_t versionGiven_;
+  const int32_t versionGiven_;  // told to UF5Initialize: the one that the file's name stands for
+
+  // Behind the names: what a call answers when the library is not loaded; and for an entry that may be
+  // missing, what it answers then.
   LibraryEntry<int32_t()> initialize_{*this, "UFInitialize", UFOutOfMemory, UFOk};
   LibraryEntry<int32_t(int32_t)> initialize5_{*this, "UF5Initialize", UFOutOfMemory, UFOk};
   LibraryEntry<int32_t()> terminate_{*this, "UFTerminate", UFOutOfMemory};

@@ -10,7 +10,7 @@
 namespace vr {
 namespace {
 
-constexpr std::string_view kFileName = "VRXlat32.DLL";
+constexpr std::string_view kFileName = "VRXlat32.DLL";  // findLibrary looks for vrxlat32.so
 
 class FLNumberToWordsLibrary final : public QMDLLModule {
  public:

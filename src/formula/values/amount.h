@@ -7,6 +7,7 @@
 
 namespace vr {
 
+// Takes a result in hundredths, and the largest operand of a sum or difference: see nearestDecimal.
 inline double FLComputedAmount(double scaled, double largest) {
   if (isWholeHundredths(scaled)) return scaled;
   const std::optional<double> decimal = nearestDecimal(scaled, largest);

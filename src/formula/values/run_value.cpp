@@ -27,7 +27,8 @@ bool copyText(std::string_view text, char* to) {
 double cutToPlaces(double scaled, int places, double part) {
   constexpr double kFirstWithoutFraction = 0x1p52, kLeastMiss = 1e-10, kMostMiss = 0x1p-4,
                    kRelativeMiss = 0x1p-50;
-  double unit = 1, parts = 1;  // powers of ten are exact, tenths are not
+  // In hundredths the second place is a unit of 1. Powers of ten are exact, tenths are not.
+  double unit = 1, parts = 1;
   for (int place = places; place < 2; ++place) unit *= 10;
   for (int place = places; place > 2; --place) parts *= 10;
   const double units = scaled * parts / unit, size = std::abs(units);
@@ -51,7 +52,8 @@ FLRunValue timeOfDay(const FLRunValue& date, int32_t seconds) {
   return FLRunValue::DateTime({date.day(), date.day() == kNoDate ? kNoTime : seconds});
 }
 
-// The later day ends the range, also where it is named first.
+// The later day ends the range, also where it is named first. The day of a bound lies in the range as a
+// whole, or outside of it as a whole.
 FLRunValue wholeDays(const FLRunValue& dates) {
   const bool isReversed = dates.hasLower() && dates.hasUpper() && dates.lower().day() > dates.upper().day();
   const auto bound = [&](const FLRunValue& date, uint8_t included, bool isStart) {
@@ -74,7 +76,7 @@ FLRunValue FLRunValue::withBlock(FLRunKind kind, size_t size, size_t room, uint6
 }
 
 void FLRunValue::release(uint64_t head, uint64_t body) noexcept {
-  const FLRunValue value(head & ~kHasBlock, body);
+  const FLRunValue value(head & ~kHasBlock, body);  // without the mark, since its end must not release again
   if (--value.block().uses) return;
   if (!value.is(FLRunKind::String)) std::destroy_n(value.content<FLRunValue>(), value.size());
   std::free(&value.block());

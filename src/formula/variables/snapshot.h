@@ -21,6 +21,7 @@ struct FLSubreportEntry {
   Ref<FLVariableSnapshot> snapshot;  // The state of a subreport's own formatter; null for other objects.
 };
 
+// One page. It holds no variables itself: PFPageState, which derives from it, does.
 class FLVariableSnapshot : public QMSortableObject, public RefCounted {
  public:
   explicit FLVariableSnapshot(uint32_t pageNumber, int32_t pageInNumbering = 1);
@@ -31,7 +32,9 @@ class FLVariableSnapshot : public QMSortableObject, public RefCounted {
   bool IsEqual(const QMObject* other) const override;
   bool IsLessThan(const QMSortableObject* other) const override;
 
-  int32_t pageInNumbering, pagesInNumbering;  // Both count within its run of page numbers.
+  // Both count within its run of page numbers, which ends where a page restarts the numbering. The second is
+  // a guess until ResolvePageCounts.
+  int32_t pageInNumbering, pagesInNumbering;
   bool lastPage = false;
   bool restartNumbering = false;  // after this page
 

@@ -71,6 +71,7 @@ void FLVariableValueSet::copyValues(const FLVariableValueSet& source, FLValueSet
 void FLVariableValueSet::CopyFrom(const FLVariableValueSet& source) {
   owner_ = source.owner_;
   copyValues(source, kind_);
+  // In a subreport the shared variables have their values in the main report's set.
   if (kind_ == FLValueSetKind::Printing) copyValues(topSet(), FLValueSetKind::SharedOnly);
   if (kind_ != FLValueSetKind::SharedOnly) ReplaceLibraryStates(source.libraryStates_);
 }

@@ -27,6 +27,7 @@ ErrorCode QMLibrary::Load() {
   if (auto e = guarded([this] { return BindEntries(); })) {
     release();
     unusable_ = true;
+    // That BindEntries answers this code says enough; any other becomes the cause of a failed binding.
     bool isFinal = e == error::libraryUnusable;
     return QMSetError(isFinal ? e : error::libraryBindFailed, isFinal ? 0 : e, fileName_);
   }
@@ -112,6 +113,7 @@ class ToldLibraries {
 
  private:
   using List = std::vector<std::weak_ptr<const LibraryThreadEntries>>;
+  // Compares owners, since an entry whose library is gone has no address any more.
   List::const_iterator find(const Entries& e) const {
     return std::find_if(told_.begin(), told_.end(),
                         [&](auto& t) { return !t.owner_before(e) && !e.owner_before(t); });
@@ -169,7 +171,7 @@ class LoadingTurn {
  private:
   struct Turn {
     const uint32_t thread = currentThreadId();
-    CEvent isOver{true};
+    CEvent isOver{/*manualReset=*/true};  // so that it ends the wait of all who wait
   };
   struct Turns {
     std::mutex mutex;

@@ -25,7 +25,7 @@ QMConditionalLock::QMConditionalLock(QMCriticalSection& mutex, bool lockNow) : l
 void QMConditionalLock::Lock() {
   if (!enabled_ || lock_.owns_lock()) return;
   if (!lock_.try_lock()) {
-    if (isHeldForThread(lock_.mutex())) return;
+    if (isHeldForThread(lock_.mutex())) return;  // this is the server thread, and its caller has the lock
     lock_.lock();
   }
   QMGetThreadData().heldLocks.push_back(lock_.mutex());

@@ -124,7 +124,7 @@ int messageBox(CWnd* owner, uint32_t captionId, uint32_t textId, uint32_t style,
 }
 
 int showErrorCode(ErrorCode code, MessageArguments arguments) {
-  constexpr uint32_t kGroupBits = 0xFFC0;
+  constexpr uint32_t kGroupBits = 0xFFC0;  // each 64 ids share a caption: the first of them
   auto id = uint16_t(code.value);
   std::string caption = resourceText(id & kGroupBits), text = formatMessage(id, arguments).value_or("");
   if (caption.empty()) caption = "Error";

@@ -112,7 +112,7 @@ static bool messageWaits() {
 bool QMModuleApp::PumpMessage() {
   Msg m;
   if (!GetMessage(m)) return false;
-  if (m.id != WM_KICKIDLE) PreTranslateMessage(m);
+  if (m.id != WM_KICKIDLE) PreTranslateMessage(m);  // it only says that there is nothing else to do
   return true;
 }
 

@@ -18,7 +18,7 @@ struct Request {
   const std::function<void()>& call;
   std::shared_ptr<QMThreadData> data;  // the caller's
   std::exception_ptr thrown;
-  CEvent done{true};
+  CEvent done{/*manualReset=*/true};
   const WindowLoan windows = {};
 
   void run() {

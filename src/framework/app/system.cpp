@@ -53,7 +53,7 @@ bool serveThreadMessages() {
   return true;
 }
 
-constexpr uint32_t kMessageInterval = 40;  // milliseconds
+constexpr uint32_t kMessageInterval = 40;  // Milliseconds between two looks for the thread's own messages.
 
 }  // namespace
 
@@ -101,6 +101,7 @@ int32_t QMGetProfileInt(std::string_view section, std::string_view entry, int32_
 // ---- Languages
 
 std::optional<std::string> QMGetLocaleInfo(uint32_t item, uint32_t locale) {
+  // A language alone, such as 7 for German, means that of its first country: 0x407, Germany.
   constexpr uint32_t kFirstCountry = 0x400;
   bool isBareLanguage = locale && locale < kFirstCountry && locale != LOCALE_INVARIANT;
   return GetLocaleInfo(isBareLanguage ? locale | kFirstCountry : locale, item);

@@ -42,7 +42,7 @@ constexpr bool QMHasWebFolders() {                     // no desktop here shows 
   return false;
 }
 
-constexpr uint32_t QMGetAvailableMemory() {  // In bytes. Buffers that grow by it are never held back.
+constexpr uint32_t QMGetAvailableMemory() {  // In bytes. It is always the same, and measures nothing.
   return 0x100000;
 }
 

@@ -11,7 +11,7 @@ namespace vr {
 
 class QMCountedString {
  public:
-  static constexpr size_t kLongest = 65532;
+  static constexpr size_t kLongest = 65532;  // length and bytes then take less than 64 KB
 
   // New bytes are 0. Answers false if the length is too great or the memory is full: Alloc then leaves no
   // bytes, Resize the old ones.

@@ -59,7 +59,7 @@ DateTime normalized(int64_t day, int64_t seconds) {
   return {within32Bits(day + days), int32_t(seconds - days * kSecondsPerDay)};
 }
 
-// Runs of days that begin on a Sunday.
+// Runs of days that begin on a Sunday, as day -2 was one.
 void runOf(int32_t day, int length, int32_t& index, int& position) {
   int64_t fromSunday = int64_t(day) + 2;
   index = int32_t(dividedDown(fromSunday, length));
@@ -249,6 +249,8 @@ int32_t QMDateToDayNumber(int year, int month, int day) {
   return dayNumberOf(year, month, day);
 }
 
+// In whole numbers: a century has 146097 / 4 days, a year 7305 / 20 or 1461 / 4, and a month 306001 / 10000.
+// The other constants move a count to where its centuries or years begin.
 CalendarDate QMDayNumberToDate(int32_t day) {
   int64_t julian = int64_t(day) + 1;
   if (day >= kFirstGregorianDay) {  // with the leap days that the centuries left out

@@ -24,6 +24,7 @@ template <class E>
 bool within(ErrorCode code, ErrorCode first, uint32_t last) {
   return code.value >= first.value && code.value <= last;
 }
+// The codes from error::archiveError and error::fileError up to these are the causes of their exceptions.
 constexpr uint32_t kLastArchiveError = 14666, kLastFileError = 14563;
 
 }  // namespace
@@ -33,6 +34,7 @@ struct QMErrorInfo::Permanent {
   QMErrorInfo memory = record(error::memoryFull), resources = record(error::systemResourcesLow),
               notImplemented = record(error::notImplemented), notSupported = record(error::notSupported);
 
+  // It begins with a use that nobody gives back.
   static QMErrorInfo record(ErrorCode code) { return {code, {}, {}, S_OK, 1}; }
   static const Permanent& all() {
     alignas(Permanent) static char place[sizeof(Permanent)];
@@ -193,7 +195,7 @@ void QMThrowError(ErrorCode code) {
 
 ErrorCode QMErrorFromHResult(HRESULT status) {
   if (status == S_OK) return 0;
-  bool memory = status == E_OUTOFMEMORY || status == hresult(0x80030008);
+  bool memory = status == E_OUTOFMEMORY || status == hresult(0x80030008);  // how storages tell a full memory
   return memory ? error::memoryFull : error::notSupported;
 }
 

@@ -110,7 +110,7 @@ std::string QMString::FormatDouble(double value, bool& negative, int decimals, b
   Decimal number(std::fabs(value));
   number.roundTo(number.point + decimals);
   number.roundTo(kSignificantDigits);
-  if (number.digits.empty() && value != 0) return "0";  // too small for its decimals
+  if (number.digits.empty() && value != 0) return "0";  // Too small for its decimals: then it has none.
 
   std::string text = number.point > 0 ? "" : "0";
   for (int place = 0; place < number.point; ++place) text += number.digitAt(place);

@@ -40,7 +40,8 @@ std::string formatNumber(double value, int precision, bool fixed);    // "." sep
 std::string QMFormatNumber(double value, int precision, bool fixed);  // the user's separator
 std::optional<double> QMParseNumber(std::string_view);                // "." separates; blanks only in front
 std::optional<double> QMParseNumberLocale(std::string_view);          // the user's separator
-// As QMParseNumber, in hundredths. No number in between takes one of the last digits.
+// As QMParseNumber, in hundredths. The point is moved in the text, since a multiplication could change the
+// last digit.
 std::optional<double> parseHundredths(std::string_view);
 int32_t QMAtoi(std::string_view);  // Reads the digits that the text begins with; 0 if there are none.
 

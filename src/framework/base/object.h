@@ -31,7 +31,7 @@ class QMSortableObject : public QMObject {
  public:
   bool IsSortable() const override { return true; }
   virtual bool IsLessThan(const QMSortableObject* other) const = 0;
-  virtual bool IsSortFlagSet() const { return false; }
+  virtual bool IsSortFlagSet() const { return false; }  // nobody asks for it
 };
 
 // Tells other objects when it changes. Whoever depends on it lets go before either of them dies.

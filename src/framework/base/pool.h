@@ -30,7 +30,7 @@ class QMFixedAlloc {
 
   size_t GetBlockCount() const;
 
-  // The number of elements that fill a block of 4096 or 8192 bytes.
+  // The number of elements that fill a block of 4096 or 8192 bytes, less a few bytes that nothing needs.
   static constexpr uint32_t CountFor(size_t elementSize, size_t blockBytes = 4096) {
     return uint32_t((blockBytes - 20) / elementSize);
   }

@@ -106,6 +106,7 @@ Variant DateTimeToVariant(int32_t day, int32_t seconds) {
   if (day == kNoDate || day == 0) return TimeToVariant(seconds);
   CalendarDate date = QMDayNumberToDate(day);
   TimeOfDay time = seconds == kNoTime ? TimeOfDay() : QMSecondsToTime(seconds);
+  // A DATE begins with the year 100. The years up to 99 are taken for those of the 20th century.
   auto value = dateOf({.wYear = uint16_t(date.year <= 99 ? 1900 + date.year : date.year),
                        .wMonth = date.month,
                        .wDay = date.day,

@@ -24,8 +24,8 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kUnnamedPart = 0xFFFF;
-constexpr int32_t kScreenDots = 96;  // an inch, where a pixel is a unit
+constexpr uint16_t kUnnamedPart = 0xFFFF;  // the id of a child window that nobody looks for
+constexpr int32_t kScreenDots = 96;        // an inch, where a pixel is a unit
 constexpr std::string_view kMetafileThumbnail{"\xFF\xFF\xFF\xFF\3\0\0\0", 8};
 constexpr size_t kWidthAt = 10, kHeightAt = 12, kMetafileAt = 16;
 
@@ -40,7 +40,7 @@ bool readSummary(const std::string& path, SummaryInfo& summary) {
 
 std::string propertiesText(const SummaryInfo& summary) {
   std::string text;
-  uint32_t heading = textId::summaryHeadings;
+  uint32_t heading = textId::summaryHeadings;  // the first; the others follow in this order
   for (const std::string& value : {summary.GetTitle(), summary.GetSubject(), summary.GetAuthor(),
                                    summary.GetKeywords(), summary.GetComments()}) {
     if (!value.empty()) text += resourceText(heading) + "\r\n" + value + "\r\n\r\n";

@@ -24,9 +24,9 @@ constexpr Size kGlyph{16, 15};
 constexpr int kFaceIndent = 22;
 
 constexpr int32_t kStandardPoints[] = {8, 9, 10, 11, 12, 14, 16, 18, 20, 22, 24, 26, 28, 36, 48, 72};
-constexpr int32_t kUsualJapaneseSize = 210;
+constexpr int32_t kUsualJapaneseSize = 210;  // twips: 10.5 points
 
-// Whether a face takes the place of one with the same name.
+// Whether a face takes the place of one with the same name, by the kinds in their FontCharFormat::reserved.
 bool isBetterKind(uint32_t fontType, uint32_t before) {
   return fontType & TRUETYPE_FONTTYPE || (!(fontType & RASTER_FONTTYPE) && !(before & TRUETYPE_FONTTYPE));
 }

@@ -31,7 +31,7 @@ class QMFontDialog : public QMDialog {
     DDX_Check(x, kStrikeout, font_.strikeOut);
     DDX_Check(x, kUnderline, font_.underline);
     if (!x.save) return showFont();
-    x.control(kSize);
+    x.control(kSize);  // gets the focus if the exchange fails
     if (!checkSize()) x.Fail();
     selectTypedFace();
     font_ = chosenFont();
@@ -118,7 +118,7 @@ class QMFontDialog : public QMDialog {
   }
 
   void refillSizes() {
-    const LOGFONT font = chosenFont();
+    const LOGFONT font = chosenFont();  // with the last valid size, if what was typed is none
     checkSize();
     sizes_.FillSizes(device_, font.faceName);
     sizes_.SetSize(font.height);

@@ -7,7 +7,7 @@
 namespace vr {
 
 HRESULT LinksUpdateDialog::UpdateLink(COleClientItem& link) {
-  constexpr uint32_t kLinkNotUpdated = 61853;
+  constexpr uint32_t kLinkNotUpdated = 61853;  // "The link to %1s could not be updated."
   auto* item = dynamic_cast<QMOleItem*>(&link);
   if (!item) return COleUpdateDialog::UpdateLink(link);
   const HRESULT status = item->StatusOf([item] { item->UpdateLink(); });

@@ -49,6 +49,7 @@ constexpr PreviewButton kPreviewButtons[] = {
     {QMPreviewFileDialog::kViewPreview, "4364", textId::showPreview},
 };
 
+// Whether the name says itself where the file lies, and so leads out of the web folders.
 bool namesOwnPlace(std::string_view name) {
   return name.starts_with('/') || name == "~" || name.starts_with("~/") || IsUNCPath(name) ||
          !QMSplitPath(name).drive.empty();

@@ -50,7 +50,7 @@ bool BalloonHelpWnd::Dismiss(std::unique_ptr<BalloonHelpWnd>& balloon) {
 // The balloon opens to the right and downwards, unless it would leave the main window there.
 void BalloonHelpWnd::Layout() {
   constexpr int kBordersAround = 6;
-  Rect text{0, 0, 300, 3000};
+  Rect text{0, 0, 300, 3000};  // The text is broken at 300 pixels, and takes the height that it needs.
   CClientDC dc(*this);
   dc.SelectFont(font_);
   dc.DrawText(text_, text, kBalloonTextFormat | DT_CALCRECT);
@@ -61,6 +61,7 @@ void BalloonHelpWnd::Layout() {
   const Rect room = GetMainWindow()
                         ? GetMainWindow()->GetWindowRect()
                         : Rect{0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
+  // The mouse stands just within a corner.
   const int left = cursor_.x + width > room.right ? cursor_.x - width + 1 : cursor_.x - 1;
   const int top = cursor_.y + height > room.bottom ? cursor_.y - height + 1 : cursor_.y - 1;
   MoveWindow({left, top, left + width, top + height});

@@ -39,6 +39,7 @@ void TBitmapButton::DrawBitmap(const DRAWITEMSTRUCT& item) {
                                           : Look::Normal;
   std::optional<Bitmap> picture = LoadStateBitmap(look, hasLowResolution(*item.dc));
   if (!picture) return;
+  // The pixel more makes no difference: the button is as large as its normal picture.
   Rect part = Rect{0, 0, item.box.width() + 1, item.box.height() + 1}.intersected(
       {0, 0, picture->width(), picture->height()});
   item.dc->DrawBitmap(*picture, part.moved(item.box.topLeft()), part);

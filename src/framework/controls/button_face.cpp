@@ -73,6 +73,7 @@ static Point cellPosition(const ImageStrip& strip, int bitmapWidth) {
   } else if (strip.kind != ImageStrip::RowAndColumn) {
     return {column, row};
   }
+  // Positions have 16 bits, as those have that a strip names itself (PixelPosition).
   return {uint16_t(uint32_t(column) * strip.cellWidth), uint16_t(uint32_t(row) * strip.cellHeight)};
 }
 
@@ -84,6 +85,7 @@ Rect ButtonFacePainter::GetImageRect(const Bitmap& bitmap, ImagePart part) const
 }
 
 bool ButtonFacePainter::DrawImage(Point at, const Bitmap& bitmap, uint32_t flags) {
+  // Of a longer side of a plain bitmap only the first 16 pixels are drawn.
   constexpr int kLongestPlainSide = 1024, kSideInstead = 16;
   if (!dc_) return false;
   Rect source = GetImageRect(bitmap, ImagePart::Cell);
