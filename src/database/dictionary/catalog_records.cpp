@@ -5,6 +5,7 @@
 namespace vr {
 namespace {
 
+// records.h lists the tags. A query with the record kUnreadable is refused.
 constexpr uint16_t kStoredMark = 0x5042, kCatalogHead = 0x5000, kCatalogName = 0x5001, kCatalogHelp = 0x5002,
                    kView = 0x5020, kRequiresColumns = 0x5043, kKeepsUnlinked = 0x5044, kUnreadable = 0x402C;
 // Records of extensions stand between the views and what a query adds.
@@ -42,7 +43,7 @@ ErrorCode DictStoredCatalog::SaveToStream(QMTLVFile& file, bool withData) {
   transferHead(run, version, viewCount);
   if (auto e = run.Result()) return e;
   if (auto e = GetFieldManager().SaveFormulasAndSources(file)) return e;
-  if (auto e = GetMasterView().SaveToStream(file, false)) return e;
+  if (auto e = GetMasterView().SaveToStream(file, /*withData=*/false)) return e;
   for (DictView* view : written)
     if (auto e = view->SaveToStream(file, withData)) return e;
   return query ? saveQueryParts(file, *query) : ErrorCode{};
@@ -84,6 +85,7 @@ ErrorCode DictStoredCatalog::loadNextView(QMTLVFile& file, bool& followsReferenc
   uint16_t tag = 0;
   std::unique_ptr<DictView> view;
   if (auto e = peekTag(file, tag)) return e;
+  // The id 1 only stands in until the stored one is read; 0 would use up an id of the catalog.
   if (tag == kView)
     view = std::make_unique<DictDictionaryView>(*this, 1);
   else if (tag != DictQueryView::kTag)

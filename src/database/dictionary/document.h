@@ -78,8 +78,8 @@ struct DictReadSelection {
   std::vector<SQLQueryExpression> expressions;
 };
 
-// Whether a request may have a catalog that its thread has open already for exactly this path, and others
-// then have this one. Reports do not share, since a document serves one read at a time.
+// With Share, the answer may be a catalog that the thread already has open for exactly this path, and later
+// requests may get the same one. Reports do not share, since a document serves one read at a time.
 enum class DictSharing { Share, OpenAnew };
 
 // A catalog belongs to the thread that made it, and lives as long as somebody holds it.
@@ -148,10 +148,11 @@ class DictField : public DBFieldItemBase {
   virtual void ReleaseUse() = 0;
   virtual bool IsInUse() const = 0;
 
-  // Selects the physical fields that it rests on for the flat record, and adds their tables to the list
-  // unless they are in it. Answers false for a formula that does not compile.
+  // Selects the physical fields that it rests on for the flat record of their tables, which holds values
+  // (sources/table_source.h), and adds these tables to the list unless they are in it. Answers false for a
+  // formula that does not compile.
   virtual bool CollectSourceTables(std::vector<DBTableSource*>&) = 0;
-  // As CollectSourceTables, for the second record, from which keys are taken.
+  // As CollectSourceTables, for the tables' second record, from which keys are taken.
   virtual bool CollectSourceFields(std::vector<DBTableSource*>&) = 0;
 
   // Copies the field's value in the current record. `length` is 0 for a null, and the buffer then holds
@@ -190,7 +191,7 @@ class DictTable : public DBTableItemBase {
   using DBTableItemBase::DBTableItemBase;
 
   bool IsDictionaryTable() const final { return true; }
-  virtual DBTableSource* GetPhysicalTable() const = 0;  // Null for the formulas and for a query's result.
+  virtual DBTableSource* GetPhysicalTable() const = 0;  // Null but for tables of the master view.
   virtual void SetView(DictDocument*) = 0;
 
   // The fields are there between these two calls, which nest. After a failed Open no Close is due.
@@ -274,7 +275,8 @@ class DictDocument : public QMObjectWithID, public DBLinkOwner {
   virtual DictLink& AddLink(const DictLinkDescription&) = 0;
   virtual void RemoveLink(size_t position) = 0;
   virtual void RemoveAllLinks() = 0;
-  // The tables and fields of the working form are the document's own.
+  // Adds a link that is given in its working form (definition/link.h), whose tables and fields must be this
+  // document's.
   void AddTableLink(const DBTableLink&, std::span<const uint16_t> indexNumbers) final;
 
   // The answer is null when there is no such field. A table id of 0 means any table.
@@ -297,7 +299,7 @@ class DictDocument : public QMObjectWithID, public DBLinkOwner {
 
 // The driver and the log-on with which a query without tables is run.
 struct DictConnectInfo {
-  // The companion of this driver runs queries. A stored log-on names none.
+  // A stored log-on names no driver, and gets this one. The info library that belongs to it runs the query.
   static constexpr char kQueryDriver[] = "XQSODBC.DLL";
   std::string driverName;
   DBServerLogOn logOn;
@@ -326,14 +328,15 @@ class DictQueryDocument : public DictDocument {
   virtual bool UsesSavedData() const = 0;
   virtual std::string GetDataFilePath() const = 0;
   virtual void SetDataFilePath(std::string_view) = 0;
-  // Points the result fields at their columns. Also: ReadQueryRecord.
+  // Tells each result field where its column lies in a row. Also: ReadQueryRecord.
   virtual void AttachResultColumns(const SavedDataDescription&) = 0;
   // The columns of its query's result, or without one those that it has stored; null when it knows none.
   virtual const SavedDataDescription* GetColumnDescriptions() const = 0;
   virtual std::string GetColumnHeadings() const = 0;
   virtual void SetColumnHeadings(std::string_view namesBetweenLineFeeds) = 0;
 
-  // While a stored report opens it: the fields that the report has used, for a query that knows no columns.
+  // The fields that a stored report has used. They are set only while the report opens the query, which takes
+  // them for its columns when it knows none.
   std::vector<DBInfoFieldRef> rememberedFields;
 };
 

@@ -20,8 +20,9 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kPieceTag = 1;  // Pieces have no tag of their own.
-constexpr uint64_t kMostExpandedBytes = uint64_t(1) << 28;
+// A piece is kept without a tag, and gets this one while it is in a stream.
+constexpr uint16_t kPieceTag = 1;
+constexpr uint64_t kMostExpandedBytes = uint64_t(1) << 28;  // A forged report cannot fill the memory.
 
 // Marks all that the catalog's views show as in use, for as long as it is saved. Also:
 // SetDictionaryEmbedding.
@@ -102,7 +103,8 @@ std::vector<DBFieldHandle> findMissingFields(const DBOpenedDatabase& database, D
   return missing;
 }
 
-// A program prints without the values that a parameter offers, but nobody would notice that a column is gone.
+// Refuses to go on without a field that the report uses or holds, since nobody would notice that it is gone.
+// A field without a use or a hold only offers its values for a parameter, and the report prints without them.
 ErrorCode checkPrintsWithout(const DBOpenedDatabase& database, std::span<const DBFieldHandle> missing) {
   for (const DBFieldHandle handle : missing)
     if (const DBFieldChain::Counts counts = database.fields.CountsOf(handle); counts.uses + counts.holds > 0)
@@ -111,7 +113,7 @@ ErrorCode checkPrintsWithout(const DBOpenedDatabase& database, std::span<const D
   return 0;
 }
 
-// Formulas that nobody uses may name fields that have no handle.
+// Tells the listener of all fields, with or without a handle: formulas that nobody uses may name them too.
 void tellOfRenamedFields(DBChangeListener& listener, DictDocument& former, DictDocument& changed) {
   constexpr DBFieldHandle kWithoutHandle = ~kNoFieldHandle;
   DBFindShownField(former, [&](const DictField& field) {
@@ -119,7 +121,7 @@ void tellOfRenamedFields(DBChangeListener& listener, DictDocument& former, DictD
     if (!match || match->GetQualifiedName() == field.GetQualifiedName()) return false;
     const DBColumnInfo before = DBDescribeDocumentField(field), now = DBDescribeDocumentField(*match);
     listener.OnColumnChanged(kWithoutHandle, &before, &now);
-    return false;  // All are looked at.
+    return false;  // The search goes on, so that all fields are looked at.
   });
 }
 
@@ -196,7 +198,7 @@ void DBNoteChangedDictionary(DBOpenedDatabase& database, const std::shared_ptr<D
 
 ErrorCode DBMoveToChangedDictionary(DBOpenedDatabase& database,
                                     const std::function<bool(const DBColumnInfo&)>& isNamedInFormula) {
-  // The handles stand for its fields until they have been mapped.
+  // The former catalog stays until the end: the handles stand for its fields until they have been mapped.
   const auto former = std::dynamic_pointer_cast<DictStoredCatalog>(database.catalog);
   const std::shared_ptr<DictDocument> changed =
       former ? std::exchange(former->changedView, nullptr) : nullptr;
@@ -218,6 +220,7 @@ ErrorCode DBMoveToChangedDictionary(DBOpenedDatabase& database,
     DBTellOfMissingFields(database, missing);
   }
   if (database.listener) tellOfRenamedFields(*database.listener, *database.document, *changed);
+  // `changed` keeps its catalog alive too (DBNoteChangedDictionary).
   database.catalog = std::shared_ptr<DictCatalog>(changed, &changed->GetCatalog());
   database.document = changed.get();
   database.documentId = changed->GetID();

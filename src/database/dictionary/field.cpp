@@ -8,6 +8,7 @@
 namespace vr {
 namespace {
 
+// The id 1 only stands in until the stored one is read; 0 would use up an id of the catalog.
 template <class Field>
 std::unique_ptr<DictStoredField> emptyField(DictStoredTable& table) {
   return std::make_unique<Field>(table.GetCatalog(), &table, 1);
@@ -28,7 +29,8 @@ constexpr struct {
 DictStoredField::DictStoredField(DictStoredCatalog& catalog, DictStoredTable* table, uint32_t id)
     : DictField(id ? id : catalog.NextId()), catalog_(catalog), table_(table) {}
 
-// Formulas that lose the field release it, which needs more of it than its base.
+// Dependents are told here, and not only by the base's destructor: a formula that loses the field calls
+// ReleaseUse, which the base no longer has.
 DictStoredField::~DictStoredField() {
   NotifyDependents(HintDeleted);
 }
@@ -142,7 +144,7 @@ ErrorCode DictStoredField::LoadBrowseValuesFromHost(const DictHostObject& descri
   return host.Result();
 }
 
-// ---- A column of a query's result
+// ---- A column of a query's result. All of them have the id 1: their names tell them apart.
 
 DictResultField::DictResultField(DictStoredTable& table, std::string_view name, const SavedDataField& column)
     : DictStoredField(table.GetCatalog(), &table, 1), column_(column) {
@@ -155,7 +157,7 @@ ErrorCode DictResultField::findCurrent(Current& current) const {
   const SavedDataRecord* record = current.query ? current.query->GetCurrentRecord() : nullptr;
   const std::optional<size_t> position = table_ ? table_->FindPosition(*this) : std::nullopt;
   if (!record || !position) return QMSetError(error::notSupported);
-  // The row's first column is the library's own.
+  // The row's first column belongs to the info library, so the table's first field is the second column.
   const size_t flag = *position + 1;
   if (flag >= record->nulls.size() || size_t(column_.offset) + column_.length > record->values.size())
     return QMSetError(error::fileIntegrityError);

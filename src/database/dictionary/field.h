@@ -48,8 +48,8 @@ class DictStoredField : public DictField {
   uint16_t optionWord = 0;  // For the info library.
   DictAggregate aggregate = DictAggregate::None;
 
-  // ---- Reading this field alone. Only physical fields have rows, and a formula that needs no record has
-  // one.
+  // ---- Reading this field alone. A physical field has the rows of its table, a formula that needs no record
+  // has a single one, and all others have none.
 
   virtual ErrorCode OpenForReading() { return QMSetError(error::notSupported); }
   // A buffer that is too small for the field answers error::notSupported.
@@ -183,13 +183,13 @@ class DictFormulaField final : public DictStoredField {
   ErrorCode findSourceOfRow(DictRow&) override;
   ErrorCode findSourceOfHost(const DictHostObject&) override;
   ErrorCode show(std::string_view formulaName);
-  struct Rests;
+  struct Rests;  // The formulas and fields on which this one rests.
   Rests findRests() const;
 
   FormulaReference formula_{nullptr};
   std::string formulaName_;  // As it is stored.
   mutable bool isCompiling_ = false;
-  bool hasGivenRow_ = false;
+  bool hasGivenRow_ = false;  // ReadNextRecord has given the formula's only row.
 };
 
 // A column of a query's result. Its table belongs to a query document, whose current row has the value.
@@ -224,6 +224,7 @@ class DictResultField final : public DictStoredField {
 // A column that the server computes for a query, which owns it.
 class DictExpressionField final : public DictStoredField {
  public:
+  // An empty one, to be loaded with its id.
   explicit DictExpressionField(DictStoredCatalog& catalog) : DictStoredField(catalog, nullptr, 1) {}
   using DictStoredField::DictStoredField;
 

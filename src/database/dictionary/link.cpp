@@ -28,7 +28,7 @@ std::string listed(const auto& items, auto nameOf) {
   return list.empty() ? resourceText(textId::noLinkFields) : list;
 }
 
-// A stranger's numbers, where they have no meaning, give the plain kinds.
+// A number without a meaning, as another program may have stored it, gives the plain kind.
 DBLookupType lookupTypeOf(uint32_t stored) {
   return stored <= uint32_t(DBLookupType::Series) ? DBLookupType(stored) : DBLookupType::Parallel;
 }
@@ -91,7 +91,7 @@ void DictStoredLink::SetToIndexes(std::vector<DBTableIndex*> indexes) {
 
 // ---- What it is
 
-// The tables of a view have no physical ones, but their fields and indexes do.
+// A table has its physical one only in the master view. Elsewhere the fields and indexes lead to it.
 DBTableSource* DictStoredLink::GetFromPhysicalTable() const {
   if (made_.from && made_.from->GetPhysicalTable()) return made_.from->GetPhysicalTable();
   for (const DictField* field : made_.fromFields)
@@ -199,7 +199,7 @@ bool DictStoredLink::Open() {
     made_.from->Close();
     return false;
   }
-  if (openCount_++ > 0 || !loadMembers()) return true;
+  if (openCount_++ > 0 || !loadMembers()) return true;  // loadMembers answers 0 for success.
   made_.fromFields.clear();
   made_.toIndexes.clear();
   Close();
@@ -347,7 +347,7 @@ ErrorCode DictStoredLink::describe(Record& record) const {
     record.ids[Record::kTables + record.fieldCount++] = physical ? physical->GetID() : 0;
     if (physical) continue;
     const std::string name = field->GetReferenceName();
-    record.formulas.push_back(name.substr(name.starts_with('@')));
+    record.formulas.push_back(name.substr(name.starts_with('@')));  // without the "@"
   }
   for (const DBTableIndex* index : made_.toIndexes)
     record.ids[Record::kIndexesAt + record.indexCount++] = index->GetID();
@@ -365,6 +365,7 @@ ErrorCode DictStoredLink::LoadFromStream(QMTLVFile& file, bool& isResolved) {
   made_.lookupType = lookupTypeOf(uint32_t(made_.lookupType));
   made_.joinType = joinTypeOf(uint32_t(made_.joinType));
 
+  // A link from formulas alone begins at the table of formulas, which has no physical one.
   const DictFieldManager& manager = catalog_.GetFieldManager();
   const std::span ids(record.ids);
   const auto fields = ids.subspan(Record::kTables, record.fieldCount);

@@ -48,7 +48,7 @@ class DictStoredLink final : public DictLink {
   bool AllowsServerJoin() const;                 // Not from a stored procedure to a table on its server.
   std::optional<FieldType> GetFromType() const;  // Of the first from-field; nothing for a formula.
   bool EndsOnTextKey() const;                    // The last key field of a file's link is a text.
-  bool HasOtherLinksFromTable() const;           // The view links the from-table to another table too.
+  bool HasOtherLinksFromTable() const;           // The view also links the from-table to another table.
   std::string BuildName() const;                 // "from--->to"
   std::string GetDescription() const;            // A sentence for the designer.
   // Answers why the view cannot have this link, which may be one of its own. For one that it can have,

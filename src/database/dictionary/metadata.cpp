@@ -10,6 +10,7 @@
 namespace vr {
 namespace {
 
+// What the component is told at each opening: the library through which it reads, and its request.
 constexpr char kLibrary[] = "qzxodbc.dll", kOpenRequest[] = "MetaDataOpen.xml";
 
 std::optional<std::vector<std::string>> textsOf(const SAFEARRAY* array) {
@@ -68,7 +69,8 @@ ErrorCode openMetadata(const std::string& connectText, const std::string& path,
   int16_t opened = 0;
   if (failed(createInstance(kMetadataClass, component)) ||
       failed(component->SetLibrary(Bstr(kLibrary).get())) ||
-      failed(component->Open(Bstr(kOpenRequest).get(), Variant(connectText), Variant(path), 1, &opened)) ||
+      failed(component->Open(Bstr(kOpenRequest).get(), Variant(connectText), Variant(path), /*mode=*/1,
+                             &opened)) ||
       !opened)
     return QMSetError(error::databaseFileNotFound);
   ComPtr<IDictionaryObject> object = component.as<IDictionaryObject>();

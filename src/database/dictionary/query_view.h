@@ -26,7 +26,9 @@ class DictQueryView : public DictViewOf<DictQueryDocument> {
   virtual ErrorCode LoadParameterFields(QMTLVFile&) = 0;
 
   uint16_t storedMark = 0;  // A catalog with another mark is for another program, and is not read.
+  // With 0, a query that knows no columns may open with the fields that a report remembers.
   uint16_t requiresColumnDescriptions = 1;
+  // With 0, the SQL leaves out tables that its result does not need.
   uint16_t keepsUnlinkedTables = 0;
 };
 

@@ -12,8 +12,8 @@
 //     links:   0x502B   dictionary/link.h                       0x502C   help text
 //   what a query adds (dictionary/query/)
 //
-// Newer writers put records behind an object that older readers pass over. One record announces them; its
-// first 16 bits are their number, or half of it.
+// Newer programs write further records behind an object, its extensions, which this one passes over. One
+// record announces them; its first 16 bits are their number, or half of it.
 #pragma once
 #include "database/dictionary/document.h"
 #include "database/sources/record_run.h"
@@ -44,7 +44,7 @@ struct ExtensionRecords {
 inline constexpr ExtensionRecords kTableExtensions{0x4026}, kFieldExtensions{0x4028},
     kViewExtensions{0x4021, 2};
 
-// Passes over these if they are next. `count` gets their number. Also: SkipExtensionRecords.
+// Passes over these if they are next. `count` gets the announced number. Also: SkipExtensionRecords.
 ErrorCode skipExtensions(QMTLVFile&, const ExtensionRecords&, uint16_t* count = nullptr);
 // The same for a part of a catalog. Only versions from 1.1 on have them.
 ErrorCode skipExtensions(QMTLVFile&, const ExtensionRecords&, const DictVersion&);

@@ -64,7 +64,8 @@ ErrorCode DictDatabaseField::findSourceOfHost(const DictHostObject& description)
   return show(catalog_.GetFieldManager().FindPhysicalField(table, field.empty() ? name_ : field));
 }
 
-// A physical field with this id belongs to no catalog, and has its help text from here.
+// A physical field keeps its help text in `fileLocation`. One with the id kScratchId belongs to no catalog,
+// and gets the text from here.
 void DictDatabaseField::SetHelpText(std::string_view text) {
   DictStoredField::SetHelpText(text);
   if (physical_ && physical_->GetID() == DBTableSource::kScratchId) physical_->fileLocation = text;
@@ -198,7 +199,7 @@ std::string DictFormulaField::GetReferenceName() const {
 
 // What the formula rests on, directly or through others. A formula that does not compile has no fields.
 struct DictFormulaField::Rests {
-  std::vector<RDFormulaFieldDefinition*> formulas;  // It is the first.
+  std::vector<RDFormulaFieldDefinition*> formulas;  // The formula itself is the first.
   std::vector<DictField*> fields;                   // Fields with values of their own.
   ErrorCode failure = 0;
 };
@@ -239,8 +240,8 @@ FieldType DictFormulaField::GetValueType() const {
   return formula_ ? formula_->GetValueType() : FieldType::String;
 }
 
-// A formula's text is measured in characters, and has an end. Longer ones come from fields, which count
-// bytes.
+// A formula counts the characters of its text and the zero behind them, but a field's length is in bytes.
+// Only fields give a formula more than kShortText, and these have counted bytes already.
 uint16_t DictFormulaField::GetLength() const {
   constexpr uint32_t kShortText = 256, kMostBytesOfCharacter = 4;
   const FieldType type = GetValueType();
@@ -281,15 +282,15 @@ ErrorCode DictFormulaField::CopyValue(std::span<std::byte> buffer, uint16_t& len
   if (value.IsNull() || buffer.empty()) return 0;
   std::string_view bytes(static_cast<const char*>(value.data()), value.size());
   if (IsStringOrMemoType(GetValueType()))
-    bytes = cutText(bytes.substr(0, bytes.size() - 1), buffer.size() - 1);
+    bytes = cutText(bytes.substr(0, bytes.size() - 1), buffer.size() - 1);  // Both leave out the ending zero.
   else if (bytes.size() > buffer.size())
     return QMSetError(error::notSupported);
   std::memcpy(buffer.data(), bytes.data(), bytes.size());
-  length = uint16_t(buffer.size());
+  length = uint16_t(buffer.size());  // As for a column, it is that of the whole field.
   return 0;
 }
 
-// A formula that does not depend on the record has one.
+// A formula that does not depend on the record has a single row. User functions begin anew with it.
 ErrorCode DictFormulaField::OpenForReading() {
   FLFormulaInterface* host = catalog_.GetFieldManager().GetFormulaInterface();
   if (auto e = Compile()) return e;

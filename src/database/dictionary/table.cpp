@@ -24,6 +24,7 @@ DictStoredTable::DictStoredTable(DictStoredCatalog& catalog, DictDocument* view,
 std::unique_ptr<DictStoredTable> DictStoredTable::CreateFromSource(DictStoredCatalog& catalog,
                                                                    DictDocument& view, DBTableSource& source,
                                                                    uint32_t id) {
+  // A physical table keeps its help text as its relative location.
   auto table = std::make_unique<DictStoredTable>(catalog, &view, source.GetTableName(),
                                                  source.GetRelativeLocation(), id);
   table->createFieldsFromSource(source);
@@ -107,6 +108,7 @@ std::unique_ptr<DictField> DictStoredTable::RemoveField(DictField& field) {
   return removed;
 }
 
+// Dependents are told before a field ends, while they can still ask what it shows.
 void DictStoredTable::dropFields(size_t left) {
   while (fields_.size() > left) {
     fields_.back()->NotifyDependents(HintDeleted);
@@ -151,6 +153,7 @@ bool DictStoredTable::Open() {
     tellOfFaultyFormulas();
     return true;
   }
+  // Rows of the catalog's files count against a limit (CountLoadedRows); a host's descriptions do not.
   if (!description_)
     for (size_t i = oldCount; i < fields_.size(); ++i)
       catalog_.ForgetLoadedRows(1 + fields_[i]->browseValues_.size());
@@ -207,6 +210,7 @@ void DictStoredTable::tellOfFaultyFormulas() {
 void DictStoredTable::createFieldsFromSource(DBTableSource& source) {
   for (size_t i = 0; i < source.GetFieldCount(); ++i) {
     DBTableField& field = source.GetField(i);
+    // `fileLocation` is the field's help text.
     fields_.push_back(std::make_unique<DictDatabaseField>(*this, field.GetName(), field.fileLocation, field));
   }
   declaredFieldCount_ = fields_.size();
@@ -229,6 +233,7 @@ ErrorCode DictStoredTable::readFieldRows() {
     if (auto e = catalog_.CountLoadedRows(1)) return e;
     if (!rows.Seek(id)) return QMSetError(error::dictionaryIntegrityError);
     DictRow row(DictFile::DictFields, rows.GetRecord());
+    // A field without a physical one is a formula. Only the fields of views have browse values.
     if (auto e = appendField(row.Number("PFieldID") == 0, [&](DictStoredField& field) {
           if (auto e = field.LoadFromCatalog(row)) return e;
           return physical_ ? ErrorCode{} : field.LoadBrowseValues();

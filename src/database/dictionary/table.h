@@ -15,7 +15,7 @@ class DictStoredTable final : public DictTable {
   // table of the catalog's formulas has none at first.
   DictStoredTable(DictStoredCatalog&, DictDocument*, std::string_view name = {},
                   std::string_view helpText = {}, uint32_t id = 0);
-  // Shows every field of a physical table. It stands for that table only in the master view.
+  // Shows every field of a physical table. Only in the master view does GetPhysicalTable then answer it.
   static std::unique_ptr<DictStoredTable> CreateFromSource(DictStoredCatalog&, DictDocument&, DBTableSource&,
                                                            uint32_t id = 0);
   ~DictStoredTable() override;
@@ -97,7 +97,7 @@ class DictStoredTable final : public DictTable {
   std::vector<std::unique_ptr<DictStoredField>> fields_;
   size_t declaredFieldCount_ = 0;  // How many it is known to have, before they are loaded.
   uint32_t openCount_ = 0;
-  std::string faultyFormulas_;  // What the user has not been told yet, a line for each.
+  std::string faultyFormulas_;  // Those that the user has not been told of yet, a line for each.
   std::shared_ptr<const DictHostObject> description_;  // The fields are loaded from there.
 };
 

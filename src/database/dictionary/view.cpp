@@ -14,12 +14,13 @@ constexpr struct {
   DictFile members, rows;
   const char *id, *name;
 } kViewFiles[] = {
-    // Where views and queries are stored, by DictView::FileKind.
+    // By DictView::FileKind: where a view's queries or graphics are listed (`members`) and described
+    // (`rows`).
     {DictFile::ViewQueries, DictFile::Queries, "DQueryID", "QueryName"},
     {DictFile::ViewGraphics, DictFile::Graphics, "DGraphicID", "GraphName"},
 };
 
-// Visits the rows that a view lists in another table.
+// Visits the rows of the table `rows` whose ids the table `members` lists for the view.
 template <class Visit>
 ErrorCode forEachMember(DictStoredCatalog& catalog, uint32_t viewId, DictFile members, DictFile rows,
                         size_t count, Visit visit) {
@@ -136,7 +137,8 @@ size_t DictView::CountLinksFrom(const DictLink& link, ToSameTable sameTable) con
   });
 }
 
-// The links refer to tables, and the dependents of a table may ask it who it is.
+// The links go first, since they refer to tables. A table's dependents are told before it ends, for they may
+// ask it who it is.
 void DictView::clearLists() {
   links_.clear();
   for (const auto& table : tables_) table->NotifyDependents(HintDeleted);
@@ -224,6 +226,8 @@ ErrorCode DictView::LoadFromStream(QMTLVFile& file, bool&) {
   return skipExtensions(file, kViewExtensions, catalog_.GetVersion());
 }
 
+// What is loaded is made with the id 1, in whose place its stored id comes; 0 would use up an id of the
+// catalog.
 ErrorCode DictView::loadTables(QMTLVFile& file, size_t count) {
   for (; count > 0; --count) {
     auto table = std::make_unique<DictStoredTable>(catalog_, &AsDocument(), "", "", 1);

@@ -34,7 +34,8 @@ class DictView {
   void SetName(std::string_view);
   void SetHelpText(std::string_view);
 
-  // The mode of all its fields. When only what is used is saved, a view with mode 0 is left out.
+  // The mark of all its fields (DictStoredField::GetFieldMode). When only what is used is saved, a view with
+  // mode 0 is left out.
   uint16_t GetFieldMode() const { return fieldMode_; }
   virtual void SetFieldMode(uint16_t);
   // Drops the fields and links that rest on a physical table, before that goes.
@@ -55,10 +56,11 @@ class DictView {
   // The link is this view's from now on.
   DictStoredLink& InsertLink(std::unique_ptr<DictStoredLink>, size_t position);
   std::unique_ptr<DictStoredLink> TakeLink(size_t position);
-  // The links between the same two tables, with the given one.
+  // How many links join the same two tables; the given one counts too.
   size_t CountSameLinks(const DictLink&) const;
+  // How many links begin at the same table. Those that end at the same one too are left out or counted.
   enum class ToSameTable { Leave, Count };
-  size_t CountLinksFrom(const DictLink&, ToSameTable) const;  // The links from the same table.
+  size_t CountLinksFrom(const DictLink&, ToSameTable) const;
 
   // ---- Stored queries and graphics. They are not written to records.
 
@@ -68,17 +70,20 @@ class DictView {
   void InsertFile(FileKind, DictStoredFile, size_t position);
   void RemoveFile(FileKind, size_t position);
   void RenameFile(FileKind, size_t position, std::string_view name, std::string_view helpText);
-  // The catalog does not count as modified, since no other of its files tells where this one lies.
+  // Notes that the file lies elsewhere now. The catalog does not count as modified, since no other of its
+  // files tells where this one lies.
   void MoveFile(FileKind, size_t position, const DBFileLocation&);
-  // Notes the way from that folder to each of them.
+  // Computes anew how each of these files is reached from that folder.
   void UpdateRelativeLocations(std::string_view baseFolder);
 
   // ---- Stored forms. Whoever made the view drops it after a failure. Formulas compile when the catalog has
   // all its tables (DictStoredTable::CompileFormulas).
 
-  // With the catalog's `saveUsedOnly`, tables and links that are not marked are left out.
+  // With the catalog's `saveUsedOnly`, tables and links that are not marked are left out. `withData` adds the
+  // rows that a query has kept.
   virtual ErrorCode SaveToStream(QMTLVFile&, bool withData);
-  // `followsReference`: whether a query may open the dictionary on which it is based.
+  // `followsReference`: whether a query may open the dictionary on which it is based. It becomes false when
+  // that dictionary does not open.
   virtual ErrorCode LoadFromStream(QMTLVFile&, bool& followsReference);
   // From its row of the catalog's views, and what the other tables list for it.
   ErrorCode LoadFromCatalog(DictRow);
@@ -91,7 +96,7 @@ class DictView {
   explicit DictView(DictStoredCatalog& catalog) : catalog_(catalog) {}
   void clearLists();  // Tables tell their dependents that they go.
 
-  // What the view and a query write alike. Those that are to be written:
+  // The parts that a view and a query write alike. The first two answer what is to be written.
   std::vector<DictStoredTable*> tablesToSave() const;
   std::vector<DictStoredLink*> linksToSave() const;
   ErrorCode loadTables(QMTLVFile&, size_t count);
@@ -101,7 +106,7 @@ class DictView {
   std::string name_, helpText_;
   uint16_t fieldMode_ = 0;
   std::vector<std::unique_ptr<DictStoredTable>> tables_;
-  std::vector<std::unique_ptr<DictStoredLink>> links_;  // They refer to tables, also of other views.
+  std::vector<std::unique_ptr<DictStoredLink>> links_;  // They refer to tables of this and of other views.
 
  private:
   void transferHead(RecordRun&, uint16_t& tableCount, uint16_t& linkCount);

@@ -8,8 +8,9 @@
 namespace vr {
 namespace {
 
-// The catalog's table for one of another version of it: that at its place, or else that with its alias. Where
-// one file is there twice, as for employees and their managers, only the alias tells. Null when none is sure.
+// Finds a table in the list of another version of its catalog: the one with the same file name, or else the
+// one with its alias. Where a file is there twice, as for employees and their managers, only the alias tells.
+// Null when none is sure.
 const DBTableSource* counterpartOf(const DBTableSource& table, const DBTableSourceList& sources) {
   const DBTableSource* there = nullptr;
   size_t count = 0;

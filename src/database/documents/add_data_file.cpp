@@ -15,7 +15,8 @@
 namespace vr {
 namespace {
 
-// Ends with a path, or with what the user has opened in the explorer. With sessions the explorer comes first.
+// Ends with a path, or with what the user has opened in the data explorer. When sessions are open, the
+// explorer comes first, and otherwise the choice of a file. The user can change between the two.
 ErrorCode askForDataFile(std::string& path, DBLogOnInfo& opened) {
   for (bool wantsExplorer = DBHasOpenSessions();;) {
     if (wantsExplorer) {
@@ -30,7 +31,8 @@ ErrorCode askForDataFile(std::string& path, DBLogOnInfo& opened) {
   }
 }
 
-// A driver that fails is passed over like one that does not recognise the path.
+// Offers the path to the drivers of one family after the other. A driver that fails is passed over like one
+// that does not recognise the path, but error::tableNotOpened means that no other is to be tried.
 ErrorCode offerToEachFamily(const std::string& path, DBLogOnInfo& opened) {
   for (const auto offer : {DBOpenDirectoryPath, DBOpenDictionaryPath, DBOpenDataFilePath}) {
     const ErrorCode result = offer(path, {}, opened);
@@ -166,7 +168,8 @@ class SourceAdder {
     return list_.FindTable(file, DBTableSourceList::By::FileName);
   }
 
-  // A link to what is not there is dropped. The entries at both of its ends may name it.
+  // A link to what is not there is dropped. The entries at both ends of a link may name it, so it is added
+  // once.
   void addLink(const DirectoryLink& given, DBLookupType lookupType) {
     DBFileLinkRecord link = {.fromTable = findLinkedTable(given.fromFile),
                              .toTable = findLinkedTable(given.toFile),

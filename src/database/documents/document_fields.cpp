@@ -30,7 +30,7 @@ std::optional<std::string_view> nthLine(std::string_view text, size_t number) {
 
 void appendFieldsOfTheirTables(std::vector<DictField*>& fields) {
   std::unordered_set<DictTable*> met;
-  for (const DictField* field : std::vector(fields)) {
+  for (const DictField* field : std::vector(fields)) {  // a copy, for the loop appends to the list
     DictTable* table = field->GetTable();
     if (!table || !met.insert(table).second || !table->Open()) continue;
     for (size_t i = 0; i < table->GetFieldCount(); ++i) fields.push_back(&table->GetField(i));
@@ -38,7 +38,7 @@ void appendFieldsOfTheirTables(std::vector<DictField*>& fields) {
   }
 }
 
-// The link is open.
+// The link must be open.
 ErrorCode fillWorkingLink(const DictLink& link, DBTableLink& working) {
   DictTable* to = link.GetToTable();
   if (!link.GetFromTable() || !to || !to->Open()) return QMSetError(error::dictionaryIntegrityError);
@@ -55,6 +55,7 @@ ErrorCode fillWorkingLink(const DictLink& link, DBTableLink& working) {
   working.joinType = link.GetJoinType();
   working.lookupType = link.GetLookupType();
   working.partialMatch = link.GetPartialMatch();
+  // The working form can name one index only.
   if (const auto indexes = link.GetToIndexArray(); indexes.size() == 1)
     working.indexNumber = indexes[0]->GetOwner().FindIndex(*indexes[0]);
   return 0;
@@ -95,6 +96,7 @@ DictField* DBFindDocumentFieldByName(const DBOpenedDatabase& database, std::stri
   const SavedDataDescription* result = query ? query->GetColumnDescriptions() : nullptr;
   const size_t dot = dottedName.find('.');
   if (!result || dot == dottedName.npos) return nullptr;
+  // Column 0 belongs to the info library. The headings, which name the result's fields, begin with column 1.
   const std::string headings = query->GetColumnHeadings();
   for (size_t column = 1; column < result->fields.size(); ++column) {
     if (result->fields[column].name != dottedName.substr(dot + 1)) continue;

@@ -1,5 +1,6 @@
-// The fields and links of a database that is read through a dictionary or a query. The services of
-// access/read/field_services.h come here by themselves; what needs a document finds nothing without one.
+// The fields and links of a database that is read through a document: a dictionary or a query. The services
+// of access/read/field_services.h call these functions by themselves where there is a document. Without one,
+// these find nothing.
 //
 // A report stores its reference to such a field in 136 bytes:
 //
@@ -22,11 +23,12 @@ DictField* DBFindShownField(DictDocument&, const std::function<bool(const DictFi
 // By "table.field" or "table:field" as the document calls them, else as its physical tables do, else by
 // DBFindDocumentFieldByName. Null when there is none.
 DictField* DBFindDocumentField(const DBOpenedDatabase&, std::string_view name);
-// The result field of the query's column that is called as what follows the first "." of the name.
+// For a query: the result field that shows the column named behind the first "." of the name.
 DictField* DBFindDocumentFieldByName(const DBOpenedDatabase&, std::string_view dottedName);
 // The field of this document that can take the place of the referenced one; null when there is none.
 DictField* DBFindReplacementField(DictDocument&, const DBQueryObjectRef&);
-// The remembered field of exactly this name; null when there is none. Also: FindInfoFieldRefByBlock.
+// A remembered field is one that a report has stored of a document that could not be opened. This finds the
+// one with exactly this name; null when there is none. Also: FindInfoFieldRefByBlock.
 const DBInfoFieldRef* DBLookUpInfoFieldRef(const DBOpenedDatabase&, std::string_view fullName);
 
 // The handle of the document's field of that name, or of a remembered one; kNoFieldHandle when there is none.

@@ -12,6 +12,7 @@
 namespace vr {
 namespace {
 
+// Whether one server has both tables, or neither lies on a server.
 bool sourceLiesWith(const DBTableSource& first, const DBTableSource& other) {
   const auto* server = dynamic_cast<const DBServerTableSource*>(&first);
   const auto* otherServer = dynamic_cast<const DBServerTableSource*>(&other);
@@ -47,6 +48,7 @@ bool DBCheckDocumentOrder(const DBOpenedDatabase& database, std::span<const DBSo
     usableCount = order.size();
     return true;
   }
+  // A server sorts the records of its query, so it must have every other used field too.
   return std::ranges::all_of(database.fields.UsedObjects(), [&](const DBQueryObjectRef* used) {
     const DBTableSource* table = used->GetTarget() ? used->GetTarget()->GetSourceTable() : nullptr;
     return !table || sourceLiesWith(*first, *table);
@@ -60,6 +62,7 @@ ErrorCode DBFindDocumentSortIndex(const DBOpenedDatabase& database, std::optiona
     index = sortIndexOfPlan(database, static_cast<const DBJoinRead&>(*database.read->document).GetPlan());
     return 0;
   }
+  // While this lives, drivers follow the report's options.
   const DBOptionsScope options(database.options);
   DBJoinPlan trial(*database.document);
   std::vector<DictField*> fields;

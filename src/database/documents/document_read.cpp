@@ -71,8 +71,9 @@ class QueryDocumentRead final : public DBDocumentRead {
   bool isReader_ = false;  // The query counts this read among its readers.
 };
 
-// The fields come in the order of their uses, which may come and go between laying out and reading. The
-// columns of a query's result share one id.
+// The fields come in the order of their uses, which may come and go between laying out and reading. So they
+// are sorted by what does not change. Names count too, since all columns of a query's result have the same
+// id.
 std::vector<DictField*> inLastingOrder(std::span<DictField* const> fields) {
   std::vector<DictField*> ordered(fields.begin(), fields.end());
   std::ranges::stable_sort(ordered, {}, [](const DictField* field) {
@@ -82,6 +83,7 @@ std::vector<DictField*> inLastingOrder(std::span<DictField* const> fields) {
   return ordered;
 }
 
+// The size that read_buffers.h fixes.
 size_t bitMapBytes(size_t fieldCount) {
   return fieldCount / 8 + 1;
 }
@@ -123,7 +125,7 @@ ErrorCode DBDocumentRead::layOutRecords(std::span<DictField* const> fields,
   place(flatColumns_, 0);
   const size_t flatBytes = end;
   place(recurringColumns_, std::ranges::count_if(wanted, DBIsComputedField));
-  ++end;
+  ++end;  // the spare byte behind the fields (read_buffers.h)
   for (const SQLQueryField& field : wanted)
     if (DBIsComputedField(field)) buffers_.computed.push_back(nextSlot(field.type, field.length));
 
@@ -174,6 +176,7 @@ ErrorCode DBDocumentRead::fill(const std::vector<Column>& columns, std::vector<s
   std::vector<std::byte> whole;
   for (const auto& [field, slot] : columns) {
     const std::span place = std::span(record).subspan(slot.offset, slot.length);
+    // A text may have less room than its field asks for (shareTextRoom). It is then fetched whole, and cut.
     const bool isShared = slot.length < field->GetLength();
     if (isShared)
       whole.assign(field->GetLength() + 1, std::byte());  // with an end behind a text that fills it

@@ -12,7 +12,8 @@
 namespace vr {
 namespace {
 
-// The list is in order again before the element ends, for those who hear of that may look at it.
+// Removes the first element for which `holds` is true. It leaves the list before it ends, since those who are
+// told of its end may look at the list.
 template <class List, class Predicate>
 void endFirstWhere(List& list, Predicate holds) {
   const auto found = std::ranges::find_if(list, holds);

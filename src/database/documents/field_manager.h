@@ -34,7 +34,7 @@ class DictFieldManagerBase : public RDFieldManagerBase {
   DictDocument& GetOwner() const { return *owner_; }
   virtual void SetOwner(DictDocument& owner) { owner_ = &owner; }
   FLFormulaInterface* GetFormulaInterface() const final;
-  bool IsBusy() const final { return ending_; }
+  bool IsBusy() const final { return ending_; }  // Only its own end keeps it busy.
 
   // ---- These visit fields in their order, while `visit` answers true, and answer whether they came to the
   // end.
@@ -107,7 +107,7 @@ class DictFieldManager final : public DictFieldManagerBase {
   // ---- Formulas. Each is a field of the formula table too. It compiles when it is first used.
 
   DictTable& GetFormulaTable() const { return *formulaTable_; }
-  // Finds a formula by its exact name, without the "@".
+  // Finds a formula by its name, without the "@". Letter case counts.
   RDFormulaFieldDefinition* FindFormula(std::string_view name) const;
   RDFormulaFieldDefinition* GetOrCreateFormula(std::string_view name, DictCreate,
                                                bool* created = nullptr) override;

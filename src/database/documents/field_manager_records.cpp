@@ -28,7 +28,7 @@ ErrorCode transferFormula(RecordRun run, auto& formula) {
 
 }  // namespace
 
-// The tables come behind the formulas, so no text could compile yet.
+// The text is only kept here: the tables are loaded after the formulas, so none could compile yet.
 ErrorCode DictFieldManager::takeStoredFormula(const StoredFormula& stored) {
   const std::string_view name = std::string_view(stored.name).substr(stored.name.starts_with('@'));
   if (name.empty()) return QMSetError(error::dictionaryIntegrityError);
@@ -110,7 +110,8 @@ ErrorCode DictFieldManager::LoadSourcesFromHost() {
     const std::string location = HostProperties(*item).Text("location");
     const size_t kindEnd = location.find(kLocationKindEnd);
     if (kindEnd == location.npos) return QMSetError(error::dictionaryIntegrityError);
-    auto table = DBTableSource::Create(DBTableSource::KindOfName(location.substr(0, kindEnd)), sources(), 0);
+    auto table = DBTableSource::Create(DBTableSource::KindOfName(location.substr(0, kindEnd)), sources(),
+                                       /*id=*/0);
     if (auto e = table->InitFromDescription(item)) return e;
     sources().Add(std::move(table));
   }

@@ -24,7 +24,7 @@ class DBQueryObjectRef final : public QMObject {
   void Bind(DictField&);
   // The same, but only when it has no field and this one has the type and the length that it remembers.
   void Recover(DictField&);
-  // The field counts as many uses of this reference.
+  // Sets how often the report uses the reference. Its field counts these uses too.
   void SetUseCount(uint32_t);
 
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;

@@ -57,6 +57,7 @@ bool serveWaitingMessage() {
 
 }  // namespace
 
+// Closing may fail, which must not replace the error that somebody is about to report.
 InfoLibQuery::~InfoLibQuery() {
   const QMErrorInfoPtr earlier = QMGetCurrentError();
   (void)Close();
@@ -100,6 +101,7 @@ ErrorCode InfoLibQuery::findLibraryName(std::string& name) const {
 ErrorCode InfoLibQuery::nameSavedData() {
   savedDataPath_ = document_.GetDataFilePath();
   if (savedDataPath_.empty()) {
+    // The temporary file only gives a free name. The library makes the files.
     QMFile file;
     if (auto e = file.OpenTemp()) return e;
     PathParts parts = QMSplitPath(file.GetPath());
@@ -180,7 +182,7 @@ ErrorCode InfoLibQuery::FetchInfo(Headings headings) {
   document_.AttachResultColumns(*info_);
   if (headings == Headings::Keep) return 0;
 
-  std::string names;
+  std::string names;  // without the first column, which belongs to the library
   for (size_t i = 1; i < info_->fields.size(); ++i) names += (i > 1 ? "\n" : "") + info_->fields[i].name;
   document_.SetColumnHeadings(names);
   return 0;
@@ -196,7 +198,7 @@ ErrorCode InfoLibQuery::ReadRecord(uint32_t number, bool& found) {
   found = false;
   if (auto e = requireLibrary()) return e;
   if (!record_) return QMSetError(error::databaseFileNotFound);
-  const uint32_t wanted = number + 1;
+  const uint32_t wanted = number + 1;  // The library counts records from 1.
   if (!allRead_)
     if (auto e = readAhead(wanted)) return e;
   if (currentRecord_ != wanted) {
@@ -220,7 +222,8 @@ bool InfoLibQuery::IsRecordThere(uint32_t number, uint32_t milliseconds) {
   return !ask || ask(query_, milliseconds, &isThere, unused) != DriverCode::Ok || isThere;
 }
 
-// Rows that are missing after the query was closed are no end of the data.
+// Pulls rows into the saved data until these have so many, or the query has no more. When the query was
+// closed before, missing rows are an error, and not the end of the data.
 ErrorCode InfoLibQuery::readAhead(uint32_t count) {
   uint32_t saved = 0;
   if (auto e = driver_->GetNRecordsInSavedData(savedData_, saved)) return e;

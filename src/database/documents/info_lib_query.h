@@ -34,14 +34,14 @@ class InfoLibQuery : public QMObject {
   ErrorCode Execute();
   bool HasOpenQuery() const { return query_ != 0; }
 
-  // Whether the saved data hold the whole result. A document says so of those that it has brought along.
+  // Whether the saved data hold the whole result. A document sets this for rows that its file has kept.
   bool IsAllRead() const { return allRead_; }
   void SetAllRead(bool allRead) { allRead_ = allRead; }
 
   // The reads that take its rows. Releasing the last one closes the query.
   void AddReader() { ++readers_; }
   ErrorCode ReleaseReader();
-  // The result is that of former values: the next read runs the query anew. Reads that go on keep it.
+  // For new values of parameters: the next read runs the query anew. Reads that go on keep the former result.
   ErrorCode ForgetResult();
 
   // ---- The rows
@@ -75,6 +75,7 @@ class InfoLibQuery : public QMObject {
   ErrorCode Reconnect();
 
  private:
+  // What the library gets with each connection (SQLConnectInfo). Only the library knows what the bytes mean.
   static constexpr std::array<uint8_t, 11> kQueryOptions = {0, 2, 0, 0, 0, 1, 0, 1, 0, 0, 0};
 
   ErrorCode requireLibrary() const;

@@ -75,7 +75,8 @@ ErrorCode DBJoinPlan::createRangeNodes(std::span<DictField* const> fields,
   for (DictField* field : fields)
     if (!field->CollectSourceTables(tables)) failure.Note(QMSetError(error::badFormulaCode));
   tables.insert(tables.end(), furtherTables.begin(), furtherTables.end());
-  // Only its node takes back what has been selected in a table, so they are made after a failure too.
+  // CollectSourceTables has selected fields in the tables, and only a table's node takes that back when it
+  // ends. So the nodes are made after a failure too.
   for (DBTableSource* table : tables) failure.Note(addNode(*table, DBReadNode::Purpose::Fields));
   return failure.Raise();
 }
@@ -128,7 +129,8 @@ void DBJoinPlan::dropTablesAbove() {
 
 // ---- The levels
 
-// Answers how many wanted tables the root reaches.
+// Chooses the table that drives the read: the first of those from which links reach most of the wanted
+// tables. Answers how many wanted tables it reaches.
 size_t DBJoinPlan::planJoin(size_t wantedCount) {
   DBReadNode* root = nullptr;
   size_t mostReached = 0;
@@ -165,7 +167,9 @@ size_t DBJoinPlan::assignJoinLevel(DBReadNode& node) {
   return reached;
 }
 
-// A server tells how many records it has only after a query.
+// Where links join no tables, a file with one record at most is no good root, since its record can stand
+// beside every row of another table. A server counts as good: it tells how many records it has only after a
+// query.
 bool DBJoinPlan::isGoodRoot(const DBReadNode& root) const {
   return std::ranges::any_of(nodes_, &DBReadNode::IsLinked) || root.table.IsServerSource() ||
          countSourceRecords(root.table) > 1;

@@ -18,7 +18,7 @@ class DBJoinPlan {
   // the answer is error::databaseAlreadyRead.
   ErrorCode Plan(std::span<DictField* const> fields, std::span<DBTableSource* const> furtherTables = {});
 
-  // By their levels, and within a level in the order of their links. Those on level 0 come last.
+  // By their levels, and within a level in the order of their links. Tables that no link reaches come last.
   const std::vector<std::unique_ptr<DBReadNode>>& Nodes() const { return nodes_; }
   // The driving table, then the tables that one query joins to it; a parent comes before its children.
   const std::vector<DBReadNode*>& Driving() const { return driving_; }

@@ -131,7 +131,8 @@ ErrorCode DBJoinRead::openTables(DBOpenedDatabase& database, const DBReadArgumen
   return 0;
 }
 
-// The executed statement is the one before the user's changes.
+// Shows the user the statement, which he may change. The tables were opened with the former one, so they are
+// opened again. A statement without clauses (`fullText`) cannot be changed.
 ErrorCode DBJoinRead::showQuery(DBOpenedDatabase& database, const DBReadArguments& arguments) {
   if (auto e = DBShowDrivingQuery(database, read_.query)) return e;
   if (arguments.textOnly || !read_.query.fullText.empty()) return 0;
@@ -199,7 +200,7 @@ ErrorCode DBJoinRead::readRow(bool& got) {
 }
 
 ErrorCode DBJoinRead::GetRecordCount(uint32_t& count) {
-  count = 1;
+  count = 1;  // A read without tables counts as one record.
   return plan_.Driving().empty() ? ErrorCode{}
                                  : plan_.Driving().front()->table.NRecurringRecordsToRead(count);
 }

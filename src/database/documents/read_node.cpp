@@ -49,7 +49,7 @@ void DBReadNode::SetLink(DBReadNode& from, DictLink& link, size_t position) {
     joinType_ = link.GetJoinType();
     partialMatch_ = link.GetPartialMatch();
   } else if (parent == &from && table.IsServerSource() && !link.GetToIndexArray().empty()) {
-    partialMatch_ = false;
+    partialMatch_ = false;  // Several links make one key, which must match as a whole.
   } else {
     return;
   }

@@ -21,6 +21,7 @@ class DBReadNode final : public DBJoinNode {
   DBReadNode(const DBReadNode&) = delete;
 
   DBTableSource& table;
+  // Whether the read needs fields of the table.
   bool IsRangeNode() const { return purpose_ == Purpose::Fields; }
 
   // ---- The place in the join

@@ -64,7 +64,7 @@ class DBTableSourceList final : public QMObject, public DBTableSourceOwner {
   // Answers false, and changes nothing, for a session that is not open.
   bool SetSessionOfSQLTables(DBSessionHandle, const DBServerLogOn* filter,
                              const std::string& password = {}) override;
-  // Notes the way from the catalog's folder to each table.
+  // Computes anew how each table's file is reached from the catalog's folder.
   void RebaseTables();
 
   // Adds the tables of a directory, of a dictionary file, of a data file, or one of a server; the first kind

@@ -246,6 +246,7 @@ void freeDriverBlock(IndexInfo** info) {
 static std::vector<uint8_t> describeRangeEnd(const RangeRecord& range, const void* end) {
   if (!end) return {};
   const auto type = FieldType(range.type);
+  // In a block, each value of a pattern begins with the pattern's keyword.
   const auto* value = static_cast<const uint8_t*>(end) + patternKeyword(range.pattern).size();
   if (IsStringOrMemoType(type)) return {value, value + valueText(value).size() + 1};
   return {value, value + (FixedSizeOf(type) ? FixedSizeOf(type) : range.length)};
@@ -285,7 +286,8 @@ RangeBlock::RangeBlock(RangeDescription range) : description_(std::move(range)) 
   pattern = description_.pattern;
 }
 
-// An old driver knows a pattern only by its keyword.
+// An old driver knows a pattern only by its keyword, so an ordinary text that begins with one would pass for
+// it.
 static bool passesForPattern(const RangeRecord& range, const void* end) {
   if (range.pattern != PatternKind::None || !IsStringOrMemoType(FieldType(range.type))) return false;
   return std::ranges::any_of(

@@ -48,6 +48,7 @@ struct FieldDescription {
   bool operator==(const FieldDescription&) const = default;
 };
 
+// The members mean what those of DataFileInfo do.
 struct TableDescription {
   TableKind kind = TableKind::Recurring;
   std::string name;
@@ -70,7 +71,7 @@ struct IndexDescription {
   bool operator==(const IndexDescription&) const = default;
 };
 
-// The indexes of a table, and which of them a read uses.
+// The indexes of a table, and which of them a read uses. The members mean what those of IndexInfo do.
 struct TableIndexes {
   std::vector<IndexDescription> indexes;
   uint16_t rangeIndex = 0;
@@ -78,6 +79,7 @@ struct TableIndexes {
   bool operator==(const TableIndexes&) const = default;
 };
 
+// The members mean what those of RangeRecord do.
 struct RangeDescription {
   // An end is a value of the range's type without a keyword; a text has its zero. An empty end is open.
   struct Pair {

@@ -2,7 +2,8 @@
 
 namespace vr {
 
-constexpr DriverTraits kDictionaryDriverTraits{DriverKind::Dictionary, "PhysDictVersionNumber", 7, 7};
+constexpr DriverTraits kDictionaryDriverTraits{DriverKind::Dictionary, "PhysDictVersionNumber",
+                                               /*newestMinor=*/7, /*exemptedMinor=*/7};
 
 PhysDictDriver::PhysDictDriver(std::string_view name) : DriverDLL(name, kDictionaryDriverTraits) {}
 

@@ -5,7 +5,8 @@
 
 namespace vr {
 
-constexpr DriverTraits kDirectoryDriverTraits{DriverKind::Directory, "PhysDirVersionNumber", 3, 3};
+constexpr DriverTraits kDirectoryDriverTraits{DriverKind::Directory, "PhysDirVersionNumber",
+                                              /*newestMinor=*/3, /*exemptedMinor=*/3};
 
 PhysDirDriver::PhysDirDriver(std::string_view name) : DriverDLL(name, kDirectoryDriverTraits) {}
 

@@ -9,7 +9,7 @@ namespace vr {
 struct DirectoryOpenOptions {
   std::string user, password;
   bool withoutPrompt = false;
-  uint16_t callerValue = 0;
+  uint16_t callerValue = 0;  // For the driver alone; the engine leaves it 0.
 };
 
 // The members mean what those of DirEntryFileInfo do.

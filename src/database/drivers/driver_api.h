@@ -132,9 +132,10 @@ struct ExtraMemberInfo {
 // What follows the second name describes a field that is an OLAP dimension.
 struct DriverFieldRecord : FieldRecordLayout1 {
   uint16_t subFieldCount = 0;
+  // Whether the field is a dimension, then the report's options for it (olap/outline/outline_reader.h).
   uint16_t leadingWords[4] = {};
   uint16_t valueCount = 0;
-  uint16_t trailingWords[3] = {0, 0, 1};
+  uint16_t trailingWords[3] = {0, 0, 1};              // The first is not 0 for a generation of a dimension.
   const char* firstExtraText = nullptr;               // May be null.
   const char* secondExtraText = nullptr;              // May be null.
   const char* const* firstValues = nullptr;           // Has valueCount texts, or is null.

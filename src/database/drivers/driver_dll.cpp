@@ -106,6 +106,8 @@ ErrorCode DriverDLL::UnbindEntries() {
 ErrorCode DriverDLL::bindEntryPoints() {
   readVersion();
   const bool readsTables = traits_.kind == DriverKind::File || traits_.kind == DriverKind::Server;
+  // Despite its name, the option notes a driver with the current layout
+  // (framework/options/database_options.h).
   if (readsTables && GetFieldLayout() == FieldLayout::Current) GetDatabaseOptions().olderDriverLoaded = true;
 
   const bool minorIsLimited = version_.major == 1 || traits_.limitsMajorZero;
@@ -147,7 +149,7 @@ ErrorCode DriverFunction::bind() {
   const std::string& driverName = driver_.GetDriverName();
   if (rule_.need == EntryNeed::Required && DBShowsErrors())
     QMShowErrorCode(error::missingDriverFunction, driverName, name_);
-  // A record of the chain has room for one argument only, so the whole message becomes the cause.
+  // An error has room for one argument only, and this message has two. So the whole text becomes its cause.
   return failWithDriverText(
       error::missingDriverFunction,
       QMFormatMessage(error::missingDriverFunction.value, driverName, name_).value_or(name_));

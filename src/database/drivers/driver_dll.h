@@ -34,7 +34,8 @@ struct DriverVersion {
   bool reaches(uint16_t firstMinor) const { return major != 1 || minor >= firstMinor; }
 };
 
-// The layout of a driver's field records. One minor version of each kind had the second name early.
+// The layout of a driver's field records. `exemptedMinor` is the one older version of the driver's kind whose
+// records have the second name already, as in Layout1.
 FieldLayout DriverStructVersionCheck(DriverVersion, uint16_t exemptedMinor);
 
 // The engine's code for a driver's. A failure becomes the current error, with the driver's message as its

@@ -4,11 +4,11 @@
 
 namespace vr {
 
-constexpr size_t kBitmapWorkSize = 260;
+constexpr size_t kBitmapWorkSize = 260;  // A buffer that the library's entries expect as their last argument.
 
 std::string DBCompanionName(std::string_view driverName) {
   std::string name = fileNameOf(driverName);
-  if (name.size() > 1) name[1] = '2';
+  if (name.size() > 1) name[1] = '2';  // "XQSODBC.DLL" is loaded as "X2SODBC.DLL".
   return name;
 }
 

@@ -39,7 +39,7 @@ class DBBitmapLibrary {
 };
 
 struct DBTextGroup {
-  uint32_t value = 0;
+  uint32_t value = 0;  // A number of the caller's for the group, never 0.
   std::vector<std::string> texts;
   std::string name;
 };

@@ -7,7 +7,8 @@
 
 namespace vr {
 
-constexpr DriverTraits kFileDriverTraits{DriverKind::File, "PhysDbVersionNumber", 52, 8};
+constexpr DriverTraits kFileDriverTraits{DriverKind::File, "PhysDbVersionNumber",
+                                         /*newestMinor=*/52, /*exemptedMinor=*/8};
 
 // The engine always says that it is the caller, and shows errors itself.
 constexpr DriverFlag kOpenedByEngine = 1, kOpenSilently = 1;
@@ -197,7 +198,7 @@ ErrorCode PhysDbDriver::OpenDataAndIndexFileIfRecognized(const std::string& path
                                                          const std::string& indexPath,
                                                          OpenedDataFile& opened) {
   FileOpenCells cells;
-  cells.name = nullptr;
+  cells.name = nullptr;  // With an index file, the driver gives the table no name.
   auto open = [&](const auto& entry, auto... more) {
     return entry(path.c_str(), indexPath.c_str(), &cells.recognized, &cells.file, more...);
   };
@@ -308,6 +309,7 @@ ErrorCode PhysDbDriver::InitDataFileForReading(DriverHandle file, const TableDes
       if (GetVersion().reaches(14))
         records.push_back(blocks.lend(range));
       else
+        // These versions take old records through the same pointers (file_api.h).
         records.push_back(reinterpret_cast<const RangeRecord*>(blocks.lendOld(range)));
     }
     return askDriver(limits, initRead17_, file, info, choice, records.data(), driverCount(records.size()));

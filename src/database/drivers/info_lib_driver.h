@@ -29,7 +29,8 @@ struct SavedDataDescription {
   uint16_t recordLength = 0;
 };
 
-// Room for one record of such a set, and a null flag for each of its fields.
+// Room for one record of such a set, and a null flag for each of its fields. A spare zero behind the values
+// ends a text that fills its field. With a spare flag too, neither array is ever empty.
 struct SavedDataRecord {
   explicit SavedDataRecord(const SavedDataDescription& description)
       : values(description.recordLength + 1), nulls(description.fields.size() + 1) {}
@@ -37,7 +38,7 @@ struct SavedDataRecord {
   std::vector<DriverFlag> nulls;
 };
 
-// Loading one that is too new answers error::driverVersionTooNew, and shows no message.
+// Loading a library that is too new answers error::driverVersionTooNew, and shows no message.
 class InfoLibDriver : public DriverDLL {
  public:
   explicit InfoLibDriver(std::string_view name);

@@ -6,7 +6,8 @@
 
 namespace vr {
 
-// Each block lives as long as this does. A description that is null gives a null block.
+// Each block lives as long as this object does, which a deque allows, since it never moves what it holds. A
+// description that is null gives a null block.
 class LentBlocks {
  public:
   explicit LentBlocks(FieldLayout fieldLayout, IndexLayout indexLayout = IndexLayout::Current)

@@ -120,6 +120,7 @@ ErrorCode OlapDriver::SQLFetchAllOutlineInfo(SQLSession session, const std::stri
 
 namespace {
 
+// The selections as a driver takes them, for one call. The entries point to the selections' own texts.
 class LentOutlineSelections {
  public:
   explicit LentOutlineSelections(std::span<const OutlineSelection> selections) {
@@ -217,6 +218,7 @@ ErrorCode OlapDriver::SQLFetchChildrenOfMember(SQLSession session, DriverHandle 
       children.push_back({driverText(names[i]), hasChildren && hasChildren[i]});
     return 0;
   };
+  // The entry that frees the children counts in 16 bits.
   return copyAndFree(copy, [&] { return freeChildren_(uint16_t(count), &names, &hasChildren); });
 }
 

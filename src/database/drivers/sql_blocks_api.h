@@ -15,7 +15,7 @@ using SQLDataFile = DriverHandle;
 
 inline constexpr size_t kSQLLogOnTextSize = 255;
 
-// What the user's options say about an open or a query.
+// What the user's options say about an open or a query. The last two rows are for cubes.
 struct SQLOpenOptions {
   uint16_t convertDateTime = 0;  // 0 makes dates of timestamps, 1 makes texts, 2 keeps them.
   uint16_t reserved = 0;
@@ -59,7 +59,7 @@ struct SQLLogOnOptions {
   SQLLogOnPrivateInfo* privateInfo = nullptr;
   DriverFlag mayPrompt = 0;
   DriverFlag asyncQuery = 0;  // A query that takes long may answer that it is still executing.
-  uint16_t callerValue = 0;
+  uint16_t callerValue = 0;   // For the driver alone; the engine leaves it 0.
 };
 
 // The connection of a session, as an info library takes it over. Only the two libraries know the words.
@@ -273,7 +273,7 @@ struct SQLParamValue {
 struct SQLParamRecordB {
   uint16_t size = sizeof(SQLParamRecordB);
   uint16_t error = 0;
-  uint16_t flags[8] = {0, 1, 0, 0, 0, 1, 0, 0};
+  uint16_t flags[8] = {0, 1, 0, 0, 0, 1, 0, 0};  // The driver's own.
   DriverFlag nullAllowed = 0;
   SQLDataType type = SQLDataType::Unknown;
   const SQLParamValue* values = nullptr;
@@ -403,7 +403,7 @@ struct SQLQueryOptions {
   const SQLSelectionNode* selection = nullptr;  // Without one, all ranges must hold.
   DriverFlag distinct = 0;
   uint16_t reservedFlag = 0;
-  DriverFlag building = 0;  // The engine sets it before every build.
+  DriverFlag building = 0;  // The engine sets it to 1 before each call that builds the query.
 };
 
 // Goes with the read of a record.

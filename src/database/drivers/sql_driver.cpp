@@ -8,7 +8,8 @@
 namespace vr {
 namespace {
 
-constexpr DriverTraits kSQLTraits{DriverKind::Server, "PhysSQLVersionNumber", 55, 8};
+constexpr DriverTraits kSQLTraits{DriverKind::Server, "PhysSQLVersionNumber", /*newestMinor=*/55,
+                                  /*exemptedMinor=*/8};
 constexpr uint16_t kMostServerTypes = 255, kMostJoinOptions = 10;
 
 ErrorCode askSQLQuestion(const DriverEntry<sql_entry::Question>& entry, bool& answer) {
@@ -30,7 +31,8 @@ ErrorCode askSQLLocking(const DriverEntry<sql_entry::SQLCanUseRecordLocking>& en
 PhysSQLDriver::PhysSQLDriver(std::string_view name) : DriverDLL(name, kSQLTraits) {}
 
 ErrorCode PhysSQLDriver::SQLInitPhysicalDatabase() {
-  return init2_ ? init2_(uint16_t(kEngineVersion.major), uint16_t(kEngineVersion.minor), uint8_t(0))
+  return init2_ ? init2_(uint16_t(kEngineVersion.major), uint16_t(kEngineVersion.minor),
+                         /*revision=*/uint8_t(0))
                 : init_();
 }
 
@@ -38,6 +40,8 @@ ErrorCode PhysSQLDriver::SQLTermPhysicalDatabase() {
   return term_();
 }
 
+// There is something to ask only where calls would go to the server thread: it is enabled, this is another
+// thread, and the driver as a whole is not thread-safe.
 bool PhysSQLDriver::QueryThreadSafeMode(SQLSession session, SQLDataFile file) const {
   if (!getMode_ || !IsLoaded() || IsThreadSafe() || !IsDLLServerThreadEnabled() || IsDLLServerThread())
     return false;
@@ -159,7 +163,7 @@ ErrorCode PhysSQLDriver::GetServerCapability(const SQLServerLogOnBlock* logOn, S
 ErrorCode PhysSQLDriver::SQLFetchDatabaseName(const std::string& server, std::vector<std::string>& names) {
   names.clear();
   char* fetched[kMostServerTypes] = {};
-  uint16_t count = fetchNames_ ? 0 : 1;
+  uint16_t count = fetchNames_ ? 0 : 1;  // The older entry fetches a single name, and counts nothing.
   if (auto e =
           fetchNames_ ? fetchNames_(fetched, kMostServerTypes, &count, server.c_str()) : fetchName_(fetched))
     return e;
@@ -173,7 +177,7 @@ ErrorCode PhysSQLDriver::SQLFetchJoinOptionInfo(std::vector<SQLJoinChoice>& join
   if (auto e = RequireLoaded()) return e;
   if (!fetchJoins_) {
     return guarded([&] {
-      uint32_t textId = textId::joinOptions;
+      uint32_t textId = textId::joinOptions;  // The texts of the four joins follow each other.
       using enum SQLJoinType;
       for (SQLJoinType type : {Equal, LeftOuter, RightOuter, FullOuter})
         joins.push_back({type, resourceText(textId++)});

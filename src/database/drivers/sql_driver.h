@@ -38,7 +38,7 @@ struct SQLLogOnRequest {
   std::string password;
   bool noPrompt = false;
   std::optional<bool> mayPrompt;  // For a driver that takes options. Without it, the opposite of noPrompt.
-  uint16_t callerValue = 0;
+  uint16_t callerValue = 0;       // For the driver alone; the engine leaves it 0.
 };
 
 struct SQLTableName {
@@ -146,6 +146,8 @@ class PhysSQLDriver : public DriverDLL {
 
   // The character that opens a quoted name, then the one that closes it.
   ErrorCode SQLGetQuoteCharInfoFromServer(SQLSession, std::string& characters);
+  // The functions that SQL expressions may call. `flag` goes to the driver as it is; ours take no notice of
+  // it.
   ErrorCode SQLGetFunctionInfoFromServer(SQLSession, std::vector<DBScalarFunction>&, bool flag = false);
   ErrorCode SQLParseSQLExpressionOnServer(SQLSession, const std::string& text,
                                           std::span<const SQLExpressionTable>, FieldType&, uint16_t& length);
@@ -265,6 +267,7 @@ class PhysSQLDriver : public DriverDLL {
     return rule;
   }
 
+  // The order counts: a rule may ask only for entries that are declared before its own.
   VR_BIND(sql_entry, SQLServerCompatible, serverCompatible_);
   VR_BIND(sql_entry, SQLGetCapability, getCapability_, extra());
   VR_BIND(sql_entry, SQLCanReadSortedOrder, canSort_);

@@ -25,6 +25,7 @@ PhysSQLDriver::LentLogOn::LentLogOn(const PhysSQLDriver& driver, SQLServerLogOnB
 
 PhysSQLDriver::LentLogOn::~LentLogOn() {
   block_.openOptions = outerOptions_;
+  // A driver may have filled a text up to its last byte, without a zero.
   for (char* text : {block_.serverType, block_.server, block_.database, block_.user})
     text[kSQLLogOnTextSize - 1] = 0;
   if (!old_) return;
@@ -36,6 +37,7 @@ PhysSQLDriver::LentLogOn::~LentLogOn() {
   takeBack(block_.server, bufferText(old_->server), bufferText(oldAsLent_->server));
   takeBack(block_.database, bufferText(old_->database), bufferText(oldAsLent_->database));
   takeBack(block_.user, bufferText(old_->user), bufferText(oldAsLent_->user));
+  // The old layout has no place for these two.
   block_.serverIsDictionary = 0;
   block_.databaseIsFile = 0;
 }

@@ -17,7 +17,8 @@ class PhysSQLDriver::LentLogOn {
  private:
   SQLServerLogOnBlock& block_;
   SQLOpenOptions options_;
-  SQLOpenOptions* const outerOptions_;  // A call that waits lets windows work, which may lend the block too.
+  // Those of a call that still waits, and meanwhile serves windows, which lend the same block again.
+  SQLOpenOptions* const outerOptions_;
   std::optional<SQLServerLogOnBlockV1> old_, oldAsLent_;
 };
 

@@ -1,4 +1,4 @@
-// Parameters on their way from and to a driver's records.
+// Parameters on their way from and to a driver's records, in the three layouts of sql_blocks_api.h.
 #include <algorithm>
 
 #include "database/drivers/description_api.h"
@@ -128,6 +128,8 @@ DriverParamList::DriverParamList(const DBParamList& params) {
     formA.nullAllowed = param.nullAllowed;
     formA.isNull = param.isNull;
 
+    // When the outer list grows, the values of the inner ones stay where they are, so records can point to
+    // them.
     auto& values = valuesB_.emplace_back();
     for (const PhysDbParamValue& value : param.values) {
       if (param.IsNull()) break;

@@ -76,7 +76,8 @@ Bytes parseDecimalParam(const DBParamDesc& param, std::string_view text) {
   return whole.size() <= param.columnSize ? Bytes(terminated(text)) : Bytes();
 }
 
-// Two places on, "0.29" becomes exactly 29.
+// The number with its decimal point moved to the right, or by negative places to the left. The text is
+// changed before it is read, so that nothing is rounded: by two places, "0.29" becomes exactly 29.
 std::optional<double> withPointMoved(std::string_view text, int places) {
   const size_t mark = text.find_first_of("eE");
   const auto exponent = mark == text.npos ? 0 : wholeTextAs<int16_t>(text.substr(mark + 1));
@@ -99,11 +100,12 @@ Bytes amountText(std::string_view value, FieldType kind) {
     case FieldType::Currency: break;
     default: return {};
   }
-  // Fifteen digits drop what a multiplication by 100 has added. A longer number has no place for that.
+  // A number is held times 100, which may have changed its last bits. Rounding to fifteen digits takes that
+  // back. Longer numbers would lose digits by it, and get their point moved instead.
   constexpr double kFirstLonger = 1e17;
   const double hundredths = valueAs<double>(value.data());
   const auto units = std::abs(hundredths) < kFirstLonger
-                         ? wholeTextAs<double>(formatNumber(hundredths / kNumberScale, 15, false))
+                         ? wholeTextAs<double>(formatNumber(hundredths / kNumberScale, 15, /*fixed=*/false))
                          : withPointMoved(formatNumberParam<double>(value), -2);
   if (!units || !std::isfinite(*units)) return {};
   char text[std::numeric_limits<double>::max_exponent10 + 40];

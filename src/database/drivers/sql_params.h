@@ -22,7 +22,7 @@ inline constexpr FieldType kUnsupportedValueKind = FieldType(250);
 struct PhysDbParamValue {
   std::string value, end;
   bool isRange = false;
-  uint8_t inclusion = 0;  // Which bounds the range includes.
+  uint8_t inclusion = 0;  // Which bounds the range includes (VRRangeInfo).
 };
 
 // Whether these are the eight bytes of "VRWNull" and its terminator, which stand for a null value.
@@ -91,7 +91,7 @@ struct DBParamList : std::vector<DBParamDesc> {
   static DBParamList CopyFrom(const SQLParamListB&);
 
   bool Equals(const DBParamList&) const;
-  void SetFlagAll(uint32_t extra);
+  void SetFlagAll(uint32_t extra);  // Gives every parameter this `extra`.
 };
 
 // A parameter list in the three layouts that drivers take. It points into the list, which must outlive it.

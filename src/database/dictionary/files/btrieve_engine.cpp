@@ -1,3 +1,4 @@
+// A table of an older dictionary, through the record manager that keeps it (files/table_libraries.h).
 #include <array>
 
 #include "database/dictionary/files/table_engine.h"
@@ -65,11 +66,11 @@ class BtrieveTableEngine final : public DictTableEngine {
   ~BtrieveTableEngine() override { static_cast<void>(Close()); }
 
   ErrorCode Create(const std::string& path) override {
-    // No other table is ever made.
+    // Only tables that a dictionary may lack are ever made.
     if (layout_.presence != DictPresence::Rebuilt || layout_.onlyXbase())
       return QMSetError(error::dictionaryIntegrityError);
     std::string definition = definitionOf(layout_, rowSize_);
-    return check(callWithPath(CreateFile, definition, path, 0));
+    return check(callWithPath(CreateFile, definition, path, /*keyNumber=*/0));
   }
 
   ErrorCode Open(const std::string& path, DictAccess access) override {
@@ -84,7 +85,7 @@ class BtrieveTableEngine final : public DictTableEngine {
     if (!isOpen_) return 0;
     isOpen_ = false;
     std::string none;
-    return check(call(CloseFile, none, 0, 0));
+    return check(call(CloseFile, none, /*keySize=*/0, /*keyNumber=*/0));
   }
 
   ErrorCode Read(DictSearch search, size_t tag, std::string_view key, std::string& row) override {
@@ -96,10 +97,11 @@ class BtrieveTableEngine final : public DictTableEngine {
     // The next row follows the key that the library gave with the last one.
     if (search != DictSearch::Next) setKey(key);
     const int16_t status = call(kOperations[size_t(search)], row, keySizeOf(tag), int8_t(tag));
-    row.resize(layout_.rowSize());
+    row.resize(layout_.rowSize());  // A parameter's row is shorter here (kShortParameterRow).
 
     const bool seeks = search == DictSearch::Equal || search == DictSearch::EqualOrGreater;
     if (status == kEndOfRows && !seeks) return QMSetError(error::endOfFile);
+    // `check` shows any other status to the user, also that a key was not found.
     const ErrorCode result = check(status);
     return status == kKeyNotFound || status == kEndOfRows ? QMSetError(error::endOfFile) : result;
   }
@@ -110,6 +112,7 @@ class BtrieveTableEngine final : public DictTableEngine {
   }
 
  private:
+  // Shows a failure to the user.
   ErrorCode check(int16_t status) {
     if (status == 0) return 0;
     library_.ReportStatus(status);

@@ -14,6 +14,8 @@ enum class DictSearch { First, Next, Equal, EqualOrGreater, StepFirst, StepNext 
 
 enum class DictAccess { Read, Write };
 
+// A tag is an index of the table; it is named by its position in the table's layout.
+//
 // Failures of the library are shown to the user as they happen. They answer error::dictionaryIntegrityError.
 class DictTableEngine {
  public:

@@ -26,7 +26,7 @@
 
 namespace vr {
 
-// The files of a dictionary, in the order of their numbers.
+// The files of a dictionary, in the order of their numbers. Some numbers, such as 3 and 8, have no table.
 enum class DictFile : uint8_t {
   Header,           // "vnt", one row
   Views,            // "vw"; the first row is the master view
@@ -66,6 +66,7 @@ struct DictFieldLayout {
   DictValueKind kind;
 };
 
+// An index of the table, called a tag.
 struct DictTagLayout {
   static constexpr uint8_t kNone = 0xFF;
   const char* name;
@@ -77,8 +78,8 @@ enum class DictFileSet : uint8_t { Alone, View, Physical };  // Tables of a set 
 
 enum class DictPresence : uint8_t {
   Required,
-  Optional,  // The file may be missing; then it is closed and empty. Dictionary files have it.
-  Rebuilt,   // The same; a dictionary file may lack it too, and an empty one is made.
+  Optional,  // A dictionary's file must have it, but an unpacked table without its file reads as empty.
+  Rebuilt,   // The same, but a dictionary's file may lack it too. An empty table is then made.
 };
 
 struct DictTableLayout {
@@ -108,7 +109,7 @@ struct DictTableLayout {
     return size_t(std::ranges::find(fields, name, [](auto& field) { return std::string_view(field.name); }) -
                   fields.begin());
   }
-  constexpr uint16_t keyWidth(const DictTagLayout& tag) const {  // in the xBase index
+  constexpr uint16_t keyWidth(const DictTagLayout& tag) const {  // in the xBase index, where 100 is the limit
     const int second = tag.second == DictTagLayout::kNone ? 0 : fields[tag.second].width;
     return uint16_t(std::min(fields[tag.first].width + second, 100));
   }
@@ -136,7 +137,8 @@ constexpr DictFieldLayout memo(const char* name, uint16_t size) {
   return {name, 'M', 10, size, DictValueKind::Text};
 }
 
-// The members of an owner: its id, a member's id, and the member's place.
+// A table that lists the members of an owner: the owner's id, a member's id, and the member's place among
+// them. The last three arguments of `members` are the names of its tags.
 struct Members {
   DictFieldLayout fields[3];
   DictTagLayout tags[3];

@@ -12,8 +12,8 @@ namespace vr {
 namespace {
 
 constexpr size_t kXbaseMessageSize = 512;
-constexpr uint32_t kBtrieveStatusTexts = 40960;
-constexpr int16_t kUnknownBtrieveStatus = 33;
+constexpr uint32_t kBtrieveStatusTexts = 40960;  // Status s has the text with this id + s.
+constexpr int16_t kUnknownBtrieveStatus = 33;    // Its text serves for each status that has none.
 
 // A library that is not there, or lacks the function, has no message of its own.
 std::string notLoadedText(const QMLibrary& library) {
@@ -63,7 +63,7 @@ bool XbaseAccessLibrary::ReportResult(int32_t result) {
 ErrorCode XbaseAccessLibrary::BindEntries() {
   const int32_t result = init(0);
   if (result == kNoEntry) {
-    // A record of the chain has room for one argument only, so the whole message becomes the cause.
+    // An error has room for one argument only, and this message has two. So the whole text becomes its cause.
     const auto text = QMFormatMessage(error::missingDriverFunction.value, GetFileName(), "XDBInitXbase");
     return QMSetError(error::missingDriverFunction, QMSetError(error::driverMessage, 0, text.value_or("")));
   }
@@ -94,7 +94,7 @@ void BtrieveLibrary::ReportStatus(int16_t status) {
 }
 
 ErrorCode BtrieveLibrary::BindEntries() {
-  // The library reads options of the user's by itself.
+  // Where the user has set options, the library reads these by itself, and ours are not passed.
   if (!QMGetProfileString("btrieve", "options").empty()) return 0;
   const std::string options = resourceText(textId::btrieveOptions);
   const int16_t status = init(options.c_str());

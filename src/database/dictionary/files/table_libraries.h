@@ -8,6 +8,7 @@ namespace vr {
 // Tables of current dictionaries.
 class XbaseAccessLibrary final : public QMDLLModule {
  public:
+  // What an entry answers when the library, or the entry itself, is missing.
   static constexpr int32_t kNotLoaded = 4094, kNoEntry = 4093;
 
   static XbaseAccessLibrary& Get();  // The process has one.
@@ -50,6 +51,7 @@ class XbaseAccessLibrary final : public QMDLLModule {
 // Tables of older dictionaries, as fixed records with keys.
 class BtrieveLibrary final : public QMDLLModule {
  public:
+  // What an entry answers when the library, or the entry itself, is missing.
   static constexpr int16_t kNotLoaded = 4095, kNoEntry = 4094;
   static constexpr size_t kPositionBlockSize = 128;
 

@@ -19,7 +19,8 @@ class DictionaryUnpacking {
  public:
   explicit DictionaryUnpacking(QMTLVFile& records) : records_(records) {}
 
-  // When the next records are not this file, the path has none.
+  // Writes the file with this tag to the path. When the next records are another file, there is none at the
+  // path afterwards, and that is no failure.
   ErrorCode Next(uint16_t tag, const std::string& path) {
     QMFile target;
     if (auto e = target.Open(path, CFile::modeCreate | CFile::modeReadWrite | CFile::shareDenyWrite))
@@ -107,7 +108,8 @@ bool DictUnpackedTable::GetNext() {
 bool DictUnpackedTable::Seek(uint32_t id) {
   std::string start;
   appendNumber(start, id);
-  std::string key = start;  // Members of an owner follow each other by their place, from 0.
+  // Where the key has a second part, it is the place of an owner's member. Zeros there find the first one.
+  std::string key = start;
   key.resize(layout_.keySize(layout_.tags[0]));
   if (Read(DictSearch::EqualOrGreater, 0, key)) return false;
   if (row_.starts_with(start)) return true;
@@ -140,7 +142,8 @@ ErrorCode DictUnpackedTables::Unpack(const std::string& dictionaryPath) {
     if (layout.onlyXbase() && !format_.isXbase) continue;
     if (auto e = unpack(*table, layout.dataTag(), kData)) return e;
   }
-  if (!format_.isXbase) return 0;  // They have no other files, and a table that is missing stays so.
+  // Older dictionaries have neither indexes nor memo files, and a table that they lack reads as empty.
+  if (!format_.isXbase) return 0;
 
   for (auto& table : tables_) {
     const DictTableLayout& layout = table->GetLayout();
@@ -151,7 +154,8 @@ ErrorCode DictUnpackedTables::Unpack(const std::string& dictionaryPath) {
   for (auto& table : tables_) {
     const size_t count = countFiles(*table);
     if (count == (table->GetLayout().hasMemo() ? 3 : 2)) continue;
-    // An empty table in the place of entries would open a protected dictionary.
+    // With a part of its files, the table may have had entries. An empty one in its place would open a
+    // protected dictionary.
     if (count > 0 && table->GetLayout().file == DictFile::Security)
       return QMSetError(error::dictionaryIntegrityError);
     if (auto e = table->Rebuild()) return e;

@@ -74,6 +74,7 @@ using XDBOpenForWriteAndRead = int32_t(const char* path, const char* memoPath, i
                                        const char* tagName, XbaseHandle* data, XbaseHandle* memo,
                                        XbaseHandle* index, XbaseHandle* tag, int32_t unused2,
                                        int32_t unused3);
+// `closed` points to a handle that is closed already.
 using XDBCloseDataFile = int32_t(XbaseHandle* data, XbaseHandle* index, XbaseHandle* memo,
                                  XbaseHandle* closed, int32_t unused);
 using XDBOpenTag = int32_t(const char* name, XbaseHandle index, XbaseHandle* tag, int32_t number);

@@ -1,3 +1,4 @@
+// A table of a current dictionary, through the library that reads and writes it (files/xbase_access_api.h).
 #include <cstring>
 
 #include "database/dictionary/files/table_engine.h"
@@ -85,6 +86,7 @@ ErrorCode XbaseTableEngine::Create(const std::string& path) {
                                int32_t(tags.size()), pointersTo(tags).data(), layout_.hasMemo()));
 }
 
+// The library has one way to open a table, which serves for both kinds of access.
 ErrorCode XbaseTableEngine::Open(const std::string& path, DictAccess) {
   tags_.assign(layout_.tags.size(), kClosedXbaseHandle);
   const std::string memoPath = layout_.hasMemo() ? memoPathOf(path) : "";
@@ -125,7 +127,7 @@ ErrorCode XbaseTableEngine::Read(DictSearch search, size_t tag, std::string_view
   std::string wholeKey(key);
   wholeKey.resize(layout_.keySize(layout_.tags[tag]));
 
-  // A table of a stranger may have more columns than the record has fields.
+  // The list ends with a null, for a table that another program has made may have further columns.
   auto fields = pointersTo(fields_);
   fields.push_back(nullptr);
 
@@ -152,6 +154,7 @@ ErrorCode XbaseTableEngine::fetchMemo(const DictRecordField& field, std::string&
   return 0;
 }
 
+// The row enters all tags, whichever one is named.
 ErrorCode XbaseTableEngine::Insert(size_t, std::string_view row) {
   for (const DictRecordField& field : fields_)
     if (auto e = putField(field, row.substr(field.offset, field.size))) return e;

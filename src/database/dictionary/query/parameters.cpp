@@ -3,7 +3,7 @@
 //     0   whether it has a default value; 0; type (16 bits each)
 //     6   name, prompt, default value, and an empty text (256 bytes each)
 //
-// The default value lies there as its type does in memory. Types that have no place there have no default.
+// The default value lies there as its type does in memory. Only the types of `isStored` can have one.
 #include "database/dictionary/query/parameters.h"
 
 #include <charconv>
@@ -99,7 +99,7 @@ std::vector<Placeholder> findPlaceholders(std::string_view text) {
   return found;
 }
 
-// Whether what precedes the place ends within a plain text of SQL: '...
+// Whether the place lies within a text of SQL in single quotes, and not within a quoted name.
 bool isWithinLiteral(std::string_view text, const std::vector<SQLTextRole>& roles, size_t place) {
   size_t start = place;
   while (start > 0 && roles[start - 1] == SQLTextRole::Quoted) --start;
@@ -148,8 +148,8 @@ std::string FormatParameterValue(const DictParameterValue& parameter, FieldType 
     case FieldType::Date: {
       const CalendarDate date = dateOf(valueAs<int32_t>(value));
       if (date == CalendarDate()) return "Date (0, 0, 0)";
-      return "Date (" + std::to_string(date.year) + ", " + formatPadded(date.month, true, 2) + ", " +
-             formatPadded(date.day, true, 2) + ")";
+      return "Date (" + std::to_string(date.year) + ", " + formatPadded(date.month, /*zeros=*/true, 2) +
+             ", " + formatPadded(date.day, /*zeros=*/true, 2) + ")";
     }
     case FieldType::Time: return timeText(valueAs<int32_t>(value));
     case FieldType::DateTime: {
@@ -171,7 +171,8 @@ ErrorCode ExpandSQLText(const DictFieldManager& manager, std::string_view text,
                         std::string_view subreportName, std::string& expanded) {
   expanded.clear();
   const std::vector<Placeholder> placeholders = findPlaceholders(text);
-  // The signs in a name have no meaning for the statement.
+  // A quote or a dash in a parameter's name is no part of the statement's SQL, so names are overwritten
+  // before quotes and comments are looked for.
   std::string statement(text);
   for (const auto [start, end] : placeholders)
     std::fill(statement.begin() + start, statement.begin() + std::min(end, text.size()), 'x');
@@ -223,7 +224,7 @@ ErrorCode DictStoredQuery::LoadParameterFields(QMTLVFile& file) {
     if (auto e = file.ReadRecord(tag, data)) return e;
     ByteReader record(data);
     const bool hasDefault = record.number<uint16_t>() != 0;
-    record.number<uint16_t>();
+    record.number<uint16_t>();  // always 0
     const auto type = FieldType(record.number<uint16_t>());
     const auto text = [&] {
       return fromStoredText(withoutEnd(record.take(kRoom)));

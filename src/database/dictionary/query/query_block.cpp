@@ -18,7 +18,8 @@ constexpr char kInfoLibrary[] = "X2LODBC.DLL";
 // What is appended to the name of a summary, by DictAggregate.
 constexpr const char* kAliasEndings[] = {"", "(SUM)", "(AVG)", "(MAX)", "(MIN)", "(COUNT)"};
 
-// The codes with which drivers describe moments that the report reads as texts.
+// A moment is a date with its time, which a report may read as a text. Its column's native type tells it from
+// a text, and each driver has codes of its own for that.
 struct MomentColumn {
   const char* driver;
   uint16_t nativeType;
@@ -91,7 +92,7 @@ class BlockBuilder {
       if (sources.GetAt(i).IsServerSource()) tables_.push_back(describe(sources.GetAt(i)));
   }
 
-  // Filters and sort items use tables too.
+  // `isUsedByResult` also stands for the tables of filters and sort items.
   void markUsed(const char* table) {
     for (DictQueryTable& one : tables_)
       if (table && isSame(one.alias, table)) one.isUsedByResult = 1;
@@ -104,6 +105,7 @@ class BlockBuilder {
                            .isExpression = isExpression,
                            .name = nameOf(field),
                            .table = isExpression ? nullptr : tableOf(field)};
+    // A plain column needs no alias, unless a dictionary gives it another name.
     if (isExpression || (field.aggregate == DictAggregate::None && query_.IsBasedOnDictionary()))
       result.alias = text(field.GetName());
     else if (field.aggregate != DictAggregate::None)
@@ -115,7 +117,8 @@ class BlockBuilder {
     results_.push_back(result);
   }
 
-  // Without its field, a filter would let all rows through.
+  // Describes the field of a filter or a sort item. A missing field is an error: without it, a filter would
+  // let all rows through.
   ErrorCode refer(uint32_t fieldId, const char*& table, DictQueryFieldRef& reference) {
     const DictStoredField* field = query_.FindQueryField(fieldId);
     if (!field) return QMSetError(error::dictionaryIntegrityError);
@@ -133,7 +136,7 @@ class BlockBuilder {
   }
 
   ErrorCode addFilter(const DictQueryFilterItem& item) {
-    constexpr uint16_t kUsualOption = 1;
+    constexpr uint16_t kUsualOption = 1;  // The meaning of any other is not known, so it is refused.
     if (item.condition > uint16_t(DictCondition::IsNotNull) || item.firstOption != kUsualOption ||
         item.secondOption != kUsualOption)
       return QMSetError(error::notSupported);
@@ -148,7 +151,7 @@ class BlockBuilder {
         continue;
       }
       DictParameterValue parameter;
-      const std::string name = value.substr(2, value.size() - 3);
+      const std::string name = value.substr(2, value.size() - 3);  // without "{?" and "}"
       if (auto e = FindParameterValue(query_.GetFieldManager(), name, query_.subreportName, parameter, value))
         return e;
       added.text = text(FormatParameterValue(parameter, FieldType(filter.field.type)));
@@ -192,7 +195,7 @@ class BlockBuilder {
     return 0;
   }
 
-  // ---- Tables that the result does not need. One that is there twice has two aliases.
+  // ---- Tables that the result does not need. Aliases tell them apart, since a table may be there twice.
 
   static bool joins(const DictQueryLink& link, const char* table) {
     return isSame(link.from.alias, table) || isSame(link.to.alias, table);
@@ -200,7 +203,7 @@ class BlockBuilder {
 
   enum class Follow { Forwards, BothWays };
 
-  // Adds the tables to which links lead from the last one.
+  // Adds all tables to which links lead from the last one in the list, directly or through others.
   void follow(std::vector<const char*>& reached, Follow direction) const {
     const auto add = [&](const char* table) {
       if (std::ranges::none_of(reached, [&](const char* one) { return isSame(one, table); }))
@@ -226,7 +229,8 @@ class BlockBuilder {
     return isAnyUsed(reached);
   }
 
-  // Without such a table, each row of one side would meet all rows of the other.
+  // Whether used tables lie on several sides of this one. Without it, each row of one side would meet all
+  // rows of the other.
   bool connectsUsedTables(const char* table) const {
     std::vector<const char*> reached{table};
     size_t sides = 0;
@@ -289,7 +293,7 @@ class BlockBuilder {
   std::vector<DictQueryFilter> filters_;
   std::vector<DictQuerySort> sorts_;
   std::vector<DictQueryLink> links_;
-  // What the others point to. These never move.
+  // The blocks above point into these. A deque never moves what it holds.
   std::deque<std::string> texts_;
   std::deque<std::vector<DictQueryValue>> values_;
   std::deque<std::vector<DictQueryFieldRef>> references_;
@@ -327,6 +331,7 @@ ErrorCode DictStoredQuery::BuildSQLText(std::span<DictStoredField* const> fields
     for (DBTableSource* table : CollectTables()) {
       auto* server = dynamic_cast<DBServerTableSource*>(table);
       if (!server) continue;
+      // These are InfoLibQuery::kQueryOptions, whose meaning only the libraries know.
       uint8_t options[11] = {0, 2, 0, 0, 0, 1, 0, 1};
       SQLConnectInfo connection{.options = options};
       if (auto e = server->FetchConnectInfo(connection)) {

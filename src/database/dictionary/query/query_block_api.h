@@ -1,7 +1,7 @@
 // How a query document describes its query to an info library, which makes SQL of it.
 //
 // All conditions must hold. Those on a summary select groups, the others rows. When some result is a summary,
-// the others are what the rows are grouped by. A word that stands for nothing here is an error.
+// the others are what the rows are grouped by. A number that has no meaning here is an error.
 #pragma once
 #include "database/drivers/sql_blocks_api.h"
 
@@ -32,12 +32,14 @@ enum class DictCondition : uint16_t {
 struct DictQueryTable {
   const char* path = nullptr;  // For a server, the table's location there.
   const char* alias = nullptr;
+  // The first: a result, a filter or a sort item has a field of the table. The second: a link begins or ends
+  // there.
   DriverFlag isUsedByResult = 0, isJoined = 0;
 };
 
 struct DictQueryResult {
-  uint16_t aggregate = 0;  // A DictAggregate: nothing, sum, average, maximum, minimum, count.
-  uint16_t optionWord = 0;
+  uint16_t aggregate = 0;   // A DictAggregate: nothing, sum, average, maximum, minimum, count.
+  uint16_t optionWord = 0;  // The field's, as it is stored (dictionary/field.h).
   DriverFlag isExpression = 0;
   const char* name = nullptr;  // For an expression, its text.
   const char* table = nullptr;
@@ -69,7 +71,7 @@ struct DictQuerySort {
   const char* table = nullptr;
   DictQueryFieldRef field;
   DictSortDirection direction = DictSortDirection::Ascending;
-  uint16_t secondWord = 0;
+  uint16_t secondWord = 0;  // Always 0.
 };
 
 struct DictQueryLink {

@@ -49,6 +49,7 @@ DictStoredQuery::~DictStoredQuery() {
 
 // ---- What it asks for
 
+// A query over a dictionary takes its fields from the catalog's first view, any other from the master view.
 DictStoredField* DictStoredQuery::FindQueryField(uint32_t id) const {
   const DictView* presented = &catalog_.GetMasterView();
   if (IsBasedOnDictionary()) presented = catalog_.GetViewCount() > 0 ? &catalog_.GetView(0) : nullptr;
@@ -73,7 +74,7 @@ void DictStoredQuery::SetSecondConnectionText(std::string_view text) {
   connectionChanged_ = true;
 }
 
-// What it selects and sorts by is saved as well, although it shows none of that.
+// The fields by which the query selects and sorts are saved as well, although it may not show them.
 void DictStoredQuery::SetFieldMode(uint16_t mode) {
   DictView::SetFieldMode(mode);
   if (result_) result_->SetFieldMode(mode);
@@ -105,7 +106,7 @@ const SavedDataDescription* DictStoredQuery::GetColumnDescriptions() const {
   return storedColumns_ ? &*storedColumns_ : nullptr;
 }
 
-// The row's first column is the library's own.
+// The row's first column belongs to the info library, and no field shows it. So columns count from 1 here.
 void DictStoredQuery::AttachResultColumns(const SavedDataDescription& columns) {
   if (!result_) return;
   for (size_t i = 0; i < result_->GetFieldCount() && i + 1 < columns.fields.size(); ++i)
@@ -158,7 +159,8 @@ ErrorCode DictStoredQuery::Run(bool readRows) {
   // Stored columns are enough, and so are those of an earlier run.
   if (!readRows && !query_->IsAllRead() && GetColumnDescriptions()) return CreateResultTable();
   const ErrorCode result = query_->Execute();
-  // Left open, it would lock a file against writers, and give old rows to whoever reads it later.
+  // A query that was run only for its columns is closed. Left open, it would lock a file against writers, and
+  // give old rows to whoever reads it later.
   if (!result && !readRows)
     if (auto e = query_->Close()) return e;
   if (!result) return CreateResultTable();
@@ -168,7 +170,8 @@ ErrorCode DictStoredQuery::Run(bool readRows) {
 
 // ---- Verifying
 
-// A table that has moved or gone is an error: the report still reads it where it was.
+// A table of the stored file that the report's copy lacks, or has elsewhere, is an error: the report would
+// still read it where it was.
 ErrorCode DBRecheckQueryFile(DBOpenedDatabase& database) {
   if (!hasFileExtension(database.location, "qry")) return 0;
   std::shared_ptr<DictCatalog> file;

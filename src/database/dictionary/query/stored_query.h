@@ -1,5 +1,6 @@
-// A query file: the tables that it reads, their links, what it selects and how it sorts, its log-on, the SQL
-// text that a user has edited, and if it is to open without the server the rows of its last run.
+// A query file. It holds the tables that it reads, their links, what it selects and how it sorts, its log-on,
+// and the SQL text that a user has edited. For a query that is to open without its server, it also holds the
+// rows of the last run.
 //
 // The query's own tables are those of a view. A report sees one table instead, "Query", with the columns of
 // the result. In records (dictionary/records.h), texts end with their zero:
@@ -69,7 +70,7 @@ class DictStoredQuery final : public DictQueryView {
   DictStoredField* FindQueryField(uint32_t id) const;
   // The SQL text that the info library makes of these fields and the query's filters, links and order.
   ErrorCode BuildSQLText(std::span<DictStoredField* const>, DictParameters, std::string&);
-  // Moves the links, what is above and the option into the other query. The tables stay.
+  // Moves the links and all members above into the other query. The tables stay.
   void TransferTo(DictStoredQuery& other);
 
   bool IsBasedOnDictionary() const override { return basedOn_ != 0; }
@@ -79,10 +80,11 @@ class DictStoredQuery final : public DictQueryView {
 
   void SetSQLText(std::string_view text) { sqlText_ = text; }
   void SetConnectInfo(std::optional<DictConnectInfo> info) { connectInfo_ = std::move(info); }
+  // The file keeps these two texts as they are. A second one only lets the connection count as changed.
   const std::string& GetFirstConnectionText() const { return firstConnectionText_; }
   void SetFirstConnectionText(std::string_view text) { firstConnectionText_ = text; }
   const std::string& GetSecondConnectionText() const { return secondConnectionText_; }
-  void SetSecondConnectionText(std::string_view);  // The connection then counts as changed.
+  void SetSecondConnectionText(std::string_view);
   void ClearConnectionChanged() { connectionChanged_ = false; }
 
   // ---- The rows
@@ -143,7 +145,8 @@ class DictStoredQuery final : public DictQueryView {
   ErrorCode SaveDictionaryReference(QMTLVFile&);
   ErrorCode LoadDictionaryReference(QMTLVFile&, bool& followsReference);
 
-  // The columns of its result, or the fields that a report remembers. It changes no table that is there.
+  // Makes the table of the result, from the result's columns or from the fields that a report remembers. A
+  // table that is there already stays as it is.
   ErrorCode CreateResultTable(const std::vector<DBInfoFieldRef>& remembered = {});
 
   uint8_t basedOn_ = 0;  // A position in kDictionaryKinds.

@@ -13,6 +13,7 @@
 namespace vr {
 namespace {
 
+// The first one means that there is no dictionary. The others are treated alike.
 constexpr const char* kDictionaryKinds[] = {"00000000", "DEDIDOVI", "DIVIRUDA"};
 constexpr uint16_t kDictionaryKind = 0x503B, kSortItem = 0x502F, kFilterItem = 0x5031, kFilterValue = 0x5032,
                    kSqlText = 0x5036, kLogOn = 0x500D, kFirstText = 0x503A, kSecondText = 0x503C,
@@ -25,7 +26,7 @@ struct DataFileKind {
   bool isOptional = false;
 };
 constexpr DataFileKind kDataFiles[] = {{0x5033, ".dbf"}, {0x5034, ".mdx"}, {0x5035, ".dbt", true}};
-constexpr uint64_t kMostDataBytes = uint64_t(1) << 30;
+constexpr uint64_t kMostDataBytes = uint64_t(1) << 30;  // A forged query cannot fill the disk.
 
 ErrorCode isNext(QMTLVFile& file, uint16_t tag, bool& isNext) {
   uint16_t next = 0;
@@ -184,7 +185,8 @@ ErrorCode DictStoredQuery::SaveDataFiles(QMTLVFile& file) {
   if (!usesSavedData_) return 0;
   if (dataFilePath_.empty()) return QMSetError(error::databaseFileNotFound);
   if (query_) {
-    // The files hold only what has been read so far.
+    // The files hold only the rows that have been read so far. Asking for the last possible one reads them
+    // all.
     bool found = false;
     if (!query_->IsAllRead())
       if (auto e = query_->ReadRecord(UINT32_MAX - 1, found)) return e;
@@ -232,7 +234,8 @@ ErrorCode DictStoredQuery::LoadDataFiles(QMTLVFile& file) {
 
 // ---- The connection
 
-// A text that the library would build again is not stored. Where that cannot be told, it is.
+// An SQL text that the library would build again is not stored. Where that cannot be told, the text is
+// stored.
 ErrorCode DictStoredQuery::SaveConnection(QMTLVFile& file) {
   std::string built;
   const std::vector<DictStoredField*> fields = ownFields();
@@ -266,7 +269,7 @@ ErrorCode DictStoredQuery::LoadConnection(QMTLVFile& file) {
   if (auto e = readOptionalText(file, kFirstText, firstConnectionText_)) return e;
   if (auto e = readOptionalText(file, kSecondText, secondConnectionText_)) return e;
   connectionChanged_ = !secondConnectionText_.empty();
-  std::string name;
+  std::string name;  // It stands in the query's head too, and is passed over here.
   return readOptionalText(file, kQueryName, name);
 }
 
@@ -296,6 +299,7 @@ ErrorCode DictStoredQuery::LoadDictionaryReference(QMTLVFile& file, bool& follow
   dictionaryPath_ = absolute;
   if (!followsReference) return 0;
 
+  // The dictionary is sought from the query's own folder first, then where it was.
   DBFileLocation location = DBFileLocation::FromPath(relative);
   location.relativeFolder = location.folder;
   const std::string places[] = {
