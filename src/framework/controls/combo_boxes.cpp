@@ -82,7 +82,7 @@ void QMAutoCompleteComboBox::tellOfEnter() {
   const uint16_t id = GetDlgCtrlID();
   for (CWnd* owner = GetParent(); owner;) {
     HWND window = owner->handle();
-    if (owner->SendMessage(QM_COMBO_ENTER, id) || !windowFrom(window)) return;
+    if (owner->SendMessage(QM_COMBO_ENTER, id) || !windowFrom(window)) return;  // Enter may have closed it.
     owner = owner->GetParent();
   }
 }
@@ -95,7 +95,7 @@ bool QMAutoCompleteComboBox::OnChildNotify(const Msg& m, intptr_t& answer) {
 void QMAutoCompleteComboBox::OnEditUpdate() {
   std::string typed = GetWindowText();
   if (typed.empty() || SelectString(-1, typed) == CB_ERR) {
-    SetCurSel(-1);
+    SetCurSel(-1);  // empties the edit
     SetWindowText(typed);
   }
   SetEditSel(int(characterCount(typed)), -1);

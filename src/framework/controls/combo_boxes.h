@@ -18,7 +18,8 @@ class QMComboBox : public QMToolTipComboBox {
  public:
   // The list gets its extent whenever it drops down. Off at first.
   void SetAutoExtent(bool on) { autoExtent_ = on; }
-  // Rows are measured then, by GetItemTextWidth, and not as they are added. Off at first.
+  // With both settings on, all rows are measured when the list drops down, by GetItemTextWidth, and not as
+  // they are added. Off at first.
   void SetRemeasure(bool on) { remeasure_ = on; }
   void RecalcExtent();                      // measures all rows, and sets the extent
   int MeasureText(std::string_view) const;  // the pixels that a row with this text needs

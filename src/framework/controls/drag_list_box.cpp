@@ -8,6 +8,7 @@
 
 namespace vr {
 
+// Page Up and Page Down move by kRowsOfAPage, however many rows the list shows.
 static constexpr int kListDragPixels = 4, kRowsOfAPage = 5;
 
 // Where Home, End, Page Up and Page Down lead from a row.
@@ -96,6 +97,7 @@ void QMDragListBox::OnItemPress(int index, uintptr_t keys, Point) {
 bool QMDragListBox::OnKeyDown(uint16_t key) {
   bool extends = selectsSeveral() && GetKeyState(VK_SHIFT) < 0;
   bool sideways = key == VK_LEFT || key == VK_RIGHT;
+  // Page Up, Page Down, End, Home and the arrows have the codes from VK_PRIOR to VK_DOWN.
   if (key < VK_PRIOR || key > VK_DOWN || (sideways && !extends) || !GetCount()) return false;
   if (extends) {
     if (!extendSelection(key)) return true;
@@ -117,6 +119,8 @@ void QMDragListBox::moveSingleSelection(uint16_t key) {
   }
 }
 
+// After a click with Shift the anchor is where the range begins, and the caret where it ends. Arrows go on
+// from the caret, and the other keys from the anchor.
 void QMDragListBox::moveSelection(uint16_t key) {
   int last = GetCount() - 1;
   int row = key == VK_UP || key == VK_DOWN ? std::clamp(GetCaretIndex() + (key == VK_UP ? -1 : 1), 0, last)
@@ -125,7 +129,8 @@ void QMDragListBox::moveSelection(uint16_t key) {
   moveAnchor(row);
 }
 
-// Answers whether the parent is to hear of it.
+// Page Up and Page Down add the rows on the way to the selection, Home and End select only those. Answers
+// whether the parent is to hear of it.
 bool QMDragListBox::extendSelection(uint16_t key) {
   if (key == VK_UP || key == VK_LEFT) return extendByOne(-1);
   if (key == VK_DOWN || key == VK_RIGHT) return extendByOne(1);
@@ -161,7 +166,7 @@ bool QMDragListBox::selectsSeveral() const {
 }
 
 void QMDragListBox::selectOnly(int first, int last) {
-  SetSel(-1, false);
+  SetSel(-1, false);  // all rows
   SendMessage(LB_SELITEMRANGEEX, uintptr_t(first), last);
 }
 

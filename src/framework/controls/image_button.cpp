@@ -118,7 +118,7 @@ void QMImageButton::Layout() {
     dc.DrawText(label_, label, DT_SINGLELINE | DT_CALCRECT);
   }
   places_ = layOutImageButton(flags_, GetExStyle(), GetClientRect().size(), image.size(), label.size());
-  if (!(flags_ & KeepSize))
+  if (!(flags_ & KeepSize))  // The window's top left corner stays.
     MoveWindow(places_.window.moved(GetWindowRectInParent().topLeft() - places_.window.topLeft()));
   Invalidate();
 }
@@ -220,6 +220,7 @@ void QMImageButton::OnLButtonDown() {
   if (checkStyle_) SetCapture();
 }
 
+// With the check style the parent hears of a release outside the button, in its own coordinates.
 void QMImageButton::OnLButtonUp(uintptr_t keys, Point at) {
   if (GetCapture() == this) ReleaseCapture();
   SetState(false);

@@ -2,7 +2,7 @@
 //
 //   letters ; name of the picture [; label]        "IZ;FFNEWFORMULA"    "ILP1,16,15,0;LINEWIDTH1;&Thin"
 //
-//   I, M   the picture's colours are mapped and its corner is transparent; it is copied
+//   I, M   the colour of the picture's top left pixel is transparent; or it is not
 //   Z      the button takes the size of what it shows
 //   P      four or five numbers follow: an ImageStrip
 //   T B L R N W C F O A X U D S: see Flag
@@ -26,7 +26,7 @@ class QMImageButton : public CButton {
     ImageBelow = 0x20,  // B
     ImageLeft = 0x40,   // L
     ImageRight = 0x80,  // R
-    NoShift = 0x100,    // of picture and label while it is pressed
+    NoShift = 0x100,    // Picture and label stay where they are while it is pressed.
     NoFocusRect = 0x200,
     KeepSize = 0x400,            // Z clears it.
     Spare = 0x800,               // S has no effect.
@@ -45,11 +45,13 @@ class QMImageButton : public CButton {
     Rect window, face, focus, image, label;
   };
 
-  // Without an edge the flags follow from the window's style. Without colours it has the system's.
+  // Flags without an edge are replaced by those that suit the window's style. Without colours the button has
+  // the system's.
   explicit QMImageButton(uint32_t flags = StandardEdge | KeepSize, const ButtonColours* = nullptr);
   virtual void SetColours(uint32_t flags, const ButtonColours*);
 
-  // Takes the control over, unless there is no parent, and reads its text. True: it has a picture now.
+  // Takes over the parent's control with this id, and reads its text. Without a parent, the object must have
+  // its window already. True: it has a picture now.
   virtual bool SubclassAndSetup(uint16_t id, CWnd* parent);
   virtual bool Init(uint16_t id, CWnd* parent, uint32_t flags, const ButtonColours*);
   // False: it has no picture now. The user is told of one that is there and cannot be read.
@@ -81,7 +83,7 @@ class QMImageButton : public CButton {
 
   std::string imageName_, label_;
   std::optional<Bitmap> image_;  // as it is stored: colours are mapped once, when it is drawn
-  bool mappedImage_ = false;
+  bool mappedImage_ = false;  // The colour of its top left pixel is transparent.
   uint32_t flags_;
   std::optional<ButtonColours> colours_;
   ImageStrip strip_;

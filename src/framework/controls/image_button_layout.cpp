@@ -5,6 +5,8 @@
 namespace vr {
 namespace {
 
+// All lengths are pixels. The parts are placed within a face whose top left corner is the origin. When the
+// edges have come around it, the window's corner becomes the origin.
 class ImageButtonLayout : public QMImageButton::Places {
  public:
   ImageButtonLayout(uint32_t flags, Size client, Size imageSize, Size labelSize) : flags_(flags) {
@@ -40,7 +42,7 @@ class ImageButtonLayout : public QMImageButton::Places {
   void placeImageLeft() {
     moveRight(image, kSideMargin);
     moveRight(label, image.right + kLabelGap);
-    if (keepsSize())
+    if (keepsSize())  // in the middle of the room beside the picture
       moveRight(label, (face.right - image.right) / 2 - label.width() / 2);
     else
       face.right = label.right + kSideMargin;
@@ -85,6 +87,7 @@ class ImageButtonLayout : public QMImageButton::Places {
   uint32_t flags_;
 };
 
+// The width of the border that the system draws around a window with this style.
 int borderOf(uint32_t exStyle) {
   if (exStyle & WS_EX_CLIENTEDGE) return 2;
   if (exStyle & WS_EX_STATICEDGE) return 1;

@@ -30,6 +30,7 @@ std::optional<Rect> QMToolTipListBox::ItemTipScreenRect(int index) const {
   Rect tip = GetItemTipRect(index);
   if (tip.right <= GetClientRect().right) return {};
   tip = tip.moved(ClientToScreen({GetItemRect(index).left, 0}));
+  // The tip is kept within the screen. Of one that is too wide, the beginning is seen.
   tip = tip.moved({std::min(0, GetSystemMetrics(SM_CXFULLSCREEN) - tip.right), 0});
   return tip.moved({std::max(0, -tip.left), 0});
 }

@@ -47,7 +47,8 @@ class QMExtentListBox : public QMToolTipListBox {
 
   RowWidths widths_;
   int widest_ = 0;
-  // A row came that is wider than an earlier one. Until then the extent never shrinks.
+  // Whether a row has come that is wider than those before it. Until then, rows that go leave the extent as
+  // it is.
   bool widened_ = false;
 };
 

@@ -6,6 +6,6 @@ namespace vr {
 class CWnd;
 
 CWnd* GetMainWindow();      // null: it has none, or that is gone
-void SetMainWindow(CWnd*);  // which has its window already; null: none
+void SetMainWindow(CWnd*);  // The object must have its window already. Null: none
 
 }  // namespace vr

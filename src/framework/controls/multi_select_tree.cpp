@@ -88,6 +88,7 @@ intptr_t CTreeCtrlEx::OnMessage(const Msg& m) {
     case WM_KILLFOCUS: Invalidate(); [[fallthrough]];
     default: return CTreeCtrl::OnMessage(m);
   }
+  // Whoever heard of a change may have destroyed the tree. All tests of `windowFrom(window)` ask for that.
   return handled || !windowFrom(window) ? 0 : CTreeCtrl::OnMessage(m);
 }
 
@@ -200,6 +201,7 @@ bool CTreeCtrlEx::OnKeyDown(uint16_t key) {
   plainKey_ = !hasControl && GetKeyState(VK_SHIFT) >= 0;
   HTREEITEM caret = GetSelectedItem();
   HTREEITEM next = key == VK_UP || key == VK_HOME ? GetPrevVisibleItem(caret) : GetNextVisibleItem(caret);
+  // At an end of the tree the caret stays, so that no notification comes; its item becomes the only one here.
   if (plainKey_ && !next && (isArrow || key == VK_HOME || key == VK_END)) markRange(caret, caret);
   if (plainKey_ || hasControl || !isArrow) return false;
   const HWND window = handle();

@@ -25,7 +25,8 @@ class CTreeCtrlEx : public CTreeCtrl {
 
  protected:
   intptr_t OnMessage(const Msg&) override;
-  // What passes here is heard by OnTreeNotify, but for the steps by which the tree changes its selection.
+  // Hands the tree's notifications to OnTreeNotify, but not those of the single steps in which it changes the
+  // selection.
   bool OnChildNotify(const Msg&, intptr_t& answer) final;
   virtual bool OnTreeNotify(const NotifyHeader&, intptr_t& answer);  // True: the parent does not hear of it.
 
@@ -48,7 +49,7 @@ class CTreeCtrlEx : public CTreeCtrl {
 
   bool multiSelect_ = false;
   bool selectionPending_ = false;  // The pressed item was selected already.
-  bool passNotices_ = true;
+  bool passNotices_ = true;        // False while a change of the selection is made step by step.
   bool plainKey_ = false;  // The last key had no Ctrl or Shift: the item that it leads to is the only one.
   Point pressPoint_;
   HTREEITEM pressed_ = 0;

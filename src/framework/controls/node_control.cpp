@@ -259,6 +259,7 @@ intptr_t CNodeCtrl::withUserInput(const Msg& m, Notice input) {
   return answer;
 }
 
+// When the program opens or closes the node, no input of the user is being handled, and no hook is called.
 void CNodeCtrl::userOpensOrCloses(HTREEITEM node) {
   if (!input_ || input_->node != node) return;
   notice_ = *std::exchange(input_, {});

@@ -43,13 +43,14 @@ class CNodeCtrl : public CTreeCtrl {
   NodeRecord CreateRecord();
   bool SetRecordText(NodeRecord, std::string_view);
   bool SetRecordData(NodeRecord, uintptr_t data);
-  bool SetRecordFont(NodeRecord, int font);  // All nodes are shown in the font of the latest.
+  bool SetRecordFont(NodeRecord, int font);  // All nodes are shown in the font that was inserted last.
   // A node with a picture of its own can be opened until MarkNodeChildless.
   bool SetRecordPicture(NodeRecord, int pair);
   bool SetRecordStatePicture(NodeRecord, int checkBox);  // 0: none
   bool InsertRecord(HTREEITEM parent, NodeRecord);       // as the last child
   virtual bool InsertTopLevelRecord(NodeRecord record) { return InsertRecord(0, record); }
-  // Before the node at the position, as its sibling. Behind the last position it ends the top level.
+  // Before the node at the position, as its sibling. A position behind the last one means the end of the top
+  // level.
   virtual bool InsertRecordAtPosition(int position, NodeRecord);
   bool InsertRecordAfter(HTREEITEM sibling, NodeRecord);
   HTREEITEM FindRecordNode(NodeRecord) const;  // the node that it became

@@ -42,6 +42,7 @@ void QMRelayToolTip::followMouse(const ToolTipOwner& owner, const Msg& m) {
   AddTool(tool);
   Activate(true);
   CToolTipCtrl::RelayEvent(m);
+  // A window that has captured the mouse shows the tip at once.
   if (CWnd* holder = GetCapture(); holder && holder->handle() == tool.window) TrackActivate(true, tool);
 }
 

@@ -1,4 +1,4 @@
-// The text of a row that a list draws itself, as all of them show it.
+// The text of a row that the program draws, so that all such lists look alike.
 #pragma once
 #include <string_view>
 
@@ -8,7 +8,8 @@ namespace vr {
 
 struct LOGFONT;
 
-// In the row's middle, `indent` pixels behind its left edge; with the frame of a row that has the focus.
+// Draws the text halfway down the row, `indent` pixels from its left edge, and a frame around a row that has
+// the focus.
 void drawRowText(const DRAWITEMSTRUCT&, const LOGFONT&, int indent, std::string_view text);
 
 }  // namespace vr

@@ -94,7 +94,7 @@ bool QMTreeCtrl::NeedsChildren(HTREEITEM item) const {
 
 bool QMTreeCtrl::IsItemVisible(HTREEITEM item) const {
   Rect text;
-  return GetItemRect(item, text, true);
+  return GetItemRect(item, text, /*textOnly=*/true);
 }
 
 static bool itemTextMatches(std::string text, std::string_view sought, bool contains) {

@@ -27,8 +27,9 @@ class QMTreeCtrl : public CTreeCtrlEx {
 
   // ---- Filling
   static constexpr int kNoCheck = -1;
-  // Without a parent it stands at the top level, without `after` at the end. An item that has children can
-  // be opened before they are inserted. 0: the parent is gone.
+  // `check` is the number of the item's picture. Without a parent the item stands at the top level, without
+  // `after` at the end. An item that has children can be opened before they are inserted. 0: the parent is
+  // gone.
   HTREEITEM InsertItem(std::string_view text, HTREEITEM parent, HTREEITEM after, int check, bool hasChildren,
                        uintptr_t data);
   HTREEITEM InsertRootItem(std::string_view text, int check = kNoCheck, bool hasChildren = false,
@@ -49,7 +50,7 @@ class QMTreeCtrl : public CTreeCtrlEx {
   int GetChildCount(HTREEITEM item) const { return countChildren(*this, item); }
   bool IsItemSelected(HTREEITEM item) const { return GetItemState(item, TVIS_SELECTED); }
   bool IsItemExpanded(HTREEITEM item) const { return GetItemState(item, TVIS_EXPANDED); }
-  bool IsItemVisible(HTREEITEM) const;  // also scrolled into sight
+  bool IsItemVisible(HTREEITEM) const;  // in open branches, and scrolled into sight
   virtual HTREEITEM HitTest(Point at, uint32_t* flags = nullptr) const {
     return CTreeCtrl::HitTest(at, flags);
   }

@@ -44,7 +44,8 @@ intptr_t TWindowObject::OnCreate(const Msg& m) {
 
 // ---- Messages
 
-// Scrolling by itself must end, and must follow the mouse, whatever a derived class does with these.
+// Scrolling by itself must end, and must follow the mouse, whatever a derived class does with these messages
+// in its OnMessage.
 intptr_t TWindowObject::WindowProc(const Msg& m) {
   switch (m.id) {
     case WM_LBUTTONDOWN:

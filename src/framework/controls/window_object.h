@@ -16,8 +16,9 @@ class TWindowObject : public CWnd {
  public:
   struct Attributes {
     uint32_t style = 0, exStyle = 0;
-    Rect place;  // Empty: the system chooses. Its size follows the window's, unless that is maximized.
-    uint16_t id = 0xFFFF;
+    // Empty: the system chooses. Its size follows the window's, unless that is minimized or maximized.
+    Rect place;
+    uint16_t id = 0xFFFF;  // by which nobody looks for a child window
     std::string title;
   };
   struct WindowClass {

@@ -8,6 +8,7 @@
 
 namespace vr {
 
+// The icon has a number for a name.
 static std::optional<Bitmap> applicationIcon() {
   return LoadBitmap("16385", FileKind::Icon);
 }
@@ -43,8 +44,9 @@ intptr_t TDialog::WindowProc(const Msg& m) {
 }
 
 bool TDialog::OnInitDialog() {
+  // Setup may make and delete other control objects. From the last one on, new ones are left to their makers.
   for (size_t i = controls_.size(); i-- > 0;)
-    if (i < controls_.size()) controls_[i]->Setup();  // It may make and delete other control objects.
+    if (i < controls_.size()) controls_[i]->Setup();
   if (!CNSFlexDialog::OnInitDialog()) return false;
   if (caption_) SetWindowText(*caption_);
   SetupDialog();
@@ -96,7 +98,7 @@ intptr_t TDialog::OnMessage(const Msg& m) {
     case WM_QUERYENDSESSION:
     case QM_QUERY_CLOSE: return CanClose();
     case WM_SYSCOMMAND:
-      if ((m.wParam & 0xFFF0) != SC_CLOSE) break;
+      if ((m.wParam & 0xFFF0) != SC_CLOSE) break;  // The low four bits are the system's own.
       OnSysClose();
       return 0;
   }

@@ -24,10 +24,10 @@ class TDialogControl {
   virtual bool Setup() = 0;
   uint16_t GetControlId() const { return controlId_; }
   CWnd* GetOwnerDialog() const { return ownerDialog_; }
-  uint32_t GetFlags() const { return flags_; }
+  uint32_t GetFlags() const { return flags_; }  // as they were given; nothing here reads them
 
  protected:
-  int status_ = 0;  // A positive value makes Setup and Create fail.
+  int status_ = 0;  // Any value but 0 makes Setup fail, a positive one Create too.
 
  private:
   friend class TDialog;

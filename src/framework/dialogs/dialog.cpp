@@ -18,7 +18,7 @@ bool CNSFlexDialog::OnInitDialog() {
   if (layout_.IsEmpty()) return true;
   minimumSize_ = GetWindowRect().size();
   layout_.SetInitialSize(GetClientRect().size());
-  SetModified(false);
+  SetModified(false);  // Without anchored controls, the Apply button begins as its template says.
   return true;
 }
 

@@ -8,6 +8,7 @@ namespace vr {
 // A dialog with an Apply button, one check that OK and Apply both pass, and controls that may be anchored.
 class CNSFlexDialog : public DialogBase<CDialog> {
  public:
+  // `applyContext` is a value of the owner's, which ValidateChanges gets.
   explicit CNSFlexDialog(uint16_t templateId, CWnd* parent = nullptr, uintptr_t applyContext = 0)
       : DialogBase(templateId, parent), applyContext_(applyContext) {}
 

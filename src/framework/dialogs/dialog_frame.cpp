@@ -44,6 +44,7 @@ bool QMECDialogFrame::PreTranslateMessage(const Msg& m) {
 }
 
 intptr_t QMECDialogFrame::OnMessage(const Msg& m) {
+  // While nothing else is to do, the bars and panes bring their commands up to date.
   if (m.id == WM_KICKIDLE) sendToDescendants(*this, WM_IDLEUPDATECMDUI);
   return CFrameWnd::OnMessage(m);
 }

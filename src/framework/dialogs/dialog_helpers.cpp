@@ -37,7 +37,7 @@ CWnd* ControlFinder::Find(const CWnd& dialog, int number) {
   return found;
 }
 
-// Messages are handled as the toolkit's events come, and it keeps the mouse's place of the last one.
+// The toolkit keeps the mouse's place at its latest event, and each message is handled during its event.
 Point GetMessagePoint() {
   return GetCursorPos();
 }

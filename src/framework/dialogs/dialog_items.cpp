@@ -59,7 +59,7 @@ int ListBoxSelectItems(CListBox& list, std::span<const int> rows, bool select) {
 }
 
 int ListBoxSelectAllItems(CListBox& list, bool select) {
-  return list.SetSel(-1, select);
+  return list.SetSel(-1, select);  // -1: all rows
 }
 
 std::optional<std::string> ListBoxGetSelText(CListBox& list) {

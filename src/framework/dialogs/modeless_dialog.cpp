@@ -57,7 +57,8 @@ void QMModelessDialog::PostNcDestroy() {
   if (options_.autoDelete) delete this;
 }
 
-// The owner may delete the dialog when it hears that it closes.
+// When the dialog is asked to close, its owner hears of it twice: before, and when the window goes. The owner
+// may delete the dialog then.
 intptr_t QMModelessDialog::OnMessage(const Msg& m) {
   switch (m.key()) {
     case WM_CLOSE: {

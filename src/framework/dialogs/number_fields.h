@@ -12,7 +12,8 @@ namespace vr {
 // leaves the value as it is while the edit still shows it.
 void DDXFloat(CDataExchange&, uint16_t id, float& value, bool fixed = false);
 void DDXDouble(CDataExchange&, uint16_t id, double& value, bool fixed = false);
-// Saving refuses a value outside the range. They follow the exchange of the value's edit.
+// Saving refuses a value outside the range. Call them right after the exchange of the value: a refusal leads
+// the user to the edit that was exchanged last.
 void DDVMinMaxFloat(CDataExchange&, float value, float minimum, float maximum);
 void DDVMinMaxDouble(CDataExchange&, double value, double minimum, double maximum);
 

@@ -5,7 +5,8 @@
 namespace vr {
 
 // ---- Modeless dialogs
-// To the owner when the dialog closes. wParam is the template's id, lParam the QMModelessDialog.
+// To the owner when the dialog closes; twice, when WM_CLOSE closes it. wParam is the template's id, lParam
+// the QMModelessDialog.
 inline constexpr uint32_t QM_MODELESS_CLOSED = 0x502;
 // The owner was shown or hidden. wParam tells whether the owner is shown now.
 inline constexpr uint32_t QM_OWNER_SHOWN = 0x503;
@@ -58,9 +59,11 @@ inline constexpr uint32_t DM_RIGHT_CLICK = 0x9F8;       // lParam points to a Po
 inline constexpr uint32_t DM_ITEMS_DROPPED = 0x9F9;     // lParam points to the array of the items.
 inline constexpr uint32_t DM_IDLE = 0x9FC;      // Each second without input. lParam points to the last press.
 inline constexpr uint32_t DM_ACTIVITY = 0x9FD;  // A key or the mouse, outside a drag. Also from trees.
-inline constexpr uint32_t DM_RELAY = 0xDE8, DM_RELAYED = 0xDE9;  // A list hands the first on as the second.
+// A list hands the first on to its owner as the second. Nothing in this system sends the first.
+inline constexpr uint32_t DM_RELAY = 0xDE8, DM_RELAYED = 0xDE9;
 
-// ---- From a BalloonHelpWnd to its owner, which dismisses it.
+// ---- From a BalloonHelpWnd to its owner, which dismisses it. DM_ACTIVITY has the same number; no window
+// handles both.
 inline constexpr uint32_t QM_DISMISS_BALLOON = 0x9FD;
 
 // ---- Posted by a VComboBoxEx to itself, to set its text. wParam tells how often to post it again first.

@@ -15,6 +15,7 @@ enum class ButtonArrangement { Standard = 0, Left = 1, Centred = 2 };
 
 class QMPropertySheet : public DialogBase<CPropertySheet> {
  public:
+  // The caption is a text, or the id of one.
   explicit QMPropertySheet(uint16_t caption, CWnd* parent = nullptr, int selectPage = 0);
   explicit QMPropertySheet(std::string_view caption, CWnd* parent = nullptr, int selectPage = 0);
 

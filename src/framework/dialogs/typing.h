@@ -1,9 +1,11 @@
+// For dialogs in which the user chooses something and then types it.
 #pragma once
 #include "platform/window/controls.h"
 
 namespace vr {
 
-// For a choice that an edit completes: what is typed next replaces the edit's text. It must be enabled.
+// Gives an edit the focus and selects its text, so that what the user types next replaces it. The edit must
+// be enabled. Call it when the user has made a choice that needs the edit, such as "pages from".
 inline void typeInto(CWnd& dialog, uint16_t edit) {
   CEdit& field = *dialog.item<CEdit>(edit);
   field.SetFocus();

@@ -112,6 +112,8 @@ class QMDoc : public QMDocBase {
   // Answers an empty name if the user cancels.
   std::string PromptForSaveName(const std::string& proposed, uint32_t titleId);
   virtual std::string GetDefaultSaveName(bool replace) const;
+  // The filter for the file dialog has a name and a pattern for each format, each with "|" behind it; `ids`
+  // gets the formats' own numbers.
   virtual void GetFileFilter(std::string& filter, QMDWordArray& ids) const;
 
   // ---- Closing
@@ -136,8 +138,9 @@ class QMDoc : public QMDocBase {
   virtual void DeleteContents() {}  // before a new start, after a failed load, on closing
   void Serialize(CArchive&) override;
   void Serialize(QMArchive&, intptr_t argument);  // SerializeEx, then the items
-  // The header: dates, ids, subdocuments. In an archive they are saved and loaded with it; with records, call
-  // SaveSubdocuments and LoadSubdocuments afterwards.
+  // The header: dates, ids, subdocuments. In an archive they are saved and loaded with it; an argument other
+  // than 0 then leaves out their data in loading. With records, call SaveSubdocuments and LoadSubdocuments
+  // afterwards.
   virtual ErrorCode SerializeEx(QMArchive&, intptr_t argument = 0);
   virtual ErrorCode SaveTSLV(QMTSLVStream&);
   ErrorCode LoadTSLV(QMTSLVStream&);
@@ -192,7 +195,8 @@ class QMDoc : public QMDocBase {
   }
 
   std::string GetPathName() const override { return path_; }
-  virtual void SetPathName(const std::string&, bool addToRecentFiles = true);  // Sets the title too.
+  // Sets the title too. No document here keeps a list of recent files.
+  virtual void SetPathName(const std::string&, bool addToRecentFiles = true);
   const std::string& GetTitle() const { return title_; }
   virtual void SetTitle(std::string title) { title_ = std::move(title); }
   // The file is a temporary copy, which goes with the document; this is the name that people know.
@@ -209,7 +213,7 @@ class QMDoc : public QMDocBase {
     return true;
   }
 
-  // Hooks for derived documents to override.
+  // Hooks for derived documents to override. Nothing in this system calls them.
   virtual void ExtensionHookA() {}
   virtual void ExtensionHookB() {}
   virtual bool ExtensionHookC() { return true; }

@@ -28,6 +28,7 @@ constexpr Step<Header> kHeaderSteps[] = {
     field<&Header::savePreview>(As::Compact, {.group = 1}),
 };
 constexpr RecordForm<Header> kRecordForm{0, kRecordVersion, 2, kHeaderSteps};
+// Archives have the first four fields, without the preview.
 constexpr RecordForm<Header> kArchiveForm{0, kArchiveVersion, 0, std::span(kHeaderSteps).first(4),
                                           kArchiveVersion};
 
@@ -82,6 +83,7 @@ void QMDoc::Serialize(QMArchive& archive, intptr_t argument) {
 
 // ---- "Contents" as an archive
 
+// A storage without contents is that of no document, so it counts as another format.
 static void throwUnlessOpen(ErrorCode e) {
   QMThrowError(e == error::fileNotFound ? QMSetError(error::archiveBadSchema, e) : e);
 }

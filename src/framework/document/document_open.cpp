@@ -26,6 +26,8 @@ HRESULT openPrivateCopy(const std::string& path, ComPtr<IStorage>& out) {
   return status;
 }
 
+// A plain file, which is no compound file, becomes the stream "CONTENTS" of a storage. What cannot be edited
+// is opened for reading, and a file of which no copy can be made is read itself, unless it is to be locked.
 HRESULT openFile(const std::string& path, QMDoc::OpenMode mode, bool privateCopy, ComPtr<IStorage>& out) {
   const bool plain = StgIsStorageFile(path) == S_FALSE;
   auto open = [&](uint32_t access) {
@@ -124,7 +126,7 @@ ErrorCode QMDoc::OpenDocumentFile(const std::string& path, OpenMode mode, bool p
   }
   const std::string file = path.empty() ? path : path_;
   ErrorCode e = load([&] { return openFile(file, mode, privateCopy, rootStorage); }, mode == OpenWithoutData);
-  return e && !file.empty() ? reportFailure(file, e, false) : e;
+  return e && !file.empty() ? reportFailure(file, e, /*saving=*/false) : e;
 }
 
 ErrorCode QMDoc::OpenDocumentEx(const std::string& path, OpenMode mode, bool privateCopy) {

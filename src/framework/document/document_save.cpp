@@ -105,6 +105,7 @@ ErrorCode QMDoc::writeFile(const std::string& path, intptr_t argument) {
   if (auto e = QMSetOleError(StgCreateToCommitAs(path, kEditMode | STGM_CREATE, storage))) return e;
   if (auto e = QMSetOleError(rootStorage ? copyForeignProperties(*rootStorage, *storage) : S_OK)) return e;
   if (auto e = writeInto(storage, argument)) return e;
+  // The present storage hands the file over if it has the same one open.
   return QMSetOleError(StgCommitAs(*storage, path, remember ? rootStorage.get() : nullptr));
 }
 
@@ -134,7 +135,7 @@ ErrorCode QMDoc::SaveDocumentFile(const std::string& path, intptr_t argument) {
       inPlace && isOnlyRead(*this, file) ? QMSetOleError(STG_E_LOCKVIOLATION) : saveCore(file, argument);
   remember = true;
   if (e) {
-    if (!file.empty()) e = reportFailure(file, e, true);
+    if (!file.empty()) e = reportFailure(file, e, /*saving=*/true);
     if (inPlace) return e;
     QMErrorInfoPtr failure = QMMakeCurrentError(e);  // whoever shows it clears it
     ReportError(e);
@@ -169,6 +170,7 @@ ErrorCode QMDoc::SaveToPath(const std::string& path, intptr_t argument) {
   return withCause(error::fileInUse, guarded([&] { return DoSaveEx(path, isOwnFile(path), argument); }));
 }
 
+// Without a path DoSave fails, so a file that could only be read is not written.
 ErrorCode QMDoc::DoFileSave() {
   return DoSave(IsReadOnly() ? std::string() : path_, true);
 }

@@ -41,6 +41,7 @@ ErrorCode QMDoc::SubmitCommand(std::unique_ptr<QMCommand> command) {
   if (auto e = guarded([&] { return command->Check(); })) return e;
   if (auto e = guarded([&] { return command->Do(); })) return e;
   root.TruncateRedo();
+  // What cannot be undone, or not be kept for it, ends the history: nothing before it can be undone either.
   if (command->CanUndo() && !guarded([&] { root.commands_.push_back(std::move(command)); }))
     ++root.doneCommands_;
   else

@@ -22,7 +22,7 @@ struct QMSubdocumentChange : QMChangeData {
       : hint(hint), data(data), dataValue(data ? data->value : 0) {}
   int32_t hint;  // what the subdocument told its own views
   QMChangeData* data;
-  uint16_t dataValue;
+  uint16_t dataValue;  // that of `data`, or 0
 };
 
 class QMCommand : public QMObject {
@@ -31,6 +31,7 @@ class QMCommand : public QMObject {
   explicit QMCommand(QMDoc& document, int32_t nameId = kNoName) : document(document), nameId(nameId) {}
   virtual ErrorCode Check() { return 0; }  // Answers an error if the command cannot be done.
   virtual bool CanUndo() const { return false; }
+  // Whether the user is asked first, since a command that cannot be undone ends the history.
   virtual bool BlocksUndo() const { return !CanUndo(); }
   virtual std::string GetName() const;  // The name in the menu; "Command" without an id.
   virtual ErrorCode Do() = 0;

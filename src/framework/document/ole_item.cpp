@@ -78,6 +78,7 @@ bool QMOleItem::Activate(int32_t verb, CWnd* view) {
     return StatusOf([&] { COleClientItem::Activate(verb, view); });
   };
   HRESULT status = attempt();
+  // The source of a link may be of another class now.
   if (status == OLE_E_CLASSDIFF && BindLink()) status = attempt();
   if (succeeded(status)) return true;
   if (!ReportError(status))
@@ -105,6 +106,7 @@ void QMOleItem::OnActivate() {
   COleClientItem::OnActivate();
 }
 
+// An object that could stay active without its menus and bars (OLEMISC_INSIDEOUT) is hidden.
 void QMOleItem::OnDeactivateUI(bool undoable) {
   COleClientItem::OnDeactivateUI(undoable);
   IOleObject* server = GetServer();

@@ -30,7 +30,8 @@ class QMOleItem : public COleClientItem {
   bool UpdateLink();  // Also works if its source is of another class now.
   // A view that is a QMView is asked for leave. The user is told when it fails.
   bool Activate(int32_t verb, CWnd* view = nullptr) override;
-  bool Draw(CDC&, const Rect&, uint32_t aspect = 0);  // true at once when it is being drawn already
+  // An aspect of 0 is the item's own. Answers true at once when the item is being drawn already.
+  bool Draw(CDC&, const Rect&, uint32_t aspect = 0);
   std::string GetLinkSourceName() const;              // empty for what is no link
   // Runs an operation of this item. Answers the status that it has left, or that of what it has thrown.
   HRESULT StatusOf(const std::function<void()>& operation);

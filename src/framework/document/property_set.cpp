@@ -92,12 +92,14 @@ std::optional<std::string> recoded(const QMProperty& property, uint32_t codePage
   uint32_t count = 1;
   if (property.type & VT_VECTOR) appendNumber(value, count = in.number<uint32_t>());
   for (; count && in.ok(); --count) appendCounted(value, encode(decode(in.counted(), codePage), kUtf8));
+  // Up to 3 bytes of filling may follow.
   return in.ok() && in.left() < 4 ? std::optional(value) : std::nullopt;
 }
 
 // ---- Writing
 
-// Names in UTF-16 count characters, and each is filled up.
+// Names in UTF-16 count characters, and each is filled up. A character takes at most 4 bytes of `name`, so
+// the beginning that is encoded holds enough of them.
 void writeName(std::string& to, uint32_t id, std::string_view name, uint32_t codePage) {
   const bool wide = codePage == kUtf16;
   std::string bytes = encode(cutText(name, 4 * kLongestName), codePage);
@@ -280,6 +282,7 @@ std::optional<std::string> QMPropertySection::GetBlock(uint32_t id) const {
 }
 
 uint32_t QMPropertySection::GetCodePage() const {
+  // It is stored as a number with a sign, in which UTF-8, 65001, is negative.
   return uint16_t(GetNumber(kCodePage).value_or(kWestern));
 }
 

@@ -5,7 +5,8 @@
 //   section    size (4) properties (4), for each: id (4) offset (4)
 //   property   type (4) value, filled with 0 to a multiple of 4
 //   value      by its type: a fixed number of bytes | count (4) bytes | for vectors: count (4) values
-//   names      property 0, without type and filling: count (4), for each: id (4) bytes (4) name, 0
+//   names      property 0, without type and filling: count (4), for each: id (4) bytes (4) name, 0;
+//              the first, with the id 0, is the section's own
 //
 // Texts are bytes in the code page that property 1 names. What other programs stored in a type that we do not
 // know is written back as it was; what is cut short is left out.

@@ -15,7 +15,7 @@ namespace {
 
 using enum SummaryInfo::Property;
 
-constexpr uint64_t kMinute = 600'000'000;
+constexpr uint64_t kMinute = 600'000'000;  // in the 100 ns of a FILETIME
 constexpr struct {
   SummaryInfo::Property id;
   uint32_t type;
@@ -59,7 +59,7 @@ void SummaryInfo::RecordCreate() {
 void SummaryInfo::RecordSave() {
   RecordSaveTime();
   IncrementRevision();
-  SetLastAuthor(GetAuthor());
+  SetLastAuthor(GetAuthor());  // Nothing here knows the name of the person who saves.
   AddEditTime();
   StartEditClock();
 }

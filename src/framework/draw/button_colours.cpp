@@ -28,7 +28,7 @@ Bitmap withButtonColours(Bitmap picture) {
                  {kShadowPixel, pixelOf(GetSysColor(COLOR_BTNSHADOW))},
                  {kFacePixel, pixelOf(GetSysColor(COLOR_BTNFACE))},
                  {kHighlightPixel, pixelOf(GetSysColor(COLOR_BTNHIGHLIGHT))}};
-  picture.jpeg = nullptr;
+  picture.jpeg = nullptr;  // The file that the picture came from does not show the new colours.
   for (uint32_t& pixel : allPixels(picture)) {
     auto colour = std::ranges::find_if(colours, [&](auto& c) { return c.drawn == pixel; });
     if (colour != std::end(colours)) pixel = colour->shown;
@@ -54,6 +54,7 @@ void DrawSysColourBitmap(const Bitmap& picture, Rect part, CDC& dc, Point to) {
 void DrawShadowBitmap(const Bitmap& picture, Rect part, CDC& dc, Point to) {
   part = part.intersected({0, 0, picture.width(), picture.height()});
   if (part.empty()) return;
+  // The ground and all light colours stay transparent.
   const uint32_t unseen[] = {picture.row(part.top)[part.left], kFacePixel, kPalePixel, kHighlightPixel,
                              kPaperPixel};
   const uint32_t shadow = pixelOf(GetSysColor(COLOR_BTNSHADOW));

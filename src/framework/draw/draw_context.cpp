@@ -208,7 +208,7 @@ std::optional<LOGFONT> QMDrawContext::deviceFont(const LogicalFont& font, uint16
     // However far one zooms out, the height must not become 0: that asks for the system's size.
     if (result.height) result.height = std::max(1, scaler_.ToDeviceHeight(result.height));
   }
-  result.escapement = result.orientation = angle * 10;
+  result.escapement = result.orientation = angle * 10;  // tenths of a degree
   return result;
 }
 
@@ -238,7 +238,7 @@ Size QMDrawContext::GetOutputTextExtent(std::string_view text) const {
 
 Size QMDrawContext::GetOutputTextExtentEx(std::string_view text, std::vector<int32_t>& positions,
                                           bool asDeltas) const {
-  dc_->SetTextJustification(0, 0);
+  dc_->SetTextJustification(0, 0);  // Blanks that were widened for an earlier text are not.
   const Size extent = dc_->GetTextExtentEx(text, positions);
   positions.insert(positions.begin(), 0);
   for (int32_t& position : positions) position = scaler_.FromDeviceWidth(position);
@@ -254,7 +254,7 @@ bool QMDrawContext::TextOutString(Point at, std::string_view text) {
 
 // A line that fits its box shows its lowest letters whole, however the places of both are rounded to pixels.
 static Rect roomFor(const TextRun& run, const LogicalFont* font) {
-  constexpr int64_t kRounding = kTwipsPerInch / 20;
+  constexpr int64_t kRounding = kTwipsPerInch / 20;  // Nearly 5 pixels of a screen, at full size.
   Rect room = *run.box;
   if (!font) return room;
   const FontMetrics& metrics = font->GetMetrics();
@@ -306,6 +306,7 @@ int32_t QMDrawContext::DrawText(std::string_view text, Rect& box, uint32_t forma
 
 // ---- Printing
 
+// Makes a failure the current error, and answers false then: QMSetError answers the code.
 static bool succeeded(ErrorCode result) {
   return !result || !QMSetError(result);
 }

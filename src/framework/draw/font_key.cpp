@@ -10,6 +10,7 @@ namespace vr {
 namespace {
 
 constexpr uint8_t kProofQuality = 2;
+// An OLE font has its size in points, as a currency amount: in ten-thousandths.
 constexpr int64_t kCurrencyUnitsPerTwip = 10000 / kTwipsPerPoint;
 
 // The bit of an effect is the same in a character format's mask and in its effects.

@@ -41,6 +41,7 @@ constexpr Step<StoredFont> kFontSteps[] = {
 };
 constexpr RecordForm<StoredFont> kFontForm{8, 0x700, 1, kFontSteps};
 
+// Up to the first that fails.
 template <class... T>
 ErrorCode transferWords(FieldSink& sink, T&... values) {
   ErrorCode e;

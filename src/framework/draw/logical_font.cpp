@@ -60,7 +60,8 @@ LOGFONT LogicalFont::GetLogFont(bool useActualFace) const {
   return key.toLogFont(metrics_.height);
 }
 
-// Twice: first what was asked for, to learn what the printer makes of it, and then that choice itself.
+// Selects two fonts: first what was asked for, to learn what the printer makes of it, and then that choice
+// itself. A negative height is that of the characters, without the internal leading of their cells.
 bool LogicalFont::realise(QMDrawContext& printer) {
   constexpr int32_t kLargest = (UINT16_MAX + 1) * kTwipsPerPoint - 1;  // whose points a stored word holds
   printerFont_.reset();

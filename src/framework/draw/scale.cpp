@@ -58,7 +58,7 @@ void QMScaler::SetOrigin(Point origin) {
   y_.offset = y_.toDeviceExtent(origin.y);
 }
 
-// ---- Rotation
+// ---- Rotation. Either turn brings the frame's bottom right corner to its top left one.
 
 Point QMRotation::RotatePoint(Point p) const {
   int64_t left = frame_.left, top = frame_.top, right = frame_.right, bottom = frame_.bottom;

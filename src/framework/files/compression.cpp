@@ -23,7 +23,7 @@ void InputProgress::advance(size_t count) {
   const uint32_t now = GetTickCount();
   if (lastReport_ && now - *lastReport_ <= kMillisecondsBetweenReports) return;
   lastReport_ = now;
-  listener_->OnProgress(done_, total_, argument_, 0);
+  listener_->OnProgress(done_, total_, argument_, /*more=*/0);
 }
 
 // Both compressions deliver large pieces, so the writer needs no buffer.

@@ -15,7 +15,8 @@ using ByteSink = std::function<ErrorCode(const void*, size_t count)>;
 
 ErrorCode damagedCompressedData();  // raises error::memoryFull, the code that clients know for it
 
-// Counts the input of a job, and tells a listener at most twice a second.
+// Counts the input of a job, and tells a listener at most twice a second. The listener gets the argument
+// back.
 class InputProgress {
  public:
   InputProgress(DSReadProgressListener* listener, int32_t argument)

@@ -10,7 +10,8 @@ namespace {
 constexpr int kLevel = 3;
 constexpr size_t kDeflateChunk = QMDeflateCopier::kChunk;
 
-// Feeds a stream chunk by chunk until it ends. step is told whether the input is at its end.
+// Feeds a stream chunk by chunk until it ends. `step` deflates or inflates once, and is told whether the
+// input is at its end. A stream that is cut short lets it fail.
 ErrorCode pump(z_stream& stream, const ByteSource& read, const ByteSink& write,
                int (*step)(z_stream&, bool)) {
   auto input = std::make_unique_for_overwrite<uint8_t[]>(kDeflateChunk);
@@ -76,7 +77,7 @@ ErrorCode QMDeflateCopier::Compress(QMFileBase* source, uint64_t offset, uint64_
 ErrorCode QMDeflateCopier::Decompress(QMFileBase* source, uint64_t offset, uint64_t compressedLength,
                                       QMFileBase& target, uint64_t dataLength, bool growAhead,
                                       uint64_t firstReservation) {
-  constexpr int32_t kReadArgument = 1;
+  constexpr int32_t kReadArgument = 1;  // By it a derived copier knows that compressed data are read.
   expanded_ = 0;
   if (auto e = target.SeekToEnd()) return e;
   if (auto e = begin(source, offset)) return e;

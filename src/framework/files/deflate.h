@@ -30,7 +30,8 @@ class QMDeflateCopier : public QMObject {  // Also called QMZlibCodec.
  protected:
   virtual uint64_t GetSourceLength();
   virtual bool HasSource() const { return source_ != nullptr; }
-  // Fewer bytes than asked for mean a failure.
+  // Fewer bytes than asked for mean a failure. The argument is that of Compress, or 1 in Decompress; only
+  // derived copiers may need it.
   virtual size_t ReadSource(void*, size_t count, int32_t readArgument);
   virtual bool IsCancelled() { return false; }
 

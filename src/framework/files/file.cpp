@@ -41,7 +41,7 @@ class FileAdapter : public CFile {
     return length;
   }
   void SetLength(uint64_t length) override { QMThrowError(file_.SetLength(length)); }
-  void Flush() override {}
+  void Flush() override {}  // A QMFileBase has no such operation.
   void Close() override { QMThrowError(file_.Close()); }
   void Abort() noexcept override { file_.Abort(); }
   bool IsOpen() const override { return file_.IsOpen(); }
@@ -343,6 +343,7 @@ ErrorCode QMMakeBackup(const std::string& path, std::string& backup) {
   return e;
 }
 
+// The first three characters of the text.
 std::string_view QMGetTempFilePrefix() {
   std::string_view text = resources().textView(textId::temporaryFilePrefix).value_or("");
   size_t end = 0;
@@ -361,7 +362,8 @@ ErrorCode QMReplaceFile(const std::string& written, const std::string& target) {
         to.write(at, chunk.get(), got);
     };
     try {
-      if (!TargetFile::createNew(target, kMode, copy)) TargetFile::open(target, kMode)->replace(copy, false);
+      if (!TargetFile::createNew(target, kMode, copy))
+        TargetFile::open(target, kMode)->replace(copy, /*onlyIfCurrent=*/false);
     } catch (const COleException& e) {
       return storageError(e.status);
     }

@@ -10,6 +10,7 @@
 namespace vr {
 namespace {
 
+// Opening waits for nobody, should the path be that of a pipe, and takes no terminal for the process.
 template <class Work>  // bool (int descriptor)
 ErrorCode withFile(const std::string& path, Work work) {
   int descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOCTTY);

@@ -152,6 +152,7 @@ class Imploder {
   };
 
   uint8_t* byteAt(uint64_t place) { return data_.data() + (place - first_); }
+  // The place that the table has for the pair of bytes at this one. The odd factor spreads the pairs evenly.
   uint64_t& latestLike(uint64_t place) {
     const uint8_t* pair = byteAt(place);
     return latest_[uint32_t(pair[0] << 8 | pair[1]) * 0x9E3779B1u >> (32 - kHashBits)];

@@ -8,6 +8,7 @@ namespace {
 
 constexpr size_t kHeader = 4;
 
+// Runs the work. When that fails, the file's position is where it was before.
 template <class Work>
 ErrorCode orBack(QMTLVFile& file, Work work) {
   uint64_t start;
@@ -114,7 +115,8 @@ class MemoryRecords : public QMTLVDiskFile {
   using QMTLVDiskFile::QMTLVDiskFile;
   ErrorCode Read(void* to, size_t count, size_t& got) override {
     if (auto e = QMTLVDiskFile::Read(to, count, got)) return e;
-    return got < count ? QMSetError(error::invalidTlvRecord) : 0;  // here also within a header
+    // Memory that ends within a header is damaged.
+    return got < count ? QMSetError(error::invalidTlvRecord) : 0;
   }
   ErrorCode Write(const void*, size_t) override { return QMSetError(error::notImplemented); }
 };

@@ -10,7 +10,7 @@ struct QMArchive::SlipStream {
       : file(std::move(stream)),
         archive(*file, main.IsStoring() ? store : load, main.document_, main.textInMemory_) {}
   std::unique_ptr<QMOleStreamFile> file;
-  QMArchive archive;
+  QMArchive archive;  // goes before its file
 };
 
 QMArchive::QMArchive(QMFileBase& file, Mode mode, QMDocBase* document, bool textInMemory)
@@ -63,7 +63,7 @@ ErrorCode QMArchive::WriteString(std::string_view text) {
 }
 
 ErrorCode QMArchive::WriteOptionalString(const std::optional<std::string>& text) {
-  if (auto e = WriteBool(!text)) return e;
+  if (auto e = WriteBool(!text)) return e;  // 1: there is no text
   return text ? WriteString(*text) : 0;
 }
 

@@ -25,7 +25,8 @@ class QMArchive : public CArchive {
   // Closes the side streams too. Without this call, errors of what is not written yet are lost.
   ErrorCode Close();
   QMDocBase* GetDocument() const { return document_; }
-  // Null when the document has none or its version knows none (loading), or none can be made (storing).
+  // The side stream with this id, opened on first use. Null when the document has none or its version knows
+  // none (loading), or none can be made (storing).
   QMArchive* GetSlipStream(uint16_t id);
 
   ErrorCode WriteByte(uint8_t v) { return put(v); }
@@ -107,7 +108,7 @@ ErrorCode SerializeObjects(QMArchive& archive, QMOwnerArray<T>& list) {
   for (; count > 0; --count) {
     std::unique_ptr<T> item;
     if (auto e = archive.ReadObject(item)) return e;
-    if (auto e = guarded([&] { list.InsertAt(At{kNotFound}, std::move(item)); })) return e;
+    if (auto e = guarded([&] { list.InsertAt(At{kNotFound}, std::move(item)); })) return e;  // at the end
   }
   return 0;
 }

@@ -39,6 +39,7 @@ HRESULT RaiseAutomationErrorFromString(const GUID& iid, uint32_t textId) try {
 
 std::string TakeDescription(HRESULT status) {
   constexpr HRESULT kAlreadyExists = hresult(0x800700B7);
+  // An error code is the id of its text, too.
   constexpr struct {
     HRESULT status;
     uint32_t text;

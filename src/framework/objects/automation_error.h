@@ -13,7 +13,8 @@
 
 namespace vr {
 
-constexpr HRESULT automationStatus(ErrorCode code) {  // what stands for the code in an HRESULT
+// What stands for the code in an HRESULT: a failure of the interface's own, which numbers them from 0x200 on.
+constexpr HRESULT automationStatus(ErrorCode code) {
   return hresult((code.value + 0x200) | 0x80040000);
 }
 // Tells the innermost error of the code's chain that has a text. error::memoryFull and error::notImplemented

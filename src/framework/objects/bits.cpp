@@ -25,6 +25,7 @@ void QMBitArray::SetBitCount(int32_t count) {
   count = std::max(count, 0);
   bytes_.SetSize(bytesFor(count));
   const int32_t kept = std::min(count, count_);
+  // The last byte that is kept may hold bits beyond those.
   if (kept % 8) bytes_[kept / 8] &= uint8_t((1 << kept % 8) - 1);
   std::fill(bytes_.begin() + bytesFor(kept), bytes_.end(), 0);
   count_ = count;

@@ -77,6 +77,7 @@ bool QMNamedObjectWithProxy::IsValidName(std::string_view name) const {
 }
 
 bool QMNamedObjectWithProxy::SetName(std::string_view name) {
+  // In another letter case it is the same name, which stays as it is written.
   if (!name_.empty() && toLower(name) == toLower(name_)) return true;
   if (!IsValidName(name)) return false;
   TakeName(std::string(name), GetDocument());

@@ -47,7 +47,7 @@ class FieldSink {
   ErrorCode End();
 
   uint16_t version = UINT16_MAX;  // The version of the record that is being transferred.
-  uint16_t stopTag = QMTSLVStream::kEndOfContents;
+  uint16_t stopTag = QMTSLVStream::kEndOfContents;  // before which a record is looked for
 
  private:
   QMTSLVStream* records_ = nullptr;
@@ -78,7 +78,7 @@ template <class V>
 struct RecordForm {
   uint16_t tag;      // archives have none
   uint16_t version;  // the newest; archives begin with it
-  uint8_t lengthSize;
+  uint8_t lengthSize;  // of the record's length in its header: 0, 1, 2 or 4 bytes (record_stream.h)
   std::span<const Step<V>> steps;
   uint16_t oldestVersion = 0;  // Only for archives.
 };

@@ -253,7 +253,8 @@ static ErrorCode lengthen(QMFileBase& file, uint64_t header, uint64_t start, uin
   std::string value(length, 0);
   if (auto e = file.Seek(int64_t(header))) return e;
   if (auto e = file.ReadAll(&first, 1)) return e;
-  first ^= uint8_t((lengthSize ^ kFourBytes) << kCodeInFirstByte);  // It may be masked.
+  // The codes of 1 and 2 bytes are 1 and 2. XOR replaces them in a byte that may be masked.
+  first ^= uint8_t((lengthSize ^ kFourBytes) << kCodeInFirstByte);
   if (auto e = file.Seek(int64_t(start))) return e;
   if (auto e = file.ReadAll(value.data(), length)) return e;
 
@@ -271,11 +272,13 @@ ErrorCode QMTSLVStream::EndRecord() {
   mask_ ^= frame.mask * kEveryByte;
   PrefixStrings = frame.prefixStrings;
   const uint64_t length = GetPosition() - frame.start;
+  // Without room for its length, a record must be empty.
   if (length >> 8 * (frame.lengthSize ? sizeof(uint32_t) : 0)) return QMSetError(error::notSupported);
   return frame.lengthSize ? patchLength(frame, uint32_t(length)) : 0;
 }
 
-// A header is written out whole, so the length lies either in the buffer or in the file.
+// A header is written out whole, so the length lies either in the buffer or in the file. The mask on it is
+// that of the records around, to which EndRecord has returned.
 ErrorCode QMTSLVStream::patchLength(const Frame& frame, uint32_t length) {
   if (uint64_t(length) >> 8 * frame.lengthSize) {
     if (auto e = Flush()) return e;
@@ -365,7 +368,7 @@ ErrorCode QMTSLVStream::WriteStringInCharset(std::string_view text, uint8_t char
     bytes <<= 16;
   }
   header.lengthSize = kLengthSizes[word >> kLengthCodeShift];
-  header.length = uint32_t(bytes >> 32 >> (32 - 8 * header.lengthSize));
+  header.length = uint32_t(bytes >> 32 >> (32 - 8 * header.lengthSize));  // One shift by 64 is undefined.
   header.masked = word & kMasked;
   header.countedTexts = word & kCountedTexts;
   at += header.lengthSize;
@@ -427,6 +430,7 @@ ErrorCode QMTSLVStream::EndReadRecord() {
   mask_ ^= reading_.back().mask * kEveryByte;
   reading_.pop();
   boundReading();
+  // Records within it that reach beyond its end are taken for those of a newer version.
   if (GetPosition() == end) return 0;
   return GetPosition() < end ? moveTo(end) : QMSetError(error::unsupportedVersion);
 }
@@ -630,6 +634,7 @@ std::string toSymbolText(std::string_view text) {
     const size_t start = at;
     const char32_t c = nextCharacter(text, at);
     const auto byte = uint8_t(toCodePage(text.substr(start, at - start))[0]);
+    // "?" also stands for a character that the code page lacks, which stays.
     const bool moves = byte >= ' ' && (byte != '?' || c == '?');
     appendCharacter(stored, moves ? kSymbolPage + byte : c);
   }

@@ -45,6 +45,8 @@ class QMTSLVStream : public QMObject {
   QMDocBase* document = nullptr;  // gives loaders the definition and its names
   const uint16_t DefaultVersion;
   uint16_t SaveFormat;  // Writers of records choose their form by it.
+  // How the next records are written: their texts have counts, their versions stand there even if they are
+  // the default, their values are masked, and their lengths may have fewer than 4 bytes.
   bool PrefixStrings = false, ForceVersion = false, MaskRecords = false, AllowShortLengths = true;
 
   // ---- Writing. After an error the owner drops the file.

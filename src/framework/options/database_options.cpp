@@ -76,6 +76,7 @@ int16_t listedOrFirst(int16_t index, OptionWords words) {
 }  // namespace
 
 void DatabaseOptionsGroup::Load() {
+  // Where nothing is stored, or an unknown word, a field stays as it is: these begin anew.
   DisplayDBFieldBy = 0;
   LinkMethod = Group().LinkMethod;
   TableNameLike = OwnerNameLike = "";

@@ -9,7 +9,7 @@ struct DatabaseOptionsGroup {
   bool Aliases = true, AutoSmartLinkWhenEnterGL = true, CaseSensitiveSQLData = false,
        ConvertNullToDefault = false;
   std::string DatabaseSelector = "*.mdb;*.db;*.dbf;*.ddf", IndexSelector = "*.*", DataDirectory;
-  bool DOSMemo = true, DOSString = true;
+  bool DOSMemo = true, DOSString = true;  // whether drivers translate them from the character set of DOS
   bool IndexSpeed = true, GroupingOnServer = false;  // GroupingOnServer needs IndexSpeed.
   bool SkipServerTypeDialog = false;
   int16_t DisplayDBFieldBy = 0;  // Name, Description, NameAndDescription
@@ -21,10 +21,11 @@ struct DatabaseOptionsGroup {
 
   // DatabaseServer
   std::string ServerType, ServerName, DatabaseName, UserID, DataFile;
-  int16_t ConvertDateTimeOption = 2;
+  int16_t ConvertDateTimeOption = 2;  // VRConvertDateTimeType; 2 keeps date-times
   bool CountNRecordsBeforeReading = false;
   int16_t NRecordsThreshold = 500;
   int32_t MaxNBrowseValues = 500, BrowseTimeout = 5000;  // milliseconds
+  // For cubes.
   int16_t StringWidth = 20, OlapDeciamlsReturn = 2, IndentGenOffset = 0;
   bool UsingAliasTable = true, SuppressMissing = false, SuppressZero = false, StoreOutline = true;
 

@@ -132,6 +132,7 @@ NewObjectBorder loadBorder(size_t kind) {
 
 NewObjectFont usualFont() {
   constexpr uint32_t kShiftJis = 932;
+  // "ＭＳ Ｐゴシック"
   constexpr char kJapaneseFace[] = "\x82\x6C\x82\x72\x20\x82\x6F\x83\x53\x83\x56\x83\x62\x83\x4E";
   if (isUserLanguageJapanese())
     return {.Face = fromCodePage(kJapaneseFace, kShiftJis), .TwipSize = 210, .CharSet = SHIFTJIS_CHARSET};

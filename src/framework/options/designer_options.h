@@ -21,7 +21,7 @@ struct NewReportOptions {
   bool ShowFields = true;  // the names of fields in place of sample values
   bool ShowObjectsNames = false, ShowFieldView = true;
   bool AddViewer = true, SetViewerStartupPage = true, PromptToAddViewer = true;
-  int16_t UseBitmapBuffer = 1;
+  int16_t UseBitmapBuffer = 1;  // only kept: nothing here reads it
   Color SuppressedFieldTextColour{0x969696}, SuppressedFieldBackColour{0xFFFFFF};
   bool ShowPageBreaksInWidePages = true;
   bool SaveThumbnail = false;
@@ -97,8 +97,8 @@ struct FormulaEditorOptions {
       KeywordBackground{0xFFFFFF}, Selection{}, SelectionBackground{};
   std::string Font;
   int32_t FontSize = 200;  // twips
-  int16_t TabSize = 4, SearchType = 0;
-  bool MatchCase = false, SearchDirection = false;
+  int16_t TabSize = 4, SearchType = 0;              // a FormulaSearchScope (designer/formula/find.h)
+  bool MatchCase = false, SearchDirection = false;  // true: down
   OptionHistory Find, Replace;
   bool UseWindowsColor = true;        // the system's colours in place of Text and Background
   int16_t FormulaLanguageSyntax = 0;  // The syntax of new formulas; 1 is Basic.

@@ -190,6 +190,7 @@ void FreeOptions() {
   ShowDatabaseErrors(DatabaseOptionsGroup().morePrintEngineErrorMessages);
 }
 
+// The next even number follows every choice, and its lowest bit becomes the new one.
 void ShowDatabaseErrors(bool on) {
   uint32_t last = messageChoice;
   while (!messageChoice.compare_exchange_weak(last, (last | 1) + 1 + on)) {

@@ -29,6 +29,7 @@ std::optional<DibLayout> infoHeaderOf(const Block& block) {
   return dib && dib->headerSize == DibLayout::kInfoHeader ? dib : std::nullopt;
 }
 
+// Others who share the block keep it as it is.
 void setField(Block& block, size_t at, uint32_t value) {
   if (block.use_count() > 1) block = makeBlock(bytesOf(block));
   for (size_t i = 0; i < sizeof value; ++i) (*block)[at + i] = uint8_t(value >> 8 * i);

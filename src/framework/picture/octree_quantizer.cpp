@@ -40,6 +40,7 @@ OctreeQuantizer::OctreeQuantizer(uint32_t maxColours, uint32_t colourBits)
     : maxColours_(std::max(maxColours, 1u)), colourBits_(std::clamp(colourBits, 1u, 8u)) {}
 OctreeQuantizer::~OctreeQuantizer() = default;
 
+// Rows count from the bottom, as in a packed DIB, so that the same pixels of a picture are looked at.
 void OctreeQuantizer::AddBitmap(const Bitmap& bitmap) {
   sample(bitmap.width(), bitmap.height(),
          [&](int32_t row, int32_t column) { AddColor(bitmap.row(bitmap.height() - 1 - row)[column]); });

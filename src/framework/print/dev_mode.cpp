@@ -15,6 +15,7 @@
 namespace vr {
 namespace {
 
+// Bits of DEVMODE::fields. Reports of other writers may have the skipped ones.
 constexpr uint32_t kStoredFields = 0x0001FF1F, kSkippedFields = 0x7F800000;
 constexpr uint32_t kPublicFields = kStoredFields | DM_ICMMETHOD | DM_ICMINTENT | DM_MEDIATYPE | DM_DITHERTYPE;
 constexpr uint32_t kPaperLengths = DM_PAPERLENGTH | DM_PAPERWIDTH;
@@ -26,7 +27,7 @@ void dropPaperLengths(DEVMODE& mode) {
 }
 
 int16_t paperCodeOf(int16_t width, int16_t length) {  // tenths of a millimetre
-  constexpr int32_t kAboutAMillimetre = 57;
+  constexpr int32_t kAboutAMillimetre = 57;  // twips
   auto matches = [](int32_t tenths, int32_t twips) {
     return std::abs((tenths * kTwipsPerCentimetre + 50) / 100 - twips) < kAboutAMillimetre;
   };

@@ -17,7 +17,7 @@ constexpr uint16_t kPrinterControls[] = {printSetupDialog::kPrinterName,       p
 
 QMPrintSetupDialog::QMPrintSetupDialog(CWnd* parent, std::optional<DEVNAMES> names,
                                        std::optional<DEVMODE> settings, bool customProperties, bool noPrinter)
-    : CPrintDialog(true, printSetupDialog::kTemplate, parent),
+    : CPrintDialog(/*setupOnly=*/true, printSetupDialog::kTemplate, parent),
       customProperties_(customProperties && !noPrinter),
       noPrinter_(noPrinter) {
   if (noPrinter) return;
@@ -64,13 +64,13 @@ void QMPrintSetupDialog::setCustomProperties(bool custom) {
 
 namespace {
 
-constexpr uint16_t kUnusedControls[] = {1057, 1091, 1136, 1040,
-                                        1041, 1024, 1038};  // The usual print dialog has these controls.
+// Controls that the usual print dialog has, and that would mean nothing here. Our own template lacks them.
+constexpr uint16_t kUnusedControls[] = {1057, 1091, 1136, 1040, 1041, 1024, 1038};
 }  // namespace
 
 QMPrintDialog::QMPrintDialog(CWnd* parent, std::optional<DEVMODE> settings, std::optional<DEVNAMES> names,
                              const PrintJobSettings& job, int lowestPage, int highestPage)
-    : CPrintDialog(false, printDialog::kTemplate, parent), job_(job) {
+    : CPrintDialog(/*setupOnly=*/false, printDialog::kTemplate, parent), job_(job) {
   const bool allPages = job.firstPage == 1 && job.lastPage == PrintJobSettings::kToTheEnd;
   flags = PD_NOSELECTION | PD_HIDEPRINTTOFILE | (allPages ? PD_ALLPAGES : PD_PAGENUMS);
   devMode = std::move(settings);

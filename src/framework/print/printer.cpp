@@ -78,6 +78,7 @@ std::optional<PrinterInfo> FindInstalledPrinter(std::string_view device) {
 
 bool Printer::SetDevMode(const DEVMODE* settings) {
   constexpr int16_t kHighQuality = -4;
+  // Stored settings of no bytes at all are none.
   if (!settings || (!settings->size && settings->driverExtra.empty())) {
     devMode_.reset();
     return false;
@@ -128,7 +129,8 @@ bool Printer::GetPrintableMargins(PageMargins& margins) {
 bool Printer::RunPrintDialog(CWnd* parent, PrintJobSettings& job) const {
   std::optional<DEVMODE> settings = GetDevModeHandle();
   if (settings) settings->copies = int16_t(job.copies);
-  QMPrintDialog dialog(parent, std::move(settings), GetDevNamesHandle(), job, 1, INT32_MAX);
+  QMPrintDialog dialog(parent, std::move(settings), GetDevNamesHandle(), job, /*lowestPage=*/1,
+                       /*highestPage=*/INT32_MAX);
   if (dialog.DoModal() != IDOK) return false;
   job = dialog.GetSettings();
   return true;

@@ -30,7 +30,7 @@ SString hexDigitsOf(std::span<const uint8_t> data) {
 }  // namespace
 
 bool SEventLog::Open(const SString& serverName, const SString& sourceName) {
-  if (!path_.isEmpty()) return OpenFile(false);
+  if (!path_.isEmpty()) return OpenFile(/*truncate=*/false);
   // The name goes into each line: openlog would change how the host's own lines are written.
   sourceName_ = serverName.isEmpty() ? std::optional(sourceName) : std::nullopt;
   return sourceName_.has_value();

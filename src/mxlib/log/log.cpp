@@ -56,7 +56,7 @@ MXArray<SString> argumentsOf(std::initializer_list<const char*> texts) {
 
 SString textForMissingMessage(uint32_t messageId, int argumentCount) {
   SString id = SStringConv::ToString(messageId), count = SStringConv::ToString(argumentCount);
-  SString text = SLog::FormatMessage(mxmessage::messageTextMissing, {id, count}, false);
+  SString text = SLog::FormatMessage(mxmessage::messageTextMissing, {id, count}, /*retry=*/false);
   if (!text.isEmpty())
     LogEvent(EVENTLOG_ERROR_TYPE, kLoggerCategory, mxmessage::messageTextMissing,
              {id.c_str(), count.c_str()});
@@ -83,6 +83,7 @@ bool LogTrace(const char* format, ...) {
   int length = vsnprintf(buffer, sizeof buffer, format, values);
   va_end(values);
   SString text = SString(buffer).getLeft(kLongestTrace);
+  // A trace that is empty or was cut is logged as a failed test, too.
   SAssert(length > 0 && length == text.nativeCharsUsed(), "ret > 0");
   return LogEvent(EVENTLOG_DEBUG_TYPE, kLibraryCategory, mxmessage::debugTrace, {text.c_str()});
 }

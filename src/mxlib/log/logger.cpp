@@ -63,11 +63,12 @@ bool SLogImp::RegisterEventSource(const SString& moduleName) {
   source_.name = SString("Brenlow_") + moduleName;
   SRegistryKey logging(kLoggingKey, kMakerKey), source(source_.name, kEventLogKey);
   if (!logging.Exists()) return false;
+  // Getting a value with a default stores that where there is none, so the answers are not needed.
   auto passOn = [&](const char* name, uint32_t usual) {
     source.GetString(name, numberOr(logging.GetString(name, usual).native(), usual));
   };
   passOn("CategoryCount", 22);
-  passOn("TypesSupported", 31);
+  passOn("TypesSupported", 31);  // all but debug events
   for (const char* name : {"CategoryMessageFile", "EventMessageFile"})
     source.GetString(name, SResManager::GetLibraryPath());
   return true;

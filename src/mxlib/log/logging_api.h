@@ -6,7 +6,7 @@
 
 namespace vr::logging_api {
 
-using GetDLLVersion = int(uint32_t);
+using GetDLLVersion = int(uint32_t);  // must be there, but is never called
 using Init = int(uint32_t initFlag, const char* modulePath, uint32_t reserved);
 using Error = int(uint32_t type, uint32_t category, uint32_t messageId, uint32_t count,
                   const char* const* arguments);
