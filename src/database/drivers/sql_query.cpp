@@ -7,9 +7,11 @@
 namespace vr {
 namespace {
 
+// Lies in the message buffer when texts are freed: the driver learns that the clauses have a `groupBy`.
 constexpr std::string_view kClausesHaveGroupBy = "GROUPBY";
 
-// Elements, and the array of their addresses that a driver takes. An element may be missing.
+// Elements, and the array of their addresses that a driver takes. The address of a missing element is null.
+// The elements lie in a deque because they must not move.
 template <class Element, class Block = Element>
 struct AddressedBlocks {
   std::deque<Element> elements;
@@ -155,17 +157,20 @@ class PhysSQLDriver::LentQuery {
   std::deque<std::vector<SQLSelectionNode>> nodes_;
 };
 
+// Only the entries that callWithGroups serves take SQLQueryOptions, and so the selection.
 bool PhysSQLDriver::takesQueryOptions() const {
   return GetVersion().reaches(10) && !query110_ && (query4_ || query3_ || query60_);
 }
 
-// A driver cannot own up to leaving out what its entry has no room for.
+// A driver tells what it has left out. What an older entry has no room for never reaches it, so that is added
+// here.
 SQLOmissions PhysSQLDriver::omissionsOf(const LentQuery& query) const {
   if (takesQueryOptions()) return query.generated.omitted;
   const SQLQueryArguments& asked = query.arguments;
   const auto fitsOld = [](const SQLQueryTableRecord& record) {
     return fitsOldRange(record.range);
   };
+  // How many ranges have reached the driver. It only matters whether these are fewer than were asked for.
   size_t rangesHeard = query.ranges.elements.size();
   if (!GetVersion().reaches(8) && !std::ranges::all_of(query.ranges.elements, fitsOld)) rangesHeard = 0;
   if (query_ && rangesHeard > 0)
@@ -179,6 +184,8 @@ SQLOmissions PhysSQLDriver::omissionsOf(const LentQuery& query) const {
   return omitted;
 }
 
+// Calls the entry of the driver's version. An older entry is bound only in the versions that it belongs to,
+// so it comes first where it is there.
 DriverCode PhysSQLDriver::callQueryEntry(LentQuery& q, SQLServerLogOnBlock* logOn, DriverMessage message) {
   const SQLQueryArguments& a = q.arguments;
   auto callPlain = [&](const auto& entry, auto ranges, auto... more) {
@@ -227,6 +234,7 @@ ErrorCode PhysSQLDriver::SQLBuildAndExecSQLQuery(const SQLQueryArguments& query,
   parts = {};
   if (auto e = RequireLoaded()) return e;
   if (query.tables.empty() || !linksFitTables(query)) return QMSetError(error::notSupported);
+  // A driver below 1.5 cannot make the statement without executing it.
   if (!GetVersion().reaches(5) && query.textOnly && query.drivesRead) {
     if (DBShowsErrors()) QMShowErrorCode(error::sqlFeatureNotSupported);
     return 0;
@@ -243,6 +251,7 @@ ErrorCode PhysSQLDriver::SQLBuildAndExecSQLQuery(const SQLQueryArguments& query,
     };
     if (auto e = runWith(ForSession(query.session), call)) return e;
 
+    // From 1.10 on, every entry but that of 1.10 itself is one of the four newest.
     const bool isQuiet = query.quiet && code == DriverCode::Failed && freeQuery110_ && !query110_;
     auto takeParts = [&] {
       const SQLGeneratedClauses& made = lent.generated;
@@ -293,7 +302,7 @@ ErrorCode PhysSQLDriver::BuildAndExecute(const SQLQueryArguments& query, SQLGene
   QMErrorInfoPtr failure;
   if (progress) {
     progress->SetWaiting(true);
-    const ErrorCode thrown = guarded([&] {  // Windows work meanwhile.
+    const ErrorCode thrown = guarded([&] {  // Each wait lets windows work.
       while (e == error::queryStillExecuting && !cancelled) {
         cancelled = progress->WaitForCancel();
         if (!cancelled) e = SQLBuildAndExecSQLQuery(query, parts, options);

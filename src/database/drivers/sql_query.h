@@ -26,7 +26,7 @@ struct SQLQueryLink {
   size_t from = 0, to = 0;                     // Positions among the query's tables.
   std::vector<uint16_t> fromFields, toFields;  // Positions among their fields, joined pairwise.
   SQLJoinType join = SQLJoinType::Equal;
-  bool partialMatch = false;
+  bool partialMatch = false;  // A text matches every to-field that begins with it.
 };
 
 // From here on `table` is an alias. It is empty where the field is an SQL expression.
@@ -63,7 +63,7 @@ struct SQLQueryArguments {
   SQLServerLogOnBlock* logOn = nullptr;
   std::vector<SQLQueryTable> tables;
   std::vector<SQLQueryLink> links;
-  bool drivesRead = true;
+  bool drivesRead = true;  // The first table is read record by record; otherwise it is looked up (sql_api.h).
   bool textOnly = false;  // The statement is made but not executed.
 
   // What the server is to do besides joining. A driver of an older version does not hear of all of it.
@@ -76,7 +76,8 @@ struct SQLQueryArguments {
   bool groupOnServer = false;
   bool distinct = false;
 
-  // With it, error::databaseDllError from one of the four newest entries is not shown to the user.
+  // With it, error::databaseDllError from one of the four newest entries is not shown to the user. These are
+  // SQLBuildAndExecSQLQueryVer20 and later.
   bool quiet = false;
 };
 

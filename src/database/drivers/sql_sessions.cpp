@@ -9,6 +9,7 @@ namespace vr {
 namespace {
 
 constexpr std::string_view kOlapServerDriverName = "XQSOLAP.DLL";
+// The bounds of SQLLinkPathInfo::status and SQLLinkPath::form.
 constexpr uint16_t kFirstFailedLinkStatus = 13, kNewestLinkPathForm = 24;
 constexpr int32_t kMostTablesInList = 0xFFFF;
 
@@ -92,7 +93,7 @@ DBScalarFunction copyOfFunction(const SQLFunction& function, DBScalarFunction::G
 ErrorCode PhysSQLDriver::logOnBy(SQLServerLogOnBlock& logOn, SQLSession& session, const LogOnEntry& entry) {
   if (auto e = RequireLoaded()) return e;
   char message[kDriverMessageSize] = {};
-  uint16_t mode = 0;
+  uint16_t mode = 0;  // Not 0: the driver allows this connection on any thread, and is told so afterwards.
   if (checkMode_) checkMode_.Unrouted(&logOn, &mode, message);
 
   const CallOptions options{.onCallingThread = mode && !IsThreadSafe()};
@@ -116,6 +117,7 @@ ErrorCode PhysSQLDriver::LogOn(SQLServerLogOnBlock& logOn, SQLLogOnRequest& requ
   DBGlobalBuffer buffer = connect;
   if (isOlapServer && buffer.bytes.empty()) buffer = DBGlobalBuffer::OfText(logOn.serverType);
 
+  // The older entries serve a driver that lacks the newest one, or answers notImplemented there.
   ErrorCode e = error::notImplemented;
   if (logOnWithOptions_) e = SQLLogOnSQLServerWithExtendableOptions(logOn, request, buffer, session);
   if (e == error::notImplemented) e = SQLLogOnSQLServer(logOn, request, session);
@@ -144,6 +146,7 @@ ErrorCode PhysSQLDriver::SQLLogOnSQLServerWithExtendableOptions(SQLServerLogOnBl
   if (auto e = logOnBy(logOn, session, entry)) return e;
 
   password.takeBack();
+  // The driver may have written into the lent bytes, and cannot have written more than there are.
   if (info.data == bytes.data()) info.dataSize = std::min(info.dataSize, uint32_t(bytes.size()));
   const auto returned = driverArray(info.data, info.dataSize);
   connect = {
@@ -189,6 +192,7 @@ ErrorCode PhysSQLDriver::SQLChooseSQLTable(SQLSession session, SQLServerLogOnBlo
 
 ErrorCode PhysSQLDriver::SQLFetchTableNameList(SQLSession session, SQLServerLogOnBlock& logOn,
                                                std::vector<SQLTableName>& tables) {
+  // A driver may have only the entry that also tells descriptions.
   if (listDescribed_ && !freeList_) return listWithDescriptions(session, logOn, tables);
   tables.clear();
   FetchedTableList list;

@@ -7,6 +7,7 @@
 namespace vr {
 namespace {
 
+// Lies in the message buffer when a table is opened for a cross-tab report.
 constexpr std::string_view kCrossTabNotice = "XTabReport";
 
 uint32_t sqlOpenFlags() {
@@ -48,6 +49,7 @@ ErrorCode PhysSQLDriver::SQLOpenDataFileIfRecognized(SQLSession session, SQLServ
   else if (open19_)
     e = open19_.With(options, session, lent.get(), desc.location, desc.kind, &desc.name, &recognized, &file);
   else
+    // Both zeros are reserved.
     e = open_.With(options, session, lent.get(), desc.location, uint16_t(0), &recognized, &file, uint16_t(0),
                    &desc.name);
   if (e || !recognized) return e;
@@ -65,6 +67,8 @@ ErrorCode PhysSQLDriver::SQLOpenDataFileIfRecognized(SQLSession session, SQLServ
   return 0;
 }
 
+// The driver has emptied the data, changed them where they were lent, or points to a block of its own, which
+// it gets back.
 ErrorCode PhysSQLDriver::takePrivateData(SQLTablePrivateInfo& info, const DBTablePrivateData& lent,
                                          DBTablePrivateData& kept) {
   if (!info.data || !info.dataSize) {

@@ -18,7 +18,8 @@ constexpr TextSpan kTextSpans[] = {
     {"[", "]", SQLTextRole::Quoted}, {"--", "\n", SQLTextRole::Comment}, {"/*", "*/", SQLTextRole::Comment},
 };
 
-// The first signs of all spans, and of texts with escapes or a tag.
+// The first signs of all spans, and of texts with escapes or a tag. All other bytes are code, and passed over
+// quickly.
 constexpr auto kFirstSigns = [] {
   std::array<bool, 256> begins{};
   for (const char c : {'E', 'e', '$'}) begins[uint8_t(c)] = true;
@@ -69,6 +70,7 @@ bool hasLostItsBody(const SQLGeneratedParts::Clause& generated, const SQLUserPar
   return generated.body.empty() && !user.replaced && user.IsEdited();
 }
 
+// A condition that always holds takes the place of the lost body, so that the user's "AND ..." stays valid.
 std::string conditionText(const SQLGeneratedParts::Clause& generated, const SQLUserParts::Clause& user) {
   return hasLostItsBody(generated, user) ? user.before + "1 = 1" + user.after : aroundBody(generated, user);
 }

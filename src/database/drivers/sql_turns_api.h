@@ -5,8 +5,8 @@
 
 namespace vr::sql_entry {
 
-// Whether the driving table's next record, or the end, has come within this time. Otherwise the read may be
-// ended, or the same be asked again. Without this entry, to read a record takes as long as it does.
+// Whether the driving table's next record, or the end, has come within this time. If not, the engine asks
+// again or ends the read. With a driver that lacks this entry, the read of a record itself waits.
 using SQLIsNextRecordThere = Entry<SQLDataFile, uint32_t /*milliseconds*/, DriverFlag* /*isThere*/>;
 
 }  // namespace vr::sql_entry

@@ -41,6 +41,7 @@ std::unique_ptr<DBTableSource> DBFileTableSource::Clone(uint32_t id) const {
   return std::make_unique<DBFileTableSource>(GetOwner(), settingsOfClone(), id);
 }
 
+// Where the driver XQBDAO is installed, it takes the place of XQBJET.
 ErrorCode DBFileTableSource::bindDriver() {
   if (equalNames(driverName_, "XQBJET.DLL") && DBIsDAODriverPresent()) driverName_ = "XQBDAO.DLL";
   return DBRegistry().GetDriver(driverName_, driver_);
@@ -212,7 +213,7 @@ DBDirectoryTableSource::DBDirectoryTableSource(DBTableSourceOwner& owner, DBFile
       dirLocation_(DBFileLocation::FromPath(directoryPath)),
       dirConnectInfo_(connectText),
       dirValue_(value) {
-  location_ = {.fileName = settings.path};
+  location_ = {.fileName = settings.path};  // The base has split it like a file's path.
   dirLocation_.ComputeRelativeFolder(GetCatalog().GetBaseFolder());
 }
 

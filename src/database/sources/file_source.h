@@ -48,6 +48,7 @@ class DBFileTableSource : public DBTableSource {
 
  protected:
   ErrorCode bindDriver() override;
+  // The log-on is not cloned.
   DBFileSourceSettings settingsOfClone() const { return {GetFullPath(), driver_, std::nullopt}; }
   // Where the file lies as seen from the catalog's folder, if it is there, and then where it was.
   std::vector<std::string> placesOf(const DBFileLocation&) const;

@@ -33,6 +33,8 @@ void RecordRun::note(ErrorCode result) {
   if (result) failed_ = true;
 }
 
+// The most UTF-8 that a character of code page 1252 takes. Both conversions leave the text's zero out, and
+// the one to the file rounds up.
 constexpr int kMostBytesPerStoredByte = 3;
 
 uint16_t lengthInFile(FieldType type, uint16_t length) {
@@ -59,6 +61,7 @@ ErrorCode CatalogRow::Result() const {
   return tooShort_ ? QMSetError(error::dictionaryIntegrityError) : ErrorCode{};
 }
 
+// The file is sorted by the owner's id, so an owner's members follow each other.
 ErrorCode readMemberIds(DictTableFile& file, uint32_t ownerId, size_t count, std::vector<uint32_t>& ids) {
   ids.clear();
   while (ids.size() < count) {

@@ -168,7 +168,7 @@ void DBServerTableSource::takeSession(const DBSession& session) {
   if (session.driver != driver_ || now.serverName != logOn_.serverName || now.database != logOn_.database ||
       now.userId != logOn_.userId)
     GetCatalog().MarkModified();
-  static_cast<DBLogOnTexts&>(logOn_) = now;
+  static_cast<DBLogOnTexts&>(logOn_) = now;  // The password stays.
   driver_ = session.driver;
   driverName_ = driver_->GetDriverName();
   session_ = session.handle;
@@ -234,6 +234,7 @@ ErrorCode DBServerTableSource::InitQueryForReading(SQLQueryArguments& query, SQL
   return 0;
 }
 
+// The computed values lie behind the fields and a spare byte (source_reading.cpp).
 void DBServerTableSource::prepareRecordRead() {
   if (flat_.nulls.size() > flat_.fieldCount)
     serverFile().DeliverComputed(flat_.values.data() + flat_.length + 1,

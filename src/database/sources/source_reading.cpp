@@ -24,8 +24,10 @@ struct SourceRecordForm {
   size_t spareBytes;
   bool mayCutTexts;
 };
-constexpr SourceRecordForm kFlatForm = {&DBTableField::flat, &FieldDescription::length, 0, true};
-constexpr SourceRecordForm kSecondForm = {&DBTableField::second, &FieldDescription::keyLength, 1, false};
+constexpr SourceRecordForm kFlatForm = {&DBTableField::flat, &FieldDescription::length,
+                                        /*spareBytes=*/0, /*mayCutTexts=*/true};
+constexpr SourceRecordForm kSecondForm = {&DBTableField::second, &FieldDescription::keyLength,
+                                          /*spareBytes=*/1, /*mayCutTexts=*/false};
 
 // A stored length that is too short for its type would let the driver write behind the value.
 // `furtherBytes` are wanted behind the fields.

@@ -28,6 +28,7 @@ struct SourceText {
 constexpr size_t kLogOnIdOffset = 708, kDictionaryOffset = 712, kDirectoryOffset = 968;
 constexpr size_t kTableTypeOffset = 1288, kSubTypeOffset = 1290, kCountsOffset = 1292;
 
+// A tag may occur twice in one source: records are read in a fixed order, not found by their tags.
 // clang-format off
 constexpr SourceText kCommonTexts[] = {
     // A description names its driver by a key, which takeDriverOfDescription looks up.
@@ -255,7 +256,7 @@ ErrorCode DBTableSource::takeStored(const StoredSource& stored) {
 
 ErrorCode DBTableSource::WriteRecords(QMTLVFile& file) {
   if (auto e = LoadFieldsAndIndexes()) return e;
-  ReleaseFieldsAndIndexes();
+  ReleaseFieldsAndIndexes();  // This only counts: the lists stay.
   if (std::max({fields_.size(), indexes_.size(), parameters_.size()}) > UINT16_MAX)
     return QMSetError(error::notSupported);
   StoredSource stored{.id = GetID(),
@@ -317,6 +318,7 @@ ErrorCode DBTableSource::InitFromDescription(std::shared_ptr<const DictHostObjec
                       .indexCount = host.Word("indexCount")};
   if (IsServerSource() && storesParameterCount(GetCatalog()))
     stored.parameterCount = host.Word("parameterCount");
+  // The description does not say what kind of table it is, but only procedures have parameters.
   if (stored.parameterCount > 0) stored.tableType = TableKind::StoredProcedure;
   forEachSourceText(GetKind(),
                     [&](const SourceText& text) { stored.*text.member = host.Text(text.property); });

@@ -57,7 +57,8 @@ class DBTableField : public QMObjectWithID {
   // is too small for the field answers error::notSupported.
   ErrorCode GetValue(std::span<std::byte> buffer, uint16_t& length) const;
   ErrorCode GetSecondValue(std::span<std::byte> buffer, uint16_t& length) const;
-  // The pointer is null for a null. A field that is not selected answers 28827.
+  // The pointer is null for a null. A field that is not selected answers
+  // error::fileNotOpenedAt.
   ErrorCode GetValuePointer(const std::byte*& value) const;
 
   // ---- Reading this field alone. The table must not be read otherwise meanwhile.

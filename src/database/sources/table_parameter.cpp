@@ -91,7 +91,7 @@ ErrorCode DBTableParameter::ImportFromObject(const DictHostObject& object) {
   columnSize = host.Number("columnSize");
   decimalDigits = host.Word("decimalDigits");
   value = host.Text("value");
-  // The host's length counts characters.
+  // The host's length counts characters. A shorter text is filled up with zeros.
   const int32_t spare = length - QMString::GetLength(value);
   value.resize(spare >= 0 ? value.size() + spare : cutText(value, length).size());
   return host.Result();

@@ -13,6 +13,7 @@
 namespace vr {
 namespace {
 
+// The sample's length counts the end of the text, which people do not.
 std::string describeType(const RDFieldDefinition& field) {
   const std::string type = resourceText(typeWord(field.GetValueType()));
   const auto text = field.GetValueType() == FieldType::String

@@ -64,7 +64,7 @@ class VFieldBrowseListBox : public VFieldComboBox {
   VFieldBrowseList* const values_;
 };
 
-// One with values of its own.
+// A box with values of its own.
 class VFieldBrowseDragListBox : public VFieldBrowseListBox {
  public:
   VFieldBrowseDragListBox(CWnd* owner, uint16_t id, int textSize = 0, uint32_t flags = 0)

@@ -32,7 +32,7 @@ class VListChoiceDialog : public DialogWithHelp {
       index_ = list_.GetCurSel();
       return true;
     }
-    constexpr int kTabStop = 8;
+    constexpr int kTabStop = 8;  // dialog units
     list_.SetTabStops({kTabStop});
     list_.SetRedraw(false);
     for (const ListChoiceRow& row : rows_) list_.AddString(row.text.empty() ? " " : row.text);
@@ -42,6 +42,7 @@ class VListChoiceDialog : public DialogWithHelp {
   }
 
   void UpdateControls() override {
+    // Where there is no Cancel button, the rows are only looked at, and OK always closes the dialog.
     if (GetDlgItem(IDCANCEL)) enable(IDOK, canAccept());
   }
 
@@ -58,6 +59,7 @@ class VListChoiceDialog : public DialogWithHelp {
     return row >= 0 && size_t(row) < rows_.size() && rows_[size_t(row)].selectable;
   }
 
+  // The OK button goes down and up, as if it had been clicked.
   void AcceptChoice() {
     for (const bool pressed : {true, false}) control(IDOK).SendMessage(BM_SETSTATE, pressed);
     CloseDialog(IDOK);

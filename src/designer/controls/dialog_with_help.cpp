@@ -13,6 +13,7 @@ void DialogWithHelp::SetupDialog() {
   MoveWindow(Rect{0, 0, size.cx, size.cy}.moved(corner));
 }
 
+// A dialog that is closing has asked CanClose already.
 bool DialogWithHelp::TransferData(bool save) {
   return !save || IsClosing() || CanClose();
 }

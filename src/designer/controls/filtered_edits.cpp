@@ -65,7 +65,7 @@ char32_t VFilteredComboEdit::decimalCharacter() const {
 
 void VFilteredComboEdit::SetDouble(double value, int decimals) {
   auto format = decimal_ == DecimalSign::Point ? formatNumber : QMFormatNumber;
-  SetWindowText(format(value, decimals, true));
+  SetWindowText(format(value, decimals, /*fixed=*/true));
 }
 
 std::optional<double> VFilteredComboEdit::GetDouble() const {
@@ -84,7 +84,7 @@ bool VFilteredComboEdit::AcceptsCharacter(char32_t c) {
   auto holds = [&](char32_t sign) {
     return QMString::FindChar(rest, sign) != kNotFound;
   };
-  if (start == 0 && holds('-')) return false;
+  if (start == 0 && holds('-')) return false;  // Nothing goes in front of the minus.
   if (c == '-') return minus_ == MinusSign::Allowed && start == 0;
   return c == decimalCharacter() ? !holds(c) : isDigitOrControl(c);
 }

@@ -126,8 +126,8 @@ void VListBuilderComboBox::OnDeleteKey() {
 
 // ---- Adding what is chosen
 
-// A click drops the list down with nothing chosen, so that closing it adds nothing. The text stays. The
-// release of the button goes to that list.
+// A click drops the list down with nothing chosen, so that closing it adds nothing; the text stays. This is
+// done when the button is pressed, because its release goes to the dropped list.
 intptr_t VEditComboBox::OnMessage(const Msg& m) {
   if (m.id != WM_LBUTTONDOWN) return VListBuilderComboBox::OnMessage(m);
   const intptr_t answer = VListBuilderComboBox::OnMessage(m);

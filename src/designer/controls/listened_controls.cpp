@@ -13,7 +13,7 @@ int VListBoxEx::FindStringExact(int after, std::string_view text) const {
 
 intptr_t VListBoxEx::OnMessage(const Msg& m) {
   const HWND window = handle();
-  const intptr_t answer = WithListener::OnMessage(m);
+  const intptr_t answer = WithListener::OnMessage(m);  // This object may be gone afterwards.
   if (windowFrom(window) == this) tell(&Listener::OnListMessage, m, answer);
   return answer;
 }

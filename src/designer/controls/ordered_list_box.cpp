@@ -54,7 +54,7 @@ void VOrderedListBox::refresh() {
   const int count = GetCount(), selected = GetCurSel();
   const bool canGoUp = selected >= 1, canGoDown = selected >= 0 && selected < count - 1;
   if (VSpinScrollBar* spin = spin_.window()) {
-    constexpr int kPages = 10;
+    constexpr int kPages = 10;  // so many clicks beside the thumb lead through the list
     spin->EnableWindow(count > 0);
     spin->SetScrollRange(0, std::max(count - 1, 0));
     spin->lineStep = 1;

@@ -43,7 +43,7 @@ class VOrderedListBox : public VListBoxEx {
   Attachment<VSpinScrollBar> spin_;
   Attachment<VCounterText> position_, count_;
   Attachment<VOrderedListButton> up_, down_;
-  bool moving_ = false;
+  bool moving_ = false;  // A row is being moved: what its removal and insertion change is not shown.
 };
 
 }  // namespace vr

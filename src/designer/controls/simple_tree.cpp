@@ -10,6 +10,7 @@ intptr_t VSimpleTree::OnMessage(const Msg& m) {
   return e ? -1 : 0;
 }
 
+// True keeps the branch as it is.
 bool VSimpleTree::OnItemExpanding(HTREEITEM item, bool expanding) {
   if (!expanding) return QMTreeCtrl::OnItemExpanding(item, expanding);
   if (!NeedsChildren(item)) return false;

@@ -62,6 +62,7 @@ void VTabButton::SetLabel(std::string_view label) {
   Redraw();
 }
 
+// The numbers leave room for the edges, and for the focus rectangle around the label.
 VTabButton::Measures VTabButton::Measure(std::string_view label) {
   const Size extent = labelExtent(label);
   const int width = std::min(extent.cx, kWidestLabel);
@@ -127,6 +128,7 @@ void VTabButton::PaintPartial(CDC& dc) {
   const Rect all{0, 0, torn.width(), torn.height()};
   Rect place = GetClientRect();
   place.left = place.right - torn.width();
+  // These three steps draw the picture where the mask is black, and leave the tab as it is elsewhere.
   dc.DrawBitmap(torn, place, all, SRCINVERT);
   dc.DrawBitmap(*mask, place, all, SRCAND);
   dc.DrawBitmap(torn, place, all, SRCINVERT);

@@ -8,6 +8,7 @@ namespace vr {
 namespace {
 
 constexpr uint16_t kFirstTabId = 2000;
+// A tab of which less than kNarrowestTab would be seen is hidden.
 constexpr int kNarrowestTab = 5, kLeastLabelWidth = 50;
 
 HWND handleOrNone(const CWnd* window) {
@@ -178,6 +179,7 @@ void VTabButtonStrip::PositionScrollButtons() {
   const Point way{stripPlace().right - right->GetWindowRectInParent().right, 0};
   for (CWnd* button : {left, right}) button->MoveWindow(button->GetWindowRectInParent().moved(way));
   const Rect leftPlace = left->GetWindowRectInParent();
+  // A gap as wide as a button stays free before the buttons.
   availableWidth_ = leftPlace.left - leftPlace.width() - GetStripWindowLeft();
 }
 
@@ -188,6 +190,7 @@ Rect VTabButtonStrip::stripPlace() const {
   return strip ? strip->GetWindowRectInParent() : Rect();
 }
 
+// A selected tab is drawn one pixel wider, over the gap (VTabButton::GetRectAt).
 int VTabButtonStrip::AddTabWidth(int sum, int index) const {
   const VTabButton* tab = GetTab(index);
   return tab ? sum + tab->GetWidth() + (tab->IsSelected() ? 0 : 1) : sum;

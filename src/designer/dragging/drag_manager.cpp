@@ -154,6 +154,7 @@ void DragManagerListBox::dropSingle(const ItemDrag& drag) {
   if (from == this) return moveWithin(item);
   const HWND source = from && from->RemovesMovedItems() ? from->handle() : 0;
   NotifyItemDropped(item);
+  // The owner may have closed the source, or removed the item itself.
   if (!windowFrom(source) || from->GetItems().Find(&item) == kNotFound) return;
   NotifyItemRemoving(*from, item);
   if (const auto removed = from->RemoveItem(item)) NotifyItemRemoved(*from, *removed);
@@ -231,7 +232,7 @@ void DragManagerListBox::OnBeginDrag() {
 
 intptr_t DragManagerListBox::OnMessage(const Msg& m) {
   if (const auto answer = drag_.Handle(m)) return *answer;
-  const HWND window = handle();
+  const HWND window = handle();  // The owner may destroy the list when it is told something.
   switch (m.id) {
     case WM_TIMER:
       if (m.wParam == kIdleTimer) OnIdleTick();

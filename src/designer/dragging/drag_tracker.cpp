@@ -32,6 +32,7 @@ void DragTracker::Begin() {
   actions_.onMove(at_);
 }
 
+// The drag is over before the mouse is given up, since the window hears of that and would cancel it.
 void DragTracker::End() {
   if (!std::exchange(dragging_, false)) return;
   if (CWnd::GetCapture() == &window_) CWnd::ReleaseCapture();

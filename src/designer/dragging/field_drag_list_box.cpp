@@ -35,6 +35,7 @@ intptr_t VFieldDragListBox::OnMessage(const Msg& m) {
 
 void VFieldDragListBox::DrawDropMark(std::optional<Point> onScreen) {
   const int row = onScreen ? ListBoxItemFromPoint(*this, ScreenToClient(*onScreen)) : -1;
+  // Without a rectangle the mark goes.
   if (row >= 0 || !onScreen) showDropMark(*this, row >= 0 ? std::optional(GetItemRect(row)) : std::nullopt);
 }
 

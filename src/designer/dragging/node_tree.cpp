@@ -125,6 +125,7 @@ intptr_t VTreeControl::OnNodeClick() {
 }
 
 intptr_t VTreeControl::OnNodeActivate() {
+  // A key hits neither the node's button nor its text and pictures.
   const bool byKey = !GetNotifyFlag171() && !GetNotifyFlag163();
   VTreeNode* node = nodeOf(GetNotifyNode());
   if (byKey) {

@@ -20,6 +20,7 @@ class VExpertChartPage : public VWizardPageDialog {
     subject_.style = settings.chart.style;
     subject_.isNew = false;
   }
+  // Gives the choice back, which the page has edited.
   ~VExpertChartPage() override { settings_.chart.choice = std::move(subject_.choice); }
 
  private:

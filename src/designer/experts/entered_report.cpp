@@ -76,6 +76,7 @@ bool EnteredReport::HasChanged() const {
 void EnteredReport::undoCommands() const {
   RDReportDocument& document = *report_.GetDocument();
   if (countCommands(document) <= commandsBefore_) return;
+  // An undo that fails ends this.
   while (countCommands(document) > commandsBefore_ && !document.Undo()) {
   }
   document.TruncateRedo();

@@ -19,7 +19,7 @@ inline constexpr uint32_t EXPERT_MSG_SHOW_LINKS_TAB = 2568;
 inline constexpr uint32_t EXPERT_MSG_ENABLE_FINISH = 2578, EXPERT_MSG_ENABLE_NEXT = 2582;  // wParam: 0 or 1
 // Shows the page of the tab in wParam. The present one is saved but not asked, and made anew if it is that.
 inline constexpr uint32_t EXPERT_MSG_GO_TO_TAB = 2584;
-inline constexpr uint32_t EXPERT_MSG_SUBREPORT_CHOICE = 1541;  // wParam is for the subreport page
+inline constexpr uint32_t EXPERT_MSG_SUBREPORT_CHOICE = 1541;  // The sheet hands it on to its page.
 
 inline void SendWizardCommand(CWnd* sheet, bool enableFinish) {
   if (sheet) sheet->SendMessage(EXPERT_MSG_ENABLE_FINISH, enableFinish);

@@ -55,7 +55,7 @@ bool GroupWizardInfo::UsesTable(std::string_view alias) const {
 std::vector<SummaryInOrder> CollectSummariesInOrder(const RDReportDefinition& report,
                                                     const RDGroupAreaPair& group) {
   std::vector<RDFieldDefinition*> fields;
-  group.CollectSummaries(fields, false);
+  group.CollectSummaries(fields, /*fromSections=*/false);
   std::vector<SummaryInOrder> ordered;
   const auto add = [&](RDFieldDefinition* field, VRSortDirection direction) {
     ordered.push_back({static_cast<RDSummaryFieldDefinition*>(field), direction});

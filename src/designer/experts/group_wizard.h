@@ -46,7 +46,7 @@ class GroupWizardInfo : public QMObject {
  public:
   GroupWizardInfo() = default;
   explicit GroupWizardInfo(const RDGroupOptions& groupOptions) : options(groupOptions) {}
-  GroupWizardInfo(const GroupWizardInfo&);  // A copy has no content.
+  GroupWizardInfo(const GroupWizardInfo&);  // A copy has no content and no subreport.
 
   bool UsesTable(std::string_view alias) const;
 

@@ -217,7 +217,7 @@ void ReportReader::readCrossTab() {
 }
 
 void ReportReader::readChart() {
-  auto* chart = findFirst<RDChartObject>(storedKind_ == ExpertKind::Olap);
+  auto* chart = findFirst<RDChartObject>(/*fromEnd=*/storedKind_ == ExpertKind::Olap);
   if (!chart || !chart->GetChartStyle()) return;
   settings_.chart.chartObject = chart;
   settings_.chart.style = makeRef<RDChartStyle>(*chart->GetChartStyle());

@@ -54,6 +54,7 @@ class VLogOnServerDialog : public DialogWithHelp {
 
 }  // namespace
 
+// `switchWanted` says first whether the user may ask for a data file, and then whether he has.
 ErrorCode DatabaseDialogs::ChooseServer(CWnd* owner, const std::vector<DBServerChoice>& servers,
                                         size_t& chosen, bool& switchWanted) {
   VLogOnServerDialog dialog(owner, servers, std::exchange(switchWanted, false));

@@ -33,12 +33,14 @@ bool DBFileOpenDlg::OnInitDialog() {
     GetDlgItem(IDCANCEL)->SetWindowText(resourceText(textId::doneButton));
   }
   if (tables_) {
+    // The button ends the dialog, so it needs a caller that goes on with another one.
     GetDlgItem(kServerTable)->EnableWindow(tables_->GetRepeat());
     tables_->OnDialogOpened(*this);
   }
   return isFocusFree;
 }
 
+// True keeps the dialog open.
 bool DBFileOpenDlg::OnFileNameOK() {
   const bool isAdded = !tables_ || tables_->OpenFile(GetPathName());
   const bool staysOpen = !isAdded || (addsSeveral() && tables_->CanAdd());

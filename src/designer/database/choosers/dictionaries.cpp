@@ -136,6 +136,7 @@ std::string placeOfReport(const DictStoredFile& report, const std::string& dicti
   return beside && QMFileExists(*beside) ? *beside : report.location.GetFullPath();
 }
 
+// Dictionaries list their reports as stored queries.
 ErrorCode chooseListedReport(CWnd* parent, const DictStoredCatalog& catalog, const std::string& dictionary,
                              std::string& path) {
   std::vector<ListChoiceRow> rows;

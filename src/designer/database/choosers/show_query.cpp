@@ -60,7 +60,7 @@ class VShowSQLQueryDialog : public DialogWithHelp {
 
   void reset() {
     change.changed = user_.from.IsEdited() || user_.where.IsEdited() || user_.orderBy.IsEdited();
-    user_ = {.groupBy = user_.groupBy};
+    user_ = {.groupBy = user_.groupBy};  // The dialog does not edit that clause.
     EndDialog(change.changed ? IDOK : IDCANCEL);
   }
 
@@ -71,6 +71,7 @@ class VShowSQLQueryDialog : public DialogWithHelp {
   VNoSelectAllEdit query_{this, kText};
 };
 
+// Shows a text that only its driver understands. Unless it is a SELECT, the dialog has a plainer caption.
 class VDriverTextDialog : public QMDialog {
  public:
   VDriverTextDialog(CWnd* parent, const std::string& text) : QMDialog(kTemplate, parent), text_(text) {}

@@ -3,6 +3,7 @@
 namespace vr {
 namespace {
 
+// Commands that are each other's parents would never end, so a tree that goes on beyond this is refused.
 constexpr size_t kLargestTree = 256;
 struct CommandCircle {};
 

@@ -83,6 +83,7 @@ const DataEnvironmentItem* findHostCommand(const DataEnvironments& project, std:
 
 // ---- Trees of commands
 
+// The driver for commands also takes a mark before the word (plugins/database/x2sado/command.h).
 bool isShapeText(std::string_view text) {
   constexpr size_t kLeast = 7;
   if (text.size() < kLeast) return false;

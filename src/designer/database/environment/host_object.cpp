@@ -44,7 +44,7 @@ class HostObject final : public Parts<CCmdTarget, IDispatch> {
   }
 
  private:
-  enum : int32_t { kItem = 0 };
+  enum : int32_t { kItem = 0 };  // Properties are numbered from 1.
 
   // Whoever holds a data environment may ask whether it is one.
   void* findPart(const GUID& iid) override {

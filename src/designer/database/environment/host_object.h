@@ -1,4 +1,5 @@
-// Objects that are asked as those of a host's project are (host_project.h).
+// Objects that are asked as those of a host's project are (host_project.h). The class HostProperties in
+// database/sources/host_description.h is something else, and no file can include both.
 #pragma once
 #include <string>
 #include <vector>

@@ -13,6 +13,7 @@
 namespace vr {
 namespace {
 
+// The component is told to read through this library.
 constexpr char kBridgeLibrary[] = "qzxodbc.dll";
 
 struct BridgeConnection {
@@ -92,6 +93,7 @@ ErrorCode OpenBridgeCatalog(ExplorerNode& catalog, const DataExplorerTask&, Expl
     if (!text) return QMSetError(error::databaseFileNotFound);
     ExplorerNode& object =
         catalog.AddChild(std::make_unique<ExplorerNode>(ExplorerNodeKind::BridgeTable, *text));
+    // Such a dictionary is named by its catalog, a line feed and the view.
     object.SetProperty(ExplorerProperty::Directory, catalog.GetName() + "\n" + *text);
   }
   return 0;

@@ -50,6 +50,7 @@ std::optional<std::string> WriteDataSource(const ExplorerNode& node) {
     text.append(kLineEnd).append(connectText);
     text.append(kLineEnd).append(node.GetData()->compareText ? "1" : "0");
   }
+  // A text with a line end, for example, would be read as something else.
   const std::unique_ptr<ExplorerNode> readAgain = ReadDataSource(text);
   if (!readAgain || !sameDataSource(node, *readAgain)) return {};
   return text;
@@ -59,7 +60,7 @@ std::unique_ptr<ExplorerNode> ReadDataSource(std::string_view bytes) {
   const std::string text = textOfFile(bytes);
   std::string_view rest = text;
   if (takeLine(rest) != kFileHeader) return nullptr;
-  takeLine(rest);
+  takeLine(rest);  // the remark
   const std::string_view name = takeLine(rest), description = takeLine(rest);
   ExplorerProperties properties = ExplorerProperties::FromText(takeLine(rest));
   if (name.empty() || properties.IsEmpty()) return nullptr;

@@ -26,7 +26,7 @@ namespace {
 bool isSqliteFile(const std::string& path) {
   constexpr std::string_view kBeginning("SQLite format 3\0", 16);
   std::error_code unreadable;
-  if (!std::filesystem::is_regular_file(path, unreadable)) return false;  // Nobody waits for a pipe.
+  if (!std::filesystem::is_regular_file(path, unreadable)) return false;  // Opening a pipe might wait.
   char bytes[kBeginning.size()];
   try {
     return CFile(path, CFile::shareDenyNone).Read(bytes, sizeof bytes) == sizeof bytes &&
@@ -132,6 +132,7 @@ void addAction(ExplorerNode& folder, ExplorerNodeKind kind, uint32_t text, Explo
 
 ErrorCode FillDatabaseFiles(ExplorerNode& folder, const DataExplorerTask& task, ExplorerAction action) {
   if (action == ExplorerAction::NewConnection) return browseForFiles(folder, task);
+  // The first filter has the patterns of all kinds.
   const std::string scanned = folderToScan(), patterns = databaseFilters().front().pattern;
   for (const std::string& name : filesIn(scanned, "*")) {
     const std::optional<FileStatus> status = fileStatus(scanned + name);

@@ -46,7 +46,7 @@ bool writeSourceFile(const std::string& path, const ExplorerNode& node) {
   if (text) {
     try {
       const std::filesystem::path folder = std::filesystem::path(path).parent_path();
-      std::error_code exists;
+      std::error_code exists;  // Any other trouble shows when the file is written.
       std::filesystem::create_directories(folder, exists);
       std::filesystem::permissions(folder, std::filesystem::perms::owner_all, exists);
       replaceFile(path, *text, 0600);

@@ -14,7 +14,8 @@ std::string GetDataSourceFolder();
 bool AddToFavorites(const ExplorerNode&);
 // Deletes the file of the favorite with this name. False: there was none, or it could not be deleted.
 bool DeleteFavorite(const ExplorerNode&);
-// Makes a source the one used last. It takes the place of the source with its name, or else of the oldest.
+// Makes a source the one used last. It takes the place of the source with its name, or else of the oldest. An
+// OLAP server is never kept: that answers false, and no message says so.
 bool AddToHistory(const ExplorerNode&);
 
 // Append a node for each file that can be read: the favorites by their names, the others from the newest.

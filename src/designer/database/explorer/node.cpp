@@ -240,6 +240,7 @@ bool ExplorerNode::IsSameConnection(const ExplorerNode& other, bool compareData)
     const std::string *own = GetProperty(key), *others = other.GetProperty(key);
     if (!own != !others || (own && *own != *others)) return false;
   }
+  // Of these, one that is missing is the same as an empty one.
   for (ExplorerProperty key : {ExplorerProperty::Database, ExplorerProperty::UserName})
     if (GetPropertyText(key) != other.GetPropertyText(key)) return false;
   return !compareData || GetData() == other.GetData();

@@ -34,6 +34,7 @@ void keepOnly(DBOpenedDatabase& database, size_t first, const std::string& table
   if (std::none_of(tables.begin() + ptrdiff_t(first), tables.end(), isPicked)) return;
   for (size_t place = tables.size(); place-- > first;)
     if (!isPicked(tables[place]))
+      // The name is copied, since it goes with the table.
       static_cast<void>(DBDefRemoveTable(database, std::string(tables[place]->name)));
 }
 

@@ -147,6 +147,7 @@ ErrorCode addDriverEntries(ExplorerNode& folder, const std::vector<std::string>&
   return result;
 }
 
+// The data sources of the SQL driver have a folder of their own, and cubes are there only for choosing.
 bool isOfferedFor(const DataExplorerTask& task, const std::string& driver) {
   const std::string name = lowerName(driver);
   if (DBDriverFamilyOf(name) != DBDriverFamily::Server || name.find("odbc") != name.npos) return false;
@@ -181,7 +182,7 @@ using TableNodes = std::vector<std::unique_ptr<ExplorerNode>>;
 void addNodes(ExplorerNode& parent, TableNodes nodes) {
   const DatabaseOptionsGroup& options = GetDatabaseOptions();
   if (options.SortTableNames)
-    return parent.AddSortedChildren(std::move(nodes), options.DisplayDBFieldBy == 1);
+    return parent.AddSortedChildren(std::move(nodes), /*byDescription=*/options.DisplayDBFieldBy == 1);
   for (auto& node : nodes) parent.AddChild(std::move(node));
 }
 
@@ -230,6 +231,7 @@ ErrorCode FillMoreDataSources(ExplorerNode& folder, const DataExplorerTask& task
 ErrorCode OpenDriverEntry(ExplorerNode& entry, const DataExplorerTask& task, ExplorerAction action) {
   const std::string* const driver = entry.GetOwnProperty(ExplorerProperty::DriverName);
   if (!driver) return 0;  // It is a group, which has its entries from the start.
+  // This driver has two ways to connect, so its entry first offers both as actions.
   if (entry.GetChildCount() == 0 && lowerName(*driver).find("oledb") != std::string::npos) {
     entry.AddConnectOptionChild();
     entry.AddNewConnectionChild();

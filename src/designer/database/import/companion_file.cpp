@@ -11,6 +11,7 @@ namespace vr {
 namespace {
 
 constexpr uint32_t kNameLengthAt = 8, kPictureLengthAt = 24;
+// How BMP and JPEG files begin.
 constexpr std::string_view kPictureBeginnings[] = {"BM", "\xFF\xD8\xFF\xE0"};
 
 bool beginsAsPicture(std::string_view bytes) {

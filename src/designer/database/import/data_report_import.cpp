@@ -198,7 +198,7 @@ class DataReportSections {
 
   RDGroupAreaPair& addGroup(RDFieldDefinition& condition, std::string othersName) {
     auto pair = std::make_unique<RDGroupAreaPair>(report_.GetNumberOfGroups(), &report_);
-    RDGroupOptions options(&condition, 0, vrOriginalOrder);
+    RDGroupOptions options(&condition, /*condition=*/0, vrOriginalOrder);
     options.SetSpecifiedOthersName(std::move(othersName));
     pair->SetGroupCondition(options);
     return report_.InsertGroupAreaPair(std::move(pair));

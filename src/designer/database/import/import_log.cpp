@@ -43,7 +43,7 @@ void DsrImportLog::Log(uint32_t textId, std::initializer_list<std::string_view> 
 }
 
 void DsrImportLog::Close() {
-  if (file_) file_->Abort();
+  if (file_) file_->Abort();  // closes it, and throws nothing
   file_.reset();
   if (std::exchange(entries_, 0))
     QMMessageBox(nullptr, resourceText(textId::importProblems) + '(' + path_ + ')', "", MB_OK);

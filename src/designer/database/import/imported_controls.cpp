@@ -26,6 +26,7 @@
 namespace vr {
 namespace {
 
+// What the host's numbers stand for, from 0 on: here, and in the next two tables.
 constexpr VRAlignment kImportedAlignments[] = {vrLeftAlign, vrRightAlign, vrHorCenterAlign};
 constexpr VRLineStyle kImportedLines[] = {vrLSNoLine,  vrLSSingleLine, vrLSDashLine,
                                           vrLSDotLine, vrLSDashLine,   vrLSDotLine};
@@ -37,7 +38,7 @@ constexpr std::optional<VRSummaryType> kImportedFunctions[] = {vrSTSum,
                                                                vrSTDistinctCount,
                                                                vrSTSampleStandardDeviation,
                                                                vrSTSampleVariance};
-constexpr int32_t kImportedLineWidth = 20;
+constexpr int32_t kImportedLineWidth = 20;  // twips
 
 // What the number stands for, or the other value when the host has a newer one.
 template <class Value, size_t size>
@@ -66,6 +67,7 @@ struct DataReportControls::Control {
   }
 
   LogicalFont* font() const {
+    // Sizes are points. A fraction is dropped.
     constexpr double kUsualSize = 8.5, kLargestSize = 1638;
     static const DsrBlock kNone;
     const DsrBlock* block = values.Find("Font");
@@ -186,7 +188,7 @@ DataReportControls::Made DataReportControls::makeShape(Control& control) {
 
 // ---- Pictures
 
-// What the control is too small to show is cut away at all sides.
+// What the control is too small to show is cut away at all sides, but for a twentieth of it.
 static Rect croppedSides(Size picture, Size shown) {
   const int32_t across = (picture.cx - shown.cx) / 2 * 95 / 100,
                 down = (picture.cy - shown.cy) / 2 * 95 / 100;

@@ -6,7 +6,8 @@
 
 namespace vr {
 
-// Asks for names, or does not, for as long as the object lives, whatever the user's options say.
+// Asks for names, or does not, for as long as the object lives, whatever the user's options say. The option
+// "Aliases" means that tables are named without asking.
 class AskedAliases {
  public:
   explicit AskedAliases(bool asked) : before_(std::exchange(GetDatabaseOptions().Aliases, !asked)) {}

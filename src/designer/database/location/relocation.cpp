@@ -74,8 +74,8 @@ bool isSameServerTable(const DBTableRecord& a, const DBTableRecord& b) {
   return a.location == b.location && isProcedure(a) == isProcedure(b);
 }
 
-// Finds the other tables that move along with one. On another server they keep their names. A file replaces
-// only the same table.
+// Finds the other tables that move along with one. On another server they keep their names, and take only
+// what stands before the name in a location. A file replaces only the same table.
 ErrorCode findServerMoves(const DBConnectionRecord& connection, const DBTableRecord& table,
                           const DBTableRecord& now, std::vector<Move>& moves) {
   std::vector<size_t> places;

@@ -7,7 +7,7 @@ namespace vr {
 void ShowServerLines(CDialog& dialog, const DBLogOnTexts* logOn) {
   std::array<DBLabelledText, 4> lines;
   if (logOn) lines = DBDescribeLogOn(*logOn);
-  uint16_t control = 2440;
+  uint16_t control = 2440;  // Each line is a label and a text, which follow each other.
   for (const DBLabelledText& line : lines)
     for (const std::string* text : {&line.label, &line.text})
       dialog.GetDlgItem(control++)->SetWindowText(*text);

@@ -43,6 +43,7 @@ class VMapFieldsDialog : public QMDialog {
 
  private:
   using enum mapFieldsDialog::Id;
+  // The trees, which the dialog makes itself.
   enum : uint16_t {
     kMappedColumns = 17306,
     kFreeFields = 17307,
@@ -137,6 +138,8 @@ void VMapFieldsDialog::showField(size_t number) {
   mappedColumns_.ShowField(*field.mappedTo, DBDisplayText(column.name, column.description));
 }
 
+// With "match type" a column must have the field's type. Without it, memos and blobs still fit only each
+// other.
 bool VMapFieldsDialog::fits(const DBFieldRecord& column, FieldType type) const {
   if (type == FieldType::Unknown || column.type == type) return true;
   return !isChecked(kMatchType) && IsUnmappableFieldType(column.type) == IsUnmappableFieldType(type);

@@ -20,9 +20,10 @@ void VMapFieldsTree::ShowHeadings(const std::string& database, FieldPicture pict
   table_ = InsertChildItem(top, table, int(FieldPicture::Table));
 }
 
-// The data of a heading are 0.
+// A field's data are its number and 1, because those of a heading are 0.
 HTREEITEM VMapFieldsTree::ShowField(size_t number, const std::string& name) {
-  return InsertChildItem(table_, name, int(FieldPicture::DatabaseField), false, number + 1);
+  return InsertChildItem(table_, name, int(FieldPicture::DatabaseField), /*hasChildren=*/false,
+                         number + 1);
 }
 
 void VMapFieldsTree::RemoveFields() {
@@ -62,6 +63,7 @@ void VMapFieldsTree::SelectQuietly(HTREEITEM field) {
   notifyOwner = notified;
 }
 
+// True refuses the selection.
 bool VMapFieldsTree::OnSelChanging(HTREEITEM, HTREEITEM to) {
   const bool isHeading = to && !GetItemData(to);
   return isHeading;

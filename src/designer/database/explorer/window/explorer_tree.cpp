@@ -300,6 +300,7 @@ void VDataExplorerTree::dropClosedConnections() {
     server.ClearData();
     server.session = kNoSession;
     server.expanded = false;
+    // A server that lies in no list stays too.
     const ExplorerRole list = parent ? parent->GetRole() : ExplorerRole::Odbc;
     if (list == ExplorerRole::Odbc || list == ExplorerRole::DatabaseFiles) continue;
     deleteItem(item);

@@ -68,7 +68,8 @@ intptr_t VDataExplorerTree::OnMessage(const Msg& m) {
     openMenu(m.point());
     return 0;
   }
-  // Nothing else may ask for the current item: that is a message too.
+  // onCommand asks the tree for its current item, which sends this function another message. So only commands
+  // may get there.
   return m.id == WM_COMMAND && onCommand(m) ? 1 : ControlObject::OnMessage(m);
 }
 
@@ -115,6 +116,7 @@ void VDataExplorerTree::showProperties() const {
 
 // ---- New names
 
+// True refuses: only favorites get new names.
 bool VDataExplorerTree::OnBeginLabelEdit(HTREEITEM item) {
   const Link* const link = linkOf(item);
   const bool isFavorite =
