@@ -29,7 +29,7 @@ void ExpertChartInfo::Reset() {
   typeChanged = false;
 }
 
-// Charts of groups and grids show nothing that those do not.
+// Only a chart of records has fields of its own. The others show what the groups or the grid have.
 bool ExpertChartInfo::UsesTable(std::string_view alias) const {
   if (!IsWanted() || choice.layout != ValueGridKind::Detail) return false;
   return std::ranges::any_of(
@@ -114,6 +114,7 @@ void ReportExpertInfo::CopyChoices(const ReportExpertInfo& other) {
   chart.typeChanged = other.chart.typeChanged;
   if (other.selection) {
     selection = std::make_unique<SelectionEditor>(GetReportDefinition());
+    // A text that is refused changes nothing: the selection of the report stays.
     for (const auto which : {SelectionEditor::Records, SelectionEditor::Groups})
       static_cast<void>(selection->SetText(which, other.selection->GetText(which)));
   }
@@ -124,6 +125,7 @@ void ReportExpertInfo::CopyChoices(const ReportExpertInfo& other) {
   logoPicture = other.logoPicture;
 }
 
+// The report is put back as it was when the other settings entered it, which was earlier.
 void ReportExpertInfo::TakeEntered(ReportExpertInfo& other) {
   if (entered_) entered_->Keep();
   entered_ = std::move(other.entered_);
@@ -158,7 +160,7 @@ bool ReportExpertInfo::IsPageComplete(Part changed, bool value) const {
     case ExpertKind::Olap:
       return olapGrid && !olapGrid->choice.dimensions[Axis::Rows].empty() &&
              !olapGrid->choice.dimensions[Axis::Columns].empty();
-    default: return expertKind < ExpertKind::Olap && hasFields;
+    default: return expertKind < ExpertKind::Olap && hasFields;  // No expert makes an ImportTool report.
   }
 }
 

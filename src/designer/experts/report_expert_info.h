@@ -29,7 +29,8 @@ class RDChartStyle;
 class RDOlapCubeInfo;
 class SelectionEditor;
 
-// Also ReportSettings::dataKind.
+// The experts, and the kinds of reports that they make. A report stores its kind as ReportSettings::dataKind,
+// so the order stays.
 enum class ExpertKind : int32_t {
   AnotherReport,
   AnyReport,
@@ -58,7 +59,7 @@ struct ExpertChartInfo {
 
   ChartChoice choice;
   Ref<RDChartStyle> style;                  // null: no chart is wanted
-  RDAnalysisObject* chartObject = nullptr;  // the report's, which this is about; null: a new chart
+  RDAnalysisObject* chartObject = nullptr;  // the report's chart that is changed; null: a new chart
   bool typeChanged = false;                 // Then the style's graph needs the template of its type.
 
   bool IsWanted() const { return bool(style); }
@@ -73,7 +74,7 @@ struct ExpertOlapGrid {
 
   Ref<RDOlapCubeInfo> cube;
   OlapGridChoice choice;
-  RDOlapGridObject* gridObject = nullptr;  // the report's, which this is about; null: a new grid
+  RDOlapGridObject* gridObject = nullptr;  // the report's grid that is changed; null: a new grid
 };
 
 // What a report held when the expert was entered on it. The builder removes and keeps objects by it.
@@ -126,7 +127,7 @@ class ReportExpertInfo {
   // user choose. TakeEntered also takes over what they would put back.
   void CopyChoices(const ReportExpertInfo&);
   void TakeEntered(ReportExpertInfo&);
-  bool linksChanged = false;  // The saved data are the records that the former links have found.
+  bool linksChanged = false;  // KeepReport finds out. The saved records come from the former links then.
 
   // ---- Data
   std::string dataSourceText;                         // a data source that the expert opens at once
@@ -141,6 +142,8 @@ class ReportExpertInfo {
   std::vector<FieldReference> fields;
   std::vector<std::string> aliasTables;  // one for each field; empty for the members' own names
   std::vector<FieldReference> crossTabFields;
+  // For one dimension of a cube: how many members with the highest values are shown, and how many with the
+  // lowest.
   struct OlapTopN {
     FieldReference field{nullptr, CountedAs::Hold};
     uint16_t first = 0, second = 0;

@@ -27,7 +27,7 @@ bool ExpertSectionContent::HasContent() const {
 
 static std::string storedTextOf(const RDTextObject& text) {
   QMMemFile file;
-  QMArchive written(file, CArchive::store, text.GetDocument(), true);
+  QMArchive written(file, CArchive::store, text.GetDocument(), /*textInMemory=*/true);
   QMThrowError(text.WriteParagraphs(written));
   QMThrowError(written.Close());
   return file.Detach();
@@ -40,10 +40,11 @@ bool HaveSameText(const RDTextObject& one, const RDTextObject& other) {
 ErrorCode CopyText(const RDTextObject& from, RDTextObject& to) {
   return guarded([&]() -> ErrorCode {
     QMMemFile bytes(storedTextOf(from));
-    QMArchive read(bytes, CArchive::load, to.GetDocument(), true);
+    QMArchive read(bytes, CArchive::load, to.GetDocument(), /*textInMemory=*/true);
     const std::unique_ptr<RDTextObject> copy = RDTextObject::makeTemporary(to.GetSection());
     if (auto e = copy->ReadParagraphs(read)) return e;
 
+    // The old paragraphs leave the object, and those of the copy take their place.
     RDParagraphArray old, paragraphs;
     to.SetParagraphsOwner(old, nullptr);
     copy->SetParagraphsOwner(paragraphs, &to);

@@ -33,7 +33,7 @@ Rect movedTo(const Rect& rect, Point place) {
   return {place.x, place.y, place.x + rect.width(), place.y + rect.height()};
 }
 
-constexpr float kNoFraction = 0.01f;
+constexpr float kNoFraction = 0.01f;  // Fractions below this count as 0.
 
 // One coordinate of a window of this length, which opened at `opened`.
 int32_t placeOf(int32_t begin, int32_t end, float fraction, int32_t length, int32_t opened, int32_t screen) {
@@ -61,6 +61,7 @@ bool VAddTableController::AddFromServers(CWnd* parent, TableAdding adding) {
 
 bool VAddTableController::AddByDefaultType(CWnd* parent, bool single) {
   const TableAdding adding{single, adding_.repeat};
+  // 1: tables on servers
   return GetNewReportOptions().DefaultDataType == 1 ? AddFromServers(parent, adding)
                                                     : AddFromFiles(parent, adding);
 }
@@ -138,7 +139,7 @@ bool VAddTableController::OpenTable(const std::string& location, TableKind kind,
   return AddToReport(report_->AddTable({.session = session, .location = location, .kind = kind}), location);
 }
 
-// Cancelling is no failure, and adds nothing.
+// Cancelling is no failure, and adds nothing. The user has been told of the failure `shownBefore` already.
 bool VAddTableController::AddToReport(ErrorCode result, const std::string& name, ErrorCode shownBefore) {
   OnTableOpened();
   added_ = added_ || !result;

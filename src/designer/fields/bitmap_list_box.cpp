@@ -74,7 +74,7 @@ bool VBitmapListBox::OnChildNotify(const Msg& m, intptr_t& answer) {
 
 void VBitmapListBox::toggleTable(VFieldListItem& table) {
   int32_t change = 0;
-  if (auto e = table.ToggleChildren(items_, items_.Find(&table), true, change))
+  if (auto e = table.ToggleChildren(items_, items_.Find(&table), /*indent=*/true, change))
     return QMReportError(QMSetError(error::tableListNotBuilt, e), GetParent());
   const int top = GetTopIndex();
   Fill(only_);

@@ -41,7 +41,7 @@ class VBitmapListBox : public VFieldDragListBox {
 
   FieldItems items_;
   FieldType only_ = FieldType::Unknown;
-  const FieldRowPainter painter_{false};
+  const FieldRowPainter painter_{/*withHeadings=*/false};
 };
 
 // Item i is row i.

@@ -21,7 +21,7 @@ std::string databaseOf(const DBDatabaseDefinition& database, uint16_t table, con
   if (database.GetTableLocation(table, place)) return {};
   if (!place.subLocation.empty()) return place.location;  // a file that holds several tables
   std::string folder = DBFileLocation::FromPath(place.location).folder;
-  if (folder.size() > 1) folder.pop_back();
+  if (folder.size() > 1) folder.pop_back();  // the separator at its end, unless it is the root
   return folder;
 }
 

@@ -92,7 +92,7 @@ ErrorCode ExpandAllTableItems(FieldItems& rows) {
   for (int32_t index = 0; index < rows.GetSize(); ++index) {
     if (!rows[index]->IsTable() || rows[index]->AreChildrenAdded()) continue;
     int32_t added = 0;
-    if (auto e = rows[index]->ToggleChildren(rows, index, true, added)) return e;
+    if (auto e = rows[index]->ToggleChildren(rows, index, /*indent=*/true, added)) return e;
     index += added;
   }
   return 0;

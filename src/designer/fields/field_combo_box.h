@@ -48,7 +48,7 @@ class FieldComboBox : public ControlObject<QMComboBox> {
   int nextChoice(int row, int step) const;  // -1: none that way
   void move(int step);
 
-  const FieldRowPainter painter_{true};
+  const FieldRowPainter painter_{/*withHeadings=*/true};
   FieldItems unlisted_;  // those of the rows that SelectField has added
 };
 

@@ -9,7 +9,7 @@
 namespace vr {
 namespace {
 
-constexpr int kMarkerIndent = 13, kTextTop = 2;
+constexpr int kMarkerIndent = 13, kTextTop = 2;  // pixels
 constexpr Color kGreen = rgb(0, 255, 0);
 
 LOGFONT markerFont() {
@@ -102,7 +102,7 @@ bool OwnerDrawFieldListBox::DrawItem(DRAWITEMSTRUCT& draw) {
   const TEXTMETRIC text = dc.GetTextMetrics();
   const Point at{draw.box.left + (greyed && !showMarkers_ ? 0 : kMarkerIndent),
                  draw.box.top + std::clamp(draw.box.height() - text.height, 0, kTextTop)};
-  std::vector<int32_t> stops;
+  std::vector<int32_t> stops;  // pixels: a character is four dialog units wide
   for (int units : tabStops_) stops.push_back(units * text.aveCharWidth / 4);
   dc.TabbedTextOut(at, (indented ? "\t" : "") + item.GetDisplayText(false), stops, at.x);
   if (selected) {

@@ -55,7 +55,7 @@ bool VFieldListItem::IsFieldItem() const {
 
 bool VFieldListItem::IsGroupable() {
   const FieldType type = GetValueType();
-  if (type > FieldType::String && type != FieldType::DateTime) return false;
+  if (type > FieldType::String && type != FieldType::DateTime) return false;  // memos, blobs and pictures
   const RDFieldDefinition* field = GetField(false);
   if (field && IsReportField()) {
     if (field->IsDatabaseField() || field->IsDictionaryField()) return true;
@@ -76,7 +76,7 @@ std::string VFieldListItem::GetDisplayText(bool fullName) {
 std::string VFieldListItem::GetCaption() const {
   std::string caption = GetText();
   if (caption.starts_with('\t')) caption.erase(0, 1);
-  std::ranges::replace(caption, '\t', ' ');  // Summaries have it behind their group.
+  std::ranges::replace(caption, '\t', ' ');  // A summary has a tab behind its group.
   return caption;
 }
 

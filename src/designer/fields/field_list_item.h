@@ -42,7 +42,7 @@ class VFieldListItem : public VDialogListItem {
     Report,
     Cube,
     Grid
-  };  // Where such rows stand: OLAP lists, cross-tabs of a cube.
+  };  // what offers the row: the report, a cube, or a cross-tab of a cube
 
   VFieldListItem(Kind kind, std::string text, Place place = Place::Report);
   virtual std::unique_ptr<VFieldListItem> Clone() const;  // for another list
@@ -66,7 +66,7 @@ class VFieldListItem : public VDialogListItem {
   bool IsROLAPItem() const { return place_ == Place::Grid; }
   bool IsContainer() const { return IsTable() || IsListTable(); }
   virtual bool IsFieldItem() const;  // A field of whatever origin.
-  virtual bool IsChoosable() const { return false; }
+  virtual bool IsChoosable() const { return false; }  // in the database dialogs: all but formulas
   bool IsSortable() const override { return !IsDatabaseField() && !IsTable(); }
   // Whether a group, or a row or column of a cross-tab, can be made of it. It makes no field.
   bool IsGroupable();
@@ -88,7 +88,8 @@ class VFieldListItem : public VDialogListItem {
   // ---- The rows below a table, which stand directly behind it
   virtual bool AreChildrenAdded() const { return false; }
   // Adds the item's children when they are missing, else removes them. `change` is the number of rows that
-  // came, or left when it is negative. After a failure nothing has changed.
+  // came, or left when it is negative. With `indent` their texts begin with a tab. After a failure nothing
+  // has changed.
   virtual ErrorCode ToggleChildren(FieldItems&, int32_t index, bool indent, int32_t& change);
 
  private:

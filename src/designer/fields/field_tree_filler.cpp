@@ -10,7 +10,7 @@
 namespace vr {
 namespace {
 
-// Pictures of the resources, in the order of FieldPicture.
+// Pictures of the resources, in the order of FieldPicture: the first is 1.
 constexpr std::string_view kPictures[] = {"16721", "16722", "16723", "16724", "16740", "16741", "16742",
                                           "16743", "16744", "16745", "16746", "16731", "17239"};
 
@@ -29,7 +29,7 @@ ErrorCode list(Builder& builder) {
 struct ListingManner {
   ErrorCode (*list)(Builder&);
   FieldListOptions options;
-  bool onlyCubeFields = false;  // Of the caller's wishes, only that counts.
+  bool onlyCubeFields = false;  // Of the caller's FieldListingOptions only `cubeFields` counts.
 };
 
 const ListingManner& mannerOf(FieldListing listing) {
@@ -180,7 +180,7 @@ ErrorCode VFieldTreeFiller::ExpandItem(QMTreeCtrl& tree, HTREEITEM node) {
   const int32_t position = items_.Find(table);
   if (position == kNotFound) return QMSetError(error::notSupported);
   int32_t added = 0;
-  if (auto e = table->ToggleChildren(items_, position, false, added)) return e;
+  if (auto e = table->ToggleChildren(items_, position, /*indent=*/false, added)) return e;
   for (int32_t column = position + 1; column <= position + added; ++column) {
     if (!Offers(*items_[column])) continue;
     if (auto e = InsertFieldNode(tree, node, *items_[column])) return e;

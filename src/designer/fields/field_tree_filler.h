@@ -12,7 +12,7 @@
 
 namespace vr {
 
-// What the tree lists. The numbers are those by which dialogs are described.
+// What the tree lists. A table in field_tree_filler.cpp has a row for each, in this order.
 enum class FieldListing : uint32_t {
   Tables,                // the database's columns alone
   Summaries,             // under their groups
@@ -30,7 +30,8 @@ struct FieldListingOptions {
   bool memoAndBinary = false, groupNames = false, parameters = false, cubeFields = false;
 };
 
-// The pictures of its nodes, as numbers of the tree's images.
+// The pictures of its nodes, as numbers of the tree's images. Behind each of the first three lies its ticked
+// form (member_tree.h).
 enum class FieldPicture : int {
   None = -1,
   Database = 1,

@@ -25,6 +25,7 @@ int ItemListControl::GetSelectedItems(QMPtrArray<VFieldListItem>& selected, bool
   return int(rows.size());
 }
 
+// A list in which several rows can be selected refuses SetCurSel.
 void ItemListControl::SelectEntry(int index) {
   if (SetCurSel(index) == LB_ERR && GetSelCount() != LB_ERR) SetSel(index, index >= 0);
   RefreshCurrent();
@@ -65,7 +66,7 @@ bool ItemListControl::ToggleCurrentChildren() {
   if (!currentItem_->IsContainer()) return false;
   const int index = GetCurrentIndex();
   int32_t change = 0;
-  if (auto e = currentItem_->ToggleChildren(items_, index, true, change)) QMReportError(e, this);
+  if (auto e = currentItem_->ToggleChildren(items_, index, /*indent=*/true, change)) QMReportError(e, this);
   for (int row = index + 1; row <= index + change; ++row) InsertEntry(*items_[row], row);
   for (; change < 0; ++change) DeleteString(index + 1);
   UpdateControls();
@@ -131,6 +132,7 @@ intptr_t ItemListControl::OnMessage(const Msg& m) {
   return answer;
 }
 
+// A column is twice as wide as the list, so that only one is seen at a time.
 void ItemListControl::updateColumnWidth() {
   if (multiColumn_) SetColumnWidth(2 * GetClientRect().width());
 }

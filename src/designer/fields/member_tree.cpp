@@ -117,6 +117,8 @@ ErrorCode VMemberFieldTreeFiller::Populate(QMTreeCtrl& tree, bool) {
       dimensionNode =
           insert(folder, members_.Add(std::make_unique<OLAPDBFieldItem>(dimension)), FieldPicture::Table);
     }
+    // A member is shown with its whole name, but that of a filter, "Filter.Product.Toys", without the first
+    // part.
     const bool isFilter = name.find("Filter.") != std::string::npos;
     auto item = std::make_unique<OLAPDBFieldItem>(isFilter ? name.substr(member) : name,
                                                   static_cast<RDFormulaFieldDefinition&>(*field));

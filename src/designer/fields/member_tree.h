@@ -54,8 +54,8 @@ void CheckIncompleteItems(QMTreeCtrl&, std::span<const std::string> names);
 // count.
 void CheckMembersNotListed(QMTreeCtrl&, std::span<const std::string> tables);
 
-// Whether the columns in the list are of several tables. A formula behind them that stands for no member says
-// no.
+// Whether the columns in the list are of several tables. Also false if a formula that stands for no member
+// follows directly behind a column.
 bool HasMultipleSources(const FieldItems&, const DBDatabaseDefinition&);
 
 }  // namespace vr

@@ -52,6 +52,7 @@ class VEnterFieldNameDialog : public QMDialog {
       x.Fail(resourceText(texts_.isUsed));
   }
 
+  // A name can be changed to other letter case. An unchanged one counts as used: by the field itself.
   bool isOwnNameInOtherLetters() const {
     return name_ != currentName_ && sameFieldName(name_, currentName_);
   }

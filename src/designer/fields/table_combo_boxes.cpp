@@ -25,7 +25,7 @@ void VTableFieldComboBox::Fill() {
   ResetContent();
   if (std::exchange(changed_, false)) {
     fields_.DeleteAll();
-    int32_t added = 0;
+    int32_t added = 0;  // The table itself has no row here, so its fields follow row -1.
     if (ErrorCode e = table_ ? table_->AddChildren(fields_, -1, false, added) : 0) QMReportError(e, this);
   }
   AddString("");

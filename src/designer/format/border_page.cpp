@@ -9,7 +9,7 @@ using V = RDAdornmentTypeInstance;
 
 using enum borderPage::Id;
 constexpr ChoiceTexts kLines{21248, 5};
-constexpr int32_t kLineStyle = 5, kColour = 1, kBackground = 2;  // what a formula answers
+constexpr int32_t kLineStyle = 5, kColour = 1, kBackground = 2;  // what a formula answers (FormulaButtons)
 
 constexpr FormatRow<V> kRows[] = {
     choice<&V::leftLineStyle>(kLeftLineStyle, kLines)
@@ -35,7 +35,7 @@ void VBorderFormatPage::Init(FormatSample& sample, const FormulaOwner& owner) {
 
 void VBorderFormatPage::UpdateControls() {
   VFormatPage::UpdateControls();
-  if (!sample().isTextObject) return;
+  if (!sample().isTextObject) return;  // Only the border of a field can fit its value.
   enable(border_page::kTightHorizontal, false);
   show(border_page::kTightHorizontalFormula, false);
 }

@@ -11,7 +11,7 @@ using enum commonPage::Id;
 constexpr ChoiceTexts kAlignments{21258, 5}, kAngles{20489, 3};
 constexpr uint16_t kDegrees[] = {0, 90, 270};
 
-// The list shows what it lacks as "Default" and as "0".
+// An alignment that the list lacks is shown as "Default", and such an angle as "0".
 RowValue alignmentRow(const V& v) {
   return v.horAlignment > vrJustified ? vrDefaultAlign : v.horAlignment;
 }
@@ -26,6 +26,7 @@ void setAngleRow(V& v, const RowValue& row) {
   v.rotation = kDegrees[std::get<int32_t>(row)];
 }
 
+// The last argument of formula() says what the formula must answer (FormulaButtons::Add).
 constexpr FormatRow<V> kRows[] = {
     invertedCheck<&V::shown>(kSuppress).formula(kSuppressFormula, Suppress, kFlagAttribute),
     choice<&V::horAlignment>(kAlignment, kAlignments)

@@ -111,7 +111,8 @@ void takeValueChanges(RDFieldFormat& format, const FormatSample& before, const F
                         FormatSample::Chosen::has(chosen.date, DateAttribute::WindowsDefaultType));
   if (chosen.valueStyle || isSystemChosen) {
     const StyledParts parts{type};
-    // Who loses formulas of the first field was asked. Otherwise the others keep theirs.
+    // A style that removes formulas of the edited field does so only after the user has agreed; then this
+    // field loses its formulas too. Otherwise it keeps them.
     if (parts.HasFormulas(was) && !parts.HasFormulas(is)) return parts.Copy(is, format);
     parts.CopyValues(is, format);
   }

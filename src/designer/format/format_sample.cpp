@@ -132,7 +132,7 @@ void PaintFormatSample(const FormatSample& sample, CDC& dc, Rect room) {
   dc.FillSolidRect(room, kPaper);
   const int saved = dc.SaveDC();
   dc.IntersectClipRect(room);
-  {
+  {  // The context gives the device back before its state is restored.
     QMDrawContext context(dc);
     const Rect content = context.DeviceRectToTwips(room).inflated(-kPaperMargin, -kPaperMargin);
     sample.border->Draw(content, context);

@@ -70,7 +70,8 @@ class VReportAlertCreateDialog : public QMDialog {
     return formula && formula->HasText() && formula->IsCompiled();
   }
 
-  // The editor works on formulas of the dialog, which end with it.
+  // The editor works on formulas of the dialog, which end with it. While it checks one of them, the other is
+  // linked to it, so that the check knows which fields the other uses (CanEvaluateLinkedFormula).
   void edit(FormulaReference& formula, std::optional<AlertFormula>& wanted, const FormulaRole& role,
             const char* suffix, const FormulaReference& other) {
     if (!formula) {

@@ -181,7 +181,8 @@ void VReportAlertListDialog::select(int row) {
   list_->EnsureVisible(row);
 }
 
-// The status fits, whichever it is, and the names take what it and a scroll bar leave.
+// The second column has room for each status: as much as its title needs, times how much longer the longest
+// status is. The names take what that column, a scroll bar and the frame leave.
 void VReportAlertListDialog::fitColumns() {
   const std::string title = resourceText(textId::alertStatusColumn);
   const size_t longest = std::max(

@@ -1,3 +1,4 @@
+// The steps that put the expert's texts and pictures into areas, and the logo into the page's header.
 #include "designer/experts/build/build_steps.h"
 #include "framework/picture/global_dib.h"
 #include "report/bands/areas.h"
@@ -82,7 +83,7 @@ ErrorCode insertPicture(ExpertBuild& build, const Block& picture, const RDSectio
       std::make_unique<InsertObjectFromDataCommand>(build.document, std::move(item), section, rect));
 }
 
-// The picture of a form lies below what the rest of its area prints.
+// The picture of a form lies behind the rest of its area: its section is the first, and underlays the others.
 ErrorCode buildAreaPicture(ExpertBuild& build, const AreaContent& at) {
   const Block& picture = at.content.picture;
   if (!picture || isPlaced(build, picture)) return 0;
@@ -124,7 +125,8 @@ ErrorCode BuildAreaPictures(ExpertBuild& build) {
 
 namespace {
 
-// Headings that a high logo would cover move down, with all that stands below them.
+// Headings that a high logo would cover move down, with all that stands below them. What begins at the top of
+// the section stays.
 void clearRoomFor(RDSection& section, const Rect& logo) {
   int32_t top = logo.bottom;
   for (auto& object : section.GetObjects())

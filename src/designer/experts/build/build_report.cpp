@@ -73,7 +73,7 @@ ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settin
   const auto needsStyle = [&] {
     return !build.keepsStyle || Arrangement(report) != before;
   };
-  // A grid that there was has an expert of its own, whichever has made the report.
+  // The OLAP expert can change a grid in the report of another expert, which then keeps its kind.
   const bool isForEarlierGrid = isForOlap && settings.olapGrid && settings.olapGrid->gridObject;
   const int32_t madeBy = isForEarlierGrid ? report.settings.dataKind : int32_t(settings.expertKind);
   report.settings.dataKind = int32_t(settings.expertKind);  // The style heeds it.
@@ -118,11 +118,11 @@ ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settin
   steps.run(PutHeadingsAboveColumns);
   report.settings.dataKind = madeBy;
 
-  // The members that a report shows of a cube are chosen when its records are read.
+  // Saved records have only the cube's members that were chosen before, or what the former links found.
   if (settings.olapGrid || settings.olapSource || settings.linksChanged)
     document.GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/false);
-  // Commands from before look for things that have gone. They know none of a subreport that is yet to be
-  // placed.
+  // Earlier commands would look for things that have gone, so the history is emptied. None of them is about a
+  // subreport that is yet to be placed.
   const RDReportDocument* container = document.GetParentDocument();
   if (!container || FindSubreportObjectForDocument(*container->GetReportDefinition(), document))
     document.GetRootDocument().ClearHistory();

@@ -1,3 +1,4 @@
+// The step that makes the expert's chart, or changes or removes the one that the report has.
 #include "charts/chart/chart_object.h"
 #include "charts/commands/chart_commands.h"
 #include "designer/experts/build/build_steps.h"
@@ -62,7 +63,7 @@ ErrorCode removeEarlierChart(ExpertBuild& build) {
 }  // namespace
 
 ErrorCode BuildExpertCharts(ExpertBuild& build) {
-  constexpr Rect kPlace{60, 40, 7260, 4360};
+  constexpr Rect kPlace{60, 40, 7260, 4360};  // 5 x 3 inches
   ExpertChartInfo& chart = build.settings.chart;
   if (!chart.IsWanted()) return removeEarlierChart(build);
   ChartSource source;

@@ -1,3 +1,4 @@
+// The step for fields of a cube that is read as tables: alias tables, generations, and the top N.
 #include <charconv>
 
 #include "database/definition/database_definition.h"
@@ -18,7 +19,7 @@ ErrorCode setAliasTable(const ExpertBuild& build, const RDFieldDefinition* field
                                      column->GetFieldHandle(), table);
 }
 
-// Only the name of a new column says it: "Date, Gen 2".
+// A new column has its generation only at the end of its name: "Date, Gen 2".
 void findGeneration(RDFieldDefinition* field) {
   auto* column = dynamic_cast<RDOLAPCrossTabFieldDefinition*>(field);
   if (!column || column->GetGeneration()) return;

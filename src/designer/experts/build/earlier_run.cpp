@@ -1,3 +1,4 @@
+// The steps that remove what an earlier run of the expert has made and the user has not chosen again.
 #include "designer/experts/build/build_steps.h"
 #include "report/bands/areas.h"
 #include "report/bands/layout_edits.h"
@@ -90,7 +91,8 @@ bool isChosen(const ReportExpertInfo& settings, const Block& picture) {
          std::ranges::any_of(settings.groups, [&](auto& group) { return has(group->content); });
 }
 
-// `levels` has the new level of each group that there was, which percentages go by.
+// Clears the totals of `before` that are not chosen again. A percentage names the group that is its whole by
+// the level, counted from 1: `levels` has the new level of each former group.
 ErrorCode clearOthers(ExpertBuild& build, const RDAreaPair& pair,
                       const QMOwnerArray<GroupWizardSortItem>& before,
                       const QMOwnerArray<GroupWizardSortItem>& chosen,
@@ -111,7 +113,7 @@ ErrorCode clearOthers(ExpertBuild& build, const RDAreaPair& pair,
 
 ErrorCode RemovePreviousExpertObjects(ExpertBuild& build) {
   ExpertReportSnapshot& earlier = *build.settings.snapshot;
-  for (RDSection* section : build.report.GetSections()) section->RemoveUnusedGuidelines(true);
+  for (RDSection* section : build.report.GetSections()) section->RemoveUnusedGuidelines(/*all=*/true);
   const std::optional<int32_t> line = findLineOfHeadings(build);
   for (size_t i = 0; i < earlier.fields.size(); ++i)
     if (const FieldReference& field = earlier.fields[i])
@@ -155,7 +157,7 @@ ErrorCode UpdatePreviousGroups(ExpertBuild& build) {
         return e;
     }
   }
-  build.report.SetGroupSortFields({});
+  build.report.SetGroupSortFields({});  // BuildSortFields sets them anew.
   return 0;
 }
 

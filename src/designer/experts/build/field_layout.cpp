@@ -1,3 +1,4 @@
+// The steps that place the chosen fields: in columns under headings, or in lines for letters and forms.
 #include "automation/report/printer_settings.h"
 #include "designer/experts/build/build_steps.h"
 #include "framework/base/text.h"
@@ -26,7 +27,7 @@
 namespace vr {
 namespace {
 
-constexpr uint32_t kLongestText = 40;
+constexpr uint32_t kLongestText = 40;  // So many characters of a text get room on one line.
 
 // Where a subreport has no page header, its fields have their headings in the report's.
 RDSection* sectionForHeadings(const RDReportDefinition& report) {
@@ -84,7 +85,7 @@ int32_t belowPlacedObjects(const RDSection& details) {
 }  // namespace
 
 Size MeasureSampleText(const RDReportDefinition& report, const RDFieldDefinition& field, uint32_t length) {
-  constexpr Size kUnknown{1440, 1440};
+  constexpr Size kUnknown{1440, 1440};  // a square inch
   FieldType type = field.GetValueType();
   if (type == FieldType::Blob) return kUnknown;
   if (IsMemoType(type)) {
@@ -110,13 +111,13 @@ Size MeasureSampleText(const RDReportDefinition& report, const RDFieldDefinition
 }
 
 void LetLongTextsGrow(const RDSection& details, const RDFieldDefinition& field) {
-  constexpr uint32_t kEnd = 1;  // which the length counts
+  constexpr uint32_t kEnd = 1;  // The length of a database's text counts one for its end.
   if (IsStringOrMemoType(field.GetValueType()) && sampleLengthOf(field) > kLongestText + kEnd)
     if (RDFieldObject* object = details.FindFieldObject(field)) object->SetCanGrow(true);
 }
 
 ErrorCode BuildStandardLayout(ExpertBuild& build) {
-  constexpr uint32_t kLengthOfNothing = 6;
+  constexpr uint32_t kLengthOfNothing = 6;  // of a field without a heading and a length
   FontManager& fonts = *build.report.GetFontManager();
   const LogicalFont* font = GetNewObjectFont(fonts, NewObjectFontSlot::Field);
   const LogicalFont* headingFont = GetNewObjectFont(fonts, NewObjectFontSlot::FieldHeading);
@@ -162,7 +163,8 @@ ErrorCode BuildStandardLayout(ExpertBuild& build) {
 ErrorCode TurnCrowdedPage(ExpertBuild& build) {
   const RDReportDefinition& report = build.report;
   const ExpertReportSnapshot* earlier = build.settings.snapshot.get();
-  if (earlier && build.settings.fields.size() <= earlier->fields.size()) return 0;  // The user has chosen it.
+  // Without more fields than before, the page stays as the user has it.
+  if (earlier && build.settings.fields.size() <= earlier->fields.size()) return 0;
   Printer* printer = report.GetPrinter();
   const Size paper = printer ? printer->GetPaperSize() : Size{};
   if (!build.HasColumns() || report.settings.kind != ReportKind::Columnar || report.GetParentDefinition() ||

@@ -1,3 +1,4 @@
+// The steps that make the expert's cross-tab or its OLAP grids, or change those that the report has.
 #include "charts/data/analysis_object.h"
 #include "designer/experts/build/build_steps.h"
 #include "designer/olap/expert/expert_data.h"
@@ -30,6 +31,7 @@ ErrorCode moveTo(ExpertBuild& build, const RDReportObject& object, const RDSecti
 // ---- Cross-tab
 
 ErrorCode BuildCrossTab(ExpertBuild& build) {
+  // Below the expert's chart, which is 3 inches high, a centimetre stays free. The indent is a centimetre.
   constexpr int32_t kBelowChart = 4887, kIndentInGroup = 567;
   ReportExpertInfo& settings = build.settings;
   const uint16_t groups = build.report.GetNumberOfGroups();
@@ -80,7 +82,8 @@ int16_t generationOf(IOlapDimension& dimension, const RDFieldDefinition& field) 
              : generation;
 }
 
-// Whatever the last field of a slice told, a wider group shows the member above.
+// The grids of wider groups know nothing of this group's member: the slice loses the field, and selects the
+// member above. Without any field left, it shows the top member of its selection, or else the default one.
 ErrorCode leaveGroup(RDOlapGridQualifyDimCondition& slice, const RDFieldDefinition& field) {
   std::vector<RDFieldDefinition*> others = slice.GetFields();
   std::erase(others, &field);
@@ -91,12 +94,13 @@ ErrorCode leaveGroup(RDOlapGridQualifyDimCondition& slice, const RDFieldDefiniti
     const RDOlapDimensionSelection* selection = slice.GetSelection();
     std::string top =
         selection && !selection->members.empty() ? selection->members[0].uniqueName : std::string();
-    top = top.substr(0, top.find("\\\\", 2));
+    top = top.substr(0, top.find("\\\\", 2));  // A unique name is a path: \\Region\\Germany.
     ComPtr<IOlapMember> member;
     if (top.size() > 2 && !failed(dimension->GetMember(Bstr(top).get(), member.out())) && member)
       return slice.SetMemberFromObject(*member);
     return slice.SetDefaultMember(*dimension);
   }
+  // Members of generation n lie n - 1 below the top. Those of the generations that only this field has go.
   int16_t highest = 0;
   for (const RDFieldDefinition* other : others) highest = std::max(highest, generationOf(*dimension, *other));
   for (int16_t level = generationOf(*dimension, field);
@@ -173,6 +177,8 @@ ErrorCode BuildOlapGrid(ExpertBuild& build) {
   RDOlapGridQualifyDimConditionList& slices = settings.olapGrid->choice.slices;
   RDOlapGridQualifyDimConditionList kept = CopySlices(slices);
   RDOlapGridObject* innermost = nullptr;
+  // From the innermost group outwards. Each group takes its field out of the slices, which are put back at
+  // the end.
   const auto place = [&]() -> ErrorCode {
     for (int32_t i = settings.groups.GetSize(); i--;) {
       GroupWizardInfo& group = *settings.groups[i];

@@ -1,3 +1,4 @@
+// The steps that make the expert's groups with their totals, and the orders of groups and records.
 #include "designer/experts/build/build_steps.h"
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
@@ -27,7 +28,7 @@ bool showsChosen(const RDReportObject& object, const GroupWizardSortItem& item) 
     if (!summary) return false;
   }
   SummaryOperands operands = summary->GetOperands();
-  operands.hierarchical = vrHierarchicalSummaryNone;
+  operands.hierarchical = vrHierarchicalSummaryNone;  // The expert's settings do not say whether it is one.
   return operands == item.GetSummary();
 }
 
@@ -62,7 +63,8 @@ class TotalPlaces {
     const RDFieldDefinition* field = object.GetFieldDefinition();
     return field && field->IsSummaryField();
   }
-  // An earlier run has made it wide. What stood before its middle would come before the group's name.
+  // Where totals without a column begin. The style of an earlier run has made the first column wide: a total
+  // in its left half would come before the group's name.
   int32_t middleOfFirstColumn() const {
     const RDReportObject* first = nullptr;
     const auto take = [&](const RDSection& section) {
@@ -126,7 +128,7 @@ ErrorCode insertTotals(ExpertBuild& build, uint16_t level, const Summaries& tota
     if (present)
       command =
           std::make_unique<MoveResizeCommand>(build.document, *present, MoveResizeRequest{.rect = rect});
-    else
+    else  // `true`: a summary that the footer has already goes to the rectangle.
       command = std::make_unique<InsertSummaryCommand>(
           build.document, QMCommand::kNoName, NewSummary{*field, choice, font->GetKey(), rect, true}, level);
     const ErrorCode e = ReportExpertInfo::RunCommand(std::move(command));
@@ -173,7 +175,8 @@ RDFieldObject* FindShown(const RDAreaPair& pair, const GroupWizardSortItem& item
   return nullptr;
 }
 
-// A group that the user has changed from weeks to months is still the same.
+// Groups of equal conditions are matched first, and then those by the same field: a group that the user has
+// changed from weeks to months is still the same.
 std::vector<RDGroupAreaPair*> FindGroups(const RDReportDefinition& report,
                                          const QMOwnerArray<GroupWizardInfo>& groups) {
   std::vector<RDGroupAreaPair*> found(size_t(groups.GetSize()));
@@ -181,7 +184,7 @@ std::vector<RDGroupAreaPair*> FindGroups(const RDReportDefinition& report,
     for (size_t i = 0; i < found.size(); ++i)
       for (uint16_t n = 0; RDGroupAreaPair* pair = found[i] ? nullptr : report.GetGroupAreaPair(n); ++n)
         if (!std::ranges::count(found, pair) &&
-            pair->IsSameGroupAs(groups[int32_t(i)]->options, true, fieldOnly))
+            pair->IsSameGroupAs(groups[int32_t(i)]->options, /*ignoreOrder=*/true, fieldOnly))
           found[i] = pair;
   return found;
 }

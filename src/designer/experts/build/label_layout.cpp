@@ -1,3 +1,4 @@
+// The steps that lay out mailing labels.
 #include <algorithm>
 #include <numeric>
 
@@ -15,7 +16,7 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kUnprintable = 360;  // Printers leave so much of the paper blank at its edges.
+constexpr int32_t kUnprintable = 360;  // Printers leave so many twips blank at the edges of the paper.
 
 // Each field has a line of its own. Where these do not fit one below the other, short neighbours share lines.
 std::vector<std::vector<const RDFieldDefinition*>> findLines(
@@ -57,7 +58,8 @@ ErrorCode needLine(ExpertBuild& build, const RDArea& details, int32_t line, RDSe
   return 0;
 }
 
-// Where a label can be printed: not at the edges of the paper, if it reaches them.
+// Where a label can be printed: not at the edges of the paper, if it reaches them. No edge takes more than a
+// quarter of the label.
 Rect printablePart(const RDReportDefinition& report, const SectionLayoutRecord& label) {
   PageMargins margins;
   report.GetPageMargins(margins);
@@ -83,8 +85,8 @@ void fitWidths(std::vector<int32_t>& widths, int32_t& gap, int32_t room, bool is
 }  // namespace
 
 ErrorCode BuildMailLabelLayout(ExpertBuild& build) {
-  if (!build.placedFields.empty()) return 0;  // All are.
-  constexpr uint32_t kMoreCharacters = 6;
+  if (!build.placedFields.empty()) return 0;  // An earlier run has placed all fields, and they stay.
+  constexpr uint32_t kMoreCharacters = 6;  // Each field gets room for so many beyond its length.
   const LogicalFont* font = GetNewObjectFont(*build.report.GetFontManager(), NewObjectFontSlot::Field);
   if (!font) return QMSetError(error::memoryFull);
   std::vector<const RDFieldDefinition*> fields;

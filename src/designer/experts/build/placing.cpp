@@ -1,3 +1,4 @@
+// How the steps put objects into sections.
 #include "designer/experts/build/build_steps.h"
 #include "report/bands/placed_objects.h"
 #include "report/bands/section.h"

@@ -1,3 +1,4 @@
+// The step that places the expert's subreport or moves it, and links it.
 #include "designer/experts/build/build_steps.h"
 #include "designer/experts/subreport/subreport_choice.h"
 #include "framework/draw/font_manager.h"
@@ -30,7 +31,7 @@ int32_t topBelowObjects(const RDSection& section, const RDReportObject* moved = 
 
 ErrorCode insertNew(ExpertBuild& build, const RDReportDocument& subreport, const RDSection& section,
                     InsertSubreportCommand::Shown shown) {
-  constexpr int32_t kHeight = 720, kWidthOfEmptyReport = 8640;
+  constexpr int32_t kHeight = 720, kWidthOfEmptyReport = 8640;  // half an inch, 6 inches
   const LogicalFont* font = GetNewObjectFont(*build.report.GetFontManager(), NewObjectFontSlot::Field);
   if (!font) return QMSetError(error::memoryFull);
   const int32_t content = GetContentWidth(*subreport.GetReportDefinition());
@@ -78,7 +79,8 @@ ErrorCode BuildSubreport(ExpertBuild& build) {
   SubreportChoice& choice = *build.settings.subreport;
   const RDReportDocument& subreport = *choice.GetSubreportDocument();
   RDSubreportObject* object = findPlaced(build);
-  // Without a place of its own it stands in one of the page's areas, or is to take the place of one there.
+  // Nothing: the user has placed a subreport in one of the page's areas. It stays there, and a new one goes
+  // into the report's footer.
   const std::optional<RDAreaIdentifier> area = build.settings.subreportPlace.GetArea();
   const RDSection* section =
       object && !area ? object->GetSection()

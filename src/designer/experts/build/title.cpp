@@ -1,3 +1,4 @@
+// The step that puts the report's title above a chart or a grid with which the report begins.
 #include <algorithm>
 
 #include "charts/data/analysis_object.h"
@@ -53,8 +54,8 @@ ErrorCode removeTitleAndDate(RDReportDefinition& report, RDSection& section) {
   if (removed.empty()) return 0;
   for (RDReportObject* object : removed)
     if (auto e = RemoveObject(report, *object)) return e;
-  section.RemoveUnusedGuidelines(true);
-  section.MoveObjectsBelow(-1, -top, false, false);
+  section.RemoveUnusedGuidelines(/*all=*/true);
+  section.MoveObjectsBelow(-1, -top, /*byBaseline=*/false, /*connectedOnly=*/false);
   section.MoveGuidelinesBelow(-1, -top);
   SetSectionHeight(report, section, section.GetHeight() - top);
   return 0;

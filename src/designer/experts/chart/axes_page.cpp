@@ -36,6 +36,7 @@ constexpr std::array<FormatRow<decltype(classOf(Member))>, 2> gridlineRows(uint1
   return {gridlines<Member, vrMajorGridlines>(major), gridlines<Member, vrMinorGridlines>(minor)};
 }
 
+// Both panels use the same numbers (res/dialogs/chart-expert.res).
 struct DataAxisControls {
   uint16_t autoScale, autoRange, minimum, maximum, format, automatic, manual, divisions;
 };
@@ -51,6 +52,7 @@ constexpr std::array<FormatRow<Axis>, 4> dataRows(const DataAxisControls& axis) 
 
 constexpr auto kFirstRows = dataRows(kFirst), kOtherRows = dataRows(kOther);
 constexpr auto kGroupLines = gridlineRows<&ChartLook::groupGridlines>(17427, 17429);
+// The second and the third line of "Show gridlines".
 constexpr auto kSecondLines = gridlineRows<&Axis::gridlines>(17428, 17430),
                kThirdLines = gridlineRows<&Axis::gridlines>(17273, 17422);
 
@@ -188,6 +190,7 @@ class VChartExpertAxes2DDialog : public AxesPanel {
  private:
   void UpdateControls() override {
     AxesPanel::UpdateControls();
+    // The controls of the "Data2" axis. Of flat charts only those with an unlisted subtype have one.
     show({17463, 17273, 17422, 17461, kOther.autoScale, kOther.autoRange, kOther.minimum, kOther.maximum,
           kOther.format, 17465, kOther.automatic, kOther.manual, kOther.divisions},
          sheet_.settings().types.IsThreeDLike());

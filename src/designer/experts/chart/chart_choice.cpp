@@ -27,7 +27,7 @@ std::string groupNameOf(const RDGroupOptions& options) {
 ChartGroup groupOf(const RDGroupAreaPair& pair) {
   ChartGroup group{groupNameOf(pair.GetGroupOptions()), &pair.GetGroupOptions(), {}};
   std::vector<RDFieldDefinition*> fields;
-  pair.CollectSummaries(fields, false);
+  pair.CollectSummaries(fields, /*fromSections=*/false);
   for (size_t i = 0; i < fields.size(); ++i) {
     auto& summary = static_cast<RDSummaryFieldDefinition&>(*fields[i]);
     if (summary.IsUsed() && summary.IsNumeric())
@@ -170,6 +170,7 @@ const GridSplitRow& rowOf(const GridSplit& split) {
 GridSplit splitOf(GridLayout layout, bool subdivided) {
   for (const GridSplitRow& row : kGridSplits)
     if (row.layout == layout && row.subdivided == subdivided) return row.split;
+  // A stored layout over both sides without a division, or an unknown one.
   return {layout == GridLayout::ColumnsByRows ? Axis::Columns : Axis::Rows};
 }
 
@@ -197,6 +198,7 @@ void fitTo(const ChartedGrid& grid, GridSplit& split) {
 // ---- The choice as a whole
 
 ChartChoice::ChartChoice() = default;
+// References to fields cannot be copied, so the values follow one by one. Conditions aside are left behind.
 ChartChoice::ChartChoice(const ChartChoice& other)
     : place(other.place),
       inFooter(other.inFooter),
@@ -250,6 +252,7 @@ ErrorCode buildDetails(const DetailChoice& choice, RDDetailValueGridDefinition& 
   data.SetForAllRecords(choice.mode == DetailChoice::Mode::AllRecords);
   for (const ChartValue& value : choice.values) {
     if (!value.summary) return QMSetError(error::notSupported);  // The summarized field has gone.
+    // A value that is shown as it is cannot be a percentage: the chart gets the summary that is the part.
     RDSummaryFieldDefinition* shown = value.summary.get();
     if (auto* part = dynamic_cast<RDSummaryFieldDefinition*>(shown->GetSummarizedField());
         part && shown->IsPercentage() && !value.summarized)

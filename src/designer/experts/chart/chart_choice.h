@@ -22,7 +22,7 @@ struct VCrossTabDescription;
 
 struct ChartSummary {
   std::string name;
-  size_t index;  // among all summaries of its group or cross-tab; past them: only the chart shows it
+  size_t index;  // among all summaries of its group or cross-tab; past the last: only the chart shows it
   SummaryOperands operands;         // of a group's
   RDSummaryFieldDefinition* field;  // null: it is a cross-tab's, or an expert is yet to make it
 };
@@ -37,7 +37,7 @@ struct ChartGroup {
 
 // A cross-tab or an OLAP grid.
 struct ChartedGrid {
-  uint16_t place = 0;                        // that of its chart, too
+  uint16_t place = 0;                        // as ChartChoice::place; its chart stands there too
   PerAxis<std::vector<std::string>> groups;  // or dimensions, outermost first
   std::vector<ChartSummary> summaries;       // those that are numbers; an OLAP grid has none
 };
@@ -95,7 +95,7 @@ struct DetailChoice {
 
   Mode mode = Mode::OnChange;
   std::vector<ChartCondition> conditions;       // none but in the mode OnChange
-  std::vector<ChartCondition> conditionsAside;  // those that come back with it
+  std::vector<ChartCondition> conditionsAside;  // those that come back with that mode
   std::vector<ChartValue> values;
 
   bool IsComplete() const { return !values.empty() && (mode != Mode::OnChange || !conditions.empty()); }
@@ -155,7 +155,7 @@ struct OlapChoice {
   RDOlapGridQualifyDimConditionList members;
   // Of the two shown dimensions. Without them, the chart begins where the grid shows several members.
   std::optional<std::array<int32_t, 2>> levels;
-  int32_t secondMode = 0;
+  int32_t secondMode = 0;  // stored with the chart, but nothing uses it
 };
 
 struct ChartChoice {

@@ -144,6 +144,7 @@ bool VChartExpertSheet::isEmbedded() const {
   return GetStyle() & WS_CHILD;
 }
 
+// A page that was never shown has no window, and nothing to save.
 bool VChartExpertSheet::savePages() {
   for (int i = 0; i < GetPageCount(); ++i)
     if (CPropertyPage* page = GetPage(i); *page && !page->UpdateData(true)) return false;
@@ -224,8 +225,8 @@ std::string DescribeChartData(const ChartExpertSubject& subject, const ChartChoi
 
 namespace {
 
-// A template has markers of its own. They give way to those that the page "Options" has shown, and are
-// otherwise what it shows from now on.
+// The template of a type brings markers of its own. If the expert sets the options by itself, the style takes
+// them over; otherwise they give way to the markers that the user has seen on the page "Options".
 void settleMarkers(RDChartStyle& style, const RDChartStyle* before, bool hasTemplate) {
   constexpr VRMarkerShape kNoShape{};  // of charts without markers
   DSChartInterface* chart = style.SelectGraph();

@@ -8,7 +8,7 @@
 namespace vr {
 namespace {
 
-constexpr size_t kMostNamedValues = 4;
+constexpr size_t kMostNamedValues = 4;  // The text gives no number for more.
 
 std::string explain(const ChartStyleSettings::DataNeeds& needed) {
   if (!needed.conditions || !needed.values) return {};

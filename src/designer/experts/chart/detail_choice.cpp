@@ -1,3 +1,4 @@
+// What a chart of records shows (DetailChoice in chart_choice.h), and the summaries that are made for it.
 #include <algorithm>
 
 #include "designer/experts/chart/chart_choice.h"

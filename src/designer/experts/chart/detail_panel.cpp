@@ -30,7 +30,7 @@ constexpr ChoiceOf<Mode> kModes[] = {{uint16_t(textId::onChangeOf), Mode::OnChan
 // What is only known while printing can be shown, unless it changes variables: the chart would do so again.
 bool canBeCharted(VFieldListItem& item) {
   const FieldReference field(nullptr, item.GetField(false));  // Using a formula compiles it.
-  if (!field) return true;
+  if (!field) return true;  // a heading, a table, or a column that the report does not use yet
   if ((field->IsSummaryField() || field->IsRunningTotalField()) && !field->IsNumeric()) return false;
   if (field->IsFormulaField() && field->IsEvaluatedBeforeReadingRecords()) return false;
   FieldCollector used;
@@ -54,6 +54,7 @@ class ConditionList : public VFieldDragListBox {
   }
 };
 
+// The panel for a chart of records: its "On change of" fields and its values, both picked from a tree.
 class VChartExpertDataDetailOptions : public ChartDataPanel {
  public:
   explicit VChartExpertDataDetailOptions(VChartExpertSheet& sheet) : ChartDataPanel(kTemplate, sheet) {
@@ -63,7 +64,7 @@ class VChartExpertDataDetailOptions : public ChartDataPanel {
 
  private:
   using enum chartDetailPanel::Id;
-  enum : uint16_t { kFieldTree = 17435 };
+  enum : uint16_t { kFieldTree = 17435 };  // The tree lies over kFields.
 
   bool OnInitDialog() override;
   void DoDataExchange(CDataExchange&) override;

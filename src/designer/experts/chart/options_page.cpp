@@ -52,6 +52,7 @@ constexpr FormatRow<V> row(const RowControls& controls, RowValue (*read)(const V
 }
 
 constexpr FormatRow<Style> kStyleRows[] = {
+    // The chart engine draws no background when this attribute of the graph is set.
     check<&Style::styleValue>(kTransparent),
 };
 

@@ -187,6 +187,7 @@ LOGFONT* VChartExpertTextPage::selectedFont() const {
 void VChartExpertTextPage::chooseFont() {
   LOGFONT* font = selectedFont();
   if (!font) return;
+  // The fonts of a chart have their heights in pixels; the dialog takes and answers twips.
   LOGFONT inTwips = *font;
   inTwips.height = std::abs(font->height) * kTwipsPerPixel;
   CDC device = CDC::forMeasuring();  // It has the fonts of every printer.

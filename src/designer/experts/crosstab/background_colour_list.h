@@ -10,7 +10,8 @@ namespace vr {
 struct BackgroundColorEntry {
   BackgroundColorEntry(std::string name, Color colour, std::string key)
       : name(std::move(name)), colour(colour), key(std::move(key)) {}
-  BackgroundColorEntry(const std::string& dimension, int level);  // of an OLAP grid; the first level is 1
+  // A generation of an OLAP grid's dimension, counted from 1. Its name counts from 0: "Region, Level 0".
+  BackgroundColorEntry(const std::string& dimension, int level);
 
   std::string name;
   Color colour;     // kNoColour: that of the list

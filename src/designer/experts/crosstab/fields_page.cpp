@@ -141,7 +141,7 @@ void VCrossTabPage::fill(List list) {
 void VCrossTabPage::select(std::optional<Entry> entry) {
   for (List list : {Columns, Rows, Summaries})
     lists_[list].SetCurSel(entry && entry->list == list ? int(entry->row) : -1);
-  if (entry) tree_.SelectItem(0);
+  if (entry) tree_.SelectItem(0);  // nothing
 }
 
 std::optional<VCrossTabPage::Entry> VCrossTabPage::selected() const {
@@ -334,7 +334,7 @@ void VCrossTabPage::editFormula() {
 // The editor may have renamed any formula, made others and removed some, and a number may be a text now.
 void VCrossTabPage::showFormulas() {
   const auto entry = selected();
-  if (auto e = fields_.FillTree(tree_, false)) QMReportError(e, this);
+  if (auto e = fields_.FillTree(tree_, /*sorted=*/false)) QMReportError(e, this);
   for (VCrossTabSummarizedField& summary : grid_.summaries)
     if (summary.field && !canSummarize(summary.operation, *summary.field))
       summary = newCrossTabSummary(*summary.field);

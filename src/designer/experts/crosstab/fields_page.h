@@ -24,7 +24,7 @@ class VCrossTabPage : public VWizardPageDialog {
 
  private:
   using enum crossTabFieldsPage::Id;
-  enum : uint16_t { kTree = 16407 };
+  enum : uint16_t { kTree = 16407 };  // The tree lies over kTreePlace.
   enum List : size_t { Columns, Rows, Summaries, ListCount };
   struct Entry {
     List list;
@@ -38,13 +38,14 @@ class VCrossTabPage : public VWizardPageDialog {
   // ---- The cross-tab
   auto& groups(List list) const { return grid_.groups[list == Rows ? Axis::Rows : Axis::Columns]; }
   RDFieldDefinition* fieldOf(const Entry&) const;
-  // Answer the entry that was made. Nothing: it was refused, and the user knows why.
+  // Both answer the entry that was made; a place past the end appends it. Nothing: it was refused, and the
+  // user knows why.
   std::optional<Entry> add(List, size_t place, RDFieldDefinition&);
   std::optional<Entry> addGroup(List, size_t place, const VCrossTabGroupDescription&);
   void remove(const Entry&);
   void move(const Entry&, size_t to);
   void moveTo(List, size_t place, Entry);
-  void proposeMeasure();
+  void proposeMeasure();  // A new cross-tab of a cube begins with the first measure.
 
   // ---- What is shown. The user selects an entry of a list, or a field of the tree.
   void fill(List);

@@ -18,12 +18,13 @@ namespace {
 
 constexpr int kListedKinds = 16;             // The others draw only the line beside the grand total.
 constexpr int kWidths = 8, kWidthStep = 10;  // twips
+// The texts also name no line and double lines, which cannot be chosen here.
 constexpr ChoiceOf<VRLineStyle> kStyles[] = {{uint16_t(textId::lineStyles + 1), vrLSSingleLine},
                                              {uint16_t(textId::lineStyles + 3), vrLSDashLine},
                                              {uint16_t(textId::lineStyles + 4), vrLSDotLine}};
 
 std::optional<GridLineKind> totalOnlyKindOf(GridLineKind kind) {
-  return findGridLineKind(rowOf(kind).band, rowOf(kind).place, true);
+  return findGridLineKind(rowOf(kind).band, rowOf(kind).place, /*totalOnly=*/true);
 }
 
 // Shows the lines of a small grid. A click on one selects its kind.

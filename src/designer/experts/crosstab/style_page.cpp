@@ -58,7 +58,7 @@ void VCrossTabLayoutPage::listEntries(Axis axis) {
 
 void VCrossTabLayoutPage::DoDataExchange(CDataExchange& x) {
   if (x.save) {
-    x.control(kAlias);
+    x.control(kAlias);  // It gets the focus if the alias is refused.
     if (!takeAlias()) x.Fail();
   }
   GridOptions& options = grid_.options;

@@ -19,8 +19,9 @@
 namespace vr {
 namespace {
 
-constexpr std::string_view kCommandDriver = "xqsado.dll";
-constexpr float kAcross = 5, kDown = 2.5F;  // where the dialogs open that add tables
+constexpr std::string_view kCommandDriver = "xqsado.dll";  // x2sado: the second letter does not count
+// The dialogs that add tables open at 1/5 of the expert's width and 1/2.5 of its height.
+constexpr float kAcross = 5, kDown = 2.5F;
 
 // A server of the driver for commands, and no other.
 ErrorCode logOnToCommandServer(CWnd* owner) {
@@ -127,14 +128,15 @@ void VReportExpertDataPage::add(const std::function<ErrorCode()>& addTables) {
   ErrorCode failure = isNew ? settings_.CreateDocument() : ErrorCode{};
   if (!failure) failure = addTables();
   QMReportUnlessCancelled(failure, this);
-  // Other steps have made choices for a report that was there already.
+  // A report that was there already stays without tables too, since other steps have made choices for it.
   if (isNew && countTables() == 0) settings_.DropDocument();
   if (countTables() > before) noteAdded(before);
   listTables(before);
   if (!CanLinkTables(settings_)) return;
   CWnd* const expert = GetParent();
   expert->SendMessage(EXPERT_MSG_SHOW_LINKS_TAB);
-  if (countTables() != before) expert->SendMessage(EXPERT_MSG_GO_TO_TAB, 1);  // The page is gone now.
+  // The second tab is "Links". This page is gone afterwards.
+  if (countTables() != before) expert->SendMessage(EXPERT_MSG_GO_TO_TAB, 1);
 }
 
 void VReportExpertDataPage::noteAdded(uint16_t before) {
@@ -157,6 +159,7 @@ void VReportExpertDataPage::noteSources() {
 void VReportExpertDataPage::addFromProject() {
   add([this]() -> ErrorCode {
     if (auto e = logOnToCommandServer(this)) return e;
+    // The explorer counts as taken while this lives, so the plain dialog for servers opens.
     const DataExplorerScope withoutExplorer({});
     VPlacedAddTableController(&database(), *GetParent(), kAcross, kDown).AddFromServers({});
     return 0;

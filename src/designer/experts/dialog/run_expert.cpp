@@ -79,7 +79,7 @@ bool ReportExpertDialog::OnInitDialog() {
   if (settings_.snapshot) setText(IDCANCEL, resourceText(textId::cancelButton));
   QMDialog::OnInitDialog();
   showStep(0);
-  enable(IDOK, settings_.snapshot != nullptr);
+  enable(IDOK, settings_.snapshot != nullptr);  // A new report cannot be finished at once.
   openDataSource();
   return false;
 }
@@ -110,7 +110,7 @@ void ReportExpertDialog::goOn(int by) {
     const auto missing = findMissing(*steps_[tab]);
     return missing && (missing->step == ExpertStepId::Group || missing->step == ExpertStepId::Total);
   };
-  size_t tab = shown_ + size_t(by);
+  size_t tab = shown_ + size_t(by);  // A step before the first wraps round to a number past the last.
   while (tab < steps_.size() && isForOthers(tab)) tab += size_t(by);
   if (tab < steps_.size()) showStep(tab);
 }
@@ -153,7 +153,7 @@ std::optional<MissingStep> ReportExpertDialog::findMissing(const ExpertStep& ste
 
 // The caller's data source, or that of the user's options.
 void ReportExpertDialog::openDataSource() {
-  constexpr uint16_t kOther = 8153;
+  constexpr uint16_t kOther = 8153;  // the button of the page "Data" that adds tables
   std::string& proposed = GetDatabaseOptions().defaultDataSource;
   if (!settings_.dataSourceText.empty()) proposed = settings_.dataSourceText;
   if (!proposed.empty() && page_) page_->PostMessage(WM_COMMAND, kOther);
@@ -213,7 +213,8 @@ ErrorCode writeChoices(ReportExpertInfo& settings) {
                             : ErrorCode{};
 }
 
-// The report keeps what the pages have changed at once, and gets what is no matter of its layout.
+// The report keeps what the pages have changed at once, and gets its title and its selections. The rest is
+// built later.
 void takeOver(CWnd* parent, ReportExpertInfo& settings) {
   settings.KeepReport();
   if (auto e = writeChoices(settings)) QMReportError(e, parent);

@@ -55,7 +55,8 @@ struct TopNPage : GroupSortExpert {
       : GroupSortExpert(expert, AsPage, settings.groups), places(settings) {}
   void PostNcDestroy() override { delete this; }
 
-  const GroupPlaces places;  // Sorted summaries come first.
+  // The page moves sorted summaries to the front. Percentages and the chart follow them when this ends.
+  const GroupPlaces places;
 };
 // The page for the first N: groups, or for a cube its members.
 CNSFlexDialog* makeTopNPage(CWnd* expert, ReportExpertInfo& settings) {
@@ -147,6 +148,7 @@ ChartSource chartSourceOf(const ReportExpertInfo& settings) {
   const RDAnalysisObject* chart = settings.chart.chartObject;
   const RDValueGridDefinitionBase* data = chart ? chart->GetValueGridDefinition() : nullptr;
   const RDReportObject* grid = data ? data->GetShownGrid() : nullptr;
+  // The chart may show a cross-tab that the user has inserted, not the one that the expert has made.
   const bool isOfUser = grid && settings.snapshot && grid != settings.snapshot->crossTabObject;
   ChartSource source = settings.expertKind == CrossTab && !isOfUser
                            ? ChartSource(settings.crossTab)

@@ -50,6 +50,7 @@ class VReportExpertDrillPage : public VWizardPageDialog {
     };
     for (int32_t row = 0; row < countGroups(); ++row)
       add(shown(row), FieldDisplayName(*settings_.groups[row]->options.GetConditionField(), true));
+    // The fourth of the sections' names is "Details".
     add(settings_.detailShown, QMFormatMessage(textId::sectionNames + 3, "").value_or(""));
   }
 

@@ -56,6 +56,7 @@ intptr_t FieldListPage::OnMessage(const Msg& m) {
     case DM_ITEM_DROPPED: addDropped({&droppedItem(m)}); return 0;
     case DM_ITEMS_DROPPED: addDropped(droppedItems(m)); return 0;
     case DM_ITEM_REMOVING: dragged_ = items_.Find(&droppedItem(m)); return 0;
+    // The dragged row has left the list by now. It goes behind the current one.
     case DM_ITEM_MOVED: {
       const int target = GetSelectedEntry() + 1;
       if (dragged_ >= 0) MoveEntry(dragged_, target);

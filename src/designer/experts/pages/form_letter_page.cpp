@@ -122,6 +122,8 @@ void VFormLetterTextPage::showSection() {
   }
 }
 
+// The settings count the characters of the paragraphs. So these are read back from the editor when the first
+// character is typed, and when the last one goes.
 void VFormLetterTextPage::tellFinish() {
   const bool isWritten = text_ && text_->GetEngineDocument()->GetTextSize() > 0;
   if (text_ && isWritten != (text_->GetCharacterCount() > 0)) showFailure(text_->SyncParagraphsFromEngine());

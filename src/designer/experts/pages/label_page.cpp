@@ -23,7 +23,7 @@ class VMailingLabelsPage : public VWizardPageDialog {
  private:
   using enum labelPage::Id;
   struct Length {
-    uint16_t edit, unit;
+    uint16_t edit, unit;  // controls
     int32_t& twips;
     std::string accepted = {};  // what the edit shows, or showed before something that is no number
   };
@@ -75,7 +75,7 @@ void VMailingLabelsPage::listTypes() {
 
 void VMailingLabelsPage::DoDataExchange(CDataExchange& x) {
   constexpr int kDecimals = 3;
-  constexpr ChoiceOf<int32_t> kDirections[] = {{17122, 0}, {17123, 1}};
+  constexpr ChoiceOf<int32_t> kDirections[] = {{17122, 0}, {17123, 1}};  // 0: across then down
   VWizardPageDialog::DoDataExchange(x);
   DDX_Radio(x, label_.printingDirection, kDirections);
   if (x.save) return;

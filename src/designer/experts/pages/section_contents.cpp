@@ -10,7 +10,7 @@
 namespace vr {
 
 std::vector<ExpertSectionContent*> ListSectionContents(CComboBox& list, ReportExpertInfo& settings) {
-  enum { ReportHeader, PageHeader, GroupHeader, Details };
+  enum { ReportHeader, PageHeader, GroupHeader, Details };  // in the order of their names
   ForgetLostFields(settings);
   std::vector<ExpertSectionContent*> contents;
   const auto add = [&](ExpertSectionContent& content, int name, auto... arguments) {
@@ -19,6 +19,7 @@ std::vector<ExpertSectionContent*> ListSectionContents(CComboBox& list, ReportEx
   };
   add(settings.reportHeaderContent, ReportHeader, "");
   add(settings.pageHeaderContent, PageHeader, "");
+  // Two contents stand before the groups, whose numbers begin with 1.
   for (auto& group : settings.groups)
     add(group->content, GroupHeader, int32_t(contents.size()) - 1,
         ": " + FieldDisplayName(*group->options.GetConditionField(), true));

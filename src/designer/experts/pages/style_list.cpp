@@ -15,7 +15,7 @@ void ReportStyleList::ShowStyle(int32_t style) {
 }
 
 void ReportStyleList::ShowPreview() {
-  constexpr int kFirstPicture = 30;
+  constexpr int kFirstPicture = 30;  // The styles' pictures are the bitmaps 30 to 39.
   preview_.SetBitmap(LoadBitmap(std::to_string(kFirstPicture + GetCurSel())));
 }
 

@@ -51,7 +51,8 @@ bool ChooseTotalPageDialog::CanAdd(const RDFieldDefinition& field) const {
   return !GetSummaryOperations(field).empty();
 }
 
-// The new entry gets the operation of the present summary if its field can have that.
+// The new entry goes to the end, also when it is dropped elsewhere. It gets the operation of the present
+// summary if its field can have that.
 int ChooseTotalPageDialog::AddEntry(RDFieldDefinition& field, int) {
   const GroupPlaces places(settings_);
   const std::vector<VRSummaryType> offered = offeredSummaries(field);

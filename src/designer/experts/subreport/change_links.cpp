@@ -151,7 +151,7 @@ ErrorCode ChangeSubreportLinksCommand::makeParameter(const RDSubreportObject& ob
 ErrorCode ChangeSubreportLinksCommand::removeOthers(const RDSubreportObject& object) {
   RDReportDocument& subreport = *object.GetSubreportDocument();
   RDReportDefinition& definition = *subreport.GetReportDefinition();
-  std::vector<std::string> others;
+  std::vector<std::string> others;  // names, since the commands below delete parameters
   for (const RDFieldDefinition* parameter : definition.GetFieldManager().GetFields(FieldKind::Parameter))
     if (!usesParameter(items_, parameter)) others.push_back(parameter->GetName());
 
@@ -178,7 +178,7 @@ ErrorCode ChangeSubreportLinksCommand::select(RDReportDefinition& subreport, con
                                           ? *subreport.GetGroupSelectionFormula()
                                           : *subreport.GetRecordSelectionFormula();
   const FLSyntax syntax = formula.HasText() ? formula.GetSyntax() : FLSyntax::Vantrel;
-  // A statement is found again only when it is written so.
+  // TextWithoutLinkCondition finds a statement of the Basic syntax only without these blanks.
   const char* equals = syntax == FLSyntax::Basic ? "=" : " = ";
   const FormulaText text{
       TextWithLinkCondition(formula, field.GetFormulaReference() + equals + parameter.GetFormulaReference()),

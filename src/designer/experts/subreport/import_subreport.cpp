@@ -17,7 +17,7 @@
 namespace vr {
 namespace {
 
-constexpr uint32_t kSubreportsNotImported = 17226;
+constexpr uint32_t kSubreportsNotImported = 17226;  // the id of its text
 
 std::string nameInReport(RDReportDocument& subreport, const std::string& path) {
   if (!subreport.GetReportName().empty()) return subreport.GetReportName();

@@ -151,6 +151,7 @@ ErrorCode InsertSubreport(CWnd* parent, RDSection& section, Point at, const Host
     static_cast<void>(RemoveObject(report, *object));
     return QMSetCurrentError(cause);
   }
+  // It empties the history, so that the insertion cannot be undone.
   return document.SubmitCommand(std::make_unique<HistoryBarrierCommand>(document));
 }
 

@@ -45,7 +45,8 @@ class VSubreportLinksPage : public QMDialog {
   void showLink();
   void listParameters(const VLinkListItem&);
   void listSubreportFields(const VLinkListItem&);
-  // Without a chosen one, that is what would be; for a user's own parameter the first of the list.
+  // Selects the field by which the subreport selects. A link without one shows the field that would be
+  // chosen; a link to a user's own parameter, which selects nothing, shows the first of the list.
   void showSubreportField(const VLinkListItem&);
   VFieldListItem* proposedField(const VLinkListItem&) const;
   void addLink(VFieldListItem*);

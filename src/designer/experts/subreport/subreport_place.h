@@ -26,6 +26,8 @@ class SubreportPlace {
 
  private:
   QMOwnerArray<GroupWizardInfo>& groups_;
+  // Where the subreport stands while no group has it: at first in the report's footer. Nothing: see
+  // GetSection.
   std::optional<RDAreaIdentifier> outsideGroups_ = RDAreaIdentifier{{AreaKind::Report}, false};
 };
 
