@@ -42,10 +42,10 @@ struct PFPageBuilder::FormatEvent {
 
 struct PFPageBuilder::AreaRun {
   RDArea& area;
-  uint16_t copy;
+  uint16_t copy;           // of the details, from 0: they may print several times
   Ref<PFPageState> began;  // when it goes on from another page or column
   Ref<FLVariableValueSet> variablesBefore;
-  std::optional<Place> first;
+  std::optional<Place> first;  // where its first section on this page stands
   Options options;
   PFFormattedSection *firstPlaced = nullptr, *lastPlaced = nullptr;
 
@@ -247,7 +247,7 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
   const bool resumes = run.resumes(section), label = isLabel(run.area);
   const bool areaStaysWhole = run.options->keepTogether && !run.began && CanKeepTogether(run.first->mark);
   const bool groupStaysWhole = keptPlace_ && !hasColumnFor(run.area);
-  SectionRequest request{section, *reader_, record_, options, 0, Overflow::Split, mode_};
+  SectionRequest request{section, *reader_, record_, options, /*available=*/0, Overflow::Split, mode_};
   if (resumes) request.began = run.began.get();
   if (label) {
     request.available = page_->GetRoomInLabel(cutsFirstLabel_ && !page_->HasBodyBefore(run.first->mark));
@@ -318,7 +318,7 @@ void PFPageBuilder::finishArea(AreaRun& run) {
   } else {
     if (report_.settings.kind == ReportKind::Columnar) page_->NoteSectionLevel(firstSection);
     if (mode_ != FormatMode::Output || breakBeforeNextVisible_) return;
-    placeholder = makeRef<PFFormattedSection>(firstSection, source_.get(), record_, true);
+    placeholder = makeRef<PFFormattedSection>(firstSection, source_.get(), record_, /*transient=*/true);
     run.firstPlaced = run.lastPlaced = placeholder.get();
     page_->AddPlaceholder(placeholder);
   }
@@ -348,6 +348,7 @@ ErrorCode PFPageBuilder::formatFixedSection(RDSection& section, int32_t& footerR
     return 0;
   }
 
+  // The page keeps room for its footer as designed, so each section of that has its own height at least.
   const int32_t available =
       footer ? std::max(footerRoom, section.GetHeight())
              : page_->GetAvailableSpace(section, options->underlaySection, reader_->GetRecordNumber()).cy;

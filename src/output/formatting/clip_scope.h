@@ -8,7 +8,7 @@ class ClipScope {
  public:
   ClipScope(QMDrawContext& context, const Rect& twips) : dc_(*context.GetDC()), before_(dc_.GetClipRects()) {
     Rect device = context.TwipsRectToDevice(twips);
-    // A border on the very edge may be rounded outwards. An area without an end keeps none.
+    // A border on the very edge may be rounded outwards. INT32_MAX, which is no edge, stays.
     for (int32_t* edge : {&device.right, &device.bottom})
       if (*edge < INT32_MAX) ++*edge;
     visible_ = dc_.RectVisible(device);

@@ -26,19 +26,19 @@ class PFFormattedPage : public QMObject, public RefCounted {
   PFFormattedSection* FirstBodySection() const;          // repeated headers don't count
   PFFormattedSection* LastBodySection() const;
   int32_t GetPageHeaderHeight() const;
-  bool HasDeferredObjects() const;
-  bool HasPlaceHolderObjects() const;
+  bool HasDeferredObjects() const;     // whose content is known only later
+  bool HasPlaceHolderObjects() const;  // that the content of the page may leave to a placeholder
 
   bool lastPage = false;
   bool formattedBeforeCountWasKnown = false;
-  bool sectionBreak = false;  // an option of a section has ended it
-  bool contentHeightPage = false;
-  uint16_t openedLevel = 0;  // of the group that is shown alone, without what is around it; 0: none is
+  bool sectionBreak = false;       // an option of a section has ended it
+  bool contentHeightPage = false;  // Lines and boxes that go on end with the content, as in a subreport.
+  uint16_t openedLevel = 0;        // of the group that is shown alone, without what is around it; 0: none is
 
   // ---- Placing (page_placing.cpp)
   Size GetAvailableSpace(const RDSection&, bool underlays, uint32_t record) const;
-  bool AddSection(Ref<PFFormattedSection>);  // Answers false if the section is blank and suppressed.
-  void AddPlaceholder(Ref<PFFormattedSection>);
+  bool AddSection(Ref<PFFormattedSection>);      // Answers false if the section is blank and suppressed.
+  void AddPlaceholder(Ref<PFFormattedSection>);  // a transient one, for an area of which nothing prints
   void MarkSuppressedArea(const RDSection&);
   void NoteSectionLevel(
       const RDSection&);  // a footer ends the underlays within it, also when it is not shown
@@ -64,7 +64,8 @@ class PFFormattedPage : public QMObject, public RefCounted {
   const DrawingObjects& GetBoxes() const { return boxes_; }
 
   // ---- The size and its picture (page_drawing.cpp, page_preview.cpp)
-  int32_t GetContentWidth(int32_t width = 0);  // the first call gives its sections that width, unless it is 0
+  // Answers where the widest section ends. The first call makes all sections so wide at least.
+  int32_t GetContentWidth(int32_t width = 0);
   int32_t GetContentHeight() const;
   // Widens the sections that hold grids, and answers the width that the page then needs.
   int32_t WidenToGrids();
@@ -121,9 +122,11 @@ class PFFormattedPage : public QMObject, public RefCounted {
   Ref<RDFormattedReport> report_;
   std::vector<Ref<PFFormattedSection>> sections_;
 
+  // Where the next section goes, the left edge of its column, the top of all columns and of the present
+  // label, and how far down any column has reached.
   int32_t y_ = 0, columnX_ = 0, columnTop_ = 0, labelTop_ = 0, lowestY_ = 0;
-  // How far down sections have reached, underlays too: any, those of the report, of each group, the details.
-  // Each slot includes the following ones.
+  // How far down sections have reached, underlays too. Slot 0 is for those of any kind, 1 for the report's,
+  // the next are for each group, and the last is for the details. Each slot includes the following ones.
   std::vector<Slot> slots_;
   size_t currentSlot_ = 0, closedSlot_ = SIZE_MAX;
   const PFFormattedSection* lastShown_ = nullptr;
@@ -133,7 +136,7 @@ class PFFormattedPage : public QMObject, public RefCounted {
   DrawingObjects lines_, boxes_;
   bool crossSectionObjectsBuilt_ = false;
   int32_t contentWidth_ = 0;  // 0 until it is known.
-  int32_t widestExtent_ = 0;
+  int32_t widestExtent_ = 0;  // the right edge of the widest section that WidenToGrids has widened
 };
 
 }  // namespace vr

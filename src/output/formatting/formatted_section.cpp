@@ -20,7 +20,7 @@ ErrorCode openReaderAt(DSDataSourceBase& source, const PFRecordState& record,
                        const FLVariableValueSet* variables, Ref<DSRecordReader>& reader) {
   reader = makeRef<DSRecordReader>(source);
   if (record.runningTotals) reader->SetSharedValues(record.runningTotals->Clone());
-  return reader->Open(record.position, variables, nullptr, {}, !variables);
+  return reader->Open(record.position, variables, nullptr, {}, /*keepVariables=*/!variables);
 }
 
 PFFormattedSection::PFFormattedSection(RDSection& section, DSDataSourceBase* source,

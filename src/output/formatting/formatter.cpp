@@ -145,8 +145,8 @@ bool PFReportFormatter::NeedsTotalPageCount() const {
   return showsPageCount(document_);
 }
 
-// Nobody goes back then. New pages find room in the memory of those before, which the processor still has at
-// hand.
+// With `once`, nobody goes back to an earlier page. If only one is kept, new pages find room in the memory of
+// those before, which the processor still has at hand.
 void PFReportFormatter::SetFormatsPagesOnce(bool once) {
   formatsPagesOnce_ = once;
   cache_->recentPages = once ? 1 : 3;
@@ -169,7 +169,8 @@ PFPageState& PFReportFormatter::GetLastPageState() const {
   return static_cast<PFPageState&>(*states_.GetLast());
 }
 
-// Formulas that ask for the count of pages may end a page elsewhere once that is known.
+// Formulas that ask for the count of pages may end a page elsewhere once that is known. The next page then
+// gets its state anew.
 void PFReportFormatter::AddPageState(Ref<PFPageState> state) {
   if (state->GetPageNumber() > GetLastPageNumber()) {
     states_.Add(std::move(state));

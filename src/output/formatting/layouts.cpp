@@ -13,7 +13,8 @@ bool changesVariables(const RDReportObject& object) {
   constexpr FieldWalk kShown{.formatFormulas = true};
   FieldCollector fields;
   if (object.IsSubreportObject()) return false;
-  if (object.IsFieldObject()) {  // The object's field is evaluated with the section.
+  // The field of a field object is evaluated with the section, so only the formulas of its formats count.
+  if (object.IsFieldObject()) {
     object.RDReportObject::GetUsedFields(fields, kShown);
     if (auto* look = object.GetFontColour()) look->GetUsedFields(fields, kShown);
     if (auto* format = object.GetFieldFormat()) format->GetUsedFields(fields, kShown);

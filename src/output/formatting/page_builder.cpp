@@ -12,6 +12,7 @@ int64_t margin(int32_t twips) {
   return twips == PageMargins::kNotSet ? 0 : twips;
 }
 
+// So far below the greatest number, sums of a few lengths stay in range.
 int32_t room(int64_t twips) {
   return int32_t(std::clamp<int64_t>(twips, 0, INT32_MAX / 4));
 }
@@ -46,7 +47,7 @@ void PFPageBuilder::ComputePrintableArea(Size paper) {
 
 bool PFPageBuilder::isCancelled() {
   if (!cancelled_ && !finishingAfterCancel_)
-    cancelled_ = source_->CheckCancel(false) || source_->IsCancelled();
+    cancelled_ = source_->CheckCancel(/*force=*/false) || source_->IsCancelled();
   return cancelled_;
 }
 
@@ -56,7 +57,7 @@ ErrorCode PFPageBuilder::beginRun(const PFPageState& state) {
 }
 
 void PFPageBuilder::finishSource(const PFPageState& state) {
-  if (state.lastPage) source_->ReleaseChildren(true);
+  if (state.lastPage) source_->ReleaseChildren(/*ofEarlierRunsOnly=*/true);
 }
 
 ErrorCode PFPageBuilder::FormatNextPage(PFPageState& state) {
@@ -76,7 +77,7 @@ ErrorCode PFPageBuilder::FormatPageForOutput(PFPageState& state, Size paper) {
 
 ErrorCode PFPageBuilder::FormatAllPages(Size paper, bool& statesChanged, uint32_t maxPages,
                                         const StopTest& shouldStop) {
-  source_->CheckCancel(true);
+  source_->CheckCancel(/*force=*/true);  // waiting messages, such as a cancel, come first
   ComputePrintableArea(paper);
   return FormatPages(statesChanged, maxPages, shouldStop);
 }
@@ -157,7 +158,7 @@ ErrorCode PFPageBuilder::reachPage(uint32_t& page) {
   finishSource(*state);
   if (finishingAfterCancel_ || !formatter_.AreStatesProvisional()) return 0;
   if (auto e = settlePages()) return e;
-  return reachPage(page);
+  return reachPage(page);  // Pages may end elsewhere now, and none is cached.
 }
 
 }  // namespace vr

@@ -46,6 +46,7 @@ class PFPageBuilder {
   // Formats as far as that page, on paper of this size. A page beyond the end is lowered to the last; after a
   // cancel, to the last reached. When the report has no pages at all, none is cached.
   ErrorCode FormatUpToPage(uint32_t& page, Size);
+  // Finds only where the page ends, in spite of its name, and so the state of the next one.
   ErrorCode FormatPageForOutput(PFPageState&, Size);
   // FormatAllPages acts only for reports that show the count of their pages. It formats at most `maxPages`,
   // unless that is 0; then the function is asked after each page whether to stop. Pages that their count
@@ -138,7 +139,7 @@ class PFPageBuilder {
   ErrorCode formatBeforeBody(AreaRun&, RDSection&, Place&);
   bool isLabel(const RDArea&) const;
   ErrorCode formatFixedSection(RDSection&, int32_t& footerRoom, bool& fits);
-  ErrorCode formatFixedArea(RDArea&, int32_t sectionCount, bool& fits);
+  ErrorCode formatFixedArea(RDArea&, int32_t sectionCount, bool& fits);  // only so many of its sections
   ErrorCode catchUp(RDArea&, uint16_t sectionIndex);
   ErrorCode tellClients(RDSection&, FormatEvent&);
   ErrorCode resolveOptions(RDSection&, FormatEvent&, PFFormattedSection::Options& ofArea,
@@ -165,7 +166,7 @@ class PFPageBuilder {
   uint16_t firstLevelBegun_ = 0;       // groups from here inwards have begun on this page
   std::optional<uint32_t> resetMark_;  // where a section asked for the next page to be number 1
   bool breakBeforeNextVisible_ = false;
-  std::optional<Place> breakPlace_;  // the first section since then
+  std::optional<Place> breakPlace_;  // the first section since breakBeforeNextVisible_ was set
   const RDGroupAreaPair* keptGroup_ = nullptr;
   std::optional<Place> keptPlace_;  // The first section of keptGroup_.
   // The first heading of groups whose headers are kept together, while nothing stands below it.

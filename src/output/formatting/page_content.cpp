@@ -7,6 +7,9 @@
 //   46   a section: its rectangle, background, flags, [its group,] its index
 //        its objects, each in its own record
 //   47
+//   10   the end of what stands on the page   4   the end of the page
+//
+// The page of a subreport has only its lines, boxes and sections, between 11 { its index } and 12.
 #include "framework/print/printer.h"
 #include "output/content/page_content_stream.h"
 #include "output/formatting/formatted_page.h"
@@ -60,7 +63,7 @@ ErrorCode writeGeometry(PFFormattedPage& page, PFPageContentStream& stream) {
   const bool known = formatter && formatter->IsLastPageKnown();
   const bool last = page.lastPage || (known && formatter->GetLastPageNumber() == page.GetPageNumber());
 
-  return stream.WriteRecord(PageGeometry, 2, [&]() -> ErrorCode {
+  return stream.WriteRecord(PageGeometry, /*lengthSize=*/2, [&]() -> ErrorCode {
     for (int32_t length : {widthInSheets(page.WidenToGrids(), printable.cx), printable.cy, margins.left,
                            margins.top, margins.right, margins.bottom})
       if (auto e = stream.WriteCompactLong(length)) return e;
@@ -85,7 +88,8 @@ ErrorCode writeWhatStandsOn(const PFFormattedPage& page, PFPageContentStream& st
 }
 
 ErrorCode writeWithinPage(const PFFormattedPage& page, uint16_t index, PFPageContentStream& stream) {
-  if (auto e = stream.WriteRecord(WithinPageStart, 1, [&] { return stream.WriteCompactWord(index); }))
+  if (auto e = stream.WriteRecord(WithinPageStart, /*lengthSize=*/1,
+                                  [&] { return stream.WriteCompactWord(index); }))
     return e;
   if (auto e = writeWhatStandsOn(page, stream)) return e;
   return stream.WriteMark(WithinPageEnd);
@@ -147,7 +151,7 @@ ErrorCode PFFormattedSection::Save(PFPageContentStream& stream) const {
   if (IsTransient()) return 0;
   const Color background = options_ ? options_->backColor : kNoColour;
   const uint8_t kind = stream.IsWithinPage() ? kDetails : kindOnPage(*this);
-  if (auto e = stream.WriteRecord(SectionStart, 2, [&]() -> ErrorCode {
+  if (auto e = stream.WriteRecord(SectionStart, /*lengthSize=*/2, [&]() -> ErrorCode {
         if (auto e = stream.WriteCompactPoint(position)) return e;
         if (auto e = stream.WriteCompactSize(size)) return e;
         if (auto e = stream.WriteDWord(uint32_t(background))) return e;
@@ -179,7 +183,7 @@ void PFFormattedDrawingObject::RegisterResources(PFPageContentStream& stream) co
 ErrorCode PFFormattedDrawingObject::Save(PFPageContentStream& stream) const {
   if (!border_) return 0;
   const bool isBox = !object_.IsLineObject();
-  return stream.WriteRecord(isBox ? BoxRecord : LineRecord, 1, [&]() -> ErrorCode {
+  return stream.WriteRecord(isBox ? BoxRecord : LineRecord, /*lengthSize=*/1, [&]() -> ErrorCode {
     if (auto e = stream.WriteCompactPoint({rect_.left, rect_.top})) return e;
     if (auto e = stream.WriteCompactPoint({rect_.right, rect_.bottom})) return e;
     for (int16_t index : {stream.GetReportObjectIndex(object_),

@@ -139,7 +139,7 @@ class CrossSectionBuilder {
       }
       if (!span.open && place == span.first) beginOwn(span, section);
       if (span.open && place == span.last)
-        if (auto end = span.endIn(section)) span.close(*end, false);
+        if (auto end = span.endIn(section)) span.close(*end, /*goesOn=*/false);
     }
     if (!pageFooter) previous_ = &section;
     if (section.IsBody() && !isReportHeader(section)) bodyHasBegun_ = true;
@@ -186,7 +186,7 @@ class CrossSectionBuilder {
       const PFFormattedSection& section = *sections[i];
       if (section.IsTransient() || placeOf(section.GetSection()) != span.last) continue;
       if (auto end = span.endIn(section)) {
-        span.close(*end, false);
+        span.close(*end, /*goesOn=*/false);
         span.settled = true;
         return;
       }

@@ -96,7 +96,9 @@ int32_t PFFormattedPage::topFor(const RDSection& section, bool underlays, uint32
   if (slot == 0 && !section.IsHeader()) return std::max(y_, size_.cy);
   const bool inColumns = isInColumns(section), inner = slot >= 2;
 
-  size_t below = slot;  // the first slot that must be cleared
+  // From this slot on, all sections must end above the new one, underlays too. With slots_.size() it may lie
+  // over any underlay.
+  size_t below = slot;
   if (slot != currentSlot_) {
     if (section.IsHeader() && (!inner || currentSlot_ < slot)) below = slots_.size();
   } else if (underlays ||

@@ -14,7 +14,7 @@ class SharedValueArray;
 
 // What does not change while the sections of one record are formatted.
 struct PFRecordState : RefCounted {
-  uint32_t GetNumber() const { return position.records[1].number; }
+  uint32_t GetNumber() const { return position.records[1].number; }  // of the current record, from 0
 
   RecordPosition position;
   // The running totals, which have counted this record. Null if the report has none.

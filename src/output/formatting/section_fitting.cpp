@@ -258,7 +258,7 @@ ErrorCode SectionFormatPass::Fitting::moveBelowGrowth(bool& again) {
     // Of the objects that keep their size, some may not be shown.
     for (size_t i = 0; i < objects_.size(); ++i)
       if (objects_[i].state == Object::AsDesigned)
-        if (auto e = fit(i, true)) return e;
+        if (auto e = fit(i, /*alsoAsDesigned=*/true)) return e;
     parts = listParts();
     MoveBelowGrowth(parts);
   }

@@ -23,9 +23,11 @@ class SectionFormatPass::Fitting {
   // The offset is the section's height on earlier pages.
   Fitting(SectionFormatPass&, const SectionRequest&, const PFSectionLayout&, int32_t offset);
 
-  // What begins beside the first lines of a growing object is cut with it.
+  // Answers the height above which objects may be cut: `height`, or more if an object that may grow begins
+  // above it and is too high for the page by its design. Then what begins beside its first lines is cut with
+  // it.
   int32_t raisedSplitHeight(int32_t height, int32_t available) const;
-  ErrorCode tryAbove(Line);
+  ErrorCode tryAbove(Line);  // The members below tell what has come of it.
   // Hands the objects over in drawing order, and notes in the next page's state, if there is one, what goes
   // on there.
   void finish(PFFormattedSection&, PFPageState* next);

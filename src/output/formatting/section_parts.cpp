@@ -172,7 +172,7 @@ class Moves {
 
   // Only what stands above or below it can meet a part.
   std::span<std::vector<Lowered>> stripsOf(const Rect& place) {
-    constexpr int32_t kWidth = 500;
+    constexpr int32_t kWidth = 500;  // twips; what lies beyond the last strip counts to it
     const auto stripAt = [&](int32_t x) {
       return size_t(std::clamp(x / kWidth, 0, int32_t(above_.size()) - 1));
     };
@@ -204,7 +204,7 @@ int32_t SlackBelow(const Rect& place) {
 }
 
 void MoveBelowGrowth(std::span<SectionPart> parts) {
-  Moves(parts, false).run();
+  Moves(parts, /*closesGaps=*/false).run();
 }
 
 void LimitGrowth(std::span<SectionPart> parts, int32_t bottom) {

@@ -19,7 +19,7 @@ void SectionFormatPass::BeginPage(const PFPageState& page, int32_t sheetWidth) {
 ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& result) {
   result = {};
   RDSection& section = request.section;
-  std::optional<PFSectionLayout> afterEvent;
+  std::optional<PFSectionLayout> afterEvent;  // if a client has changed the layout for this record
   const PFSectionLayout& layout =
       section.HasEventLayout() ? afterEvent.emplace(section) : lists_.GetSectionLayout(section);
   const int32_t offset = request.began ? request.began->resumeOffset : 0;

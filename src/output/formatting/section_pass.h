@@ -35,12 +35,14 @@ struct SectionResult {
 
 class SectionFormatPass {
  public:
+  // A quarter of an inch: an object that may grow and begins further down is not cut, but moves to the next
+  // page whole.
   static constexpr int32_t kMinimumSplitHeight = 360;
   SectionFormatPass(PFReportFormatter& formatter, PFFormatterObjectLists& lists, QMDrawContext& measuring)
       : formatter_(formatter), lists_(lists), measuring_(measuring) {}
 
   ErrorCode Run(const SectionRequest&, SectionResult&);
-  // A page must come out the same whichever page was formatted before it.
+  // Forgets the page before: a page must come out the same whichever was formatted before it.
   void BeginPage(const PFPageState&, int32_t sheetWidth);
 
   bool placeholdersAllowed = false, pageCountIsKnown = false;  // both are handed on to the objects

@@ -1,3 +1,4 @@
+// Formats all pages for a data source that needs the records of every subreport.
 #include "engine/datasources/all_pages.h"
 
 #include "output/print/output_target.h"
@@ -22,7 +23,7 @@ ErrorCode formatAllPages(DSDataSourceBase& source, DSReportParameters& parameter
   if (areAllPagesFormatted(source, parameters)) return 0;
   const CWaitCursor waiting;
   PFReportFormatter* formatter = findFormatter(source, parameters);
-  if (formatter && !formatter->HasSubreportsOfAllPages()) formatter->DiscardPages(true);
+  if (formatter && !formatter->HasSubreportsOfAllPages()) formatter->DiscardPages(/*alsoStates=*/true);
   RDReportDocument& report = *source.GetDocument();
   PageOutputTarget output(report, source, parameters);
   PrintOutputContext measuring(report);

@@ -19,6 +19,7 @@ namespace vr {
 
 ErrorCode PrintExportJob::withSession(const ExportRequest& request,
                                       const std::function<ErrorCode(ExportSession&)>& work) {
+  // The session only asks for options or converts them, so nobody is asked for the values of parameters.
   struct NoPrompting {
     explicit NoPrompting(PrintExportJob& job) : job(job), prompting(job.parameterPrompting) {
       job.parameterPrompting = false;
@@ -118,7 +119,7 @@ HRESULT PrintExportJob::runExport(const ViewContext* view, const GUID& iid, Chos
 }
 
 HRESULT PrintExportJob::Export(const VARIANT& promptUser, const GUID& iid) {
-  if (!IsVariantBool(promptUser, true)) return DISP_E_TYPEMISMATCH;
+  if (!IsVariantBool(promptUser, /*allowMissing=*/true)) return DISP_E_TYPEMISMATCH;
   const bool asks = !IsVariantBool(promptUser) || VariantToBool(promptUser);
   return runExport(nullptr, iid, asks ? ChosenBy::User : ChosenBy::Program, [&](ExportRequest& request) {
     return asks ? ChooseExportInteractively(request) : FillExportRequest(exportOptions, request);

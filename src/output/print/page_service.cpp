@@ -43,7 +43,8 @@ ErrorCode goToLastPage(PageOutputTarget& output, QMDrawContext& measuring, uint3
 HRESULT loadAndRemove(HRESULT status, const std::string& path, VARIANT* bytes) {
   if (status != S_OK) return status;
   const HRESULT loaded = PrintExportJob::LoadFileIntoVariant(path, bytes, VT_ARRAY | VT_UI1);
-  if (loaded == S_OK) return S_OK;  // The file has gone, and another process may have taken its name.
+  // That has removed the file, and another process may have taken its name.
+  if (loaded == S_OK) return S_OK;
   std::error_code ignored;
   std::filesystem::remove(path, ignored);
   return loaded;
@@ -110,7 +111,8 @@ HRESULT PrintExportJob::GetPageNumberForGroup(const ViewContext& view, const std
                                               const VARIANT& groupPath, uint32_t& page, const GUID& iid) {
   page = 0;
   GroupPath group;
-  if (HRESULT status = ParseGroupPath(groupPath, group, false); status != S_OK) return status;
+  if (HRESULT status = ParseGroupPath(groupPath, group, /*missingAllowed=*/false); status != S_OK)
+    return status;
   const HRESULT status = runSelected(&view, selection, iid,
                                      [&](PageOutputTarget& output, QMDrawContext& measuring) {
                                        return output.FindGroupPage(group, measuring, page);
@@ -218,10 +220,11 @@ HRESULT PrintExportJob::RenderEPF(const ViewContext& view, const std::string& se
 HRESULT PrintExportJob::RenderTotallerHTML(const ViewContext* view, const GroupTreeRequest& request,
                                            std::string& path, const GUID& iid) {
   GroupPath root;
-  if (HRESULT status = ParseGroupPath(request.root, root, true); status != S_OK) return status;
+  if (HRESULT status = ParseGroupPath(request.root, root, /*missingAllowed=*/true); status != S_OK)
+    return status;
   GroupTreeWindow window{
       .start = &root, .firstIndex = request.firstChild ? request.firstChild - 1 : 0, .depth = request.levels};
-  if (!IsVariantArray(request.mostGroups, true)) return DISP_E_TYPEMISMATCH;
+  if (!IsVariantArray(request.mostGroups, /*allowMissing=*/true)) return DISP_E_TYPEMISMATCH;
   if (IsVariantArray(request.mostGroups)) {
     QMWordArray sizes;
     if (HRESULT status = VariantToWordArray(request.mostGroups, sizes); status != S_OK) return status;
@@ -241,7 +244,7 @@ HRESULT PrintExportJob::RenderTotallerETF(const ViewContext& view, const std::st
                                           const GroupTreeRequest& request, VARIANT* bytes, const GUID& iid) {
   if (isBusy()) return E_ACCESSDENIED;
   if (auto e = guarded([&] { return ApplySelectionFormula(selection); })) {
-    SetState(vrPrintingInProgress);
+    SetState(vrPrintingInProgress);  // Clients see a run that fails, as they do with RenderEPF.
     return finishRun(e, iid);
   }
   std::string path;

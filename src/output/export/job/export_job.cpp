@@ -55,11 +55,11 @@ ErrorCode ExportJob::Run(ExportProgressDialog* dialog) {
     if (dialog_) dialog_->SetStatusText(resourceText(textId::exportingRecords));
     progress_->ShowTotal(recordCount_);
     if (auto e = openReader()) return QMSetError(error::exportRecordsNotOpened, e);
-    progress_->ShowCurrent(0);  // Until now they told of the reading.
+    progress_->ShowCurrent(0);  // Until now these lines told of the reading.
     progress_->ShowPercent(0);
   }
 
-  QMClearError();  // What a callback leaves is of this job.
+  QMClearError();  // The current error after a callback is then one of this job.
   if (auto e = startLibrary()) return exportFailure(e);
   if (dialog_) dialog_->BeginBusy();
   second_ = GetTickCount();
@@ -108,6 +108,7 @@ ErrorCode ExportJob::endLibrary() {
   return checked(library_.EndJob(handle_));
 }
 
+// The error that a callback has kept explains the library's failure better than the library's own text.
 ErrorCode ExportJob::checked(int32_t answer) {
   const QMErrorInfoPtr cause = std::exchange(callbackFailure_, {});
   if (answer && answer != kExportCancelled && cause) return QMSetErrorWithCause(error::exportFailed, cause);
@@ -148,7 +149,8 @@ void ExportJob::ShowCounted() {
 
 // ---- Records
 
-// A report file would be saved with a formula that fails, and fail whoever opens it.
+// Evaluates the formulas of the details for all records, before a report file is saved: one that fails would
+// fail whoever opens the file.
 ErrorCode ExportJob::checkFormulas() {
   const std::vector<RDFieldDefinition*> formulas =
       formulasOfDetails(session_.GetReport(), session_.GetLayout());
@@ -171,7 +173,7 @@ ErrorCode ExportJob::ProcessData() {
     return 0;
   }
   if (session_.GetFeed() != ExportFeed::Records) return 0;
-  if (reader_->IsEndOfData()) return sendRecord(0, true);
+  if (reader_->IsEndOfData()) return sendRecord(/*groupCount=*/0, /*isLast=*/true);  // there are no records
   const uint16_t groups = reader_->GetReportDefinition().GetNumberOfGroups();
   for (uint32_t record = 0; !reader_->IsEndOfData(); ++record) {
     const bool isLast = reader_->IsLastRecord();
@@ -198,6 +200,7 @@ ErrorCode RecordExportJob::ProcessData() {
   return isDeclined ? QMSetError(error::userCancelled) : ExportJob::ProcessData();
 }
 
+// `groupCount` says how many groups end with the record. Newer libraries get a description instead.
 ErrorCode ExportJob::sendRecord(uint16_t groupCount, bool isLast) {
   if (auto e = setPageNumber()) return e;
   offersGrid_ = groupCount || isLast;
@@ -218,7 +221,7 @@ ErrorCode ExportJob::setPageNumber() {
 void ExportJob::describeRecord(ExportRecordInfo& info) const {
   const SkipLevel hidden = reader_->GetSkipLevel();
   const int groups = reader_->GetReportDefinition().GetNumberOfGroups();
-  const int innermost = hidden ? std::max(*hidden - 1, 0) : groups;
+  const int innermost = hidden ? std::max(*hidden - 1, 0) : groups;  // the innermost level that shows
   // All groups begin with the first record and end with the last one, also in a view of an inner group.
   auto count = [&](int level, bool all) {
     return uint16_t(all ? innermost : std::clamp(innermost - level + 1, 0, innermost));

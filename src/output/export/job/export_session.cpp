@@ -19,8 +19,8 @@ constexpr std::string_view kReportLibrary = "k7mvr", kDesignLibrary = "k7mrdef",
 
 // Older libraries do not say what they want.
 ExportFeed feedOf(const ExportFormat& format) {
-  static_cast<void>(format.library->Load());
-  const uint32_t id = format.info.formatId;
+  static_cast<void>(format.library->Load());  // It tells the version. If it fails, so does the first entry.
+  const uint32_t id = format.info.formatId;   // of kReportLibrary: 0 the current file format, 1 the older one
   if (format.library->version < kExportVersion800) {
     const std::string name = lowerName(format.library->GetBaseName());
     if (name == kReportLibrary && id <= 1) return id ? ExportFeed::OlderReportFile : ExportFeed::ReportFile;
@@ -151,7 +151,7 @@ ErrorCode ExportSession::Run() {
     return deliver();
   });
   abandoned_ = bool(failure);
-  // A library may know only that a subreport or a value has failed.
+  // A library may know only that a subreport or a value has failed. The cancel must be among the causes.
   if (failure && cancelled_ && !QMIsUserCancelled(failure))
     return exportFailure(QMSetError(error::userCancelled));
   return failure;
@@ -193,7 +193,7 @@ ErrorCode ExportSession::exportAll() {
 }
 
 // The copy has the data that were exported, also where the report itself is saved without any. Nothing may
-// fail between their check and the save, because the next save relies on that check.
+// fail between CheckSavedDataComplete and the save, because the next save relies on that check.
 ErrorCode ExportSession::saveReport() {
   RDReportDocument& report = document_.GetMainReport();
   const bool older = feed_ == ExportFeed::OlderReportFile;
@@ -204,7 +204,7 @@ ErrorCode ExportSession::saveReport() {
       return e;
     if (!complete || !usable) return QMSetError(error::recordsNotRead);
     report.warnAboutOlderFormat = false;
-    return report.SaveToFile(path, true, older ? FileFormat::Older : FileFormat::Current);
+    return report.SaveToFile(path, /*withData=*/true, older ? FileFormat::Older : FileFormat::Current);
   });
 }
 
@@ -215,7 +215,7 @@ ErrorCode ExportSession::deliver() {
   if (auto e = output_->Finish()) return QMSetError(error::exportDeliveryFailed, e);
   const std::vector<const char*>& names = output_->GetNames();
   ExportOutputFiles files{.count = uint32_t(names.size()), .fileNames = names.data(), .context = job_.get()};
-  if (output_->HasOwnFiles()) {
+  if (output_->HasOwnFiles()) {  // Then the callbacks must be there, though none does anything.
     files.open = files.close = files.abandon = notImplemented;
     files.read = [](ExportJobContext*, uint32_t, void*, uint32_t, uint32_t*) -> int32_t {
       return kExportNotImplemented;

@@ -13,11 +13,11 @@ constexpr std::string_view kExtension = ".rpt";
 
 }  // namespace
 
-// A title is a text like any other, so only what can stand in a file's name is taken from it.
+// Without a file, the name is the report's title, as far as a file can have that name.
 std::string reportFileNameOf(RDReportDocument& document) {
   RDReportDocument& main = document.GetMainReport();
-  main.SetTitle(main.GetTitle());  // It takes up the summary's title, which may be newer.
-  const std::string path = main.GetDefaultSaveName(true);
+  main.SetTitle(main.GetTitle());  // This takes the summary's title instead, if there is one.
+  const std::string path = main.GetDefaultSaveName(/*replace=*/true);  // by the title, if it has no path
   if (!main.GetPathName().empty()) return path;
   const std::string name = fileNameOf(path);
   return name.empty() || name == kExtension ? "~untitled.rpt" : name;

@@ -18,10 +18,11 @@ class ExportFormatDescription {
   ExportFormatDescription(RDReportDocument&, const ExportFormatInfo&, ExportHandle, const ExportFileList*);
   ExportFormatDescription(const ExportFormatDescription&) = delete;
   const ExportFormatOutput& GetRecord() const { return record_; }
-  void AddFiles(const ExportFileList*);  // Also those by which the library's list has grown.
+  // Call it again when the library's list has grown: it adds only the new files.
+  void AddFiles(const ExportFileList*);
 
  private:
-  const char* keep(std::string);
+  const char* keep(std::string);  // The copy lives as long as this description.
   const char* keep(const char* text) { return text ? keep(std::string(text)) : nullptr; }
 
   const std::string baseName_;  // of the report's file

@@ -144,6 +144,8 @@ int32_t ExportOutput::Seek(uint32_t number, int32_t origin, int64_t offset, uint
 
 // ---- A saved report
 
+// A report can only be saved to a path. Where the first file is written otherwise, the report is saved into
+// the private folder, and finishReport copies it from there.
 ErrorCode ExportOutput::beginReport(std::string& path) {
   if (files_.empty()) return QMSetError(error::notSupported);
   File& file = files_[0];
@@ -199,6 +201,7 @@ ErrorCode ExportOutput::Finish() {
     }
   }
   names_.clear();
+  // No file appears in its place before all others are closed without a failure.
   for (File& file : files_) {
     if (file.whole && std::exchange(file.isOpen, false))
       if (auto e = notWritten(file.path, file.whole->finish())) return e;

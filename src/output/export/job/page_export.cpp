@@ -33,7 +33,8 @@ class PageExportJob::Pages final : public PrintPageOutput {
     needsAllValues = true;
   }
 
-  // What shows the count of pages is right on each of them.
+  // If the report shows the count of its pages, formats all of them once for that count, before any is
+  // exported.
   ErrorCode Prepare() {
     bool statesChanged = false;
     isCounting_ = true;
@@ -51,7 +52,7 @@ class PageExportJob::Pages final : public PrintPageOutput {
       if (auto e = job_.checked(job_.library_.GetNthPageRange(job_.handle_, range, &first, &last))) return e;
       bool more = true;
       for (uint32_t number = std::max(first, 1u); number <= last && more; ++number)
-        if (auto e = exportPage(number, true, more)) return e;
+        if (auto e = exportPage(number, /*needed=*/true, more)) return e;
       if (stopped_) break;
     }
     return 0;
@@ -86,7 +87,7 @@ class PageExportJob::Pages final : public PrintPageOutput {
   // `more` tells whether the report has a next page.
   ErrorCode exportPage(uint32_t number, bool needed, bool& more) {
     more = false;
-    uint32_t reached = number;
+    uint32_t reached = number;  // becomes that of the last page, if there are fewer
     Ref<PFFormattedPage> page;
     if (auto e = FormatPage(reached, job_.measuring_, page)) return exportFailure(e);
     if (!page || reached < number) {
@@ -171,7 +172,7 @@ int32_t PageExportJob::GetRecordInfo(ExportRecordInfo* info) {
   const std::optional<uint32_t> record = pages_ ? pages_->GetFirstRecord() : std::nullopt;
   if (!record) return kExportMissing;
   info->recordNumber = *record;
-  info->groupsBegun = info->groupsEnded = UINT16_MAX;
+  info->groupsBegun = info->groupsEnded = UINT16_MAX;  // not known for a page
   info->isLast = 0;
   return kExportDone;
 }

@@ -1,4 +1,4 @@
-// Stands while records are exported, and lets the user cancel that.
+// The window that shows how far an export has come, and lets the user cancel it.
 #pragma once
 #include "dialogs/export-progress.h"
 #include "framework/dialogs/modeless_dialog.h"
@@ -31,7 +31,7 @@ class ExportProgressDialog : public QMModelessDialog, public ProgressDialog {
 
  private:
   using enum exportProgressDialog::Id;
-  enum : uint16_t { kCancel = 17645 };
+  enum : uint16_t { kCancel = 17645 };  // Our template's button has the id of any Cancel, 2, instead.
   void setLine(uint16_t id, const std::string&);
 
   OutputTarget& exported_;

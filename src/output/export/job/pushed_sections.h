@@ -9,7 +9,8 @@
 
 namespace vr {
 
-// Each operation answers an ExportCode.
+// Each operation answers an ExportCode: kExportNoMemory for any failure of the engine. With `seek`, the
+// formulas of the sections run at once; else only when the library calls TestConditions.
 class PushedSections {
  public:
   // `setPageNumber` asks the library for the page number that the reader shows to formulas.
@@ -24,7 +25,8 @@ class PushedSections {
   int32_t TestConditions();
 
  private:
-  int32_t begin(int32_t seek, bool beginsPage);  // Details never begin one.
+  // `beginsPage`: to formulas and formats the sections are the first of a page. Details never are.
+  int32_t begin(int32_t seek, bool beginsPage);
   void clear();
 
   const ExportLayout& layout_;

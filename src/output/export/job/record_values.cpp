@@ -188,16 +188,16 @@ ErrorCode ExportRecordValues::readValue(const Shown& shown, LentValue& lent) {
 // The text of an object without fields is the same for all records, unless a client changes it.
 ErrorCode ExportRecordValues::readText(RDTextObject& object, std::string& text) {
   if (object.GetResolvedText()) {
-    text = object.GetText(true);
+    text = object.GetText(/*lineFeeds=*/true);
   } else if (!object.HasFieldElements()) {
     const auto [at, isNew] = plainTexts_.try_emplace(&object);
-    if (isNew) at->second = object.GetText(true);
+    if (isNew) at->second = object.GetText(/*lineFeeds=*/true);
     text = at->second;
   } else {
     CurrentRecordValues values(reader_);
     Ref<RDParagraphArray> formatted;
     if (auto e = object.BuildFormattedParagraphs({values, {&reader_}}, formatted)) return e;
-    text = formatted->GetText(true);
+    text = formatted->GetText(/*lineFeeds=*/true);
   }
   return 0;
 }
@@ -245,6 +245,8 @@ int32_t ExportRecordValues::formatValue(Object object, const ExportValue* value,
   const Shown* shown = findWithValue(object);
   if (!shown) return kExportWrongObject;
   *record = &lent.record;
+  // A value that this object has lent is formatted from its own bytes. One that the library has made becomes
+  // bytes first.
   const LentValue* const own = value == &value_.record          ? &value_
                                : value == &elementValue_.record ? &elementValue_
                                                                 : nullptr;
@@ -414,7 +416,8 @@ int32_t ExportRecordValues::GetSectionFormat(Object object, const ExportSectionF
       LevelOf(*area->GetAreaPair()) >= *collapsed)
     section_.shown.value = 0;
   if (section && section_.shown.value && section_.suppressIfBlank.value) {
-    // All records stand on one page, though the headers of groups begin one for formulas.
+    // In an export, only the first record counts as the first of a page here, though PushedSections lets the
+    // headers of groups begin pages for formulas.
     const bool firstOnPage = std::exchange(reader_.firstOnPage, reader_.IsFirstRecord());
     bool blank = false;
     const ErrorCode failure = FindWhetherBlank(*section, reader_, blank);
@@ -484,7 +487,7 @@ ErrorCode ExportRecordValues::readPicture(const Shown& shown, LentPicture& lent)
   Block copied;
   if (auto e = object.IsAnalysisObject()
                    ? drawPictureOfPage(*formatted, kExportPictureZoom, &measuring_, copied)
-                   : copyPictureOfPage(*formatted, false, &measuring_, copied))
+                   : copyPictureOfPage(*formatted, /*asVectors=*/false, &measuring_, copied))
     return e;
   lent.drawn = bytesOf(copied);
   if (!isPicture(lent.drawn)) {

@@ -1,7 +1,8 @@
 // What the callbacks of export libraries ask of the record at which a reader stands: values, their texts, and
 // the formats of objects with their conditional formulas evaluated.
 //
-// Each operation answers an ExportCode. What it lends is good until the same operation is called again.
+// Each operation answers an ExportCode: kExportNoMemory for any failure of the engine. What it lends is good
+// until the same operation is called again. An int32_t without a name is reserved (ExportJobInfo).
 #pragma once
 #include <unordered_map>
 
@@ -16,7 +17,7 @@ namespace vr {
 
 class QMDrawContext;
 
-// What libraries write is printed too.
+// Exported files are printed too, so pictures are drawn three times as large as for the screen.
 inline constexpr PFPageContentStream::Zoom kExportPictureZoom{3, 1};
 
 class ExportRecordValues {
@@ -141,7 +142,8 @@ class ExportRecordValues {
   ResolvedFieldFormat fieldFormat_;
 };
 
-// The bytes are those of a DSDataValue, or null. Texts and pictures are borrowed.
+// The bytes are those of a DSDataValue, or null. Texts and pictures are borrowed. Only pictures and other
+// binary values need `length`.
 void describeValue(FieldType, const void* bytes, uint32_t length, ExportValue&);
 
 }  // namespace vr

@@ -40,7 +40,7 @@ class LinePieces {
       forEachRun(paragraph_.GetElements(), piece, [&](const TextPiece& run, bool beforeTab) {
         stretch.push_back(run);
         const bool isLast = tab == next_.firstTab;
-        if (shaped && !beforeTab) return;  // it is put in order with what follows
+        if (shaped && !beforeTab) return;  // The run is put in order together with those that follow.
         place(std::exchange(stretch, {}), shaped, isLast ? gapExtra_ : 0);
         if (beforeTab && !isLast) x_ = left_ + paragraph_.GetLines()->tabs[tab++];
       });
@@ -75,8 +75,10 @@ class LinePieces {
 
   const RDParagraph& paragraph_;
   const uint32_t line_;
-  const RDLineRecord& next_;
+  const RDLineRecord& next_;  // behind the line; it has the line's measures
   RecordArena& arena_;
+  // Where the line begins by its alignment, where the next piece does, and what a justified line adds to each
+  // gap behind its last tab.
   int64_t left_ = 0, x_ = 0, gapExtra_ = 0;
   std::vector<const ExportTextPiece*> pieces_;
 };
@@ -89,7 +91,7 @@ ErrorCode plainTextOf(std::string_view value, const RDStringFieldFormatInstance&
   if (!isMarkedUp(format)) return 0;
   RDParagraphArray paragraphs;
   if (auto e = RDTextObject::ImportParagraphs(value, format.textFormat, {}, shownIn, paragraphs)) return e;
-  text = paragraphs.GetText(true);
+  text = paragraphs.GetText(/*lineFeeds=*/true);
   return 0;
 }
 

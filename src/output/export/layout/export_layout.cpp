@@ -65,7 +65,7 @@ const ExportReportInfo* ExportLayout::describeReport(RDReportDocument& document,
   info.fileName = arena_.TextOrNull(fileName);
   info.title = arena_.Text(isMain ? document.GetSummaryTitle() : document.GetReportName());
   info.comments = arena_.Text(isMain ? document.GetSummaryComments() : std::string());
-  constexpr uint16_t kGrid = 3;
+  constexpr uint16_t kGrid = 3;  // one more than the kinds of ReportKind
   info.kind = gridOfDetails_ && &report == viewed_ ? kGrid : uint16_t(report.settings.kind);
   info.interfaceVersion = settings_.interfaceVersion;
 
@@ -78,7 +78,7 @@ const ExportReportInfo* ExportLayout::describeReport(RDReportDocument& document,
     info.printerPort = arena_.Text(names.port);
   }
   PageMargins margins;
-  report.GetPageMargins(margins);  // which has some in any case
+  report.GetPageMargins(margins);  // It fills them in, whatever it answers.
   info.marginLeft = margins.left;
   info.marginRight = margins.right;
   info.marginTop = margins.top;
@@ -182,9 +182,10 @@ void ExportLayout::AdjustToView(ExportSectionFormat& record, const RDArea& area,
   const int32_t viewLevel = viewLevelOf(area);
   if (viewLevel == 0) return;
   const AreaKind kind = area.GetIdentifier().kind;
-  const int32_t group = area.GetAreaPair()->GetGroupNumber() - 1;
+  const int32_t group = area.GetAreaPair()->GetGroupNumber() - 1;  // from 0, but levels of views from 1
   const bool isOutside = kind == AreaKind::Page || kind == AreaKind::Report ||
                          (kind == AreaKind::Group && group < viewLevel - 1);
+  // The group that is viewed, and the level inside it, show even if they are hidden for drilling down.
   const bool isOpen = kind == AreaKind::Group ? group <= viewLevel
                                               : viewLevel >= area.GetReportDefinition()->GetNumberOfGroups();
   if (isOutside) {

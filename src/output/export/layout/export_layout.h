@@ -64,7 +64,7 @@ class ExportLayout {
   ErrorCode Build(RDReportDocument&, const std::string& reportFileName, const ExportReportInfo*&);
   ExportSource Find(const void* record) const;
 
-  // Describes a text by itself, such as one made of a memo. For a layout that is cleared before the next.
+  // Describes a text by itself, such as one made of a memo. Call Clear before the next one.
   const ExportTextInfo* DescribeText(RDTextObject&);
   // The same for an object in a cell or a heading of a grid. The background is that of its row or column.
   const ExportReportObjectInfo* DescribeInGrid(RDReportObject&, Color background, const ExportGridPlace*);

@@ -25,6 +25,7 @@ struct ExportFormatRow {
 
 // ---- How one member tells one option
 
+// `take` also gets all values of the format, for options that correct each other.
 struct AsItIs {
   static void give(const char*& to, const std::string& from) { to = from.c_str(); }
   static void give(uint32_t& to, const std::string& from) {  // its first character

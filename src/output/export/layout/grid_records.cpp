@@ -10,6 +10,7 @@
 
 namespace vr {
 
+// Finds the first grid, looking through the areas in the order of the table. Older libraries know only one.
 RDGridObject* ExportLayout::findGridOfDetails(const RDReportDefinition& report) {
   constexpr struct {
     AreaKind kind;
@@ -64,7 +65,7 @@ const ExportGridObject* ExportLayout::describeGrid(RDGridObject& grid) {
 ExportList<ExportGridGroupInfo> ExportLayout::describeGridGroups(const RDGridObject& grid, Axis axis) {
   const RDGridObjectDefinition& definition = grid.GetDefinition();
   std::vector<const ExportGridGroupInfo*> groups;
-  auto& grandTotal = arena_.Make<ExportGridGroupInfo>();
+  auto& grandTotal = arena_.Make<ExportGridGroupInfo>();  // libraries expect it first
   grandTotal.field = describeShownText("", 1);
   groups.push_back(&grandTotal);
   for (size_t i = 0; i < definition.GetGroupCount(axis); ++i) {

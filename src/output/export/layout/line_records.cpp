@@ -14,8 +14,9 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kPlainPitch = 240;  // of sections with nothing but pictures
-constexpr int32_t kNoPitch = 99999;   // of those without fields and texts, which so have no lines of them
+// The heights of lines, in twips.
+constexpr int32_t kPlainPitch = 240;  // in sections that are empty or have nothing but pictures
+constexpr int32_t kNoPitch = 99999;   // Higher than sections are: if nothing goes into lines, there are none.
 
 bool standsInLine(const RDReportObject& object) {
   return object.IsFieldObject() || object.IsTextObject();
@@ -24,6 +25,7 @@ bool isPicture(const RDReportObject& object) {
   return object.IsBlobFieldObject() || object.IsOleObject() || object.IsAnalysisObject();
 }
 
+// How a section is cut into lines of one height.
 struct Pitch {
   int32_t height;
   uint32_t lines;
@@ -109,6 +111,7 @@ const ExportSectionBlock* ExportLayout::describeBlock(RDArea& area) {
   return &block;
 }
 
+// Subreports have no page header and footer. Older libraries get empty ones all the same.
 void ExportLayout::addEmptyPageBlocks(std::vector<const ExportSectionBlock*>& blocks) {
   for (const bool header : {true, false}) {
     auto& block = arena_.Make<ExportSectionBlock>();

@@ -106,7 +106,7 @@ const ExportBorderInfo* DescribeBorder(RecordArena& arena, const RDAdornmentType
   using enum BorderAttribute;
   constexpr BorderAttribute kOrder[] = {LeftLineStyle,   RightLineStyle, TopLineStyle, BottomLineStyle,
                                         TightHorizontal, DropShadow,     BorderColour, BackColour};
-  constexpr size_t kEmptyPlace = 5;
+  constexpr size_t kEmptyPlace = 5;  // in ExportBorderInfo::formulas
   auto& record = arena.Make<ExportBorderInfo>();
   FillRecord(record, *border);
   for (size_t i = 0; i < std::size(kOrder); ++i)

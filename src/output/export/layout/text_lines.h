@@ -11,8 +11,8 @@ struct LineItem {
   bool overlaps(const LineItem& other) const { return top < other.bottom() && other.top < bottom(); }
 };
 
-// Answers the items of each line, by their indices. Items that overlap share a line. Places count from the
-// top of the section.
+// Answers the items of each of so many lines, by their indices. Each line is `pitch` high. Items that overlap
+// share a line. Places count from the top of the section, in twips.
 std::vector<std::vector<size_t>> CutIntoLines(const std::vector<LineItem>&, int32_t pitch, uint32_t lines);
 
 }  // namespace vr

@@ -9,6 +9,8 @@
 namespace vr {
 namespace {
 
+// A number that is no VRNegativeType leaves a library's record as it is, and one in such a record counts as
+// vrNotNegative.
 struct NegativeCode {
   static bool isKnown(int32_t code) { return code >= vrNotNegative && code <= vrBracketed; }
   template <class T>

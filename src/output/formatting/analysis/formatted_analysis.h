@@ -15,7 +15,7 @@ class PFFormattedAnalysisObject : public PFFormattedGraphicObject {
   void RegisterResources(PageContentWriter&) override;
 
   // ---- For a viewer. Points are those of the page.
-  // Leads into the group under the point. Only what shows groups of the report has such.
+  // Leads into the group under the point. Only an object that shows groups of the report has such a path.
   bool HasDrillDownPath() const override;
   ErrorCode GetDrillDownPath(const DSReportParameters&, Point, GroupPath&, std::string& text) const override;
   // Answers error::userCancelled if no group is there.
@@ -34,7 +34,7 @@ class PFFormattedAnalysisObject : public PFFormattedGraphicObject {
   // Called once the instance and its numbers are there.
   virtual ErrorCode prepareDrawing(const FormatRequest&) { return 0; }
   virtual ErrorCode drawAnalysis(QMDrawContext&, const Rect& whole) = 0;
-  // The group of its numbers that stands at the point, and the series if one is meant alone.
+  // What stands at the point: a group of the value grid, and one of its series if that is meant alone.
   struct DataPoint {
     size_t group;
     std::optional<size_t> series;

@@ -1,3 +1,4 @@
+// A chart on a page. The chart engine draws it, and finds what lies at a point.
 #pragma once
 #include "output/formatting/analysis/formatted_analysis.h"
 

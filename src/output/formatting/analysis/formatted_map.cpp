@@ -41,6 +41,7 @@ ErrorCode PFFormattedMapObject::prepareDrawing(const FormatRequest& request) {
   return 0;
 }
 
+// A map that cannot be drawn is not shown, and does not stop the page.
 void PFFormattedMapObject::drawPictures(Size size) {
   const QMConditionalLock lock(mapDrawLock());
   DSMapControlBase* renderer = bind();
@@ -82,6 +83,7 @@ ErrorCode PFFormattedMapObject::describePoint(const Rect& place, Point point, st
   return 0;
 }
 
+// Without the map control there is no picture to write.
 void PFFormattedMapObject::RegisterResources(PageContentWriter& stream) {
   if (hasMapRenderer())
     PFFormattedAnalysisObject::RegisterResources(stream);

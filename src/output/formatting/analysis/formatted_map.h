@@ -1,3 +1,4 @@
+// A map on a page. The map control draws it, and finds the region at a point.
 #pragma once
 #include "charts/maps/map_instance.h"
 #include "output/formatting/analysis/formatted_analysis.h"
@@ -33,7 +34,7 @@ class PFFormattedMapObject : public PFFormattedAnalysisObject, public Pooled<PFF
   mapDrawing::DSMapControlBase* bind() const;
   void drawPictures(Size);
 
-  bool mapReady_ = true;
+  bool mapReady_ = true;  // false once the control could not draw it
 };
 
 }  // namespace vr

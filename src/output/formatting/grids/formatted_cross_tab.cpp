@@ -31,6 +31,7 @@ void PFFormattedCrossTabObject::listLines(std::vector<GridLine>& lines) const {
     const std::vector<PFGridBand>& bands = GetBands(axis);
     const bool isFirst = style.options.totalsFirst[axis];
     const PFGridBand& total = isFirst ? bands.front() : bands.back();
+    // A piece may lack the grand total, which has level 0, or have nothing else.
     if (!isLineDrawn(kind) || style.HidesGrandTotal(axis) || bands.size() < 2 || total.node->GetLevel())
       continue;
 

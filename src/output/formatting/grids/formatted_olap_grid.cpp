@@ -20,7 +20,7 @@ ErrorCode PFFormattedOlapGridObject::FetchValueGrid(DSRecordReader& reader, Ref<
   const ErrorCode failure = GetOlapGridValues(reader, grid(), values);
   if (!failure) return 0;
   values = nullptr;
-  if (!QMIsUserCancelled(failure)) return failure;
+  if (!QMIsUserCancelled(failure)) return failure;  // A cancelled log-on leaves the grid without values.
   if (DSDataSourceBase* source = reader.GetDataSource()) source->OnValuesRefused();
   return 0;
 }
@@ -71,6 +71,7 @@ void PFFormattedOlapGridObject::coverHeading() {
 ErrorCode PFFormattedOlapGridObject::formatHeading(bool& dropped, const FormatRequest& request) {
   const PFSplitState* before = resumedFrom(request.pageStateIn);
   if (before && before->headingDone) return 0;
+  // This state only lists what goes on of the heading. It belongs to no page, so its page number is 0.
   const Ref<FLVariableSnapshot> rest = request.pageStateOut ? makeRef<FLVariableSnapshot>(0u) : nullptr;
   FormatRequest how = request;
   how.pageStateIn = before ? before->heading.get() : nullptr;

@@ -118,13 +118,13 @@ ErrorCode PFFormattedSectionHeadingObject::Split(bool& kept, SplitRequest& reque
   kept = count > 0;
   if (!kept) return 0;
 
-  const size_t next = rows_.back().line + !goesOn;
+  const size_t next = rows_.back().line + !goesOn;  // A line that was cut goes on itself.
   continued_ = next < heading().GetLines().size();
   size_.cy = rows_.back().bottom - position_.y;
   if (!continued_)  // What stands below it needs the spacing, the end of the page does not.
     size_.cy += std::clamp(request.breakLine - rows_.back().bottom, 0, heading().GetSpacing().cy);
   if (!continued_ || !request.pageStateOut) return 0;
-  PFSplitState rest(&heading(), 0);
+  PFSplitState rest(&heading(), /*offset=*/0);
   rest.row = uint32_t(next);
   addSplitState(*request.pageStateOut, rest);
   return 0;
@@ -171,14 +171,14 @@ void PFFormattedSectionHeadingObject::RegisterResources(PageContentWriter& strea
 }
 
 ErrorCode PFFormattedSectionHeadingObject::Save(PageContentWriter& stream, Point offset) {
-  if (auto e = stream.BeginRecord(kHeadingStartTag, kPageRecordVersion, 4)) return e;
+  if (auto e = stream.BeginRecord(kHeadingStartTag, kPageRecordVersion, /*lengthSize=*/4)) return e;
   if (auto e = SaveCommon(stream, {})) return e;
   if (auto e = saveTexts(stream)) return e;
   if (auto e = stream.EndRecord()) return e;
   for (size_t row = 0; row < rows_.size(); ++row)
     for (size_t i = 0; i < rows_[row].cells.size(); ++i)
       if (auto e = rows_[row].cells[i]->SaveInCell(stream, {uint16_t(row), uint16_t(i)}, offset)) return e;
-  if (auto e = stream.BeginRecord(kHeadingEndTag, kPageRecordVersion, 4)) return e;
+  if (auto e = stream.BeginRecord(kHeadingEndTag, kPageRecordVersion, /*lengthSize=*/4)) return e;
   return stream.EndRecord();
 }
 

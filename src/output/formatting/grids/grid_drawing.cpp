@@ -1,3 +1,4 @@
+// The lines and backgrounds of a piece of a grid, how it is drawn, and what lies at a point of it.
 #include "engine/grids/object/grid_object.h"
 #include "framework/draw/draw_context.h"
 #include "output/formatting/grids/formatted_grid.h"
@@ -7,7 +8,7 @@ namespace vr {
 namespace {
 
 constexpr Size kClipMargin{360, 360};  // for what reaches out of its cell
-constexpr Size kRounding{2, 2};        // pixels, by which lines and backgrounds leave their places
+constexpr Size kRounding{2, 2};        // pixels, by which lines and backgrounds may miss their places
 
 constexpr PerAxis<GridLineKind> kBetweenCells{GridLineKind::CellsHorizontal, GridLineKind::CellsVertical};
 constexpr PerAxis<GridLineKind> kBehindCells{GridLineKind::CellsBottom, GridLineKind::CellsRight};

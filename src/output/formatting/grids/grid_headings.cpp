@@ -97,6 +97,7 @@ ErrorCode PFFormattedGridObject::makeHeadings(Axis axis, const FormatRequest& re
       if (auto e = totalsFirst ? addValue() : addTotal()) return e;
       if (auto e = totalsFirst ? addTotal() : addValue()) return e;
       const DSGridNode* parent = node->GetParent();
+      // Where a level in between has no total (DSGridNode::missingTotals), the parent's title stands here.
       isTotal = parent && parent->GetLevel() + 2u <= level;
       node = parent;
     }
@@ -111,6 +112,8 @@ ErrorCode PFFormattedGridObject::makeHeadings(Axis axis, const FormatRequest& re
   }
 
   if (totalsFirst) return 0;
+  // In the table, a value leaves the last line to the total. One that has no other line keeps it, and the
+  // title of the total begins behind the value.
   for (size_t i = made; i + 1 < headings_.size(); ++i) {
     PFGridHeading &total = *headings_[i], &value = *headings_[i + 1];
     if (total.kind != PFGridHeading::Total || &total.node != &value.node) continue;

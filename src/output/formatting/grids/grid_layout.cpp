@@ -1,3 +1,4 @@
+// What of a grid fits on a page, and how its columns are shared out among pieces.
 #include <numeric>
 
 #include "engine/grids/object/grid_object.h"
@@ -103,6 +104,7 @@ ErrorCode PFFormattedGridObject::LayoutPieces(bool& dropped, const FormatRequest
   if (showsColumns(*values_))  // Rows without columns would fill pages with nothing.
     rest = placeRows(before ? before->row : 0, room);
   if (rest && bands_.rows.empty()) {
+    // At the top of a page, where no other page has more room either, the grid can never go on.
     if (request.noRetry && request.pageStateOut && top <= GetTopBorderExtent())
       return QMSetError(error::gridDoesNotFit);
     dropped = true;
@@ -237,7 +239,7 @@ void PFFormattedGridObject::updateSizes(int32_t room) {
 // ---- Page breaks
 
 PFSplitState PFFormattedGridObject::CreateSplitState(uint32_t row) const {
-  PFSplitState state(&GetReportObject(), 0);
+  PFSplitState state(&GetReportObject(), /*offset=*/0);
   state.row = row;
   return state;
 }

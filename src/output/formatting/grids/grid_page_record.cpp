@@ -10,7 +10,8 @@
 //   88   a line: where it begins and ends, its look
 //   53
 //
-// The rows and columns are those of a table that begins with the headings.
+// The rows and columns are those of a table that begins with the headings. An indented label has no record
+// 56, only its object and 57, for its background is a heading by itself.
 #include "engine/grids/object/grid_object.h"
 #include "output/formatting/grids/formatted_grid.h"
 #include "output/formatting/objects/lines_object.h"
@@ -69,7 +70,7 @@ void PFFormattedGridObject::RegisterResources(PageContentWriter& stream) {
 
 ErrorCode PFFormattedGridObject::Save(PageContentWriter& stream, Point offset) {
   const Point at = position_ + offset;
-  if (auto e = writeRecord(stream, GridStart, 4, [&]() -> ErrorCode {
+  if (auto e = writeRecord(stream, GridStart, /*lengthSize=*/4, [&]() -> ErrorCode {
         if (auto e = SaveCommon(stream, {})) return e;
         if (auto e = saveTexts(stream)) return e;
         Rect rect = GetRect().moved(offset);
@@ -89,14 +90,14 @@ ErrorCode PFFormattedGridObject::Save(PageContentWriter& stream, Point offset) {
 
   const RDGridLines& looks = GetGridObject().GetStyle().options.lines;
   for (const GridLine& line : GetLines())
-    if (auto e = writeRecord(stream, LineOfGrid, 1, [&]() -> ErrorCode {
+    if (auto e = writeRecord(stream, LineOfGrid, /*lengthSize=*/1, [&]() -> ErrorCode {
           const Rect rect = line.rect.moved(at);
           if (auto e = stream.WriteCompactPoint(rect.topLeft())) return e;
           if (auto e = stream.WriteCompactPoint({rect.right, rect.bottom})) return e;
           return stream.WriteCompactShort(stream.AddGridLines(formatOf(looks.GetLine(line.kind))));
         }))
       return e;
-  if (auto e = writeRecord(stream, GridEnd, 4, [] { return ErrorCode{}; })) return e;
+  if (auto e = writeRecord(stream, GridEnd, /*lengthSize=*/4, [] { return ErrorCode{}; })) return e;
   return SaveHeading(stream, offset);
 }
 
@@ -122,7 +123,7 @@ ErrorCode PFFormattedGridObject::saveHeadings(PageContentWriter& stream, Point a
     const TableLines &rows = heading->lines.rows, &columns = heading->lines.columns;
     if (!(isRow && indented && heading->object)) {
       const bool isVoid = !heading->object && !GetGridObject().IsCrossTabObject();
-      if (auto e = writeRecord(stream, HeadingStart, 2, [&]() -> ErrorCode {
+      if (auto e = writeRecord(stream, HeadingStart, /*lengthSize=*/2, [&]() -> ErrorCode {
             if (auto e = writeArea(stream, heading->rect.moved(at), heading->node.GetGroup().GetFillColour()))
               return e;
             for (uint16_t line : {rows.first, columns.first, rows.last, columns.last})
@@ -132,7 +133,7 @@ ErrorCode PFFormattedGridObject::saveHeadings(PageContentWriter& stream, Point a
         return e;
     }
     if (auto e = saveInCell(stream, heading->object, {rows.first, columns.first}, offset)) return e;
-    if (auto e = writeRecord(stream, HeadingEnd, 0, [] { return ErrorCode{}; })) return e;
+    if (auto e = writeRecord(stream, HeadingEnd, /*lengthSize=*/0, [] { return ErrorCode{}; })) return e;
   }
   return 0;
 }

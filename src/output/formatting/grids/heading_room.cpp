@@ -31,6 +31,8 @@ HeadingRoom MeasureHeadings(const RDGridObject& grid, Axis axis, const std::vect
   const int32_t besideCells = grid.GetGridLineWidth(kBesideCells[axis]);
   const int32_t betweenLevels = grid.GetGridLineWidth(kBetweenLevels[axis]);
   HeadingRoom room{std::vector<int32_t>(count), std::vector<int32_t>(count), std::vector<int32_t>(count)};
+  // From the cells outwards: how far the labels reach so far, and where the titles of totals end. In an OLAP
+  // grid a title ends where the labels of the next dimension begin.
   int32_t reach = besideCells, totalEnd = besideCells;
   for (size_t level = count; level-- > 0;) {
     const RDGridGroup& group = *definition.GetAt(axis, level);

@@ -23,6 +23,7 @@ bool isEmptyValue(FieldType type, const void* bytes) {
     case FieldType::String:
     case FieldType::TransientMemo:
     case FieldType::PersistentMemo: return valueText(bytes).empty();
+    // Neither a day nor a time.
     case FieldType::DateTime: return valueAs<std::array<int32_t, 2>>(bytes) == std::array{0, -1};
     default: return false;
   }

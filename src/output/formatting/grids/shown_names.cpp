@@ -17,7 +17,7 @@ bool cutsWord(const RDParagraph& paragraph) {
   return false;
 }
 
-// Whole words, that is.
+// Whether the box shows all of the text, and cuts no word in two.
 bool fitsInto(Size box, const std::string& text, const RDFontColour& look) {
   const LineRoom room{box.cx, box.cy, /*fillAll=*/false};
   RDParagraphArray name;

@@ -8,7 +8,7 @@
 //   indexes       compact   of its field format and its font
 //   lines         2 bytes   their count
 //   flags         1 byte    1, 2 the fixed decorations lie inside | 4 number | 8 has value | 16 never clipped
-//   decorations   texts     ten, of a number
+//   decorations   texts     ten, of a number; the last two are always empty
 //   lines         texts
 #include "output/formatting/objects/formatted_field.h"
 #include "output/formatting/objects/page_content_writer.h"
@@ -57,6 +57,7 @@ ErrorCode PFFormattedFieldObject::save(PageContentWriter& stream, Point offset,
   const uint16_t tag = complex ? (cell ? kParagraphsInCellTag : kParagraphsTag)
                        : cell  ? kValueInCellTag
                                : kValueTag;
+  // Values may be long. Then the length of the record has four bytes instead of two.
   if (auto e = stream.BeginRecord(tag, kPageRecordVersion, withValues ? 4 : 2)) return e;
   if (auto e = SaveCommon(stream, offset)) return e;
   if (auto e = complex ? saveLineNumbers(stream) : saveValueText(stream, bytes != nullptr)) return e;
@@ -69,7 +70,7 @@ ErrorCode PFFormattedFieldObject::save(PageContentWriter& stream, Point offset,
   if (bytes)
     if (auto e = stream.WriteValue(valueType_, bytes)) return e;
   if (auto e = stream.EndRecord()) return e;
-  return complex ? saveLines(stream, cell.has_value(), 4) : 0;
+  return complex ? saveLines(stream, cell.has_value(), /*endLengthSize=*/4) : 0;
 }
 
 std::vector<std::string> PFFormattedFieldObject::textsOf(const FLValueFormat* value) const {
@@ -101,6 +102,7 @@ ErrorCode PFFormattedFieldObject::saveValueText(PageContentWriter& stream, bool 
   const bool neverClipped =
       number && !(valueType_ == FieldType::Currency ? fieldFormat_->currency : fieldFormat_->number)
                      ->allowFieldClipping;
+  // 1: the default character set.
   const uint8_t charSet = fontColour_ && fontColour_->font ? fontColour_->font->GetCharSet() : 1;
 
   if (auto e = stream.WriteCompactShort(stream.GetFieldFormatIndex(GetReportObject(), fieldFormat_.get())))

@@ -33,8 +33,9 @@ bool waitsForPageCount(const RDFieldDefinition& field) {
           static_cast<const RDSpecialVarFieldDefinition&>(field).GetSpecialType() == vrSVTPageNofM);
 }
 
-// A page outlives the record whose bytes a value borrows. Spilled bytes stay in their store, and a text
-// without a field has its own.
+// A page outlives the record whose bytes a value borrows, so they are copied. Spilled bytes stay in their
+// store, a text without a field has its own, and so has a cached value, which is kept if nobody else holds
+// it.
 Ref<DSDataValue> lasting(Ref<DSDataValue> value, RDFieldDefinition& field, const void* bytes) {
   const DSDataValue& given = *value;
   if (typeid(given) == typeid(DSSpilledDataValue) || !given.GetField()) return value;

@@ -191,7 +191,7 @@ ErrorCode PFFormattedObject::saveTexts(PageContentWriter& stream) const {
 }
 
 ErrorCode PFFormattedObject::SavePlaceholder(PageContentWriter& stream) const {
-  if (auto e = stream.BeginRecord(kPlaceholderTag, kPageRecordVersion, 2)) return e;
+  if (auto e = stream.BeginRecord(kPlaceholderTag, kPageRecordVersion, /*lengthSize=*/2)) return e;
   if (auto e = stream.WriteCompactPoint(GetPosition())) return e;
   if (auto e = stream.WriteCompactSize(size_)) return e;
   if (auto e = stream.WriteStringInCharset(reportObject_.GetToolTipText())) return e;

@@ -4,9 +4,10 @@
 //   RDReportObject::CreateFormattedObject   may make none
 //   SetFormatInstance                       if the section has resolved it already
 //   Resume                                  if the page began with a split state for it
-//   Format | PlaceAtDesignBounds            both put it at its place in the design; a resumed piece at the
-//   top SetPosition, SetSection                 in a resumed section, up by what is printed of that Split |
-//   Withdraw                        if it crosses the end of the page FitToContent, UpdateBounds
+//   Format | PlaceAtDesignBounds            both put it at its place in the design, a resumed one at the top
+//   SetPosition, SetSection                 in a resumed section, up by what is printed of that
+//   Split | Withdraw                        if it crosses the end of the page
+//   FitToContent, UpdateBounds              once it is certain that it stays on this page
 //
 // A piece that goes on at the next page has left a split state in that page's state.
 #pragma once

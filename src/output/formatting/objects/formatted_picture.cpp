@@ -29,9 +29,9 @@ namespace {
 
 constexpr uint16_t kGraphicTag = 62, kBlobTag = 64, kOleTag = 69;
 constexpr int16_t kNoPictureIndex = INT16_MAX;
-constexpr int64_t kMostPixelsViaBitmap = 2'048'000 / 4;
+constexpr int64_t kMostPixelsViaBitmap = 2'048'000 / 4;  // a larger bitmap is halved until it has no more
 
-// Without a length, which only values have that were read as blobs, its bytes are unknown.
+// Only values that were read as blobs tell their length. Of any other, no bytes are taken.
 ErrorCode readBlob(const DSDataValue* value, std::string_view& bytes) {
   auto* blob = dynamic_cast<const DSSpilledDataValue*>(value);
   const void* read = nullptr;
@@ -147,14 +147,14 @@ ErrorCode PFFormattedGraphicObject::DrawViaBitmap(QMDrawContext& context, const 
 }
 
 ErrorCode PFFormattedGraphicObject::Save(PageContentWriter& stream, Point offset) {
-  if (auto e = stream.BeginRecord(kGraphicTag, kPageRecordVersion, 2)) return e;
+  if (auto e = stream.BeginRecord(kGraphicTag, kPageRecordVersion, /*lengthSize=*/2)) return e;
   if (auto e = SaveCommon(stream, offset)) return e;
   if (auto e = saveTexts(stream)) return e;
   return stream.EndRecord();
 }
 
 ErrorCode PFFormattedGraphicObject::savePicture(PageContentWriter& stream, uint16_t tag, Point offset) {
-  if (auto e = stream.BeginRecord(tag, kPageRecordVersion, 2)) return e;
+  if (auto e = stream.BeginRecord(tag, kPageRecordVersion, /*lengthSize=*/2)) return e;
   if (auto e = SaveCommon(stream, offset)) return e;
   const int16_t index = stream.GetPictureIndex(*this);
   if (auto e = stream.WriteCompactShort(index < 0 ? kNoPictureIndex : index)) return e;

@@ -143,7 +143,7 @@ ErrorCode PFFormattedTextObject::save(PageContentWriter& stream, Point offset,
   if (!IsVisible()) return 0;
   const bool plain = plain_ && !(whole_ && stream.keepsTexts) && (!cell || IsTextInCrossTab());
   const uint16_t tag = plain ? (cell ? kPlainInCellTag : kPlainTag) : cell ? kLinesInCellTag : kLinesTag;
-  if (auto e = stream.BeginRecord(tag, kPageRecordVersion, 2)) return e;
+  if (auto e = stream.BeginRecord(tag, kPageRecordVersion, /*lengthSize=*/2)) return e;
   if (auto e = SaveCommon(stream, offset)) return e;
   if (auto e = saveLineNumbers(stream)) return e;
   if (auto e = saveCellPlace(stream, cell)) return e;
@@ -152,7 +152,7 @@ ErrorCode PFFormattedTextObject::save(PageContentWriter& stream, Point offset,
   if (auto e = stream.WriteByte(0)) return e;
   if (auto e = stream.WriteStringInCharset(textObject().GetName())) return e;
   if (auto e = stream.EndRecord()) return e;
-  return plain ? 0 : saveLines(stream, cell.has_value(), 0);
+  return plain ? 0 : saveLines(stream, cell.has_value(), /*endLengthSize=*/0);
 }
 
 // ---- With a text of its own

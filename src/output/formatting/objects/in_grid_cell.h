@@ -31,6 +31,7 @@ class InGridCell : public Object {
   Point GetPosition() const override { return grid_ ? grid_->GetPosition() + offset_ : offset_; }
   void SetPosition(Point offset) override { offset_ = offset; }
   bool HasDrillDownPath() const override { return false; }
+  // Here `offset_` is the position, but the object moves `position_`.
   void FitToContent(QMDrawContext& measuring) override {
     const Point before = this->position_;
     Object::FitToContent(measuring);

@@ -176,7 +176,7 @@ void PFFormattedLinesObject::continueIfTooHigh(const FormatRequest& request) {
 // ---- Page breaks
 
 PFSplitState PFFormattedLinesObject::rest() const {
-  PFSplitState state(&GetReportObject(), 0);
+  PFSplitState state(&GetReportObject(), /*offset=*/0);
   describeRest(state);
   state.offset = toTwips(int64_t(resumeOffset_) + (state.atLine ? heightOfLines(countLines()) : size_.cy));
   return state;
@@ -283,6 +283,8 @@ bool PFFormattedLinesObject::FindText(const TextSearch& search, int32_t& positio
 
 // ---- Pages
 
+// If the page's content keeps texts whole, one that ends in "…" is written with all of its text: each
+// paragraph becomes one line, for this record only.
 ErrorCode PFFormattedLinesObject::saveShown(PageContentWriter& stream, Point offset,
                                             std::optional<CellPlace> cell) {
   if (!whole_ || !stream.keepsTexts || isRotated()) return save(stream, offset, cell);

@@ -1,3 +1,4 @@
+// The caption that a subreport on demand shows in its place, and that of the tab in which it opens.
 #include "formula/host.h"
 #include "framework/base/text.h"
 #include "output/formatting/objects/split_state.h"

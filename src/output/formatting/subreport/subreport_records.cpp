@@ -77,7 +77,7 @@ void PFFormattedSubreportObject::RegisterResources(PageContentWriter& stream) {
 }
 
 ErrorCode PFFormattedSubreportObject::Save(PageContentWriter& stream, Point offset) {
-  if (auto e = stream.BeginRecord(kInPlaceTag, kPageRecordVersion, 2)) return e;
+  if (auto e = stream.BeginRecord(kInPlaceTag, kPageRecordVersion, /*lengthSize=*/2)) return e;
   if (auto e = SaveCommon(stream, offset)) return e;
   if (auto e = writeFontIndex(stream, fontColour_.get())) return e;
   if (auto e = stream.WriteCompactShort(stream.GetSubreportObjectIndex(*this))) return e;
@@ -102,8 +102,9 @@ std::string PFFormattedSubreportCaption::textOnPage() const {
 
 ErrorCode PFFormattedSubreportCaption::save(PageContentWriter& stream, Point offset,
                                             std::optional<CellPlace>) const {
+  // 1: the default character set.
   const uint8_t charSet = fontColour_ && fontColour_->font ? fontColour_->font->GetCharSet() : 1;
-  if (auto e = stream.BeginRecord(kOnDemandTag, kPageRecordVersion, 2)) return e;
+  if (auto e = stream.BeginRecord(kOnDemandTag, kPageRecordVersion, /*lengthSize=*/2)) return e;
   if (auto e = SaveCommon(stream, offset)) return e;
   if (auto e = writeFontIndex(stream, fontColour_.get())) return e;
   if (auto e = stream.WriteStringInCharset(textOnPage(), charSet)) return e;
