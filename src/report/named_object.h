@@ -9,7 +9,8 @@ namespace vr {
 class RDNamedObjectWithProxy : public QMNamedObjectWithProxy {
  public:
   bool SetName(std::string_view) override;
-  // Reads name and dispatch id, inside a record of the derived class, and registers the name.
+  // Write and read the name and the dispatch id, inside a record of the derived class. Reading registers the
+  // name.
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   virtual ErrorCode LoadTSLV(QMTSLVStream&);
 };

@@ -15,7 +15,7 @@ struct EditPeer : Peer {
     int start, end;
   };
   virtual QString content() const = 0;
-  virtual Range selection() const = 0;  // in the toolkit's units
+  virtual Range selection() const = 0;  // in the toolkit's units (positions.h)
   virtual void select(Range) = 0;
   virtual void insert(const QString&) = 0;
   virtual void setReadOnly(bool) = 0;
@@ -28,12 +28,14 @@ struct EditPeer : Peer {
   }
   void focusChanged(bool has) override { notifyParent(has ? EN_SETFOCUS : EN_KILLFOCUS); }
   void changed() {
+    // The first notification may have ended the window.
     if (notifyParent(EN_UPDATE)) notifyParent(EN_CHANGE);
   }
 
   bool isFull() const override { return limit && fromToolkit(content(), int(content().size())) >= limit; }
   // What the user types, as the styles and the limit let it through.
   void act(const Msg& m, Event& e) override {
+    // Control characters and Delete are not typed into the text.
     if (m.id != WM_CHAR || m.wParam < ' ' || m.wParam == 0x7F) return Peer::act(m, e);
     Range s = selection();
     if (s.start == s.end && isFull()) {
@@ -45,6 +47,7 @@ struct EditPeer : Peer {
     QString typed = style & ES_UPPERCASE   ? key.text().toUpper()
                     : style & ES_LOWERCASE ? key.text().toLower()
                                            : key.text();
+    // The widget gets the same key with the letters that the style allows.
     QKeyEvent changed(key.type(), key.key(), key.modifiers(), typed);
     e.toolkit = &changed;
     Peer::act(m, e);
@@ -58,6 +61,7 @@ struct EditPeer : Peer {
         int start = fromToolkit(content(), s.start), end = fromToolkit(content(), s.end);
         if (m.wParam) *reinterpret_cast<int*>(m.wParam) = start;
         if (m.lParam) *reinterpret_cast<int*>(m.lParam) = end;
+        // The answer holds both positions too, in 16 bits each.
         return std::min(start, 0xFFFF) | std::min(end, 0xFFFF) << 16;
       }
       case EM_SETSEL: {
@@ -89,7 +93,8 @@ struct EditPeer : Peer {
   }
 };
 
-// The toolkit's own would end the program when someone pastes from an empty clipboard.
+// A field of several lines. Without this override the toolkit would end the program when someone pastes from
+// an empty clipboard.
 class LinesField : public QPlainTextEdit {
  public:
   using QPlainTextEdit::QPlainTextEdit;
@@ -100,7 +105,7 @@ class LinesField : public QPlainTextEdit {
   }
 };
 
-// Over such a field, or a class that derives from it.
+// The peer of an edit of several lines, over a LinesField or a class that derives from it.
 template <class Widget>
 struct LinesPeer : EditPeer {
   Hosted<Widget>* lines;
@@ -115,7 +120,7 @@ struct LinesPeer : EditPeer {
 
   std::string text() const override { return withLineEnds(content()); }
   void setText(std::string_view t) override { lines->setPlainText(withoutLineEnds(t)); }
-  // The toolkit's own plain text has blanks for no-break spaces.
+  // toPlainText() would turn no-break spaces into blanks.
   QString content() const override {
     return lines->document()
         ->toRawText()

@@ -15,6 +15,7 @@
 
 namespace vr {
 
+// Two numbers in one lParam, 16 bits each.
 static intptr_t pair(int low, int high) {
   return intptr_t(uint16_t(low) | uint32_t(uint16_t(high)) << 16);
 }
@@ -131,6 +132,8 @@ bool Peer::offer(QEvent* e, const Msg& m) {
   return event.result;
 }
 
+// Asks the window first, then those around it. True: one of them has taken the message, or the window is
+// gone.
 bool Peer::preTranslate(Msg m) {
   m.window = handle;
   for (Peer* p = this; p && p->object; p = p->isWindow() ? nullptr : p->parent_) {
@@ -157,6 +160,7 @@ bool Peer::mouse(QEvent* e) {
     }
     case QEvent::MouseMove: m.id = WM_MOUSEMOVE; break;
     default: {
+      // Each button has three messages in a row: pressed, released, double-clicked.
       int kind = e->type() == QEvent::MouseButtonPress ? 0 : e->type() == QEvent::MouseButtonRelease ? 1 : 2;
       uint32_t first = p->button() == Qt::LeftButton     ? WM_LBUTTONDOWN
                        : p->button() == Qt::RightButton  ? WM_RBUTTONDOWN
@@ -167,6 +171,7 @@ bool Peer::mouse(QEvent* e) {
     }
   }
   if (preTranslate(m)) return true;
+  // The 1 says that the mouse is over the client area.
   if (m.id == WM_MOUSEMOVE && !p->buttons()) send(WM_SETCURSOR, handle, pair(1, WM_MOUSEMOVE));
   send(m);
   // The toolkit offers what a widget ignores to the widget around it; a window keeps what it got.
@@ -191,9 +196,12 @@ bool Peer::key(QEvent* e) {
 bool Peer::key(QKeyEvent& e, Host& host) {
   bool down = e.type() == QEvent::KeyPress;
   uint16_t code = keyCode(e);
+  // Alt with Ctrl is AltGr, which types characters.
   bool system = (e.modifiers() & Qt::AltModifier && !(e.modifiers() & Qt::ControlModifier)) || code == VK_F10;
+  // The toolkit gives Delete a character, too, but it types none.
   std::string typed = down && code != VK_DELETE ? fromQt(e.text()) : "";
   Event event{&e, &host};
+  // lParam: 1 key press; 0x40000000: it was down already; 0x20000000: it is a system key.
   Msg m{down     ? system ? WM_SYSKEYDOWN : WM_KEYDOWN
         : system ? WM_SYSKEYUP
                  : WM_KEYUP,
@@ -204,6 +212,7 @@ bool Peer::key(QKeyEvent& e, Host& host) {
     bool arrow = code >= VK_LEFT && code <= VK_DOWN, forward = code == VK_RIGHT || code == VK_DOWN;
     return (arrow && (!down || dialog()->moveFrom(*this, forward))) || host.handle(&e);
   }
+  // `used` keeps the widget from acting at both messages (actsOnCharacters).
   event.used = !typed.empty() && actsOnCharacters;
   send(m);
   event.used = !actsOnCharacters;
@@ -222,8 +231,8 @@ bool Peer::composed(QInputMethodEvent& e) {
     answer({EM_GETSEL, uintptr_t(&start), intptr_t(&end)});
     return end - start;
   };
-  // A full edit may have a mask, whose caret is a selected place. It keeps its places when Backspace takes
-  // what is replaced.
+  // A full edit may have an input mask, whose caret is a selected place. The mask keeps its places only if
+  // Backspace takes out the characters that are replaced.
   const int replaced = e.replacementLength();
   if (replaced && e.replacementStart() == -replaced && isFull() && countSelected() <= 1) {
     for (int i = 0; object && i < replaced; ++i) {
@@ -233,7 +242,8 @@ bool Peer::composed(QInputMethodEvent& e) {
     if (!object) return true;
     e.setCommitString(text);
   }
-  // What is shown of an unfinished text takes the place of a selected one. A mask would lose places so.
+  // An unfinished text is shown in place of the selected characters. A mask would lose places by that, so a
+  // full edit shows none.
   const bool hasRoom = !isFull() || e.replacementLength();
   if (text.isEmpty()) return !hasRoom || host_->handle(&e);
   if (!countSelected()) {
@@ -271,6 +281,7 @@ intptr_t Peer::typeKey(const Msg& m) {
 // Like typeKey, for the mouse.
 intptr_t Peer::moveMouse(const Msg& m) {
   if (!host_) return 0;
+  // Each button has three messages, in this order.
   static constexpr QEvent::Type kTypes[] = {QEvent::MouseButtonPress, QEvent::MouseButtonRelease,
                                             QEvent::MouseButtonDblClick};
   bool moves = m.id == WM_MOUSEMOVE, right = m.id >= WM_RBUTTONDOWN;

@@ -125,6 +125,7 @@ CFileDialog::CFileDialog(bool open, std::string_view extension, std::string_view
 }
 
 std::shared_ptr<Peer> CFileDialog::makeWindow(CWnd* parent) {
+  // A plain dialog makes the window from the combined template. Then this object takes the window over.
   struct Form : CDialog {
     using CDialog::CDialog;
     using CDialog::makeWindow;
@@ -164,7 +165,7 @@ bool CFileDialog::OnInitDialog() {
 }
 std::string CFileDialog::begin() {
   const std::string named = fs::path(path_).parent_path();
-  // A folder dialog shows the present one.
+  // A folder dialog begins in the folder that is set now, not where a file was chosen last.
   const std::string last = template_ == kFileDialog ? lastFolder() : "";
   for (auto& f : {named, last, initialFolder, specialFolder(SpecialFolder::Documents)})
     if (!f.empty() && isFolder(f)) return f;
@@ -204,7 +205,8 @@ void CFileDialog::ShareListWith(CWnd* pane) {
   narrowList();
   fitColumns();
 }
-// The layout moves only a control that stands where it has put it.
+// The layout moves only a control that stands where it has put it, so the list has its whole room while the
+// dialog is laid out.
 void CFileDialog::widenList() {
   if (besideList_) GetDlgItem(kList)->MoveWindow(wholeList_);
 }
@@ -363,6 +365,7 @@ intptr_t CFileDialog::rename(int row, const std::string& name) {
   if (to == from) return 1;
   std::error_code error;
   if (!fileStatus(to)) fs::rename(from, to, error);
+  // The file still has its old name: the new one is taken, or the system has refused it.
   if (fileStatus(from)) {
     ask(textId::nameRefused, name, MB_ICONEXCLAMATION);
     return 0;
@@ -418,7 +421,7 @@ void CFileDialog::choose(std::vector<std::string> paths) {
   }
   path_ = paths.front();
   paths_ = std::move(paths);
-  if (OnFileNameOK() || !*this) return;
+  if (OnFileNameOK() || !*this) return;  // The handler may have closed the dialog.
   keepLastFolder(fs::path(path_).parent_path());
   EndDialog(IDOK);
 }

@@ -33,7 +33,8 @@ class CFileDialog : public CDialog {
   enum : uint16_t { kUp = 40961, kNewFolder = 40962, kAsList = 40963, kDetails = 40964 };
 
   // The extension is added to new names that have none. The file name may be a pattern such as "*.mdb;*.db".
-  // The filter holds pairs of names and patterns.
+  // The filter holds pairs of names and patterns. "*.db;begins:SQLite format 3" also finds files of any name
+  // that begin with these bytes.
   explicit CFileDialog(bool open, std::string_view extension = {}, std::string_view fileName = {},
                        uint32_t flags = 0, std::string_view filter = {}, CWnd* parent = nullptr);
   std::string title;          // If empty, it is Open or Save As.

@@ -11,6 +11,7 @@ struct Choice {
   uint16_t control;
   uint32_t flag;
 };
+// 1040: whole words, 1041: match case.
 constexpr Choice kChoices[] = {{kDown, FR_DOWN}, {1040, FR_WHOLEWORD}, {1041, FR_MATCHCASE}};
 }  // namespace
 

@@ -29,7 +29,7 @@ struct FramePeer : ModalPeer {
     frame = attach<QMainWindow>(c);
     frame->setContextMenuPolicy(Qt::NoContextMenu);  // The toolkit's own lists all bars, also of other views.
     frame->setDockOptions(QMainWindow::AllowNestedDocks | QMainWindow::AllowTabbedDocks);
-    frame->resize(650, 500);
+    frame->resize(650, 500);  // The size of a frame to which the program gives none.
     followScreens(*frame);
   }
   intptr_t answer(const Msg& m) override {
@@ -108,14 +108,14 @@ void CFrameWnd::DockControlBar(CWnd& bar, DockSide side, int extent) {
   if (!f || !bar || dockOf(bar)) return;
   QWidget* w = Peer::of(&bar)->widget;
   auto name = [&](QWidget* dock) {
-    dock->setObjectName(QString::number(bar.GetDlgCtrlID()));  // the state is kept by it
+    dock->setObjectName(QString::number(bar.GetDlgCtrlID()));  // GetBarState names the bar by it.
     dock->setWindowTitle(qt(bar.GetWindowText()));
     QObject::connect(w, &QObject::destroyed, dock, &QObject::deleteLater);
   };
   if (auto* buttons = dynamic_cast<CToolBarCtrl*>(&bar)) {
     auto* dock = new QToolBar(f);
     name(dock);
-    w->setMinimumWidth(200);
+    w->setMinimumWidth(200);  // Down to this width the buttons take more rows.
     w->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     w->setFixedHeight(buttons->GetMaxSize().cy);
     w->resize(f->width(), w->height());  // a program may ask for the places of buttons at once
@@ -124,6 +124,7 @@ void CFrameWnd::DockControlBar(CWnd& bar, DockSide side, int extent) {
       if (e->type() == QEvent::Paint) fitRows(*buttons, w);
       return false;
     });
+    // The toolkit numbers the areas of tool bars as it does those of docks.
     return f->addToolBar(Qt::ToolBarArea(kAreas[int(side)]), dock);
   }
   if (dynamic_cast<CStatusBar*>(&bar)) return f->statusBar()->addWidget(w, 1);  // It stays where it is.
@@ -176,6 +177,8 @@ intptr_t CFrameWnd::OnMessage(const Msg& m) {
         if (auto* bar = dynamic_cast<CToolBarCtrl*>(c)) UpdateToolBar(*bar, *this);
       return 0;
     case WM_COMMAND: {
+      // Menus, accelerators and buttons send the code 0. What the content has sent itself does not go back to
+      // it.
       bool isCommand = m.code() == 0 || m.code() == CN_UPDATE_COMMAND_UI;
       CWnd* content = windowFrom(client_);
       if (!isCommand || !content || m.control() == IDOK || m.control() == IDCANCEL || m.lParam == client_)

@@ -8,7 +8,7 @@ namespace vr {
 
 HeaderPeer::HeaderPeer(const Creation& c, TableItems* ofList) : Peer(c), items(ofList) {
   header = attach<QHeaderView>(c, Qt::Horizontal);
-  if (!items) items = TableItems::make(header, 0);
+  if (!items) items = TableItems::make(header, 0);  // A header alone begins without columns.
   header->setModel(items->model());
   header->setSectionsClickable(true);
   header->setHighlightSections(false);

@@ -9,7 +9,7 @@ namespace vr {
 inline constexpr uint32_t HDM_GETITEMCOUNT = 0x1200, HDM_INSERTITEM = 0x1201, HDM_DELETEITEM = 0x1202,
                           HDM_GETITEM = 0x1203, HDM_SETITEM = 0x1204, HDM_GETITEMRECT = 0x1207;
 inline constexpr int32_t HDN_ITEMCHANGED = -301,
-                         HDN_ITEMCLICK = -302;  // changed: the user gave it another width
+                         HDN_ITEMCLICK = -302;  // HDN_ITEMCHANGED: the user gave the column another width
 inline constexpr uint32_t HDI_WIDTH = 1, HDI_TEXT = 2, HDI_FORMAT = 4;
 inline constexpr uint32_t HDF_LEFT = 0, HDF_RIGHT = 1, HDF_CENTER = 2;
 

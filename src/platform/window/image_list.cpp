@@ -49,6 +49,7 @@ static Bitmap partOf(const Bitmap& from, int left, Size size) {
 int CImageList::Add(const Bitmap& strip, std::optional<Color> mask) {
   if (!images_ || images_->size.cx <= 0) return -1;
   int first = GetImageCount();
+  // A strip that is narrower than one picture still gives one; the rest of it is transparent.
   for (int left = 0; left == 0 || left + images_->size.cx <= strip.width(); left += images_->size.cx) {
     Bitmap b = partOf(strip, left, images_->size);
     for (int y = 0; y < b.height() && mask; ++y)

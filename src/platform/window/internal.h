@@ -105,7 +105,7 @@ struct Peer : std::enable_shared_from_this<Peer> {
   const uint16_t id;
   uint32_t style, exStyle;
   std::string_view className;
-  HWND hadKeyboard = 0;           // in a disabled window, from which the toolkit takes it
+  HWND hadKeyboard = 0;           // the control that gets the keyboard back when this window is enabled
   int quiet = 0;                  // > 0: a program changes the control, which is no notification
   int deaf = 0;                   // > 0: a dialog fills its controls, and hears none of their notifications
   bool isDialog = false;          // keeps Tab, Enter, Escape, arrows from its controls unless they want them
@@ -184,18 +184,19 @@ struct Peer : std::enable_shared_from_this<Peer> {
     return w;
   }
   void attached(QWidget*, QWidget* client, Host*);
-  virtual void dropWidget(bool atOnce);  // the window is gone
+  // The window is gone, and its widget goes too; later if the toolkit is still in one of its events.
+  virtual void dropWidget(bool atOnce);
 
  private:
   friend class CWnd;
   friend std::shared_ptr<Peer> createWindow(std::shared_ptr<Peer>, const Creation&, CWnd*);
   void objectDies();
-  void destroy(bool withParent);
-  void process(const Msg&);
+  void destroy(bool withParent);  // With its parent: the parent's widget takes this one along.
+  void process(const Msg&);       // the widget acts on the message's event, unless it has done so
   intptr_t guarded(const std::function<intptr_t()>&);  // a message within the toolkit's frames
-  bool fact(QEvent*, const Msg&);
+  bool fact(QEvent*, const Msg&);   // the widget acts first, then the object is told
   bool focus(QFocusEvent&);
-  bool offer(QEvent*, const Msg&);
+  bool offer(QEvent*, const Msg&);  // the object decides whether the widget acts
   bool mouse(QEvent*);
   bool key(QEvent*);
   bool key(QKeyEvent&, Host&);
@@ -212,13 +213,15 @@ struct Peer : std::enable_shared_from_this<Peer> {
   bool dying_ = false, widgetDying_ = false;
 };
 
+// A program waits for the toolkit while one of these lives (throughToolkit).
 struct ToolkitCall {
   ToolkitCall();
   ~ToolkitCall();
 };
-void rethrowPending();
+void rethrowPending();  // Throws what a message has thrown meanwhile, if anything.
 intptr_t messageFromToolkit(const std::function<intptr_t()>&);  // for slots that belong to no window
-// While a loop runs: what a message throws ends it and comes out of runLoop. No loop: one that is not ours.
+// Stands around each loop that serves messages. What a message throws ends the loop and comes out of runLoop.
+// Null stands for a loop that cannot be ended so: there an exception is only reported.
 class LoopLevel {
  public:
   explicit LoopLevel(QEventLoop*);

@@ -54,6 +54,7 @@ class ItemDelegate : public QStyledItemDelegate {
   }
   void updateEditorGeometry(QWidget* w, const QStyleOptionViewItem& o, const QModelIndex& i) const override {
     QRect text = peer_.placeOf(i, ItemPart::Text), row = o.rect;
+    // The field's frame lies around the text.
     w->setGeometry(text.left() - 1, row.top() - 2, row.right() - text.left() + 1, row.height() + 4);
   }
 
@@ -120,7 +121,8 @@ void ItemViewPeer::show(QAbstractItemView* v) {
   v->setItemDelegate(delegate_);
   v->setEditTriggers(QAbstractItemView::NoEditTriggers);
   v->setHorizontalScrollMode(QAbstractItemView::ScrollPerPixel);
-  for (auto* bar : {v->horizontalScrollBar(), v->verticalScrollBar()}) sendScrolling(bar, *this, false);
+  for (auto* bar : {v->horizontalScrollBar(), v->verticalScrollBar()})
+    sendScrolling(bar, *this, /*toParent=*/false);
 }
 
 HWND ItemViewPeer::editControl() const {

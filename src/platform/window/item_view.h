@@ -25,7 +25,7 @@ class ItemDelegate;
 struct ItemViewPeer : Peer {
   using Peer::Peer;
   CImageList images, stateImages;
-  bool checkBoxes = false;  // state images 1 and 2 are check boxes, and a click changes them
+  bool checkBoxes = false;  // state image 1 is an empty check box, 2 a ticked one; a click changes them
   bool alwaysShowsSelection = true;
   int rowHeight = 0;           // The height that a program wants; 0 takes the font's.
   std::weak_ptr<Peer> editor;  // the field over the text that is edited

@@ -14,7 +14,8 @@ struct Key {
   uint16_t code;
   int toolkit;
 };
-// The first row of a code is the key that a script presses. Letters and digits are the same in both.
+// The first row of a code is the key that a script presses. Letters and digits are the same in both. The
+// codes from 0xBA on are the punctuation keys of an American keyboard.
 constexpr Key kKeys[] = {
     {VK_BACK, Qt::Key_Backspace},   {VK_TAB, Qt::Key_Tab},        {VK_TAB, Qt::Key_Backtab},
     {VK_RETURN, Qt::Key_Return},    {VK_RETURN, Qt::Key_Enter},   {VK_SHIFT, Qt::Key_Shift},
@@ -66,6 +67,7 @@ static uintptr_t mouseKeyOf(int key) {
   return key == VK_SHIFT ? MK_SHIFT : key == VK_CONTROL ? MK_CONTROL : key == VK_LBUTTON ? MK_LBUTTON : 0;
 }
 
+// The answer is negative while the key is held.
 int16_t GetKeyState(int key) {
   if (const auto played = ScriptedMouse::now()) return played->keys & mouseKeyOf(key) ? -128 : 0;
   if (!needApplication()) return 0;

@@ -7,6 +7,7 @@
 namespace vr {
 
 namespace {
+// Makes a protected function of the toolkit public.
 class RowView : public QListView {
  public:
   using QListView::QListView;
@@ -106,6 +107,7 @@ void ListPeer::act(const Msg& m, Event& e) {
 Rect ListPeer::spot(int row, Spot s) {
   list->scrollTo(index(row));
   QRect r = list->visualRect(index(row));
+  // The rows of a CCheckListBox have their check boxes at the left.
   return vr::rectOf(s == Spot::Check ? QRect(r.left() + 2, r.top(), r.height(), r.height()) : r);
 }
 
@@ -200,6 +202,7 @@ intptr_t ListPeer::answerList(const Msg& m) {
       return 0;
     case LB_SETTABSTOPS: {
       auto* stops = reinterpret_cast<const int*>(m.lParam);
+      // A single stop repeats, so without any there is one every 32 dialog units.
       rows.tabs = row ? std::vector<int>(stops, stops + row) : std::vector<int>{32};
       list->doItemsLayout();
       return 1;

@@ -12,13 +12,14 @@ struct ListPeer : Peer {
   QListView* list;
   Rows ownRows;
   Rows& rows;
-  int anchor = 0;
+  int anchor = 0;  // It is only kept for LB_GETANCHORINDEX.
 
-  ListPeer(const Creation&, Rows* ofCombo);
+  ListPeer(const Creation&, Rows* ofCombo);  // null: a list by itself
   intptr_t answer(const Msg&) override;
   void act(const Msg&, Event&) override;
   void focusChanged(bool has) override;
   bool choose(int row) override;
+  // A drop-down list leaves the keyboard to its combo box.
   Peer* keyboardOf() override { return &rows == &ownRows ? this : parent()->keyboardOf(); }
   int rowOf(std::string_view text) const override;
   Rect spot(int row, Spot) override;

@@ -47,7 +47,7 @@ struct TablePeer : TableViewPeer {
     checkBoxes = extended & LVS_EX_CHECKBOXES || style & LVS_CHECKBOXES;
     images = kind == LVS_ICON ? large : small;
     for (auto& r : items->rows)
-      if (checkBoxes && !stateImageOf(r.state)) r.state |= 1 << 12;
+      if (checkBoxes && !stateImageOf(r.state)) r.state |= 1 << 12;  // an empty check box
     layOut();
   }
 
@@ -83,6 +83,7 @@ struct TablePeer : TableViewPeer {
     items->changed(item);
   }
   void setState(int first, int last, uint32_t state, uint32_t mask) {
+    // The toolkit keeps the selection and the focus.
     constexpr uint32_t kKept = LVIS_CUT | LVIS_DROPHILITED | LVIS_STATEIMAGEMASK;
     for (int i = first; i <= last; ++i)
       row(i).state = (row(i).state & ~(mask & kKept)) | (state & mask & kKept);

@@ -120,6 +120,7 @@ static void fill(QMenu& view, CMenu& menu, HWND owner, const std::function<void(
       a = view.addAction(qt(i.text), &view, [chosen, command = i.command] { chosen(command); });
     }
     a->setEnabled(!(i.state & MF_GRAYED));
+    // The toolkit would show an empty box for an item that is checkable but not checked.
     a->setCheckable(i.state & MF_CHECKED);
     a->setChecked(i.state & MF_CHECKED);
     ++position;
@@ -178,7 +179,7 @@ bool CMenu::TrackPopupMenu(Point onScreen, CWnd& owner) {
   if (auto answer = ScriptRun::answerTo(offered(*this))) {
     openPopups(*this, owner);
     chosen = uint16_t(*answer);
-    bool can = (GetMenuState(chosen, MF_BYCOMMAND) & MF_GRAYED) == 0;  // none: all bits
+    bool can = (GetMenuState(chosen, MF_BYCOMMAND) & MF_GRAYED) == 0;  // -1 for no such item has all bits
     if (!can && chosen != IDCANCEL)
       throw CResourceException("the menu does not offer " + std::to_string(chosen));
     if (!can) chosen = 0;

@@ -40,8 +40,8 @@ class CMenu {
 
   void AppendMenu(uint32_t flags, uint16_t command = 0, std::string_view text = {});
   CMenu& AppendPopup(std::string_view text);
-  bool InsertMenu(int before, uint32_t flags, uint16_t command = 0,
-                  std::string_view text = {});  // flags say by what
+  // `flags` also say what `before` is: MF_BYCOMMAND or MF_BYPOSITION.
+  bool InsertMenu(int before, uint32_t flags, uint16_t command = 0, std::string_view text = {});
   bool DeleteMenu(int item, uint32_t by);
   bool EnableMenuItem(int item, uint32_t flags);  // MF_GRAYED or not
   bool CheckMenuItem(int item, uint32_t flags);   // MF_CHECKED or not

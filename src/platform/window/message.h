@@ -6,6 +6,8 @@
 
 namespace vr {
 
+// Some are less known. WM_KICKIDLE comes to a modal dialog when nothing else waits, so that its controls can
+// follow what is possible now. WM_COMMANDHELP asks for help, and goes outwards until a window gives it.
 inline constexpr uint32_t WM_CREATE = 0x0001, WM_DESTROY = 0x0002, WM_MOVE = 0x0003, WM_SIZE = 0x0005,
                           WM_ACTIVATE = 0x0006, WM_SETFOCUS = 0x0007, WM_KILLFOCUS = 0x0008,
                           WM_ENABLE = 0x000A, WM_SETREDRAW = 0x000B, WM_SETTEXT = 0x000C, WM_GETTEXT = 0x000D,

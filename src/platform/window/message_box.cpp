@@ -22,6 +22,7 @@ struct Button {
 constexpr Button kOk{IDOK, QMessageBox::Ok}, kCancel{IDCANCEL, QMessageBox::Cancel},
     kYes{IDYES, QMessageBox::Yes}, kNo{IDNO, QMessageBox::No};
 const std::vector<Button>& buttonsOf(uint32_t style) {
+  // By the number of the set (MB_OK ...). Number 2 has no name here, and shows OK.
   static const std::vector<Button> kSets[] = {{kOk}, {kOk, kCancel}, {}, {kYes, kNo, kCancel}, {kYes, kNo}};
   uint32_t set = style & 0xF;
   return kSets[set < std::size(kSets) && !kSets[set].empty() ? set : MB_OK];
@@ -77,7 +78,7 @@ class Box : public CDialog {
 int MessageBox(CWnd* owner, std::string_view text, std::string_view caption, uint32_t style) {
   if (mayShowWindows() && qApp && QThread::currentThread() != qApp->thread()) {
     int answer = IDCANCEL;
-    inWindowThread([&] { answer = MessageBox(owner, text, caption, style); }, true);
+    inWindowThread([&] { answer = MessageBox(owner, text, caption, style); }, /*wait=*/true);
     return answer;
   }
   auto scripted = ScriptRun::answerTo(text);
@@ -85,6 +86,7 @@ int MessageBox(CWnd* owner, std::string_view text, std::string_view caption, uin
   int answer = scripted ? *scripted : Box(owner, text, caption, style).DoModal();
   MessageWatch::Note(text);
   auto& buttons = buttonsOf(style);
+  // A script names a button by its id or by its place. The last button stands for a place that the box lacks.
   for (size_t i = 0; i < buttons.size(); ++i)
     if (buttons[i].id == answer || DialogScript::buttonAt(int(i)) == answer) return buttons[i].id;
   if (scripted && answer > DialogScript::buttonAt(0) && answer != IDCANCEL)

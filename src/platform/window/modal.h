@@ -7,7 +7,7 @@ namespace vr {
 // whoever lets others work now and then.
 int openMessageLoops();
 
-// Whether the user has closed the innermost one while it still works on what it was told before.
+// Whether the innermost modal dialog has been closed, but still works on what it was told before.
 bool hasModalDialogEnded();
 
 }  // namespace vr

@@ -13,6 +13,7 @@ void drawThrough(Peer& p, QPainter& to, const QRect& box, const std::function<vo
   if (box.isEmpty()) return;
   const PixelGrid grid = PixelGrid::of(to, box);
   const auto pixels = grid.makeBitmap();
+  // What the program leaves out shows the control's ground.
   const QColor ground = p.widget->palette().color(p.client->backgroundRole());
   for (int y = 0; y < pixels->height(); ++y) std::fill_n(pixels->row(y), pixels->width(), ground.rgba());
   CDC dc(grid.target(pixels));

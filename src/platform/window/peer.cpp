@@ -18,7 +18,7 @@ namespace vr {
 
 namespace {
 struct Registry {
-  std::mutex lock;
+  std::mutex lock;  // for the handles, which other threads look up, too
   HWND last = 0;
   std::unordered_map<HWND, Peer*> windows;
   std::unordered_map<const QWidget*, Peer*> widgets;  // the toolkit's thread only
@@ -54,6 +54,8 @@ void reportLost(std::exception_ptr e) {
     fprintf(stderr, "A window's message ended by an exception.\n");
   }
 }
+// Keeps an exception for the call that waits for the toolkit, or for our loop, which ends then. A second one,
+// or one for which nobody waits, is only reported.
 void hold(std::exception_ptr e) {
   if (frames.pending || (!frames.calls && !frames.loop)) return reportLost(e);
   frames.pending = e;

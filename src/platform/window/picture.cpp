@@ -58,6 +58,7 @@ bool isTextCut(const CWnd& w) {
   if (auto* frame = qobject_cast<QGroupBox*>(p->widget))
     return frame->minimumSizeHint().width() > frame->width();
   if (auto* button = qobject_cast<QAbstractButton*>(p->widget))
+    // A text that names a picture is not shown.
     return (p->style & BS_TYPEMASK) != BS_OWNERDRAW && pictureNameOf(p->text()).empty() &&
            isButtonCut(*button);
   auto* combo = qobject_cast<QComboBox*>(p->widget);

@@ -57,6 +57,8 @@ void PixelGrid::show(QPainter& p, Point corner, const Bitmap& bitmap, const Rect
   p.setWorldTransform(before);
 }
 
+// ---- screen_pixels.h
+
 double PixelsPerUnit(const CWnd& w) {
   const Peer* p = Peer::of(&w);
   return p && p->client ? p->client->devicePixelRatioF() : 1;

@@ -121,7 +121,7 @@ struct PlainPeer : Peer {
       case WM_KEYDOWN:
       case WM_KEYUP:
       case WM_CHAR: e.toolkit->ignore(); return;  // the area would scroll
-      case WM_MOUSEWHEEL: e.toolkit->ignore(); return;
+      case WM_MOUSEWHEEL: e.toolkit->ignore(); return;  // the window around it gets the wheel
     }
     Peer::act(m, e);
   }
@@ -149,6 +149,7 @@ struct PlainPeer : Peer {
     makeRoom();
     const QRect all = client->rect();
     const double x = dx * grid.toPixels.a, y = dy * grid.toPixels.d;
+    // Only whole pixels can be moved; otherwise all is drawn anew.
     if (x == std::floor(x) && y == std::floor(y)) {
       movePixels(int(x), int(y));
       invalid = invalid.translated(dx, dy).united(QRegion(all) - QRegion(all.translated(dx, dy)));

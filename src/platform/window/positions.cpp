@@ -6,6 +6,8 @@
 
 namespace vr {
 
+// How many characters a unit adds for the program. The toolkit's "\n" is its "\r\n", and the second half of a
+// surrogate pair adds nothing.
 static int charactersAt(const QString& t, int unit) {
   return t[unit] == u'\n' ? 2 : t[unit].isLowSurrogate() ? 0 : 1;
 }

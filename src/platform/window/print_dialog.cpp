@@ -60,7 +60,7 @@ std::optional<double> readNumber(CDialog& d, uint16_t field, double least, doubl
   CWnd* w = d.GetDlgItem(field);
   auto typed = readNumber(w->GetWindowText());
   if (typed && *typed >= least && *typed <= most && (digits || *typed == std::floor(*typed))) return typed;
-  constexpr uint32_t kNumberTooSmall = 61717;
+  constexpr uint32_t kNumberTooSmall = 61717;  // "Please enter %1s or a larger number."
   const bool isLimited = most < CPrintDialog::kUncounted;
   std::string text = LoadString(isLimited ? textId::numberOutOfRange : kNumberTooSmall).value_or("%1s ...");
   for (auto [mark, limit] : {std::pair("%1s", least), {"%2s", most}})
@@ -108,7 +108,7 @@ class PrinterProperties : public CDialog {
   PrinterProperties(DEVMODE& m, CWnd* parent)
       : CDialog(standardDialog(kPrinterDialog), parent),
         mode_(m),
-        sides_(m.duplex - DMDUP_SIMPLEX),
+        sides_(m.duplex - DMDUP_SIMPLEX),  // the radio buttons stand in the order of the DMDUP_ values
         color_(m.color == DMCOLOR_COLOR) {}
 
  protected:

@@ -67,6 +67,7 @@ void CPropertySheet::makeControls() {
 
 // The buttons stand in a row that ends where the tabs do.
 void CPropertySheet::arrange() {
+  // In pixels: left and top are the margins, the width and the height are the gap.
   Rect space = MapDialogRect({kMargin, kMargin, kMargin + kGap, kMargin + kGap});
   Size page;
   for (auto* p : pages_)
@@ -76,7 +77,7 @@ void CPropertySheet::arrange() {
     }
   Rect tabs{0, 0, page.cx, page.cy};
   GetTabControl()->AdjustRect(true, tabs);
-  int row = -space.width(), high = 0;
+  int row = -space.width(), high = 0;  // no gap before the first button
   for (uint16_t b : kButtons)
     if (CWnd* w = GetDlgItem(b); w->GetStyle() & WS_VISIBLE) {
       row += w->GetWindowRectInParent().width() + space.width();
@@ -207,7 +208,7 @@ void CPropertySheet::pageChanged() {
 
 bool CPropertySheet::apply() {
   if (!leave()) return false;
-  for (auto* p : std::vector(pages_)) {
+  for (auto* p : std::vector(pages_)) {  // a copy, since a page may add or remove others
     if (!*p || p->OnApply()) continue;
     if (p != GetActivePage()) show(GetPageIndex(*p));
     return false;

@@ -41,7 +41,7 @@ class CPropertyPage : public CDialog {
   virtual void OnReset() {}     // the sheet was cancelled
 
  protected:
-  void OnOK() override {}  // a page does not end itself
+  void OnOK() override {}  // OnApply calls it; a page does not end itself
   void OnCancel() override {}
 
  private:

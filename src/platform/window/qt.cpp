@@ -37,7 +37,7 @@ struct ForeignPeer : HostPeer {
     // Often the toolkit does not know the place of a window that is not its own.
     QRect place = window->geometry();
     widget->setGeometry(place.isEmpty() ? widget->screen()->availableGeometry() : place);
-    dialog->winId();
+    dialog->winId();  // Makes the dialog's native window, which has no handle before.
     dialog->windowHandle()->setTransientParent(window);
   }
   void dropWidget(bool) override {

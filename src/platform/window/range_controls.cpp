@@ -117,6 +117,7 @@ struct SliderPeer : Peer {
     slider->setRange(0, 100);
     slider->setPageStep(20);
     if (!(c.style & TBS_NOTICKS)) slider->setTickPosition(QSlider::TicksBelow);
+    // This comes before sendScrolling, which leaves the position to the program: a slider moves by itself.
     QObject::connect(slider, &QSlider::actionTriggered, slider,
                      [s = slider] { s->setValue(s->sliderPosition()); });
     sendScrolling(slider, *this, true);

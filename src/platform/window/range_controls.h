@@ -44,6 +44,7 @@ inline constexpr uint32_t TBM_GETPOS = 0x0400, TBM_GETRANGEMIN = 0x0401, TBM_GET
                           TBM_SETPOS = 0x0405, TBM_SETRANGEMIN = 0x0407, TBM_SETRANGEMAX = 0x0408,
                           TBM_SETPAGESIZE = 0x0415;
 
+// The 1 in its messages asks for drawing at once, which the toolkit does anyway.
 class CSliderCtrl : public CWnd {
  public:
   std::string_view windowClass() const override { return "msctls_trackbar32"; }

@@ -57,7 +57,7 @@ intptr_t Rows::answer(RowMessage what, const Msg& m) {
     case RowMessage::Delete:
       if (!there) return LB_ERR;
       deleted(row);
-      if (row < count()) model->removeRow(row);
+      if (row < count()) model->removeRow(row);  // The handler may have removed rows.
       return count();
     case RowMessage::Reset:
       allDeleted();
@@ -136,7 +136,7 @@ class RowDelegate : public QStyledItemDelegate {
  private:
   // Each part of the text begins at its stop; answers where the last one ends.
   int endOfTabs(const QStyleOptionViewItem& o, const QString& text, QPainter* p) const {
-    double unit = o.fontMetrics.averageCharWidth() / 4.0;
+    double unit = o.fontMetrics.averageCharWidth() / 4.0;  // a dialog unit
     int at = 2, end = at;
     size_t next = 0;
     for (const QString& part : text.split(u'\t')) {
@@ -146,6 +146,7 @@ class RowDelegate : public QStyledItemDelegate {
         return 2 + int(unit * (rows_.tabs.size() == 1 ? rows_.tabs[0] * int(next + 1) : rows_.tabs[next]));
       };
       while ((rows_.tabs.size() == 1 || next < rows_.tabs.size()) && stop() <= end) ++next;
+      // Behind the last stop the parts are two characters apart.
       at = rows_.tabs.size() == 1 || next < rows_.tabs.size() ? stop() : end + int(unit * 8);
     }
     return end;

@@ -42,12 +42,14 @@ class Rows {
   bool drawn = false;  // The program draws the rows itself.
 
   int count() const;
+  // The next row behind `after` with this text, or one that begins with it unless `whole`; after the last row
+  // it goes on with the first. -1: none.
   int find(std::string_view, int after, bool whole) const;
   intptr_t answer(RowMessage, const Msg&);
   void showIn(QAbstractItemView*);  // draws the rows there
   void deleted(int row);            // WM_DELETEITEM
   void allDeleted();
-  int measured(int row);
+  int measured(int row);            // what `height` says; the program is asked first if it draws the rows
   DRAWITEMSTRUCT item(int row, uint32_t state) const;
 
  private:

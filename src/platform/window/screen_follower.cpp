@@ -36,6 +36,7 @@ bool canBeTaken(const QWidget& window) {
 }
 
 // Somebody who drags a window would lose it if it changed under the mouse, or went back to the former screen.
+// So it changes only when it has rested for a moment.
 class ScreenFollower : public QTimer {
  public:
   ScreenFollower(QWidget& window, std::function<void(QSize)> resize)
@@ -56,6 +57,7 @@ class ScreenFollower : public QTimer {
     if (event == QEvent::Show && window_.testAttribute(Qt::WA_Moved) && !canBeTaken(window_))
       moveOntoScreen(window_);
     const bool isResized = event == QEvent::Resize || event == QEvent::Show;
+    // The toolkit sends this event when the window comes to another screen.
     if (event == QEvent::ScreenChangeInternal && window_.isVisible()) {
       if (!isActive()) units_ = window_.size();
       start();

@@ -120,6 +120,7 @@ bool typeAll(std::string_view keys) {
                    : code == VK_SPACE  ? " "
                    : code == VK_BACK   ? "\b"
                                        : QString();
+    // Ctrl with a letter types a control character.
     if (name.size() == 1 && modifiers == Qt::ControlModifier) text = QChar(code & 0x1F);
     type(to, key, modifiers, text);
   }
@@ -254,6 +255,7 @@ static intptr_t runNext(ModalPeer& p) {
 static void runWhenActive(ModalPeer& p, int tries) {
   QTimer::singleShot(tries ? 1 : 0, p.widget, [&p, tries] {
     if (p.finished) return;
+    // After half a second the script begins all the same.
     if (!p.widget->isActiveWindow() && tries < 500) return runWhenActive(p, tries + 1);
     messageFromToolkit([&p, keep = p.shared_from_this()] { return runNext(p); });
   });

@@ -35,7 +35,7 @@ std::function<bool(CDialog&)> contextMenu(uint16_t control) {
   return [control](CDialog& d) {
     CWnd* w = control ? d.GetDlgItem(control) : &d;
     if (!w) return false;
-    w->SendMessage(WM_CONTEXTMENU, w->handle(), -1);
+    w->SendMessage(WM_CONTEXTMENU, w->handle(), -1);  // -1: by the keyboard
     PumpMessages();  // what was chosen is posted
     return true;
   };
@@ -110,7 +110,8 @@ struct MouseDrag {
 
   void play(size_t next) {
     if (next == steps.size() || !pressed) return done.quit();
-    // A program may still be busy with the press when the next event comes.
+    // Each event makes sure of the next one before it is sent: a program may stay busy with the press, in a
+    // loop of its own, until the button is released.
     QTimer::singleShot(1, &done, [this, next] {
       play(next + 1);
       auto [type, at] = steps[next];
@@ -207,7 +208,7 @@ void hoverMouse(CWnd& w, Point at) {
 }
 
 void turnWheel(CWnd& w, int notches) {
-  constexpr int kNotch = 120;
+  constexpr int kNotch = 120;  // in eighths of a degree
   QWidget* to = Peer::of(&w)->client;
   const QPointF place = to->rect().center();
   QWheelEvent e(place, to->mapToGlobal(place), {}, {0, notches * kNotch}, Qt::NoButton, Qt::NoModifier,

@@ -14,12 +14,15 @@ void sendScrolling(QAbstractSlider* s, Peer& p, bool toParent) {
     toParent ? p.sendParent(m) : p.send(m);
   };
   QObject::connect(s, &QAbstractSlider::actionTriggered, s, [s, tell](int action) {
+    // By the number of the toolkit's action; 0 is none.
     static constexpr int kCodes[] = {-1,        SB_LINEDOWN, SB_LINEUP, SB_PAGEDOWN,
                                      SB_PAGEUP, SB_TOP,      SB_BOTTOM, SB_THUMBTRACK};
     int to = s->sliderPosition();
     if (action <= 0 || action >= int(std::size(kCodes))) return;
+    // The toolkit has moved the slider already: it goes back until the program moves it.
     if (action != QAbstractSlider::SliderMove) s->setSliderPosition(s->value());
     tell(uint16_t(kCodes[action]), to);
+    // The wheel moves the slider without a button that is released later.
     if (action == QAbstractSlider::SliderMove && !s->isSliderDown()) {
       tell(SB_THUMBPOSITION, to);
       tell(SB_ENDSCROLL, 0);

@@ -19,8 +19,8 @@ struct SCROLLINFO {
   int trackPos = 0;  // while the user drags
 };
 
-// For this folder: what a slider of the toolkit does as WM_HSCROLL or WM_VSCROLL of a window. The position
-// changes only when the program says so.
+// For this folder: what a slider of the toolkit does as WM_HSCROLL or WM_VSCROLL, for the window itself or
+// for its parent. The position changes only when the program says so.
 void sendScrolling(QAbstractSlider*, Peer&, bool toParent);
 void setScrollInfo(QAbstractSlider*, const SCROLLINFO&);
 SCROLLINFO scrollInfo(const QAbstractSlider*);

@@ -35,7 +35,7 @@ struct SpinPeer : Peer {
   }
   void made() override {
     if (!(style & UDS_AUTOBUDDY) || !parent()) return;
-    Peer* before = nullptr;
+    Peer* before = nullptr;  // The buddy is the control that stands before this one.
     for (Peer* c : parent()->children()) {
       if (c == this && before) setBuddy(before->handle);
       before = c;

@@ -21,9 +21,11 @@ DialogTemplate withControls(const DialogTemplate& standard, const DialogTemplate
   LayoutPart content = standard.rules->dialog;
   content.margins = {};
   content.across = Across::Grow;
+  // The standard controls follow the program's own in the list, so their numbers grow.
   forEachPartWithin(content, [&](LayoutPart& p) {
     if (p.control >= 0) p.control += int(own.controls.size());
   });
+  // The part of the program's layout that holds the control `place`.
   LayoutPart* held = nullptr;
   forEachPartWithin(rules->dialog, [&](LayoutPart& p) {
     if (p.control >= 0 && all.controls[size_t(p.control)].id == place) held = &p;

@@ -56,7 +56,7 @@ struct StaticPeer : Peer {
                                        : Qt::AlignLeft;
     auto down = style & (WS_BORDER | SS_CENTERIMAGE) ? Qt::AlignVCenter : Qt::AlignTop;
     label->setAlignment(isPicture() && style & SS_CENTERIMAGE ? Qt::AlignCenter : across | down);
-    label->allowWrapping(kind() <= SS_RIGHT);
+    label->allowWrapping(kind() <= SS_RIGHT);  // SS_LEFT, SS_CENTER and SS_RIGHT
     if (style & WS_BORDER) label->setFrameStyle(QFrame::StyledPanel | QFrame::Sunken);
     if (kind() == SS_ETCHEDHORZ) label->setFrameStyle(QFrame::HLine | QFrame::Sunken);
     if (kind() == SS_ETCHEDVERT) label->setFrameStyle(QFrame::VLine | QFrame::Sunken);

@@ -16,7 +16,7 @@ struct StatusPeer : Peer {
     line = new QHBoxLayout(attach<QWidget>(c));
     line->setContentsMargins(2, 2, 2, 2);
     line->setSpacing(2);
-    setPanes({0});
+    setPanes({0});  // one pane that is as wide as the bar
   }
   void setPanes(const std::vector<int>& widths) {
     for (QLabel* p : panes) delete p;

@@ -17,6 +17,7 @@ class Tabs : public QTabBar {
   using QTabBar::QTabBar;
   bool none = false;  // no tab is chosen; the toolkit always has one
 
+  // That of the row of tabs. The widget itself also lies behind the pages.
   int height() const { return count() ? tabRect(0).bottom() + 1 : tabSizeHint(0).height(); }
   QRect pages() const {  // with their frame
     return rect().adjusted(0, height() - style()->pixelMetric(QStyle::PM_TabBarBaseOverlap, nullptr, this), 0,
@@ -26,6 +27,7 @@ class Tabs : public QTabBar {
  protected:
   // Dialogs put their pages 20 pixels below the top.
   QSize tabSizeHint(int i) const override {
+    // Without a tab the limits below give the height.
     QSize s = count() ? QTabBar::tabSizeHint(i) : QSize(0, 99);
     return {s.width(),
             std::min(s.height(),
@@ -114,8 +116,8 @@ struct TabPeer : Peer {
   int insert(int at, const TCITEM& t) {
     int i = tabs->insertTab(std::clamp(at, 0, tabs->count()), QString());
     take(i, t);
-    put(current < 0 && tabs->count() > 1 ? -1
-                                         : std::max(0, current + (i <= current)));  // the first one is chosen
+    // The chosen tab stays chosen, and so does none. Only the very first tab is chosen by itself.
+    put(current < 0 && tabs->count() > 1 ? -1 : std::max(0, current + (i <= current)));
     return i;
   }
   void remove(int i) {

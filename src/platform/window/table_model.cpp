@@ -97,6 +97,7 @@ void TableItems::sortRows(const std::function<bool(const TableRow&, const TableR
 }
 
 void TableItems::insertColumn(int at) {
+  // The first column may only give a title to texts that are shown already (leastColumns_).
   bool isNew = int(columns.size()) >= leastColumns_;  // the toolkit does not know it yet
   if (isNew) model_->beginInsertColumns({}, at, at);
   columns.insert(columns.begin() + at, TableColumn{});

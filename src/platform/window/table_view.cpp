@@ -28,6 +28,7 @@ class TableView : public QAbstractItemView {
 
  protected:
   QModelIndex moveCursor(CursorAction, Qt::KeyboardModifiers) override;
+  // The scroll bars count cells, but the horizontal one of rows under a header counts pixels.
   int horizontalOffset() const override {
     return horizontalScrollBar()->value() * (shape().flow == TableFlow::Down ? cell_.width() : 1);
   }
@@ -210,6 +211,7 @@ QModelIndex TableView::moveCursor(CursorAction action, Qt::KeyboardModifiers) {
   int row = currentIndex().row(), line = inLine(), page = std::max(1, rowsInSight() - 1);
   if (row < 0) return model()->index(0, 0);
   bool down = shape().flow == TableFlow::Down;
+  // How many items the arrow keys pass: `across` to the left and right, `along` up and down.
   int across = shape().flow == TableFlow::Rows ? 0
                : down                          ? line
                                                : 1,

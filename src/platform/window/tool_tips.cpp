@@ -27,7 +27,7 @@ struct TipPeer : Peer {
   QPoint mouse;
   std::optional<QPoint> track;
   bool active = true;
-  int rests = 500, stays = 5000;
+  int rests = 500, stays = 5000;  // milliseconds: how long the mouse must rest, and the tip stays
 
   explicit TipPeer(const Creation& c) : Peer(c) {
     label = attach<QLabel>(c);
@@ -64,7 +64,7 @@ struct TipPeer : Peer {
       watch(window, *e);
       return false;
     }));
-    tools.back().watcher->setParent(nullptr);
+    tools.back().watcher->setParent(nullptr);  // The tool owns it now, and not the window.
   }
   void drop(HWND window, uint16_t id) {
     std::erase_if(tools, [&](auto& t) { return t.window == window && t.id == id; });
@@ -120,6 +120,7 @@ struct TipPeer : Peer {
     if (!object || n.text.empty()) return;
     label->setText(qt(n.text));
     label->adjustSize();
+    // The handler may have moved the tip.
     if (label->pos() == before) label->move(track.value_or(placeFor(label->size())));
     label->show();
     hideSoon->start(stays);

@@ -37,8 +37,9 @@ Color fromQt(const QColor& c) {
 QImage qt(const Bitmap& b) {
   return QImage(reinterpret_cast<const uchar*>(b.row(0)), b.width(), b.height(), QImage::Format_ARGB32);
 }
+// Each picture is a copy, since qt() only points to the pixels of the bitmap.
 QPixmap pixmap(const Bitmap& b) {
-  const double finest = qApp->devicePixelRatio();
+  const double finest = qApp->devicePixelRatio();  // of all screens
   if (finest == 1) return QPixmap::fromImage(qt(b).copy());
   QPixmap fine = QPixmap::fromImage(qt(enlarged(b, finest)).copy());
   fine.setDevicePixelRatio(finest);

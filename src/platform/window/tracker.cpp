@@ -49,6 +49,7 @@ class Follower : public QObject {
     switch (e->type()) {
       case QEvent::MouseMove:
       case QEvent::MouseButtonRelease: {
+        // Other widgets do not hear of it. The toolkit's window must, for it passes the event on.
         if (o != widget_) return o->isWidgetType();
         auto* m = static_cast<QMouseEvent*>(e);
         to_({m->position().toPoint().x(), m->position().toPoint().y()});
@@ -59,7 +60,7 @@ class Follower : public QObject {
       }
       case QEvent::MouseButtonPress:
       case QEvent::ApplicationDeactivate: loop_.quit(); return true;
-      case QEvent::ShortcutOverride: e->accept(); return true;
+      case QEvent::ShortcutOverride: e->accept(); return true;  // The key is no shortcut, but a KeyPress.
       case QEvent::KeyPress:
         if (static_cast<QKeyEvent*>(e)->key() == Qt::Key_Escape) loop_.quit();
         return true;

@@ -21,7 +21,7 @@ HTREEITEM CTreeCtrl::HitTest(Point at, uint32_t* flags) const {
   return h.item;
 }
 bool CTreeCtrl::GetItemRect(HTREEITEM i, Rect& r, bool textOnly) const {
-  r.left = int32_t(i);
+  r.left = int32_t(i);  // The message takes the item in the rectangle that it fills in.
   return ask(TVM_GETITEMRECT, textOnly, intptr_t(&r));
 }
 CImageList CTreeCtrl::GetImageList(uint32_t kind) const {

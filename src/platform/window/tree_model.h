@@ -21,7 +21,7 @@ struct TreeNode {
   uint32_t state = 0;  // TVIS_EXPANDED and TVIS_DROPHILITED are not kept here.
   int image = -1, selectedImage = -1;
   bool mayOpen = false;  // it says that it has children
-  bool open = false, opening = false;
+  bool open = false, opening = false;  // opening: while TVN_ITEMEXPANDING is told
   uintptr_t data = 0;
 
   bool hasChildren() const { return mayOpen || !children.empty(); }
@@ -34,7 +34,7 @@ struct TreeNode {
 class TreeItems {
  public:
   static TreeItems* make(QObject* view);  // The view owns the items.
-  TreeNode root;
+  TreeNode root;             // It holds the topmost items, and is no item itself.
   uint32_t changeCount = 0;  // of what stands where
 
   QAbstractItemModel* model() const;

@@ -58,6 +58,7 @@ struct TreePeer : ItemViewPeer {
   Hosted<Tree>* tree;
   TreeItems* items;
   Caret* caretModel;
+  // `pressed` is the item on which the button went down. `clicking` ends when that becomes a drag.
   HTREEITEM dropTarget = 0, pressed = 0;
   bool clicking = false;
   QPoint pressPoint;
@@ -146,7 +147,8 @@ struct TreePeer : ItemViewPeer {
       if (i.stateMask & TVIS_EXPANDED) setOpen(n, i.state & TVIS_EXPANDED && !n.children.empty());
       if (i.stateMask & TVIS_DROPHILITED) setDropTarget(i.state & TVIS_DROPHILITED ? n.handle : 0);
     }
-    if (i.mask != TVIF_STATE || i.stateMask != TVIS_SELECTED) items->changed(n);  // Items may change size.
+    // Whatever changes but the selection may give the item another size.
+    if (i.mask != TVIF_STATE || i.stateMask != TVIS_SELECTED) items->changed(n);
   }
   bool give(TVITEM& i) const {
     TreeNode* n = items->find(i.item);
@@ -169,7 +171,7 @@ struct TreePeer : ItemViewPeer {
               : before && before->parent == parent ? before->row + 1
                                                    : int(parent->children.size());
     TreeNode* n = items->insert(*parent, row, s.item.text);
-    if (checkBoxes) n->state = 1 << 12;
+    if (checkBoxes) n->state = 1 << 12;  // an empty check box
     take(*n, s.item);
     return n->handle;
   }
@@ -194,7 +196,8 @@ struct TreePeer : ItemViewPeer {
 
   // ---- the caret
 
-  // A handler may delete either item, or the tree.
+  // A handler may delete either item, or the tree. With `insist` it cannot refuse, for the present item goes
+  // or is hidden.
   bool moveCaret(TreeNode* to, uint32_t action, bool insist = false) {
     TreeNode* from = caret();
     if (to == from) {

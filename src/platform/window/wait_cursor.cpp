@@ -26,6 +26,7 @@ void leave(const void* who) {
   change();
 }
 
+// Hears of modal dialogs that open and close while somebody waits.
 struct Dialogs : QObject {
   bool eventFilter(QObject* o, QEvent* e) override {
     bool opens = e->type() == QEvent::Show;

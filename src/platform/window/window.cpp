@@ -70,7 +70,7 @@ intptr_t CWnd::SendMessage(uint32_t id, uintptr_t w, intptr_t l) {
       [&, to = handle()] {
         if (Peer* p = Peer::of(to); p && p->object) answer = p->object->SendMessage(id, w, l);
       },
-      true);
+      /*wait=*/true);
   return answer;
 }
 void PostMessage(HWND to, uint32_t id, uintptr_t w, intptr_t l) {
@@ -79,7 +79,7 @@ void PostMessage(HWND to, uint32_t id, uintptr_t w, intptr_t l) {
       [=] {
         if (Peer* p = Peer::of(to)) p->send(id, w, l);
       },
-      false);
+      /*wait=*/false);
 }
 void CWnd::PostMessage(uint32_t id, uintptr_t w, intptr_t l) {
   vr::PostMessage(handle(), id, w, l);
@@ -139,6 +139,7 @@ std::string_view CWnd::GetClassName() const {
 uint32_t CWnd::GetStyle() const {
   if (!peer_) return 0;
   uint32_t now = peer_->widget->isHidden() ? 0 : WS_VISIBLE;
+  // The attribute tells that the window itself is disabled, and not only one around it.
   if (!peer_->widget->testAttribute(Qt::WA_ForceDisabled))
     return (peer_->style & ~(WS_VISIBLE | WS_DISABLED)) | now;
   return (peer_->style & ~WS_VISIBLE) | WS_DISABLED | now;
@@ -162,7 +163,7 @@ std::string CWnd::GetWindowText() const {
   return text;
 }
 void CWnd::SetWindowText(std::string_view text) {
-  std::string ended(text);
+  std::string ended(text);  // The message takes a text that ends with a zero.
   SendMessage(WM_SETTEXT, 0, intptr_t(ended.c_str()));
 }
 void CWnd::SetFont(const LOGFONT& f) {
@@ -174,7 +175,7 @@ LOGFONT CWnd::GetFont() const {
   return f;
 }
 void CWnd::SetIcon(const Bitmap* b) {
-  SendMessage(WM_SETICON, 1, intptr_t(b));
+  SendMessage(WM_SETICON, 1, intptr_t(b));  // 1: the large icon; the toolkit makes the small one of it
 }
 void CWnd::SetCursor(CursorKind kind) {
   // A window that waits still takes clicks, so its hourglass comes with an arrow.
@@ -400,6 +401,7 @@ intptr_t Peer::answer(const Msg& m) {
     case WM_QUERYENDSESSION: return 1;
     case WM_VKEYTOITEM: return -1;
     case WM_SYSCOMMAND:
+      // The lowest four bits do not belong to the command.
       if ((m.wParam & 0xFFF0) == SC_CLOSE && object) object->SendMessage(WM_CLOSE);
       return 0;
     case WM_CLOSE: destroy(); return 0;

@@ -21,6 +21,7 @@ bool WindowScroller::UpdateBarFlags() {
 
 void WindowScroller::SetPageSize() {
   auto fit = [](Axis& axis, int pixels) {
+    // A page is less than what can be seen, so that something of it stays in sight.
     if (pixels && axis.unit > 0) axis.page = std::max(1, (pixels + 1) / axis.unit - 1);
   };
   fit(x, window_.GetClientRect().width());

@@ -35,10 +35,12 @@ class RDArea : public RDNamedObjectWithProxy {
   int32_t IndexOfSection(const RDSection*) const;  // Answers -1 if it is not there.
   RDSection* GetSection(int32_t n) const;          // Counts only the sections that are no underlay.
 
-  bool IsHidden() const;
-  bool IsDrillDownVisible() const;
-  bool IsHiddenForDrillDownOnly() const;
+  bool IsHidden() const;                  // It shows on no page of the report itself, whatever formulas say.
+  bool IsDrillDownVisible() const;        // It is not hidden for drill-down, and no formula can hide it so.
+  bool IsHiddenForDrillDownOnly() const;  // It is hidden, but a drill-down shows it.
   bool IsMultiColumn() const;
+  // The height of its sections, in twips. Where a formula decides, the fixed height takes the area as
+  // suppressed and a section as an underlay; the full height takes neither.
   int32_t GetFixedHeight() const;
   int32_t GetFullHeight() const;
   void EnterFormatting();  // This and LeaveFormatting are passed on to all its sections.
@@ -58,7 +60,7 @@ class RDArea : public RDNamedObjectWithProxy {
 
  protected:
   std::string GetDefaultNamePrefix() const override;
-  uint16_t GetNameKind() const override { return 10; }
+  uint16_t GetNameKind() const override { return 10; }  // no ObjectKind has this number
   Kept<QMProxy> CreateProxy() override;
 
  private:
@@ -71,7 +73,7 @@ class RDArea : public RDNamedObjectWithProxy {
   RDAreaIdentifier identifier_;
   RDAreaPair* pair_ = nullptr;
   RDSectionOptions options_;
-  int32_t storedValue_ = 0;
+  int32_t storedValue_ = 0;  // The number in its record. Nobody uses it, and it is written as it was read.
   RDXmlTag xmlTag_;
   QMOwnerArray<RDSection> sections_;
 };
@@ -114,6 +116,8 @@ class RDAreaPair : public QMObjectWithDependencies, public FLAreaPair {
   RDFieldObject* FindGroupSummaryObject(VRSummaryType, int16_t baseGroup) const;
   RDTextObject* FindTextObjectByText(std::string_view) const;
   void CollectFieldDefinitions(std::vector<RDFieldDefinition*>&) const;
+  // Without its sections, a pair uses the fields of its own options. Only groups have a formula for their
+  // name.
   virtual void VisitUsedFields(FieldCollector&, FieldWalk, bool withSections,
                                bool withNameFormula = true) const;
 
@@ -180,9 +184,11 @@ class RDGroupAreaPair : public RDAreaPair {
   bool IsSameGroupAs(const RDGroupOptions&, bool ignoreOrder, bool fieldOnly) const;
   bool UsesHierarchicalGrouping() const override { return options_.hierarchical; }
 
+  // The summaries that its sections show, or else all that the report has for this group.
   void CollectSummaries(std::vector<RDFieldDefinition*>&, bool fromSections) const;
   void VisitUsedFields(FieldCollector&, FieldWalk, bool withSections,
                        bool withNameFormula = true) const override;
+  // The formula of the specified order, if the group has such an order now, or if it has none.
   void VisitGroupFormula(FieldCollector&, bool whenCustomOrder) const;
 
   std::string GetDescription() const override;

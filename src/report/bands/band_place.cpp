@@ -7,6 +7,7 @@ namespace {
 
 constexpr uint16_t kPairPlaceTag = 155, kAreaPlaceTag = 156, kSectionPlaceTag = 157;
 
+// These records are so short that 1 byte holds their length.
 ErrorCode begin(FieldSink& sink, uint16_t tag) {
   return sink.Begin(tag, sink.Records() ? kRecordVersion : kArchiveVersion, 1, kArchiveVersion);
 }

@@ -45,7 +45,7 @@ constexpr PairRow kPairs[] = {
 constexpr Step<RDGroupAreaPair> kGroupSteps[] = {
     field<&RDGroupAreaPair::repeatGroupHeader>(As::Short),
     field<&RDGroupAreaPair::keepGroupTogether>(As::Short),
-    field<&RDGroupAreaPair::groupIndent>(As::Long, {.group = 1}),
+    field<&RDGroupAreaPair::groupIndent>(As::Long, {.group = 1}),  // older records end before it
 };
 constexpr auto kArchivedGroupSteps = std::span(kGroupSteps).first<2>();
 

@@ -7,6 +7,7 @@
 namespace vr {
 namespace {
 
+// The names follow each other in the order in which the sections print. Number 5 is another text.
 constexpr uint32_t kName = textId::sectionNames, kShort = textId::sectionShortNames;
 
 constexpr ArchivedClass kArchivedClasses[] = {

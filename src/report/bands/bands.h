@@ -21,7 +21,7 @@ struct BandRow {
   uint16_t start, end;          // tags of its records
   uint32_t name, abbreviation;  // ids of texts
   uint32_t areaName;            // The id of the name of an area that has several such sections.
-  int32_t height;               // A new section is this high.
+  int32_t height;               // A new section is this high, in twips.
 };
 extern const std::array<BandRow, 7> kBands;
 const BandRow* bandRow(AreaKind, bool header);  // null where there is no such band

@@ -20,7 +20,7 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kLeastWidth = 2;
+constexpr int32_t kLeastWidth = 2;  // twips
 
 bool inFormatEvent(const RDReportObject& object) {
   return object.GetSection() && object.GetSection()->IsInFormatEvent();
@@ -275,7 +275,7 @@ void ToggleSectionSuppress(RDReportDefinition& report, RDSection& section) {
   options.Assign(section.GetSectionOptions());
   options.edit().suppress = !section.GetSectionOptions()->suppress;
   section.SetSectionOptions(options);
-  SectionIndexNotice notice(section, 1);
+  SectionIndexNotice notice(section, 1);  // 1: it was suppressed, or is not any more
   report.Notify(ChangeSectionVisibility, &notice);
   report.Changed(ChangeSections);
 }

@@ -25,6 +25,8 @@ struct PictureScale;
 
 enum class ObjectOrder { Forward, ToFront, Backward, ToBack };
 
+// A section becomes no lower than its contents need, unless `force` says so. Clients get `noticeValue` with
+// the notice.
 void SetSectionHeight(RDReportDefinition&, RDSection&, int32_t height, bool force = false,
                       uint16_t noticeValue = 0);
 void ToggleSectionSuppress(RDReportDefinition&, RDSection&);
@@ -36,7 +38,8 @@ RDReportObject& InsertObject(RDReportDefinition&, std::unique_ptr<RDReportObject
 // Moves an object in the drawing order, and answers its new index; -1 if it lies as far as it can, and then
 // tells nobody.
 int32_t ChangeObjectOrder(RDReportDefinition&, RDReportObject&, ObjectOrder);
-// Flags and tag go into the notice.
+// Clients get flags and tag with the notice. Flags are 1 for a move by itself, 0 for a step of a larger
+// change (MoveNotice in report/commands/object_place.h).
 ErrorCode MoveObject(RDReportDefinition&, RDReportObject&, const Rect&, uint16_t flags = 0, uint16_t tag = 0);
 ErrorCode MoveObjectToSection(RDReportDefinition&, RDReportObject&, RDSection&, const Rect&,
                               uint16_t flags = 0, uint16_t tag = 0);

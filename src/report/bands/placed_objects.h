@@ -35,7 +35,7 @@ bool ContainsSubreport(const RDReportDefinition&, const RDReportDocument&);
 bool NeedsRunningTotalsOrAlerts(const RDReportDefinition&);
 
 // ---- Cross-tabs and cube grids
-// Answers nothing if all are taken.
+// The seed chooses where the search for a free one begins. Answers nothing if all are taken.
 std::optional<uint8_t> NewGridIdentifier(const RDReportDefinition&, const RDReportObject&, uint32_t seed);
 RDReportObject* FindCrossTab(const RDReportDefinition&, uint8_t identifier);
 RDReportObject* FindOlapGrid(const RDReportDefinition&, uint8_t identifier);

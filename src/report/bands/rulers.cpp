@@ -63,6 +63,7 @@ RDGuideline* RDRulerDefinition::GetFirstGuideline() const {
 }
 
 RDGuideline* RDRulerDefinition::GetLastGuideline() const {
+  // A guideline at the very top, or above it, is never the last.
   return outermost(guidelines_, 0, INT64_MAX, std::greater());
 }
 
@@ -94,6 +95,7 @@ RDHorizontalGuideline& RDVerticalRulerDefinition::InsertGuideline(int32_t order)
                              : order > 0 ? GetGuidelineByOrder(order - 1)
                                          : nullptr;
   auto& guideline = static_cast<RDHorizontalGuideline&>(CreateGuideline(order));
+  // A twip below the guideline above, which only then is its previous one. MoveTo measures from there.
   guideline.SetPosition((above ? above->GetPosition() : 0) + 1);
   guideline.MoveTo(guideline.AddOffset());
   return guideline;

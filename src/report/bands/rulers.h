@@ -56,6 +56,7 @@ class RDVerticalRulerDefinition : public RDRulerDefinition {
   RDSection* GetSection() const override { return section_; }
   bool IsVertical() const override { return true; }
   RDHorizontalGuideline& InsertGuideline(int32_t order);  // A negative order puts it after the last.
+  // With `attach` it gets the distance from the guideline above that both need for their objects.
   RDHorizontalGuideline& AddGuideline(int32_t position, bool attach);
   ErrorCode SerializeEx(QMArchive&) override;
 

@@ -81,6 +81,7 @@ class RDSection : public RDNamedObjectWithProxy {
   void NotifyOptionsChanged();
 
   int32_t GetWidth() const;
+  // What its objects and guidelines need; guidelines without objects count only if `allGuidelines` says so.
   int32_t GetMinimumHeight(bool allGuidelines = false) const;
   int32_t GetContentWidth() const;
   static int32_t GetObjectBottom(const RDReportObject&);
@@ -157,14 +158,20 @@ class RDSection : public RDNamedObjectWithProxy {
   RDHorizontalGuideline& AddGuideline(int32_t position, bool attach);
   bool DeleteGuideline(RDGuideline&);
   void MoveGuideline(RDGuideline&, int32_t position);
+  // With `all` the used ones go too. Otherwise it only works where objects are placed freely.
   void RemoveUnusedGuidelines(bool all);
 
+  // Moves the objects whose tops lie below y. `byBaseline` compares the baselines of texts instead; `object`
+  // then has the baseline that is given, since its font is changing. `connectedOnly` moves only texts on
+  // guidelines.
   void MoveObjectsBelow(int32_t y, int32_t dy, bool byBaseline, bool connectedOnly,
                         const RDReportObject* object = nullptr, int32_t objectBaseline = 0);
   bool MoveGuidelinesBelow(int32_t y, int32_t dy);
   struct RemovedGuideline {
     int32_t index, position;
   };
+  // Gives the section the height that its contents need. Guidelines below all objects go first, unless they
+  // are to be kept; they are answered.
   std::vector<RemovedGuideline> FitToContents(bool keepGuidelines);
   void FillWithGuidelines(int32_t y, bool refit);
   void AttachObjectsToGuidelines(GuidelineFilling);
@@ -183,7 +190,7 @@ class RDSection : public RDNamedObjectWithProxy {
 
  protected:
   std::string GetDefaultNamePrefix() const override;
-  uint16_t GetNameKind() const override { return 9; }
+  uint16_t GetNameKind() const override { return 9; }  // no ObjectKind has this number
   Kept<QMProxy> CreateProxy() override;
 
  private:
@@ -208,7 +215,7 @@ class RDSection : public RDNamedObjectWithProxy {
   bool hadFormatEvent_ = false;  // since its last ClearTemporaries
   Overridable<int32_t> height_;
   RDSectionOptions options_;
-  std::unique_ptr<RDSectionOptions> eventOptions_;
+  std::unique_ptr<RDSectionOptions> eventOptions_;  // as a client has set them in the format event
   RDXmlTag xmlTag_;
   std::vector<RDDrawingObject*> spanning_;
   QMOwnerArray<RDReportObject> objects_;

@@ -9,7 +9,7 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kLeastFittedHeight = 220;
+constexpr int32_t kLeastFittedHeight = 220;  // twips
 constexpr int32_t kLeastFilledGap = 80;  // a smaller one gets no guideline
 
 bool isText(const RDReportObject& object) {
@@ -219,6 +219,8 @@ void RDSection::AttachObjectsToGuidelines(GuidelineFilling how) {
 
   const RDGuideline* last = nullptr;
   while (!waiting.empty()) {
+    // The text whose middle is highest gives a guideline its baseline. Texts with no lower baseline hang on
+    // it too.
     const RDReportObject* highest = std::ranges::min(
         waiting, {}, [](const RDReportObject* o) { return o->GetPosition().y + o->GetHeight() / 2; });
     RDHorizontalGuideline& guideline = AddGuideline(baselineOf(*highest), false);

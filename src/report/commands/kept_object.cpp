@@ -89,7 +89,7 @@ ErrorCode KeptObject::rebuild(RDSection& section, std::unique_ptr<RDReportObject
   if (!object) return QMSetError(error::notSupported);
   object->dispatchId = dispatchId_;
   if (auto* blob = dynamic_cast<RDBlobFieldObject*>(object.get()); blob && sample_) {
-    const Size natural = *blob->GetNaturalSize();
+    const Size natural = *blob->GetNaturalSize();  // SetPictureData would take that of the sample.
     blob->SetPictureData(sample_->picture);
     blob->SetNaturalSize(natural);
     blob->SetStreamNumber(sample_->streamNumber);

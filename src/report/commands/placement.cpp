@@ -45,6 +45,7 @@ int32_t heightForDrawing(const RDDrawingObject& drawing, const Rect& outer, Arri
   const int32_t thickness = drawing.GetLineThickness();
   if (arrival == Arrival::Inserted) return endsThere ? outer.bottom : outer.top + (upright ? 0 : thickness);
   if (upright) return 0;
+  // A box needs room for its upper line, unless it is so flat that its two lines fill it.
   return !line && outer.height() > 2 * thickness ? outer.top + thickness : outer.bottom;
 }
 
@@ -91,7 +92,7 @@ static std::vector<Rect> placesTaken(const RDSection& section) {
 
 Rect findFreePlace(const RDReportObject& object, const RDSection& section, const Rect& wanted,
                    FreePlace sought) {
-  constexpr int32_t kBeside = 240;
+  constexpr int32_t kBeside = 240;  // twips between two objects
   if (sought == FreePlace::NotSought) return wanted;
   const bool beside = sought == FreePlace::Beside;
   std::vector<Rect> taken = placesTaken(section);

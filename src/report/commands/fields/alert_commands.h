@@ -15,7 +15,7 @@ struct AlertDefinition {
   std::string name, defaultMessage;
   bool enabled = true;
   std::optional<AlertFormula> condition, message;  // One with an empty text is none.
-  std::string raisedMessage = {};                  // An edit takes it back.
+  std::string raisedMessage = {};                  // Editing the alert empties it.
 };
 
 // To change an alert, change its description and hand it to a ModifyAlertCommand.
