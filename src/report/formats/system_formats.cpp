@@ -16,6 +16,7 @@ static void copyValues(const RDFieldFormat& from, RDFieldFormat& to) {
 void takeSystemFormat(RDFieldFormat& format, FieldType type) {
   const RDDefaultFieldFormats& defaults = RDDefaultFieldFormats::GetInstance();
   if (!format.HoldsFormulas()) return defaults.ApplySystemDefaults(format, type);
+  // ApplySystemDefaults would drop the formulas, so a copy without them takes the system's values.
   RDFieldFormat plain;
   copyValues(format, plain);
   defaults.ApplySystemDefaults(plain, type);

@@ -39,6 +39,8 @@ int32_t timeOfPeriod(int32_t seconds, TimePeriod period, bool useEnd, RDFieldFor
   return useEnd ? last : first;
 }
 
+// Whether a format that follows the system shows whole numbers, though the value has a fraction that two
+// decimals would show.
 bool losesDecimals(const void* data, const RDFieldFormatInstance& format) {
   if (!data || !format.common->useSystemDefaults || format.number->decimalPlaces ||
       format.number->roundingType != vrRoundToUnit)
@@ -55,7 +57,7 @@ ErrorCode FLValue::FormatShownValue(FLValueFormat& out, FieldType type, const vo
     return FormatValue(out, type, data, format, box);
   RDFieldFormatInstance withDecimals = format;
   auto number = std::make_shared<RDNumericFieldFormatInstance>(*format.number);
-  number->SetDecimalPlaces(defaultAmountFormat(false).decimalPlaces);
+  number->SetDecimalPlaces(defaultAmountFormat(/*currency=*/false).decimalPlaces);
   number->SetRoundingFromDecimals(number->decimalPlaces);
   withDecimals.number = std::move(number);
   return FormatValue(out, type, data, withDecimals, box);

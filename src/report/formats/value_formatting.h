@@ -27,8 +27,9 @@ ErrorCode FormatFieldValue(FLValueFormat&, const DSDataValue&, const RDFieldForm
 // The shown text in the default format of the value's field; empty for no value. Answers nothing on failure.
 std::optional<std::string> FormatWithDefaults(const DSDataValue*);
 
-// The first or the last moment of the period that a group with this condition has around the value. A format
-// that is given loses the parts that are finer than the period. Other types than dates and times are copied.
+// The first moment, or with `useEnd` the last one, of the period that a group with this condition has around
+// the value. The conditions are those of values/value_order.h. A format that is given loses the parts that
+// are finer than the period. Values of other types than dates and times are copied.
 ValueBytes GroupValueForCondition(const void* data, FieldType, int32_t condition, bool useEnd,
                                   RDFieldFormat* adjusted = nullptr);
 

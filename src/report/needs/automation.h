@@ -55,10 +55,12 @@ void removeReportMember(RDReportDocument&, RDSection&);
 bool mapFieldsByEvent(RDReportDocument&, std::vector<DBFieldMapItem>&, const DBTableRecord& stored,
                       const DBTableRecord& current);
 
-// Shows a notice as the object that sinks expect with this code, or as none, for as long as `tell` runs.
+// Calls `tell` with the COM object that tells clients of this change, or with null if the change has none.
+// `code` is one of report/definition/change.h. The object is good only until `tell` returns.
 void withClientNotice(RDReportDocument&, int32_t code, QMChangeData&,
                       const std::function<void(IUnknown*)>& tell);
-// Sections and objects are members of the main report: they have come, gone or got a new name.
+// Tells hosts that sections or objects, which are named members of the main report, have come, gone or got
+// another name.
 void updateReportMembers(RDReportDocument&, int32_t code, QMChangeData&);
 
 }  // namespace vr

@@ -35,10 +35,11 @@ class AnalysisContents {
   virtual int16_t GetPercentageLevel() const { return -1; }
   virtual void SetPercentageLevel(int16_t) {}
   virtual int32_t GetDataKind() const = 0;  // 0 details, 1 groups, 2 a cross-tab, 3 an OLAP grid
-  // Removes the values and conditions of that field, which may end with them. False if nothing is left that a
-  // page could show.
+  // Removes the values and conditions that use the field. The field may be deleted with its last use. Answers
+  // false if nothing is left that a page could show.
   virtual bool RemoveField(const RDFieldDefinition*) { return false; }
-  // What it has drawn does not suit the report any more: neither its values, or only how they are arranged.
+  // What it has drawn does not suit the report any more: the first is for other values, the second for other
+  // groups.
   virtual ErrorCode DiscardValues() = 0;
   virtual ErrorCode DiscardLayout() = 0;
 

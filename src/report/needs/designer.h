@@ -4,12 +4,14 @@
 
 namespace vr {
 
-// The first view of a main report has a say in what becomes of saved data.
+// The first view of a main report has a say in what becomes of saved data. Where it answers false, the load
+// or the save fails with error::savedDataRefused.
 class ReportView : public QMView {
  public:
   virtual bool AcceptsLoadedData() = 0;
   virtual bool AcceptsSavedData(bool olderFormat) = 0;
-  virtual bool AcceptsReadingForSave(bool begins) = 0;  // It is asked before the reading, and again after it.
+  // A save may have to read the records first. It asks before that reading (`begins`), and again after it.
+  virtual bool AcceptsReadingForSave(bool begins) = 0;
 
  protected:
   ~ReportView() = default;

@@ -45,12 +45,14 @@ class GridContents {
  public:
   virtual uint8_t GetGridIdentifier() const = 0;  // no other grid of its kind in the report has it
   virtual GridIdentity GetIdentity() { return {}; }
-  virtual void TakeIdentity(const GridIdentity&) {
-  }  // for a grid that comes back; what others have, it leaves
-  virtual void ForEachObject(const std::function<void(RDReportObject&)>&) const {
-  }  // its labels, totals and values
+  // For a grid that undo brings back. It does not take a number that another grid has by now.
+  virtual void TakeIdentity(const GridIdentity&) {}
+  // Visits its labels, totals and values.
+  virtual void ForEachObject(const std::function<void(RDReportObject&)>&) const {}
+  // Above 0 if one of its rows or columns has a specified order. The groups of the report then need the
+  // formulas of their own orders too.
   virtual size_t GetDataKindCount() const = 0;
-  virtual void CountLabels() = 0;
+  virtual void CountLabels() = 0;             // Numbers the groups of its rows and columns anew.
   virtual ErrorCode RemoveEmptyGroups() = 0;  // Removes the groups and summaries whose field is gone.
   virtual std::optional<FieldType> GetRowColumnValueType(std::string_view name) const = 0;
   virtual void CollectValueGridFields(FieldCollector&) const = 0;
@@ -74,8 +76,8 @@ class CrossTabContents : public GridContents {
   virtual size_t GetGroupCount() const = 0;
   virtual RDGroupOptions* GetGroup(size_t index) = 0;
   virtual RDGroupOptions* FindGroup(GroupOwner rowOrColumn, uint8_t index) = 0;
-  // Removes the groups and summaries of that field, which may end with them. False if nothing is left that a
-  // page could show.
+  // Removes the groups and summaries that use the field. The field may be deleted with its last use. Answers
+  // false if nothing is left that a page could show.
   virtual bool RemoveField(const RDFieldDefinition*) { return false; }
   virtual void Refresh() = 0;
 
@@ -90,6 +92,8 @@ class OlapGridContents : public GridContents {
   // Answers the full rectangle that the grid would have if a heading, or a text in it, grew by so much. The
   // growth becomes what the heading has room for.
   virtual Rect GetRectForHeading(const RDReportObject&, Size& growth) const = 0;
+  // Brings the grid in line with the dimensions that its cube has now. The flags say which are gone, as for
+  // warnOfLostDimensions.
   virtual ErrorCode ReplaceDimension(const std::vector<RDFieldDefinition*>&, bool& missing,
                                      bool& dropped) = 0;
 

@@ -18,7 +18,8 @@ class RDOlapCubeInfo;
 class RDReportDefinition;
 class RDReportDocument;
 
-// The selection of a grid or a cube: two lists of members for each dimension.
+// The selection of a grid or a cube: two lists of members for each dimension. `first` has the members with
+// lower codes (olap_member_api.h), `second` the others.
 class OlapSelection {
  public:
   virtual void Select(std::string_view dimension, std::vector<OlapMember> first,

@@ -14,9 +14,13 @@ class RDReportDocument;
 class ReportFormatter : public QMObject {
  public:
   virtual bool IsFor(const DSDataSourceBase*, const DSReportParameters*) const = 0;  // Equal ones will do.
-  virtual bool HasBegun() const = 0;                // Whether there are pages, or rows have been handed out.
-  virtual void DiscardPages(bool alsoStates) = 0;   // the first page keeps its state
-  virtual bool FlushPagesUnlessDataAreReady() = 0;  // Answers false if the data are ready.
+  virtual bool HasBegun() const = 0;  // Whether there are pages, or rows have been handed out.
+  // Drops the formatted pages. `alsoStates` drops the noted states too, with which pages begin, but for that
+  // of the first page.
+  virtual void DiscardPages(bool alsoStates) = 0;
+  // Makes the report's preview picture from the first page, if that is there. Does nothing, and answers
+  // false, for the data of a subreport or of a drill-down.
+  virtual bool FlushPagesUnlessDataAreReady() = 0;
 };
 std::unique_ptr<ReportFormatter> createReportFormatter(RDReportDocument&, DSDataSourceBase&,
                                                        DSReportParameters*);

@@ -28,7 +28,7 @@ constexpr Step<StoredConnection> kSteps[] = {
     field<&StoredConnection::secondValue>(As::Long),
     field<&StoredConnection::horizontalEdge>(As::Compact),
     field<&StoredConnection::verticalEdge>(As::Compact),
-    call<transferCell>({.group = 1}),
+    call<transferCell>({.group = 1}),  // came later: older reports end before it
 };
 constexpr RecordForm<StoredConnection> kForm{kConnectionTag, kRecordVersion, 1, kSteps};
 
@@ -74,8 +74,8 @@ ErrorCode RDConnection::TransferEdges(QMArchive& archive) {
   return Transfer(sink, *this, kEdgeForm);
 }
 
-// The object and the guideline that list a connection set themselves in it; what it says of them is only
-// passed.
+// An archive also names the connection's object and guideline. These names are read and ignored, because the
+// object and the guideline have lists of their connections, and set themselves in each.
 ErrorCode RDConnection::SerializeEx(QMArchive& archive) {
   if (archive.IsStoring()) return QMSetError(error::notSupported);
   uint16_t version;

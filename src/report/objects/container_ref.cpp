@@ -66,6 +66,7 @@ ErrorCode RDSectionContainerRef::SerializeEx(QMArchive& archive) {
 
 ErrorCode RDReportContainerRef::SerializeEx(QMArchive& archive) {
   if (auto e = readArchivedSection(archive)) return e;
+  // The archive has a second place, which nobody needs.
   RDSection* secondSection = nullptr;
   Point secondPosition;
   if (auto e = archive.ReadBorrowedObject(secondSection)) return e;

@@ -86,6 +86,7 @@ class RDObjectContainerRef : public RDPlacedContainerRef {
 };
 RDReportObject* ContainerOf(const RDReportObject&);  // null for one that lies in no other
 
+// The place of an object in a cell of a grid.
 class RDGridObjectContainerRef : public RDObjectContainerRef {
  public:
   static constexpr uint16_t kTag = 330;
@@ -95,6 +96,7 @@ class RDGridObjectContainerRef : public RDObjectContainerRef {
   ErrorCode SerializeEx(QMArchive& archive) override { return readArchivedContainer(archive); }
 };
 
+// The place of a field or text in the heading of an OLAP grid.
 class RDGridSectionHeadingContainerRef : public RDObjectContainerRef {
  public:
   static constexpr uint16_t kTag = 331;
@@ -102,6 +104,7 @@ class RDGridSectionHeadingContainerRef : public RDObjectContainerRef {
   bool IsGridSectionHeadingContainerRef() const override { return true; }
 };
 
+// The place of an object within a text. Only archives of older reports have it.
 class RDTextContainerRef : public RDObjectContainerRef {
  public:
   RDTextContainerRef() : RDObjectContainerRef(0, nullptr, {}) {}

@@ -6,6 +6,7 @@
 
 namespace vr {
 
+// Each point counts from the top left corner of the section before it.
 struct DrawingSpan {
   RDSection* section = nullptr;
   Point start;
@@ -14,8 +15,8 @@ struct DrawingSpan {
   bool extendToBottomOfSection = false;
 };
 struct DrawingPen {
-  int32_t style = 1;  // single
-  int32_t thickness = 20;
+  int32_t style = 1;       // single
+  int32_t thickness = 20;  // twips
   Color colour{};
 };
 
@@ -28,6 +29,7 @@ class RDDrawingObject : public RDReportObject {
   int32_t GetLineThickness() const;
   virtual int32_t GetLineStyle() const = 0;
   virtual void SetLineStyle(int32_t) = 0;
+  // Sets the size of a drawing that starts there: its height adds up over all sections down to its end.
   void RecomputeSpan(RDSection* start, Point);
 
   bool IsRecordDependent() const override { return false; }

@@ -35,7 +35,8 @@ ErrorCode copyLook(const RDFieldObject& from, RDFieldObject& to) {
   if (auto e = to.SetFontColour(*from.GetFontColour())) return e;
   if (auto e = to.SetHighlightingConditions(from.GetHighlightingConditions())) return e;
   to.contentInsets = from.contentInsets;
-  // The copied formulas still name the other object, which goes. One that does not fit stays stale.
+  // The copied formulas still name the object `from`, which is deleted soon. Setting the field again binds
+  // them to this one. A formula that does not compile stays stale, and says why when it runs.
   static_cast<void>(to.SetFieldDefinition(to.GetFieldDefinition()));
   return 0;
 }

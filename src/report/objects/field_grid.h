@@ -47,9 +47,10 @@ class RDFieldGrid : public QMObject {
   void SetRowHeight(uint16_t row, int32_t);
   // Raises `height` to that of the row's highest line.
   void GetMaxLineHeightInRow(const RDReportObject* skipped, int32_t& height, uint16_t row) const;
-  Size GetTotalWidth();
+  Size GetTotalWidth();  // Answers the height too.
   void LayoutColumns(int32_t left);
   void LayoutRows(int32_t top);
+  // A colour only says that the objects are drawn highlighted. They choose the colours themselves.
   void DrawAll(QMDrawContext&, Point offset, std::optional<Color>);
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;

@@ -32,7 +32,7 @@
 namespace vr {
 namespace {
 
-constexpr uint32_t kLongestSample = 40, kLongestSampleInCell = 12;
+constexpr uint32_t kLongestSample = 40, kLongestSampleInCell = 12;  // characters
 
 // The groups of a cross-tab have numbers that are unique in the report. People count them from 1.
 std::string nameInDesign(const RDFieldDefinition& field) {
@@ -104,6 +104,7 @@ ErrorCode RDFieldObject::SetFieldDefinition(RDFieldDefinition* field) {
   return bindFormulas();
 }
 
+// Compiles the object's conditional formulas for its field. All are tried; the first failure is answered.
 ErrorCode RDFieldObject::bindFormulas() {
   QMErrorInfoPtr first;
   auto note = [&](ErrorCode e) {

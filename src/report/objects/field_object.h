@@ -101,7 +101,8 @@ class RDFieldObject : public RDReportObject, public Pooled<RDFieldObject, 8192> 
   RDFontColour look_;
   SharedFormat<RDFieldFormat> format_;
   std::vector<HighlightCondition> conditions_;
-  uint16_t conditionsToRead_ = 0;
+  uint16_t conditionsToRead_ = 0;  // LoadFromStream reads their count, and LoadParts the conditions.
+  // What a client's format event has set, for one printing of the section; null without such a change.
   std::unique_ptr<RDFontColour> eventLook_;
   std::unique_ptr<RDFieldFormat> eventFormat_;
 };

@@ -1,4 +1,4 @@
-// What the objects of a report show, with its formats.
+// The fields that the objects of a report show, each with its format.
 #pragma once
 #include <vector>
 
@@ -15,7 +15,8 @@ struct FormattedField {
   RDFieldDefinition* field;
   const RDFieldFormat* format;
 };
-std::vector<FormattedField> formattedFields(const RDReportObject&);  // its own field, or those in its text
+// Answers the field of a field object, or the fields in a text object.
+std::vector<FormattedField> formattedFields(const RDReportObject&);
 
 // Gives the objects and texts that show the field what its new values need, where their formats follow the
 // system: an average of whole numbers needs decimals. The type is what formatTypeOf answered for the former

@@ -28,6 +28,7 @@ bool ShowsNumbers(const RDFieldDefinition& field) {
   return !group || !NamingFormulaOf(group->GetGroupOptions());
 }
 
+// The format with the parts that a group with this condition shows. It is the same for any value.
 static RDFieldFormat fittedTo(int32_t condition, FieldType type, const RDFieldFormat& format) {
   constexpr DateTime kAny{};
   RDFieldFormat fitted = format;

@@ -20,8 +20,9 @@ bool ShowsNumbers(const RDFieldDefinition&);
 // a month, as charts of the same group have it. Formats of other fields stay as they are, and those of rows
 // and columns: they are called by the first or the last date of their period, as the user has chosen.
 void FitFormatToPeriod(RDFieldFormat&, const RDFieldDefinition&);
-// Whether the field, which had that type, is the name of a group that has only got another period, and its
-// format one that somebody has chosen.
+// Asked when the type of the field may have changed; `before` is the former one. True if the field names a
+// group of dates or times that has only got another period, and if the format is none of the usual ones, so
+// that somebody must have chosen it.
 bool KeepsFormatInNewPeriod(const RDFieldFormat&, const RDFieldDefinition&, FieldType before);
 
 }  // namespace vr

@@ -296,6 +296,7 @@ bool RDGroupOptions::IsSpecifiedOrderWithOthersGrouped() const {
   return direction_ == vrSpecifiedOrder && (!specified_ || specified_->othersMode == OthersMode::OwnGroups);
 }
 
+// A cross-tab in specified order needs the formulas that order the report's groups too.
 bool RDGroupOptions::HasCustomGroupOrder() const {
   return direction_ == vrSpecifiedOrder || (topOrBottomN_ && !discardOthers_) ||
          (orderFormula_ && report_ && HasCrossTabWithData(*report_));

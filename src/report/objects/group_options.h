@@ -81,9 +81,9 @@ class RDGroupOptions : public QMObjectWithDependencies {
   void SetSpecifiedGroups(const RDValueRangeList*);
   void SetSpecifiedOthersName(std::string);
   void SetSpecifiedOrderFormula(RDFormulaFieldDefinition*);
-  // True in specified order, if the others mode is Discarded (1).
+  // Despite its name: true in specified order, if the others mode is Discarded.
   bool IsSpecifiedOrderWithOthersKept() const;
-  // True in specified order, if the others mode is OwnGroups (2).
+  // True in specified order, if the others mode is OwnGroups.
   bool IsSpecifiedOrderWithOthersGrouped() const;
   bool HasCustomGroupOrder() const;
   ErrorCode CheckSpecifiedOrder() const;
@@ -99,14 +99,14 @@ class RDGroupOptions : public QMObjectWithDependencies {
   struct DerivedFlags {
     bool first = false, second = false, third = false;
   };
-  DerivedFlags GetDerivedFlags() const;
+  DerivedFlags GetDerivedFlags() const;  // Nobody calls it.
 
   // ---- The name
   RDGroupNameFieldDefinition* GetGroupNameField() const;
   RDFormulaFieldDefinition* GetGroupNameFormula() const;
   void SetGroupNameField(RDGroupNameFieldDefinition*);
   void SetGroupNameFormula(RDFormulaFieldDefinition*);
-  int32_t groupNameSource = 0;
+  int32_t groupNameSource = 0;  // 0: the group's own value, 1: another field, 2: a formula
 
   // ---- Groups as a tree
   bool hierarchical = false;
@@ -115,7 +115,9 @@ class RDGroupOptions : public QMObjectWithDependencies {
   void SetInstanceIdField(RDFieldDefinition*);  // Also called SetSecondFieldReference.
   void SetParentIdField(RDFieldDefinition*);    // Also called SetFieldReference.
 
-  std::array<bool, 4> groupFlags{};  // They are the owner's, and are only stored here.
+  // Choices for the rows and columns of a grid, by kLastDateFlag (engine/totals/group_name.h) and by
+  // kSuppressSubtotalFlag and kSuppressLabelFlag (engine/grids/grid_condition.h).
+  std::array<bool, 4> groupFlags{};
 
   void RenameInConditions(std::string_view oldName, std::string_view newName, FieldKind);
   void RenameColumnInConditions(std::string_view table, std::string_view oldName, std::string_view newName);
@@ -147,7 +149,7 @@ class RDGroupOptions : public QMObjectWithDependencies {
 
   bool attached_ = false;
   GroupOwner ownerKind_ = GroupOwner::Report;
-  uint16_t number_ = 0xFFFF;
+  uint16_t number_ = 0xFFFF;  // 0xFFFF: none yet
   RDReportDefinition* report_ = nullptr;
   RDGroupAreaPair* linkedGroup_ = nullptr;
 

@@ -119,7 +119,8 @@ void registerGroupClasses() {
   registerArchivedClasses(kArchivedClasses);
 }
 
-// The stored forms of group options. Each form is a list of the steps below.
+// Each stored form of the options is a list of the steps below, which both write and read. So the options are
+// taken without their const; writing does not change them.
 class RDGroupOptions::Stored {
  public:
   using Steps = std::initializer_list<std::function<ErrorCode()>>;

@@ -16,8 +16,8 @@ namespace vr {
 namespace {
 
 constexpr uint16_t kGuidelineTag = 268, kHorizontalTag = 269,
-                   kVerticalTag = 271;  // each end mark follows its tag
-constexpr int32_t kSpacingWithoutFont = 220;
+                   kVerticalTag = 271;        // each end mark follows its tag
+constexpr int32_t kSpacingWithoutFont = 220;  // twips
 
 int32_t roomAbove(const RDReportObject& object) {
   return object.GetPosition().y - object.GetFullRect().top + object.GetBaselineOrHeight();
@@ -137,6 +137,7 @@ bool RDGuideline::MoveTo(int32_t offset, const RDReportObject* object, int32_t b
   const int32_t delta = offset - GetOffsetFrom();
   RDSection* section = GetSection();
   if (!delta || !section) return false;
+  // What lies below `from` moves: the guideline itself and what hangs on it too.
   const int32_t height = section->GetHeight(), from = position_ - 1;
   // Where objects are placed freely, only those that hang on guidelines follow them.
   section->MoveObjectsBelow(from, delta, true, section->GetSectionOptions()->freeFormPlacement, object,

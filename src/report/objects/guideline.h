@@ -22,6 +22,7 @@ struct FontMetrics;
 
 inline constexpr int32_t kNoPosition = INT32_MIN;
 
+// Nothing here hangs an object on the edge Fourth. A file may name it; then no object moves with it.
 enum class HorizontalEdge : int32_t { Left, Right, Centre, Fourth };
 enum class VerticalEdge : int32_t { Top, Bottom, Centre, Baseline };
 
@@ -90,9 +91,10 @@ class RDGuideline : public QMObject {
   static int32_t GetBottomBorderInset(const RDReportObject&);
   // A space of kNoPosition is what the guidelines ask for. An object whose font is changing is passed with
   // its new baseline.
+  // Answers whether the guideline has moved to have these spaces.
   bool EnsureSpacing(int32_t above = kNoPosition, int32_t below = kNoPosition,
                      const RDReportObject* = nullptr, int32_t baseline = 0);
-  // Moves all that lies below it too.
+  // Moves the guideline to this distance from the previous one, and all that lies below it too.
   bool MoveTo(int32_t offset, const RDReportObject* = nullptr, int32_t baseline = 0);
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;

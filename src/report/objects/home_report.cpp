@@ -19,6 +19,7 @@ ClipFormat homeClipboardFormat() {
 }  // namespace
 
 HomeReport::HomeReport(const RDReportDocument* report) {
+  // GetReportNumber counts within this process. The random number keeps the reports of two processes apart.
   static const uint64_t kProcess = std::random_device()() | uint64_t(std::random_device()()) << 32;
   if (!report) return;
   number = kProcess + GetReportNumber(*report);

@@ -60,6 +60,7 @@ constexpr FormatTable<V> kTable{
     .stored = {{Suppress, HorAlignment, kVerticalFormula, KeepTogether, CloseAtPageBreak, CanGrow,
                 ToolTipText, Hyperlink, Rotation},
                2},
+    // Archives end with the tool tip's text.
     .archive = {0, kArchiveWithToolTip, 0, std::span(kArchiveSteps).first(7), kArchiveVersion},
     .archived = {{Suppress, HorAlignment, kVerticalFormula, KeepTogether, CloseAtPageBreak, CanGrow,
                   ToolTipText},

@@ -51,6 +51,8 @@ struct Extent {
   }
 };
 
+// Whether one of the edges that can hang on such a guideline has its position. GuidelinePositions lists the
+// four edges for vertical guidelines first, then the four for horizontal ones.
 bool holdsPosition(const GuidelinePositions& positions, const RDGuideline& guideline) {
   auto edges = std::span(positions.at).subspan(guideline.IsVertical() ? Edge::Left : Edge::Top, Edge::Top);
   return std::ranges::count(edges, guideline.GetPosition()) > 0;
@@ -102,9 +104,8 @@ void RDReportObject::detachWhere(const std::function<bool(const RDGuidelineConne
     if (connection.guideline && !goes(connection)) continue;
     connections_.RemoveAt(i);
     connection.object = nullptr;
-    if (connection.guideline)
-      // A connection without a guideline is still kept by an archive.
-      connection.guideline->RemoveConnection(connection);
+    // While an archive is read, it owns the connections that no guideline has yet.
+    if (connection.guideline) connection.guideline->RemoveConnection(connection);
   }
 }
 

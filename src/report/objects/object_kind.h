@@ -33,7 +33,7 @@ struct ObjectKind {
   uint16_t kindClass;   // on the clipboard
   uint16_t exportKind;  // the tag in formatted pages
   uint16_t recordTag, endTag;
-  uint8_t lengthSize;
+  uint8_t lengthSize;      // bytes of the length in the record's header
   uint32_t name, toolTip;  // ids of texts; 0: none
   const Type* coclass;     // model/library.h
   ObjectTrait traits;

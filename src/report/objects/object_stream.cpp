@@ -118,7 +118,7 @@ ErrorCode RDReportObject::SaveFields(QMTSLVStream& stream) {
 ErrorCode RDReportObject::SaveParts(QMTSLVStream& stream) {
   if (!container_) return QMSetError(error::notSupported);
   if (auto e = container_->SaveTSLV(stream)) return e;
-  SetToolTipText({});  // it is built anew
+  SetToolTipText({});  // Not stored: GetToolTipText builds the text anew from what the object shows.
   if (auto e = format_->WriteTSLV(stream)) return e;
   return border_->WriteTSLV(stream);
 }

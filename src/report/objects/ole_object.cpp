@@ -98,7 +98,7 @@ ErrorCode RDOleObject::CreateFromData(const DataObject& data, RDSection* section
 bool RDOleObject::ReleaseExternalData() {
   if (!item_) return true;
   item_->object_ = nullptr;
-  item_.release()->Delete();
+  item_.release()->Delete();  // Unlike DropOleItem, this deletes its data in the document's storage too.
   return true;
 }
 

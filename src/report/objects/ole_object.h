@@ -27,7 +27,7 @@ using OwnedOleItem = std::unique_ptr<RDOleItem, DropOleItem>;
 
 class RDOleObject : public RDGraphicObject {
  public:
-  static constexpr Size kSizeWithoutPicture{360, 360};
+  static constexpr Size kSizeWithoutPicture{360, 360};  // twips
 
   RDOleObject();
   RDOleObject(RDSection*, OwnedOleItem);

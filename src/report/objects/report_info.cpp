@@ -93,7 +93,7 @@ ErrorCode ReportInfo::WriteStream(IStorage& storage) {
   stream.PrefixStrings = stream.ForceVersion = true;
   stream.AllowShortLengths = false;
   if (auto e = SaveToStream(stream)) return e;
-  if (auto e = stream.AttachFile(nullptr)) return e;
+  if (auto e = stream.AttachFile(nullptr)) return e;  // Writes what is still buffered.
   return file.Close();
 }
 

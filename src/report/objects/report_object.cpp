@@ -243,7 +243,7 @@ void RDReportObject::GetUsedFields(FieldCollector& fields, FieldWalk walk) const
 
 bool RDReportObject::HasFieldReferences() const {
   FieldCollector fields;
-  GetUsedFields(fields, {true, true, true});
+  GetUsedFields(fields, {/*printTimeOnly=*/true, /*throughSummaries=*/true, /*formatFormulas=*/true});
   return !fields.fields().empty();
 }
 

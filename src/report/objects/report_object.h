@@ -144,14 +144,17 @@ class RDReportObject : public RDNamedObjectWithProxy {
   // ---- What it shows
   virtual RDFieldDefinition* GetFieldDefinition() const { return nullptr; }
   virtual void GetUsedFields(FieldCollector&, FieldWalk) const;
-  bool HasFieldReferences() const;
+  bool HasFieldReferences() const;  // Counts only formulas that are evaluated while printing.
   virtual bool HasFieldElements() const { return false; }
   virtual bool IsMultiLineCapable() const { return false; }
-  virtual bool IsOnDemand() const { return false; }
-  virtual bool IsRecordDependent() const { return true; }
+  virtual bool IsOnDemand() const { return false; }  // True for a subreport that waits until it is opened.
+  virtual bool IsRecordDependent() const { return true; }  // False if it shows the same for all records.
+  // The first: whether its formula assigns global or shared variables while pages are printed. The second:
+  // whether its formula, or one that its subreport shows, assigns shared variables.
   virtual bool HasDeferredContent() const { return false; }
   virtual bool HasDeferredContentDeep() const { return false; }
   virtual bool HasLinkedParameters() const { return false; }
+  // False for a chart or map in a footer whose values must be gathered while its group is printed.
   virtual bool CanFormatInSection() const { return true; }
   // Called when it leaves the report for good. Answers false if it must stay.
   virtual bool ReleaseExternalData() { return true; }
@@ -198,6 +201,7 @@ class RDReportObject : public RDNamedObjectWithProxy {
   void DetachHorizontalGuidelines();
   void DetachVerticalGuidelines();
   void GetGuidelineSnapPositions(GuidelinePositions&) const;
+  // The positions of `now` that differ from those before. `force` gives all those of horizontal guidelines.
   static GuidelinePositions DiffGuidelinePositions(const GuidelinePositions& now,
                                                    const GuidelinePositions& before, bool force);
   // Attaches the object to the guidelines at these positions.

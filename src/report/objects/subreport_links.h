@@ -101,6 +101,8 @@ void SetSubreportLink(RDReportDefinition&, const RDPromptingVarLinkItem&, bool a
 bool AreSubreportLinksValid(const RDReportDefinition&);
 ErrorCode CheckSubreportLinks(RDReportDefinition&);
 void UpdateSubreportLinks(RDReportDefinition&);
+// Whether a subreport uses more or fewer parameters than its parent has links for. With `onlyUnlinked`,
+// parameters that were made for links do not count.
 bool ParameterCountDiffers(const RDReportDefinition&, bool onlyUnlinked);
 
 }  // namespace vr

@@ -20,8 +20,9 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kNewestArchiveVersion = 1537;
+constexpr uint16_t kNewestArchiveVersion = 1537;  // All above kArchiveVersion have the same fields.
 
+// Stops at the first object for which `visit` answers true.
 template <class Visit>
 bool anyObjectOf(RDReportDefinition* report, Visit visit) {
   if (!report) return false;
@@ -245,6 +246,7 @@ ErrorCode RDSubreportObject::LoadFromStream(QMTSLVStream& stream) {
   if (auto e = onDemandCaption_.Load(stream)) return e;
   if (auto e = previewTabCaption_.Load(stream)) return e;
   nameCaptionFormulas();
+  // An empty list tells LoadParts that the links follow.
   if (linksFollow) links_ = std::make_unique<RDSubreportPromptingVarLinkObject>();
   return 0;
 }

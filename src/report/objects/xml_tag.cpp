@@ -91,6 +91,7 @@ ErrorCode RDXmlTag::LoadTags(QMTSLVStream& stream) {
   return transfer(sink);
 }
 
+// ReadTags writes too, if the archive is one that stores. Writing does not change the tag.
 ErrorCode RDXmlTag::WriteTags(QMArchive& archive) const {
   return const_cast<RDXmlTag*>(this)->ReadTags(archive);
 }

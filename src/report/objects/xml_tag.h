@@ -19,8 +19,8 @@ struct RDXmlAttribute {
   std::string name;
   std::string sourceName;  // The name of the field whose object gives the value.
   std::string text;
-  bool literal = true;  // The value is `text`, not that of a field.
-  bool secondFlag = false;
+  bool literal = true;                     // The value is `text`, not that of a field.
+  bool secondFlag = false;                 // Only stored.
   RDReportObject* sourceObject = nullptr;  // Valid from ResolveAttributes until the report changes.
   bool operator==(const RDXmlAttribute&) const = default;
 };

@@ -21,6 +21,7 @@ ErrorCode DataStore::readAt(uint64_t offset, std::span<std::byte> bytes) const {
   if (!file_) return QMSetError(error::noStoreForRecordKind);
   const uint64_t inFile = size_ - latest_.size();
   size_t fromFile = bytes.size();
+  // If nothing waits to be written, the file itself refuses a read beyond its end.
   if (!latest_.empty()) fromFile = size_t(std::min<uint64_t>(fromFile, inFile - std::min(offset, inFile)));
   if (fromFile) {
     if (auto e = file_->Seek(int64_t(offset))) return e;
@@ -38,6 +39,7 @@ ErrorCode DataStore::append(std::span<const std::byte> bytes, uint64_t& offset) 
   offset = size_;
   if (latest_.size() + bytes.size() > kWrittenTogether)
     if (auto e = writeLatest()) return e;
+  // Without a file, write answers the error.
   if (!file_ || bytes.size() > kWrittenTogether) return write(offset, bytes);
   latest_.insert(latest_.end(), bytes.begin(), bytes.end());
   size_ += bytes.size();
@@ -135,6 +137,7 @@ bool TempStorageCache::IsDocumentClosing() const {
   return spill_ && spill_->IsDocumentClosing();
 }
 
+// Callers of Acquire ask for id 0, and so do not find these entries again.
 bool TempStorageCache::RekeyEntries() {
   for (Entry& entry : entries_)
     if (entry.kind >= StoreKind::Record && entry.kind <= StoreKind::MemoData) entry.id = 1;

@@ -54,7 +54,8 @@ class TempStorageCache : public QMObject, public RefCounted {
   using RefCounted::Release;
   RDReportDocument* GetDocument() const;
   bool IsDocumentClosing() const;
-  bool RekeyEntries();  // The stores of records stay with their users; whoever comes next gets new ones.
+  // The stores of records stay with their users; whoever comes next gets new ones. Always answers true.
+  bool RekeyEntries();
 
  private:
   struct Entry {

@@ -5,7 +5,7 @@
 namespace vr {
 namespace {
 
-constexpr uint32_t kEntriesPerPage = 16000, kOrderByteBudget = 0x50000;
+constexpr uint32_t kEntriesPerPage = 16000, kOrderByteBudget = 0x50000;  // bytes in memory
 
 uint32_t entryOf(PageSlot at) {
   return uint32_t(at.page) << 16 | at.slot;
@@ -21,7 +21,7 @@ DSDataView::DSDataView(DSDataSourceBase& source)
 DSDataView::~DSDataView() = default;
 
 SRSavedRecords* DSDataView::records() const {
-  return source_.GetSavedRecords(false);
+  return source_.GetSavedRecords(/*load=*/false);
 }
 
 ErrorCode DSDataView::BuildPages() {
@@ -54,7 +54,7 @@ ErrorCode DSDataView::BuildIndexFromSavedIndex() {
       return e;
     }
   }
-  for (DSPageCursor& cursor : cursors_) cursor.position = cursor.count;
+  for (DSPageCursor& cursor : cursors_) cursor.position = cursor.count;  // All records are merged.
   set.DropIndex();
   return merged_->Commit();
 }
@@ -142,7 +142,7 @@ bool DSDataView::HasPageOrders() const {
 ErrorCode DSDataView::GetRecord(uint32_t position, DSRecordStore& record, int parts, bool inFilterOrder) {
   if (auto e = streamsAttached_ ? ErrorCode() : attachStreams()) return e;
   if (position >= GetRecordCount()) return QMSetError(error::recordIndexOutOfRange);
-  if (cursors_.empty()) return records()->ReadRecord(position, record, parts, true);
+  if (cursors_.empty()) return records()->ReadRecord(position, record, parts, /*naturalOrder=*/true);
   PageSlot at;
   if (auto e = guarded([&] { return locate(position, inFilterOrder, at); })) return e;
   return records()->ReadRecordAt(at, record, parts);

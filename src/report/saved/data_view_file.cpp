@@ -39,7 +39,7 @@ bool isOfLaterProgram(const StoredPiece& piece) {
 
 struct DSDataView::Stored {
   PiecePlace index, filter;
-  std::vector<uint16_t> queue;
+  std::vector<uint16_t> queue;  // the pages with records that are not merged yet (RunMerge::GetQueue)
   bool hasFilter = false, hasOrder = false, complete = false;
 };
 
@@ -72,7 +72,7 @@ ErrorCode DSDataView::transfer(FieldSink sink, Stored& stored) {
   }
   if (auto e = TransferValue(sink, stored.hasOrder, As::Short)) return e;
   if (auto e = TransferValue(sink, stored.complete, As::Short)) return e;
-  if (!storing && !sink.BytesLeft()) {
+  if (!storing && !sink.BytesLeft()) {  // Older records end here.
     pagesBuilt_ = pages > 0;
     return sink.End();
   }
@@ -163,6 +163,7 @@ ErrorCode DSDataView::LoadTSLV(QMTSLVStream& stream) {
   std::vector<bool> queued(cursors_.size());
   for (uint16_t page : stored.queue)
     if (page < queued.size()) queued[page] = true;
+  // Pages that are not in the queue are merged to their end. Without an order, all are merged anew.
   for (size_t i = 0; i < cursors_.size(); ++i)
     if (!storedOrderWaits_ || !queued[i]) cursors_[i].position = storedOrderWaits_ ? cursors_[i].count : -1;
   if (!storedOrderWaits_) indexPiece_.release();

@@ -7,7 +7,8 @@
 
 namespace vr {
 
-// Two numberings: the first stands in page images, the second tells temporary files apart.
+// Two numberings: the first stands in page images, the second tells temporary files apart. MemoEntry2 and
+// MemoData2 are the memos of formula records.
 enum class RecordKind : uint16_t {
   Index = 1,
   Record,

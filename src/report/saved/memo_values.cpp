@@ -217,7 +217,7 @@ ErrorCode MemoValueSet::BeginSave(Layout layout) {
 ErrorCode MemoValueSet::ReadEntryImage(size_t index, RecordBytes& image, BlockRecord& block) {
   if (auto e = entries_.ReadImage(index, false, image, block)) return e;
   block.storedWidth = entries_.GetShape().width;
-  block.plan.clear();
+  block.plan.clear();  // The image has records of the full width.
   const uint32_t shift = pages_[index].savedBase - pages_[index].base;
   for (size_t at = image.size() - size_t(block.count) * block.storedWidth; at < image.size();
        at += kEntrySize) {

@@ -42,6 +42,7 @@ void PrintProgressListener::OnPrintingCopy(uint32_t toGo) {
 void ExportProgressListener::show(Line line, uint32_t value) const {
   if (dialog_) dialog_->SetLine(line, std::to_string(value));
 }
+// An export gives the number of the current record, which counts from 0.
 void ExportProgressListener::OnRecordProgress(uint32_t read, uint32_t total) {
   if (total) ShowPercent(uint16_t(std::min<uint64_t>((uint64_t(read) + 1) * 100 / total, 100)));
 }

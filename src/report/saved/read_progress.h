@@ -16,7 +16,7 @@ class StatusProgressListener : public DSReadProgressListener {
   void OnFormattingPage(uint32_t page) override;
 
   CStatusBar* statusBar = nullptr;
-  std::string reportName, secondPrefix;
+  std::string reportName, secondPrefix;  // The second prefix stands before all, the report's name too.
   bool suppressed = false;
 
  private:

@@ -100,7 +100,7 @@ void RecordArray::finishWrittenPage(RecordIndexPage& page, RecordIndexPage::Writ
 }
 
 ErrorCode RecordArray::WritePages() {
-  constexpr uint32_t kWorthAPage = 20;
+  constexpr uint32_t kWorthAPage = 20;  // Fewer records are not written as a page of their own.
   if (auto e = EnsureStore()) return QMSetError(error::recordPagesNotWritten, e);
   if (!closedInMemory_ && currentCount_) {
     if (currentCount_ < kWorthAPage) return QMSetError(error::memoryFull);
@@ -172,7 +172,7 @@ ErrorCode RecordArray::ReadImage(size_t index, bool storedForm, RecordBytes& ima
 ErrorCode RecordArray::ArrangePage(uint16_t page, const SlotOrder& order) {
   if (!order.empty() && !isPermutation(order, GetPageRecordCount(page)))
     return QMSetError(error::recordIndexOutOfRange);
-  if (page == pages_.size()) return 0;
+  if (page == pages_.size()) return 0;  // The current page lies in memory, where any order is fast.
   if (auto e = ensureLoaded(page)) return e;
   table_.Release(page);
   return pages_[page]->Arrange(order);

@@ -93,7 +93,7 @@ ErrorCode RecordCompressor::CompressPages(size_t count, const PageSource& source
     }
     Batch batch = running.front().get();
     running.pop_front();
-    if (batch.failure) return QMSetError(batch.failure);
+    if (batch.failure) return QMSetError(batch.failure);  // Each thread has an error chain of its own.
     for (auto& [bytes, block] : batch.pages) {
       block.offset = end();
       block.length = uint32_t(bytes.size());

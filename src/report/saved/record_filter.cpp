@@ -55,7 +55,7 @@ uint16_t DSRecordFilter::FindNth(uint16_t page, uint32_t n) const {
       slot += 8;
       continue;
     }
-    while (n--) byte &= uint8_t(byte - 1);
+    while (n--) byte &= uint8_t(byte - 1);  // Each time clears the lowest bit.
     return uint16_t(slot + std::countr_zero(byte));
   }
   return UINT16_MAX;

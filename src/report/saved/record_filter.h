@@ -1,8 +1,8 @@
 // Which saved records a view shows: one row of bits for each page, the lowest bit of a byte first. The rows
 // lie one behind the other, which files count as blocks of at most 64 KB.
 //
-//   96 { records 4, included 4, block size 4, rows per block 4, bytes per row 4, last block size 4, blocks 2
-//   }
+//   96 { records 4, included 4, block size 4, rows per block 4, bytes per row 4, last block size 4,
+//        blocks 2 }
 #pragma once
 #include "framework/base/error.h"
 #include "report/saved/kinds.h"
@@ -22,7 +22,7 @@ class DSRecordFilter {
   void Include(PageSlot at) { set(at, true); }
   void Exclude(PageSlot at) { set(at, false); }
   uint32_t CountRow(uint16_t page) const;
-  // The slot of the page's n-th included record, counting from 0.
+  // The slot of the page's n-th included record, counting from 0. Answers UINT16_MAX if there are fewer.
   uint16_t FindNth(uint16_t page, uint32_t n) const;
 
   std::span<const std::byte> GetBytes() const { return std::as_bytes(std::span(bits_)); }

@@ -21,6 +21,7 @@ uint64_t integerKey(const void* value) {
   return uint64_t(int64_t(valueAs<T>(value))) ^ kSignBit;
 }
 
+// The bits of positive doubles rise with the numbers, those of negative ones fall. -0.0 counts as 0.
 uint64_t numberKey(double number) {
   const auto bits = std::bit_cast<uint64_t>(number == 0 ? 0.0 : number);
   return bits & kSignBit ? ~bits : bits | kSignBit;
@@ -50,7 +51,7 @@ uint64_t ascendingKey(const SortField& by, const void* value) {
 }
 
 bool isAmongOthers(const SortField& by, const void* value) {
-  constexpr double kOthers = 2;
+  constexpr double kOthers = 2;  // OthersMode::OwnGroups in report/objects/group_options.h
   return value && FixedSizeOf(by.place.type) == sizeof(double) &&
          std::trunc(valueAs<double>(value) / kNumberScale) == kOthers;
 }
@@ -110,6 +111,7 @@ uint64_t SortField::key(const void* value) const {
 }
 
 ErrorCode SortField::SaveTSLV(QMTSLVStream& stream) const {
+  // The usual form has one byte for the record's length.
   constexpr size_t kLongestNameInShortRecord = 220;
   RecordForm<SortField> form = kSortFieldForm;
   if (field && field->GetFormulaName().size() > kLongestNameInShortRecord) form.lengthSize = 4;

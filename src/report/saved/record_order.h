@@ -1,7 +1,7 @@
 // The order of saved records: by their sort fields, then as they were read.
 //
-//   38 { type, 1 in the formula record, length 2, offset 2, presence bit 2, direction, condition, field,
-//        group flag 2 }
+//   38 { type, kind of the field, length 2, offset 2, presence bit 2, direction, condition, field,
+//        group flag 2 }      the kind of formulas means that the value lies in the formula record
 #pragma once
 #include "report/fields/field_reference.h"
 #include "report/saved/record_layout.h"

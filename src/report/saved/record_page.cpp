@@ -7,7 +7,7 @@
 namespace vr {
 namespace {
 
-constexpr size_t kMoveSize = 3;
+constexpr size_t kMoveSize = 3;  // numbers of a move in the plan: source, length, destination
 
 template <class T>
 std::byte* put(std::byte* at, T value) {
@@ -234,6 +234,7 @@ ErrorCode RecordIndexPage::ReadPlaces(uint32_t first, std::span<std::byte> recor
           store_->readAt(position_ + headSize() + first * storedWidth, records.first(count * storedWidth)))
     return e;
   if (storedWidth == width) return 0;
+  // The last record first, since each gets longer where it lies.
   for (size_t i = count; i-- > 0;) {
     std::memmove(&records[i * width], &records[i * storedWidth], storedWidth);
     plan_.ExpandRecord(&records[i * width]);

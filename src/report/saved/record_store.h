@@ -64,6 +64,8 @@ class DSRecordStore : public QMObject, public RefCounted, public Pooled<DSRecord
   void SetSequenceNumber(uint32_t);  // Writes it at the end of `record`.
 
   // ---- Where it stands. Setting a level forgets the values of the groups from that level inwards.
+  // `storedPosition` is its place in the order of reading. A record with a skip level lies in a group that is
+  // discarded; `skipped` says that a reader has jumped over records before it.
   uint32_t number = kNoRecord, storedPosition = 0;
   bool endOfData = false, startsGroup = false, endsGroup = false, skipped = false;
   uint16_t skipLevel = kNoLevel;

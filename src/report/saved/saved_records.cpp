@@ -6,7 +6,7 @@
 namespace vr {
 namespace {
 
-constexpr uint32_t kIndexBudget = 16384;
+constexpr uint32_t kIndexBudget = 16384;  // bytes in memory
 
 std::unique_ptr<IndexArray> makeIndex(RecordKindMap& kinds) {
   return std::make_unique<IndexArray>(RecordKind::Index, SRSavedRecords::kRecordsPerPage, kIndexBudget,
@@ -278,6 +278,7 @@ ErrorCode SRSavedRecords::GetReadingOrder(uint16_t page, SlotOrder& slots) {
     if (auto e = readyToRead()) return e;
     RecordBytes records;
     if (auto e = records_ ? records_->LoadRecords(page, records) : ErrorCode()) return e;
+    // An order without fields is that of the sequence numbers.
     return RecordOrder(source_).Sort({records, {}}, GetPageRecordCount(page), slots);
   });
   return withCause(error::savedPageNotSorted, failure);

@@ -3,7 +3,7 @@
 // (the natural order); and the sorted order of all, which a view merges, or an old report's index tells.
 // saved_records_file.cpp has the stored form.
 //
-// All but its last release need its data source.
+// The set needs its data source for everything but its last release.
 #pragma once
 #include <array>
 
@@ -155,6 +155,7 @@ class SRSavedRecords : public QMObject, public RefCounted, public Pooled<SRSaved
   DSDataSourceBase& source_;
   SavedRecordsShape shape_;
   uint32_t recordCount_ = 0;
+  // Only a file can clear memosEnabled_: then its records may lack their memos, and later ones get null.
   bool finished_ = false, memosEnabled_ = true, hasIndex_ = false;
   bool loaded_ = true, currentPageSorted_ = true;
   uint16_t version_ = kNewVersion;

@@ -331,7 +331,7 @@ ErrorCode SRSavedRecords::savePieces(SaveScope& scope, Layout layout, SavedPiece
                           (!formulaPiece_.exists() || formulaPiece_.canKeep(layout, recordCount_));
   if (auto e = canKeepAll ? ErrorCode() : Load()) return e;
 
-  announce(0);
+  announce(0);  // of four pieces; saveRecords writes two
   if (auto e = saveRecords(scope, layout, saved)) return e;
   announce(2);
   const bool withFormulas = formulas_ && (loaded_ ? !NeedsFormulaRecords() : formulaPiece_.exists());

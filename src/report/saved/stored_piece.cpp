@@ -50,6 +50,7 @@ ErrorCode StoredPiece::attach() {
   counted_->AddUse(where.id, where.name);
   RDReportDocument& document = counted_->GetDocument();
   if (!source_.GetDocumentInterface()) source_.SetStorage(document.rootStorage.get());
+  // New streams must not get an id that the file uses.
   document.nextStreamId = std::max(document.nextStreamId, where.id + 1);
 
   const uint64_t end = uint64_t(where.start) + where.length;
@@ -62,7 +63,7 @@ void StoredPiece::release() {
   if (counted_) counted_->ReleaseStream(where.id, where.name);
   counted_ = nullptr;
   static_cast<PiecePlace&>(*this) = {{0, where.name, where.format}, {}};
-  self_ = std::make_shared<StoredPiece*>(this);
+  self_ = std::make_shared<StoredPiece*>(this);  // A save that has not ended must not find the piece.
 }
 
 // ---- Reading

@@ -52,6 +52,7 @@ ValueBytes BytesForField(const RDFieldDefinition& field, const FLRunValue& const
     return IsIntegerType(type) ? kWholeValues[size_t(type)](constant.amount())
                                : ValueBytes::Of(constant.scaled());
   if (std::ranges::find(kAlike, std::pair(type, constant.kind())) == std::end(kAlike)) return {};
+  // The field's length counts the closing 0.
   if (type == FieldType::String && constant.length() >= field.GetLength()) return {};
   return ValueBytes::Copy(type, constant.data());
 }
@@ -63,7 +64,8 @@ FieldValue MakeFieldValue(const RDFieldDefinition& field, ValueBytes bytes, bool
 std::optional<FieldValue> MakeParameterReferenceValue(std::string_view text) {
   if (text.size() < 4 || !(text.starts_with("{?") || text.starts_with("{&")) || !text.ends_with('}'))
     return {};
-  return FieldValue{FieldType::String, ValueBytes::OfText(text), false, true};
+  return FieldValue{FieldType::String, ValueBytes::OfText(text), /*inclusive=*/false,
+                    /*expression=*/true};
 }
 
 }  // namespace vr

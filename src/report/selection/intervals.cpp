@@ -33,7 +33,7 @@ int IntervalAlgebra::Compare(const FieldValue& a, const FieldValue& b) const {
 }
 
 bool IntervalAlgebra::reachesFurther(const Bound& bound, const Bound& than, Side side) const {
-  if (!bound || !than) return than.has_value();
+  if (!bound || !than) return than.has_value();  // Nothing reaches further than an open end.
   const int order = Compare(*bound, *than);
   return order == 0 ? bound->inclusive && !than->inclusive : order == side;
 }

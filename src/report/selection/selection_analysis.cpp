@@ -14,7 +14,7 @@ namespace {
 using Item = SelectionItem;
 using Op = FLOpcode;
 
-constexpr size_t kStackRoom = 1010;
+constexpr size_t kStackRoom = 1010;  // as formulas have when they run (FLEvaluator::kStackSize)
 // Formulas are expanded where they are named, and may name each other many times over.
 constexpr size_t kMostInstructions = 1 << 20, kDeepestExpansion = 64;
 
@@ -214,6 +214,7 @@ class Analysis {
     const Op opcode = instruction.opcode;
     auto* field = static_cast<RDFieldDefinition*>(instruction.field);
     if (instruction.constant) return walk.push(constantItem(*instruction.constant));
+    // Conditions do not tell numbers from currencies (BytesForField).
     if (opcode >= Op::NumberToCurrency && opcode <= Op::NumberRangeArrayToCurrencyRangeArray) return true;
     switch (opcode) {
       case Op::PushFieldValue: return walk.push(hasRanges(field) ? valueOf(*field, walk.depth) : Item{});

@@ -54,6 +54,7 @@ class SelectionAccumulator {
 using ParameterContext = std::function<FLRunValue(const RDPromptingVarFieldDefinition&)>;
 
 // Hands the formula's conditions to the accumulator. `analysable` tells whether they say all that it does.
+// Formulas that it names are expanded; with `keepFormulasAsFields` they are compared as columns are.
 ErrorCode AnalyseSelectionFormula(const RDFormulaFieldDefinition*, const ParameterContext&,
                                   SelectionAccumulator&, bool& analysable, bool keepFormulasAsFields);
 

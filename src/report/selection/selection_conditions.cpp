@@ -32,15 +32,16 @@ std::optional<Interval> intervalFor(const RDFieldDefinition& field, FLRunValue r
   return interval;
 }
 
-// What is less than a range lies outside its lower end: an excluded bound does too.
+// What is less than a range lies below its lower end. If the range does not include that bound, the bound
+// itself is less too.
 MaybeSet setOfOrder(const Item& item) {
   auto interval = intervalFor(*item.field, item.constant);
   if (!interval) return {};
   const bool less = item.kind == Item::Less;
   auto bound = less ? interval->lower : interval->upper;
   if (bound) bound->inclusive = bound->inclusive == item.negated;
-  return less != item.negated ? SelectionRangeSet::AddFieldRanges(*item.field, {}, bound, true)
-                              : SelectionRangeSet::AddFieldRanges(*item.field, bound, {}, true);
+  return less != item.negated ? SelectionRangeSet::AddFieldRanges(*item.field, {}, bound, /*positive=*/true)
+                              : SelectionRangeSet::AddFieldRanges(*item.field, bound, {}, /*positive=*/true);
 }
 
 MaybeSet setOfMatch(const Item& item, PatternKind pattern, RangeKind ofArray) {

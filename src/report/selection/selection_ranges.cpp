@@ -110,6 +110,8 @@ void setIntervals(SelectionRangeSet& set, RangeKind kind, Intervals intervals) {
   }
 }
 
+// Two negative sets exclude the values of both. A positive set loses what a negative one excludes. Times are
+// left out, because a period of a day may go beyond midnight.
 bool intersectIntervals(SelectionRangeSet& set, const SelectionRangeSet& other) {
   auto own = intervalsOf(set), theirs = intervalsOf(other);
   if (!own || !theirs || set.field->GetValueType() == FieldType::Time) return false;
@@ -249,7 +251,7 @@ bool SelectionRangeSet::Intersect(const SelectionRangeSet& other, RangeIntersect
     return true;
   }
   if (how.preferNarrower && narrownessOf(kind) < kWidest) return true;
-  return joinPatterns(*this, other, false) || intersectIntervals(*this, other) ||
+  return joinPatterns(*this, other, /*positive=*/false) || intersectIntervals(*this, other) ||
          giveUp(*this, how.keepOnFailure);
 }
 
@@ -259,8 +261,8 @@ bool SelectionRangeSet::Union(const SelectionRangeSet& other, bool keepOnFailure
     *this = other;
     return true;
   }
-  return uniteLists(*this, other) || uniteOpenEnds(*this, other) || joinPatterns(*this, other, true) ||
-         giveUp(*this, keepOnFailure);
+  return uniteLists(*this, other) || uniteOpenEnds(*this, other) ||
+         joinPatterns(*this, other, /*positive=*/true) || giveUp(*this, keepOnFailure);
 }
 
 // ---- What it holds

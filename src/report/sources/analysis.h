@@ -18,6 +18,8 @@ enum class SourceKind : uint16_t;
 struct AnalysisRequest {
   bool loadSavedData = false;
   bool savedDataAreStale = false;
+  // Evaluates all formulas while the records are read. Otherwise some wait until a page shows them; but the
+  // older file format stores the values of all.
   bool direct = false;
   bool keepRecords = false;  // The records that are there stay, though the report needs other columns.
 };

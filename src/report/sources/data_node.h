@@ -30,12 +30,13 @@ class DSDataNode {
   uint16_t level_;
   uint32_t key_;  // the last entry of its path
   DSDataNode* parent_ = nullptr;
-  std::vector<DSDataNode*> children_;  // by key
+  std::vector<DSDataNode*> children_;  // ordered by key
 };
 
 // The data sources of one level range, with the view of the report and the analysis that they share.
 class DSDataSourceNodeList : public RefCounted {
  public:
+  // `otherLists`: it is not the manager's first list, so lists for outer levels stand before it.
   DSDataSourceNodeList(LevelRange, RDReportDefinition&, bool otherLists);
   ~DSDataSourceNodeList() override;
 
@@ -74,7 +75,7 @@ class DSDataSourceNodeList : public RefCounted {
   bool dirty_ = true, prepared_ = false;
   DateTime analysedFor_;  // the date of printing
   std::vector<DSDataSourceBase*> sources_;
-  uint32_t removed_ = 0;  // calls
+  uint32_t removed_ = 0;  // Counts the calls of Remove, so that a walk over the list notices them.
   Ref<RDFormattedReport> report_;
   Ref<DSDataSourceAnalysis> analysis_;
 };

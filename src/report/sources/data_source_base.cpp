@@ -42,7 +42,7 @@ DSDataSourceBase::DSDataSourceBase(RDFormattedReport& report, const DSDataSource
       parameters_(std::make_unique<DSDataSourceParameters>(parameters)) {}
 
 DSDataSourceBase::~DSDataSourceBase() {
-  ++keep;
+  ++keep;  // Dependents release their uses now, and the last one must not delete it again.
   NotifyDependents(HintDeleted);
   while (!children_.empty()) {
     DSDataSourceBase* child = children_.back();

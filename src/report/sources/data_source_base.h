@@ -166,10 +166,11 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   virtual bool CheckCancel(bool force);  // Also called PollCancel.
   bool DecideCancel(bool limitReached);
   virtual bool IsReadLimitReached(uint32_t count, ReadingPoint) { return false; }
-  virtual bool ReadsAllFirst() const { return true; }
-  uint32_t SetPumpInterval(uint32_t milliseconds);  // Answers the interval from before.
+  virtual bool ReadsAllFirst() const { return true; }  // False if pages can be shown before all is read.
+  uint32_t SetPumpInterval(uint32_t milliseconds);     // Answers the interval from before.
   bool IsProgressDue() const;
   void NoteProgress();
+  // False while it reads, except for what a waiting message does that CheckCancel lets through.
   virtual bool CanBeReentered() const { return !readNesting_ || pumpDepth_; }
   bool OnDocumentChange(int32_t code);  // stops a reading that the change has made useless
   virtual bool GetAskBeforeStop() const { return askBeforeStop_; }

@@ -300,7 +300,7 @@ void DSDataSourceManager::releaseWhere(const std::function<bool(DSDataSourceBase
     if (goes(*entry.source)) chosen.push_back(entry.source.get());
   deleteWhere([&](DSDataSourceBase& source) {
     if (!std::erase(chosen, &source)) return false;
-    if (source.GetUseCount() < 2) return true;
+    if (source.GetUseCount() < 2) return true;  // no other user
     source.DropUse();
     return false;
   });

@@ -35,7 +35,8 @@ class DSDataSourceManager : public QMObject {
   ~DSDataSourceManager() override;
   RDReportDocument& GetDocument() const { return document_; }
 
-  // ---- Finding and making (data_source_manager.cpp). Whoever keeps a data source takes a use of it.
+  // ---- Finding and making (data_source_manager.cpp). Whoever keeps a data source takes a use of it. See
+  // AnalysisRequest for `direct`.
   ErrorCode GetDataSource(const DSDataSourceParameters&, DSDataSourceBase*&, bool direct = false);
   // For who reads it at once. Groups that the server does not form give way to all records.
   ErrorCode GetReadableDataSource(const DSDataSourceParameters&, DSDataSourceBase*&, bool direct = false);
