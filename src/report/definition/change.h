@@ -132,7 +132,8 @@ struct ObjectRectNotice : ReportObjectNotice {
   RDSection* section;
   Rect rect;
 };
-// Section and rectangle are those from before the move; `value` holds the caller's flags.
+// Section and rectangle are those from before the move. `value` holds the caller's flags: commands give 0 for
+// a move that is only a step of a larger change, and else 1 (MoveNotice in commands/object_place.h).
 struct ObjectSectionNotice : ObjectRectNotice {
   ObjectSectionNotice(RDReportObject&, uint16_t flags, uint16_t tag);  // Made before a move, from the object.
   ObjectSectionNotice(RDReportObject& object, RDSection* section, const Rect& rect, bool hadFormulas,

@@ -24,13 +24,15 @@
 namespace vr {
 namespace {
 
+// Lengths are twips.
 constexpr int32_t kColumnGap = 120, kHalfGap = kColumnGap / 2;
 constexpr int32_t kWidthOfCharacter = 100, kLongestValue = 41;
-constexpr int32_t kNarrowText = 600, kReadableText = 1200;
+constexpr int32_t kNarrowText = 600, kReadableText = 1200;  // the least width for texts, and a good one
 constexpr int32_t kTightText = 1000;  // Numbers give digits that few of them have only to narrower texts.
 constexpr double kWidenedPart = 0.8;  // of the page's width
 
-// The expert may have noted in the field how many characters it shows.
+// The field's users may have noted in it how many characters it shows. The length of a number or a moment
+// counts its bytes in memory, of which each is taken for two digits.
 int32_t charactersOf(const RDFieldDefinition& field) {
   if (field.flagWord) return field.flagWord;
   const FieldType type = field.GetValueType();
@@ -158,7 +160,7 @@ bool ColumnArranger::IsCrowded() {
 bool ColumnArranger::Run(const ArrangeOptions& options) {
   if (!findColumns()) return false;
   const int32_t available = availableWidth();
-  if (!setWidths(available)) return true;
+  if (!setWidths(available)) return true;  // There is no room for columns: all stays where it is.
   placeColumns(available, options.columnPlacement);
   spreadTotals();
   spreadTexts();

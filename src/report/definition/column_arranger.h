@@ -30,7 +30,7 @@ class ColumnArranger {
   // Gives the objects their new places and widths, and each column a guideline. The objects' own notices are
   // left to the caller. Answers false if there is nothing to arrange.
   bool Run(const ArrangeOptions&);
-  // Whether texts would have a few letters a line, or numbers too little room. It moves nothing.
+  // Whether texts would have only a few letters a line, or numbers too little room. It moves nothing.
   bool IsCrowded();
 
  private:

@@ -61,6 +61,8 @@ ErrorCode transferCount(FieldSink& sink, Head& head) {
   return 0;
 }
 
+// Each `group` came with a later version: the record of an older one ends before it. What a constant stands
+// for is always written so, and readers skip it.
 constexpr Step<Head> kHeadSteps[] = {
     field<&Head::kind>(As::Compact),
     field<&Head::dataKind>(As::Compact),
@@ -120,7 +122,7 @@ ErrorCode readArchivedInto(QMArchive& archive, QMObject& object) {
   return object.SerializeEx(archive);
 }
 
-// A list of objects that all came before.
+// Reads a list of references to objects that stand earlier in the archive.
 template <class T>
 ErrorCode readReferences(QMArchive& archive, std::vector<T*>& list) {
   FieldSink sink(archive);
@@ -369,7 +371,8 @@ ErrorCode DefinitionRecords::Read(QMTSLVStream& stream) {
     takeOlderTextLayout();
 
   if (auto e = loadDatabase()) return e;
-  // The file also tells whether nulls are converted, which may have been asked for later.
+  // SetPerformGroupingOnServer would also end the conversion of nulls. But that option is stored by itself,
+  // and may have been switched on again after the grouping.
   report_.groupOnServer_ = head.groupOnServer && report_.database_->options().useIndexForSpeed;
   std::unique_ptr<Printer> printer;
   if (head.hasPrinter)

@@ -31,8 +31,10 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kTitleSize = 320;  // twips
-// Between a group's name and what stands beside it, and where it is whole only if it comes closer.
+// Lengths are twips.
+constexpr int32_t kTitleSize = 320;
+// The gap between a group's name and what stands at its right. It shrinks to the lesser one if the name then
+// has room as a whole.
 constexpr int32_t kNameGap = 120, kLeastNameGap = 30;
 constexpr int32_t kThickRule = 40, kThinRule = 20;
 
@@ -49,7 +51,8 @@ bool isTotal(const RDReportObject& object) {
          object.GetFieldDefinition()->IsSummaryField();
 }
 
-// Everything else in the section moves down.
+// Everything else in the section moves down. A new guideline moves objects that hang on none only where
+// placement is not free.
 void insertRowOnTop(RDSection& section) {
   section.GetDesignOptions().edit().freeFormPlacement = false;
   section.InsertGuideline(0);
@@ -95,7 +98,8 @@ void putOnRow(RDReportObject& object, RDGuideline& row) {
   object.DetachHorizontalGuidelines();
   static_cast<RDHorizontalGuideline&>(row).AlignObject(object, true);
   RDSection& section = *object.GetSection();
-  SetSectionHeight(*section.GetReportDefinition(), section, section.GetHeight());  // as low as it reaches
+  // The section grows if the object now reaches below it: it never gets lower than its contents.
+  SetSectionHeight(*section.GetReportDefinition(), section, section.GetHeight());
 }
 
 // Also moves what hangs on the rows.
@@ -192,7 +196,7 @@ void drawTableRow(RDSection& section) {
 // ---- Texts
 
 bool isReadableOn(Color back, Color text) {
-  constexpr int32_t kLeast = 110;
+  constexpr int32_t kLeast = 110;  // the least difference in brightness
   return back == kNoColour || std::abs(brightnessOf(back) - brightnessOf(text)) >= kLeast;
 }
 
@@ -519,6 +523,7 @@ class StyledReport {
   // ---- Columns and rules
 
   void arrange() {
+    // The numbers are explained at ArrangeOptions.
     const ArrangeOptions columns{.pageHeaderAlignment = style_.isTable() ? 2 : 1,
                                  .pageFooterAlignment = 3,
                                  .columnPlacement = report_.GetParentDefinition() ? 1 : 0};
@@ -629,7 +634,7 @@ void suppressPageHeaders(RDReportDefinition& report) {
 }  // namespace
 
 void ApplyReportFormatStyle(RDReportDefinition& report) {
-  constexpr int32_t kScriptData = 6;
+  constexpr int32_t kScriptData = 6;  // The data kind of a report over a cube's script.
   const int32_t style = report.settings.formatStyle;
   const bool arranges = !keepsLayout(report) && style >= 0 && style < kFormatStyleCount;
   if (arranges) {

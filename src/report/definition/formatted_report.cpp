@@ -160,6 +160,7 @@ ErrorCode RDFormattedReport::AddMissingSummaries(uint16_t lowestLevel) {
     RDAreaPair* pair = definition_.GetAreaPairForLevel(level);
     if (auto e = definition_.GetFieldManager().GetGroupSummaryField(pair, summary->GetOperands(), made))
       return e;
+    // A summary that nobody takes below ends with this hold.
     const FieldReference endsUnlessUsed(nullptr, made, CountedAs::Hold);
     if (indexIn(innermost, made) != kNotFound) continue;
     if (auto e = made->UpdateValueType()) return e;

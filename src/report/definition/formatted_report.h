@@ -16,8 +16,8 @@ class RDFormattedReport : public QMObject, public RefCounted {
   ~RDFormattedReport() override;
 
   struct Range {
-    uint16_t lowestLevel = 0, highestLevel = 0;
-    bool withSummaries = false;  // Summaries and record sorts are taken too.
+    uint16_t lowestLevel = 0, highestLevel = 0;  // Both are included. They count as LevelOf does.
+    bool withSummaries = false;                  // Summaries and record sorts are taken too.
     bool withPagePair = false;
     bool keepCollected = false;  // the fields of group orders and grids stay in the set
   };
@@ -45,7 +45,7 @@ class RDFormattedReport : public QMObject, public RefCounted {
   RDSection* GetSection(AreaKind, uint16_t index = 0, uint16_t group = 0, bool header = true) const;
   int32_t GetSectionIndex(const RDSection*) const;  // Answers -1 if it is not there.
   uint16_t GetNumberOfLevels() const;
-  std::vector<RDGroupAreaPair*> GetGroupsInOriginalOrder() const;
+  std::vector<RDGroupAreaPair*> GetGroupsInOriginalOrder() const;  // those with vrOriginalOrder
   void CollectBoxes(std::vector<RDDrawingObject*>&) const;
   void CollectLines(std::vector<RDDrawingObject*>&) const;
   void CollectUsedObjects(FieldCollector&) const;

@@ -116,6 +116,7 @@ FLAreaPair* RDReportFormulaInterface::FindAreaPair(int32_t kind) {
   return nullptr;
 }
 
+// The last parameter is not needed: whoever calls it asks for exactly this condition.
 FLAreaPair* RDReportFormulaInterface::FindGroupCondition(FLField& field, int32_t condition, bool) {
   for (uint16_t i = 0; i < report_->GetNumberOfGroups(); ++i) {
     RDGroupAreaPair* group = report_->GetGroupAreaPair(i);
@@ -149,6 +150,7 @@ std::optional<int32_t> RDReportFormulaInterface::LookupBooleanGroupCondition(std
   return LookupGroupConditionName(name, FieldType::Boolean);
 }
 
+// Despite its name it tells whether texts are compared with their letter case (formula/host.h).
 bool RDReportFormulaInterface::IsRecordDataOnly() {
   return !report_->IsCaseInsensitiveCompare();
 }

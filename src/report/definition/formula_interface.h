@@ -1,7 +1,7 @@
 // What the formulas of one report see of it: its fields, groups and alerts, and the records of the reader
 // that is attached. Without a reader all values are null.
 //
-//   276   the variables   277
+//   276   the variables   277      (the stored form)
 #pragma once
 #include <optional>
 
@@ -97,7 +97,7 @@ class RDReportFormulaInterface : public FLFormulaInterface, public FLCurrencyHos
   Ref<DSRecordReader> reader_;
   DSRecordReader* around_ = nullptr;
   std::optional<RDNumericFieldFormatInstance> currency_;
-  bool isCurrencyKnown_ = false;  // None but a loaded report has one, and it stays.
+  bool isCurrencyKnown_ = false;  // Only then `currency_` stays as it is: see GetCurrencyFormat.
 };
 
 }  // namespace vr

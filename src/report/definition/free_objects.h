@@ -1,4 +1,4 @@
-// Charts, pictures and other objects that hang on no row of their section.
+// Charts, pictures and other objects that hang on no row of their section. A row is a horizontal guideline.
 #pragma once
 #include <cstdint>
 #include <vector>

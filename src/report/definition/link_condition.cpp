@@ -11,7 +11,9 @@ namespace {
 
 constexpr const char *kLineEnd = "\r\n", *kNarrows = "formula = formula and ", *kSelects = "formula = ";
 
-// Where the first condition goes, the next one has nothing to narrow any more.
+// Removes the statement with the condition from a text in Basic syntax. Where that was the first condition,
+// the next one has nothing to narrow any more, and becomes the first: "formula = formula and b" becomes
+// "formula = b".
 std::optional<std::string> textWithoutStatement(std::string text, const std::string& condition) {
   for (const std::string beginning : {kNarrows, kSelects}) {
     const std::string statement = kLineEnd + beginning + condition,
@@ -42,6 +44,7 @@ std::string TextWithLinkCondition(RDFormulaFieldDefinition& formula, const std::
   if (formula.GetSyntax() == FLSyntax::Basic)
     return text + kLineEnd + (tree ? kNarrows : kSelects) + condition;
   if (!tree) return text + kLineEnd + condition;
+  // "a or b" needs brackets before another condition can follow.
   const bool joins = JoinableText(*tree, text) == textOf(*tree, text);
   const std::string open = withoutEnd(text, *tree);
   return (joins ? open : parenthesized(open)) + "\r\nand\r\n" + condition;

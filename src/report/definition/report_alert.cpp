@@ -109,6 +109,8 @@ bool RDReportAlert::IsDetailLevel() const {
   return owner_ && level_ == owner_->GetNumberOfGroups() + 1;
 }
 
+// Groups that move or change may change the level. Otherwise only a new text or new options of the condition
+// matter.
 void RDReportAlert::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
   if (!owner_) return;
   if (hint == HintGroupNumberChanged || hint == HintGroupConditionChanged) {

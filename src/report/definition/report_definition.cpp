@@ -29,14 +29,14 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kUsualMargin = 360;  // where the printer names none
+constexpr int32_t kUsualMargin = 360;  // Twips: the margin where the printer names none.
 
 RDReportDefinition* definitionOfDocument(QMDocBase* document) {
   auto* report = dynamic_cast<RDReportDocument*>(document);
   return report ? report->GetReportDefinition() : nullptr;
 }
 
-// A new one with the same names and paper, or what stands in for it.
+// A new printer with the same names and paper, or the default printer where that one is not installed.
 std::unique_ptr<Printer> reopen(const Printer& printer) {
   DEVNAMES names;
   std::optional<DEVMODE> settings;
@@ -70,8 +70,8 @@ void emptyCopiesOfSelection(const RDReportDefinition& report) {
   });
 }
 
-// A running total goes with what it sums, unless somebody uses it. It could not while the columns were
-// changed.
+// A running total goes with the field that it sums up, unless somebody uses it. While notifications were
+// suspended, it could not go.
 void removeLostTotals(RDFieldManager& fields) {
   const std::vector<RDFieldDefinition*>& totals = fields.GetFields(FieldKind::RunningTotal);
   const auto isLost = [](const RDFieldDefinition* total) {
@@ -209,7 +209,7 @@ ErrorCode RDReportDefinition::FinishLoading(bool compileOnly) {
   GetSQLExpressionTextBuilder().asksServer = true;
   if (compileOnly) return result;
 
-  // A report opens in spite of what fails from here on, and none of it may take the place of the result.
+  // A report opens in spite of what fails from here on. None of these errors may take the place of `result`.
   const QMErrorInfoPtr failure = result ? QMMakeCurrentError(result) : QMErrorInfoPtr();
   replacingPrinter_ = true;
   static_cast<void>(fields_->FinishLoadingParameters());

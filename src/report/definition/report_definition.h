@@ -68,6 +68,8 @@ class RDReportDefinition : public QMObject {
   ErrorCode Initialize();
   ErrorCode Initialize(std::unique_ptr<DBDatabaseDefinition>);
   ErrorCode Initialize(std::unique_ptr<DBDatabaseDefinition>, std::unique_ptr<Printer>, bool withPagePair);
+  // Compiles the formulas and ends SuspendNotifications. Unless `compileOnly`, it also does what every report
+  // needs once after it was opened.
   ErrorCode FinishLoading(bool compileOnly = false);
   ErrorCode CompileSelectionFormulas();  // Also compiles all other stale formulas that are used.
   ErrorCode CheckSQLExpressions();
@@ -166,6 +168,8 @@ class RDReportDefinition : public QMObject {
   int32_t GetSectionIndex(const RDSection*) const;
   RDSection* GetSection(AreaKind, uint16_t index = 0, uint16_t group = 0, bool header = true) const;
   RDFieldObject* FindObjectInAreas(const RDFieldDefinition&) const;
+  // A group is the same if its field and condition are, and unless `ignoreOrder` its order. With `fieldOnly`,
+  // only the field counts.
   RDGroupAreaPair* FindGroupAreaPair(const RDGroupOptions&, bool ignoreOrder, bool fieldOnly) const;
   bool HasHierarchicalGroups() const;
   bool UsesOnlyBasicGrouping() const;

@@ -1,3 +1,4 @@
+// A report's options that are stored at the head of its definition (definition_records.cpp).
 #pragma once
 #include <string>
 
@@ -7,14 +8,14 @@ namespace vr {
 
 enum class ReportKind : int32_t { Columnar, Labels, MultipleColumns };
 
-// Options whose change concerns nobody at once.
+// Options whose change need not be told to anybody at once.
 struct ReportSettings {
   ReportKind kind = ReportKind::Columnar;
   SectionLayoutRecord layout;
-  int32_t dataKind = 0;
+  int32_t dataKind = 0;     // which of the report experts has made the report: their ExpertKind
   int32_t formatStyle = 0;  // VRReportFormatStyle
   bool alwaysSortLocally = false, displayAlertsOnRefresh = true;
-  int16_t storedOption = 1;
+  int16_t storedOption = 1;          // It is only read and written again.
   bool olderTextLayout = false;      // texts are laid out as in reports of version 7,
   int32_t fontSizePercent = 100;     // with their fonts at this size
   bool xmlNamesFromObjects = false;  // "Report", "Details" in place of "FormattedReport", "FormattedSection"

@@ -66,7 +66,7 @@ ErrorCode checkRunningTotals(const RDReportDefinition& report) {
   const RDFieldManager& fields = report.GetFieldManager();
   for (size_t i = 0; auto* total = fields.GetFieldAt<RDRunningTotalFieldDefinition>(i); ++i) {
     if (!total->IsUsed()) continue;
-    FieldCollector exempt, needed;
+    FieldCollector exempt, needed;  // The total itself and its conditions may be evaluated while printing.
     exempt.Add(total);
     for (const RDRunningTotalCondition* condition :
          {&total->GetEvaluateCondition(), &total->GetResetCondition()}) {

@@ -16,11 +16,13 @@
 namespace vr {
 namespace {
 
+// The value as a person types it: a text without quotes, anything else by the user's region.
 std::string shownValue(const FieldValue& value) {
   if (IsStringOrMemoType(value.type)) return std::string(valueText(value.bytes.data()));
   return FLValue::ToFormulaText(value.type, value.bytes.data(), true);
 }
 
+// Whether the field's column is still in the database; fields of other kinds always are available.
 bool isAvailable(const RDFieldDefinition& field) {
   auto* column = dynamic_cast<const RDDatabaseFieldDefinition*>(&field);
   DBColumnInfo info;
@@ -31,6 +33,7 @@ bool isBlank(const RDFormulaFieldDefinition& formula) {
   return formula.GetFormulaText().find_first_not_of(" \t\r\n") == std::string::npos;
 }
 
+// A condition that is true for every record: {Orders.Id} = {Orders.Id}
 std::string everyRecord(RDFieldDefinition& field) {
   std::string text;
   AppendConditionText(text, SelectionRangeSet(&field), {.keepAny = true});
@@ -253,6 +256,7 @@ FieldValue SelectionEditor::readValue(const RDFieldDefinition& field, const std:
   const FieldType read = TypeOfConditionText(type, text);
   bool understood = false;
   ValueBytes value = FLValue::FromText(read, text, &understood);
+  // What is no value may be formula text: it is written without quotes (FieldValue::expression).
   if (!understood) return {FieldType::String, ValueBytes::OfText(text), true, true};
   ValueBytes own = BytesForField(field, FLValueOfFieldData(read, value.data()));
   return own.IsNull() ? FieldValue{read, std::move(value)} : FieldValue{type, std::move(own)};
@@ -264,7 +268,8 @@ SelectionRangeSet SelectionEditor::readEntry(const ConditionEntry& entry) const 
   const bool isPeriod = OperatorOf(entry.kind).operands == Operands::Period;
   for (size_t i = 0; i < entry.values.size(); ++i) {
     const std::string& text = entry.values[i];
-    const bool isAsLoaded = i < entry_.values.size() && entry_.values[i] == text;  // Others may look like it.
+    // Another value may look the same, so the one in the same place comes first.
+    const bool isAsLoaded = i < entry_.values.size() && entry_.values[i] == text;
     set.values.push_back(isPeriod     ? FieldValue{FieldType::String, ValueBytes::OfText(text), true, true}
                          : isAsLoaded ? *condition_.values[i]
                                       : readValue(field, text));
@@ -273,7 +278,8 @@ SelectionRangeSet SelectionEditor::readEntry(const ConditionEntry& entry) const 
   return set;
 }
 
-// A text that says nothing becomes empty.
+// Checks that the condition compiles, and puts it in brackets if others could not be joined to it as it is. A
+// text that is only a comment or blank becomes empty.
 ErrorCode SelectionEditor::makeJoinable(Selection selection, std::string& condition) const {
   Copy alone(report_, GetFormula(selection).GetFormulaKind(), {});
   if (auto e = alone.SetText(condition)) return e;

@@ -4,8 +4,8 @@
 //   editor.Select(*editor.AddField(country));
 //   editor.Save({RangeKind::OneOf, {"US", "USA"}});      {Customers.Country} in ["US", "USA"]
 //
-// It works on copies of the formulas, so nothing of the report changes. Whoever made it takes the new texts.
-// A condition that is saved as it was loaded keeps its text.
+// It works on copies of the formulas, so nothing of the report changes. Whoever made the editor takes the new
+// texts from it. A condition that is saved as it was loaded keeps its text.
 #pragma once
 #include <string>
 

@@ -163,7 +163,8 @@ constexpr std::pair<RangeKind, RangeKind> kOfSeveral[] = {
     {RangeKind::AttributeNone, RangeKind::NotAttribute},
 };
 
-// Combining leaves patterns in pairs.
+// Intersect and Union have kinds of their own for several patterns, with two bounds for each pattern. People
+// know only "like", with a list of patterns.
 void singlePatterns(SelectionRangeSet& set) {
   const auto row = std::ranges::find(kOfSeveral, set.kind, [](auto& pair) { return pair.first; });
   if (row == std::end(kOfSeveral)) return;
@@ -176,6 +177,7 @@ bool isInclusive(const SelectionRangeSet::Bound& bound) {
   return bound && bound->inclusive;
 }
 
+// What none of the operators that people choose can say becomes RangeKind::Formula.
 SelectionRangeSet asPeopleSelect(SelectionRangeSet set) {
   const bool excludesAnEnd = (set.kind == RangeKind::Between || set.kind == RangeKind::NotBetween) &&
                              !std::ranges::all_of(set.values, isInclusive);
@@ -245,6 +247,8 @@ std::string textOfCondition(const SelectionRangeSet& set) {
 
 }  // namespace
 
+// It keeps a list of its own in place of recursion: a term may be nested deeper than the stack has room for.
+// A node that joins others comes up twice, before and after its operands are read.
 SelectionRangeSet AnalyseConditionTerm(const FLParseNode& term, RDFieldDefinition& field) {
   struct Visit {
     const FLParseNode* node;
@@ -272,7 +276,7 @@ SelectionRangeSet AnalyseConditionTerm(const FLParseNode& term, RDFieldDefinitio
       if (node.is(N::And))
         read.back().Intersect(second, {});
       else
-        read.back().Union(second, false);
+        read.back().Union(second, false);  // What no ranges can say becomes RangeKind::Formula.
       singlePatterns(read.back());
     }
   }

@@ -182,8 +182,4 @@ RDFormulaFieldDefinition* RDReportDefinition::WholeSelection::get() const {
   return formula_.get();
 }
 
-// ---- Names
-
-// ---- Which fields can be evaluated together
-
 }  // namespace vr

@@ -7,7 +7,7 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kTag = 41, kVersion = 0x701, kStopTag = 2;
+constexpr uint16_t kTag = 41, kVersion = 0x701, kStopTag = 2;  // Reading searches as far as the stop tag.
 
 }  // namespace
 

@@ -105,7 +105,8 @@ bool AddXmlName(RDReportDefinition& report, std::string name) {
   return true;
 }
 
-// The first number that is tried is that of the names which begin alike.
+// A name that is taken gets a number. The search begins with the count of names that begin alike, since lower
+// numbers are likely to be taken.
 std::string MakeUniqueXmlName(const RDReportDefinition& report, std::string_view text, bool clean) {
   const std::string name = clean ? cleaned(text) : std::string(text);
   if (IsXmlNameFree(report, name)) return name;

@@ -8,14 +8,15 @@ namespace vr {
 
 class RDReportDefinition;
 
-void AssignXmlNames(RDReportDefinition&);
-void ClearXmlNames(RDReportDefinition&);
-void BindXmlTags(RDReportDefinition&);  // Also called ResolveXmlAttributes.
-void RegisterXmlNames(RDReportDefinition&);
+void AssignXmlNames(RDReportDefinition&);    // Gives a name to each part that has none.
+void ClearXmlNames(RDReportDefinition&);     // Takes all names away, with the other settings for XML.
+void BindXmlTags(RDReportDefinition&);       // Also called ResolveXmlAttributes.
+void RegisterXmlNames(RDReportDefinition&);  // Lists the names anew from the parts that have them.
 bool IsXmlNameFree(const RDReportDefinition&, std::string_view);
 // Answers false if the name is there already. Also called RegisterXmlName.
 bool AddXmlName(RDReportDefinition&, std::string);
-// Also called MakeXmlName.
+// `clean` leaves out what stands behind a colon, and all characters that no name may have. Also called
+// MakeXmlName.
 std::string MakeUniqueXmlName(const RDReportDefinition&, std::string_view, bool clean);
 
 }  // namespace vr

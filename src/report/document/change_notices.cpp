@@ -17,11 +17,11 @@
 namespace vr {
 namespace {
 
-// Dispatch ids
+// Dispatch ids of properties, and of the events that a report fires.
 constexpr int32_t kName = -800, kHeight = 105, kSubreportName = 158;
 enum Event : int32_t { NoData = 1, BeforeFormatPage, AfterFormatPage, FieldMapping = 484 };
 
-// Sinks get the notice only with these codes.
+// Sinks get the notice only with these codes, from the first to the last of each pair.
 constexpr std::pair<int32_t, int32_t> kCodesWithNotice[] = {
     {1000, 1004}, {1008, 1018}, {1020, 1031}, {1033, 1035}, {1037, 1038}, {1040, 1040},
     {1042, 1043}, {1045, 1046}, {1049, 1049}, {1054, 1054}, {1056, 1068}, {2000, 2005},

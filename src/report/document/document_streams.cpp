@@ -12,6 +12,7 @@ DocumentStream::DocumentStream(RDReportDocument& report, uint16_t defaultVersion
   AllowShortLengths = false;
 }
 
+// Detaching the file may fail, and that must not replace the error which the caller is about to answer.
 DocumentStream::~DocumentStream() {
   const QMErrorInfoPtr current = QMGetCurrentError();
   static_cast<void>(AttachFile(nullptr));

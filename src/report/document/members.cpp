@@ -1,5 +1,6 @@
-// Sections and objects as members of their report. An id is kept with its object, also in files; the main
-// report knows whose it is by the name, so no pointer outlives its object.
+// Sections and objects as members of their report: clients reach them by their names, as properties of the
+// report's COM object. An id is kept with its object, also in files; the main report knows whose it is by the
+// name, so no pointer outlives its object.
 #include "model/IReport.h"
 #include "platform/base/text.h"
 #include "report/bands/placed_objects.h"
@@ -114,6 +115,7 @@ QMNamedObjectWithProxy* RDReportDocument::FindMember(int32_t id) {
 void RDReportDocument::listMembers() {
   const auto known = std::exchange(memberNames_, {});
   lastMemberId_ = std::max(lastMemberId_, kLastModelId);
+  // Members that had their ids before keep them; the others come second.
   for (const bool wasKnown : {true, false})
     forEachMember(*this, [&](const std::string& prefix, QMNamedObjectWithProxy& member) {
       if (member.dispatchId == kNoId) return;

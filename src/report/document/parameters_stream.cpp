@@ -59,7 +59,8 @@ void RDReportDocument::removeParameterSets(const std::function<bool(DSReportPara
     if (goes(*set)) RemoveParameterSet(*set);
 }
 
-// A subreport leaves those of others, who go on with them.
+// All sets have the option word 0 but those that were read from a file with another one. A subreport leaves
+// the sets of other reports, which go on with them.
 void RDReportDocument::DropParameterSetsWithoutValues() {
   removeParameterSets([&](DSReportParameters& set) {
     return !set.optionWord && (!IsSubreport() || set.GetReport() == this);

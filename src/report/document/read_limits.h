@@ -10,7 +10,7 @@ struct ReadLimitTracker {
 
   // ---- How far the job is. A record counts while it is read, and again when it prints.
   struct Counts {
-    uint32_t records = 0, passed = 0;
+    uint32_t records = 0, passed = 0;  // `passed`: those that the selection has taken
   };
   Counts read, printed;
   uint32_t elapsed = 0;

@@ -13,15 +13,17 @@
 namespace vr {
 namespace {
 
-using AlertFormulas = std::optional<AlertFormula>;
+using FormulaOrNone = std::optional<AlertFormula>;
 
-AlertFormulas describe(const RDFormulaFieldDefinition* formula) {
+FormulaOrNone describe(const RDFormulaFieldDefinition* formula) {
   if (!formula) return {};
   return AlertFormula{{formula->GetFormulaText(), formula->GetSyntax()}, formula->GetName()};
 }
 
-// Gives the formula its name and its text, or makes it. Null is answered where none is wanted.
-ErrorCode updateFormula(const RDReportDefinition& report, const AlertFormulas& wanted,
+// Gives the formula the wanted name and text, and makes it first if `formula` is null. Where none is wanted,
+// `formula` becomes null. `ownName` is for a formula that is wanted without a name, `linked` the condition of
+// which a message must take account.
+ErrorCode updateFormula(const RDReportDefinition& report, const FormulaOrNone& wanted,
                         const std::string& ownName, FLFormulaKind kind, RDFormulaFieldDefinition* linked,
                         RDFormulaFieldDefinition*& formula) {
   if (!wanted || (wanted->text.empty() && wanted->name.empty())) {
@@ -40,14 +42,15 @@ ErrorCode updateFormula(const RDReportDefinition& report, const AlertFormulas& w
   return 0;
 }
 
-// The message may only use what has one value wherever the condition is evaluated.
+// The message is linked to the condition: it may only use what has one value wherever the condition is
+// evaluated.
 ErrorCode updateFormulas(const RDReportDefinition& report, RDReportAlert& alert,
                          const AlertDefinition& wanted) {
   RDFormulaFieldDefinition *condition = alert.GetConditionFormula(), *message = alert.GetMessageFormula();
   if (auto e = updateFormula(report, wanted.condition, wanted.name + "_ac", FLFormulaKind::AlertCondition,
                              nullptr, condition))
     return e;
-  const FormulaReference keep(nullptr, condition, CountedAs::Hold);
+  const FormulaReference keep(nullptr, condition, CountedAs::Hold);  // Nobody uses a new one yet.
   if (auto e = updateFormula(report, wanted.message, wanted.name + "_mf", FLFormulaKind::AlertMessage,
                              condition, message))
     return e;
@@ -93,7 +96,8 @@ void watchRecordsAgain(RDReportDocument& document) {
   for (size_t i = 0; i < sources->GetDataSourceCount(); ++i)
     if (DSDataSourceBase* source = sources->GetDataSourceAt(int32_t(i))) source->MarkForRefresh();
   sources->MarkSavedDataStale();
-  document.GetMainReport().ResetFormatters(true);  // Pages that are there already need no records.
+  // The pages go, with those of subreports: as long as they are there, nothing reads the records again.
+  document.GetMainReport().ResetFormatters(true);
 }
 
 // ---- What the commands share
@@ -114,6 +118,7 @@ ErrorCode AlertCommand::removeAlert(const std::string& name) {
   RDReportAlert* alert = report.FindReportAlert(name);
   if (!alert) return QMSetError(error::memoryFull);
   const size_t raised = countRaised(GetDocument(), *alert);
+  // The report has one reference, and the records that raised the alert have the others. More are a client's.
   if (alert->GetRefCount() > raised + 1) return QMSetError(error::userCancelled);
   AlertNotice notice(*alert);
   if (raised) report.GetMainDefinition().Notify(ChangeAlerts, &notice);
@@ -139,7 +144,7 @@ void AlertCommand::restoreOrder() {
     if (!alert) continue;
     alert->SetEvaluationLevel(level);
     report.RemoveReportAlert(*alert);
-    report.AddReportAlert(alert);
+    report.AddReportAlert(alert);  // at the end, so all stand in the kept order after the last one
   }
 }
 
@@ -177,8 +182,10 @@ ModifyAlertCommand::ModifyAlertCommand(RDReportDocument& report, const RDReportA
                                        AlertDefinition wanted)
     : AlertCommand(report, textId::modifyAlert), before_(describeAlert(alert)), after_(std::move(wanted)) {
   after_.raisedMessage.clear();
-  for (AlertFormulas AlertDefinition::*formula : {&AlertDefinition::condition, &AlertDefinition::message}) {
-    AlertFormulas& now = after_.*formula;
+  // Who empties a formula's text removes the formula. With a new name of the alert, its formulas get new
+  // ones.
+  for (FormulaOrNone AlertDefinition::*formula : {&AlertDefinition::condition, &AlertDefinition::message}) {
+    FormulaOrNone& now = after_.*formula;
     if (!now) continue;
     if (now->text.empty() && before_.*formula && !(before_.*formula)->text.empty())
       now.reset();
@@ -192,6 +199,7 @@ ErrorCode ModifyAlertCommand::Do() {
   RDReportAlert* alert = nullptr;
   if (auto e = findAlert(before_.name, after_.name, alert)) return e;
   const ErrorCode failure = guarded([&] {
+    // `change` would rename it too, but undo needs the texts of the formulas that name the alert.
     if (after_.name != before_.name)
       if (auto e = texts_.rename(GetReportDefinition(), [&] { return rename(*alert, after_.name); }))
         return e;

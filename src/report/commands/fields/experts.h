@@ -19,14 +19,15 @@ class StyleExpertCommand : public ReportCommand {
   CWnd* parent_;
 };
 
-// Runs the report expert. This can be undone only when the expert has left the report as it was, but for one
-// step. `cubeGrid` gets its own expert, whichever has made the report.
+// Runs the report expert. Building the report anew cannot be undone. But the expert of cube grids may leave a
+// single command to be done (`change_`), and that can be. With a `cubeGrid` this expert runs, whichever one
+// has made the report.
 class ReportExpertCommand : public ReportCommand {
  public:
   ReportExpertCommand(RDReportDocument& report, CWnd* parent, ComPtr<IDispatch> hostData,
                       RDReportObject* cubeGrid = nullptr)
       : ReportCommand(report), parent_(parent), hostData_(std::move(hostData)), cubeGrid_(cubeGrid) {}
-  bool BlocksUndo() const override { return false; }
+  bool BlocksUndo() const override { return false; }  // The expert itself asks before it replaces a report.
   bool CanUndo() const override { return change_ && change_->CanUndo(); }
   std::string GetName() const override { return change_ ? change_->GetName() : ReportCommand::GetName(); }
   ErrorCode Do() override;
@@ -35,14 +36,15 @@ class ReportExpertCommand : public ReportCommand {
 
  private:
   CWnd* parent_;
-  ComPtr<IDispatch> hostData_;
+  ComPtr<IDispatch> hostData_;  // the collection of components in the host's project, or null
   RDReportObject* cubeGrid_;
   std::unique_ptr<QMCommand> change_;
 };
 
 // ---- The experts. A failure leaves the report as it was.
 
-// `style` is the report's present one, and becomes the chosen one. Nothing is accepted if it is cancelled.
+// `style` is the report's present one, and becomes the chosen one. `accepted` tells whether the user has
+// confirmed the choice.
 ErrorCode runStyleExpert(CWnd* parent, int32_t& style, bool& accepted);
 // Asks whether the report may be replaced, where that is about to happen. A No and cancelling answer
 // error::userCancelled. `change` is left for the caller to do; null: the report is as it shall be.

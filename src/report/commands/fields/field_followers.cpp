@@ -26,11 +26,12 @@
 namespace vr {
 namespace {
 
-// Whether a field, or what an object shows, may change with the given ones.
+// Whether a field, or what an object shows, rests on one of the leaders: the fields that change.
 class MayFollow {
  public:
   explicit MayFollow(std::vector<const RDFieldDefinition*> leaders) : leaders_(std::move(leaders)) {}
   bool operator()(RDFieldDefinition& other) {
+    // The answer is "no" until it is found, so that fields which rest on each other come to an end.
     const auto [known, isNew] = known_.try_emplace(&other, false);
     bool& follows = known->second;
     if (!isNew) return follows;
@@ -85,7 +86,7 @@ ErrorCode FieldFollowers::keepDuringArrival(RDReportDefinition& report,
   return keepDuring(report, {}, make);
 }
 
-// Faulty formulas may compile then.
+// Faulty formulas may compile after the change, so what rests on them may change too: they are leaders.
 ErrorCode FieldFollowers::keepDuring(RDReportDefinition& report,
                                      std::vector<const RDFieldDefinition*> leaders,
                                      const std::function<ErrorCode()>& change) {
@@ -146,10 +147,11 @@ ErrorCode FieldFollowers::keepDuring(RDReportDefinition& report,
     totals_.push_back(std::move(kept));
   }
   if (failure) {
-    // The field is as it was, but they have followed it there and back.
+    // The field is as it was. But what follows it has changed twice, and need not have come back by itself.
     shown_ = std::move(shown);
     return recoverFrom(failure, *report.GetDocument(), [&] { return restore(report); });
   }
+  // What looks the same as before needs no undo.
   std::erase_if(shown, [&](const Shown& kept) {
     const RDReportObject* object = GetObjectAtLocation(report, kept.location);
     const std::vector<FormattedField> fields =
@@ -177,9 +179,10 @@ ErrorCode FieldFollowers::restore(RDReportDefinition& report) const {
     auto& total = static_cast<RDSummaryFieldDefinitionBase&>(*field);
     total.SetOperationParameter(kept.parameter);
     total.SetSecondarySummarizedField(second.get());
-    total.SetSummaryOperation(kept.operation, false);
+    total.SetSummaryOperation(kept.operation, false);  // Its type follows below.
   }
-  // Faulty formulas may have the only use of a total, which takes its type from another of them.
+  // The formulas come between: one of them may be all that uses a total, and another what the total sums up,
+  // and takes its type from.
   if (auto e = faulty_.restore(report)) return e;
   for (const FieldReference& total : restored)
     if (total) static_cast<RDSummaryFieldDefinitionBase&>(*total).UpdateValueTypeAndNotify();
@@ -187,6 +190,7 @@ ErrorCode FieldFollowers::restore(RDReportDefinition& report) const {
   for (size_t i = 0; i < std::min(groups.size(), groupConditions_.size()); ++i) {
     if (groups[i]->GetCondition() == groupConditions_[i]) continue;
     groups[i]->SetCondition(groupConditions_[i]);
+    // A cross-tab's groups have no pair: their places lie behind those of the report's groups.
     if (RDGroupAreaPair* group = report.GetGroupAreaPair(uint16_t(i))) group->SetGroupCondition(*groups[i]);
   }
   if (auto e = charts_.restore(report)) return e;

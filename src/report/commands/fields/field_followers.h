@@ -15,10 +15,11 @@ namespace vr {
 
 class FieldFollowers {
  public:
-  // Does the change, and keeps what it alters besides the field. Faulty formulas that it mends compile. A
-  // change that fails must leave the field as it was; then they are so too, and its error is the answer.
+  // Does the change, and keeps what it alters besides the field. Faulty formulas that it mends are compiled.
+  // A change that fails must leave the field as it was. Then all that follows the field is as it was too, and
+  // the change's error is the answer.
   ErrorCode keepDuring(const RDFieldDefinition&, const std::function<ErrorCode()>& change);
-  // The same while a field comes, which faulty formulas may have missed.
+  // The same while a new field is made: faulty formulas that name it may compile from then on.
   ErrorCode keepDuringArrival(RDReportDefinition&, const std::function<ErrorCode()>& make);
   ErrorCode restore(RDReportDefinition&) const;  // Call it once the field is as it was.
 
@@ -26,14 +27,15 @@ class FieldFollowers {
   ErrorCode keepDuring(RDReportDefinition&, std::vector<const RDFieldDefinition*> leaders,
                        const std::function<ErrorCode()>& change);
 
-  struct Total {
-    Snapshot changed;  // finds it again as it is after the change
-    std::optional<Snapshot> second;
+  struct Total {       // A summary or running total that the change has altered.
+    Snapshot changed;  // How it is after the change. Undo finds it by that.
+    // The rest is from before the change.
+    std::optional<Snapshot> second;  // the second field of its operation
     VRSummaryType operation;
     uint16_t parameter;
     FieldType type;
   };
-  struct Shown {
+  struct Shown {  // How an object or a text showed such a field before the change.
     ObjectLocation location;
     int32_t index;  // among the fields of a text
     FieldType type;
@@ -43,7 +45,7 @@ class FieldFollowers {
   };
   std::vector<Total> totals_;
   std::vector<Shown> shown_;
-  std::vector<int32_t> groupConditions_;
+  std::vector<int32_t> groupConditions_;  // of the report's groups, then of those in its cross-tabs
   KeptCharts charts_;
   FaultyFormulas faulty_;
 };

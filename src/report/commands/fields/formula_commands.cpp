@@ -9,7 +9,8 @@
 namespace vr {
 namespace {
 
-// What is done meanwhile is taken back before the end: no view hears of it, and it is no modification.
+// While one lives, its owner changes the document and takes all of that back. No view hears of it, and
+// neither the document nor those around it count as modified.
 class UnchangedDocuments {
  public:
   explicit UnchangedDocuments(QMDoc& document) {
@@ -70,6 +71,7 @@ ErrorCode EditFormulaCommand::findFormula(RDFormulaFieldDefinition*& formula) co
 
 FormulaTextChange::SetText EditFormulaCommand::setterFor(RDFormulaFieldDefinition& formula) const {
   return [&](const FormulaText& text) {
+    // In spite of its name it serves any formula. One that does not compile keeps its text all the same.
     static_cast<void>(GetReportDefinition().SetSelectionFormula(formula, text.text, text.syntax));
   };
 }
@@ -128,7 +130,7 @@ ErrorCode CheckFormulaText(RDFormulaFieldDefinition& formula, const FormulaText&
   if (auto e = change.make(formula, text, setText)) return e;
   const QMErrorInfoPtr found = failure;
   const ErrorCode e = change.takeBack(formula, setText);
-  document.InvalidateData();  // Formulas may name their totals of this one by new fields now.
+  document.InvalidateData();  // Totals of this formula may have been made anew meanwhile.
   if (e) return e;
   return QMSetCurrentError(found);
 }

@@ -32,9 +32,9 @@ class RenameFormulaCommand : public RenameFieldCommand {
   RenameFormulaCommand(RDReportDocument&, std::string oldName, std::string newName);
 };
 
-// Whether the text could take the place of the formula's own, which decides about circles, and about the
-// types of variables. A failure is the compiler's, and knows its place in the text. Afterwards the report is
-// as it was, and no view has heard of anything.
+// Whether the formula could have this text. Only in the formula's own place do circles show, and variables
+// that other formulas declare with another type. A failure is the compiler's, and tells its place in the
+// text. Afterwards the report is as it was, and no view has heard of anything.
 [[nodiscard]] ErrorCode CheckFormulaText(RDFormulaFieldDefinition&, const FormulaText&);
 
 // Another text of a formula, and all that follows it.

@@ -93,7 +93,8 @@ ErrorCode FormulaTexts::renameBack(RDReportDefinition& report,
                                    const std::function<ErrorCode()>& rename) const {
   const PlacesWithTexts texts = allTexts(report);
   if (auto e = rename()) return e;
-  // Undo may have made the formula of a format anew, which is known only by its text.
+  // A format's formula that undo has made anew is not found by its place, but by the text that it had after
+  // the rename.
   std::unordered_map<const RDFormulaFieldDefinition*, const std::string*> before;
   std::unordered_map<std::string_view, const std::string*> beforeOfLost;
   for (const Changed& one : changed_)

@@ -1,4 +1,4 @@
-// Formulas whose texts undo gives back.
+// What commands keep of formulas, so that undo gives them back: their places, their fields and their texts.
 #pragma once
 #include <functional>
 #include <vector>
@@ -24,8 +24,8 @@ class FormulaPlace {
 // The formulas in use that do not compile.
 std::vector<RDFormulaFieldDefinition*> FindFaultyFormulas(const RDReportDefinition&);
 
-// A faulty formula keeps the fields of its last good text, also in the stored report. When a command lets it
-// compile, only this brings those back.
+// A faulty formula keeps the fields of its last good text, also in the stored report. A command that lets it
+// compile replaces these fields, and undo brings them back from here.
 class FaultyFormulas {
  public:
   ErrorCode keep(const RDReportDefinition&);
@@ -39,8 +39,9 @@ class FaultyFormulas {
   std::vector<std::pair<FormulaPlace, FieldRecord>> formulas_;
 };
 
-// A rename rewrites the texts that name the field or the alert. Renaming it back would also change texts that
-// had the new name all along, and would lose the letter case of the old one.
+// A rename of a field or an alert rewrites the formulas that name it. Undo gives them their old texts:
+// renaming it back would also change texts that had the new name all along, and would lose the letter case of
+// others.
 class FormulaTexts {
  public:
   ErrorCode rename(RDReportDefinition&, const std::function<ErrorCode()>& rename);

@@ -18,8 +18,9 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kKeptVersion = 0x700;
+constexpr uint16_t kKeptVersion = 0x700;  // The record's version. It never leaves memory.
 
+// Formulas of formats, groups and the like stand in the same list as named ones.
 bool hasName(const RDFieldDefinition* field) {
   auto* formula = dynamic_cast<const RDFormulaFieldDefinition*>(field);
   return !formula || !isAnonymousFormulaKind(formula->GetFormulaKind());
@@ -45,6 +46,7 @@ ErrorCode makeNamedField(RDFieldManager& fields, FieldKind kind, const std::stri
   return e;
 }
 
+// `place` counts only the fields that have names.
 void putInPlace(RDFieldManager& fields, RDFieldDefinition& field, size_t place) {
   std::vector<RDFieldDefinition*> order = fields.GetFields(field.GetStorageKind());
   std::erase(order, &field);
@@ -88,7 +90,7 @@ void removeNamedField(RDFieldDefinition& field) {
   }
   const FieldReference self(nullptr, &field, CountedAs::Nothing);
   field.NotifyDependents(HintDeleted);  // while the field is still whole
-  if (self) fields.RemoveField(field);
+  if (self) fields.RemoveField(field);  // It may have gone with its last user.
   for (const FormulaReference& formula : conditions) dropConditionFormula(fields, formula);
 }
 
@@ -122,7 +124,8 @@ ErrorCode FieldRecord::write(RDFieldDefinition& field) {
   return 0;
 }
 
-// The record refers to other fields by their places in the lists, which may have changed since.
+// The record refers to other fields by their places in the lists, which may have changed since. So these
+// references are replaced by new ones, to the fields that the snapshots find.
 ErrorCode FieldRecord::read(RDFieldDefinition& field) const {
   const RDReportDefinition& report = *field.GetReportDefinition();
   QMMemFile file(bytes_);

@@ -18,7 +18,7 @@ std::string nameForBraces(std::string name);
 // Deletes the formula of a running total's condition once nobody uses it: no purge would take it.
 void dropConditionFormula(RDFieldManager&, const FormulaReference&);
 
-// Deletes a field that has a name, whatever its counts, and the formulas of a running total's conditions.
+// Deletes a field that has a name, even one that is in use, and the formulas of a running total's conditions.
 void removeNamedField(RDFieldDefinition&);
 
 // What a field's own record holds, so that the field can be made as it was.
@@ -30,7 +30,7 @@ class FieldRecord {
 
  private:
   std::string bytes_;
-  std::vector<Snapshot> named_;  // the fields that a formula knows
+  std::vector<Snapshot> named_;  // the fields that a formula or an SQL expression names
   bool isCompiled_ = false;      // A compiled formula holds its columns, even without a use.
   std::string linkedFieldName_;  // of a parameter
 };
@@ -48,8 +48,8 @@ class KeptField {
   std::string name_;
   size_t place_ = 0;  // among the fields with names
   FieldRecord record_;
-  Snapshot total_;  // Running totals are kept in this way, since their conditions need it.
-  std::string totalHeading_;
+  Snapshot total_;            // A running total has this in place of a record, since its conditions need it.
+  std::string totalHeading_;  // which the snapshot lacks
 };
 
 }  // namespace vr

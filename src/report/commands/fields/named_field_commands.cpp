@@ -123,7 +123,7 @@ FieldDefinitionCommand::FieldDefinitionCommand(RDReportDocument& report, RDField
 
 ErrorCode FieldDefinitionCommand::Do() {
   if (!field_) return QMSetError(error::notSupported);
-  field_->NotifyDependents(HintSearchEnded);
+  field_->NotifyDependents(HintSearchEnded);  // Objects and texts drop the field, as if it had been deleted.
   GetReportDefinition().MarkModified();
   return 0;
 }

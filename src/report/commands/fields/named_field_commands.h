@@ -27,8 +27,9 @@ class NamedFieldCommand : public ReportCommand {
 
 class NewFieldCommand : public NamedFieldCommand {
  public:
-  // The document hears `added` after the field has come, also for the second time, and `deleted` after an
-  // undo.
+  // The document hears `added` after the field has come, also when it comes again by Redo, and `deleted`
+  // after an undo. Most commands give the same code for both; ChangeFormulaDeleted, for one, would also end a
+  // read that is under way.
   NewFieldCommand(RDReportDocument&, int32_t nameId, FieldKind, std::string name, ChangeCode added,
                   ChangeCode deleted);
 
@@ -49,6 +50,7 @@ class NewFieldCommand : public NamedFieldCommand {
 // A field that the report still uses goes too, but then that cannot be undone: its users have let it go.
 class DeleteFieldCommand : public NamedFieldCommand {
  public:
+  // The document hears the code after the field has gone, and also after an undo.
   DeleteFieldCommand(RDReportDocument&, int32_t nameId, FieldKind, std::string name, ChangeCode);
 
   bool CanUndo() const override { return canUndo_; }  // Known once it is done.

@@ -83,7 +83,9 @@ ErrorCode EditParameterCommand::Undo() {
   RDPromptingVarFieldDefinition* parameter = nullptr;
   if (auto e = findField(parameter)) return e;
   apply(*parameter, old_);
-  if (auto e = before_.read(*parameter)) return e;  // Old settings need not go together.
+  // The setters keep the settings consistent, but those of a stored report need not have been: the record
+  // gives them back as they were.
+  if (auto e = before_.read(*parameter)) return e;
   for (const std::string& name : changedInGroup_)
     if (auto* other = GetReportDefinition().GetFieldManager().FindParameterFieldByName(name))
       other->SetEnableExclusiveGroup(!other->settings().exclusiveGroup);
@@ -97,6 +99,7 @@ void EditParameterCommand::apply(RDPromptingVarFieldDefinition& parameter, const
   parameter.SetValueType(edited.type);
   parameter.SetPrompt(settings.prompt);
   parameter.SetEnableShowDescriptionOnly(settings.showDescriptionOnly);
+  // It sorts nothing: the default values below come in their order.
   parameter.SetPicklistSortMethod(settings.sortMethod, settings.sortOnDescription, false);
   parameter.ClearDefaultValues();
   for (const ParameterDefault& entry : settings.defaults)

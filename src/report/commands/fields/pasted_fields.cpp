@@ -27,6 +27,7 @@ constexpr struct {
     {FieldKind::SQLExpression, ChangeSQLExpressionAdded, ChangeSQLExpressionAdded},
 };
 
+// Leaves out formulas of formats and the like, which have only labels.
 template <class Visit>
 void forEachNamedField(const RDReportDefinition& report, Visit visit) {
   for (const auto& row : kNamedKinds)

@@ -73,6 +73,7 @@ bool restsOn(const RunningTotalRequest& request, const RDFieldDefinition& total)
   return fields.Contains(&total);
 }
 
+// Lets the total's condition say what `other` says. Its former formula goes.
 void replaceCondition(RDFieldManager& fields, RDRunningTotalCondition& condition,
                       const RDRunningTotalCondition& other) {
   const FormulaReference old(nullptr, condition.GetConditionFormula(), CountedAs::Nothing);
@@ -153,7 +154,7 @@ ErrorCode EditRunningTotalCommand::set(const Snapshot& snapshot) {
 
   const FieldType formatBefore = formatTypeOf(*total);
   total->SetSummarizedField(settings.field.get());
-  total->SetSummaryOperation(settings.operation, false);
+  total->SetSummaryOperation(settings.operation, false);  // The type follows when all is set.
   replaceCondition(report.GetFieldManager(), total->GetEvaluateCondition(), *settings.evaluate);
   replaceCondition(report.GetFieldManager(), total->GetResetCondition(), *settings.reset);
   total->SetSecondarySummarizedField(settings.second.get());

@@ -61,7 +61,7 @@ ErrorCode SortRecordsCommand::set(const std::vector<KeptSort>& kept) {
 
 // ---- Groups
 
-const int32_t SortGroupsCommand::kName = textId::sortRecords + 1;
+const int32_t SortGroupsCommand::kName = textId::sortRecords + 1;  // "Sort Groups" has no id of its own.
 
 SortGroupsCommand::SortGroupsCommand(RDReportDocument& report, std::span<const RDSortField* const> sorts)
     : SortRecordsCommand(report, kName, sorts) {}

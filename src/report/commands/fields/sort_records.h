@@ -1,3 +1,4 @@
+// Commands that replace the fields by which a report sorts its records, or its groups.
 #pragma once
 #include <span>
 
@@ -23,6 +24,7 @@ class SortRecordsCommand : public ValueCommand<std::vector<KeptSort>> {
 
  protected:
   SortRecordsCommand(RDReportDocument&, int32_t nameId, std::span<const RDSortField* const>);
+  // These two say which of the report's lists the command is about.
   virtual const QMOwnerArray<RDSortField>& present() const;
   virtual void replace(std::span<const RDSortField* const>);
 

@@ -58,12 +58,12 @@ ErrorCode EditSQLExpressionCommand::Do() {
   });
 }
 
-// What the database said of the old text comes back with it.
+// The type and the length that the database told for the old text come back with it.
 ErrorCode EditSQLExpressionCommand::Undo() {
   RDSQLExpressionFieldDefinition* expression = nullptr;
   if (auto e = findField(expression)) return e;
   SetSQLExpressionText(GetReportDefinition(), *expression, oldText_);
-  expression->DropReferencedFields();  // A text that was not understood has none.
+  expression->DropReferencedFields();  // The record brings back those that it has.
   const FieldType type = expression->GetValueType();
   const uint32_t length = expression->GetLength();
   if (auto e = before_.read(*expression)) return e;

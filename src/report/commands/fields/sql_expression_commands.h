@@ -4,7 +4,7 @@
 
 namespace vr {
 
-enum class FaultyText : bool { Refused, Kept };
+enum class FaultyText : bool { Refused, Kept };  // what becomes of a text that the database does not take
 
 class NewSQLExpressionCommand : public NewFieldCommand {
  public:

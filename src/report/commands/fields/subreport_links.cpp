@@ -17,6 +17,7 @@ std::string NameOfLinkParameter(std::string field) {
 
 std::string FreeNameOfLinkParameter(const RDFieldManager& fields, const std::string& wished) {
   std::string name = wished;
+  // "Pm-Orders.Id??01": the readers of links take what stands before "??" for the name of the field.
   for (int n = 1; fields.FindParameterFieldByName(name); ++n)
     name = wished + (n < 10 ? "??0" : "??") + std::to_string(n);
   return name;
@@ -88,7 +89,7 @@ ErrorCode ChangeSubreportLinkCommand::Redo() {
   return failure ? steps_.abandon(failure) : 0;
 }
 
-// Incomplete links are not stored either.
+// Leaves out incomplete links: a stored report lacks them too.
 ErrorCode ChangeSubreportLinkCommand::keepLinks(const RDSubreportObject& object, Links& links) const {
   links.reset();
   if (!object.GetPromptingVarLinks()) return 0;

@@ -24,7 +24,7 @@ struct SubreportLinkRequest {
 
 class ChangeSubreportLinkCommand : public ObjectCommand {
  public:
-  // The steps come before the link: they may make the parameter.
+  // The steps are done first, and undone last, as parts of this command: they may make the parameter.
   ChangeSubreportLinkCommand(RDReportDocument&, const RDSubreportObject&, const SubreportLinkRequest&,
                              std::vector<std::unique_ptr<QMCommand>> steps = {});
 

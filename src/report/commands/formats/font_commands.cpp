@@ -24,27 +24,30 @@ struct FontLook {
   FontKey font;
   Color colour{};
   int32_t characterSpacing = 0;
-  int32_t paragraph = 0, characters = 0;  // of a text
+  int32_t paragraph = 0, characters = 0;  // Of a text: which paragraph (from 0), and how long the run is.
 };
 
 FontLook lookOf(const RDFontColour& look) {
   return {look.GetFont() ? look.GetFont()->GetKey() : FontKey{}, look.GetColour()};
 }
 
+// `from` and `to` count bytes.
 Ref<RDParagraphElement> partOf(const RDParagraphElement& run, size_t from, size_t to) {
   auto part = makeRef<RDTextElement>(run.GetText().substr(from, to - from), run.GetFontColour());
   part->SetCharacterSpacing(run.GetCharacterSpacing());
   return part;
 }
 
-// The editor joins runs that look the same. So the looks hold for characters, and a run may have to be cut.
+// Gives a paragraph the looks that its runs had when these were read. The editor has joined runs that looked
+// the same since. So each look holds for so many characters, and a run may have to be cut. `fonts` has one
+// for each look.
 void setLooks(RDParagraph& paragraph, std::span<const FontLook> looks, LogicalFont* const* fonts) {
-  size_t next = 0, now = 0;
-  int32_t left = 0;  // characters that the present look is for
+  size_t next = 0, now = 0;  // The look to take next, and the present one.
+  int32_t left = 0;          // characters that the present look is for
   for (Ref<RDParagraphElement> rest : paragraph.TakeElements())
     while (rest) {
       const int32_t length = rest->GetTextLength();
-      if (!left) {
+      if (!left) {  // Looks without characters are those of empty runs, and only an empty run takes one.
         while (length && next + 1 < looks.size() && !looks[next].characters) ++next;
         if (next < looks.size() && (length || !looks[next].characters)) left = looks[now = next++].characters;
       }
@@ -173,7 +176,7 @@ MoveResizeRequest resizeForFont(const RDReportObject& object, Size size, const L
   return request;
 }
 
-// Whoever names a font may leave its character set open.
+// Leaves out the character set: whoever names a font may leave that open.
 bool isSameFont(const FontKey& one, const FontKey& other) {
   const auto look = [](const FontKey& key) {
     return std::tie(key.face, key.size, key.weight, key.italic, key.underline, key.strikeout);

@@ -55,7 +55,7 @@ class ChangeParagraphsCommand : public ObjectCommand {
   Change change_;
   ChangeCode notice_;
   std::vector<ParagraphFormat> before_, after_;
-  CommandSteps growth_;
+  CommandSteps growth_;  // gives the object the room that its text needs in the new formats
 };
 
 class ChangeTextFormatCommand : public ChangeParagraphsCommand {

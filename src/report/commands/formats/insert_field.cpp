@@ -16,7 +16,8 @@
 namespace vr {
 namespace {
 
-// A subreport has no pages of its own. Answers null if the header has no section.
+// The page header's last section. A subreport has no pages of its own, so its headings stand in the report
+// header. Answers null if the header has no section.
 const RDSection* sectionForHeadings(const RDReportDefinition& report) {
   const RDAreaPair* pair =
       report.GetParentDefinition() ? report.GetReportAreaPair() : report.GetPageAreaPair();
@@ -82,8 +83,9 @@ ErrorCode InsertFieldCommand::addHeading(const RDFieldDefinition& field, const R
   const std::string text = field.GetColumnHeading();
   const VRAlignment alignment = alignmentOfHeading(field.GetValueType());
   Rect place{rect.left, top, rect.right, top + height};
-  if (font) {  // A short field's heading may be longer than its values. At the paper's edge it goes right.
+  if (font) {  // The heading of a short field may be longer than its values, and then needs more width.
     const int32_t missing = std::max(widthOfLine(text, *font) - place.width(), 0);
+    // One that is aligned at the right grows to the left, as far as the page goes.
     const int32_t before = alignment == vrRightAlign ? std::clamp(place.left, 0, missing) : 0;
     place.left -= before;
     place.right += missing - before;

@@ -13,7 +13,7 @@ class InsertNewFieldCommand : public ReportCommand {
   ErrorCode Redo() override { return steps_.redo(); }
 
  protected:
-  // The command makes a field of that kind and name.
+  // `makes` is the command that makes the field, of that kind and name.
   InsertNewFieldCommand(RDReportDocument&, int32_t nameId, std::unique_ptr<QMCommand> makes, FieldKind,
                         std::string name, const FieldInsertion&);
 

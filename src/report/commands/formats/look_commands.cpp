@@ -45,7 +45,7 @@ void bindFormulas(RDReportObject& object, Format& format) {
   static_cast<void>(format.SetCurrentFieldValueSource(object.GetFieldDefinition()));
 }
 
-// What differs by the format.
+// What differs by the format: the command's name, and how an object's format is read and set.
 template <class Format>
 struct FormatRow;
 
@@ -107,7 +107,7 @@ class SetBorder : public ValueCommand<BorderInGrid, ObjectCommand> {
     if (auto e = readFormat(GetReportDefinition(), kept.border, border)) return e;
     bindFormulas(*object, border);
     if (auto* grid = dynamic_cast<GridContents*>(object->GetOwningGridObject())) {
-      ObjectSectionNotice notice(*object, 0, 0);
+      ObjectSectionNotice notice(*object, 0, 0);  // Flags and tag: the move is a step of a larger change.
       if (auto e = object->SetAdornment(border)) return e;
       if (kept.sizes)
         grid->SetSizes(*kept.sizes);
@@ -128,7 +128,8 @@ RDAdornmentType withValues(RDAdornmentType border, const BorderValues& values) {
   return border;
 }
 
-// Undo gives the picture its place back with its scale, which may be finer than what follows from the size.
+// Crops and scales a picture. Undo gives back its place together with its scale, which may be finer than the
+// one that follows from the size.
 class RecropCommand : public ObjectCommand {
  public:
   RecropCommand(RDReportDocument& report, const ObjectLocation& location, const PictureScale& scale)
@@ -239,6 +240,7 @@ ErrorCode HighlightingCommand::set(const std::vector<HighlightRule>& rules) {
   RDFieldObject* field = nullptr;
   if (auto e = findObject(field)) return e;
   if (auto e = field->SetHighlightingConditions(rules)) return e;
+  // Nothing has moved: this notice also tells clients of new conditions.
   ObjectSectionNotice notice(*field, field->GetSection(), field->GetFullRect(),
                              field->HasConditionalFormulas(), 1);
   GetReportDefinition().Changed(ChangeObjectMoved, &notice);

@@ -114,7 +114,7 @@ LogicalFont* fontOfNewField(const RDReportDefinition& report, const RDFieldDefin
 static constexpr Size kUnmeasured{1440, 200};
 
 ValueSample sampleOf(const RDFieldDefinition& field) {
-  constexpr uint32_t kLongestText = 41, kLengthOfMemo = 21;
+  constexpr uint32_t kLongestText = 41, kLengthOfMemo = 21;  // 40 and 20 characters, and the end
   const FieldType type = field.GetValueType();
   if (IsMemoType(type)) return {FieldType::String, kLengthOfMemo};
   const auto* total = dynamic_cast<const RDSummaryFieldDefinitionBase*>(&field);
@@ -123,6 +123,7 @@ ValueSample sampleOf(const RDFieldDefinition& field) {
           total && total->GetSummaryOperation() == vrSTSum};
 }
 
+// What a sum needs beyond the values that it adds up: three more digits, and the separator before them.
 static int32_t widthOfThousands(const ValueSample& value, const Advances& letters,
                                 const RDFieldFormatInstance& format) {
   if (!value.isSum || !IsNumericType(value.type)) return 0;
@@ -162,6 +163,7 @@ Size sizeOfNewField(RDReportDefinition& report, RDFieldDefinition& field) {
       measureSample(sampleOf(field), *font, *look.format.values(), *format->values(), size))
     return kUnmeasured;
   int32_t& along = isTurned(look.format->rotation) ? size.cy : size.cx;
+  // A parameter may show a range, "from - to".
   if (field.AllowsRangeValues()) along = 2 * along + font->GetAdvances().width(" - ");
   return {size.cx ? size.cx : kUnmeasured.cx, size.cy ? size.cy : kUnmeasured.cy};
 }

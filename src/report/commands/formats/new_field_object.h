@@ -42,7 +42,8 @@ LogicalFont* fontOfNewField(const RDReportDefinition&, const RDFieldDefinition&)
 
 // ---- How large a new object is, in twips
 
-// Stands for all values of its type, with so many characters.
+// Stands for all values of its type. The length matters only for texts: their characters, and one for the
+// end.
 struct ValueSample {
   FieldType type;
   uint32_t length;

@@ -13,6 +13,7 @@
 namespace vr {
 namespace {
 
+// The lengths of samples matter only for texts, which get ten letters.
 constexpr UnboundKind kUnboundKinds[] = {
     {FieldType::Number, textId::numberType, 8},     {FieldType::Currency, textId::currencyType, 8},
     {FieldType::Boolean, textId::booleanType, 2},   {FieldType::Date, textId::dateType, 4},

@@ -13,8 +13,8 @@ class RDReportDefinition;
 
 struct UnboundKind {
   FieldType type;
-  uint32_t word;  // in its name
-  uint32_t sampleLength;
+  uint32_t word;          // the id of the word for the type in the field's name
+  uint32_t sampleLength;  // as in ValueSample
 };
 const UnboundKind* findUnboundKind(FieldType);  // null when there are none of the type
 

@@ -1,4 +1,5 @@
-// Alerts are sorted by their level whenever a group comes, goes or changes. This brings back how they stood.
+// Alerts are sorted by their level whenever a group comes, goes or changes. Other commands do this one before
+// such a change, and undo it after they have taken the change back: then the alerts stand as before.
 #pragma once
 #include "report/commands/fields/alert_commands.h"
 

@@ -30,8 +30,9 @@ std::vector<RDFieldObject*> objectsThatFollow(RDFieldObject& object) {
   return objects;
 }
 
+// Answers 0 if it cannot be told. In a grid it is the width of a new cell.
 int32_t widthForValues(const RDFieldObject& object) {
-  if (object.GetOwningGridObject()) return object.GetNaturalSize().value_or(Size()).cx;  // as a new cell has it
+  if (object.GetOwningGridObject()) return object.GetNaturalSize().value_or(Size()).cx;
   const RDFieldDefinition& field = *object.GetFieldDefinition();
   Size size;
   if (!object.GetFont() ||
@@ -52,6 +53,7 @@ ErrorCode ChangeSummaryCommand::Do() {
   if (auto e = findObject(object)) return e;
   const auto* before = dynamic_cast<const RDSummaryFieldDefinition*>(object->GetFieldDefinition());
   RDFieldDefinition* field = before ? before->GetSummarizedField() : nullptr;
+  // A percentage is one of a summary, whose field is meant.
   if (const auto* part = dynamic_cast<const RDSummaryFieldDefinition*>(field))
     field = part->GetSummarizedField();
   if (!field) return QMSetError(error::notSupported);
@@ -66,7 +68,7 @@ ErrorCode ChangeSummaryCommand::Do() {
     if (format.common->useSystemDefaults && !before->IsPercentage())
       RDDefaultFieldFormats::GetInstance().CopyDefaultInto(format, formatTypeOf(*summary));
     showPercentSign(format);
-  } else if (before->IsPercentage()) {
+  } else if (before->IsPercentage()) {  // The percent sign goes.
     for (FieldType type : {FieldType::Number, FieldType::Currency})
       RDDefaultFieldFormats::GetInstance().CopyDefaultInto(format, type);
   }

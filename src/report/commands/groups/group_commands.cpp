@@ -92,6 +92,7 @@ class InsertInnermostGroup : public ReportCommand {
     if (auto e = innermost ? kept_.takeOut(*innermost) : QMSetError(error::notSupported)) return e;
     return alerts_.Undo();
   }
+  // `alerts_` still knows the order from before the first Do.
   ErrorCode Redo() override { return kept_.putBack(GetReportDefinition()); }
 
  private:
@@ -146,7 +147,7 @@ ErrorCode DeleteGroupCommand::Do() {
   RDGroupAreaPair* group = GetReportDefinition().GetGroupAreaPair(number_);
   if (!group) return QMSetError(error::notSupported);
   if (auto e = charts_.keep(GetReportDefinition())) return e;
-  for (bool header : {false, true}) {
+  for (bool header : {false, true}) {  // From the last section to the first, so that undo finds their places.
     const QMOwnerArray<RDSection>& sections = group->GetArea(header).GetSections();
     while (!sections.IsEmpty())
       if (auto e = sections_.run(
@@ -234,7 +235,7 @@ ErrorCode ChangeGroupCommand::Do() {
   if (!group) return QMSetError(error::notSupported);
   if (auto e = charts_.keep(report)) return e;
   if (auto e = alerts_.Do()) return e;
-  const int32_t width = sizeOfNewName(report, *group).cx;
+  const int32_t width = sizeOfNewName(report, *group).cx;  // 0 if the group has no name
   const RDFieldDefinition* name = group->GetGroupOptions().GetGroupNameField();
   const auto change = [&] {
     return ValueCommand::Do();

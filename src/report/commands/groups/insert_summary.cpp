@@ -50,10 +50,11 @@ ErrorCode InsertSummaryCommand::findGroup() {
   std::unique_ptr<QMCommand> newGroup = std::move(newGroup_);
   std::unique_ptr<RDGroupOptions> options;
   if (auto e = readGroupOptions(report, groupOptions_, options)) return e;
+  // The last argument of this and of IsSameGroupAs: the field alone does not make it the same group.
   const RDGroupAreaPair* group = report.FindGroupAreaPair(*options, ignoreOrder_, false);
   level_ = uint16_t(group ? group->GetGroupNumber() : report.GetNumberOfGroups() + 1);
   if (!group) return steps_.run(std::move(newGroup));
-  if (group->IsSameGroupAs(*options, false, false)) return 0;
+  if (group->IsSameGroupAs(*options, false, false)) return 0;  // It is also sorted so.
   return steps_.run(std::make_unique<ChangeGroupCommand>(
       GetDocument(), *group,
       ChangeGroupCommand::Change{*options, group->repeatGroupHeader, group->keepGroupTogether,

@@ -43,8 +43,8 @@ class InsertSummaryCommand : public ReportCommand {
   Rect rect_;
   bool moveExisting_;
   uint16_t level_ = 0;
-  std::unique_ptr<QMCommand> newGroup_;  // Only until it is known whether that is needed.
-  Snapshot groupOptions_;
+  std::unique_ptr<QMCommand> newGroup_;  // Inserts the group. Only until it is known whether that is needed.
+  Snapshot groupOptions_;                // of the group that is asked for
   bool ignoreOrder_ = false;
   CommandSteps steps_;
 };

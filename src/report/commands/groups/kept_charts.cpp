@@ -22,7 +22,8 @@ std::string bytesOf(const RDReportDefinition& report, const Snapshot& snapshot) 
   return bytes;
 }
 
-// Of the groups that a chart follows, only reading brings back the conditions.
+// Whether the chart still shows what was kept, so that it need not be read. One that follows the report's
+// groups is always read, for only that brings back its conditions.
 bool showsTheSame(const RDReportDefinition& report, const AnalysisContents& chart, const Snapshot& data) {
   if (chart.GetDataKind() == kGroupData) return false;
   Snapshot now;

@@ -1,5 +1,6 @@
-// What charts and maps show, and what is special about their drawings. They lose what a group or a grid had
-// for them when that goes, and do not get it back with the group or the grid alone; nor with their old place.
+// What charts and maps show, and what is special about their drawings. A chart loses both when the group or
+// the grid that it shows goes, or when it moves to another group. Bringing back the group, the grid or the
+// chart's place does not bring them back, so commands keep them here.
 #pragma once
 #include <functional>
 #include <vector>

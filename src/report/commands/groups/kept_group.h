@@ -20,7 +20,7 @@ class KeptGroup {
   ErrorCode putSectionsBack(RDReportDefinition&) const;
 
   uint16_t number_ = 0;  // from 0
-  std::string pair_;
+  std::string pair_;     // The bytes of the area pair, without its sections.
   Snapshot options_;
   std::vector<KeptSection> sections_;
 };

@@ -24,6 +24,7 @@ KeptSummaryChoice::KeptSummaryChoice(const RDReportDefinition& report, const Sum
   if (choice.second) QMThrowError(SnapshotField(report, *choice.second, second_.emplace()));
 }
 
+// A percentage is no operation of its own here: SummaryChoice::percentageOf asks for it.
 ErrorCode KeptSummaryChoice::check(const RDFieldDefinition& field) const {
   const bool isPlain = isSummaryOperation(choice_.operation) && choice_.operation != vrSTDPercentage;
   return isPlain && canSummarize(choice_.operation, field) ? 0 : QMSetError(error::notSupported);
@@ -57,7 +58,7 @@ ErrorCode KeptSummaryChoice::findSummary(RDAreaPair& pair, RDFieldDefinition& fi
   if (auto e = check(field)) return e;
 
   const auto hierarchical = choice_.acrossHierarchy ? vrSummaryAcrossHierarchy : vrHierarchicalSummaryNone;
-  FieldReference part, second;
+  FieldReference part, second;  // For a percentage: the summary here, and the same over the wider group.
   if (choice_.percentageOf) {
     RDAreaPair* whole = pairOfLevel(report, *choice_.percentageOf);
     const bool isWider = *choice_.percentageOf == 0 || *choice_.percentageOf < pair.GetGroupNumber();

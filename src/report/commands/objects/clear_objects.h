@@ -28,7 +28,7 @@ class ClearObjectsCommand : public QMUndoGroupCommand {
  public:
   ClearObjectsCommand(RDReportDocument&, std::span<RDReportObject* const>);
 
-  ErrorCode Check() override { return 0; }
+  ErrorCode Check() override { return 0; }  // The children are made, and checked, only in Do.
   bool CanUndo() const override { return canUndo_; }
   bool BlocksUndo() const override { return !canUndo_; }
   ErrorCode Do() override;

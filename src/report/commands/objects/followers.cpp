@@ -20,6 +20,7 @@ const RDSummaryFieldDefinition* shownPercentage(const RDReportObject& object) {
   return summary && summary->IsPercentage() ? summary : nullptr;
 }
 
+// Whether it is a percentage whose base is no wider group than its own.
 bool lacksWiderBase(const RDFieldDefinition* field) {
   const auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(field);
   return summary && summary->IsPercentage() && summary->GetGroupNumber() > 0 &&
@@ -61,6 +62,7 @@ class WiderBaseCommand : public ObjectCommand {
   ShownSummaries before_;
 };
 
+// The charts in the area that show values of the grid.
 std::vector<RDReportObject*> chartsOfGrid(const RDArea& area, const RDReportObject& grid) {
   std::vector<RDReportObject*> charts;
   for (auto& section : area.GetSections())
@@ -115,7 +117,7 @@ ErrorCode runToShow(CommandSteps& steps, RDReportDocument& report, RDSection& se
     if (auto e = steps.run(std::make_unique<SectionOptionsCommand>(report, section, options, Area))) return e;
   }
   options.Assign(section.GetDesignOptions());
-  options.CopyOption(SectionOption::FreeFormPlacement, section.GetDesignOptions());
+  options.CopyOption(SectionOption::FreeFormPlacement, section.GetDesignOptions());  // Assign leaves it out.
   if (!options->suppress) return 0;
   options.edit().suppress = false;
   return steps.run(std::make_unique<SectionOptionsCommand>(report, section, options, Section));

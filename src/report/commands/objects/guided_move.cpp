@@ -26,7 +26,8 @@ ErrorCode MoveResizeGuidedCommand::Do() {
   RDSection *from = object->GetSection(), *to = GetSectionAt(section_);
   const bool isInCrossTab = object->IsFieldObjectInCrossTab() || object->IsTextObjectInCrossTab();
   if (!to || isInCrossTab) return QMSetError(error::notSupported);
-  // The section that gets room is the one in which the object stays.
+  // The report would move a chart on from a page header or footer. It goes to its last section at once, since
+  // that one must get the room.
   if (RDSection* last = object->IsChartObject() ? sectionForChart(*to) : nullptr; last && last != to) {
     to = last;
     section_ = GetSectionIndex(to);

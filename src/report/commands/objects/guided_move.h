@@ -12,7 +12,7 @@ struct GuidedMoveRequest {
   Point end;
   // Where placement is not free: the guidelines of these sections get the room that their objects need.
   bool arrangeOldSection = false, arrangeNewSection = false;
-  uint16_t noticeFlag = 1;
+  uint16_t noticeFlag = 1;  // as in MoveNotice
 };
 
 class MoveResizeGuidedCommand : public ObjectCommand {

@@ -13,10 +13,11 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kSubreportCaptionSize = 240;
-constexpr Color kOnDemandCaption{0xFF0000};  // blue
+constexpr int32_t kSubreportCaptionSize = 240;  // twips: 12 points
+constexpr Color kOnDemandCaption{0xFF0000};     // blue
 
-// The name of a group that this report lacks would print nothing, until a group comes and takes it along.
+// Whether a pasted object shows the name of a group that this report lacks. It would print nothing, and later
+// show the name of whatever group gets that number.
 bool namesMissingGroup(RDReportObject& object) {
   FieldCollector shown;
   object.GetUsedFields(shown, kAllFields);
@@ -67,7 +68,7 @@ ErrorCode InsertObjectsCommand::BuildObject(RDSection& section, Rect& rect,
   if (object && namesMissingGroup(*object)) return QMSetError(error::groupNotFound);
   // The object may have been copied in another region, and a group's name may be of another type here.
   if (object && (object->IsFieldObject() || object->IsTextObject() || object->IsGridObject())) {
-    const RDReportDefinition::BusyScope untilPlaced(GetReportDefinition());
+    const RDReportDefinition::BusyScope untilPlaced(GetReportDefinition());  // Nobody is told of it yet.
     object->OnDefaultFormatsChanged();
   }
   if (auto* drawing = dynamic_cast<RDDrawingObject*>(object.get())) {

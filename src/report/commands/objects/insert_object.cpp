@@ -31,6 +31,7 @@ class EnterSection : public ReportCommand {
   ErrorCode Undo() override {
     RDReportObject* object = GetObjectById(location_);
     if (!object) return QMSetError(error::notSupported);
+    // A subreport cannot be kept. Its command has no undo, but a larger one that fails may take it back.
     return object->IsSubreportObject() ? RemoveObject(GetReportDefinition(), *object)
                                        : kept_.takeOut(*object);
   }
@@ -52,7 +53,8 @@ InsertObjectCommand::InsertObjectCommand(RDReportDocument& report, int32_t nameI
 ErrorCode InsertObjectCommand::Do() {
   RDSection* section = GetSectionAt(section_);
   if (!section) return QMSetError(error::notSupported);
-  // A section with more could not be saved, and its last objects could not be found again.
+  // The default place, the greatest number, stands for none. A section with more objects could not be saved,
+  // and its last ones could not be found again.
   if (section->GetObjects().GetSize() >= ObjectLocation().place)
     return QMSetError(error::insertedObjectNotPlaced);
   Rect rect = rect_;
@@ -93,6 +95,7 @@ ErrorCode InsertObjectCommand::place(RDSection& section, Rect rect, std::unique_
   object.GetName();  // A name that is made later might not be the same in the report's file.
   takeStyleFromData(object);
   if (section.GetSectionOptions()->freeFormPlacement) return 0;
+  // The baseline stays. The old height is left at 0, since the guideline has had no room for the object yet.
   const int32_t baseline = object.GetBaselineOrHeight();
   return steps_.run(createGuidedResizeCommand(GetDocument(), object,
                                               {placement.rect, placement.outerRect, baseline, baseline}));

@@ -38,6 +38,7 @@ ErrorCode MoveResizeCommand::resize(RDReportObject& object) {
   const RDSection* endSection = GetSectionAt(endSection_);
   const Placement placement =
       planPlacement(object, section, {Arrival::Moved, request_.rect, endSection, request_.end});
+  // Then the guidelines need no room for another height: they are arranged after the move.
   const bool onlyMoves = object.GetFullRect().height() == request_.oldOuterHeight &&
                          object.GetPosition().y != placement.rect.top;
   if (request_.arrange && !onlyMoves && !object.IsDrawingObject()) {
@@ -65,7 +66,8 @@ ErrorCode MoveResizeCommand::resize(RDReportObject& object) {
              : 0;
 }
 
-// The grid lays itself out anew, and then needs more room. Its heading must have that room before.
+// A cross-tab lays itself out anew when one of its cells gets another size, and then its section grows. For a
+// text in the heading of a cube's grid, the section grows before.
 ErrorCode MoveResizeCommand::resizeInGrid(RDReportObject& object) {
   const RDReportObject* grid = object.GetOwningGridObject();
   if (!grid) return steps_.abandon(QMSetError(error::notSupported));
@@ -77,6 +79,7 @@ ErrorCode MoveResizeCommand::resizeInGrid(RDReportObject& object) {
     if (auto e = move(object, request_.rect)) return e;
     return growTo(grid->GetFullRect().bottom);
   }
+  // GetRectForHeading cuts the growth to what the heading has room for.
   const Size before = object.GetSize();
   Size growth{request_.rect.width() - before.cx, request_.rect.height() - before.cy};
   if (auto e = growTo(headed->GetRectForHeading(object, growth).bottom)) return e;

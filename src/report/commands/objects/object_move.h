@@ -25,8 +25,8 @@ struct ObjectTarget {
 
 class ObjectMove : public ObjectCommand {
  public:
-  // `Placed` is the way of a drag: it goes to the top of another section's objects, and the move is also told
-  // as an insertion.
+  // `Placed` is the way of a drag: the object goes to the top of another section's objects, and the move is
+  // also told as an insertion.
   enum class Manner { Resized, Placed };
   ObjectMove(RDReportDocument&, const ObjectLocation&, const ObjectTarget&, Manner, MoveNotice);
 

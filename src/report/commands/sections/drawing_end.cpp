@@ -26,7 +26,7 @@ ErrorCode DrawingEndCommand::Do() {
   if (!section) return QMSetError(error::notSupported);
   if (auto e = before_.keep(*drawing, location_)) return e;
 
-  ObjectSectionNotice moved(*drawing, 1, 0);
+  ObjectSectionNotice moved(*drawing, 1, 0);  // flags and tag, as in MoveNotice
   drawing->SetEndSection(section);
   drawing->endPoint.y = section->GetHeight();
   drawing->RecomputeSpan(drawing->GetSection(), drawing->GetPosition());

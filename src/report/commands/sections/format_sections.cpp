@@ -76,6 +76,7 @@ ErrorCode FormatSectionsCommand::Redo() {
 ErrorCode FormatSectionsCommand::format(const SectionFormatting& wanted) {
   const std::vector<SectionAction>& actions = wanted.actions;
   for (size_t i = 0; i < actions.size(); ++i) {
+    // Moves of one section that follow each other become a single command, from its first place to its last.
     const SectionAction& first = actions[i];
     const bool moves = first.kind == MoveUp || first.kind == MoveDown;
     while (moves && i + 1 < actions.size() && continues(actions[i], actions[i + 1])) ++i;

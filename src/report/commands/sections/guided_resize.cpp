@@ -28,7 +28,7 @@ struct Room {
   int32_t above = 0, below = 0;
 };
 
-// What the other objects on the guideline need of it.
+// The room above and below the guideline that the other objects on it need.
 Room roomOfOthers(const RDGuideline& guideline, const RDReportObject& changing) {
   Room room;
   for (const RDReportObject* object : guideline.GetObjects()) {
@@ -95,9 +95,10 @@ ErrorCode GuidedResizeCommand::resize(RDReportObject& object, RDGuideline& guide
   if (!room.above) room.above = guideline.GetSpaceAbove();
   if (!room.below) room.below = guideline.GetSpaceBelow();
 
-  const Point up{0, wanted_.oldBaseline - baseline};
+  const Point up{0, wanted_.oldBaseline - baseline};  // The new baseline comes to lie where the old one was.
   if (auto e = MoveObject(report, object, wanted_.rect.moved(up), 0, wanted_.tag)) return e;
 
+  // A space of kNoPosition is what the guidelines ask for by themselves.
   const auto moveGuideline = [&](RDGuideline& moved, int32_t above, int32_t below) {
     if (!moved.EnsureSpacing(above, below, &object, baseline)) return;
     GuidelineChangeNotice notice(wanted_.tag);

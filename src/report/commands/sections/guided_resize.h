@@ -8,7 +8,8 @@ namespace vr {
 
 struct GuidedResize {
   Rect rect, outerRect;  // The outer one includes the border.
-  // From the object's top, in the new size and before the change; so is the outer height.
+  // Baselines count from the object's top: in the new size, and before the change. The old outer height is
+  // also from before the change; 0 for a new object.
   int32_t newBaseline = 0, oldBaseline = 0, oldOuterHeight = 0;
   uint16_t tag = 0;  // It goes into the notices.
 };

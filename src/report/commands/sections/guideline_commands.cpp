@@ -31,6 +31,7 @@ AddGuidelineCommand::AddGuidelineCommand(RDReportDocument& report, int32_t posit
 
 ErrorCode AddGuidelineCommand::Do() {
   RDReportDefinition& report = GetReportDefinition();
+  // The first time the report chooses the index (-1). When the command is done again, it is the same.
   index_ = report.GetGuidelineIndex(&report.AddGuideline(position_, index_));
   return 0;
 }
@@ -82,7 +83,7 @@ ErrorCode MoveGuidelineCommand::Undo() {
   RDSection* section = nullptr;
   if (auto e = findSection(section)) return e;
   if (auto e = steps_.undo()) return e;
-  return before_.restore(*section, 0);
+  return before_.restore(*section, 0);  // without a tag for the notices
 }
 
 }  // namespace vr

@@ -8,6 +8,7 @@
 namespace vr {
 namespace {
 
+// Answers null unless the section's area has exactly two sections.
 RDSection* onlyOther(const RDSection& section) {
   const QMOwnerArray<RDSection>& sections = section.GetArea()->GetSections();
   return sections.GetSize() == 2 ? sections[sections[0] == &section] : nullptr;
@@ -44,8 +45,8 @@ ErrorCode SharedBreaks::restore(RDArea& area) const {
   return restoreOptions(report, options_->section, area.GetSections()[0]->GetDesignOptions());
 }
 
-// An area takes the page breaks of its only section. The options that this one gets then say that objects
-// are placed freely.
+// An area takes the page breaks of its only section. That section gets new options meanwhile, which say that
+// objects are placed freely; so it gets its own choice back.
 void deleteSection(RDSection& section) {
   RDSection* left = onlyOther(section);
   const bool placesFreely = left && left->GetDesignOptions()->freeFormPlacement;

@@ -20,7 +20,8 @@ class AreaPlace {
   bool header_;
 };
 
-// When a section leaves and one is left, that one hands its page breaks to the area. This takes them back.
+// When a section leaves its area and only one is left there, that one hands its page breaks to the area. This
+// gives both their options back.
 class SharedBreaks {
  public:
   ErrorCode keep(const RDSection& leaving);

@@ -17,6 +17,7 @@ namespace {
 void copyGuidelines(const RDSection& from, RDSection& to, int32_t down) {
   for (int32_t i = 0; i < from.GetGuidelineCount(); ++i) {
     const auto& old = static_cast<const RDHorizontalGuideline&>(*from.GetGuideline(i));
+    // It comes as it is, without making room for itself.
     RDHorizontalGuideline& added = to.AddGuideline(old.GetPosition() + down, false);
     added.fixedSpaceAbove = old.fixedSpaceAbove;
     added.fixedSpaceBelow = old.fixedSpaceBelow;
@@ -36,7 +37,7 @@ ErrorCode MergeSectionsCommand::Do() {
   const int32_t below = upper->GetIdentifier().index + 1;
   if (below >= sections.GetSize()) return QMSetError(error::notSupported);
   if (upper->GetHeight() + sections[below]->GetHeight() > kLongestDesignLength)
-    return QMSetError(error::notSupported);  // what lies lower would move up onto the rest
+    return QMSetError(error::notSupported);  // What lies below that length would be moved up onto the rest.
   if (auto e = upperLayout_.keep(*upper)) return e;
   if (auto e = keepOptions(GetReportDefinition(), upper->GetDesignOptions(), upperOptions_)) return e;
   places_.clear();

@@ -27,7 +27,7 @@ ErrorCode SectionHeightCommand::Do() {
   if (auto e = findSection(section)) return e;
   RDReportDefinition& report = GetReportDefinition();
   oldHeight_ = section->GetHeight();
-  SetSectionHeight(report, *section, height_, true, tag_);
+  SetSectionHeight(report, *section, height_, true, tag_);  // even if that is lower than the contents
   if (guidelines_ == Guidelines::Stay || height_ == oldHeight_) return 0;
 
   const RDGuideline* lowest = section->GetLastGuideline();

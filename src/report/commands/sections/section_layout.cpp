@@ -58,7 +58,7 @@ ErrorCode SectionLayoutCommand::Undo() {
 
 ErrorCode ObjectsStateCommand::change(RDSection& section) {
   for (int32_t i = 0; i < section.GetGuidelineCount(); ++i) section.GetGuideline(i)->EnsureSpacing();
-  section.FitToContents(true);
+  section.FitToContents(true);  // All guidelines stay.
   return 0;
 }
 
@@ -75,7 +75,7 @@ ErrorCode RemoveGuidelinesBelowCommand::change(RDSection& section) {
 }
 
 ErrorCode AddGuidelinesBelowCommand::change(RDSection& section) {
-  section.FillWithGuidelines(start_, true);
+  section.FillWithGuidelines(start_, true);  // All guidelines then get the spacing that they need.
   return 0;
 }
 

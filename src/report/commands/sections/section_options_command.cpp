@@ -18,7 +18,7 @@ ErrorCode restoreOptions(RDReportDefinition& report, const Snapshot& kept, RDSec
 
 SectionOptionsCommand::SectionOptionsCommand(RDReportDocument& report, const RDSection& section,
                                              const RDSectionOptions& options, Level level)
-    : SectionCommand(report, textId::mergeSection, section),
+    : SectionCommand(report, textId::mergeSection, section),  // No menu shows the name: it is always a step.
       level_(level),
       placesFreely_(options->freeFormPlacement),
       notKept_(keepOptions(GetReportDefinition(), options, new_)),
@@ -54,7 +54,7 @@ ErrorCode SectionOptionsCommand::replace(RDSection& section, const Snapshot& kep
   if (auto e = restoreOptions(report, kept, target)) return e;
 
   const auto tellVisibility = [&](RDSection& changed) {
-    SectionIndexNotice notice(changed, 1);
+    SectionIndexNotice notice(changed, 1);  // 1, as with other changes of the visibility
     report.Changed(ChangeSectionVisibility, &notice);
   };
   if (suppressed != target->suppress) {

@@ -30,7 +30,7 @@ class SectionOptionsCommand : public SectionCommand {
   Level level_;
   bool placesFreely_;
   Snapshot old_, new_;
-  ErrorCode notKept_;
+  ErrorCode notKept_;  // why the constructor could not keep the new options; 0 if it could
   CommandSteps snap_;
 };
 

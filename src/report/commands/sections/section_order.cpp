@@ -39,6 +39,7 @@ ErrorCode DeleteSectionCommand::Do() {
   RDSection* section = nullptr;
   if (auto e = findSection(section)) return e;
   const RDSection* above = GetSectionAt(sectionIndex_ - 1);
+  // The loop needs a copy: each drawing leaves the section's list when it gets another end.
   for (const RDDrawingObject* drawing : std::vector(section->GetSpanningObjects()))
     if (above && drawing->GetSection() != section)
       if (auto e = endMoves_.run(std::make_unique<DrawingEndCommand>(GetDocument(), *drawing, *above)))
@@ -101,7 +102,7 @@ ErrorCode MoveSectionCommand::place(RDSection& section, int32_t position) {
   RDArea& area = *section.GetArea();
   SharedBreaks breaks;
   if (auto e = breaks.keep(section)) return e;
-  std::unique_ptr<RDSection> taken = report.RemoveSection(section, false);
+  std::unique_ptr<RDSection> taken = report.RemoveSection(section, false);  // It is not deleted.
   const ErrorCode failure = breaks.restore(area);
   area.InsertSection(std::move(taken), uint16_t(position));
   report.BuildSectionList();

@@ -20,7 +20,8 @@ ShowHideSectionCommand::ShowHideSectionCommand(RDReportDocument& report, const R
 ErrorCode ShowHideSectionCommand::Do() {
   RDSection* section = nullptr;
   if (auto e = findSection(section)) return e;
-  // Options that are assigned as a whole say that objects are placed freely.
+  // The next call replaces the section's options as a whole. After that they say that objects are placed
+  // freely.
   const bool placesFreely = section->GetDesignOptions()->freeFormPlacement;
   ToggleSectionSuppress(GetReportDefinition(), *section);
   section->GetDesignOptions().edit().freeFormPlacement = placesFreely;

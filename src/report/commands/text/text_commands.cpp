@@ -31,6 +31,7 @@ TextObjectCommand::TextObjectCommand(RDReportDocument& report, int32_t nameId, c
       insertedLength_(insertedLength),
       steps_(document) {}
 
+// While it is pending, the edit is made but Do was not called: the command was refused.
 TextObjectCommand::~TextObjectCommand() {
   if (isPending_) static_cast<void>(guarded([this] { return takeBack(); }));
 }
@@ -82,6 +83,7 @@ ErrorCode TextObjectCommand::turn(RDTextObject*& text) {
   if (auto e = findObject(text)) return e;
   if (auto e = text->EnsureEngineDocument()) return e;
   RDRichTextEditor& editor = editorOf(*text);
+  // Edits without a name are made while nobody edits the text in place: then there is nothing to draw.
   if (auto e = editor.Undo(*undo_, *text, nameId != kNoName)) return e;
   editor.BeginUpdate();
   return readBack(*text);
@@ -114,7 +116,7 @@ ErrorCode TextObjectCommand::makeRoom(RDTextObject& text) {
 }
 
 ErrorCode TextObjectCommand::resizeTo(RDTextObject& text, Size size) {
-  const uint16_t tag = nameId == textId::editText;
+  const uint16_t tag = nameId == textId::editText;  // In the notices 1 means typing.
   std::unique_ptr<QMCommand> resize = ResizeForText(GetDocument(), text, size, tag);
   if (!resize) return 0;
   hasResized_ = true;
@@ -129,6 +131,8 @@ void TextObjectCommand::AdjustSize(RDTextObject& text, RDRichTextEditor& editor,
     return;
   }
   if (before_.severalLines || editor.GetNumLines() <= 1 || editor.GetNumPars() > 1) return;
+  // The only line has just been broken. One typed character needs little more width; an inserted text is
+  // measured.
   if (insertedLength_ == 1)
     editor.AddFontHeight(size.cx);
   else

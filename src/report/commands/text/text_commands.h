@@ -29,6 +29,7 @@ class TextObjectCommand : public ObjectCommand {
  public:
   using UndoState = RDRichTextEditor::UndoState;
   // The name says what the report is told.
+  // `insertedLength` counts characters.
   TextObjectCommand(RDReportDocument&, int32_t nameId, const RDTextObject&, UndoState, const TextBeforeEdit&,
                     int32_t insertedLength = 1);
   ~TextObjectCommand() override;

@@ -132,7 +132,7 @@ ErrorCode TextChangeGroupCommand::changeSelectedField(RDTextObject& text, const 
 
 // ---- Paragraphs
 
-static constexpr int32_t kMostUndone = 500;
+static constexpr int32_t kMostUndone = 500;  // paragraphs
 
 TextParagraphCommand::TextParagraphCommand(RDReportDocument& report, const RDTextObject& text,
                                            std::unique_ptr<RDTextObject> source, PastedFields fields)
@@ -157,7 +157,8 @@ ErrorCode TextParagraphCommand::Do() {
 
 ErrorCode TextParagraphCommand::Undo() {
   if (auto e = TextObjectGroupCommand::Undo()) return e;
-  return source_ ? 0 : fields_.takeOut(GetReportDefinition());  // Do takes back what has failed.
+  // While Do runs, the source is still there. If Do fails, it takes the fields out by itself.
+  return source_ ? 0 : fields_.takeOut(GetReportDefinition());
 }
 
 ErrorCode TextParagraphCommand::Redo() {

@@ -32,7 +32,7 @@ uint16_t rotationOf(const RDTextObject& text) {
 // What its lines take when they are broken at the width.
 Size measure(RDTextObject& text, int32_t width) {
   text.BreakAllParagraphs({width});
-  Size size{0, text.GetLinesHeight(nullptr, false, {})};
+  Size size{0, text.GetLinesHeight(nullptr, false, {})};  // All lines, also those beyond the maximum number.
   for (auto& paragraph : text.GetParagraphs()) {
     size.cx = std::max(size.cx,
                        toTwips(int64_t(paragraph->GetMaxLineWidth()) + paragraph->GetFormat().rightIndent));
@@ -49,7 +49,8 @@ bool showsOneLine(RDTextObject& text) {
   return paragraphs[0]->GetLineCount() == 1 && (lines->finished || lines->clipped);
 }
 
-// Answers how much of the missing length there is room for.
+// Makes the rectangle longer in the direction of the lines: by the missing length, as far as there is room.
+// Answers by how much.
 int32_t lengthen(const RDTextObject& text, Rect& rect, int32_t missing) {
   if (isTurned(rotationOf(text))) {
     missing = std::clamp(text.GetSection()->GetWidth() - rect.height(), 0, missing);

@@ -9,7 +9,7 @@ class RDTextObject;
 // The room that a text takes, in twips. While it is edited in place, its edits must have been read back.
 struct TextExtent {
   explicit TextExtent(RDTextObject&);
-  bool isOnOneLine;  // which may be cut there
+  bool isOnOneLine;  // Also if the line is cut off at the object's edge.
   int32_t width;     // without line wraps
   int32_t height;    // with them
 };
