@@ -21,6 +21,7 @@ namespace {
 
 using SubreportLinks = std::unique_ptr<RDSubreportPromptingVarLinkObject>;
 
+// Opening has made a current report of a file from before this version.
 constexpr uint16_t kFirstVersionToKeep = 5;
 
 // Opening another report into the tree must leave the main report as it was.
@@ -48,7 +49,7 @@ class MainReportState {
   DateTime date_;
 };
 
-// Even opening disturbs a pipe.
+// Answers nothing for a pipe or a device, and opens neither: even that would disturb them.
 std::optional<FileStatus> statusOfPlainFile(const std::string& path) {
   std::error_code unreadable;
   return std::filesystem::is_regular_file(path, unreadable) ? fileStatus(path) : std::nullopt;
@@ -56,7 +57,7 @@ std::optional<FileStatus> statusOfPlainFile(const std::string& path) {
 
 // The document was read from a private copy of its file. From now on it is a subreport like any other.
 void DetachFromFile(RDReportDocument& subreport) {
-  subreport.SetPathName(subreport.GetMainReport().GetPathName(), false);
+  subreport.SetPathName(subreport.GetMainReport().GetPathName(), /*addToRecentFiles=*/false);
   if (subreport.fileVersion.major < kFirstVersionToKeep) subreport.fileVersion = kCurrentFileVersion;
   subreport.SetModified(true);
 }
@@ -77,7 +78,7 @@ ErrorCode findParameter(RDFieldManager& fields, const RDPromptingVarFieldDefinit
 // records.
 ErrorCode findComparedField(RDFieldManager& fields, const RDFieldDefinition* old, RDFieldDefinition*& field) {
   field = nullptr;
-  if (!old) return 0;
+  if (!old) return 0;  // The link only fills the parameter.
   if (auto e = fields.FindFieldByName(old->GetFormulaName(), field)) return e;
   return field ? 0 : QMSetError(error::notSupported);
 }
@@ -100,6 +101,7 @@ ErrorCode RebuildSubreportLinks(const RDSubreportPromptingVarLinkObject& old, RD
 }
 
 // What a formula selects, in parentheses. Comments alone select nothing, and stay above the first condition.
+// A text that does not compile may select something.
 std::string textToNarrow(RDFormulaFieldDefinition& formula) {
   const std::string& text = formula.GetFormulaText();
   if (text.empty()) return {};
@@ -144,7 +146,7 @@ void dropParameterSetsOf(RDReportDocument& subreport) {
 void exchange(RDSubreportObject& object, RDReportDocument& old, RDReportDocument& fresh,
               SubreportLinks links) {
   RDReportDocument& main = *old.GetParentDocument();
-  main.ClearHistory();
+  main.ClearHistory();  // Its commands may keep objects of the old subreport.
   dropParameterSetsOf(old);
   object.SetPromptingVarLinks(std::move(links));
   object.SetSubreportNumber(fresh.GetSubdocumentNumber());
@@ -170,8 +172,8 @@ ErrorCode OpenAsSubreport(RDReportDocument& main, const std::string& path, RDRep
   RDReportDocument* fresh = main.CreateSubreport();
   if (!fresh) return QMSetError(error::memoryFull);
   const ErrorCode failure = guarded([&]() -> ErrorCode {
-    const ErrorCode notOpened = fresh->OpenDocumentFile(path, QMDoc::OpenWithoutData, true);
-    before.restoreSavedDataFlags();
+    const ErrorCode notOpened = fresh->OpenDocumentFile(path, QMDoc::OpenWithoutData, /*privateCopy=*/true);
+    before.restoreSavedDataFlags();  // A report that is read sets them for the whole tree.
     if (notOpened) return QMSetError(error::dosError);
     fresh->importInfo = SubreportImportInfo(path, fresh->modificationDate, file->modified);
     DetachFromFile(*fresh);

@@ -18,14 +18,14 @@ constexpr uint32_t kTemporaryStorage = STGM_DELETEONRELEASE | STGM_SHARE_EXCLUSI
 ErrorCode readReportFile(const std::string& path, ComPtr<IStorage>& contents) {
   const auto file = makeKept<RDReportDocument>();
   const ToldByAnswer told(*file);
-  if (auto e = file->OpenDocumentFile(path, RDReportDocument::OpenToRead, true)) return e;
+  if (auto e = file->OpenDocumentFile(path, RDReportDocument::OpenToRead, /*privateCopy=*/true)) return e;
   if (auto e = QMSetOleError(StgCreateDocfile({}, kTemporaryStorage, contents))) return e;
   ComPtr<IStorage> stored;
   ComPtr<IStream> stream;
   if (failed(StgOpenStorage(path, STGM_PRIORITY | STGM_SHARE_DENY_NONE | STGM_READ, stored)) ||
       failed(stored->OpenStream(QMDoc::kContents, STGM_READ | STGM_SHARE_EXCLUSIVE, stream)))
-    return file->SaveEmbedding(*contents, false);
-  stream = nullptr;
+    return file->SaveEmbedding(*contents, /*sameAsLoad=*/false);
+  stream = nullptr;  // It only showed that the file is a storage of ours.
   return QMSetOleError(stored->CopyTo(*contents));
 }
 
@@ -74,6 +74,7 @@ ErrorCode ReplaceReport(RDReportDocument& report, const std::string& path) {
 
   report.ClearHistory();
   report.DeleteContents();
+  // Without a path the report reads its own storage, and does not look at the files of its subreports.
   if (auto e = report.OpenDocumentFile({}, RDReportDocument::OpenToEdit)) return e;
   // The report's tables lie where they did for the file, until the report is saved elsewhere.
   forEachReport(report, [&](RDReportDocument& each) {

@@ -16,7 +16,7 @@ namespace vr {
 namespace {
 
 constexpr uint16_t kOldestArchive = 0x500, kArchiveWithOlapFlag = 0x502, kNewestArchive = 0x502;
-constexpr uint16_t kWithdrawnArchive = 0x1000;
+constexpr uint16_t kWithdrawnArchive = 0x1000;  // a format that is no longer supported
 constexpr uint16_t kIdentityStream = 1552;
 constexpr FileVersion kArchivedVersion{5, 0}, kNewestArchivedVersion{5, 1};
 
@@ -60,14 +60,14 @@ ErrorCode RDReportDocument::SerializeEx(QMArchive& archive, intptr_t withoutData
   if (auto e = readVersions(archive, archiveVersion)) return e;
   fileVersion = kArchivedVersion;
   if (auto e = readArchivedDefinition(archive, archiveVersion)) return e;
-  const bool changedMeanwhile = bool(definition_->FinishLoading());
+  const bool hasFaultyFormula = bool(definition_->FinishLoading());
   if (auto e = QMDoc::SerializeEx(archive, withoutData)) return e;
 
   uint16_t savedDataFlags, hasData;
   if (auto e = archive.ReadWord(savedDataFlags)) return e;
   if (auto e = archive.ReadWord(hasData)) return e;
   bool withData = false;
-  if (hasData && (changedMeanwhile || withoutData)) {
+  if (hasData && (hasFaultyFormula || withoutData)) {
     if (auto e = sources_->SkipDataSources(archive, archiveVersion)) return e;
   } else if (hasData) {
     if (auto e = sources_->ReadDataSources(archive, withData, archiveVersion)) return e;

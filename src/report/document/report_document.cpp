@@ -159,6 +159,7 @@ void RDReportDocument::closeSharedStreams() {
   if (sources_) static_cast<void>(sources_->CloseSharedStreams());
 }
 
+// A print job goes with the last client, but not while it runs: its code still needs it.
 void RDReportDocument::OnFinalRelease() {
   if (!printFormatting_) forEachReport(*this, [](RDReportDocument& report) { report.job_ = nullptr; });
   QMDoc::OnFinalRelease();
@@ -456,7 +457,14 @@ bool RDReportDocument::SetSavePreview(bool on) {
   return true;
 }
 
-// Features are the side streams of older archives.
+// Features are the side streams of older archives:
+//
+//   1282   flags of groups, widths of fields, the tables of a data source
+//   1290   numbers of cross-tabs
+//   1291   a text of a data source
+//   1292   rankings of groups
+//   1537   limits of parameters
+//   1552   the designer's identity
 bool RDReportDocument::IsFeatureSupported(uint16_t feature) const {
   switch (feature) {
     case 1290:

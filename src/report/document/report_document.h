@@ -44,8 +44,9 @@ struct DesignerIdentity {
 };
 
 struct ReportAnalysis {
-  bool direct = false;  // see AnalysisRequest
-  bool force = false;   // Analyses again even if nothing has changed.
+  // For a save in the older format: the records themselves are selected and in order, and have all values.
+  bool direct = false;
+  bool force = false;  // Analyses again even if nothing has changed.
 };
 
 struct SavedDataCheck {
@@ -89,7 +90,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   RDReportDefinition* GetReportDefinition() const { return definition_.get(); }
   // Readers call it before they read the nested records, which ask the document for the definition.
   void SetReportDefinition(std::unique_ptr<RDReportDefinition>);
-  bool ResetReportDefinition();
+  bool ResetReportDefinition();  // Drops all contents. The caller then initializes the new definition.
   RDReportFormulaInterface* GetFormulaInterface();  // made on first use; null after a reported error
   DSDataSourceManager* GetDataSourceManager() const { return sources_.get(); }
   SpillStorage* GetSpillStorage();
@@ -97,6 +98,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   // Draws the charts of this report. Made on first use; null if that failed.
   const std::shared_ptr<DSChartInterface>& GetChartInterface();
   ErrorCode PrepareObjectNames();
+  // Both let the next run find out whether the records still serve the report.
   void MarkSavedDataStale();
   void InvalidateData();
 
@@ -116,6 +118,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   int32_t GetPrintDate() const;  // Answers -1 if it is not set.
   int32_t GetPrintTime() const;
   DateTime GetPrintDateTime() const;
+  // A fixed date or time stays from one run to the next.
   void SetPrintDate(int32_t date, bool fixed);
   void SetPrintTime(int32_t time, bool fixed);
   // Call it where a run begins, before its records are prepared: they and their totals, pages and files have
@@ -125,10 +128,11 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   bool IsPrintDateFixed() const;
   bool IsClosing() const;  // Also true while a report that holds this one is closing.
   void SetClosing(bool);
+  // Whether the report rests on cubes. This is only stored, and told to hosts.
   bool GetOlapFlag() const;
   void SetOlapFlag(bool);
   bool AnyReportHasOlapCubes();
-  uint16_t BumpDataReadCounter();
+  uint16_t BumpDataReadCounter();           // Gives a data source the number of its next run.
   ReadLimitTracker* GetReadLimits() const;  // Null without limits.
   void SetReadLimits(std::unique_ptr<ReadLimitTracker>);
   bool IsDataModifiedFor(uint32_t seconds) const;
@@ -163,6 +167,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   // Notes a change that came through the object model, which ends undo and redo.
   ErrorCode RecordChange();
   ErrorCode ConfirmAndSubmitCommand(std::unique_ptr<QMCommand>);
+  // Tells the views of the whole tree: false before records are read for an older save, true afterwards.
   void BroadcastRefreshState(bool);
   ReportFaces& GetFaces();  // made on first use
 
@@ -190,9 +195,10 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   bool IsSaveDataWithReport() const { return saveData_; }
   // Whether summaries are saved with the data.
   bool IsSecondSavedDataFlag() const { return saveSummaries_; }
+  // These two change the whole tree; with `internal` only this report and the subreports below it.
   void SetSaveDataWithReport(bool on, bool internal = false);
   void SetSecondSavedDataFlag(bool on, bool internal = false);
-  bool HasSavedData(bool thisReportOnly);
+  bool HasSavedData(bool thisReportOnly);  // Else all subreports must have some, too.
   ErrorCode DiscardAllSavedData();
   ErrorCode AnalyseAllReports(ReportAnalysis);
   ErrorCode CheckSavedDataComplete(bool& complete, bool& usable, SavedDataCheck);
@@ -217,6 +223,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   // without `withData`.
   ErrorCode SaveToFile(const std::string& path, bool withData, FileFormat = FileFormat::Current);
   SaveScope* GetSaveScope();  // The scope of the save that is running; null outside one.
+  // Call these after a change of the selections, and of the author or title: records remember their texts.
   bool ClearSelectionFieldValues();
   bool ApplyDocumentProperties();
   void LoadContents(bool withoutData) override;
@@ -232,7 +239,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   // ---- Names of the file
   struct SubstituteFile {  // The file under whose name a host knows the report.
     std::string name;
-    bool flag = false;
+    bool flag = false;    // the host's own; the engine only keeps it
     int32_t number = -1;  // -1 means that there is no substitute.
   };
   void SetSubstituteFile(SubstituteFile file) { substitute_ = std::move(file); }

@@ -28,7 +28,7 @@
 namespace vr {
 namespace {
 
-constexpr int kMostOpensAtOnce = 15;
+constexpr int kMostOpensAtOnce = 15;  // on as many threads; others wait for their turn
 
 class OpenPermit {
  public:
@@ -51,7 +51,7 @@ bool usesSpecialField(const RDReportDocument& report, VRSpecialVarType type) {
   return field && field->IsUsed();
 }
 
-// Records remember the values of special fields.
+// Records remember the values of special fields. After a change they must ask for them again.
 void clearValuesOf(RDReportDocument& top, VRSpecialVarType type) {
   bool used = false;
   forEachReport(top, [&](RDReportDocument& report) { used |= usesSpecialField(report, type); });
@@ -90,7 +90,7 @@ ErrorCode RDReportDocument::OpenDocumentFile(const std::string& path, OpenMode m
 ErrorCode RDReportDocument::startEmpty() {
   SetReportDefinition(std::make_unique<RDReportDefinition>(this));
   if (!IsSubreport()) return definition_->Initialize();
-  if (auto e = definition_->Initialize(nullptr, nullptr, false)) return e;
+  if (auto e = definition_->Initialize(nullptr, nullptr, /*withPagePair=*/false)) return e;
   return definition_->FinishLoading();
 }
 
@@ -233,7 +233,7 @@ ErrorCode RDReportDocument::checkOlderFormat() {
   return forEachReport(*this, [](RDReportDocument& report) -> ErrorCode {
     std::string reasons;
     if (!report.definition_ || CanSaveInFormat(*report.definition_, FileFormat::Older, reasons)) return 0;
-    return QMGetCurrentError().code();  // Who refuses says why in both ways.
+    return QMGetCurrentError().code();  // CanSaveInFormat has raised the reason as an error, too.
   });
 }
 
@@ -288,7 +288,7 @@ ErrorCode RDReportDocument::SaveToFile(const std::string& path, bool withData, F
   if (IsSaving()) return QMSetError(error::fileInUse);
   const bool onlyNow = withData && !saveData_;
   if (onlyNow) {
-    const bool promptDone = savedDataPromptDone_;
+    const bool promptDone = savedDataPromptDone_;  // Switching the data on clears it.
     SetSaveDataWithReport(true);
     savedDataPromptDone_ = promptDone;
   }
@@ -297,7 +297,7 @@ ErrorCode RDReportDocument::SaveToFile(const std::string& path, bool withData, F
     bool good = false;
     preparingSave = true;
     const ErrorCode unread =
-        guarded([&] { return checkDataForSave(good, format == FileFormat::Older, false); });
+        guarded([&] { return checkDataForSave(good, format == FileFormat::Older, /*mayAsk=*/false); });
     preparingSave = false;
     withoutDataOnce_ = unread || !good;
   }
@@ -317,7 +317,8 @@ bool RDReportDocument::ClearSelectionFieldValues() {
 }
 
 bool RDReportDocument::ApplyDocumentProperties() {
-  if (!IsPrintFormatting()) clearValuesOf(*this, vrSVTFileAuthor);  // A handler leaves the run as it is.
+  // Pages that are being made keep the author with which they began.
+  if (!IsPrintFormatting()) clearValuesOf(*this, vrSVTFileAuthor);
   SetTitle(fileNameOf(GetPathName()));
   return true;
 }

@@ -54,6 +54,7 @@ struct DocumentRecord : FileVersion {
   bool hasData = false, hasVariables = false;
   uint32_t directoryId = 0;
   DesignerIdentity identity;
+  // Older records end before some of these, which then keep the values that they have here.
   uint16_t olderMarker = kNotStored;
   std::vector<ExtraStream> extraStreams;
   int16_t savePreview = -1;
@@ -68,7 +69,7 @@ ErrorCode warnOfLaterVersion(FieldSink& sink, DocumentRecord& record) {
 }
 
 ErrorCode transferHeaderAndDirectory(FieldSink& sink, DocumentRecord& record) {
-  QMDoc& document = record.report;
+  QMDoc& document = record.report;  // The report's own SaveTSLV and LoadTSLV are what runs here.
   QMTSLVStream& stream = *sink.Records();
   if (auto e = sink.IsStoring() ? document.QMDoc::SaveTSLV(stream) : document.LoadTSLV(stream)) return e;
   return record.hasData ? TransferValue(sink, record.directoryId, As::DWord) : 0;
@@ -109,7 +110,8 @@ constexpr Step<R> kDocumentSteps[] = {
 };
 constexpr RecordForm<R> kDocumentForm{RDReportDocument::kDocumentTag, kContentsVersion, 4, kDocumentSteps};
 
-// Some versions wrote saved data that nobody can read any more.
+// Some versions wrote saved data that nobody can read any more: those with the number of
+// FileFormat::Current, and those in the older format without its marker.
 std::optional<SaveFormat> formatOfSavedData(const DocumentRecord& record) {
   const auto format = uint16_t(record.saveFormat < 0 ? record.olderMarker : record.saveFormat);
   if (format == uint16_t(SaveFormat::Older) && record.olderMarker < format) return {};
@@ -242,7 +244,7 @@ ErrorCode RDReportDocument::finishLoading(bool withData, uint16_t savedDataFlags
   // The report could not run with a group whose field has gone.
   for (RDGroupAreaPair* group : groups)
     if (!group->GetGroupOptions().GetConditionField()) definition_->DeleteGroupAreaPair(*group, true);
-  if (IsSubreport()) {
+  if (IsSubreport()) {  // which has no subreports of its own
     RemoveAllSubreportObjects(*definition_);
   } else {
     UpdateSubreportLinks(*definition_);

@@ -8,6 +8,7 @@ namespace vr {
 
 class RDReportDocTemplate {
  public:
+  // The lines of the text documentStrings, in their order.
   enum DocString { WindowTitle, DocName, FileNewName, FilterName, FilterExtension, FileTypeId, FileTypeName };
 
   static RDReportDocTemplate& GetInstance();
@@ -16,7 +17,7 @@ class RDReportDocTemplate {
   Kept<RDReportDocument> CreateNewDocument() const { return CreateNewDocument(reportKind); }
   Kept<RDReportDocument> CreateNewDocument(int32_t kind) const;
 
-  std::atomic<int32_t> reportKind = 0;
+  std::atomic<int32_t> reportKind = 0;  // the ReportKind of new reports
 };
 
 }  // namespace vr

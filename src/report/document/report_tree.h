@@ -1,3 +1,4 @@
+// Walks through a main report and its subreports.
 #pragma once
 #include <functional>
 #include <type_traits>

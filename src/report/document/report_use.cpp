@@ -13,6 +13,7 @@ ReportUse::ReportUse(RDReportDocument& report, Kind kind)
       hasClients_(main_.RefCount() > 0),
       kind_(kind),
       loopsBefore_(openMessageLoops()) {
+  // Keep is only for an object that no client holds yet (platform/com/object.h).
   if (hasClients_)
     main_.ExternalAddRef();
   else

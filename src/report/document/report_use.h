@@ -24,11 +24,12 @@ class ReportUse {
   ReportUse(const ReportUse&) = delete;
   ~ReportUse();
 
-  // Whether messages that somebody serves have brought the caller, who works on the report or on one of the
-  // same tree.
+  // Whether the caller runs in a message loop that was opened within a use of this report, or of another one
+  // of its tree. Reading is refused only if that use is more than a person's dialog.
   static bool RefusesReading(RDReportDocument&);
   static bool RefusesChanges(RDReportDocument&);
-  // Whether the caller is a handler in the middle of a reading. A run tells by itself which reports are busy.
+  // Whether the caller is a handler within a use of kind Reading. False during a run of the print job, which
+  // tells by itself which reports are busy.
   static bool IsReading(RDReportDocument&);
 
  private:
@@ -40,7 +41,7 @@ class ReportUse {
   RDReportDocument& main_;
   const bool hasClients_;
   const Kind kind_;
-  const int loopsBefore_;
+  const int loopsBefore_;  // the message loops that were open when the use began
 };
 
 // The design stays as it is while pages are made, or a client is asked, outside the runs of the print job.
@@ -52,7 +53,7 @@ class HeldDesign {
 
  private:
   RDReportDocument& main_;
-  const bool begins_;
+  const bool begins_;  // False if the design is held already.
 };
 
 }  // namespace vr

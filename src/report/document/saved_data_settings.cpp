@@ -123,8 +123,8 @@ ErrorCode RDReportDocument::CheckSavedDataComplete(bool& complete, bool& usable,
   for (const Ref<DSReportParameters>& set : sets) {
     DSDataSourceManager& sources = *set->GetReport()->GetDataSourceManager();
     // The report may use a parameter by now that its last run did not.
-    if (!check.onlyLook && !set->AreValuesComplete(false)) {
-      if (auto e = set->Fill(false)) return e;
+    if (!check.onlyLook && !set->AreValuesComplete(/*valueRequired=*/false)) {
+      if (auto e = set->Fill(/*prompt=*/false)) return e;
       if (auto e = sources.MergeParameters(set.get())) return e;
     }
     if (auto e = sources.ReadRecordsFor(*set, complete, usable, check.read, check.olderFormat);
@@ -243,7 +243,8 @@ ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool 
     good = !failure && complete && usable;
     return failure;
   }
-  if (auto e = AnalyseAllReports({.direct = olderFormat}))  // which stores no view
+  // The older format stores the records without the view, which has their selection and their order.
+  if (auto e = AnalyseAllReports({.direct = olderFormat}))
     return olderFormat ? e : keepWhatWasRead(*this, good);
   good = !sources_->GetDataSourceCount() && !sources_->HasOnlyFormerSources();
   if (good) return 0;
@@ -257,6 +258,7 @@ ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool 
     const ErrorCode failure = answer == IDYES ? readAllForSave(complete, usable, olderFormat) : 0;
     if (mayAsk && failure) tellWhyNotRead(*this, failure, watch);
     const bool mayKeep = answer == IDYES && !olderFormat && !(mayAsk && failure == error::userCancelled);
+    // objectInstancesFailed: the records are there, but not what a subreport or another object needs besides.
     const bool hasFailed = failure == error::objectInstancesFailed ||
                            (failure && !QMIsUserCancelled(failure) && hasRecords(*this));
     if (mayKeep && (hasFailed || hasFormerRecords(*this))) return keepWhatWasRead(*this, good);
@@ -286,7 +288,7 @@ void RDReportDocument::checkDataForHost() {
   if (!saveData_) return;
   bool good = false;
   const bool promptDone = savedDataPromptDone_;
-  const ErrorCode failure = guarded([&] { return checkDataForSave(good, false, false); });
+  const ErrorCode failure = guarded([&] { return checkDataForSave(good, false, /*mayAsk=*/false); });
   savedDataPromptDone_ = promptDone;
   withoutDataOnce_ = failure || !good;
 }

@@ -40,7 +40,7 @@ ErrorCode RDBurstingField::ReadTSLV(QMTSLVStream& stream) {
   uint32_t length;
   if (auto e = stream.FindRecord(kBurstingTag, version, kStopTag, length)) return e;
   if (auto e = field_.Load(stream)) return e;
-  SetField(field_.get());
+  SetField(field_.get());  // This works out the condition, which is not stored.
   return stream.EndReadRecord();
 }
 

@@ -35,7 +35,7 @@ struct ConstancyCheck {
   }
 
   bool holdsForFormula(const RDFormulaFieldDefinition& formula) {
-    if (!formulasMet.insert(&formula).second) return true;
+    if (!formulasMet.insert(&formula).second) return true;  // It is being looked at, or was fine.
     if (isStackNearlyFull()) return false;
     const FLProperties& properties = formula.GetProperties();
     if (formula.IsEvaluatedWhilePrintingRecords() || properties.AssignsGlobalOrShared ||

@@ -21,6 +21,7 @@
 namespace vr {
 namespace {
 
+// Where the server has this variable, a time series can run up to the latest member: "Y-T-D(Latest)".
 constexpr std::string_view kLatestVariable = "Latest";
 
 template <class F>
@@ -42,6 +43,7 @@ void renameInSQLExpressions(RDFieldManager& fields, std::vector<SQLRenamedColumn
   rewriteSQLExpressions(fields, [&](std::string_view text) { return SQLWithColumnsRenamed(text, columns); });
 }
 
+// Whether only the records of the last run hold on to the field. Nobody misses its column then.
 bool isHeldByRecordsAlone(const RDDatabaseFieldDefinition& field,
                           std::span<const RDDatabaseFieldDefinition* const> ofDesign,
                           std::span<const FieldReference> uncounted) {
@@ -174,6 +176,7 @@ void RDFieldManager::refreshDatabaseParameters(std::span<const DBParameterInfo> 
   std::vector<FieldReference> uses;
   ForEach<RDPromptingVarFieldDefinition>([&](RDPromptingVarFieldDefinition& parameter) {
     if (!parameter.IsFromDatabase()) return true;
+    // Of several with the same name, one of the same kind is meant.
     const DBParameterInfo* info = nullptr;
     for (const DBParameterInfo& one : reported)
       if (sameFieldName(one.name, parameter.GetDatabaseParameterName()) &&
@@ -268,7 +271,7 @@ void RDFieldManager::ResolveParameterLinks() {
     if (name.empty() || FindDatabaseFieldByAnyName(name)) continue;
     RDDatabaseFieldDefinition* field = nullptr;
     if (FindDatabaseFieldByName(name, field)) parameter->SetLinkedFieldName({});
-    const FieldReference announced(nullptr, field);
+    const FieldReference announced(nullptr, field);  // Its first use, though short, tells the report of it.
   }
 }
 
@@ -288,7 +291,7 @@ bool RDFieldManager::ImportOlapServerVariables(OlapCube* cube) {
   for (const auto& [name, value] : variables) {
     RDPromptingVarFieldDefinition* parameter = nullptr;
     if (auto e = AddParameterField("&" + name, FieldType::String, {.defaults = {{ValueBytes::OfText(value)}}},
-                                   parameter, true))
+                                   parameter, /*prefixed=*/true))
       report_->ReportError(e);
     hasLatest |= name == kLatestVariable;
   }

@@ -54,6 +54,7 @@ ErrorCode transferMembers(FieldSink& sink, std::vector<OlapMember>& members) {
   return 0;
 }
 
+// Hands over the field's members in two lists: those with lower codes, and those from `secondListFrom` on.
 void handOver(const RDOLAPDatabaseFieldDefinition& field, OlapSelection& to, uint16_t secondListFrom) {
   std::vector<OlapMember> first, second;
   for (const OlapMember& member : field.GetMembers())
@@ -245,7 +246,7 @@ bool RDOLAPDatabaseFieldDefinition::HasSpecialMemberCodes() const {
 
 bool RDOLAPDatabaseFieldDefinition::SelectDefaultMember() {
   if (!members_.empty() || !IsColumnPropertySet()) return false;
-  members_.push_back({GetShortName(), 0, 1});
+  members_.push_back({GetShortName(), 0, 1});  // The topmost member is called like its dimension.
   return true;
 }
 
@@ -302,6 +303,8 @@ ErrorCode RDOLAPCrossTabFieldDefinition::setDimensionField(RDFieldDefinition* fi
   return 0;
 }
 
+// Says what is selected of the dimension by members of this generation: a member below it is replaced by its
+// ancestor here, and one above it by its descendants.
 bool RDOLAPCrossTabFieldDefinition::AdaptSelectionToGeneration() {
   const RDOLAPDatabaseFieldDefinition* dimension = GetDimensionField();
   if (!dimension) return false;

@@ -68,7 +68,7 @@ class RDOLAPDatabaseFieldDefinition : public RDDatabaseFieldDefinition {
  public:
   using RDDatabaseFieldDefinition::RDDatabaseFieldDefinition;
   bool IsOlapField() const final { return true; }
-  bool IsColumnPropertySet() const;
+  bool IsColumnPropertySet() const;  // Whether the driver calls the column a dimension.
   bool IsColumnPropertyClear() const { return !IsColumnPropertySet(); }
 
   const std::vector<OlapMember>& GetMembers() const { return members_; }  // Also called CopyMemberListsOut.

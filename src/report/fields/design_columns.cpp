@@ -14,7 +14,7 @@ std::vector<const RDDatabaseFieldDefinition*> ColumnsOfDesign(RDReportDefinition
       {.highestLevel = UINT16_MAX, .withSummaries = true, .withPagePair = true, .keepCollected = true}));
   FieldCollector fields;
   whole->CollectUsedObjects(fields);
-  // An older report also counts these, which no page shows.
+  // No page shows these fields, but a report from an older file counts them as used.
   for (const auto& bursting : report.GetBurstingFields()) bursting->EnumerateFields(fields, kAllFields);
   for (RDFormulaFieldDefinition* search : {report.GetRecordSearchFormula(), report.GetGroupSearchFormula()})
     if (search) search->EnumerateFields(fields, kAllFields);

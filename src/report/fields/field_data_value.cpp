@@ -110,7 +110,7 @@ bool DSSpilledDataValue::IsEqualValue(const DSDataValue& other) const {
 
 ErrorCode DSSpilledDataValue::SerializeEx(QMArchive& archive) {
   if (auto e = DSFieldDataValue::SerializeEx(archive)) return e;
-  ValueBytes none;
+  ValueBytes none;  // The bytes stay in the store; only their length is archived.
   return transferOwnBytes(archive, GetField(), length_, none);
 }
 

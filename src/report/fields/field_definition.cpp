@@ -199,7 +199,7 @@ ErrorCode RDFieldDefinition::SaveDescriptorTSLV(QMTSLVStream& stream) const {
     if (auto e = stream.BeginRecord(tag, kDescriptorVersion, 2)) return e;
   if (auto e = stream.WriteStringInCharset(GetFormulaName())) return e;
   if (auto e = stream.WriteStringInCharset(GetShortName())) return e;
-  if (auto e = stream.WriteBool(int(GetValueType()))) return e;
+  if (auto e = stream.WriteBool(int(GetValueType()))) return e;  // WriteBool also serves enumerations.
   if (auto e = stream.WriteCompactWord(length_)) return e;
   if (auto e = stream.WriteStringInCharset(GetColumnHeading())) return e;
   if (!tag) return 0;

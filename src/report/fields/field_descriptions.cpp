@@ -275,7 +275,7 @@ ErrorCode DescriptionReader::readSummary(RDSummaryFieldDefinition*& summary) {
   Operands operands;
   bool wasOfReport = false;
   if (auto e = readOperands(operands)) return e;
-  if (auto e = take(wasOfReport)) return e;
+  if (auto e = take(wasOfReport)) return e;  // What counts is where the summary goes (pair_).
   return fields_.GetGroupSummaryField(pair_, operands, summary);
 }
 

@@ -29,7 +29,8 @@ enum class PercentageBase {
   AsKept,   // Reordered groups may have left the base inside. Undo gives that back.
 };
 
-// The same for a summary over that pair of areas, which may have no sections.
+// Reads the description of a summary, and finds or makes one over that pair of areas, which may have no
+// sections.
 ErrorCode ReadSummaryOfPair(RDFieldManager&, QMArchive&, RDAreaPair&, PercentageBase, RDFieldDefinition*&);
 
 }  // namespace vr

@@ -13,6 +13,7 @@
 namespace vr {
 namespace {
 
+// Older programs left copies of the record selection among the formulas. Loading a report empties them.
 constexpr std::string_view kLeftoverSelectionName = "Record_Selection";
 
 // The special fields, in the order of their indexes.
@@ -83,7 +84,7 @@ void update(RDPromptingVarFieldDefinition& parameter, FieldType type, ParameterS
   parameter.SetPrompt(std::move(settings.prompt));
   parameter.SetValueType(type);
   parameter.SetEnableShowDescriptionOnly(settings.showDescriptionOnly);
-  parameter.SetPicklistSortMethod(settings.sortMethod, settings.sortOnDescription, false);
+  parameter.SetPicklistSortMethod(settings.sortMethod, settings.sortOnDescription, /*apply=*/false);
   parameter.ClearDefaultValues();
   for (auto& [value, description] : settings.defaults)
     parameter.AddDefaultValue(std::move(value), std::move(description));
@@ -317,6 +318,7 @@ ErrorCode RDFieldManager::GetSummaryForGroup(const RDSummaryFieldDefinition& mod
     const int32_t level = pair ? std::max<int32_t>(pair->GetGroupNumber(), 0) : 0;
     if (auto e = GetSummaryForGroup(*part, pair, part)) return e;
     RDAreaPair* wider = report_->GetAreaPairForLevel(uint16_t(std::max(level - 1, 0)));
+    // A base without an area pair has the number -1, which without its sign is the highest.
     if (uint16_t(whole->GetGroupNumber()) >= level)
       if (auto e = GetSummaryForGroup(*whole, wider, whole)) return e;
     operands.field = part;

@@ -51,7 +51,7 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
                                  RDRunningTotalFieldDefinition*&);
   ErrorCode GetSQLExpressionField(std::string name, RDSQLExpressionFieldDefinition*&);
   ErrorCode AddFormulaField(std::string name, const FormulaRole&, RDFormulaFieldDefinition*&) override;
-  // A parameter that exists already takes the type and the settings.
+  // A parameter that exists already takes the type and the settings. A prefixed name may begin with "?".
   ErrorCode AddParameterField(std::string name, FieldType, const ParameterSettings&,
                               RDPromptingVarFieldDefinition*&, bool prefixed = false);
   ErrorCode GetDimensionField(OlapCube*, std::string_view dimension, RDFieldDefinition*&);
@@ -95,6 +95,7 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   ErrorCode SyncDatabaseParameters(bool resolveLinks);
   ErrorCode FinishLoadingParameters();
   void ResolveParameterLinks();  // A link is stored only to a column that has its field.
+  // Uses the linked columns, so that they are stored, or lets go of them.
   void ApplyParameterLinks(bool take);
   bool ImportOlapServerVariables(OlapCube*);
 

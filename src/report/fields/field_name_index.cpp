@@ -21,7 +21,7 @@ uint64_t hashOf(std::string_view text, uint64_t& allBits) {
   }
   const size_t last = text.size() - sizeof hash;
   for (size_t at = 0; at < last; at += sizeof hash) mix(valueAs<uint64_t>(text.data() + at));
-  mix(valueAs<uint64_t>(text.data() + last));
+  mix(valueAs<uint64_t>(text.data() + last));  // These eight may overlap the ones before.
   return hash;
 }
 

@@ -40,7 +40,7 @@ ErrorCode readReference(QMTSLVStream& stream, StoredReference& reference) {
 
 ErrorCode writeReference(QMTSLVStream& stream, const std::string* name, const StoredReference& reference) {
   if (auto e = stream.WriteStringOrNull(name)) return e;
-  if (auto e = stream.WriteBool(int(reference.kind))) return e;
+  if (auto e = stream.WriteBool(int(reference.kind))) return e;  // WriteBool also serves enumerations.
   return stream.WriteWord(reference.index);
 }
 

@@ -52,6 +52,7 @@ std::string patternFor(std::string_view name, const FieldKindRow& row) {
 
 }  // namespace
 
+// Where only the letter case of a name changes, a reference may keep another one: it finds the field anyway.
 bool RDFieldManager::RenameInFormulaText(std::string& text, std::string_view oldName,
                                          std::string_view newName, FieldKind kind) {
   const FieldKindRow* row = fieldKindRow(kind);

@@ -47,7 +47,7 @@ ErrorCode RDFormulaFieldDefinition::Evaluate(const FormulaContext& context, cons
 ErrorCode RDFormulaFieldDefinition::EvaluateCondition(DSRecordReader* reader, bool& holds) {
   holds = codeIsValid_;
   if (!codeIsValid_) return QMSetError(error::badFormulaCode);
-  if (!compiled_.code) return 0;
+  if (!compiled_.code) return 0;  // An empty condition holds.
   holds = false;
   return withReader(GetOwner(), reader, [&](FLEvaluatorHolder& evaluator, bool caseSensitive) {
     return evaluator.EvaluateCondition(*this, caseSensitive, holds);

@@ -20,7 +20,7 @@ namespace vr {
 namespace {
 
 enum CompiledAs { AnyValue, OwnType, Condition };
-enum Life { Stays, BuiltIn, EndsWithUse, EndsWithUseAndHold };
+enum Life { Stays, BuiltIn, EndsWithUse, EndsWithUseAndHold };  // ReleaseUse relies on this order.
 
 struct FormulaKindRow {
   FieldType type;
@@ -33,24 +33,25 @@ struct FormulaKindRow {
 
 // clang-format off
 constexpr FormulaKindRow kFormulaKinds[] = {  // by FLFormulaKind
-    {FieldType::String,  AnyValue,  Stays,              true},
+    {FieldType::String,  AnyValue,  Stays,              true},   // Named
     {FieldType::Boolean, Condition, BuiltIn,            false, textId::recordSelectionFormulaName},
     {FieldType::Boolean, Condition, BuiltIn,            false, textId::groupSelectionFormulaName},
     {FieldType::Boolean, Condition, BuiltIn,            false, 0, "Record_Search"},
     {FieldType::Boolean, Condition, BuiltIn,            false, 0, "Group_Search"},
-    {FieldType::Number,  AnyValue,  EndsWithUseAndHold, false},
-    {FieldType::String,  OwnType,   EndsWithUseAndHold, false},
-    {FieldType::String,  Condition, Stays,              false},
+    {FieldType::Number,  AnyValue,  EndsWithUseAndHold, false},  // AnonymousNumber
+    {FieldType::String,  OwnType,   EndsWithUseAndHold, false},  // Format
+    {FieldType::String,  Condition, Stays,              false},  // AnonymousCondition
     {FieldType::String,  AnyValue,  Stays,              false, 0, "Running_Total_Condition_Formula"},
-    {FieldType::String,  OwnType,   EndsWithUseAndHold, false},
+    {FieldType::String,  OwnType,   EndsWithUseAndHold, false},  // AnonymousTyped
     {FieldType::Boolean, Condition, BuiltIn,            false, textId::supplementarySelectionFormulaName},
-    {FieldType::String,  Condition, Stays,              true},
-    {FieldType::Boolean, OwnType,   EndsWithUse,        false},
-    {FieldType::String,  OwnType,   EndsWithUse,        false},
+    {FieldType::String,  Condition, Stays,              true},   // ListedCondition
+    {FieldType::Boolean, OwnType,   EndsWithUse,        false},  // AlertCondition
+    {FieldType::String,  OwnType,   EndsWithUse,        false},  // AlertMessage
 };
 // clang-format on
 static_assert(std::size(kFormulaKinds) == enumSize<FLFormulaKind>());
 
+// A damaged file may have a kind that there is not.
 const FormulaKindRow& rowOf(FLFormulaKind kind) {
   const bool known = size_t(kind) < std::size(kFormulaKinds);
   return kFormulaKinds[size_t(known ? kind : FLFormulaKind::ListedCondition)];
@@ -363,7 +364,7 @@ void RDFormulaFieldDefinition::OnDependencyChanged(QMObject* source, int32_t hin
   if (hint == HintDeleted) {
     changed = true;
     std::erase(compiled_.fields, static_cast<RDFieldDefinition*>(source));
-    const auto code = compiled_.code;
+    const auto code = compiled_.code;  // Its holds go when all else is in order, as in MarkStale.
     MarkStale();
     named_.Remove(source);
   }

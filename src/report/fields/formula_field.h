@@ -46,6 +46,7 @@ class RDFormulaFieldDefinition : public RDFieldDefinition, public FLFormula {
   RDReportObject* GetOwnerObject() const final { return ownerObject_; }
   ErrorCode SetCurrentFieldValueSource(RDFieldDefinition*);  // This and the next compile the formula.
   ErrorCode SetOwnerObject(RDReportObject*);
+  // The other formula of an alert. This one may only use fields with one value wherever that is evaluated.
   RDFormulaFieldDefinition* GetLinkedFormula() const { return linked_.get(); }
   void SetLinkedFormula(RDFormulaFieldDefinition*);
 
@@ -68,12 +69,12 @@ class RDFormulaFieldDefinition : public RDFieldDefinition, public FLFormula {
   bool HasPrintTimeState() const final;
   bool GetPrintTimeStateFlag() const final { return GetProperties().AssignsShared; }
 
-  bool holdsBackFolding = false;
-  bool changed = false;  // a dependency made it compile again or lose a field
+  bool holdsBackFolding = false;  // see FLFormula::HoldsBackFolding
+  bool changed = false;           // a dependency made it compile again or lose a field
 
   // ---- Evaluating. `byDefault` is DefaultAttribute, and stands in for a null result; without either the
   // answer is 0, false or empty. Whole numbers that are none, or lie outside, give error::badFormulaResult.
-  // GetResult then has the value.
+  // GetResult then has the value. `scaled` is in hundredths.
   ErrorCode Evaluate(const FormulaContext&, const FLRunValue& byDefault = {});
   ErrorCode EvaluateCondition(DSRecordReader*, bool& holds);
   // Stands for EvaluateToIntegerInRange, -Index, -Byte, -Word, -Long and -DWord.

@@ -8,6 +8,7 @@ namespace vr {
 
 inline constexpr std::string_view kUnnamedFormula = "???";  // readers give it its attribute's name
 
+// The written numbers only help to count: kNames in formula_names.cpp has the same paragraphs.
 // clang-format off
 enum class FormulaName : uint8_t {
   None,

@@ -9,7 +9,7 @@ namespace vr {
 
 struct ParameterLimits {
   bool enabled = false;
-  double minimum = 0, maximum = 0;  // For a string they limit its length.
+  double minimum = 0, maximum = 0;  // Plain numbers, no hundredths. For a string they limit its length.
   int32_t minimumDate = kNoDate, maximumDate = kNoDate;
   int32_t minimumTime = kNoTime, maximumTime = kNoTime;
   DateTime minimumDateTime, maximumDateTime;
@@ -90,6 +90,7 @@ class RDPromptingVarFieldDefinition : public RDFieldDefinition {
   void SetLinkedFieldName(std::string name) { settings_.linkedFieldName = std::move(name); }
   void SetDisallowEditing(bool disallow) { settings_.disallowEditing = disallow; }
   void SetEnableShowDescriptionOnly(bool only) { settings_.showDescriptionOnly = only; }
+  // With `apply`, a new order also sorts the default values that are there.
   void SetPicklistSortMethod(VRParameterPicklistSortMethod, bool onDescription, bool apply);
   // The following setters send HintParameterOptionsChanged.
   void SetEnableMultipleValues(bool);

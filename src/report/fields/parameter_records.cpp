@@ -9,7 +9,7 @@ namespace {
 
 constexpr uint16_t kParameterTag = 122;
 constexpr uint16_t kArchivedWithDefaults = 0x501, kArchivedWithEditing = 0x502, kArchivedWithDates = 0x503;
-constexpr uint16_t kLimitsStream = 0x601;
+constexpr uint16_t kLimitsStream = 0x601;  // beside the archives of older reports
 
 struct Stored : ParameterSettings {
   std::string name;
@@ -93,7 +93,7 @@ constexpr Step<Stored> kDescription[] = {
     field<&Stored::type>(As::Short),
     field<&Stored::optionFlag>(As::Short),
     field<&Stored::linkedFieldName>(As::Text),
-    field<&Stored::type>(As::Short),
+    field<&Stored::type>(As::Short),  // once more, for the values
     call<defaultValues>(),
     field<&Stored::disallowEditing>(As::Short),
     call<numberLimits>(),

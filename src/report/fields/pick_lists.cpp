@@ -115,7 +115,7 @@ void FieldListBuilder::AppendSQLExpressionFieldItems() {
 }
 
 void FieldListBuilder::AppendReportFieldItems() {
-  AddHeading(textId::reportFieldsHeading, false);
+  AddHeading(textId::reportFieldsHeading, /*blankFirst=*/false);
   AppendDatabaseFieldItems();
   AppendFormulaFieldItems();
   if (!options_.restrict && !options_.excludeWhilePrinting && !options_.noRunningTotals)
@@ -146,7 +146,7 @@ void FieldListBuilder::AppendSummaryFieldItems() {
 void FieldListBuilder::AppendParameterFieldItems() {
   const size_t first = list_.size();
   for (RDFieldDefinition* parameter : fields_.GetFields(FieldKind::Parameter)) {
-    std::string name = parameter->GetFormulaName();
+    std::string name = parameter->GetFormulaName();  // It begins with "?" or "&".
     appendField(options_.bareNames ? name.substr(1) : indented(std::move(name)), *parameter);
   }
   if (!fields_.sortParameters) return;
@@ -159,7 +159,7 @@ void FieldListBuilder::AppendParameterFieldItems() {
 
 void FieldListBuilder::AppendParameterSection() {
   if (fields_.GetParameterFieldCount() == 0) return;
-  AddHeading(textId::parameterFieldsHeading, true);
+  AddHeading(textId::parameterFieldsHeading, /*blankFirst=*/true);
   FieldListBuilder(fields_, list_, {.indent = options_.indent}).AppendParameterFieldItems();
 }
 
@@ -221,7 +221,7 @@ ErrorCode FieldListBuilder::AppendColumnItems(std::string_view table) {
     if (alias != table) continue;
     std::vector<DBColumnInfo> columns;
     if (auto e = database->GetTableFields(place, columns)) return e;
-    appendColumns(alias, columns, false);
+    appendColumns(alias, columns, /*ofCube=*/false);
     return 0;
   }
   return QMSetError(error::databaseFileNotFound);
@@ -257,10 +257,10 @@ ErrorCode FieldListBuilder::buildWithTables(const std::function<void(std::vector
   FieldListOptions options = options_;
   options.unused = options.sqlExpressions = true;
   if (!options_.noReportFields) FieldListBuilder(fields_, list_, options).AppendReportFieldItems();
-  if (options_.groupNames) AppendGroupNameFieldItems(true);
+  if (options_.groupNames) AppendGroupNameFieldItems(/*blankFirst=*/true);
   if (!options_.restrict && !options_.noSummaries) AppendSummaryFieldItems();
   if (options_.parameters) AppendParameterSection();
-  if (!tables.empty()) AddHeading(textId::databaseFieldsHeading, true);
+  if (!tables.empty()) AddHeading(textId::databaseFieldsHeading, /*blankFirst=*/true);
   BuildFieldListFromTables(tables);
   return 0;
 }

@@ -25,6 +25,7 @@ RDRunningTotalCondition::RDRunningTotalCondition(VRRunningTotalCondition kind) :
 
 RDRunningTotalCondition::~RDRunningTotalCondition() {
   SetGroupArea(nullptr);
+  // The members are empty before the fields are released, which may end them and tell their dependents.
   const FieldReference field = std::move(field_), formula = std::move(formula_);
 }
 
@@ -108,6 +109,7 @@ RDRunningTotalFieldDefinition::~RDRunningTotalFieldDefinition() {
   dropOperands();
 }
 
+// RunningTotal::When has the numbers of VRRunningTotalCondition.
 static RunningTotal::Condition ruleOf(const RDRunningTotalCondition& condition) {
   const bool byFormula = condition.GetConditionKind() == vrRTEvalOnFormula;
   return {RunningTotal::When(condition.GetConditionKind()),
@@ -165,7 +167,7 @@ std::vector<RDFieldDefinition*> RDRunningTotalFieldDefinition::operandFields() c
 }
 
 void RDRunningTotalFieldDefinition::EnumerateFields(FieldCollector& fields, FieldWalk walk) {
-  walk.throughSummaries = true;
+  walk.throughSummaries = true;  // It takes its operands from each record, also while pages are made.
   RDSummaryFieldDefinitionBase::EnumerateFields(fields, walk);
 }
 

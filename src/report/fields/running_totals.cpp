@@ -56,9 +56,9 @@ ErrorCode SharedValueArray::MatchAll(RunningTotalRecord& record) {
   results_->BeginRecord();
   for (int32_t i = 0; i < results_->GetSize(); ++i) {
     const RunningTotal& total = *GetOperation(i);
-    if (holds(total.ResetsWhen(), record, false))
+    if (holds(total.ResetsWhen(), record, /*withoutCondition=*/false))
       if (auto e = results_->ResetSummary(total)) return e;
-    if (holds(total.CountsWhen(), record, true))
+    if (holds(total.CountsWhen(), record, /*withoutCondition=*/true))
       if (auto e = results_->AddRecord(i, record)) return e;
   }
   return 0;

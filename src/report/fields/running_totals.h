@@ -60,7 +60,8 @@ class RunningTotalResults {
   virtual std::unique_ptr<RunningTotalResults> Clone() const = 0;
 };
 
-class SharedValueArray : public QMObject {  // held by std::shared_ptr
+// The running totals of one pass through the records, with their values so far. Held by std::shared_ptr.
+class SharedValueArray : public QMObject {
  public:
   explicit SharedValueArray(std::unique_ptr<RunningTotalResults>);
   SharedValueArray(const SharedValueArray&);        // Copies the totals without their values.

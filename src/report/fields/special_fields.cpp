@@ -216,7 +216,7 @@ std::string RDGroupNameFieldDefinition::GetFormulaName() const {
 
 std::string RDGroupNameFieldDefinition::GetFormulaReference() const {
   if (groupKind_ != GroupOwner::Report) return {};
-  const RDGroupOptions* group = FindGroup();
+  const RDGroupOptions* group = FindGroup();  // A group that is gone gives "GroupName ()".
   const std::string arguments = group ? groupArguments(*group) : std::string();
   return group && arguments.empty() ? arguments : "GroupName (" + arguments + ')';
 }

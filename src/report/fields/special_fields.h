@@ -87,7 +87,7 @@ class RDGroupNameFieldDefinition : public RDFieldDefinition {
   ErrorCode WriteEmbeddedDescription(QMArchive&) const override;
   ErrorCode SerializeEx(QMArchive&) override;
 
-  std::string storedText;
+  std::string storedText;  // It is only stored.
 
  private:
   ErrorCode transferRecord(FieldRecordSink&) override;

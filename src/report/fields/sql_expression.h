@@ -65,7 +65,7 @@ class SQLExpressionErrorInfo : public QMErrorInfo {
 // Makes an error the thread's current one, and answers the code.
 ErrorCode RaiseSQLExpressionError(ErrorCode, uint32_t expression, uint32_t begin, uint32_t end,
                                   QMErrorInfoPtr cause = {}, std::string text = {});
-// Shows the records for the expression, and clears the current error.
+// Shows those errors of the chain that are about the expression, and clears the current error.
 void ShowSQLExpressionErrors(QMErrorInfoPtr chain, CWnd* parent, uint32_t expression);
 // The answer lives as long as the chain.
 const SQLExpressionErrorInfo* FindSQLExpressionError(const QMErrorInfoPtr& chain);

@@ -49,6 +49,7 @@ RDSummaryFieldDefinitionBase::RDSummaryFieldDefinitionBase(RDFieldManagerBase* o
   field_.Set(operands.field);
 }
 
+// The members are empty before the fields are released, which may end them and tell their dependents.
 void RDSummaryFieldDefinitionBase::dropOperands() {
   const FieldReference field = std::move(field_), second = std::move(second_);
 }
@@ -78,6 +79,7 @@ ErrorCode RDSummaryFieldDefinitionBase::UpdateValueType() {
     return 0;
   }
   FieldType type = summaryTypeOf(operation_, *field_);
+  // A count that was stored as unsigned stays so.
   if (type == FieldType::Int32s && GetValueType() == FieldType::Int32u) type = FieldType::Int32u;
   SetTypeAndLength(type, IsNumericType(type) ? FixedSizeOf(type) : uint16_t(field_->GetLength()));
   return 0;
@@ -126,6 +128,7 @@ void RDSummaryFieldDefinitionBase::OnDependencyChanged(QMObject* source, int32_t
   if (hint != HintValueTypeChanged && hint != HintValueLengthChanged) return;
   const auto& changed = static_cast<const RDFieldDefinition&>(*source);
   const bool needsNumbers = summaryKindOf(operation_).needsNumbers() && !IsPercentage();
+  // An operation that the new type does not allow becomes a count.
   if (operation_ != vrSTCount && (changed.IsMemo() || (needsNumbers && !changed.IsNumeric()))) {
     parameter_ = 0;
     second_.Set(nullptr);
@@ -220,7 +223,7 @@ void RDSummaryFieldDefinition::OnDependencyChanged(QMObject* source, int32_t hin
     return NotifyDependents(hint, value);
   if (hint != HintDeleted) return;
   setAreaPair(nullptr);
-  const FieldReference keep(nullptr, this, CountedAs::Hold);
+  const FieldReference keep(nullptr, this, CountedAs::Hold);  // Its users let go of it when they hear this.
   NotifyDependents(HintDeleted);
 }
 

@@ -38,6 +38,7 @@ class RDSummaryFieldDefinitionBase : public RDFieldDefinition {
 
   virtual void SetSummarizedField(RDFieldDefinition*);
   void SetSecondarySummarizedField(RDFieldDefinition*);
+  // With `update` the value type follows, and dependents hear of it.
   virtual void SetSummaryOperation(VRSummaryType, bool update);
   void SetOperationParameter(uint16_t parameter) { parameter_ = parameter; }
   void SetHierarchicalSummaryType(VRHierarchicalSummaryType type) { hierarchical_ = type; }

@@ -117,7 +117,7 @@ bool RDSummaryFieldDefinitionBase::CheckOlderFormat(std::string& message) const 
 
 ErrorCode RDSummaryFieldDefinitionBase::WriteEmbeddedDescription(QMArchive& archive) const {
   if (auto e = RDFieldDefinition::WriteEmbeddedDescription(archive)) return e;
-  if (auto e = archive.WriteBool(operation_)) return e;
+  if (auto e = archive.WriteBool(operation_)) return e;  // WriteBool also serves enumerations.
   if (auto e = archive.WriteBool(!field_)) return e;
   if (field_)
     if (auto e = field_->WriteEmbeddedDescription(archive)) return e;

@@ -180,6 +180,7 @@ RDDatabaseFieldDefinition* DSFieldManagerInterface::GetUsedBinaryField(size_t n)
 // ---- What is needed
 
 bool WantedFields::Contains(const RDFieldDefinition& field) {
+  // While its answer is worked out, a field counts as wanted, so that a circle of formulas ends.
   const auto [known, isNew] = wanted_.try_emplace(&field, true);
   if (!isNew) return known->second;
   uint32_t idleUses = 0;

@@ -12,7 +12,7 @@ using V = RDAdornmentTypeInstance;
 using enum BorderAttribute;
 
 constexpr auto kTightVerticalFormula = BorderAttribute(FormulaOrder::kDropped);
-constexpr int32_t kLineStyleAttribute = 5, kColourAttribute = 2;
+constexpr int32_t kLineStyleAttribute = 5, kColourAttribute = 2;  // see FormulaRole; 2 also has NoColor
 
 constexpr Attribute<V> kAttributes[] = {
     attribute<&V::leftLineStyle>(FormulaName::LeftLineStyle, wholeResult(0, 4)),
@@ -27,7 +27,7 @@ constexpr Attribute<V> kAttributes[] = {
      [](V& v, AttributeValue&& twips) {
        v.lineWidth = int32_t(std::clamp<double>(std::get<double>(twips), INT32_MIN, INT32_MAX));
      }},
-    attribute<&V::fillStyle>(FormulaName::FillStyle, wholeResult(0, 8)),
+    attribute<&V::fillStyle>(FormulaName::FillStyle, wholeResult(0, 8)),  // 8 fills nothing
 };
 static_assert(std::size(kAttributes) == enumSize<BorderAttribute>());
 
@@ -49,6 +49,7 @@ ErrorCode writePageFlags(FieldSink& sink, V& v) {
   return sink.Records()->WriteByte(
       uint8_t(v.tightHorizontal | v.tightVertical << 1 | v.dropShadow << 2 | v.keepsGap << 3));
 }
+// The room that the gap and the lines take, in twips.
 ErrorCode writePageWidths(FieldSink& sink, V& v) {
   const int32_t line = v.GetExtent(vrLSSingleLine);
   for (int32_t width : {v.GetGap(), line, line, v.GetGap() + line, v.GetExtent(vrLSDoubleLine)})

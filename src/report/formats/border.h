@@ -40,6 +40,7 @@ struct RDAdornmentTypeInstance {
 
   VRLineStyle leftLineStyle = vrLSNoLine, rightLineStyle = vrLSNoLine;
   VRLineStyle topLineStyle = vrLSNoLine, bottomLineStyle = vrLSNoLine;
+  // tightHorizontal: a field's frame is as narrow as its text. tightVertical is only stored.
   bool tightHorizontal = false, tightVertical = false, dropShadow = false;
   Color borderColour{}, backColour = kNoColour;
   int32_t lineWidth = 20;

@@ -9,7 +9,7 @@ namespace {
 
 using V = RDAdornmentTypeInstance;
 
-constexpr int32_t kThinLine = 20;
+constexpr int32_t kThinLine = 20;  // twips; a square frame draws wider lines unbroken
 // Files may hold it; it takes room on the device and draws nothing.
 constexpr auto kUnknownLine = VRLineStyle(5);
 
@@ -88,7 +88,7 @@ struct DeviceFrame {
 };
 
 Brush backgroundBrush(FillStyle style, Color colour) {
-  static constexpr uint8_t kHatches[] = {0, 1, 4, 3, 2, 5};
+  static constexpr uint8_t kHatches[] = {0, 1, 4, 3, 2, 5};  // Brush::hatch, by FillStyle from Horizontal on
   const size_t hatch = size_t(style) - size_t(FillStyle::Horizontal);
   if (colour == kNoColour || (style != FillStyle::Solid && hatch >= std::size(kHatches)))
     return {BrushStyle::Null};
@@ -139,7 +139,7 @@ void drawRoundedFrame(CDC& dc, const DeviceFrame& frame, Size corner, Color colo
   const Brush brushBefore = dc.SelectBrush(background);
   const Pen penBefore = dc.SelectPen(hasLine(style) ? Pen{PenStyleFromLineStyle(style), frame.pen, colour}
                                                     : Pen{PenStyle::Solid, 0, background.color});
-  const int32_t half = (frame.pen + 1) / 2;
+  const int32_t half = (frame.pen + 1) / 2;  // The pen draws on both sides of the outline.
   dc.RoundRect(frame.lines.inflated(-half, -half), corner);
   dc.SelectPen(penBefore);
   dc.SelectBrush(brushBefore);

@@ -1,3 +1,4 @@
+// The attributes and stored forms of a date's format, and its formula that asks for the system's format.
 #include "report/formats/default_formats.h"
 #include "report/formats/field_format.h"
 
@@ -98,7 +99,8 @@ ErrorCode RDDateFieldFormat::Evaluate(const FormulaContext& context,
     return RDFormat::Evaluate(context, result);
   result = nullptr;
   auto resolved = std::make_shared<RDDateFieldFormatInstance>(*values());
-  // When this one formula fails, the date is still shown as the others say.
+  // Formulas lie in the order of their attributes, so the first is that of WindowsDefaultType. When it fails,
+  // the date is still shown as the others say.
   if (!applyFormula(formulas_.front(), context, *resolved) &&
       resolved->windowsDefaultType != vrNotUsingWindowsDefaults) {
     const RDDefaultFieldFormats& system = RDDefaultFieldFormats::GetInstance();

@@ -94,6 +94,7 @@ RDNumericFieldFormatInstance regionalCurrencyFormat() {
   constexpr int32_t kFirstFormWithBlank = 8, kBlankAfterSymbol = 2, kBlankBeforeSymbol = 3;
   RDNumericFieldFormatInstance currency = regionalDigits("iCurrDigits");
   const int32_t form = regionalNumber("iNegCurr", 0);
+  // A negative number is no form either: as a size_t it gets the last row.
   const NegativeAmount& negative = kNegativeAmounts[std::min(size_t(form), std::size(kNegativeAmounts) - 1)];
   currency.negativeType = negative.sign;
   currency.currencyPositionType = negative.position;
@@ -371,6 +372,7 @@ const RDFieldFormatInstance& defaultFormatFor(FieldType type) {
 }
 
 RDDefaultFieldFormats::Kind RDDefaultFieldFormats::kindOf(FieldType type) {
+  // By FieldType.
   constexpr Kind kKinds[] = {WholeNumber, WholeNumber, WholeNumber, WholeNumber, WholeNumber, WholeNumber,
                              Number,      Currency,    Boolean,     Date,        Time,        Text,
                              Text,        Text,        None,        DateTime};
@@ -413,6 +415,7 @@ void RDDefaultFieldFormats::applySystemAmount(RDNumericFieldFormat& format, Fiel
   if (IsIntegerType(type)) {
     makeWhole(values);
   } else if (format->roundingType != vrRoundToUnit - format->decimalPlaces) {
+    // A rounding of its own stays, as far as the decimal places of the system allow.
     values.SetRoundingType(format->roundingType);
     values.SetDecimalPlaces(system->decimalPlaces);
   }
@@ -445,6 +448,7 @@ void RDDefaultFieldFormats::ApplySystemDefaults(RDFieldFormat& format, FieldType
 
 void RDDefaultFieldFormats::Refresh() {
   RDNumericFieldFormat& number = formats_[Number].number;
+  // Whether and how numbers show a symbol is the user's choice; the region says only which one.
   const VRCurrencySymbolType symbolType = number->currencySymbolType;
   for (const SavedKind& saved : kSavedKinds) {
     RDFieldFormat& format = formats_[kindOf(saved.type)];

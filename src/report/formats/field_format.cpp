@@ -135,7 +135,7 @@ ErrorCode RDFieldFormat::SetOwnerObject(RDReportObject* owner) {
 // ---- Stored forms
 
 ErrorCode RDFieldFormat::WriteTSLV(QMTSLVStream& stream) const {
-  if (auto e = writeEndMark(stream, kStartTag)) return e;
+  if (auto e = writeEndMark(stream, kStartTag)) return e;  // Both marks are records without contents.
   if (auto e = forEachPart(*this, Order::CurrencyFirst, [&](auto& part) { return part.WriteTSLV(stream); }))
     return e;
   return writeEndMark(stream, kEndTag);

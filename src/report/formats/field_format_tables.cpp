@@ -155,6 +155,7 @@ constexpr Step<V> kSteps[] = {
     field<&V::decimalSymbol>(As::Text),
     field<&V::currencySymbol>(As::Text),
     field<&V::allowFieldClipping>(As::Short),
+    // Older records end here, so the rest is optional in records (group 1).
     field<&V::accountingFormat>(As::Short, {.group = F == Record}),
     field<&V::displayReverseSign>(As::Short, {.group = F == Record}),
     field<&V::zeroValueString>(As::Text, {.group = F == Record}),
@@ -178,6 +179,7 @@ constexpr Step<V> kPageSteps[] = {
     field<&V::zeroValueString>(As::Text),
 };
 
+// Each setter corrects the other value. Called last, that of the decimal places wins.
 void bringRoundingIntoLine(V& v) {
   const uint16_t places = v.decimalPlaces;
   v.SetRoundingType(v.roundingType);

@@ -15,8 +15,9 @@ namespace {
 constexpr uint16_t kValuesTag = 256, kDefinitionTag = 257, kFontColourEndTag = 258, kPageTag = 13;
 constexpr uint16_t kArchiveWithWeight = kArchiveVersion + 1;
 constexpr uint32_t kOlderBoldEffect = 1;
+// The attribute's number for FormulaRole, and two sizes in twips.
 constexpr int32_t kColourAttribute = 1, kSmallestFont = 20, kLargestFont = 32760;
-constexpr char kOwnFace[] = "DefaultFont";
+constexpr char kOwnFace[] = "DefaultFont";  // stands for the face that the font has anyway
 enum Style : uint32_t { Bold = 1, Italic = 2, kStyles = 4 };
 
 // A font taken apart, as formulas see it.
@@ -190,6 +191,7 @@ ErrorCode RDFontColour::Evaluate(const FormulaContext& context,
     return 0;
   }
 
+  // The colour is taken out, so that what still differs is the font.
   RDFontColourInstance resolved{values_->font, std::exchange(now.colour, before.colour)};
   FontManager* fonts = context.reader->GetReportDefinition().GetFontManager();
   if (fonts && resolved.font && now != before) {

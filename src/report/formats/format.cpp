@@ -90,7 +90,7 @@ ErrorCode RDFormatOptionsBase::SetOwnerObject(RDReportObject* owner) {
 ErrorCode RDFormatOptionsBase::evaluate(const AttributeFormula& one, const FormulaContext& given,
                                         ResultRange range, AttributeValue& value) {
   FormulaContext context = given;
-  if (one.pass == Pass::Highlight) context.grid = nullptr;
+  if (one.pass == Pass::Highlight) context.grid = nullptr;  // Its conditions ask only for the shown value.
   RDFormulaFieldDefinition& formula = *one.formula;
   if (range.kind == ResultRange::Text) {
     std::string& text = std::get<std::string>(value);

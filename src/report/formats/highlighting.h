@@ -40,7 +40,7 @@ enum class HighlightComparison : int32_t {
 struct HighlightRule {
   HighlightComparison comparison = HighlightComparison::Equal;
   std::string value1, value2;  // as formula text
-  int32_t border = 0;          // 0 leaves the border as it is. For 1 to 8 see BuildHighlightFormulas.
+  int32_t border = 0;          // 0 leaves the border as it is. For 1 to 8 see highlight_lines.h.
   Color fontColour{kKeepsDefaultColour}, backColour{kKeepsDefaultColour};
   bool operator==(const HighlightRule&) const = default;
 };

@@ -1,3 +1,4 @@
+// How the line styles of borders and drawing objects are drawn. A double line is two solid ones.
 #pragma once
 #include "model/enums.h"
 #include "platform/draw/dc.h"

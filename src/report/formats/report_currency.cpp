@@ -26,7 +26,7 @@ static std::string_view withoutBlanks(std::string_view symbol) {
 
 std::optional<RDNumericFieldFormatInstance> CurrencyFormatOf(const RDReportDefinition& report) {
   const RDFieldFormat* shown = formatOfFirstAmount(report);
-  RDNumericFieldFormatInstance format = defaultAmountFormat(true);
+  RDNumericFieldFormatInstance format = defaultAmountFormat(/*currency=*/true);
   if (!shown || withoutBlanks(shown->currency->currencySymbol) == withoutBlanks(format.currencySymbol))
     return {};
   keepCurrency(*shown->currency, format);

@@ -121,6 +121,7 @@ RDSectionOptions::RDSectionOptions(const RDSectionOptions& other) : RDFormat() {
   if (values()->areaValue) edit().areaValue = 0;
 }
 
+// A report that is loaded places its objects freely: their guidelines are dissolved at the end of loading.
 void RDSectionOptions::Assign(const RDSectionOptions& other) {
   RDFormat::operator=(other);
   if (!values()->freeFormPlacement) edit().freeFormPlacement = true;
