@@ -4,6 +4,7 @@
 
 namespace vr {
 
-size_t LimitTextLength(std::string_view, size_t mostCharacters);  // the bytes to keep
+// Answers how many bytes of a text to keep, if it may have no more than so many characters.
+size_t LimitTextLength(std::string_view, size_t mostCharacters);
 
 }  // namespace vr

@@ -9,7 +9,7 @@ namespace {
 
 constexpr uint16_t kValueArchiveVersion = 0x500;
 constexpr size_t kLongestTypedText = UINT16_MAX - 1;
-constexpr ErrorCode kTextTooLong{29955};  // the id of its text
+constexpr ErrorCode kTextTooLong{29955};  // the id of its text in res/strings
 
 template <class T>
 ErrorCode transferNumber(FieldSink& sink, As as, const void* from, ValueBytes& to) {

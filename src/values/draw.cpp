@@ -187,7 +187,7 @@ class Painter {
     const Twips spare = right_ - value_.RightIndent - x - width(line), spaces = std::ranges::count(line, ' ');
     if (spare <= 0 || !spaces) return drawFrom(x, line, left_, right_);
     std::vector<int32_t> advances;
-    context_.GetTextExtentEx(line, advances, true);
+    context_.GetTextExtentEx(line, advances, /*asDeltas=*/true);
     for (size_t i = 0; i < line.size(); ++i)
       if (line[i] == ' ') advances[i] = within32Bits(advances[i] + spare / spaces);
     draw(x, TA_LEFT, line, left_, right_, advances);

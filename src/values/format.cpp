@@ -58,7 +58,7 @@ bool isLaidOut(FieldType type) {
 
 std::pair<FieldType, ValueBytes> sampleOf(FieldType type, uint32_t length) {
   constexpr uint32_t kMostLetters = 40, kMemoLetters = 254;
-  constexpr double kAmount = -5555555.555555556;
+  constexpr double kAmount = -5555555.555555556;  // in hundredths: -55,555.56
   const DateTime when{QMDateToDayNumber(1999, 3, 1), QMTimeToSeconds(1, 23, 45)};
   auto letters = [](uint32_t count) {
     return std::pair(FieldType::String, ValueBytes::OfText(std::string(count, 'X')));

@@ -17,16 +17,16 @@ namespace {
 // The languages whose names of months and days the calendars have, from vrGregorianCalendar on.
 constexpr LCID kCalendarLocales[] = {LOCALE_USER_DEFAULT,
                                      LOCALE_ENGLISH_US,
-                                     17,
-                                     1028,
-                                     1042,
-                                     1025,
-                                     30,
-                                     13,
-                                     1036,
-                                     1025,
-                                     LOCALE_ENGLISH_US,
-                                     1036};
+                                     17,                 // Japanese
+                                     1028,               // Chinese (Taiwan)
+                                     1042,               // Korean
+                                     1025,               // Arabic
+                                     30,                 // Thai
+                                     13,                 // Hebrew
+                                     1036,               // French
+                                     1025,               // Arabic
+                                     LOCALE_ENGLISH_US,  // transliterated English
+                                     1036};              // transliterated French
 
 struct Enclosure {
   std::string_view opening, closing;
@@ -99,6 +99,7 @@ void takeFromCalendar(DateParts& parts, CalendarDate date, const RDDateFieldForm
   if (IsEraCalendar(format.calendarType) && (shortEra || format.eraType == vrLongEra)) {
     const std::string picture =
         std::string(shortEra ? "gg " : "gggg ").append(kYearOfEraPictures[format.yearType]);
+    // The short name of a Japanese era is the first character of its long one: "平 13" for "平成 13".
     if (take(parts.year, picture) && shortEra && format.calendarType == vrJapaneseCalendar)
       QMString::DeleteCharAt(parts.year, 1);
   } else {
@@ -267,6 +268,7 @@ void FLAppendJoined(std::string& text, const FLThreeParts& parts, std::string_vi
   text += parts[2];
 }
 
+// The filler stands before the digits, and is part of the answer only where there is a single one.
 std::string FLDatePart(int number, char filler) {
   char digits[12] = {filler};
   char* const first = digits + 1;
@@ -294,7 +296,7 @@ std::string_view FLMonthNameOfDay(int month, LCID locale) {
 }
 
 std::string_view FLWeekdayName(int32_t day, bool abbreviated, LCID locale) {
-  const auto fromMonday = uint32_t((QMDayOfWeek(day) + 5) % 7);
+  const auto fromMonday = uint32_t((QMDayOfWeek(day) + 5) % 7);  // Sunday is 1 there
   return regionalName(locale, (abbreviated ? LOCALE_SABBREVDAYNAME1 : LOCALE_SDAYNAME1) + fromMonday);
 }
 

@@ -17,7 +17,7 @@ constexpr int kMostDecimals = RDNumericFieldFormatInstance::kMostDecimals;
 constexpr double kExponentsFrom = 1e17;
 constexpr size_t kExponentDigits = 3, kGroupDigits = 3;
 
-// 0 where it sets no limit to the decimals.
+// To how many decimals a VRRoundingType rounds; 0 also for what is no rounding.
 int decimalsOfRounding(int32_t rounding) {
   return rounding >= vrRoundToTenBillionth && rounding < vrRoundToUnit ? vrRoundToUnit - rounding : 0;
 }
@@ -124,6 +124,7 @@ int decimalsOf(const FLDigitStyle& style) {
   return std::min(style.decimals, kMostDecimals);
 }
 
+// The format's text for zero, with a blank for each decimal.
 ErrorCode writeZeroValue(FLValueFormat& out, const RDNumericFieldFormatInstance& format, int decimals) {
   out.Text.assign(format.zeroValueString).append(size_t(decimals), ' ');
   return decorate(out, format, {.hasSign = true});

@@ -137,7 +137,7 @@ struct RDStringFieldFormatInstance {
   int32_t firstLineIndent = 0, leftIndent = 0, rightIndent = 0;  // twips
   int32_t lineSpacing = 0x10000;                                 // 16.16
   VRLineSpacingType lineSpacingType = vrMultipleSpacing;
-  int32_t characterSpacing = 0;
+  int32_t characterSpacing = 0;   // twips for each character; 0: the font's
   uint16_t maxNumberOfLines = 0;  // 0: no limit
   VRTextFormat textFormat = vrStandardText;
   bool operator==(const RDStringFieldFormatInstance&) const = default;

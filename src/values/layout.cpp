@@ -213,7 +213,7 @@ ErrorCode FLLayOutString(FLValueFormat& out, std::string_view text, const RDStri
   out.LeftIndent = format.leftIndent;
   out.RightIndent = format.rightIndent;
 
-  if (!out.CanGrow && box.size.cy <= 1.5 * FLLineHeight(*font)) {
+  if (!out.CanGrow && box.size.cy <= 1.5 * FLLineHeight(*font)) {  // a box of one line
     const auto end = std::ranges::find_if(text, isLineEnd);
     out.Lines.push_back({0, uint32_t(end - text.begin()), true});
   } else {

@@ -12,7 +12,8 @@ static std::string textOf(FieldType type, const ValueBytes& value, const RDField
   return FLValue::FormatPlain(text, type, value.data(), format) ? "" : text.GetKeyText();
 }
 
-// Which month and which day of the week have the widest names depends on the user's language.
+// Which month and which day of the week have the widest names depends on the user's language. So this looks
+// for the widest month first, always with a Wednesday from the 22nd on, and then through the six days before.
 static int32_t widestDay(const RDFieldFormatInstance& format, const Advances& letters) {
   const int32_t wednesday = QMDateToDayNumber(1999, 1, 6);
   int32_t widest = 0, most = -1;

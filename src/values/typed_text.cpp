@@ -203,7 +203,7 @@ ValueBytes parseByType(FieldType type, uint32_t length, std::string_view text, b
     case FieldType::Number: return ValueBytes::Of(typedNumber(text, true, false, ok).value_or(0));
     case FieldType::Currency: return ValueBytes::Of(typedAmount(text, ok));
     case FieldType::Boolean: return parseBoolean(text, ok);
-    case FieldType::String:
+    case FieldType::String:  // A length of 0 wraps round to the largest number, and so sets no limit.
       return ValueBytes::OfText(QMString::Left(text, int32_t(std::min<uint32_t>(length - 1, INT32_MAX))));
     default: return FLValue::ParseDateTimeText(type, text, &ok);
   }

@@ -7,6 +7,8 @@ namespace vr {
 class RDFieldDefinition;
 struct FieldPlace;  // report/saved/record_layout.h
 
+// Every data source is one. A field that lies in no record, such as a summary, answers
+// error::fieldNotInRecord.
 struct FieldPlaces {
   virtual ErrorCode GetFieldPlace(const RDFieldDefinition&, FieldPlace&) = 0;
 

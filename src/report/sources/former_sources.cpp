@@ -23,7 +23,8 @@
 namespace vr {
 namespace {
 
-// A save does not wait longer for an undo that may never come.
+// A save loads the records that were set aside before it replaces the file in which they lie. More than this
+// many are dropped instead: they only serve if the user takes his change back.
 constexpr uint64_t kMostRecordsToLoad = 100'000;
 
 ErrorCode storeParameters(RDReportDocument& report, DSDataSourceParameters& parameters, std::string& bytes) {
@@ -45,7 +46,8 @@ ErrorCode restoreParameters(RDReportDocument& report, const std::string& bytes, 
   return 0;
 }
 
-// A server forms those down to the last level of its range, in whatever order.
+// Answers a line for each group down to the last level: the name of its field, a blank, and its condition.
+// They are sorted, because the records of a server serve the same groups in any order.
 std::string describeGroups(const RDReportDefinition& report, uint16_t lastLevel) {
   std::vector<std::string> groups;
   for (uint16_t n = 0; const RDGroupAreaPair* group = n < lastLevel ? report.GetGroupAreaPair(n) : nullptr;
@@ -60,7 +62,8 @@ std::string describeGroups(const RDReportDefinition& report, uint16_t lastLevel)
   return all;
 }
 
-// Whether groups on other fields are described. Another period of a date can be found among the same ones.
+// Whether `groups` has a field that `known` lacks; both come from describeGroups. The conditions do not
+// count: records that are grouped by a date can be grouped by another period of it.
 bool areOnOtherFields(const std::string& groups, const std::string& known) {
   for (size_t at = 0, end; (end = groups.find('\n', at)) != std::string::npos; at = end + 1) {
     const std::string field = groups.substr(at, groups.rfind(' ', end) + 1 - at);
@@ -111,15 +114,16 @@ std::string DSDataSourceManager::groupsText() const {
   return describeGroups(definition(), ranges_.empty() ? detailLevel() : ranges_.front().last);
 }
 
-// At whatever level: those of outer groups are computed from those that a server delivers. Views add some of
-// their own, which may outlive those of the report.
+// Answers each total that the report uses as its field and operation. The level does not count: totals of
+// outer groups are computed from those of the inner ones, which a server delivers. Summaries that only the
+// formatted reports have added (AddMissingSummaries) are left out.
 std::vector<std::string> DSDataSourceManager::totalsInUse() const {
   std::map<const RDFieldDefinition*, uint32_t> addedByViews;
   const auto countAdded = [&](const Lists& lists) {
     for (const Ref<DSDataSourceNodeList>& list : lists) {
       const RDFormattedReport* view = list->GetExistingFormattedReport();
       const DSFieldManagerInterface* fields = view ? view->GetUsedFields() : nullptr;
-      for (size_t i = fields ? fields->GetAllSummaryFieldCount(true) : 0;
+      for (size_t i = fields ? fields->GetAllSummaryFieldCount(/*withoutExtras=*/true) : 0;
            fields && i < fields->GetAllSummaryFieldCount(); ++i)
         ++addedByViews[fields->GetAllSummaryFieldAt(i)];
     }
@@ -139,7 +143,8 @@ std::vector<std::string> DSDataSourceManager::totalsInUse() const {
   return totals;
 }
 
-// A file names only those levels of which it has records. Deeper ones are not kept.
+// Only the first ranges are compared. The deeper ones serve drill-downs, which are not set aside, and a file
+// has no range without records.
 bool DSDataSourceManager::canTakeFormer() const {
   if (!former_ || former_->links != linksText()) return false;
   if (!former_->holdsDetails() && !std::ranges::includes(former_->grouping.totals, totalsInUse()))
@@ -151,8 +156,8 @@ bool DSDataSourceManager::canTakeFormer() const {
 }
 
 // Groups that a server has formed have neither other columns, by which a selection could choose among them,
-// nor other levels. They stay until others have been read, and whenever the report has changed it finds out
-// whether it can have them. Call it before anything compares them with the new selection.
+// nor other levels. So they are set aside when the report needs more, and brought back when it has changed to
+// what they can serve. Call it before anything compares the records with the new selection.
 void DSDataSourceManager::followSelection() {
   if (!document_.GetReportDefinition()) return;
   if (RebuildLevelRanges()) return QMClearError();
@@ -176,7 +181,8 @@ void DSDataSourceManager::followSelection() {
   lackSelected_ = false;
 }
 
-// Nothing if the report's own serves.
+// Answers the selection with which the records were read, for the file. Nothing if it is the report's own, or
+// if that one can choose among them.
 std::optional<std::string> DSDataSourceManager::selectionToStore() const {
   const std::string now = selectionText();
   const bool areGroups = holdsGroups();
@@ -195,13 +201,14 @@ bool DSDataSourceManager::HasOnlyFormerSources() const {
   const bool fitGroups =
       former_->holdsDetails()
           ? former_->ranges.back().last == detailLevel()
-          : former_->ranges.front().last < detailLevel();  // Else the file would take them for records.
+          // A file that is read takes a range which ends at the details for records, not for groups.
+          : former_->ranges.front().last < detailLevel();
   return fitGroups &&
          std::ranges::none_of(entries_, [](const Entry& entry) { return entry.source->HasSavedData(); });
 }
 
-// Drill-downs and raised alerts are shown anew when they are wanted. Whoever uses a data source lets go of
-// it.
+// Data sources of drill-downs and of raised alerts are not kept: they are made anew when they are wanted.
+// Whoever uses one of the others lets go of it, as if it were deleted.
 std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setSourcesAside(
     const std::string& links) {
   deleteWhere([](DSDataSourceBase& source) {
@@ -209,14 +216,10 @@ std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setSour
            SourceWork::IsInterrupted(source);
   });
   if (entries_.empty()) return nullptr;
-  std::unique_ptr<FormerSources> former(new FormerSources{links,
-                                                          grouping_,
-                                                          ranges_,
-                                                          std::exchange(lists_, {}),
-                                                          {},
-                                                          false,
-                                                          databaseChecked_,
-                                                          definitionCheckPending_});
+  std::unique_ptr<FormerSources> former(
+      new FormerSources{links, grouping_, ranges_, std::exchange(lists_, {}),
+                        /*sources=*/{},
+                        /*othersRead=*/false, databaseChecked_, definitionCheckPending_});
   roots_.clear();
   for (Entry& entry : std::exchange(entries_, {})) {
     entry.node = nullptr;
@@ -228,8 +231,8 @@ std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setSour
   return former;
 }
 
-// The value of a parameter may wait for its use only since the selection has changed. Whoever brings them
-// back merges their parameters with those of the report.
+// The new selection may have left a parameter without a use. Its value is kept all the same, since the groups
+// were read with it. Whoever brings them back merges their parameters with those of the report.
 std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setGroupsAside() {
   for (const Entry& entry : entries_)
     for (auto& value : entry.source->GetParameters().GetValues()) value->waitsForUse = false;
@@ -242,6 +245,7 @@ void DSDataSourceManager::bringBack(std::unique_ptr<FormerSources> former) {
   lists_ = std::move(former->lists);
   ranges_ = std::move(former->ranges);
   for (auto& [source, parameters] : former->sources) {
+    // Without its parameters nobody would find the data source, so it goes.
     if (restoreParameters(document_, parameters, *source)) {
       QMClearError();
       for (const Ref<DSDataSourceNodeList>& list : lists_) list->Remove(*source);
@@ -258,7 +262,7 @@ void DSDataSourceManager::bringBack(std::unique_ptr<FormerSources> former) {
 void DSDataSourceManager::BeginRefresh() {
   ResetAllSources();  // What is half read gives way to what was read before it.
   formerBeforeRefresh_ = std::move(former_);
-  refreshed_ = setSourcesAside({});
+  refreshed_ = setSourcesAside(/*links=*/{});
   if (olapGrids_) gridsBeforeRefresh_ = std::exchange(olapGrids_, createOlapGridStore(document_));
 }
 
@@ -267,15 +271,16 @@ void DSDataSourceManager::EndRefresh(bool takesBack) {
   std::unique_ptr<OlapGridValues> grids = std::move(gridsBeforeRefresh_);
   if (!takesBack) return;
   if (before) bringBack(std::move(before));
-  // The report around them let go of them when they were set aside, and a single group that it shows next is
-  // not to be their last user.
+  // The main report's data sources held these, and let go of them when they were set aside. If it shows a
+  // single group next, that must not be their last user.
   if (document_.IsSubreport())
     for (const Entry& entry : entries_) entry.source->keep = 1;
   former_ = std::move(former);
   if (grids) olapGrids_ = std::move(grids);
 }
 
-// A subreport has a data source for each of its places, of which some may still be unread.
+// A subreport has a data source for each set of link values, of which some may still be unread. So its former
+// records stay until the run ends.
 void DSDataSourceManager::OnRecordsRead() {
   grouping_ = queried_;
   if (!document_.IsSubreport())
@@ -284,7 +289,8 @@ void DSDataSourceManager::OnRecordsRead() {
     former_->othersRead = true;
 }
 
-// Records that lack a column are no use either once there are others: no page has asked for them.
+// Where there are usable records now, data sources that still have only former ones go too: no page of the
+// run has asked for them. The data source around a subreport's holds one use of it, which does not count.
 void DSDataSourceManager::OnRunEnded() {
   if (former_ && former_->othersRead) former_ = nullptr;
   if (std::ranges::any_of(entries_, [](const Entry& entry) { return entry.source->HasUsableRecords(); }))
@@ -298,7 +304,8 @@ void DSDataSourceManager::ForgetFormerStreams() {
     if (!*former) continue;
     uint64_t toLoad = 0;
     for (auto& [source, parameters] : (*former)->sources)
-      if (const SRSavedRecords* records = source->GetSavedRecords(false); records && records->IsInFile())
+      if (const SRSavedRecords* records = source->GetSavedRecords(/*load=*/false);
+          records && records->IsInFile())
         toLoad += source->GetSelectedRecordCount();
     bool stays = toLoad <= kMostRecordsToLoad;
     for (auto& [source, parameters] : (*former)->sources)

@@ -6,8 +6,9 @@
 
 namespace vr {
 
-// The record whose group of that level holds at this one, counted as its source counts them. Behind the last
-// record of a drill-down these are its own group and those around it; nothing if there is none.
+// Answers the number of a record in the group of the given level that is shown at `record`: of the record
+// itself, or behind the end of the data the last one. There only a drill-down has groups, its own and those
+// around it; for all others the answer is nothing.
 inline std::optional<uint32_t> RecordInGroup(const DSRecordStore& record, uint16_t level) {
   if (!record.endOfData) return record.number;
   const DSDataSourceBase* source = record.GetDataSource();

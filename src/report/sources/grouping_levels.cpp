@@ -21,7 +21,8 @@
 namespace vr {
 namespace {
 
-constexpr FieldWalk kShownFields{.formatFormulas = true};  // what summaries summarize, the server reads
+// Fields that are only summarized are left out: the server that forms the groups reads those itself.
+constexpr FieldWalk kShownFields{.formatFormulas = true};
 constexpr VRSummaryType kServerOperations[] = {vrSTSum, vrSTMaximum, vrSTMinimum, vrSTCount};
 
 const RDFormulaFieldDefinition* asRecordFormula(const RDFieldDefinition& field) {
@@ -29,7 +30,7 @@ const RDFormulaFieldDefinition* asRecordFormula(const RDFieldDefinition& field) 
   return formula && formula->IsUsed() && !formula->IsEvaluatedBeforeReadingRecords() ? formula : nullptr;
 }
 
-// Whether it asks for the first or the last record.
+// Whether the formula calls OnFirstRecord or OnLastRecord.
 bool asksWhereItStands(const RDFormulaFieldDefinition& formula) {
   const FLCode* code = formula.GetCompiled().code.get();
   for (uint32_t at = 0; code && at < code->size();) {
@@ -70,7 +71,7 @@ bool hasHandlers(const RDReportDefinition& report) {
 
 // Collects the fields that an area pair shows or exports.
 void collectFields(const RDReportDefinition& report, const RDAreaPair& pair, FieldCollector& fields) {
-  pair.VisitUsedFields(fields, kShownFields, true);
+  pair.VisitUsedFields(fields, kShownFields, /*withSections=*/true);
   for (RDArea* area : {&pair.GetHeaderArea(), &pair.GetFooterArea()}) {
     collectXmlFields(report, area->GetXmlTag(), fields);
     for (auto& section : area->GetSections()) {
@@ -115,6 +116,9 @@ class LevelSearch {
       checkField(alert->GetMessageFormula(), true);
     }
 
+    // The first range serves the report as it is shown. Who drills down to its last level needs the next one,
+    // which goes at least one level deeper. Fields of a level may need deeper records, and so move the end of
+    // the range.
     LevelRanges ranges;
     for (uint16_t from = 0; level_ <= details_; from = ++level_) {
       for (uint16_t i = from; i <= level_ && !atDetails(); ++i) {
@@ -135,7 +139,8 @@ class LevelSearch {
     if (trace_) trace_(level_, reason);
   }
 
-  // Whether a server selects depends on their values, and links give others for each record.
+  // Whether a selection has parameters. Then a server may select for some of their values and not for others,
+  // and links give a subreport other values for each record.
   bool isSelectedByParameters() const {
     FieldCollector fields;
     for (RDFormulaFieldDefinition* selection :
@@ -144,6 +149,7 @@ class LevelSearch {
     return std::ranges::any_of(fields, [](auto* field) { return field->IsPromptingVarField(); });
   }
 
+  // Answers 1 at least: there is no query for the report's totals alone.
   uint16_t innermostShownLevel() const {
     uint16_t level = details_ - 1;
     while (level > 1 && report_.GetGroupAreaPair(level - 1)->IsHidden()) --level;
@@ -192,7 +198,9 @@ class LevelSearch {
     checkFields(references);
   }
 
-  // A chart reads again what pages evaluate, and begins with what these have counted.
+  // A chart of details reads its group's records again, if it shows what is evaluated while printing. It
+  // begins with the running totals and variables of the page (GroupStart), which must have gone through the
+  // records before it.
   void checkCharted(RDFieldDefinition* value) {
     if (value && value->IsEvaluatedWhilePrintingRecords()) checkField(value, true);
   }

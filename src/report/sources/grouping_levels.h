@@ -38,7 +38,10 @@ enum class LevelPass {
   QueriesWithoutServerGrouping,  // the first pass, with a server that cannot group
   Formatting,                    // the second pass: what must be gone through for each group
 };
+// Hears why a range became deeper. Only tests listen.
 using LevelTrace = std::function<void(uint16_t level, std::string_view reason)>;
+// Answers one range for each depth of drilling down that needs a query of its own. The last reaches the
+// details.
 LevelRanges ComputeLevelRanges(const GroupLevelUsage&, LevelPass, const LevelTrace& = {});
 
 }  // namespace vr

@@ -5,7 +5,8 @@
 
 namespace vr {
 
-// One database query, whose records are grouped down to the last level. The first is stored, and always 0.
+// One database query, whose records are grouped down to the last level. `first` is always 0; files have a
+// place for it.
 struct LevelRange {
   uint16_t first = 0, last = 0;
   bool operator==(const LevelRange&) const = default;

@@ -14,8 +14,9 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kDatePeriods = 8,
-                  kTimePeriods = 4;  // the conditions of a date-time: the ones, then the others
+// A group on a date-time has the conditions 0 to 7 for the periods of a date, and 8 to 11 for those of a
+// time.
+constexpr int32_t kDatePeriods = 8, kTimePeriods = 4;
 
 const LevelRange* rangeFor(const LevelRanges& ranges, uint16_t depth) {
   auto found = std::ranges::find_if(ranges, [&](LevelRange range) { return range.last > depth; });
@@ -61,7 +62,7 @@ SelectionRangeSet rangeOfGroup(const DSDrillDownParameters& group, const RDGroup
   RDFieldDefinition* field = group.GetConditionField();
   if (!field || !(field->IsDatabaseField() || field->IsSQLExpressionField())) return SelectionRangeSet(field);
   if (group.GetConditionValue().IsNull()) return SelectionRangeSet(field, RangeKind::IsNull);
-  FieldValue low = MakeFieldValue(*field, group.GetConditionValue(), true), high = low;
+  FieldValue low = MakeFieldValue(*field, group.GetConditionValue(), /*inclusive=*/true), high = low;
   if (pair) widenToPeriod(pair->GetGroupOptions().GetCondition(), low, high);
   SelectionRangeSet range(field, RangeKind::Between);
   range.values = {std::move(low), std::move(high)};
@@ -74,7 +75,9 @@ ErrorCode askGroup(DSDataSourceBase& source, const GroupPath& path,
   return group ? 0 : QMSetError(error::notSupported);
 }
 
-// The last group of a top N may gather all but those before it, of which one may be that without a value.
+// Answers conditions of which one holds for each record of the path's last group. Where a report shows only
+// its first groups, the group behind them may gather all others. Their condition excludes the values of the
+// groups before it. It has the records without a value too, unless one of these groups is theirs.
 ErrorCode rangesOfPath(DSDataSourceBase& source, GroupPath path, const RDGroupAreaPair* pair,
                        std::vector<SelectionRangeSet>& alternatives) {
   std::unique_ptr<DSDrillDownParameters> group;
@@ -116,7 +119,8 @@ Ref<DSDataSourceNodeList> DSDataSourceManager::listOfRange(LevelRange range) {
   auto place =
       std::ranges::find_if(lists_, [&](auto& list) { return list->GetGroupRange().last >= range.last; });
   if (place != lists_.end() && (*place)->GetGroupRange() == range) return *place;
-  return *lists_.insert(place, makeRef<DSDataSourceNodeList>(range, definition(), place != lists_.begin()));
+  return *lists_.insert(place, makeRef<DSDataSourceNodeList>(range, definition(),
+                                                             /*otherLists=*/place != lists_.begin()));
 }
 
 ErrorCode DSDataSourceManager::listOfDepth(uint16_t depth, Ref<DSDataSourceNodeList>& list) {
@@ -129,7 +133,7 @@ ErrorCode DSDataSourceManager::listOfDepth(uint16_t depth, Ref<DSDataSourceNodeL
 ErrorCode DSDataSourceManager::resetLevelRanges(Ref<DSDataSourceNodeList>& list) {
   ApplyLevelRanges({{0, detailLevel()}});
   list = listOfRange(ranges_.front());
-  RDFormattedReport* report;
+  RDFormattedReport* report;  // The caller needs the list's own: this makes it, and the analysis.
   return list->GetFormattedReport(report);
 }
 
@@ -178,9 +182,10 @@ ErrorCode DSDataSourceManager::RebuildLevelRanges() {
 }
 
 void DSDataSourceManager::ApplyLevelRanges(LevelRanges ranges) {
-  const auto [before, now] = std::ranges::mismatch(ranges_, ranges);
-  // What a server has grouped serves again when the report wants the same groups and no other level. Once one
-  // of them has gone, the report may have its details at the level of the innermost.
+  const auto [before, now] = std::ranges::mismatch(ranges_, ranges);  // `before` is the first that changes
+  // What a server has grouped serves again when the report wants the same groups and no other level. When a
+  // group has been deleted, the details may have the level that the innermost group had: the records are no
+  // details.
   if (!ranges.empty() && (before == ranges_.begin() || ranges.front().last == detailLevel()) && holdsGroups())
     if (auto former = setGroupsAside()) {
       former_ = std::move(former);
@@ -212,7 +217,8 @@ ErrorCode DSDataSourceManager::BuildDrillDownRanges(ServerSelectionRangeTree& ra
   if (!node) return QMSetError(error::notSupported);
   const GroupPath path = source.GetParameters().GetGroupPath();
   for (uint16_t level = 1; level <= path.count; ++level) {
-    // Further down a group is alone, and those that it has gathered are one.
+    // Asks a data source above the group. In those below, the group stands alone, and nothing tells any more
+    // which groups stood before one that has gathered the others.
     const DSDataNode* above = node;
     while (above && above->GetLevel() >= level) above = above->GetParent();
     if (!above) return QMSetError(error::notSupported);

@@ -1,4 +1,5 @@
-// Pages can be shown before their total count is known. Then nothing is shown of what needs it.
+// Pages can be shown before their total count is known. Then fields that need it show nothing. The bodies lie
+// in reader_values.cpp.
 #pragma once
 
 namespace vr {

@@ -13,7 +13,7 @@ ErrorCode convertLinked(const void* value, FieldType from, FieldType to, ValueBy
   converted = {};
   if (!value) return 0;
   if (!CanFeedParameter(from, to)) return QMSetError(error::notSupported);
-  const bool isNumber = from != to && from <= FieldType::Currency;
+  const bool isNumber = from != to && from <= FieldType::Currency;  // the numeric types come first
   converted = isNumber ? ValueBytes::Of(DSDataValue::ToDouble(from, value)) : ValueBytes::Copy(to, value);
   return 0;
 }

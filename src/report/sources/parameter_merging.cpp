@@ -31,8 +31,8 @@ const ValueBytes* fixedValueOf(const RDPromptingVarFieldDefinition& parameter) {
   return parameter.GetFormulaName().starts_with('&') ? parameter.GetNthDefaultValue(0) : nullptr;
 }
 
-// Before a value is known, the database's own counts if a table has just been chosen with it. Later it counts
-// after a verification, which may have asked for another one.
+// Before a value is known, the database's own counts if a table has just been chosen together with values for
+// its parameters. Later it counts after a verification, which may have asked for another one.
 bool isTakenFromDatabase(const RDPromptingVarFieldDefinition& parameter, bool isNew) {
   if (!parameter.IsFromDatabase()) return false;
   const DBChangeKind state = databaseOf(parameter).GetState();
@@ -41,7 +41,8 @@ bool isTakenFromDatabase(const RDPromptingVarFieldDefinition& parameter, bool is
                 : state == DBChangeKind::Verified);
 }
 
-// The states in which that has been taken into account once a set is filled.
+// The states of the database that only say where the next filling of a set takes its values from. They end
+// with it.
 bool isSettledByFilling(DBChangeKind state) {
   using enum DBChangeKind;
   return state == FilledFromDirectory || state == Verified || state == TableChosen ||
@@ -52,9 +53,9 @@ bool isAskedFor(const DSPromptingVarValue* value) {
   return value->GetField()->settings().optionWord != kNeverAskedFor;
 }
 
-thread_local Ref<DSReportParameters> proposed;
+thread_local Ref<DSReportParameters> proposed;  // those of the innermost ProposedValues; may be null
 
-// Who cancels leaves the values as they were before the question.
+// The question begins with the proposed values. They also stay when the user cancels it.
 void propose(const ValueList& values) {
   if (!proposed) return;
   for (DSPromptingVarValue* value : values)
@@ -103,7 +104,7 @@ std::vector<RDPromptingVarFieldDefinition*> DSDataSourceParameters::fieldsToFill
   const RDReportDefinition* parent = useSubreportLinks ? definition->GetParentDefinition() : nullptr;
   const RDSubreportPromptingVarLinkObject* links = parent ? FindSubreportLinks(*parent, *report_) : nullptr;
   std::vector<RDPromptingVarFieldDefinition*> fields;
-  for (size_t i = 0; auto* field = definition->GetFieldManager().GetParameterField(i, true); ++i)
+  for (size_t i = 0; auto* field = definition->GetFieldManager().GetParameterField(i, /*usedOnly=*/true); ++i)
     if (!links || !links->FindLink(field->GetSequenceNumber())) fields.push_back(field);
   return fields;
 }
@@ -127,9 +128,11 @@ ErrorCode DSDataSourceParameters::Merge(const ParameterMerging& how, const DSRep
     const std::vector<RDPromptingVarFieldDefinition*> fields = fieldsToFill(how.useSubreportLinks);
     std::erase_if(values_, [&](auto& value) {
       const RDPromptingVarFieldDefinition* field = value->GetField();
-      // Only a run's own set keeps what has been given before something uses it.
+      // A value that was given for a field without a use is kept for later, but only by those who ask for
+      // `toPrompt`: the sets of runs, and data sources that have records.
       value->waitsForUse = how.toPrompt && field && !field->IsUsed() && value->IsGiven();
-      return !value->waitsForUse && (!value->IsComplete(false) || !std::ranges::count(fields, field));
+      return !value->waitsForUse &&
+             (!value->IsComplete(/*valueRequired=*/false) || !std::ranges::count(fields, field));
     });
     const DSDataSourceParameters* entry = earlier ? earlier->Find(*report_) : nullptr;
     for (RDPromptingVarFieldDefinition* field : fields) mergeValue(*field, entry);
@@ -199,7 +202,8 @@ ErrorCode DSReportParameters::Fill(bool prompt) {
 ErrorCode RequireParameterValues(const DSReportParameters& parameters) {
   for (auto& entry : parameters.GetEntries())
     for (auto& value : entry->GetValues())
-      if (value->GetField() && !value->waitsForUse && isAskedFor(value.get()) && !value->IsComplete(true))
+      if (value->GetField() && !value->waitsForUse && isAskedFor(value.get()) &&
+          !value->IsComplete(/*valueRequired=*/true))
         return QMSetError(ErrorCode(textId::parameterWithoutValue), 0, value->GetField()->GetName());
   return 0;
 }

@@ -44,6 +44,7 @@ ParameterContext ParameterContextOf(const DSDataSourceParameters& parameters) {
     const auto valueOf = [&](const void* bytes) {
       return bytes ? FLValueOfFieldData(field.GetValueType(), bytes) : FLRunValue();
     };
+    // Where a range is open, its flags say so, and any value of the type will do.
     const auto boundOf = [&](const ValueBytes& bound) {
       return bound.IsNull() ? FLDefaultValue(FLTypeOfField(field.GetValueType())) : valueOf(bound.data());
     };

@@ -39,8 +39,9 @@ class DSDrillDownParameters : public QMObject {
   DSDrillDownParameters(const DSDrillDownParameters&);
 
   uint16_t groupLevel = 0xFFFF;
-  int32_t firstRecord = -1, recordCount = -1;  // in the parent
-  // Set if it gathers several groups; the last entry of the path then counts those that are apart.
+  int32_t firstRecord = -1, recordCount = -1;  // in the parent; -1: not known
+  // A MergeKind: 0 for a group with a value of its own. Any other group gathers several; then the last entry
+  // of the path is the number of groups that stand before it.
   int16_t severalValues = 0;
   GroupPath groupPath;
 
@@ -140,7 +141,7 @@ class DSDataSourceParameters : public QMAssociationItem {
   std::unique_ptr<DSDrillDownParameters> drillDown_;
   GroupPath path_;
   std::vector<Ref<RDReportAlert>> alerts_;
-  bool alertAdded_ = false;
+  bool alertAdded_ = false;  // Stays when the alert itself is gone from the report that is loaded.
 };
 
 // The parameters of a main report and all its subreports. Make it with makeRef.
@@ -154,7 +155,7 @@ class DSReportParameters : public QMObjectWithDependencies, public RefCounted {
 
   RDReportDocument* GetReport() const { return report_; }
   uint16_t GetSerial() const { return serial_; }
-  uint16_t optionWord = 0;
+  uint16_t optionWord = 0;  // Only sets of files have another: DropParameterSetsWithoutValues leaves those.
   // The shared variables with which a subreport begins that was opened from a page. Usually null; not stored.
   Ref<FLVariableValueSet> sharedAtStart;
 
@@ -181,7 +182,7 @@ class DSReportParameters : public QMObjectWithDependencies, public RefCounted {
   ErrorCode mergeEntries(std::vector<DSPromptingVarValue*>& toPrompt);
 
   RDReportDocument* report_;
-  RDReportDocument* listedIn_ = nullptr;
+  RDReportDocument* listedIn_ = nullptr;  // the document that lists this set, and hears of its end
   std::vector<std::unique_ptr<DSDataSourceParameters>> entries_;
   uint16_t serial_;
   static inline std::atomic<uint16_t> nextSerial_ = 0;

@@ -16,7 +16,7 @@ namespace vr {
 namespace {
 
 constexpr uint16_t kSetEnd = 60;
-constexpr uint16_t kArchivedWithPath = 0x650;
+constexpr uint16_t kArchivedWithPath = 0x650;  // the first version of archives that have the group's path
 
 // Field references are those of the stream's report.
 class StreamReport {
@@ -44,6 +44,7 @@ ErrorCode transferReport(FieldSink& sink, V& v) {
   return v.report && v.report->GetReportDefinition() ? 0 : QMSetError(error::notSupported);
 }
 
+// A number for the report, which is always 0, comes before those of the groups.
 ErrorCode transferPath(FieldSink& sink, GroupPath& path) {
   uint16_t count = path.count;
   if (auto e = TransferValue(sink, count, As::Word)) return e;
@@ -304,6 +305,7 @@ ErrorCode DSDataSourceParameters::ReadFromArchive(QMArchive& archive,
 
 // ---- The parameters of a tree
 
+// New sets get higher serials than any that was read. Other threads may make sets meanwhile.
 void DSReportParameters::takeSerial(uint16_t stored) {
   serial_ = stored;
   for (uint16_t next = nextSerial_;

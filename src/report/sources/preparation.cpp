@@ -163,7 +163,8 @@ ErrorCode DSDataSourceManager::verifyDatabaseAgain() {
   });
   const ErrorCode e =
       unlessCancelled(VerifyDatabase(definition(), {.silently = true, .withoutAsking = true}));
-  // A successful one discards the saved data, which asks for another one.
+  // A successful one has discarded the saved data, and so asked for the next verification. Hence this stands
+  // last.
   databaseChecked_ = !e;
   return e;
 }
@@ -183,6 +184,7 @@ ErrorCode DSDataSourceManager::checkServerGrouping(DSDataSourceBase& source, boo
   }
   if (can) return 0;
 
+  // All records are read instead: for all runs if the server can never group, else until the report changes.
   DBDatabaseDefinition& database = definition().GetDatabaseDefinition();
   if (auto e = database.ServerCan(SQLCapability::Groups, can)) return e;
   serverGroupingUnavailable_ = !can;
@@ -226,6 +228,7 @@ ErrorCode DSDataSourceManager::PrepareDataSources(DSDataSourceBase*& source, con
     if (auto e = forEachManager(document_, std::mem_fn(&DSDataSourceManager::RebuildLevelRanges))) return e;
     forEachManager(document_, std::mem_fn(&DSDataSourceManager::followSelection));
     if (auto e = verifyDatabaseAgain()) return e;  // Records that have come back need none.
+    // The check asks and tells the user itself. The run goes on, whatever it answers.
     if (std::exchange(definitionCheckPending_, false)) static_cast<void>(CheckOnOpen(definition()));
     if (auto e = findAgain()) return e;
 
@@ -242,7 +245,8 @@ ErrorCode DSDataSourceManager::PrepareDataSources(DSDataSourceBase*& source, con
       if (auto e = thenFindAgain(list->Analyse({how.loadSavedData, stale, how.refresh}))) return e;
       isQueryNew = hadRecords && !held->HasUsableRecords() && list->GetGroupRange().last != detailLevel();
     }
-    // Pages find those that subreports have had before.
+    // Subreports keep the data sources of earlier pages. They learn of the report's changes before pages use
+    // them.
     if (auto e = forEachManager(document_,
                                 [](DSDataSourceManager& manager) { return manager.analyseOutdated(false); }))
       return e;

@@ -8,6 +8,7 @@
 namespace vr {
 
 struct DSPromptingVarValue::Stored {
+  // The versions of the older forms, which have a single value and no ranges.
   static constexpr uint16_t kOlderRecord = 0x700, kOlderArchive = 0x500;
 
   uint32_t parameter = 0;

@@ -34,7 +34,7 @@ class CountedRecord final : public RunningTotalRecord {
   ErrorCode GetValue(const QMObject& field, Ref<DSDataValue>& value) override {
     return reader_.GetValue(asField(field), RecordSlot::Current, value);
   }
-  bool HasChanged(const QMObject& field) override {
+  bool HasChanged(const QMObject& field) override {  // A value that cannot be read counts as null.
     Ref<DSDataValue> before, now;
     (void)reader_.GetValue(asField(field), RecordSlot::Previous, before);
     (void)GetValue(field, now);
@@ -178,6 +178,7 @@ void DSRecordReader::RestoreRecordCopy(const RecordCopy& copy) {
   if (current_) current_->RestoreCopy(copy);
 }
 
+// Counts the current record in the running totals.
 ErrorCode DSRecordReader::MatchSharedValues() {
   if (!runningTotals_ || IsEndOfData()) return 0;
   CountedRecord record(*this);

@@ -50,7 +50,7 @@ DSDataSourceBase* DSRecordReader::GetDataSource() const {
 // ---- Moving
 
 Ref<DSRecordStore> DSRecordReader::newRecord() const {
-  return makeRef<DSRecordStore>(GetDataSource(), true);
+  return makeRef<DSRecordStore>(GetDataSource(), /*takeUse=*/true);
 }
 
 ErrorCode DSRecordReader::read(DSRecordStore& record, uint32_t number, DSReadProgressListener* listener,
@@ -116,7 +116,7 @@ ErrorCode DSRecordReader::advance(Ref<DSRecordStore> spare, DSReadProgressListen
   // After a jump even the inner groups that do not start here are other ones.
   if (previous_ && previous_->number + 1 == current_->number) current_->LoadFrom(*previous_);
   if (current_->startsGroup) ++groupCounter_;
-  if (skip) recordCounter_ = current_->number;
+  if (skip) recordCounter_ = current_->number;  // Records that were jumped over count too.
 
   const ErrorCode failure = guarded([&]() -> ErrorCode {
     if (spare && !spare->IsShared())
@@ -139,7 +139,8 @@ ErrorCode DSRecordReader::readAhead(Ref<DSRecordStore> record, DSReadProgressLis
   const bool jumps = last > current_->number;
 
   next_ = std::move(record);
-  // The group selection may refuse the last ones, or all that follow the first.
+  // A jump leads to the group's last record that the group selection admits. If that refuses all behind the
+  // current one, the next record is the first behind the group.
   DSDataSourceBase* source = jumps ? GetDataSource() : nullptr;
   const DSDataSourceBase::RecordRequest backwards{
       .listener = listener, .filter = true, .forward = false, .limit = current_->number + 1};
@@ -149,6 +150,7 @@ ErrorCode DSRecordReader::readAhead(Ref<DSRecordStore> record, DSReadProgressLis
     if (auto e = read(*next_, last + 1, listener, true)) return e;
   next_->skipped = jumps;
   settleGroupEnd();
+  // What the current record ends must start again, also where the jump left out the record that starts it.
   if (jumps && !next_->endOfData && current_->endsGroup) {
     const uint16_t level = current_->GetEndLevel();
     next_->SetStartLevel(next_->startsGroup ? std::min(level, next_->GetStartLevel()) : level);
@@ -160,7 +162,7 @@ ErrorCode DSRecordReader::readAhead(Ref<DSRecordStore> record, DSReadProgressLis
 // The source marks the last record of each group, but a filter may have passed over that one.
 void DSRecordReader::settleGroupEnd() {
   uint16_t level = next_->GetStartLevel();
-  if (next_->endOfData)
+  if (next_->endOfData)  // Then all groups end, in a drill-down those whose headers it shows.
     level = report_.GetShowAllHeadersOnDrillDown() || !GetDataSource() ? 0 : GetDataSource()->GetBaseLevel();
   else if (!next_->startsGroup || (current_->endsGroup && current_->GetEndLevel() <= level))
     return;

@@ -121,7 +121,8 @@ class DSRecordReader : public QMObject, public RefCounted {
   ErrorCode SetPageNumber(uint32_t);
   ErrorCode SetPageCounts(uint32_t total, uint32_t page);  // the total may be kUnknownPageCount
 
-  // ---- Running totals: see DSDataSourceBase::CreateRunningTotals. Each record changes them in place.
+  // ---- Running totals, which most names call shared values: see DSDataSourceBase::CreateRunningTotals.
+  // MatchSharedValues counts the current record, which changes the totals in place.
   const std::shared_ptr<SharedValueArray>& GetSharedValues() const { return runningTotals_; }
   void SetSharedValues(std::shared_ptr<SharedValueArray> totals) { runningTotals_ = std::move(totals); }
   ErrorCode MatchSharedValues();

@@ -6,8 +6,9 @@
 //   3 { count of data sources, first level, last level }   its analysis   its data sources   4   (each range)
 //   2
 //
-// An archived report has it within its archive: a count, then for each data source the id of its stream
-// "DataSource0", "DataSource1" and so on; from version 1281 on the word 1280 and the ids of all its streams.
+// An archived report has its directory within its archive: a count, then for each data source the id of its
+// stream "DataSource0", "DataSource1" and so on; from version 1281 on the word 1280 and the ids of all its
+// streams.
 #include "framework/objects/archive.h"
 #include "report/definition/change.h"
 #include "report/definition/formatted_report.h"
@@ -177,6 +178,7 @@ ErrorCode DSDataSourceManager::ReadTSLV(QMTSLVStream& stream) {
   const bool isSelectedOtherwise = head.selection && *head.selection != now;
   wanted_ = {head.selection.value_or(now), head.groups.value_or(groupsText()),
              head.totals.value_or(totalsInUse()), ranges_};
+  // Records that were read without a selection lack no column of one.
   grouping_ = {wanted_.selection, wanted_.groups, wanted_.totals,
                isSelectedOtherwise ? wanted_.selection.empty() : canUseSavedData()};
   if (isSelectedOtherwise)
@@ -205,6 +207,7 @@ ErrorCode DSDataSourceManager::readSource(QMTSLVStream& stream, DSDataSourceNode
   SourceHeader header;
   if (auto e = readRecord(stream, header, kSourceHeaderForm, kDirectoryEnd)) return e;
   const auto kind = SourceKind(header.kind);
+  // Whoever reads the next record passes over those of an unknown kind.
   if (kind != SourceKind::Main && kind != SourceKind::DrillDown) return 0;
 
   std::unique_ptr<DSDataSourceBase> source;
@@ -298,7 +301,7 @@ ErrorCode DSDataSourceManager::TakeFormerRecords(bool& any) {
     // Groups of a server have no other columns than those that the report wants.
     if (auto e = list->Analyse({.keepRecords = isCurrent || list->GetGroupRange().last == detailLevel()}))
       return e;
-    list->Invalidate();  // The next run looks again whether they do.
+    list->Invalidate();  // The next run looks again whether the records serve.
   }
   return 0;
 }
@@ -311,7 +314,7 @@ ErrorCode DSDataSourceManager::Save(uint32_t streamId, SaveFormat format) {
   DocumentStream stream(document_, kSourceRecordVersion, format);
   if (!stream.Create(streamId, kDirectoryStream)) return QMSetError(error::memoryFull);
   const ErrorCode failure = stream.Finish(guarded([&] { return SaveTSLV(stream); }));
-  const QMErrorInfoPtr cause = QMMakeCurrentError(failure);
+  const QMErrorInfoPtr cause = QMMakeCurrentError(failure);  // before closing sets another one
   const ErrorCode notClosed = CloseSharedStreams();
   return failure ? QMSetCurrentError(cause) : notClosed;
 }
@@ -323,7 +326,7 @@ ErrorCode DSDataSourceManager::SaveTSLV(QMTSLVStream& stream) {
   if (!stored.empty()) head.selection = selectionToStore();
   const bool lackTotals = !std::ranges::includes(grouping_.totals, totalsInUse());
   if (!stored.empty() && holdsGroups() && (lackTotals || grouping_.groups != groupsText())) {
-    if (!head.selection) head.selection = selectionText();
+    if (!head.selection) head.selection = selectionText();  // The groups stand behind it in the record.
     head.groups = grouping_.groups;
     if (lackTotals) head.totals = grouping_.totals;
   }

@@ -62,7 +62,7 @@ ErrorCode RangesValue::Write(const RDFieldFormatInstance& format, std::string& t
   text.clear();
   const auto append = [&](const void* end) -> ErrorCode {
     FLValueFormat shown;
-    FLValueBox nowhere;
+    FLValueBox nowhere;  // So nothing is cut or broken into lines.
     if (end)
       if (auto e = FLValue::FormatShownValue(shown, type, end, format, nowhere)) return e;
     text += end ? shown.GetKeyText() : "...";
@@ -96,11 +96,12 @@ ErrorCode ReadShownValue(DSRecordReader& reader, RDFieldDefinition& field, Ref<D
 
   GroupPath path;
   std::string name;
+  // With a path the group was found, but not its name.
   if (!source->GetGroupPathOfRecord(level, *number, path, &name))
     return path.count ? QMSetError(error::fieldValueNotRead, QMGetCurrentError().code()) : 0;
   const void* bytes = nullptr;
   if (auto e = value ? value->GetValuePtr(bytes) : ErrorCode()) return e;
-  // A page keeps it for longer than the record.
+  // A page keeps the value for longer than the record, so its bytes are copied.
   value = makeRef<TextOfValue>(name, bytes ? makeRef<DSCachedDataValue>(&field, bytes) : nullptr);
   return 0;
 }

@@ -77,11 +77,13 @@ bool DSDataSourceBase::CheckCancel(bool force) {
     --pumpDepth_;
   }
   lastCheck_ = GetTickCount();
-  if (cancelled_) return DecideCancel(false);
+  if (cancelled_) return DecideCancel(/*limitReached=*/false);
   cancelled_ = IsReadLimitReached(GetRecordCount(), {});
-  return DecideCancel(true);
+  return DecideCancel(/*limitReached=*/true);
 }
 
+// Answers whether reading is cancelled. Instead it is only stopped, and the records so far stay, if the user
+// says so, or where pages are shown while records are read.
 bool DSDataSourceBase::DecideCancel(bool limitReached) {
   if (!cancelled_ || IsComplete() || HasUsableRecords()) return cancelled_;
   const auto mayUseSome = [this] {

@@ -6,7 +6,7 @@ namespace vr {
 
 inline constexpr uint16_t kSourceRecordVersion = 0x701;
 inline constexpr uint16_t kDirectoryEnd = 2;
-inline constexpr uint16_t kEndOfDataSource = 47;  // ends the records of a data source that has its own
+inline constexpr uint16_t kEndOfDataSource = 47;  // closes a data source that stores records of its own
 
 template <class V>
 ErrorCode writeRecord(QMTSLVStream& stream, std::type_identity_t<V>& v, const RecordForm<V>& form) {

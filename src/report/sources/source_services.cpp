@@ -61,7 +61,7 @@ ErrorCode DSDataSourceBase::ReserveStream(uint32_t currentId, std::string_view n
   if (!streams) return QMSetError(error::memoryFull);
   id = IsSavedInPlace() ? currentId : 0;
   if (id) return 0;
-  id = streams->GetStreamId(0, name, true);
+  id = streams->GetStreamId(0, name, /*shared=*/true);
   streams->AddUse(id, name);
   return 0;
 }

@@ -34,7 +34,7 @@ void SourceWork::End(std::unique_ptr<DSDataSourceBase> source) {
   SourceWork* outermost = nullptr;
   for (SourceWork* work = innermost_; work; work = work->outer_)
     if (&work->source_ == source.get()) outermost = work;
-  if (!outermost) return;
+  if (!outermost) return;  // Nobody works on the data source: it ends here.
   source->SetCancelled(true, CancelScope::OnlyThis);
   source->NotifyDependents(HintDeleted);
   outermost->dropped_ = std::move(source);

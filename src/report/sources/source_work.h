@@ -26,7 +26,7 @@ class SourceWork {
   SourceWork* const outer_;
   const DSDataSourceBase& source_;
   RDReportDocument& main_;  // The data source ends before it.
-  const int loopsBefore_;
+  const int loopsBefore_;   // Message loops that were open when the work began. A later one interrupts it.
   std::unique_ptr<DSDataSourceBase> dropped_;
 };
 

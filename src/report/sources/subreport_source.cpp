@@ -45,7 +45,7 @@ ErrorCode buildSource(const RDSubreportObject& subreport, const DSReportParamete
     found->SetAskBeforeStop(false);
     if (auto e = sources->ReadWithProgress(*found, isNew)) {
       if (!isNewChild || !held) return e;
-      if (!found->HasSavedData()) held.Set(nullptr);
+      if (!found->HasSavedData()) held.Set(nullptr);  // so that its release deletes it
       parent.GetDataSource()->ReleaseChild(*found);  // It would fail every later run of the report around it.
       return e;
     }
@@ -62,8 +62,8 @@ ErrorCode BuildSubreportSource(const RDSubreportObject& subreport, const DSRepor
                                DSRecordReader& parent, SubreportReading how, DSDataSourceBase*& source) {
   source = nullptr;
   bool ready = false;
-  const ErrorCode failure =
-      guarded([&] { return buildSource(subreport, run, parent, how, false, source, ready); });
+  const ErrorCode failure = guarded(
+      [&] { return buildSource(subreport, run, parent, how, /*onlyExisting=*/false, source, ready); });
   return withCause(error::subreportDataNotRead, failure);
 }
 

@@ -15,7 +15,7 @@ class RDSubreportObject;
 struct InstanceRun {
   DSReportParameters& parameters;
   bool readMissing = true;  // If not, an instance without its records is not ready.
-  bool direct = false;
+  bool direct = false;      // For a file of the older format, which has only the selected records, in order.
 };
 
 // The subreport's parameters, with what its links take from the reader's record. Every failure is
@@ -25,8 +25,8 @@ ErrorCode UpdateSubreportParameters(const RDSubreportObject&, const DSReportPara
 
 struct SubreportReading {
   bool readMissing = true;  // If not, only a data source that has its records will do.
-  bool direct = false;
-  bool keep = true;  // If not, its records go with its last user, unless they have raised an alert.
+  bool direct = false;      // as for InstanceRun
+  bool keep = true;         // If not, its records go with its last user, unless they have raised an alert.
 };
 
 // Finds or makes the data source, reads it if it must, and adds it to the children of the reader's. Answers

@@ -30,7 +30,8 @@ TextEnd startOf(const RDParagraph& paragraph, uint32_t line) {
   return {start.element, start.offset};
 }
 
-// Wide spacing leaves room below them.
+// Where the letters of a line end: above the last quarter of its height. What a wide line spacing adds does
+// not count.
 int64_t bottomOfLetters(const RDParagraph& paragraph, uint32_t line) {
   const int32_t top = paragraph.GetLineTop(line), spaced = paragraph.GetLineTop(line + 1) - top;
   const int32_t own = paragraph.GetLineStart(line + 1).bottom - paragraph.GetLineStart(line).bottom;
@@ -52,6 +53,7 @@ std::optional<LinePosition> findCut(const RDParagraphArray& text, LineRoom room,
     }
     const LineList* lines = paragraph.GetLines();
     if (!last || !lines) return {};
+    // A right-aligned text that is kept on one line loses its beginning (line_breaker.cpp).
     const bool lacksBeginning = lines->clipped && lines->records.front().start.offset;
     if (!lines->finished)
       return lacksBeginning || hasLettersFrom(text, i, startOf(paragraph, paragraph.GetLineCount()))

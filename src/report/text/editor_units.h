@@ -6,7 +6,7 @@ namespace vr {
 
 struct EditorUnits {
   static int32_t characterSpacing(int32_t twips);
-  static int32_t characterSpacingInTwips(int32_t points);
+  static int32_t characterSpacingInTwips(int32_t points);  // 16.16
 };
 
 }  // namespace vr

@@ -24,6 +24,8 @@
 namespace vr {
 namespace {
 
+// A value that may be RTF or HTML, but turns out to be plain, is cut to the first length. The second is for
+// samples in the design view.
 constexpr size_t kMostValueCharacters = 32766, kMostSampleCharacters = 50;
 
 ErrorCode notFormatted(ErrorCode cause) {
@@ -136,7 +138,7 @@ ErrorCode RDFieldElement::GetDisplayText(std::string& text) const {
     return 0;
   }
   FLValueFormat sample;
-  FLValueBox nowhere;
+  FLValueBox nowhere;  // The text stays in one piece: the paragraph breaks it.
   if (auto e = FLValue::FormatSample(sample, field_->GetValueType(), sampleLengthOf(*field_),
                                      *format_.values(), nowhere))
     return e;
@@ -212,7 +214,7 @@ ErrorCode RDFieldElement::FormatToTextElement(const TextRecord& record, Ref<RDTe
   Resolved resolved;
   if (auto e = resolve(record, resolved)) return notFormatted(e);
   FLValueFormat shown;
-  FLValueBox nowhere;
+  FLValueBox nowhere;  // as for samples
   if (const auto* ranges = dynamic_cast<const RangesValue*>(resolved.value.get())) {
     std::string text;
     if (auto e = ranges->Write(*resolved.format, text)) return notFormatted(e);
@@ -249,7 +251,7 @@ ErrorCode RDFieldElement::BuildFormattedElements(const TextRecord& record, const
 // What the value says nothing of is as around the field.
 static ParagraphFormat formatWithin(const ParagraphFormat& around, ParagraphFormat own) {
   const ParagraphFormat plain;
-  if (own.alignment <= vrLeftAlign) own.alignment = around.alignment;
+  if (own.alignment <= vrLeftAlign) own.alignment = around.alignment;  // left, or the default
   if (!own.leftIndent && !own.rightIndent && !own.firstLineIndent)
     for (Indent which : {Indent::FirstLine, Indent::Left, Indent::Right})
       own.indent(which) = around.indent(which);
@@ -279,7 +281,8 @@ ErrorCode RDFieldElement::appendImported(std::string_view text, const Resolved& 
       paragraphs.Last().AddElement(std::move(element));
     }
   }
-  // The run is there for its height: without one the paragraph would end the text.
+  // Behind a line break at the end of the value the text goes on in a new paragraph. The empty run gives that
+  // one its height, should nothing follow.
   if (paragraphs.Last().GetElements().back()->GetText().find('\r') != std::string::npos) {
     paragraphs.Add(std::make_unique<RDParagraph>(owner_, around))
         .AddElement(makeRef<RDTextElement>("", look));

@@ -16,8 +16,8 @@
 namespace vr {
 namespace {
 
-constexpr int64_t kOneLineInTenths = 12;  // with less height than that, a simple text is kept on one line
-constexpr int64_t kExactAscentInTenths = 8;
+constexpr int64_t kOneLineInTenths = 12;     // A text with room for less than 1.2 lines is kept on one.
+constexpr int64_t kExactAscentInTenths = 8;  // where the baseline lies in a line of exact height
 
 // Moves along one line. The text behind a centre, right or decimal tab is placed as if the tab had no width,
 // and shifted when all of it is known.
@@ -157,6 +157,7 @@ class LineBreaker {
   std::optional<TextPlace> lastSegment(TextPlace from, TextPlace to) const {
     while (!to.offset && to.element > from.element) to = endOfElement(elements_, to.element - 1);
     if (to <= from) return {};
+    // A place inside a segment names the boundary before it; one at a boundary has the segment before that.
     return std::max(from, placeAt(elements_, to.element, to.boundary - !isInside(to)));
   }
   bool holdsTogether(TextPlace before, TextPlace next) const {

@@ -26,8 +26,8 @@ enum PageTag : uint16_t {
 };
 // clang-format on
 
-constexpr int32_t kMarkLength = 3;  // pixels
-constexpr int32_t kGapOverlap = 30;
+constexpr int32_t kMarkLength = 3;   // pixels
+constexpr int32_t kGapOverlap = 30;  // twips: so far underlines of widened gaps reach below the words
 
 uint32_t endOfRange(const RDParagraph& paragraph, LineRange range) {
   return range.limit ? std::min(range.limit, paragraph.GetLineCount()) : paragraph.GetLineCount();
@@ -56,6 +56,7 @@ class LinePainter {
   bool draw(uint32_t line, int64_t top) {
     const ParagraphFormat& format = paragraph_.GetFormat();
     const RDLineRecord &start = paragraph_.GetLineStart(line), &next = paragraph_.GetLineStart(line + 1);
+    // A line that begins or ends within a word keeps to the left.
     const int32_t alignment = start.splitLength ? vrLeftAlign : drawing_.alignment.value_or(format.alignment);
     const int64_t spare = int64_t(box_.right) - box_.left - format.rightIndent - next.rightEdge;
     const int64_t left = box_.left + (alignment == vrRightAlign       ? spare
@@ -216,7 +217,8 @@ class LineWriter {
         fonts_(fonts),
         alignment_(alignment == vrDefaultAlign ? vrLeftAlign : alignment) {}
 
-  // The rest of one that began on the page before has no first line.
+  // A paragraph that began on the page before has no first line here. `withinText`: this page has the text
+  // before it, too.
   ErrorCode beginParagraph(uint32_t line, bool withinText = false) {
     const ParagraphFormat& format = paragraph_.GetFormat();
     const int32_t firstLine = !line || paragraph_.StartsAfterBreak(line) ? format.firstLineIndent : 0;
@@ -268,7 +270,8 @@ class LineWriter {
   }
 
  private:
-  // Viewers see from it which lines are first and last, and where the direction may be another one.
+  // Whether the line begins a new paragraph on the page. Viewers see from paragraphs which lines are first
+  // and last, and where the direction may be another one.
   bool beginsParagraph(uint32_t line) const {
     if (!line || !paragraph_.StartsAfterBreak(line)) return false;
     if (paragraph_.GetFormat().firstLineIndent || alignment_ > vrLeftAlign || needsShaping(paragraph_))
@@ -292,7 +295,7 @@ class LineWriter {
   ErrorCode writeRun(const TextPiece& run, int16_t font) {
     std::string text(std::exchange(mark_, {}));
     text += run.text();
-    QMString::Replace(text, "\u00A0", " ");
+    QMString::Replace(text, "\u00A0", " ");  // The lines are made, so nothing more needs a no-break space.
     const LogicalFont* face = run.element.GetFontColour().GetFont();
     if (auto e = stream_.BeginRecord(RunTag, kPageRecordVersion, 4)) return e;
     if (auto e = stream_.WriteCompactShort(font)) return e;

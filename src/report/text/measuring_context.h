@@ -19,6 +19,7 @@ class RDPaigeManager : public QMObject {
   void Release();  // the context goes with its last user; the manager stays
   CDC* GetDC();    // made when it is first asked for; null without a printer
   void ResetDC();  // Call it after the printer has changed.
+  // Reads its form in older reports, which only name the owner.
   ErrorCode SerializeEx(QMArchive&) override;
 
  private:

@@ -20,7 +20,7 @@ class QMRotation;
 class RDFieldElement;
 class RDReportObject;
 
-enum class TabAlignment : int32_t { Default, Left, Centre, Right, Decimal = 5 };
+enum class TabAlignment : int32_t { Default, Left, Centre, Right, Decimal = 5 };  // as stored in reports
 
 struct RDTabStop {
   int32_t position = 0;  // from the left edge of the object
@@ -36,7 +36,7 @@ struct ParagraphFormat {
   int32_t leftIndent = 0, rightIndent = 0;
   int32_t firstLineIndent = 0;  // added to the left one, also behind each line break
   int32_t alignment = vrDefaultAlign;
-  int32_t lineSpacing = kSingleSpacing;  // a 16.16 factor, or the exact height of a line
+  int32_t lineSpacing = kSingleSpacing;  // a 16.16 factor (0: single), or the exact height of a line
   VRLineSpacingType lineSpacingType = vrMultipleSpacing;
   std::vector<RDTabStop> tabStops;  // ascending
 

@@ -81,6 +81,7 @@ void RDParagraphElement::ResetAnalysis() {
 // A tab counts as a blank until its stop is known.
 void RDParagraphElement::Measure() {
   if (measured_) return;
+  // Not a field's own Analyse, which would ask for its display text again.
   static_cast<void>(RDParagraphElement::Analyse());
   for (size_t i = 1; i < boundaries_.size(); ++i) {
     const TextBoundary& before = boundaries_[i - 1];

@@ -28,7 +28,7 @@ namespace vr {
 namespace {
 
 constexpr uint16_t kParagraphTag = 192, kParagraphEndTag = 193, kTabStopTag = 202;
-constexpr uint16_t kFieldWidthStream = 1282;
+constexpr uint16_t kFieldWidthStream = 1282;  // beside the archive, which has no place for these widths
 constexpr int64_t kWholePercent = 100;
 
 struct ParagraphHead : ParagraphFormat {
@@ -116,7 +116,8 @@ uint8_t charSetOf(const RDFontColour& look) {
   return look.GetFont() ? look.GetFont()->GetCharSet() : 0;
 }
 
-// The archive has taken the bytes for code page 1252. A text that was stored as Unicode cannot go back there.
+// The archive has read the bytes as code page 1252, but they are in that of the font. A text that was stored
+// as Unicode stays as it is: it does not come back whole from code page 1252.
 std::string inCharSet(std::string text, uint8_t charSet) {
   const std::string bytes = toCodePage(text);
   return fromCodePage(bytes) == text ? fromCodePage(bytes, codePageOf(charSet)) : text;
@@ -377,7 +378,8 @@ ErrorCode RDFieldElement::LoadFromArchive(QMArchive& archive, RDSection& target)
 ErrorCode RDFieldElement::SaveToGlobalMemory(std::string& block) const {
   return guarded([&]() -> ErrorCode {
     QMMemFile file;
-    QMArchive archive(file, CArchive::store, field_ ? field_->GetDocument() : nullptr, true);
+    QMArchive archive(file, CArchive::store, field_ ? field_->GetDocument() : nullptr,
+                      /*textInMemory=*/true);
     if (auto e = StoreToArchive(archive)) return e;
     if (auto e = archive.Close()) return e;
     block = file.Detach();
@@ -388,7 +390,7 @@ ErrorCode RDFieldElement::SaveToGlobalMemory(std::string& block) const {
 ErrorCode RDFieldElement::LoadFromGlobalMemory(std::string block, RDSection& target) {
   return guarded([&] {
     QMMemFile file(std::move(block));
-    QMArchive archive(file, CArchive::load, target.GetDocument(), true);
+    QMArchive archive(file, CArchive::load, target.GetDocument(), /*textInMemory=*/true);
     return LoadFromArchive(archive, target);
   });
 }

@@ -45,11 +45,12 @@ class RDRichTextDocument : public CObject, public RefCounted {
   bool changed = false;
   virtual void SetEditMode() = 0;  // also forgets what the mouse did before
   virtual void SetDisplayMode() = 0;
-  virtual void SetHiliteStates(bool on) = 0;
-  virtual void SetEngineBackColor(Color) = 0;  // Sets the colour of the highlight in all documents.
+  virtual void SetHiliteStates(bool on) = 0;  // Shows or hides the selection and the caret.
+  // For all documents: text on a background of this colour gets none drawn, and shows the page's.
+  virtual void SetEngineBackColor(Color) = 0;
   virtual TextRange GetSelection() const = 0;
   virtual void SetSelection(TextRange) = 0;
-  virtual bool ScrollToView() = 0;
+  virtual bool ScrollToView() = 0;  // Scrolls to the caret, and answers whether it had to.
   virtual ErrorCode PrepareUndoForFormat(std::unique_ptr<RDRichTextUndoState>&) = 0;
 
   // ---- Text

@@ -34,7 +34,7 @@ ErrorCode RDTextObject::CopyToDataSource(COleDataSource& source) {
     const RDTextObject& copied = selection ? *selection : *this;
 
     QMMemFile file;
-    QMArchive archive(file, CArchive::store, GetDocument(), true);
+    QMArchive archive(file, CArchive::store, GetDocument(), /*textInMemory=*/true);
     ErrorCode failure = copied.WriteParagraphs(archive);
     if (!failure) failure = archive.Close();
     if (!failure) source.CacheGlobalData(GetOwnClipboardFormat(), file.Detach());
@@ -54,7 +54,7 @@ ErrorCode RDTextObject::PasteFromDataObject(const DataObject& data, uint16_t for
     };
     if (format == own || takes(own)) {
       QMMemFile file(data.data(own).value_or(""));
-      QMArchive archive(file, CArchive::load, GetDocument(), true);
+      QMArchive archive(file, CArchive::load, GetDocument(), /*textInMemory=*/true);
       return ReadParagraphs(archive);
     }
     if (takes(html)) return pasteThroughEngine(&RDRichTextDocument::PasteHtml, data.data(html).value_or(""));
@@ -90,7 +90,8 @@ ErrorCode RDTextObject::ImportText(std::string_view text, VRTextFormat kind,
       if (look->font) ApplyCharFormat(look->font->GetCharFormat());
       engine_->SetSelection(selection);
     }
-    if (auto e = ImportFromGlobal({}, text, 0)) return e;
+    if (auto e = ImportFromGlobal(/*path=*/{}, text, /*position=*/0)) return e;
+    // A colour other than black also replaces those that the imported text has.
     if (look && look->colour != Color{}) setDesignColour(look->colour);
     return 0;
   });

@@ -154,7 +154,8 @@ ErrorCode RDTextObject::InsertFieldIntoEngine(RDFieldElement& field,
   Size size{field.width, metrics.ascent + metrics.descent};
   if (!size.cx) size.cx = widthOnPage(field, std::move(shown));
 
-  if (auto e = engine_->InsertFieldWithUndo(field, size, metrics.descent, undo, MayGrow())) return e;
+  if (auto e = engine_->InsertFieldWithUndo(field, size, metrics.descent, undo, /*noScrolling=*/MayGrow()))
+    return e;
   field.SetOwner(this);
   // The look is for what is typed behind the field. What it replaced must come back in its own.
   const int32_t caret = engine_->GetSelection().end;
@@ -244,6 +245,8 @@ void RDTextObject::EndInPlaceEdit(CWnd* window) {
   report(SyncParagraphsFromEngine());
 }
 
+// Text whose background has the colour set here gets none drawn. So where windows are not white, a white text
+// object has the white behind its text drawn while it is edited.
 void RDTextObject::SetEditHighlight(bool on) {
   editHighlight_ = on;
   if (!engine_) return;

@@ -10,7 +10,7 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kPageTagWithFields = 27, kPageEndTag = 29;
+constexpr uint16_t kPageTagWithFields = 27, kPageEndTag = 29;  // 28 is a text without fields, with its lines
 
 Size alongLines(int64_t width, int64_t height, uint16_t rotation) {
   return isTurned(rotation) ? Size{toTwips(height), toTwips(width)} : Size{toTwips(width), toTwips(height)};

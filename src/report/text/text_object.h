@@ -224,7 +224,7 @@ class RDTextObject : public RDReportObject, public Pooled<RDTextObject, 8192> {
 
   ErrorCode readyToStore();
   ErrorCode checkCounts() const;
-  ErrorCode transferOptions(FieldSink&, bool all = true);
+  ErrorCode transferOptions(FieldSink&, bool all = true);  // else the two of the oldest archives
   static void complete(RDParagraphArray&, RDReportDefinition*);
 
   RDParagraphArray paragraphs_;

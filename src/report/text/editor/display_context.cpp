@@ -14,7 +14,7 @@ struct Display {
 }  // namespace
 
 QMDrawContext& QMDisplayDC() {
-  static auto& ofThreads = *new PerThread<Display>;
+  static auto& ofThreads = *new PerThread<Display>;  // Never deleted, since texts may outlive static objects.
   if (!ofThreads.get()) ofThreads.set(std::make_shared<Display>());
   return ofThreads.get()->context;
 }

@@ -1,4 +1,5 @@
-// Moves of the caret by Home and End. All of them draw.
+// Moves of the caret by Home and End. All of them draw: that is the `true` of select, and the last 1 of
+// pgScroll. Other plain numbers in calls of the engine are explained beside its entries in engine_api.h.
 #include "report/text/editor/rich_text_editor.h"
 
 namespace vr {

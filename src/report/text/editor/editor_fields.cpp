@@ -1,4 +1,5 @@
-// Fields in the text. The engine holds one use of each, which EmbedCallback gives back.
+// Fields in the text. The engine holds one use of each, which EmbedCallback gives back. Plain numbers in
+// calls of the engine are explained beside its entries in engine_api.h.
 #include <algorithm>
 
 #include "report/fields/field_definition.h"
@@ -30,7 +31,7 @@ ErrorCode RDRichTextEditor::InsertEmbed(RDFieldElement& field, Size size, int32_
   field.AddRef();
   *UsedMemory<EngineEmbed>(inserted).get() = {size.cx, size.cy, descent, &field, 0};
   pgInsertEmbedRef(document_, inserted, -1, 0, EmbedCallback, 0, 0);
-  if (clicked_) clicked_ = inserted;
+  if (clicked_) clicked_ = inserted;  // A click selects a field, so this one has taken its place.
   if (!noScrolling && IsHighlightActive()) scrolled_ = ScrollToView();
   selection_ = GetSelection();
   return 0;

@@ -1,4 +1,5 @@
-// Fonts, colours, paragraphs and tabs, and the runs that a text object reads back.
+// Fonts, colours, paragraphs and tabs, and the runs that a text object reads back. Plain numbers in calls of
+// the engine are explained beside its entries in engine_api.h.
 #include <algorithm>
 
 #include "framework/draw/char_format.h"
@@ -11,7 +12,7 @@
 namespace vr {
 namespace {
 
-constexpr int32_t EngineParagraph::*kIndentFields[] = {
+constexpr int32_t EngineParagraph::*kIndentFields[] = {  // by Indent
     &EngineParagraph::firstLineIndent, &EngineParagraph::leftIndent, &EngineParagraph::rightIndent};
 
 EngineFont selectedFont(EngineDocument* document) {
@@ -101,7 +102,7 @@ RDRichTextDocument::Run RDRichTextEditor::ReadRun(int32_t& offset, int32_t end) 
   const EngineStyle style = selectedStyle(document_);
   Run run{selectedText(document_), fontKeyOf(selectedFont(document_), style), colourOf(style.textColour),
           style.characterSpacing};
-  if (run.text.empty() && begin < offset) run.field = GetSelectedEmbedAt(1);
+  if (run.text.empty() && begin < offset) run.field = GetSelectedEmbedAt(1);  // An embed has no text.
   constexpr size_t kLongestRun = RDTextElement::kLongestRun;
   if (run.text.size() > kLongestRun) {
     const size_t whole =

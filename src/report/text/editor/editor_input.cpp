@@ -1,4 +1,5 @@
 // Keys and the mouse. What a window passes on arrives here; the engine moves the caret and changes the text.
+// Plain numbers in calls of the engine are explained beside its entries in engine_api.h.
 #include "platform/base/text.h"
 #include "platform/window/window.h"
 #include "report/text/editor/engine_formats.h"
@@ -105,7 +106,7 @@ ErrorCode RDRichTextEditor::KeyInsert(char32_t given, KeyModifiers modifiers, Un
   const bool wasMultiLine = IsMultiLine();
   std::string text;
   if (isKey(input))
-    text = char(uint8_t(input));
+    text = char(uint8_t(input));  // see EngineKeys
   else
     appendCharacter(text, input);
   if (!pgInsert(document_, text.data(), int32_t(text.size()), -1, EngineInsertMode::Keystroke,

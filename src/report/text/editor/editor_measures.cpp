@@ -1,4 +1,5 @@
-// Lines, places, and how much room the text needs.
+// Lines, places, and how much room the text needs. Plain numbers in calls of the engine are explained beside
+// its entries in engine_api.h.
 #include <algorithm>
 
 #include "framework/draw/draw_context.h"
@@ -91,6 +92,7 @@ void RDRichTextEditor::GetUnwrappedWidth(int32_t& width) const {
   const EngineLock lock;
   if (GetNumPars() != 1) return;
   const int32_t lines = GetNumLines();
+  // All lines but the last are taken for full.
   const int64_t unwrapped = int64_t(lines - 1) * width + widthInTwips(boundsOfLine(document_, lines));
   width = std::max(width, toTwips(unwrapped));
 }

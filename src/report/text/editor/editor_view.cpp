@@ -1,4 +1,5 @@
-// Devices, zoom, scrolling and drawing.
+// Devices, zoom, scrolling and drawing. Plain numbers in calls of the engine are explained beside its entries
+// in engine_api.h.
 #include <algorithm>
 
 #include "framework/draw/draw_context.h"
@@ -162,6 +163,7 @@ void RDRichTextEditor::Draw(const Rect& device, QMDrawContext& context, bool onP
   if (!globals) return;
   CDC& target = *context.GetDC();
   const int32_t targetResolution = target.GetDeviceCaps(LOGPIXELSX), resolution = GetResolution().cx;
+  // A device of another resolution than the document's, such as a printer, is drawn to like one with a zoom.
   EngineScale zoom{int16_t(targetResolution), int16_t(resolution)};
   zoom = targetResolution != resolution ? NormaliseZoom(zoom) : zoom_ = zoomOf(context);
 

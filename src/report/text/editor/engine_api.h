@@ -88,6 +88,8 @@ struct EngineTab {
   int32_t position;
 };
 
+// Whether a text is edited or only shown. The library keeps these bits for the caller, and does not heed
+// them.
 inline constexpr uint32_t kEngineEditMode = 0x10000000, kEngineDisplayMode = 0x20000000;
 
 struct EngineDocInfo {
@@ -139,7 +141,7 @@ struct EngineGlobals {
   EngineFont defaultFont;
   EngineStyle defaultStyle;
   int32_t defaultTabWidth;  // a quarter inch on the display
-  EngineColor backColour;   // of text
+  EngineColor backColour;   // Text whose own is the same gets no background drawn.
 };
 
 // The mask that applies all fields of a record.
@@ -167,6 +169,7 @@ enum class EngineScroll : int32_t { Top = 3, End = 4, PageBack = 2, PageOn = -2,
 enum class EngineHilite : int16_t { Shown = 1, Hidden = 2 };
 enum class EngineImport : int32_t { Rtf, Html, Other };  // in the order of TextFormat
 inline constexpr int32_t kEngineOverText = 2;            // a bit of what pgPtInView answers
+// Always passed with these values, which our library does not heed.
 inline constexpr int32_t kEngineFieldEmbed = 12;
 inline constexpr uint32_t kEngineNewAttributes = 0x00080024, kEngineImportFlags = 0x00C00007;
 

@@ -1,4 +1,5 @@
-// The document, its text and its selection.
+// The document, its text and its selection. Plain numbers in calls of the engine are explained beside its
+// entries in engine_api.h.
 #include "report/text/editor/rich_text_editor.h"
 
 #include "framework/base/text.h"

@@ -133,7 +133,7 @@ class RDRichTextEditor final : public RDRichTextDocument {
   void SelectNextEmbed();
   void SelectEmbedAt(int32_t number);
   void SelectEmbedBeforeCaret();
-  void DetachSharedEmbeds();
+  void DetachSharedEmbeds();    // Takes the fields off embeds that stand at several places.
   Rect GetEmbedBounds() const;  // of the selection's first
   void SetEmbedBounds(const Rect&);
 
