@@ -90,12 +90,11 @@ void DSMapControlBase::BuildTheme() {
   for (int32_t field = kRegionField + 1; field <= last; ++field)
     fields.call(FieldList::Add, {field, "", int16_t(Single), Variant::missing()});
 
+  ThemeKind kind = themeKindOf(style().type);
   // Groups of one kind have a single value each, for which there are no charts.
-  RDMapStyle* style = instance_->GetMapStyle();
-  if (style && data().GetKind() == ValueGridKind::Group && data().GetConditionCount() == 1)
-    if (MapType& type = style->settings.type; type == MapType::Pies || type == MapType::Bars)
-      type = MapType::Ranges;
-  ThemeKind kind = themeKindOf(this->style().type);
+  if ((kind == Pies || kind == Bars) && data().GetKind() == ValueGridKind::Group &&
+      data().GetConditionCount() == 1)
+    kind = Ranges;
   // Symbols stand in place of the points, and so the points themselves are hidden.
   if (int32_t(themeLayer_.number(Layer::Kind)) == Points) {
     kind = Symbols;

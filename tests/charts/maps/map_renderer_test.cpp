@@ -145,7 +145,9 @@ TEST_CASE("Named groups of countries are one region each") {
   data->AddSummaryField(world.summary(world.field("Orders.Amount"), 0));
   world.map.GetDefinition()->SetValueGridDefinition(std::move(data));
   world.instance->otherNames["Suecia"] = "Sweden";
+  world.style().type = MapType::Pies;  // A group has one value, so it is coloured all the same.
   REQUIRE(world.draw() == 0);
+  CHECK(world.style().type == MapType::Pies);
   CHECK(world.instance->unmatchedNames.empty());
   CHECK(world.instance->geoset->GetThemeLayer()->name == "Groups of Country");
   for (const char* tip : {"Andes : 5", "North : 2", "France : 3"}) {
