@@ -169,6 +169,13 @@ bool IsShapeCommand(const DBDatabaseDefinition& database) {
   return findShapeTable(database).has_value();
 }
 
+// A report whose project is elsewhere is edited as any other.
+bool TakesTablesFromProject(const DBDatabaseDefinition& database, IDispatch* components) {
+  DataEnvironments project;
+  return components && IsShapeCommand(database) && !failed(EnumDataEnvironmentCommands(components, project)) &&
+         !project.commands.empty();
+}
+
 HRESULT CheckShapeCommand(const RDReportDefinition* report, CWnd* parent) {
   if (!report) return E_FAIL;
   if (!IsShapeCommand(report->GetDatabaseDefinition())) return S_OK;

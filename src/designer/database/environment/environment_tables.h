@@ -28,6 +28,8 @@ HRESULT ImportDataEnvironmentHierarchy(RDReportDocument*, IDispatch* project, st
 
 // Whether a table reads a tree of commands. Another driver could hardly give the same records.
 bool IsShapeCommand(const DBDatabaseDefinition&);
+// Whether the tables are chosen among the project's commands: one reads a tree, and the project has any.
+bool TakesTablesFromProject(const DBDatabaseDefinition&, IDispatch* project);
 // Asks whether to go on with a conversion all the same. S_FALSE: no.
 HRESULT CheckShapeCommand(const RDReportDefinition*, CWnd* parent);
 // Lets the user choose the command of such a table anew. S_FALSE: there is no such table, nothing to choose,

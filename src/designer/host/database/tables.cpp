@@ -139,7 +139,7 @@ Status ReportDesign::addDatabase(Ready, HostWindow parent, IDispatch* data) {
   DBDatabaseDefinition& database = report().GetDatabaseDefinition();
   const std::vector<std::string> before = namesOfTables(database);
   QMErrorInfoPtr failure;
-  if (IsShapeCommand(database)) {
+  if (TakesTablesFromProject(database, data)) {
     if (const HRESULT h = AddChosenDataEnvironmentCommand(object(), data, parent); failed(h)) return h;
   } else {
     failure = QMMakeCurrentError(
@@ -200,7 +200,7 @@ Status ReportDesign::setDatabaseLocation(Ready, HostWindow parent, IDispatch* da
   if (*moving) return moveGrid(parent, **moving);
   DBTableList changes;
   QMErrorInfoPtr failure;  // Tables that have moved stay there, also when they cannot be verified.
-  if (IsShapeCommand(database)) {
+  if (TakesTablesFromProject(database, data)) {
     const HRESULT chosen = ChooseDataEnvironmentCommand(&report(), data, parent);
     if (chosen != S_OK) return failed(chosen) ? chosen : S_OK;
     object().ClearHistory();  // The user has agreed, and is not asked again.
@@ -284,8 +284,9 @@ ErrorCode ReportDesign::verify(CWnd* parent, const DatabaseVerification& how) {
 
 // A verification asks before a column goes, and then ends the history itself. All others leave it alone.
 Status ReportDesign::verifyDatabase(Ready, HostWindow parent, IDispatch* data) {
-  if (data && IsShapeCommand(report().GetDatabaseDefinition()) && !MayEmptyHistory(object())) return {};
-  const HRESULT chosen = data ? ChooseDataEnvironmentCommand(&report(), data, parent) : S_FALSE;
+  const bool chooses = TakesTablesFromProject(report().GetDatabaseDefinition(), data);
+  if (chooses && !MayEmptyHistory(object())) return {};
+  const HRESULT chosen = chooses ? ChooseDataEnvironmentCommand(&report(), data, parent) : S_FALSE;
   if (failed(chosen)) return chosen;
   if (chosen == S_OK) object().ClearHistory();
   const QMErrorInfoPtr failure = QMMakeCurrentError(verify(parent, {}));

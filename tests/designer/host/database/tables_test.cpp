@@ -558,6 +558,28 @@ TEST_CASE("A host's project has commands that become tables") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("A tree of commands whose project is elsewhere gets tables and moves as any other table") {
+  const DataReportFolder files;
+  const TestFolder empty;
+  const auto open = [](const std::string& folder) {
+    return client::ProjectFolder::create().Open(folder);
+  };
+  for (const client::Object& project : {open(empty.path), client::Object()}) {
+    HostedShop shop;
+    shop.design.addDataEnvironment(open(files.folder.path), "Shop.Customers");
+    shop.report.Sections()["D"].AddFieldObject("{Shop_Customers.country}", 0, 0);
+    DialogScript(dataExplorer::kTemplate).press(dataExplorer::kClose).queue();
+    shop.design.addDatabase(shop.parent, project);
+
+    DialogScript(setLocationDialog::kTemplate).press(setLocationDialog::kAction).press(IDOK).queue();
+    ShopSource::explorer().doubleClick(ShopSource::kTree, "customers").queue();
+    for (const char* said : {"has changed", "up to date"}) DialogScript::answer(said, IDOK);
+    shop.design.setDatabaseLocation(shop.parent, project);
+    CHECK(DialogScript::failures() == "");
+    CHECK(shop.print(*shop.document) == shop.column("SELECT country FROM customers"));
+  }
+}
+
 TEST_CASE("Another driver is verified, and what it cannot do is told") {
   HostedShop shop(HostedShop::OrdersAndCustomers);
   DialogScript(convertDriverDialog::kTemplate).press(IDCANCEL).queue();
