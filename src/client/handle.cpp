@@ -17,7 +17,8 @@ struct Thrown {
 };
 thread_local Thrown thrown;
 
-HRESULT pass(const std::string& description, EXCEPINFO* told) {
+HRESULT pass(std::string description, EXCEPINFO* told) {
+  if (description.empty()) description = TakeDescription(DISP_E_EXCEPTION);
   thrown = {std::current_exception(), description};
   if (told) {
     *told = {};
@@ -54,7 +55,7 @@ class EventSink : public Parts<CCmdTarget, IDispatch> {
   } catch (const std::exception& e) {
     return pass(e.what(), told);
   } catch (...) {
-    return pass(TakeDescription(DISP_E_EXCEPTION), told);
+    return pass({}, told);
   }
 
  protected:

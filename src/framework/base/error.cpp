@@ -122,6 +122,7 @@ QMErrorInfoPtr QMErrorInfoPtr::withoutChain() {
   } catch (const COleException& e) {
     return QMErrorInfo::CreateOle(e.status);
   } catch (const COleDispatchException& e) {
+    if (e.description.empty()) return QMErrorInfo::CreateOle(e.status);
     return QMErrorInfoPtr(new QMErrorInfo(error::oleError, {}, e.description, e.status, 0));
   } catch (...) {
   }

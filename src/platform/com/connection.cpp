@@ -64,7 +64,12 @@ void EventPoint::fire(int32_t id, std::span<VARIANT> lastFirst) {
     // All three texts are ours to free.
     const Bstr source = Bstr::adopt(told.source), description = Bstr::adopt(told.description),
                helpFile = Bstr::adopt(told.helpFile);
-    if (!thrown) thrown.emplace(told.code, description.text());
+    if (thrown) return S_OK;
+    thrown.emplace(told.code, description.text());
+    thrown->source = source.text();
+    thrown->helpFile = helpFile.text();
+    thrown->helpContext = told.helpContext;
+    if (failed(told.scode)) thrown->status = told.scode;
     return S_OK;
   }));
   if (thrown) throw *thrown;

@@ -254,10 +254,14 @@ TEST_CASE("A handler cancels a report without records, which is no failure") {
 
 TEST_CASE("What a handler throws ends the run, and reaches its caller") {
   struct Stop {};
+  struct Silent : std::exception {
+    const char* what() const noexcept override { return ""; }
+  };
   const std::function<void()> kThrows[] = {
       [] { throw std::runtime_error("The stock is empty."); },
       [] { throw client::Failure(E_ACCESSDENIED, "The stock is empty."); },
       [] { throw Stop(); },
+      [] { throw Silent(); },
   };
   for (const auto& [name, run] : kRuns)
     for (const auto& thrown : kThrows) {
@@ -273,10 +277,12 @@ TEST_CASE("What a handler throws ends the run, and reaches its caller") {
       std::string caught;
       try {
         run(book);
-      } catch (const std::exception& e) {
-        caught = e.what();
       } catch (const Stop&) {
         caught = "The stock is empty.";
+      } catch (const Silent&) {
+        caught = "The stock is empty.";
+      } catch (const std::exception& e) {
+        caught = e.what();
       }
       CHECK(caught == "The stock is empty.");
       CHECK(printed == 3);
