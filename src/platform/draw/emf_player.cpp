@@ -126,14 +126,15 @@ class EmfPlayer : EmfShapes {
     uint32_t mode = r.u32(12);
     if (mode == emf::Copy) s_.v.clip = outerClip_;
     if (mode == emf::Copy && !r.u32(8)) return;
-    Boxes region = regionAt(r, 16, s_.v.place), boxes = s_.boxesOf(s_.v.clip.get());
-    if (mode == emf::Copy || mode == emf::And) return s_.clipTo(intersected(boxes, region));
-    // Xor is not computed, but counts as Without.
-    if (mode == emf::Or) {
-      region = intersected(s_.boxesOf(outerClip_.get()), region);
-      for (const Rect& b : region) boxes = united(std::move(boxes), b);
-    } else {
-      for (const Rect& b : region) boxes = without(boxes, b);
+    const Boxes region = regionAt(r, 16, s_.v.place), before = s_.boxesOf(s_.v.clip.get());
+    if (mode == emf::Copy || mode == emf::And) return s_.clipTo(intersected(before, region));
+    Boxes boxes = before;
+    for (const Rect& b : region) boxes = without(boxes, b);
+    if (mode == emf::Or || mode == emf::Xor) {
+      Boxes added = intersected(s_.boxesOf(outerClip_.get()), region);
+      if (mode == emf::Xor)
+        for (const Rect& b : before) added = without(added, b);
+      boxes.insert(boxes.end(), added.begin(), added.end());
     }
     s_.clipTo(std::move(boxes));
   }

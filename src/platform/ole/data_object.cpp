@@ -147,10 +147,11 @@ ComPtr<IStorage> COleDataSource::storage(ClipFormat format) const {
 }
 
 void COleDataSource::render() const {
-  for (const Entry& e : entries_) {
-    auto bytes = data(e.format);
-    if (bytes) e.bytes = std::move(*bytes);
-    e.storage = nullptr;
+  for (ClipFormat format : formats()) {
+    auto bytes = data(format);  // whoever makes them may add other formats
+    const Entry* e = find(format);
+    if (bytes) e->bytes = std::move(*bytes);
+    e->storage = nullptr;
   }
 }
 

@@ -49,7 +49,8 @@ std::optional<std::string> outputOf(const std::vector<std::string>& arguments,
   while (started && !ended) {
     auto left = std::chrono::duration_cast<std::chrono::milliseconds>(deadline - Clock::now()).count();
     pollfd wait{ends[0], POLLIN, 0};
-    if (left <= 0 || !poll(&wait, 1, int(left))) break;
+    if (left <= 0) break;
+    if (poll(&wait, 1, int(left)) <= 0) continue;  // the time is up, or a signal came
     char buffer[4096];
     ssize_t count = read(ends[0], buffer, sizeof buffer);
     if (count > 0) output.append(buffer, size_t(count));

@@ -72,12 +72,13 @@ struct Reader {
 }  // namespace
 
 std::string DEVMODE::toBytes() const {
+  const std::string_view extra = std::string_view(driverExtra).substr(0, UINT16_MAX);
   std::string to;
   putName(to, deviceName);
   put(to, specVersion);
   put(to, driverVersion);
   put(to, size);
-  put(to, uint16_t(driverExtra.size()));
+  put(to, uint16_t(extra.size()));
   put(to, fields);
   for (auto& field : devModeFields) put(to, this->*field.value);
   putName(to, formName);
@@ -85,7 +86,7 @@ std::string DEVMODE::toBytes() const {
   for (auto& field : kLongs) put(to, this->*field.value);
   to += reserved;
   to.resize(size);
-  return to.append(driverExtra, 0, UINT16_MAX);
+  return to.append(extra);
 }
 
 std::optional<DEVMODE> DEVMODE::fromBytes(std::string_view bytes) {

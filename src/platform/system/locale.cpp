@@ -416,12 +416,15 @@ Regions& regions() {
 
 std::shared_ptr<const Region> cachedRegion(LCID id) {
   Regions& all = regions();
+  uint32_t version;
   {
     std::shared_lock lock(all.mutex);
+    version = all.version;
     if (auto found = all.known.find(id); found != all.known.end()) return found->second;
   }
   auto made = id == LOCALE_USER_DEFAULT ? makeUserRegion(true) : makeRegionOf(id);
   std::lock_guard lock(all.mutex);
+  if (version != all.version) return made;  // of settings that were read anew meanwhile: not to be kept
   return all.known.try_emplace(id, made).first->second;
 }
 

@@ -143,9 +143,9 @@ bool needApplication() {
     // The toolkit keeps pointers to these.
     static char name[] = "vr", option[] = "-platform", value[] = "offscreen";
     static char* arguments[] = {name, option, value, nullptr};
-    static int count = hasDisplay() ? 1 : 3;
-    bool without = count > 1;
-    if (without) arguments[count] = nullptr;
+    const bool without = !hasDisplay();
+    static int count = without ? 3 : 1;
+    arguments[count] = nullptr;  // as after the arguments of main
     auto* a = new QApplication(count, arguments);
     a->setProperty("vr.withoutDisplay", without);
     a->setQuitOnLastWindowClosed(false);

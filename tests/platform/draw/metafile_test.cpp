@@ -162,6 +162,11 @@ TEST_CASE("metafiles of other programs play too") {
        kRedBrush + record(75, numbers({64, 5, 32, 1, 2, 32, 0, 0, 8, 6, 0, 0, 1, 6, 3, 0, 4, 6})) + kNullPen +
            record(43, numbers({0, 0, 7, 1})),
        "r..r....\n........\n........\n........\n........\n........\n"},
+      {"a region, but for what it shares with the former one",
+       kRedBrush + record(75, numbers({64, 5, 32, 1, 2, 32, 0, 0, 8, 6, 0, 0, 1, 6, 3, 0, 4, 6})) +
+           record(75, numbers({48, 3, 32, 1, 1, 16, 0, 0, 8, 6, 0, 0, 4, 1})) + kNullPen +
+           record(43, numbers({0, 0, 7, 2})),
+       ".rr.....\nr..r....\n........\n........\n........\n........\n"},
   };
   for (auto& c : cases) {
     INFO(c.what);

@@ -59,6 +59,19 @@ TEST_CASE("delayed data are made once, when somebody asks") {
   CHECK(made == 1);
 }
 
+TEST_CASE("who makes delayed data may offer others") {
+  const auto source = std::make_shared<COleDataSource>();
+  source->DelayRenderData(CF_UNICODETEXT, [&] {
+    for (ClipFormat other = 0xC100; other < 0xC200; ++other) source->CacheGlobalData(other, "other");
+    return std::string("text");
+  });
+  source->SetClipboard(source);
+  COleDataSource::FlushClipboard();
+  CHECK(source->formats().size() == 257);
+  CHECK(source->data(CF_UNICODETEXT) == "text");
+  clearClipboard();
+}
+
 TEST_CASE("the clipboard keeps what was put there, until something else is") {
   auto source = std::make_shared<COleDataSource>();
   int made = 0;

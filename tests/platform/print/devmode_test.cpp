@@ -41,6 +41,8 @@ TEST_CASE("settings are stored byte for byte") {
   };
   for (auto& row : rows) CHECK(hex(std::string_view(bytes).substr(row.offset, row.length)) == row.value);
   CHECK(DEVMODE::fromBytes(bytes) == mode);
+  mode.driverExtra.resize(65'537);
+  CHECK(DEVMODE::fromBytes(mode.toBytes()).value().driverExtra.size() == 65'535);
 }
 
 TEST_CASE("settings of any age come back as they were") {
