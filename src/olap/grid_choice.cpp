@@ -2,6 +2,7 @@
 
 #include "database/definition/database_definition.h"
 #include "olap/component_api.h"
+#include "olap/cubes/component_error.h"
 #include "olap/cubes/slice_condition.h"
 #include "olap/grid/olap_grid_object.h"
 #include "platform/com/bstr.h"
@@ -63,15 +64,15 @@ ErrorCode GetGenerationOrLevelField(IOlapDimension& dimension, RDFieldManager& f
   auto* known = dynamic_cast<RDDatabaseFieldDefinition*>(&column);
   if (!known) return QMSetError(error::notSupported);
   int16_t generation = 0, isLevel = 0;
-  if (failed(dimension.ParseGenerationName(Bstr(column.GetName()).get(), &generation, &isLevel)))
-    return QMSetError(error::memoryFull);
+  HRESULT h = dimension.ParseGenerationName(Bstr(column.GetName()).get(), &generation, &isLevel);
+  if (failed(h)) return setComponentError(error::denormalizedNamesFailed, h);
   if ((isLevel != 0) == wantLevel) {
     found = &column;
     return 0;
   }
   Bstr name;
-  if (failed(dimension.GetGenerationName(generation, wantLevel, name.out())))
-    return QMSetError(error::memoryFull);
+  h = dimension.GetGenerationName(generation, wantLevel, name.out());
+  if (failed(h)) return setComponentError(error::denormalizedNamesFailed, h);
   RDDatabaseFieldDefinition* other = nullptr;
   if (auto e = fields.GetDatabaseField(name.text(), known->GetTableAlias(), other)) return e;
   found = other;

@@ -84,7 +84,7 @@ ErrorCode RDOlapGridQualifyDimCondition::SetMemberFromObject(IOlapMember& member
   Bstr name;
   const HRESULT h = member.GetUniqueName(name.out());
   if (failed(h)) return setComponentError(error::fieldNamesFailed, h);
-  SetMemberName(name.text(), memberFlag_);
+  SetMemberName(name.text());
   return 0;
 }
 

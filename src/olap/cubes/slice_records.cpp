@@ -1,6 +1,6 @@
 // How reports and the clipboard keep the slices of grids. On the clipboard a slice is:
 //
-//   dimension's field, count 0, optional member, whether fields tell
+//   dimension's field, count 0, optional member, 2 if the member has the flag, else 0
 //   dimension's field, count, fields, whether there is a selection, [selection], whether fields tell
 #include "olap/cubes/optional_text.h"
 #include "olap/cubes/slice_condition.h"
@@ -13,6 +13,7 @@ namespace {
 
 constexpr uint16_t kSliceTag = 228;
 constexpr uint16_t kArchivedWithName = 0x500, kArchivedWithFlag = 0x501;
+constexpr uint16_t kCopiedWithFlag = 2;  // 0 and 1 say whether fields tell
 
 }  // namespace
 
@@ -76,7 +77,7 @@ ErrorCode RDOlapGridQualifyDimCondition::StoreToArchive(QMArchive& archive) {
   if (auto e = sink.Count(As::Word, count)) return e;
   if (!IsFieldDriven()) {
     if (auto e = transferOptional(sink, member_)) return e;
-    return archive.WriteBool(false);  // No fields tell.
+    return archive.WriteWord(memberFlag_ ? kCopiedWithFlag : 0);
   }
   for (const FieldReference& field : fields_)
     if (auto e = field->WriteEmbeddedDescription(archive)) return e;
@@ -98,7 +99,9 @@ ErrorCode RDOlapGridQualifyDimCondition::LoadFromArchive(QMArchive& archive, RDF
   SetMemberName({});
   if (count == 0) {
     if (auto e = transferOptional(sink, member_)) return e;
-    return archive.ReadWord(byFields);
+    if (auto e = archive.ReadWord(byFields)) return e;
+    memberFlag_ = byFields == kCopiedWithFlag;
+    return 0;
   }
   for (; count > 0; --count) {
     if (auto e = manager.ReadEmbeddedField(archive, field)) return e;

@@ -164,9 +164,12 @@ TEST_CASE("Slices are stored with their fields and selections, and copied into o
   slices.push_back(sliceByFields(report, {&report.generation("Date", 2)}));
   slices.push_back(Slice::CreateCopy(*slices[1]));
   must(slices[2]->BuildSelectionFromFields());
+  slices.push_back(sliceOf(report, "Product", ""));
+  slices[3]->SetMemberName("Tools", /*flag=*/true);
   const auto same = [](const Slice& a, const Slice& b) {
     CHECK(a.GetDimensionName() == b.GetDimensionName());
     CHECK(a.GetMemberName() == b.GetMemberName());
+    CHECK(a.GetMemberFlag() == b.GetMemberFlag());
     REQUIRE(a.GetFields().size() == b.GetFields().size());
     for (size_t i = 0; i < a.GetFields().size(); ++i)
       CHECK(a.GetFields()[i]->GetName() == b.GetFields()[i]->GetName());
