@@ -98,6 +98,8 @@ TEST_CASE("texts pass between the two forms, and misuse is logged") {
 }
 
 TEST_CASE("arguments take the places of their placeholders") {
+  TestMachine machine;
+  machine.listen();
   struct {
     const char* pattern;
     std::vector<const char*> arguments;
@@ -119,6 +121,7 @@ TEST_CASE("arguments take the places of their placeholders") {
   CHECK(assignText(text, SMessageFormat(46103) << "a.so") == "The library a.so cannot be found or loaded.");
   CHECK(assignText(text, SMessageFormat(777) << "A"
                                              << "B") == "AB");
+  CHECK(machine.assertions().empty());
 }
 
 TEST_CASE("arrays count from 0, and keys and searches can ignore case") {

@@ -15,7 +15,7 @@ QMDocBase::~QMDocBase() {
 }
 
 bool QMDocBase::MakeStreamName(std::string& name, std::string_view baseName, uint32_t id) {
-  constexpr size_t kLongest = 32;
+  constexpr size_t kLongest = 31;  // that a storage takes
   name = std::string(baseName.empty() ? "Binary Data" : baseName) + " " + std::to_string(id) + "l";
   return characterCount(name) <= kLongest;
 }

@@ -18,7 +18,7 @@ void SMessageFormat::split() {
   while (!walk.find('%').isAtEnd()) {
     SStringIterator percent = walk;
     if (!(*++walk).isDigit()) {
-      ++walk;
+      walk.advance(1);  // if there is one: the text may end with the percent sign
       continue;
     }
     while ((*walk).isDigit()) ++walk;

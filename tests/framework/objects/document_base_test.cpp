@@ -15,9 +15,9 @@ TEST_CASE("Streams are named by base name and id") {
       {"DataSource1", 7, "DataSource1 7l", true},
       {"", 0, "Binary Data 0l", true},
       {"Contents SS", 257, "Contents SS 257l", true},
-      {"twenty characters...", 4294967295, "twenty characters... 4294967295l", true},
-      {"twenty-one characters", 4294967295, "twenty-one characters 4294967295l", false},
-      {"είκοσι γράμματα, ναι", 4294967295, "είκοσι γράμματα, ναι 4294967295l", true},
+      {"nineteen characters", 4294967295, "nineteen characters 4294967295l", true},
+      {"twenty characters...", 4294967295, "twenty characters... 4294967295l", false},
+      {"δεκαεννιά γράμματα!", 4294967295, "δεκαεννιά γράμματα! 4294967295l", true},
   };
   for (auto& c : cases) {
     std::string name;
