@@ -73,7 +73,7 @@ void CMReport::DiscardSavedData(Ready) {
 }
 
 HRESULT CMReport::ReadRecords(Idle) {
-  return jobOf(*this).ReadRecordsEntry(IReport::iid);
+  return jobOf(*this).ReadRecords(IReport::iid);
 }
 
 // The columns that the report uses, in the order of its tables, but for those that no array can show.

@@ -41,7 +41,7 @@ class FileAdapter : public CFile {
     return length;
   }
   void SetLength(uint64_t length) override { QMThrowError(file_.SetLength(length)); }
-  void Flush() override {}  // A QMFileBase has no such operation.
+  void Flush() override {}  // a QMFileBase has no such operation; who owns a QMFileBuffer flushes it
   void Close() override { QMThrowError(file_.Close()); }
   void Abort() noexcept override { file_.Abort(); }
   bool IsOpen() const override { return file_.IsOpen(); }

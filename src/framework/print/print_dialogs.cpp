@@ -62,12 +62,6 @@ void QMPrintSetupDialog::setCustomProperties(bool custom) {
 
 // ---- Pages and copies
 
-namespace {
-
-// Controls that the usual print dialog has, and that would mean nothing here. Our own template lacks them.
-constexpr uint16_t kUnusedControls[] = {1057, 1091, 1136, 1040, 1041, 1024, 1038};
-}  // namespace
-
 QMPrintDialog::QMPrintDialog(CWnd* parent, std::optional<DEVMODE> settings, std::optional<DEVNAMES> names,
                              const PrintJobSettings& job, int lowestPage, int highestPage)
     : CPrintDialog(/*setupOnly=*/false, printDialog::kTemplate, parent), job_(job) {
@@ -100,8 +94,6 @@ int QMPrintDialog::DoModal() {
 
 bool QMPrintDialog::OnInitDialog() {
   const bool setFocus = CPrintDialog::OnInitDialog();
-  for (uint16_t id : kUnusedControls)
-    if (CWnd* control = GetDlgItem(id)) control->ShowWindow(false);
   item<CButton>(printDialog::kCollate)->SetCheck(job_.collate);
   return setFocus;
 }

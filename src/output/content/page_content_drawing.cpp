@@ -90,12 +90,6 @@ class PagePainter {
     }
     if (const auto metafile = Metafile::read(bytesOf(picture)))
       return context_.GetDC()->PlayMetafile(*metafile, context_.TwipsRectToDevice(place));
-    if (isPicture(bytesOf(picture))) {
-      if (const auto file = readPictureOnWhite(bytesOf(picture)))
-        context_.GetDC()->DrawBitmap(*file, context_.TwipsRectToDevice(place),
-                                     {0, 0, file->width(), file->height()});
-      return;
-    }
     GlobalDib dib;
     dib.Attach(picture);
     context_.DrawBitmap(dib, place);

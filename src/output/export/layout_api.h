@@ -83,7 +83,7 @@ struct ExportFieldInfo : ExportRecord {
   ExportSummary summary;  // of summaries, and what they summarize
   const ExportFieldInfo* summarized;
   ExportValueType valueType;
-  uint32_t length;       // of its values; a text's counts its characters, and one for its end
+  uint32_t length;       // of its values; a string field's counts one for the end, a text's does not
   uint16_t syntax;       // of formulas: a VRFormulaSyntax
   uint16_t groupNumber;  // of the names of groups, from 1; 0 in a cross-tab
 };

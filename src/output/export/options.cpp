@@ -9,7 +9,7 @@
 namespace vr {
 
 HRESULT ExportOptions::SetFormatType(int32_t value) {
-  // The table's last row has the highest type.
+  // The table's last row has the highest type. Some numbers below it have no row: an export refuses them.
   if (value < vrEFTNoFormat || value > GetExportFormatTypes().back().type) return E_INVALIDARG;
   formatType = VRExportFormatType(value);
   if (const auto* row = FindExportFormatType(formatType)) formatDllName = row->library;

@@ -27,7 +27,6 @@ struct PrintJobSettings;
 struct ViewContext;
 
 struct RunPreparation {
-  bool keep = false;       // The data source stays, also when nobody uses it.
   bool read = false;       // All its records are read.
   bool whole = false;      // Also those that a viewer's cancel left out. If this run is cancelled, none stay.
   bool asPrinted = false;  // Pages break as on the printer, where the whole report is known.
@@ -115,9 +114,8 @@ class PrintExportJob : public QMObject {
   HRESULT Output(const ViewContext&, const GUID& iid);  // Prints the view after the print dialog.
 
   // ---- Records without pages (record_reading.cpp)
-  // Reads all that are not there yet.
+  // Reads all that are not there yet. Also: ReadRecordsEntry.
   HRESULT ReadRecords(const GUID& iid, bool discardFirst = false);
-  HRESULT ReadRecordsEntry(const GUID& iid) { return ReadRecords(iid, /*discardFirst=*/false); }
   // Reads all anew, with the parameter values that `applyValues` gives the report. On failure the report has
   // the records again that it had.
   HRESULT Refresh(const GUID& iid, const std::function<void()>& applyValues);

@@ -199,7 +199,6 @@ ErrorCode PrintExportJob::PrepareRun(const ViewContext* view, Ref<DSReportParame
   }
   source_.Set(source.get());
   part_.Set(source.get());
-  if (how.keep && !source->keep) source->keep = 1;
   return 0;
 }
 

@@ -287,7 +287,7 @@ TEST_CASE("Records are read once, until their data are discarded") {
                                            {"T", "Amount", FieldType::Int32s, 4},
                                            {"T", "Notes", FieldType::PersistentMemo, 255}},
                                           {{ValueBytes::OfText("Z"), ValueBytes::OfText("z1"), {}, {}}}));
-  CHECK(job.ReadRecordsEntry(kReader) == S_OK);
+  CHECK(job.ReadRecords(kReader) == S_OK);
   CHECK(firstItem() == "a1");
   CHECK(job.ReadRecords(kReader, true) == S_OK);
   CHECK(job.GetRecordsRead() == 1);

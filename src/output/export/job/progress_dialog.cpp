@@ -33,13 +33,6 @@ void ExportProgressDialog::EndBusy() {
   EnableOwner(true);
 }
 
-intptr_t ExportProgressDialog::OnMessage(const Msg& m) {
-  switch (m.key()) {
-    case command(kCancel): OnCancel(); return 0;
-  }
-  return QMModelessDialog::OnMessage(m);
-}
-
 void ExportProgressDialog::OnCancel() {
   exported_.Cancel(true);
 }

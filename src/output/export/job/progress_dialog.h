@@ -25,13 +25,11 @@ class ExportProgressDialog : public QMModelessDialog, public ProgressDialog {
   void EndBusy();
 
  protected:
-  intptr_t OnMessage(const Msg&) override;
   void OnOK() override {}  // The Enter key
   void OnCancel() override;
 
  private:
   using enum exportProgressDialog::Id;
-  enum : uint16_t { kCancel = 17645 };  // Our template's button has the id of any Cancel, 2, instead.
   void setLine(uint16_t id, const std::string&);
 
   OutputTarget& exported_;
