@@ -54,13 +54,15 @@ std::vector<DBFieldHandle> DBFindMissingFields(const DBOpenedDatabase& database)
   return handles;
 }
 
-void DBTellOfMissingFields(const DBOpenedDatabase& database, std::span<const DBFieldHandle> missing) {
+bool DBTellOfMissingFields(const DBOpenedDatabase& database, std::span<const DBFieldHandle> missing,
+                           uint32_t buttons) {
   constexpr size_t kMostNames = 20;
   std::string text = QMFormatMessage(textId::dictionaryFieldsMissing, database.location).value_or("") + "\n";
   for (const DBFieldHandle handle : missing.first(std::min(missing.size(), kMostNames)))
     text += "\n" + database.fields.ObjectOf(handle)->Describe().fullName;
   if (missing.size() > kMostNames) text += "\n...";
-  QMMessageBox(nullptr, text, resourceText(textId::verifyDictionary), MB_ICONEXCLAMATION);
+  return QMMessageBox(nullptr, text, resourceText(textId::verifyDictionary), MB_ICONEXCLAMATION | buttons) !=
+         IDCANCEL;
 }
 
 ErrorCode DBRemapDocumentFields(DBOpenedDatabase& database,

@@ -1,10 +1,15 @@
 #include "database/definition/document_location.h"
 
+#include "database/access/file_location.h"
 #include "database/access/tables/choose_tables.h"
 #include "database/definition/handle_services.h"
+#include "database/definition/stored_document.h"
+#include "database/definition/table_list.h"
+#include "database/dictionary/document.h"
 #include "database/documents/document_fields.h"
 #include "database/documents/field_ref.h"
 #include "platform/window/application.h"
+#include "platform/window/message_box.h"
 
 namespace vr {
 namespace {
@@ -40,9 +45,9 @@ class FormerDocument {
   const DBReportOptions options_;
 };
 
-}  // namespace
-
-std::vector<DBFieldHandle> DBFindLostFields(const DBOpenedDatabase& database) {
+// The handles of fields in use that the document lacks. One that was only looked at, as in a list of all
+// fields, has a handle too.
+std::vector<DBFieldHandle> findLostFields(const DBOpenedDatabase& database) {
   std::vector<DBFieldHandle> lost = DBFindMissingFields(database);
   std::erase_if(lost, [&](DBFieldHandle handle) {
     const DBFieldChain::Counts counts = database.fields.CountsOf(handle);
@@ -51,10 +56,12 @@ std::vector<DBFieldHandle> DBFindLostFields(const DBOpenedDatabase& database) {
   return lost;
 }
 
+}  // namespace
+
 ErrorCode DBDefSetDocumentLocation(DBOpenedDatabase& database, const std::string& path) {
   const FormerDocument former(database);
   if (auto e = DBAttachDocumentFile(database, path)) return e;
-  if (const std::vector<DBFieldHandle> lost = DBFindLostFields(database); !lost.empty()) {
+  if (const std::vector<DBFieldHandle> lost = findLostFields(database); !lost.empty()) {
     if (!database.options.morePrintEngineErrorMessages || !hasDisplay()) {
       const std::string name = database.fields.ObjectOf(lost.front())->Describe().fullName;
       former.Restore();
@@ -62,6 +69,33 @@ ErrorCode DBDefSetDocumentLocation(DBOpenedDatabase& database, const std::string
     }
     DBTellOfMissingFields(database, lost);
   }
+  return DBDefVerify(database, {.silently = true});
+}
+
+ErrorCode DBDefRunDocumentLocation(DBOpenedDatabase& database, DatabaseLocationRequest& request) {
+  std::string path = database.location;
+  if (auto e = GetDatabaseDialogs().ChooseDocumentLocation(request.owner, path)) return e;
+  if (path.empty()) return QMSetError(error::userCancelled);
+  // A file that was missing may be back in its place. Of a dictionary the user may want another view.
+  const bool isInPlace = database.HasDocument() && sameStoredPath(path, database.location);
+  if (isInPlace && (database.document->AsQuery() || DBNamesCatalogEntry(database))) return 0;
+  const FormerDocument former(database);
+  const DictDocument* present = database.document;
+  DBTableList changes;
+  DBDefFillTableList(database, changes);
+  changes.KeepCurrentAsStored();
+  const DBViewChoice view{.asks = true, .owner = request.owner, .keepsPresent = isInPlace};
+  if (auto e = DBAttachDocumentFile(database, path, {}, view)) return e;
+  if (database.document == present) return 0;
+  const std::vector<DBFieldHandle> lost = findLostFields(database);
+  if (!lost.empty() && database.options.morePrintEngineErrorMessages &&
+      !DBTellOfMissingFields(database, lost, MB_OKCANCEL)) {
+    former.Restore();
+    return QMSetError(error::userCancelled);
+  }
+  DBDefFillTableList(database, changes);
+  if (request.locationChanges) *request.locationChanges = std::move(changes);
+  request.changed = true;
   return DBDefVerify(database, {.silently = true});
 }
 

@@ -56,8 +56,9 @@ ErrorCode DBCollectDocumentFields(const DBOpenedDatabase&, std::vector<DictField
 
 // The handles whose fields the document does not have, also of fields that nothing uses.
 std::vector<DBFieldHandle> DBFindMissingFields(const DBOpenedDatabase&);
-// Shows the user which fields the report loses, as its document does not have them.
-void DBTellOfMissingFields(const DBOpenedDatabase&, std::span<const DBFieldHandle>);
+// Shows the user which fields the report loses, as its document does not have them. False: he was given the
+// choice, by MB_OKCANCEL, and refuses.
+bool DBTellOfMissingFields(const DBOpenedDatabase&, std::span<const DBFieldHandle>, uint32_t buttons = 0);
 
 // Lets each handle stand for the field that `find` answers for it, and tells the listener what has become of
 // it. Null means that its field is gone. During a read it answers error::databaseAlreadyRead.

@@ -132,7 +132,7 @@ TEST_CASE_FIXTURE(AccessTest,
   CHECK(viewNow() == "Short");
   CHECK(report.rows() == std::vector<std::string>{"10", "11", "12", "13"});
 
-  // The user hears of fields that the report loses, but not of those that were only looked at.
+  // The user is asked about fields that the report would lose, but not of those that were only looked at.
   report.database.options.morePrintEngineErrorMessages = true;
   for (const bool isUsed : {false, true}) {
     user.view = "Sales";
@@ -141,10 +141,17 @@ TEST_CASE_FIXTURE(AccessTest,
     REQUIRE(DBDefFindQualifiedField(report.database, "Kunden.Name", handle) == 0);
     if (isUsed) {
       REQUIRE(report.database.fields.AddUse(handle) == 0);
+      user.view = "Short";
+      DialogScript::answer("Kunden.Name", IDCANCEL);
+      CHECK(DBDefSetLocationAndVerify(report.database, request) == error::userCancelled);
+      CHECK_FALSE(request.changed);
+      CHECK(viewNow() == "Sales");
+      CHECK(report.rows().size() == 4);
       expectBox("Kunden.Name");
     }
     user.view = "Short";
     CHECK(DBDefSetLocationAndVerify(report.database, request) == 0);
+    CHECK(viewNow() == "Short");
   }
 }
 
