@@ -106,12 +106,26 @@ KeyEffect MaskedField::Press(uint16_t key, KeyModifiers held) {
   return KeyEffect::Default;
 }
 
+// Many people type the literals too. Behind "12" in "00/00/00" the caret stands behind the slash already, and
+// their slash must neither lead on to the last part nor count as a character of the next.
+bool MaskedField::takePassedLiteral(char32_t c) {
+  if (!passed || start != mask.NextInput(*passed)) return false;
+  for (int32_t literal = *passed; literal < start; ++literal)
+    if (mask.FindLiteral(literal, c) == literal) {
+      passed = literal + 1;
+      return true;
+    }
+  return false;
+}
+
 KeyEffect MaskedField::Type(char32_t c) {
   if (isReadOnly) return KeyEffect::Done;
   if (end - start > 1) {
     text = mask.ClearPositions(text, start, end - start);
+    passed = start;
     moveForward(start);
   }
+  if (takePassedLiteral(c)) return KeyEffect::Done;
   // Home and the mouse can lead to a literal: typing it goes on behind it, as typing anything else does.
   if (mask.FindLiteral(start, c) == start) {
     moveForward(start);
@@ -120,6 +134,7 @@ KeyEffect MaskedField::Type(char32_t c) {
   const int32_t place = mask.NextInput(start);
   if (const auto typed = mask.Typed(place, c)) {
     QMString::SetCharAt(text, place, *typed);
+    passed = place + 1;
     moveForward(place + 1);
     return KeyEffect::Done;
   }

@@ -22,6 +22,7 @@ struct MaskedField {
   int32_t start = 0, end = 0;  // the selection
   int32_t anchor = 0;          // the position from which Shift selects
   bool isReadOnly = false;
+  std::optional<int32_t> passed = {};  // the first of the literals that typing has gone over by itself
 
   KeyEffect Press(uint16_t key, KeyModifiers);
   KeyEffect Type(char32_t);
@@ -37,6 +38,7 @@ struct MaskedField {
   void selectTo(int32_t position);
   // Whether Shift has extended the selection towards the beginning, so that its start is the end that moves.
   bool isExtendedBack() const { return anchor > start && anchor == end - 1; }
+  bool takePassedLiteral(char32_t);
   KeyEffect moveSideways(bool right, bool select);
   KeyEffect moveToEnd(int32_t position, bool select);
   void eraseBack();

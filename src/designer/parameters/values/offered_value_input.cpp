@@ -142,6 +142,11 @@ void OfferedValueInput::TakeChoice() {
   if (row >= 0 && size_t(row) < offered_.size()) choose(offered_[size_t(row)]);
 }
 
+// Pickers always have a value.
+bool OfferedValueInput::IsEmpty() const {
+  return !input_.IsPicking() && combo_.GetEdit().IsEmpty();
+}
+
 const OfferedValue* OfferedValueInput::chosen() const {
   const std::string text = input_.GetText();
   if (chosen_ && text == chosenText_) return &*chosen_;

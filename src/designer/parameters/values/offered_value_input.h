@@ -30,7 +30,7 @@ class OfferedValueInput {
   void ChooseNext();                 // Does nothing at the end of the list, and after a value that was typed.
   void TakeChoice();                 // The user has chosen a row of the list.
 
-  bool IsEmpty() const { return input_.GetText().empty(); }
+  bool IsEmpty() const;
   // Nothing: the user was told what is wrong, and led there. What is offered must keep to the limits, too.
   std::optional<ValueBytes> GetValue();
 

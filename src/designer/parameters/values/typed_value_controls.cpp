@@ -45,6 +45,11 @@ std::string TypedValueEdit::GetValueText() const {
   return text;
 }
 
+bool TypedValueEdit::IsEmpty() const {
+  const std::string text = GetWindowText();
+  return (mask() ? mask().StripLiterals(text) : text).empty();
+}
+
 void TypedValueEdit::ShowDescription(const std::string& text) {
   if (text != GetWindowText()) showText(text);
 }
@@ -65,7 +70,7 @@ void TypedValueEdit::editMasked(const std::function<void(MaskedField&)>& change)
   const std::string text = GetWindowText();
   int start = 0, end = 0;
   GetSel(start, end);
-  MaskedField field{mask(), text, start, end, anchor_, (GetStyle() & ES_READONLY) != 0};
+  MaskedField field{mask(), text, start, end, anchor_, (GetStyle() & ES_READONLY) != 0, passed_};
   // An entry of a list need not follow the mask. Typing over it begins anew.
   if (text != mask().AlignToMask(text, ' ')) {
     field.text = mask().FormatText({}, kMaskPlaceholder);
@@ -76,6 +81,7 @@ void TypedValueEdit::editMasked(const std::function<void(MaskedField&)>& change)
   change(field);
 
   anchor_ = field.anchor;
+  passed_ = field.passed;
   if (field.text != before) {
     SetSel(0, -1, true);
     ReplaceSel(field.text);

@@ -18,6 +18,7 @@ class TypedValueEdit : public CEdit, public ValueTextValidator {
   std::string GetText() const;               // with the mask's literals, and blanks where nothing was typed
   void SetText(std::string_view);            // likewise
   std::string GetValueText() const;          // as it is stored: without blanks at a mask's end
+  bool IsEmpty() const;                      // whether nothing was typed: a mask's literals don't count
   void ShowDescription(const std::string&);  // whatever the mask
   // Tells the user of a fault and leads there. False: there was one.
   bool ValidateControlText();
@@ -33,9 +34,10 @@ class TypedValueEdit : public CEdit, public ValueTextValidator {
   intptr_t onCharacter(const Msg&);
   intptr_t onButtonUp(const Msg&);
 
-  std::string revertText_;  // what Escape brings back: the text at focus
-  int32_t anchor_ = 0;      // where Shift selects from
-  int32_t pressX_ = 0;      // where the mouse was pressed
+  std::string revertText_;         // what Escape brings back: the text at focus
+  int32_t anchor_ = 0;             // where Shift selects from
+  std::optional<int32_t> passed_;  // as MaskedField has it
+  int32_t pressX_ = 0;             // where the mouse was pressed
 };
 
 // The edit field has the typed value; the list offers values for it.
@@ -43,6 +45,7 @@ class TypedValueCombo : public ControlObject<CComboBox> {
  public:
   using ControlObject::ControlObject;
   TypedValueEdit& GetEdit() { return field_; }
+  const TypedValueEdit& GetEdit() const { return field_; }
   void SetReadOnly(bool on) { field_.SetReadOnly(on); }  // Values can still be picked from the list.
 
  protected:

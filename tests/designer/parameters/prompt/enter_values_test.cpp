@@ -513,9 +513,13 @@ TEST_CASE("What is entered must be a value of the parameter, and the dialog stay
   DialogScript::answer("must be between 1.00 and 10.00", IDOK);
   CHECK(prompt.ask(DialogScript(kTemplate)
                        .expect(hasText(kDiscrete, "__-__"))
-                       .select(kParameters, "Count")  // The code is missing.
-                       .expect(hasText(kPrompt, ""))
-                       .keys("ab12")
+                       .select(kParameters, "Count")  // Another question can be read first,
+                       .expect(hasText(kDiscrete, ""))
+                       .select(kParameters, "Code")
+                       .keys("a")
+                       .select(kParameters, "Count")  // but what was begun must be finished.
+                       .expect(hasText(kDiscrete, "a_-__"))
+                       .keys("b12")
                        .step("look", looksRight("22744_mask"))
                        .select(kParameters, "Count")
                        .setText(kDiscrete, "11")
