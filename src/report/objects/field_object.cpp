@@ -309,7 +309,15 @@ Size RDFieldObject::SizeForFont(const LogicalFont& font) const {
     down = std::max(down, needed);
     return size;
   }
-  across = widthInFont(across, before->GetMetrics(), font.GetMetrics());
+  FLValueFormat sample;
+  FLValueBox anywhere;
+  // Digits may be wider than the average letter says, and a date that is cut says nothing.
+  const bool hasSample = field_ && !isString &&
+                         !FLValue::FormatSample(sample, formatTypeOf(*field_), sampleLengthOf(*field_),
+                                                *format_->values(), anywhere);
+  const int32_t width = hasSample ? before->GetAdvances().width(sample.GetKeyText()) : 0;
+  across = width > 0 ? MulDiv(across, font.GetAdvances().width(sample.GetKeyText()), width)
+                     : widthInFont(across, before->GetMetrics(), font.GetMetrics());
   down = needed;
   return size;
 }

@@ -104,6 +104,23 @@ TEST_CASE("a font that comes and goes leaves the width as it was") {
   }
 }
 
+TEST_CASE("a number or a date that shows whole does so in any font") {
+  constexpr int32_t kRounding = 20;  // so many twips may lack on pages
+  CommandsReport report;
+  for (const auto& [field, widest] :
+       {std::pair{"Orders.Date", "12/28/2000"}, {"Orders.Amount", "$88,888.88"}})
+    for (const char* face : {"DejaVu Serif", "Liberation Mono", "Liberation Sans Narrow"})
+      for (const uint32_t weight : {400, 700}) {
+        CAPTURE(face);
+        RDReportObject& object = report.addField(report.field(field));
+        object.SetRect({0, 0, object.GetFont()->GetAdvances().width(widest), 300});
+        must(report.submit<ChangeFontCommand>(
+            object, FontCharFormat{.mask = CFM_FACE | CFM_BOLD, .faceName = face, .weight = weight}));
+        CHECK(object.GetFont()->GetKey().face == face);
+        CHECK(object.GetWidth() + kRounding >= object.GetFont()->GetAdvances().width(widest));
+      }
+}
+
 TEST_CASE("a heading stays on the page, and keeps the edge at which it is aligned") {
   const struct {
     VRAlignment alignment;
