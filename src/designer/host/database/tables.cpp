@@ -39,6 +39,14 @@ std::vector<std::string> namesOfTables(const DBDatabaseDefinition& database) {
   return names;
 }
 
+// Those that the user has attached. The report keeps them, and makes others by itself.
+size_t countIndexes(const DBDatabaseDefinition& database) {
+  size_t count = 0;
+  for (const auto& table : database.GetOpenedDatabase().Connection().Tables())
+    count += table->OwnIndexes().size();
+  return count;
+}
+
 // Nobody is asked where there is nothing to change, of which he is told.
 bool mayChangeSources(const RDReportDocument& document) {
   const RDReportDefinition& report = *document.GetReportDefinition();
@@ -254,10 +262,12 @@ Status ReportDesign::doDatabaseVisualLink(Ready, HostWindow parent) {
   const DBDatabaseDefinition& database = report().GetDatabaseDefinition();
   const std::vector<std::string> before = namesOfTables(database);
   const uint16_t countBefore = database.GetTableCount();
+  const size_t indexesBefore = countIndexes(database);
   bool linksChanged = false;
   const QMErrorInfoPtr failure =
       QMMakeCurrentError(guarded([&] { return RunVisualLinkingExpert(parent, report(), &linksChanged); }));
-  // Tables that were added there stay, also after Cancel.
+  // Tables and indexes that were added there stay, also after Cancel.
+  if (countIndexes(database) != indexesBefore) object().SetModified(true);
   const bool tablesChanged = namesOfTables(database) != before;
   if (failure && !tablesChanged) return unlessCancelled(failure.code());
   if (!linksChanged && !tablesChanged) return {};

@@ -27,9 +27,12 @@
 #include "dialogs/database-location.h"
 #include "dialogs/grouping.h"
 #include "dialogs/groups.h"
+#include "dialogs/link-tables.h"
 #include "dialogs/map-fields.h"
 #include "dialogs/visual-linking.h"
 #include "framework/base/path.h"
+#include "platform/window/file_dialog.h"
+#include "platform/window/standard_dialogs.h"
 #include "report/commands/fields/formula_commands.h"
 #include "report/definition/verification.h"
 #include "report/fields/database_field.h"
@@ -218,6 +221,22 @@ TEST_CASE("The links of the tables change only when the user confirms them") {
   CHECK(shop.definition().GetLinkCount() == 0);
   CHECK(shop.document->IsModified());
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("An index that the user attaches is kept with the report, so closing asks about it") {
+  using enum chooseLinkTablesDialog::Id;
+  HostedShop shop;
+  writeXBaseTable(shop.folder / "staff.dbf", {"ID N(4,0); NAME C(9)", {"1|Ann"}});
+  writeXBaseIndex(shop.folder / "names.ndx", "NAME");
+  must(shop.definition().AddTableAtLocation({shop.folder / "staff.dbf"}));
+  shop.document->SetModified(false);
+  DialogScript(linkingExpert::kTemplate).press(linkingExpert::kChooseTables).press(IDCANCEL).queue();
+  DialogScript(kTemplate).click(kVisible, "staff").press(kAddIndex).press(IDCANCEL).queue();
+  DialogScript(kFileDialog).setText(CFileDialog::kName, shop.folder / "names.ndx").press(IDOK).queue();
+  DialogScript::answer("Successfully attached the index.", IDOK);
+  shop.design.doDatabaseVisualLink(shop.parent);
+  CHECK(DialogScript::failures() == "");
+  CHECK(shop.document->IsModified());
 }
 
 TEST_CASE("Formulas follow a new alias, and undo does not bring the former one back") {
