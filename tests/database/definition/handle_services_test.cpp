@@ -86,6 +86,10 @@ TEST_CASE_FIXTURE(AccessTest, "A report is read through its moved dictionary whe
   user.path = report.database.location;
   CHECK(DBDefSetLocationAndVerify(report.database, request) == error::fileNotOpened);
   CHECK_FALSE(request.changed);
+  user.path = file.folder / "letter.dc5";
+  writeFile(user.path, "no dictionary");
+  CHECK(DBDefSetLocationAndVerify(report.database, request) == error::fileNotOpened);
+  CHECK(QMGetCurrentError()->HasCode(error::dictionaryNotOpened));
 
   user.path = file.path;
   user.view = "Sales";

@@ -142,7 +142,12 @@ ErrorCode DBAttachDocumentFile(DBOpenedDatabase& database, const std::string& pa
   if (database.read) return QMSetError(error::databaseAlreadyRead);
   if (!database.Connection().Tables().empty()) return QMSetError(error::notSupported);
   std::shared_ptr<DictCatalog> catalog;
-  if (auto e = DictCatalog::OpenFile(path, entry, catalog)) return QMSetError(error::fileNotOpened, e, path);
+  if (auto e = DictCatalog::OpenFile(path, entry, catalog)) {
+    // The text of that code speaks of reports.
+    if (QMMakeCurrentError(e)->HasCode(error::invalidTlvRecord))
+      e = QMSetError(error::dictionaryNotOpened, 0, path);
+    return QMSetError(error::fileNotOpened, e, path);
+  }
   DictDocument* document = documentLike(database.document, *catalog);
   if (!document) return QMSetError(error::notSupported);
   if (choice.asks) {
