@@ -112,13 +112,13 @@ ErrorCode matchParameter(DBParamDesc param, const DBStoredProcParam* known, cons
     const auto given = std::ranges::find(*how.callerValues, param.name, &DBParamDesc::name);
     if (given != how.callerValues->end()) {
       const auto values = reportValuesOf(*given);
-      if (!values) return QMSetError(error::memoryFull);
+      if (!values) return QMSetError(error::invalidParameterValues);
       if (auto e = storeValues(*values, DBParameterFieldType(*given), param)) return e;
       takesOwnValues = true;
     }
   }
   const auto values = takesOwnValues ? reportValuesOf(param) : known->value.BuildDriverValues();
-  if (!values) return QMSetError(error::memoryFull);
+  if (!values) return QMSetError(error::invalidParameterValues);
 
   ParameterSettings settings =
       known ? known->field.settings()

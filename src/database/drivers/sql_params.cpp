@@ -57,17 +57,17 @@ std::string formatNumberParam(std::string_view bytes) {
   return {text, std::to_chars(text, std::end(text), valueAs<T>(bytes.data())).ptr};
 }
 
-bool isSignedDigits(std::string_view text) {
-  if (text.starts_with('+') || text.starts_with('-')) text.remove_prefix(1);
+bool isDigits(std::string_view text) {
   return text.find_first_not_of("0123456789") == text.npos;
 }
 
 Bytes parseDecimalParam(const DBParamDesc& param, std::string_view text) {
   if (text.find_first_of("0123456789") == text.npos) return {};
   const size_t point = text.find('.');
-  const std::string_view whole = text.substr(0, point);
+  std::string_view whole = text.substr(0, point);
+  if (whole.starts_with('+') || whole.starts_with('-')) whole.remove_prefix(1);
   const std::string_view fraction = point == text.npos ? "" : text.substr(point + 1);
-  if (!isSignedDigits(whole) || fraction.find_first_not_of("0123456789") != text.npos) return {};
+  if (!isDigits(whole) || !isDigits(fraction)) return {};
 
   // A NUMERIC is held to its sizes only where it has both decimal digits and a point.
   const bool isSplit = param.decimalDigits && point != text.npos;

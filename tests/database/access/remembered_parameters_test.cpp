@@ -107,6 +107,17 @@ TEST_CASE_FIXTURE(RememberingReport,
   CHECK(connection.parameterSets.size() == 1);
 }
 
+TEST_CASE_FIXTURE(RememberingReport, "Values that cannot be read are refused, and the set keeps its own") {
+  DBParamDesc damaged = integerParam("a");
+  damaged.SetValues("x");  // An integer has four bytes.
+  sync({damaged, integerParam("b")}, {.useDriverValues = true});
+  CHECK(result == error::invalidParameterValues);
+  const DBParamList given = {damaged};
+  sync({integerParam("a"), integerParam("b")}, {.callerValues = &given});
+  CHECK(result == error::invalidParameterValues);
+  CHECK(remembered() == "1 2");
+}
+
 TEST_CASE_FIXTURE(RememberingReport, "The values of a parameter field reach the set and the tables") {
   DBTableRecord& table = connection.Append({.kind = TableKind::StoredProcedure});
   table.parameters = DBParamList{integerParam("a", "100"), integerParam("b", "200")};

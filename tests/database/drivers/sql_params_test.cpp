@@ -51,6 +51,7 @@ TEST_CASE("A parameter reads the texts of its type, and writes them so that they
       {Decimal, ".5", ".5"},
       {Decimal, "1.234", "refused"},
       {Decimal, "123456", "refused"},
+      {Decimal, "-12345", "-12345"},  // A sign is no digit.
       {Decimal, "1.2.3", "refused"},
       {Numeric, "123456", "123456"},  // Without a point, a NUMERIC may be longer than its column.
       {Numeric, "123456.7", "refused"},
