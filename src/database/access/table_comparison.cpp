@@ -6,7 +6,6 @@
 #include "database/access/registry/driver_names.h"
 #include "database/access/table_driver.h"
 #include "framework/app/message.h"
-#include "framework/base/path.h"
 #include "platform/window/message_box.h"
 #include "text_ids.h"
 
@@ -193,8 +192,9 @@ void DBReplaceTableRecord(DBConnectionRecord& connection, DBTableRecord& stored,
                           const DBFieldMapping& mapped) {
   keepGeneratedIndexes(stored, current);
   if (current.location.empty()) current.location = stored.location;
+  // The same file may be spelt in another way.
   if (stored.databaseFile && current.databaseFile &&
-      sameStoredPath(folderOf(stored.databaseFile->path), folderOf(current.databaseFile->path)))
+      sameStoredPath(stored.databaseFile->path, current.databaseFile->path))
     current.databaseFile->path = stored.databaseFile->path;
   keepCubeChoices(stored, current, mapped);
 

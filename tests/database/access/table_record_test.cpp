@@ -202,6 +202,15 @@ TEST_CASE_FIXTURE(LinkedTablesTest,
     CHECK(places.generatedIndexCount == 1);
     CHECK(report.links[0].ToFields() == Numbers{1, 2});
   }
+  SUBCASE("the report keeps its own spelling of a database file, but not another file") {
+    places.databaseFile = {"C:\\Shop\\Sales.mdb", "Places"};
+    for (const std::string path : {"c:/shop/sales.mdb", "C:\\Shop\\Stock.mdb"}) {
+      DBTableRecord current = places;
+      current.databaseFile->path = path;
+      DBReplaceTableRecord(report, places, current);
+      CHECK(places.databaseFile->path == (path.starts_with('c') ? "C:\\Shop\\Sales.mdb" : path));
+    }
+  }
 }
 
 TEST_CASE_FIXTURE(LinkedTablesTest,
