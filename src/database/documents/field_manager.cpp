@@ -90,8 +90,7 @@ DictField* DictFieldManagerBase::findOwnersField(std::string_view name) const {
 
 DictFieldDefinition* DictFieldManagerBase::FindField(std::string_view name, DictCreate create) {
   for (const auto& field : fields_)
-    if (QMStrCmp(nameOf(field->GetDictField()), name) == 0)
-      return FindFieldForDictField(field->GetDictField(), create);
+    if (nameOf(field->GetDictField()) == name) return FindFieldForDictField(field->GetDictField(), create);
   DictField* shown = create == DictCreate::IfMissing ? findOwnersField(name) : nullptr;
   return shown ? FindFieldForDictField(*shown, create) : nullptr;
 }
@@ -222,7 +221,7 @@ bool DictFieldManager::ForEachFormulaField(const Visit& visit) const {
 
 RDFormulaFieldDefinition* DictFieldManager::FindFormula(std::string_view name) const {
   for (const Formula& formula : formulas_)
-    if (QMStrCmp(formula.definition->GetName(), name) == 0) return formula.definition.get();
+    if (formula.definition->GetName() == name) return formula.definition.get();
   return nullptr;
 }
 

@@ -7,6 +7,7 @@
 #include "designer/parameters/values/value_text.h"
 #include "platform/base/text.h"
 #include "platform/system/file.h"
+#include "platform/system/names.h"
 #include "report/definition/report_definition.h"
 #include "values/default_format.h"
 #include "values/literal.h"
@@ -57,16 +58,16 @@ struct PickListOptions {
   bool take(const PickListLine& line) {
     std::string_view keyword = line.value.substr(kOptionMark.size());
     keyword = keyword.substr(0, keyword.find(':'));
-    if (!QMStrCmpI(keyword, kShowOption)) {
+    if (equalNames(keyword, kShowOption)) {
       // Any number but 0 means yes. What follows its digits does not count.
       const std::string_view digits = line.description;
       showDescriptionOnly = digits.find_first_of("123456789") < digits.find_first_not_of("0123456789");
       return true;
     }
-    if (!QMStrCmpI(keyword, kDecimalOption) && !line.description.empty()) decimalSymbol = line.description;
-    if (QMStrCmpI(keyword, kSortOption)) return false;
+    if (equalNames(keyword, kDecimalOption) && !line.description.empty()) decimalSymbol = line.description;
+    if (!equalNames(keyword, kSortOption)) return false;
     const auto code = std::ranges::find_if(
-        kSortCodes, [&](const SortCode& known) { return !QMStrCmpI(known.code, line.description); });
+        kSortCodes, [&](const SortCode& known) { return equalNames(known.code, line.description); });
     method = code == std::end(kSortCodes) ? vrNoSort : code->method;
     return true;
   }
