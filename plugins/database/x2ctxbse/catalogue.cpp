@@ -1,5 +1,7 @@
 #include "plugins/database/x2ctxbse/catalogue.h"
 
+#include <set>
+
 #include "framework/base/path.h"
 #include "platform/base/text.h"
 #include "platform/system/names.h"
@@ -8,7 +10,7 @@ namespace vr::xbase {
 namespace {
 
 constexpr std::string_view kFirstLine = "[xBase tables]";
-constexpr size_t kMostCatalogueBytes = 1 << 20;
+constexpr size_t kMostCatalogueBytes = 1 << 20, kMostTables = UINT16_MAX;
 
 // The text without blanks, and without what else ends lines on some systems.
 std::string_view trimmed(std::string_view text) {
@@ -35,6 +37,7 @@ std::optional<std::vector<ListedTable>> readCatalogue(SourceFile& file) {
   std::string_view rest = std::string_view(text).substr(start + kFirstLine.size());
   if (!isValidText(text) || !takeLine(rest).empty()) file.failAsDamaged();
   std::vector<ListedTable> tables;
+  std::set<std::string> names;
   while (!rest.empty()) {
     const std::string_view line = takeLine(rest);
     if (line.empty()) continue;
@@ -42,12 +45,11 @@ std::optional<std::vector<ListedTable>> readCatalogue(SourceFile& file) {
     if (equals == line.npos) file.failAsDamaged();
     const std::string name(trimmed(line.substr(0, equals)));
     const std::string path(trimmed(line.substr(equals + 1)));
-    const bool isKnown =
-        std::ranges::any_of(tables, [&](const ListedTable& table) { return equalNames(table.name, name); });
+    const bool isKnown = !names.insert(lowerName(name)).second;
     if (name.empty() || path.empty() || isKnown) file.failAsDamaged();
     tables.push_back({name, path.starts_with('/') ? path : folderOf(file.path()) + path});
   }
-  if (tables.empty()) file.failAsDamaged();
+  if (tables.empty() || tables.size() > kMostTables) file.failAsDamaged();
   return tables;
 }
 

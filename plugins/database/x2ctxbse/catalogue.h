@@ -18,7 +18,7 @@ struct ListedTable {
 };
 
 // Answers nothing for a file that does not begin with the first line. One that goes on otherwise, or has no
-// table or two of one name, is damaged.
+// table, two of one name or more than a driver can count, is damaged.
 std::optional<std::vector<ListedTable>> readCatalogue(SourceFile&);
 
 }  // namespace vr::xbase

@@ -102,6 +102,8 @@ TEST_CASE_FIXTURE(ShopFiles, "A report through a catalogue prints what one on th
 }
 
 TEST_CASE("A catalogue is a list of names and paths") {
+  std::string tooMany = "[xBase tables]\n";
+  for (int table = 0; table <= UINT16_MAX; ++table) tooMany += std::to_string(table) + " = a\n";
   const struct {
     std::string text, tables;
   } cases[] = {
@@ -114,6 +116,7 @@ TEST_CASE("A catalogue is a list of names and paths") {
       {"[xBase tables] of mine\nA = a.dbf", "damaged"},
       {"[xBase tables]\n\xFF = a.dbf", "damaged"},
       {"[xBase tables]", "damaged"},
+      {tooMany, "damaged"},
       {"A = a.dbf", "no catalogue"},
       {"", "no catalogue"},
   };
