@@ -17,9 +17,22 @@ using Texts = std::vector<std::string>;
 // All members have one alias table.
 constexpr char kAliasTable[] = "Default";
 
-char** newTexts(const Texts& texts) {
-  auto** list = new char*[texts.size()]();
-  std::ranges::transform(texts, list, newDriverText);
+void freeTexts(size_t count, char**& texts) {
+  for (size_t i = 0; texts && i < count; ++i) freeDriverText(&texts[i]);
+  delete[] std::exchange(texts, nullptr);
+}
+
+// Texts for the engine, until it gets them: a fetch hands out all of its lists or none.
+struct TextsDeleter {
+  size_t count = 0;
+  void operator()(char** texts) const { freeTexts(count, texts); }
+};
+using NewTexts = std::unique_ptr<char*[], TextsDeleter>;
+
+NewTexts newTexts(const Texts& texts) {
+  NewTexts list(new char*[texts.size()]());
+  list.get_deleter().count = texts.size();
+  std::ranges::transform(texts, list.get(), newDriverText);
   return list;
 }
 
@@ -36,14 +49,24 @@ DriverCode fetchTexts(Count* count, char*** texts, DriverMessage message, auto m
   return answer(message, [&] {
     const Texts made = make();
     const auto size = countOf<Count>(made.size());
-    *texts = newTexts(made);
+    *texts = newTexts(made).release();
     *count = size;
   });
 }
 
-void freeTexts(size_t count, char**& texts) {
-  for (size_t i = 0; texts && i < count; ++i) freeDriverText(&texts[i]);
-  delete[] std::exchange(texts, nullptr);
+// The same with a second list, which `make` gets to fill.
+template <class Count>
+DriverCode fetchTextPairs(Count* count, char*** firsts, char*** seconds, DriverMessage message, auto make) {
+  *seconds = nullptr;
+  NewTexts others;
+  const DriverCode code = fetchTexts(count, firsts, message, [&] {
+    Texts second;
+    Texts first = make(second);
+    others = newTexts(second);
+    return first;
+  });
+  if (code == DriverCode::Ok) *seconds = others.release();
+  return code;
 }
 
 template <class Count>
@@ -109,8 +132,9 @@ void handOutOutline(const Outline& outline, const std::vector<MemberPlace>& plac
   *cells.members = new ExtraMemberInfo*[places.size()]();
   *cells.memberCount = memberCount;
   for (size_t i = 0; i < places.size(); ++i) (*cells.members)[i] = new MemberBlock(outline, places[i]);
-  *cells.parents = newTexts(parents);
-  *cells.children = newTexts(children);
+  NewTexts parentTexts = newTexts(parents);
+  *cells.children = newTexts(children).release();
+  *cells.parents = parentTexts.release();
   *cells.pairCount = uint32_t(parents.size());
 }
 
@@ -181,16 +205,14 @@ std::vector<MemberPlace> requested(const Outline& outline, uint32_t dimension,
 
 VR_DRIVER_ENTRY(olap_entry, SQLGetAppDb)
 (SQLSession session, char*** applications, char*** databases, uint16_t* count, DriverMessage message) {
-  *applications = nullptr;
-  Texts names, owners;
-  const DriverCode code = fetchTexts(count, databases, message, [&] {
+  return fetchTextPairs(count, databases, applications, message, [&](Texts& owners) {
+    Texts names;
     for (const CubeSession::OpenedCube& cube : cubeSessionOf(session).cubes()) {
       names.push_back(cube.outline.cube().name());
       owners.push_back(cubeSessionOf(session).application());
     }
     return names;
   });
-  return code == DriverCode::Ok ? answer(message, [&] { *applications = newTexts(owners); }) : code;
 }
 
 VR_DRIVER_ENTRY(olap_entry, SQLFreeAppDb)
@@ -324,22 +346,21 @@ VR_DRIVER_ENTRY(olap_entry, SQLFetchChildrenOfMember)
 (SQLSession session, const char* member, uint32_t* count, char*** names, uint32_t** hasChildren,
  const char* aliasTable, DriverHandle, DriverMessage message) {
   *hasChildren = nullptr;
-  std::vector<uint32_t> flags;
+  std::unique_ptr<uint32_t[]> flags;
   const DriverCode code = fetchTexts(count, names, message, [&] {
     const auto [outline, place] = cubeSessionOf(session).findMember(member);
+    const auto children = outline.children(place);
+    flags = std::make_unique<uint32_t[]>(children.size());
     Texts texts;
-    for (const MemberPlace child : outline.children(place)) {
+    for (const MemberPlace child : children) {
+      flags[texts.size()] = outline.hasChildren(child);
       texts.push_back(aliasTable ? outline.alias(child) : outline.name(child));
-      flags.push_back(outline.hasChildren(child));
     }
     countOf<uint16_t>(texts.size());  // Refuses more than the free entry can count.
     return texts;
   });
-  if (code != DriverCode::Ok) return code;
-  return answer(message, [&] {
-    *hasChildren = new uint32_t[flags.size()];
-    std::ranges::copy(flags, *hasChildren);
-  });
+  if (code == DriverCode::Ok) *hasChildren = flags.release();
+  return code;
 }
 VR_DRIVER_ENTRY(olap_entry, SQLFreeChildrenOfMember)
 (uint16_t count, char*** names, uint32_t** hasChildren, DriverMessage) {
@@ -377,9 +398,7 @@ VR_DRIVER_ENTRY(olap_entry, SQLFreeAncestorNameOfMember)(char** ancestor, Driver
 
 VR_DRIVER_ENTRY(olap_entry, SQLFetchSubVariables)
 (SQLSession session, uint32_t* count, char*** names, char*** values, DriverMessage message) {
-  *values = nullptr;
-  Texts found;
-  const DriverCode code = fetchTexts(count, names, message, [&] {
+  return fetchTextPairs(count, names, values, message, [&](Texts& found) {
     Texts variables;
     for (const CubeSession::OpenedCube& cube : cubeSessionOf(session).cubes())
       for (const auto& [name, value] : cube.outline.cube().definition().variables) {
@@ -388,7 +407,6 @@ VR_DRIVER_ENTRY(olap_entry, SQLFetchSubVariables)
       }
     return variables;
   });
-  return code == DriverCode::Ok ? answer(message, [&] { *values = newTexts(found); }) : code;
 }
 VR_DRIVER_ENTRY(olap_entry, SQLFreeSubVariables)
 (uint32_t* count, char*** names, char*** values, DriverMessage) {
