@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "charts/interface/graph_look_api.h"
+
 namespace vr::chartEngine {
 namespace {
 
@@ -95,16 +97,8 @@ const std::string& ShownData::pointLabel(int point) const {
   return isSwapped_ ? seriesLabel(point) : groupLabel(point);
 }
 
-bool hasSecondAxis(ChartTypeCode type) {
-  constexpr ChartKind kFlat[] = {ChartKind::Area, ChartKind::Bar, ChartKind::Line};
-  // Of these kinds all odd subtypes, and no others, have two data axes.
-  if (std::find(std::begin(kFlat), std::end(kFlat), type.kind) != std::end(kFlat)) return type.subtype & 1;
-  return type.kind == ChartKind::Special &&
-         (type.subtype == int(SpecialChart::SecondScatter) || type.subtype == int(SpecialChart::SecondStock));
-}
-
 bool isSeriesOnSecondAxis(const ChartGraph& graph, const ShownData& data, int series) {
-  if (!hasSecondAxis(graph.get(attribute::Type))) return false;
+  if (!HasSecondDataAxis(graph.get(attribute::Type))) return false;
   const ChartElement riser{ChartObject::Riser, int16_t(series)};
   if (graph.find(attribute::OnSecondAxis.number, riser)) return graph.get(attribute::OnSecondAxis, riser);
   return series >= (data.series() + 1) / 2;  // Unless someone has chosen, the second half of the series is.

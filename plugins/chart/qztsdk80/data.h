@@ -55,7 +55,6 @@ enum class Stacking : uint8_t { None, Stacked, Percent };  // percent: of the su
 // Where a negative value begins: under the negative ones before it, or at the sum of all before it.
 enum class NegativeValues : uint8_t { BelowZero, FromSum };
 
-bool hasSecondAxis(ChartTypeCode);
 bool isSeriesOnSecondAxis(const ChartGraph&, const ShownData&, int series);
 
 class Stacks {  // Each data axis has its own ones.

@@ -7,19 +7,20 @@
 namespace vr::chartEngine {
 namespace {
 
-// Tells whether a point lies inside a path, and how far from its lines. The line that closes a part of the
-// path counts only for the inside.
+// Tells whether a point lies inside a path, and how far from its lines. Each part of the path has an inside;
+// where the path leaves it open, no line is drawn there.
 struct PointTest : LineSink {
   explicit PointTest(PointF point) : point_(point) {}
   void moveTo(PointF p) override {
-    close();
+    endPart();
     start_ = last_ = p;
   }
   void lineTo(PointF p) override {
     side(last_, p, true);
     last_ = p;
   }
-  void close() override {
+  void close() override { lineTo(start_); }
+  void endPart() {
     side(last_, start_, false);
     last_ = start_;
   }
@@ -58,7 +59,7 @@ bool covers(const Shape& shape, PointF p, double tolerance) {
   if (path.empty() || !isIn(path.bounds(), p, margin)) return false;
   PointTest test(p);
   flatten(path, {}, test);
-  test.close();
+  test.endPart();
   return ((shape.area || shape.text) && test.isInside) || (shape.line && test.distance <= margin);
 }
 

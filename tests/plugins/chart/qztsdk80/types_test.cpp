@@ -139,6 +139,20 @@ TEST_CASE("each value is found where it is drawn") {
   }
 }
 
+TEST_CASE("a line is found on each of its sides, and on the last one if it is closed") {
+  for (const bool isClosed : {true, false}) {
+    Path path;
+    path.moveTo({10, 10});
+    path.lineTo({90, 10});
+    path.lineTo({90, 90});
+    if (isClosed) path.close();
+    Layout layout;
+    layout.shapes.push_back({.element = {ChartObject::RiserLine, 0}, .path = path, .line = Line{}});
+    CHECK(layout.find(PointF{50, 10}));
+    CHECK((layout.find(PointF{50, 50}) != nullptr) == isClosed);
+  }
+}
+
 TEST_CASE("each value of a pie or solid can be pointed at") {
   constexpr int16_t kBirdsEye = 15;
   struct Case {
