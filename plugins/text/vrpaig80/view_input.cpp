@@ -56,11 +56,14 @@ void Document::scrollTo(int64_t x, int64_t y) {
 void Document::scroll(EngineScroll verb) {
   const TextView view(*this);
   const int32_t page = visibleArea.bottom - visibleArea.top;
+  const auto bottomOf = [&](const TextView::LinePlace& line) {
+    return int64_t(view.pixelsOf(view.boxOf(line), {false, false}).bottom) - visibleArea.top;
+  };
   const auto lineBelow = [&] {
-    const int64_t top = int64_t(scrolledY) * kTwipsPerInch / verticalResolution();
-    // The division above rounds down, which could find the line before: hence one twip more.
-    const EngineRect line = view.pixelsOf(view.boxOf(view.lineAtHeight(top + 1)), {false, false});
-    return int64_t(line.bottom) - visibleArea.top;
+    const TextView::LinePlace top =
+        view.lineAtHeight(int64_t(scrolledY) * kTwipsPerInch / verticalResolution());
+    // Pixels are rounded, so the line at this height may already have gone.
+    return bottomOf(bottomOf(top) > scrolledY ? top : view.lineByNumber(top.number + 1));
   };
   switch (verb) {
     case EngineScroll::Top: return scrollTo(0, 0);

@@ -116,8 +116,11 @@ TEST_CASE("The view follows the caret, and stops where the text ends") {
   pgScroll(document, 0, EngineScroll::PageBack, 0);
   CHECK(document.letter(0).top == 200 - height);
   pgScroll(document, 0, EngineScroll::Top, 0);
-  pgScroll(document, 0, EngineScroll::LineOn, 0);
-  CHECK(document.letter(0).top == -line);
+  for (int32_t lines = 1; lines <= 20; ++lines) {
+    const int32_t before = document.letter(0).top;
+    pgScroll(document, 0, EngineScroll::LineOn, 0);
+    CHECK(std::abs(before - document.letter(0).top - line) <= 1);  // pixels are rounded
+  }
   pgScrollPixels(document, 0, -1000, 0);
   CHECK(document.letter(0).top == 0);
 }
