@@ -1,4 +1,4 @@
-// The entry points of a format library. Exactly one file of each library includes this, after it has defined
+// The entry points of a format library. Exactly one file of each library includes this: the one that defines
 // formatLibrary().
 #pragma once
 #include "plugins/export/common/format_library.h"
@@ -53,12 +53,8 @@ VR_EXPORT_ENTRY(KOMEndJob) int32_t KOMEndJob(vr::ExportHandle handle) {
 }
 // For an engine that does not know KOMProcessRecordEx.
 VR_EXPORT_ENTRY(KOMProcessRecord)
-int32_t KOMProcessRecord(vr::ExportHandle handle, uint16_t groupCount, int32_t isLast) {
-  vr::ExportRecordInfo info{};
-  info.size = sizeof info;
-  info.groupsEnded = groupCount;
-  info.isLast = isLast;
-  return vr::FormatEntries::record(handle, info);
+int32_t KOMProcessRecord(vr::ExportHandle handle, uint16_t, int32_t isLast) {
+  return vr::FormatEntries::currentRecord(handle, isLast);
 }
 VR_EXPORT_ENTRY(KOMProcessRecordEx)
 int32_t KOMProcessRecordEx(vr::ExportHandle handle, const vr::ExportRecordInfo* info) {

@@ -110,6 +110,17 @@ int32_t FormatEntries::record(ExportHandle handle, const ExportRecordInfo& info)
   return answerEntry(job.errorText_, [&] { job.record(info); });
 }
 
+int32_t FormatEntries::currentRecord(ExportHandle handle, int32_t isLast) {
+  FormatJob& job = jobOf(handle);
+  return answerEntry(job.errorText_, [&] {
+    ExportRecordInfo info{};
+    info.size = sizeof info;
+    expectDone(job.job().GetRecordInfo(job.job().context, &info));
+    info.isLast = isLast;
+    job.record(info);
+  });
+}
+
 uint32_t FormatEntries::shownPageNumber(ExportHandle handle) {
   return jobOf(handle).shownPageNumber();
 }

@@ -131,6 +131,7 @@ struct FormatEntries {
   static int32_t start(ExportHandle, const ExportJobInfo*);
   static int32_t end(ExportHandle);
   static int32_t record(ExportHandle, const ExportRecordInfo&);
+  static int32_t currentRecord(ExportHandle, int32_t isLast);  // The engine's callback describes it.
   static uint32_t shownPageNumber(ExportHandle);
   static int32_t needsPage(ExportHandle, uint32_t page, int32_t* needed);
   static uint16_t rangeCount(ExportHandle);

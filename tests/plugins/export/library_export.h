@@ -26,8 +26,11 @@ inline std::string partOf(const std::string& workbook, const std::string& part) 
 
 class LibraryExport : public TestLibraryFolders {
  public:
-  explicit LibraryExport(const std::string& library)
-      : library_(std::make_shared<ExportFormatDll>(moduleFolder() + "/" + library + ".so")),
+  // The engine does not find the missing entry, as in an older library.
+  explicit LibraryExport(const std::string& library, std::string_view missingEntry = {})
+      : library_(std::make_shared<ExportFormatDll>(missingEntry.empty()
+                                                       ? moduleFolder() + "/" + library + ".so"
+                                                       : copyWithout(missingEntry, library))),
         receiverFile_(install("export_receiver", "k7treceiver.so")),
         destination_(std::make_shared<ExportDestinationDll>(first / "k7treceiver.so")),
         receiver(*receiverFile_.entry<ExportReceiver*()>("GetReceiver")()) {
@@ -60,6 +63,13 @@ class LibraryExport : public TestLibraryFolders {
   }
 
  private:
+  std::string copyWithout(std::string_view entry, const std::string& library) const {
+    std::string bytes = readFile(moduleFolder() + "/" + library + ".so");
+    for (size_t at = 0; (at = bytes.find(entry, at)) != bytes.npos;) bytes[at] = '-';
+    const std::string copy = second / library + "-older.so";
+    writeFile(copy, bytes);
+    return copy;
+  }
   ExportFormatInfo formatInfo(uint32_t formatId) {
     const ExportFormatList* formats = library_->GetExportFormats();
     for (uint32_t i = 0; formats && i < formats->count; ++i)

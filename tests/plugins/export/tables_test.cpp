@@ -55,6 +55,15 @@ TEST_CASE("The first line names the columns, if the client knows that it can") {
   CHECK(values.run(report.document(), 0, &older) == "s,2,s\r\n");
 }
 
+TEST_CASE("An engine that sends plain records gets the same file") {
+  KeptReport report(5);
+  report.addGroup(report.field("O.Country"));
+  ExportDataOptions options;
+  const std::string table = LibraryExport("k7msepv").run(report.document(), 0, &options);
+  CHECK(countOf(table, "\n") == 5);
+  CHECK(LibraryExport("k7msepv", "KOMProcessRecordEx").run(report.document(), 0, &options) == table);
+}
+
 TEST_CASE("Each row begins with what the page says of its groups, but for their totals") {
   const struct {
     std::vector<const char*> header, footer;  // "" is the name of the group
