@@ -23,7 +23,7 @@ class HtmlJob : public PageJob {
     uint64_t begin, end;  // in the spool
   };
   struct Picture {
-    size_t hash;
+    size_t hash;          // of all its bytes; with 64 bits, no two pictures have the same by chance
     std::string name;     // of its file
     uint64_t begin, end;  // in the spool
   };

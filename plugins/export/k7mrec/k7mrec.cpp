@@ -1,6 +1,6 @@
 // Columns of fixed width: as wide as their longest value, with a blank between them and CR LF behind each
 // row. Numbers stand at the right. The widths are known at the end only, so the values wait in a temporary
-// file: each with an Entry before it, and a zero behind it.
+// file: each with an Entry before it, and a zero behind it. The engine's texts have no zeros within.
 #include <cstdio>
 
 #include "platform/base/text.h"

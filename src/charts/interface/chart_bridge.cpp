@@ -38,7 +38,8 @@ bool startDialogs() {
   auto start = [](const std::string& supportPath) {
     return InitPelmetDialog(nullptr, HKEY_LOCAL_MACHINE, kChartSettings, supportPath.c_str(), 0);
   };
-  // Dialogs that refuse the folder of the settings are started once more, with the root.
+  // Dialogs that refuse the folder of the settings are started once more, with the root. These are not told
+  // how to redraw.
   if (!start(chartSetting("SupportPath"))) return start("\\");
   SetRedrawMode(1);
   return true;

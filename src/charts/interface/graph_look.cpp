@@ -20,7 +20,7 @@ bool HasSecondDataAxis(ChartTypeCode type) {
     case ChartKind::Area:
     case ChartKind::Bar:
     case ChartKind::Line: return type.subtype & 1;  // The "Second" subtypes of these kinds are odd.
-    case ChartKind::Special:
+    case ChartKind::Special:  // Bubble and radar charts have one, also in their "Second" subtypes.
       return type.subtype == int16_t(SpecialChart::SecondScatter) ||
              type.subtype == int16_t(SpecialChart::SecondStock);
     default: return false;

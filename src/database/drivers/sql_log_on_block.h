@@ -5,7 +5,9 @@
 namespace vr {
 
 // While it lives, the block points to fresh open options. A driver below 1.3 gets a copy in the old layout,
-// and what it changes there returns to the block.
+// and what it changes there returns to the block. Three entries are newer than that layout and take no open
+// options, so they get the block itself: those for capabilities, for tables with their descriptions, and for
+// cancelling.
 class PhysSQLDriver::LentLogOn {
  public:
   LentLogOn(const PhysSQLDriver&, SQLServerLogOnBlock&);

@@ -11,7 +11,7 @@ namespace {
 // An object that answers its properties by their names, and "Item" with a number from 1.
 class HostObject final : public Parts<CCmdTarget, IDispatch> {
  public:
-  HostObject(HostProperties properties, std::vector<ComPtr<IDispatch>> items)
+  HostObject(HostObjectProperties properties, std::vector<ComPtr<IDispatch>> items)
       : properties_(std::move(properties)), items_(std::move(items)) {}
 
   HRESULT GetTypeInfoCount(uint32_t* count) override { return answer(0, count); }
@@ -51,13 +51,13 @@ class HostObject final : public Parts<CCmdTarget, IDispatch> {
     return Parts::findPart(iid == kDataEnvironmentInterface ? IDispatch::iid : iid);
   }
 
-  const HostProperties properties_;
+  const HostObjectProperties properties_;
   const std::vector<ComPtr<IDispatch>> items_;
 };
 
 }  // namespace
 
-ComPtr<IDispatch> MakeHostObject(HostProperties properties) {
+ComPtr<IDispatch> MakeHostObject(HostObjectProperties properties) {
   return ComPtr<IDispatch>(new HostObject(std::move(properties), {}));
 }
 

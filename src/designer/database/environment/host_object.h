@@ -1,5 +1,4 @@
-// Objects that are asked as those of a host's project are (host_project.h). The class HostProperties in
-// database/sources/host_description.h is something else, and no file can include both.
+// Objects that are asked as those of a host's project are (host_project.h).
 #pragma once
 #include <string>
 #include <vector>
@@ -8,10 +7,11 @@
 
 namespace vr {
 
-using HostProperties = std::vector<std::pair<std::string_view, Variant>>;  // The names outlive the object.
+// The names outlive the object.
+using HostObjectProperties = std::vector<std::pair<std::string_view, Variant>>;
 
 // An object that answers these properties by their names.
-ComPtr<IDispatch> MakeHostObject(HostProperties);
+ComPtr<IDispatch> MakeHostObject(HostObjectProperties);
 // Answers "Count", and "Item" with a number from 1.
 ComPtr<IDispatch> MakeHostCollection(std::vector<ComPtr<IDispatch>> items);
 

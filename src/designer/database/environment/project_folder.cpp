@@ -29,13 +29,13 @@ ComPtr<IDispatch> commandObject(const DataEnvironmentRecord& environment, const 
   const auto fields = hostCollection(command.fields, [](const std::string& field) {
     return MakeHostObject({{"Name", field}});
   });
-  HostProperties properties = {{"Name", command.name},
-                               {"ConnectionName", connectionOf(environment, command)},
-                               {"CommandType", int32_t(command.type)},
-                               {"ParentCommandName", command.parentName},
-                               {"SummaryCommandName", command.groupingName},
-                               {"GrandTotalName", ""},
-                               {"DEFields", fields.get()}};
+  HostObjectProperties properties = {{"Name", command.name},
+                                     {"ConnectionName", connectionOf(environment, command)},
+                                     {"CommandType", int32_t(command.type)},
+                                     {"ParentCommandName", command.parentName},
+                                     {"SummaryCommandName", command.groupingName},
+                                     {"GrandTotalName", ""},
+                                     {"DEFields", fields.get()}};
   // Commands that are each other's parents have no text.
   if (const auto shape = DeGetShapeText(environment, command)) {
     properties.emplace_back("ShapeText", *shape);

@@ -171,7 +171,7 @@ TEST_CASE("Who has designed a connection logs on with his own name") {
   GetDatabaseOptions().morePrintEngineErrorMessages = false;
   for (const auto& one : cases) {
     CAPTURE(&one - cases);
-    HostProperties properties = {{"Name", "Archive"}};
+    HostObjectProperties properties = {{"Name", "Archive"}};
     if (one.designer) properties.emplace_back("DesignUserName", one.designer);
     if (one.designPassword) properties.emplace_back("DesignPassword", one.designPassword);
     const Project project;
