@@ -153,7 +153,7 @@ class Painter {
     };
     piece(at.start, value_.Leading);
     const Twips start = std::max(at.textStart, at.x0), end = std::min(at.textEnd, at.x1);
-    if (!value_.AllowFieldClipping && end - start < at.textEnd - at.textStart)
+    if (!value_.AllowFieldClipping && end - start < at.textEnd - at.textStart - kRoundingOfPieces)
       piece(start, hashesFor(end - start));
     else
       piece(at.textStart, value_.Text);
@@ -162,7 +162,7 @@ class Painter {
 
   void drawRightAligned(const Placement& at) {
     drawUpTo(at.textStart, value_.Leading, at.x0, at.x1);
-    if (!value_.AllowFieldClipping && at.textStart < at.x0)
+    if (!value_.AllowFieldClipping && at.textStart < at.x0 - kRoundingOfPieces)
       draw(at.textEnd, TA_RIGHT, hashesFor(at.textEnd - at.x0), at.x0, at.textEnd);
     else
       drawUpTo(at.textEnd, value_.Text, at.x0, at.x1);

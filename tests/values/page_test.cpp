@@ -317,6 +317,19 @@ TEST_CASE_FIXTURE(Sheet, "an amount that must not be cut shows all its digits or
   }
 }
 
+TEST_CASE_FIXTURE(
+    Sheet, "an amount that has just the room of its text shows its digits, whatever stands beside them") {
+  font = fontOf("Times New Roman");
+  for (double number = -1; number > -1e7; number = number * 7 - 3)
+    for (const auto position : {vrLeadingCurrencyInsideNegative, vrLeadingCurrencyOutsideNegative}) {
+      const FLValueFormat value = formatted(number, accounts(vrCSTFloatingSymbol, position), vrRightAlign);
+      seen->letters.clear();
+      const int32_t width = font->font->GetAdvances().width(value.GetKeyText());
+      FLValue::DrawText(value, screen, {1200, 0, 1200 + width, line});
+      CHECK_MESSAGE(!std::ranges::count(seen->letters, U'#', &Witness::Letter::code), value.GetKeyText());
+    }
+}
+
 TEST_CASE_FIXTURE(Sheet, "lines are aligned") {
   const struct {
     VRAlignment alignment;

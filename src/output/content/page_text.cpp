@@ -68,7 +68,7 @@ class ValuePlacer {
     else
       put(start - leading, value_.leading.shown);
     const int64_t from = std::max(start, x0), to = std::min(end, x1);
-    if (value_.neverClipped && to - from < digits)
+    if (value_.neverClipped && to - from < digits - kRoundingOfPieces)
       placeHashes(atRight, from, to, text);
     else
       put(start, text);
