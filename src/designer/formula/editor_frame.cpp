@@ -10,6 +10,7 @@
 #include "designer/formula/vocabulary.h"
 #include "framework/app/message.h"
 #include "framework/base/text.h"
+#include "framework/dialogs/dialog_items.h"
 #include "framework/dialogs/private_messages.h"
 #include "framework/options/options_store.h"
 #include "platform/window/application.h"
@@ -283,8 +284,7 @@ void FormulaEditorFrame::check() {
 }
 
 void FormulaEditorFrame::chooseName() {
-  const int row = tools_.names.GetCurSel();
-  goTo(row < 0 ? subject_.GetName() : tools_.names.GetLBText(row));
+  goTo(ComboBoxGetSelText(tools_.names).value_or(subject_.GetName()));
 }
 
 void FormulaEditorFrame::goTo(const std::string& name) {

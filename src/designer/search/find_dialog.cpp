@@ -2,6 +2,7 @@
 
 #include "dialogs/find.h"
 #include "framework/dialogs/dialog.h"
+#include "framework/dialogs/dialog_items.h"
 #include "framework/options/options_store.h"
 #include "platform/window/controls.h"
 
@@ -66,8 +67,7 @@ void VFindDialog::remember(const std::string& sought) {
     texts().InsertString(0, sought);
     if (texts().GetCount() > RecentStringList::kMost) texts().DeleteString(texts().GetCount() - 1);
   }
-  setText(kText, sought);
-  texts().SetEditSel(0, -1);
+  ComboBoxSetText(texts(), sought);
   texts().SetFocus();
 }
 

@@ -2,6 +2,7 @@
 
 #include "designer/common/browse_field.h"
 #include "framework/app/message.h"
+#include "framework/dialogs/dialog_items.h"
 #include "report/fields/summary_field.h"
 
 namespace vr {
@@ -178,10 +179,9 @@ void ConditionControls::chooseOperator() {
 
 // The user may want another value that is almost the same.
 void ConditionControls::copyRow() {
-  const int row = list_.GetCurSel();
-  if (row < 0) return;
-  first_.SetWindowText(list_.GetText(row));
-  first_.SetEditSel(0, -1);
+  const std::optional<std::string> row = ListBoxGetSelText(list_);
+  if (!row) return;
+  ComboBoxSetText(first_, *row);
   add_.EnableWindow(false);  // It is in the list.
 }
 

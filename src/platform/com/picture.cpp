@@ -115,12 +115,4 @@ ComPtr<IPicture> OleCreatePicture(Metafile metafile) {
   return ComPtr<IPicture>(new StdPicture(std::move(metafile)));
 }
 
-ComPtr<IPicture> OleLoadPicture(std::string_view bytes) {
-  auto bitmap = readBitmapFile(bytes);
-  if (!bitmap) bitmap = readDib(bytes);
-  if (bitmap) return OleCreatePicture(std::move(*bitmap));
-  auto metafile = Metafile::read(bytes);
-  return metafile ? OleCreatePicture(std::move(*metafile)) : nullptr;
-}
-
 }  // namespace vr

@@ -1,7 +1,5 @@
 // The standard picture object, as clients give and receive it: IPicture and IPictureDisp.
 #pragma once
-#include <string_view>
-
 #include "platform/com/com_ptr.h"
 #include "platform/com/interfaces.h"
 #include "platform/draw/bitmap.h"
@@ -14,7 +12,5 @@ enum : int16_t { PICTYPE_NONE, PICTYPE_BITMAP, PICTYPE_METAFILE, PICTYPE_ICON, P
 ComPtr<IPicture> OleCreatePicture();  // an empty one
 ComPtr<IPicture> OleCreatePicture(Bitmap);
 ComPtr<IPicture> OleCreatePicture(Metafile);
-// Bitmaps and metafiles as they lie in files and on the clipboard; null for other bytes.
-ComPtr<IPicture> OleLoadPicture(std::string_view bytes);
 
 }  // namespace vr

@@ -237,11 +237,6 @@ struct TablePeer : TableViewPeer {
       case LVM_DELETEALLITEMS: items->clear(); return 1;
       case LVM_GETNEXTITEM: return next(item, uint32_t(m.lParam));
       case LVM_GETSELECTEDCOUNT: return view->selectionModel()->selectedRows().size();
-      case LVM_SORTITEMS: {
-        auto& compare = *reinterpret_cast<const CListCtrl::Compare*>(m.lParam);
-        items->sortRows([&](auto& a, auto& b) { return compare(a.data, b.data) < 0; });
-        return 1;
-      }
       case LVM_ENSUREVISIBLE:
         if (there(item)) view->scrollTo(items->model()->index(item, 0));
         return there(item);

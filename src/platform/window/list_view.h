@@ -3,8 +3,6 @@
 // LVN_ITEMCHANGED tells that an item is selected or not any more, has the focus, or its check box has
 // changed. Only the user's doing is told.
 #pragma once
-#include <functional>
-
 #include "platform/window/controls.h"
 #include "platform/window/header_control.h"
 #include "platform/window/image_list.h"
@@ -23,8 +21,7 @@ inline constexpr uint32_t LVM_GETIMAGELIST = 0x1002, LVM_SETIMAGELIST = 0x1003, 
                           LVM_EDITLABEL = 0x1017, LVM_GETEDITCONTROL = 0x1018, LVM_INSERTCOLUMN = 0x101B,
                           LVM_DELETECOLUMN = 0x101C, LVM_GETCOLUMNWIDTH = 0x101D, LVM_SETCOLUMNWIDTH = 0x101E,
                           LVM_GETHEADER = 0x101F, LVM_GETTOPINDEX = 0x1027, LVM_SETITEMSTATE = 0x102B,
-                          LVM_SORTITEMS = 0x1030, LVM_GETSELECTEDCOUNT = 0x1032,
-                          LVM_SETEXTENDEDLISTVIEWSTYLE = 0x1036;
+                          LVM_GETSELECTEDCOUNT = 0x1032, LVM_SETEXTENDEDLISTVIEWSTYLE = 0x1036;
 inline constexpr int32_t LVN_ITEMCHANGED = -101, LVN_BEGINLABELEDIT = -105, LVN_ENDLABELEDIT = -106,
                          LVN_COLUMNCLICK = -108;
 inline constexpr uint32_t LVIF_TEXT = 1, LVIF_IMAGE = 2, LVIF_PARAM = 4, LVIF_STATE = 8;
@@ -57,8 +54,6 @@ struct NMLVDISPINFO
 
 class CListCtrl : public CWnd {
  public:
-  using Compare = std::function<int(uintptr_t data1, uintptr_t data2)>;
-
   std::string_view windowClass() const override { return "SysListView32"; }
   int InsertColumn(int at, std::string_view title, uint32_t format = HDF_LEFT, int width = 100);
   bool DeleteColumn(int column) { return SendMessage(LVM_DELETECOLUMN, uintptr_t(column)); }
@@ -100,7 +95,6 @@ class CListCtrl : public CWnd {
   }
   int GetSelectedCount() const { return int(ask(LVM_GETSELECTEDCOUNT)); }
   bool EnsureVisible(int item) { return SendMessage(LVM_ENSUREVISIBLE, uintptr_t(item)); }
-  void SortItems(const Compare& c) { SendMessage(LVM_SORTITEMS, 0, intptr_t(&c)); }
   int HitTest(Point) const;  // -1: none
   bool GetItemRect(int item, Rect& r) const { return ask(LVM_GETITEMRECT, uintptr_t(item), intptr_t(&r)); }
   int GetTopIndex() const { return int(ask(LVM_GETTOPINDEX)); }

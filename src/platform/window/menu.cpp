@@ -75,21 +75,10 @@ bool CMenu::InsertMenu(int before, uint32_t flags, uint16_t command, std::string
       Item{state, state & MF_SEPARATOR ? uint16_t(0) : command, std::string(text), nullptr});
   return true;
 }
-bool CMenu::DeleteMenu(int item, uint32_t by) {
-  Place p = find(item, by);
-  if (p.menu) p.menu->items_.erase(p.menu->items_.begin() + ptrdiff_t(p.position));
-  return p.menu != nullptr;
-}
-
-static bool change(CMenu::Item* i, uint32_t bit, uint32_t flags) {
-  if (i) i->state = (i->state & ~bit) | (flags & bit);
-  return i != nullptr;
-}
 bool CMenu::EnableMenuItem(int item, uint32_t flags) {
-  return change(at(item, flags), MF_GRAYED, flags);
-}
-bool CMenu::CheckMenuItem(int item, uint32_t flags) {
-  return change(at(item, flags), MF_CHECKED, flags);
+  Item* i = at(item, flags);
+  if (i) i->state = (i->state & ~MF_GRAYED) | (flags & MF_GRAYED);
+  return i != nullptr;
 }
 
 void CMenu::UpdateCommands(CWnd& target) {

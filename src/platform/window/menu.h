@@ -42,9 +42,7 @@ class CMenu {
   CMenu& AppendPopup(std::string_view text);
   // `flags` also say what `before` is: MF_BYCOMMAND or MF_BYPOSITION.
   bool InsertMenu(int before, uint32_t flags, uint16_t command = 0, std::string_view text = {});
-  bool DeleteMenu(int item, uint32_t by);
   bool EnableMenuItem(int item, uint32_t flags);  // MF_GRAYED or not
-  bool CheckMenuItem(int item, uint32_t flags);   // MF_CHECKED or not
 
   void UpdateCommands(CWnd& target);  // asks for each command (window/command_ui.h)
   bool TrackPopupMenu(Point onScreen,

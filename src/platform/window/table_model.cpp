@@ -1,7 +1,6 @@
 #include "platform/window/table_model.h"
 
 #include <QAbstractTableModel>
-#include <numeric>
 
 #include "platform/window/internal.h"
 
@@ -76,24 +75,6 @@ void TableItems::changed(int row) {
 }
 void TableItems::columnChanged(int column) {
   emit model_->headerDataChanged(Qt::Horizontal, column, column);
-}
-
-// The selection and the editor stay with their rows.
-void TableItems::sortRows(const std::function<bool(const TableRow&, const TableRow&)>& before) {
-  emit model_->layoutAboutToBeChanged();
-  std::vector<int> order(rows.size()), now(rows.size());
-  std::iota(order.begin(), order.end(), 0);
-  std::ranges::stable_sort(order, [&](int a, int b) { return before(rows[size_t(a)], rows[size_t(b)]); });
-  std::vector<TableRow> sorted;
-  for (int was : order) {
-    now[size_t(was)] = int(sorted.size());
-    sorted.push_back(std::move(rows[size_t(was)]));
-  }
-  rows = std::move(sorted);
-  QModelIndexList from = model_->persistentIndexList(), to;
-  for (auto& i : from) to += model_->index(now[size_t(i.row())], i.column());
-  model_->changePersistentIndexList(from, to);
-  emit model_->layoutChanged();
 }
 
 void TableItems::insertColumn(int at) {

@@ -1,7 +1,6 @@
 // Rows and columns of a list control, or the columns of a header alone. The toolkit's views show them by a
 // model of its own.
 #pragma once
-#include <functional>
 #include <string>
 #include <vector>
 
@@ -40,7 +39,6 @@ class TableItems {
   void insertRow(int at, TableRow);
   void removeRow(int);
   void clear();
-  void sortRows(const std::function<bool(const TableRow&, const TableRow&)>& before);
   void insertColumn(int at);
   void removeColumn(int);
   void changed(int row);

@@ -161,17 +161,9 @@ void CRectTracker::DrawTrackerRect(Rect r, CDC& dc, CWnd&) const {
 }
 
 bool CRectTracker::Track(CWnd& w, Point start, bool allowInvert) {
-  int hit = HitTest(start);
-  return hit != hitNothing && follow(w, start, hit, allowInvert);
-}
-bool CRectTracker::TrackRubberBand(CWnd& w, Point start, bool allowInvert) {
-  rect = {start.x, start.y, start.x, start.y};
-  return follow(w, start, hitBottomRight, allowInvert);
-}
-
-bool CRectTracker::follow(CWnd& w, Point start, int handle, bool allowInvert) {
+  const int handle = HitTest(start);
   Peer* p = Peer::of(&w);
-  if (!p) return false;
+  if (handle == hitNothing || !p) return false;
   HWND window = p->handle;
   const Rect before = rect;
   const Side side = kSides[handle];

@@ -1,5 +1,4 @@
-// A rectangle that the user moves and resizes with the mouse, or draws as a rubber band. In client
-// coordinates of its window.
+// A rectangle that the user moves and resizes with the mouse, in client coordinates of its window.
 //
 //   case WM_LBUTTONDOWN:
 //     if (tracker_.Track(*this, m.point())) moveTo(tracker_.rect);
@@ -42,10 +41,9 @@ class CRectTracker {
   Rect GetTrueRect() const;  // with everything that is drawn around it
   int HitTest(Point) const;
   bool SetCursor(CWnd&, Point) const;  // Answers false if the point is outside.
-  // Follow the mouse until its button is released. True when the rectangle has changed; Escape leaves it as
+  // Follows the mouse until its button is released. True when the rectangle has changed; Escape leaves it as
   // it was. With `allowInvert` an edge may be drawn over the opposite one.
   bool Track(CWnd&, Point start, bool allowInvert = false);
-  bool TrackRubberBand(CWnd&, Point start, bool allowInvert = true);
 
  protected:
   struct Colors {
@@ -58,9 +56,6 @@ class CRectTracker {
   virtual void OnChangedRect(Rect before) {}
   virtual uint32_t GetHandleMask() const { return 0xFF; }  // a bit for each handle there is
   virtual int GetHandleSize() const { return handleSize; }
-
- private:
-  bool follow(CWnd&, Point start, int handle, bool allowInvert);
 };
 
 }  // namespace vr

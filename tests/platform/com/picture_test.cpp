@@ -44,9 +44,7 @@ TEST_CASE("a picture tells its size and draws itself, whatever it was made of") 
     ComPtr<IPicture> picture;
     int16_t type;
   } cases[] = {{OleCreatePicture(redBitmap()), PICTYPE_BITMAP},
-               {OleLoadPicture(writeBitmapFile(redBitmap())), PICTYPE_BITMAP},
-               {OleLoadPicture(writeDib(redBitmap())), PICTYPE_BITMAP},
-               {OleLoadPicture(redMetafile().bytes()), PICTYPE_ENHMETAFILE}};
+               {OleCreatePicture(redMetafile()), PICTYPE_ENHMETAFILE}};
   for (auto& c : cases) {
     REQUIRE(c.picture);
     int16_t type = 0;
@@ -64,16 +62,20 @@ TEST_CASE("a picture tells its size and draws itself, whatever it was made of") 
     CHECK(dc.GetPixel({10, 10}) == kRed);
     CHECK(dc.GetPixel({2, 2}) == rgb(255, 255, 255));
   }
-  CHECK(!OleLoadPicture("neither bitmap nor metafile"));
   CHECK(cases[0].picture->Render(0, {0, 0, 1, 1}) == E_INVALIDARG);
 }
 
-TEST_CASE("a picture is saved as the file that it could have come from") {
-  for (auto& file : {writeBitmapFile(redBitmap()), redMetafile().bytes()}) {
+TEST_CASE("a picture is saved as a file of its kind") {
+  struct {
+    ComPtr<IPicture> picture;
+    std::string file;
+  } cases[] = {{OleCreatePicture(redBitmap()), writeBitmapFile(redBitmap())},
+               {OleCreatePicture(redMetafile()), redMetafile().bytes()}};
+  for (auto& [picture, file] : cases) {
     auto* written = new Written;
     ComPtr<IStream> stream(written);
     int32_t size = 0;
-    CHECK(OleLoadPicture(file)->SaveAsFile(stream.get(), &size) == S_OK);
+    CHECK(picture->SaveAsFile(stream.get(), &size) == S_OK);
     CHECK(size == int32_t(file.size()));
     CHECK(written->bytes == file);
   }

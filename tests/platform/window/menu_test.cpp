@@ -77,14 +77,13 @@ TEST_CASE("a menu as a program changes it") {
   };
   for (auto& c : {
            Case{[](CMenu& m) { return m.EnableMenuItem(21, MF_GRAYED); }, true, "20 21g - 0 ", "22 23 "},
-           Case{[](CMenu& m) { return m.CheckMenuItem(0, MF_BYPOSITION | MF_CHECKED); }, true, "20c 21 - 0 ",
+           Case{[](CMenu& m) { return m.EnableMenuItem(0, MF_BYPOSITION | MF_GRAYED); }, true, "20g 21 - 0 ",
                 "22 23 "},
-           Case{[](CMenu& m) { return m.CheckMenuItem(23, MF_CHECKED) && m.CheckMenuItem(23, 0); }, true,
+           Case{[](CMenu& m) { return m.EnableMenuItem(23, MF_GRAYED) && m.EnableMenuItem(23, 0); }, true,
                 "20 21 - 0 ", "22 23 "},
            Case{[](CMenu& m) { return m.EnableMenuItem(99, MF_GRAYED); }, false, "20 21 - 0 ", "22 23 "},
-           Case{[](CMenu& m) { return m.DeleteMenu(2, MF_BYPOSITION); }, true, "20 21 0 ", ""},
-           Case{[](CMenu& m) { return m.DeleteMenu(4, MF_BYPOSITION); }, false, "20 21 - 0 ", "22 23 "},
-           Case{[](CMenu& m) { return m.DeleteMenu(22, MF_BYCOMMAND); }, true, "20 21 - 0 ", "23 "},
+           Case{[](CMenu& m) { return m.EnableMenuItem(4, MF_BYPOSITION | MF_GRAYED); }, false, "20 21 - 0 ",
+                "22 23 "},
            Case{[](CMenu& m) { return m.InsertMenu(23, MF_BYCOMMAND, 5, "x"); }, true, "20 21 - 0 ",
                 "22 5 23 "},
            Case{[](CMenu& m) {

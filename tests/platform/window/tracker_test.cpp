@@ -12,11 +12,10 @@ using T = CRectTracker;
 struct Tracked : CWnd {
   Tracked() { REQUIRE(Create(nullptr, {0, 0, 400, 300}, 0)); }
   CRectTracker tracker{{100, 100, 200, 150}, T::resizeOutside};
-  bool band = false, invert = false, changed = false;
+  bool invert = false, changed = false;
   intptr_t OnMessage(const Msg& m) override {
     if (m.id != WM_LBUTTONDOWN) return CWnd::OnMessage(m);
-    changed =
-        band ? tracker.TrackRubberBand(*this, m.point(), invert) : tracker.Track(*this, m.point(), invert);
+    changed = tracker.Track(*this, m.point(), invert);
     return 0;
   }
 };
@@ -32,33 +31,26 @@ struct InSteps : CRectTracker {  // of 10 pixels
 };
 }  // namespace
 
-TEST_CASE("a rectangle is moved, resized and drawn by the mouse") {
+TEST_CASE("a rectangle is moved and resized by the mouse") {
   struct Case {
     const char* what;
     std::vector<Point> path;
-    bool band, invert;
+    bool invert;
     Rect after;
   };
   const Rect before{100, 100, 200, 150};
   for (auto& c : {
+           Case{"the middle moves it", {{150, 120}, {20, 30}, {160, 140}}, false, {110, 120, 210, 170}},
+           Case{"a corner resizes it", {{97, 97}, {87, 107}}, false, {90, 110, 200, 150}},
+           Case{"a side moves one edge", {{202, 125}, {222, 300}}, false, {100, 100, 220, 150}},
            Case{
-               "the middle moves it", {{150, 120}, {20, 30}, {160, 140}}, false, false, {110, 120, 210, 170}},
-           Case{"a corner resizes it", {{97, 97}, {87, 107}}, false, false, {90, 110, 200, 150}},
-           Case{"a side moves one edge", {{202, 125}, {222, 300}}, false, false, {100, 100, 220, 150}},
-           Case{"an edge stops before the opposite one",
-                {{97, 125}, {300, 125}},
-                false,
-                false,
-                {195, 100, 200, 150}},
-           Case{"or passes it", {{97, 125}, {297, 125}}, false, true, {200, 100, 300, 150}},
-           Case{"outside there is nothing to move", {{50, 50}, {60, 60}}, false, false, before},
-           Case{"a click changes nothing", {{150, 120}}, false, false, before},
-           Case{"a rubber band", {{50, 60}, {90, 80}}, true, false, {50, 60, 90, 80}},
-           Case{"a rubber band upwards", {{50, 60}, {20, 10}}, true, true, {20, 10, 50, 60}},
+               "an edge stops before the opposite one", {{97, 125}, {300, 125}}, false, {195, 100, 200, 150}},
+           Case{"or passes it", {{97, 125}, {297, 125}}, true, {200, 100, 300, 150}},
+           Case{"outside there is nothing to move", {{50, 50}, {60, 60}}, false, before},
+           Case{"a click changes nothing", {{150, 120}}, false, before},
        }) {
     CAPTURE(c.what);
     Tracked w;
-    w.band = c.band;
     w.invert = c.invert;
     dragMouse(w, c.path);
     CHECK(w.tracker.rect == c.after);

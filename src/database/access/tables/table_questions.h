@@ -9,7 +9,7 @@ namespace vr {
 class DBFieldItemBase;
 class DBTableItemBase;
 
-// The name and the description of an index's key field, by the rule of DBDisplayText.
+// The name and the description of a field, as dialogs list those of a table, an index or a link.
 std::string DBIndexDescription(const DBFieldItemBase&);
 
 // How many of the table's fields have a handle or serve a link; of a document's table, how many are in use.

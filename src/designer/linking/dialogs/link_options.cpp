@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "database/access/tables/table_questions.h"
 #include "designer/controls/dialog_with_help.h"
 #include "designer/linking/join_types.h"
 #include "dialogs/link-tables.h"
@@ -48,10 +49,6 @@ class VLinkOptionsDialog : public DialogWithHelp {
   TDialogListBox indexFields_{this, kIndexFields}, pairs_{this, kPairs};
 };
 
-std::string displayText(const DBFieldItemBase& field) {
-  return DBDisplayText(field.GetName(), field.GetDescription());
-}
-
 void VLinkOptionsDialog::SetupDialog() {
   DialogWithHelp::SetupDialog();
   setText(kFromTable, link_.from->GetName());
@@ -68,8 +65,8 @@ void VLinkOptionsDialog::SetupDialog() {
 
 void VLinkOptionsDialog::listPairs() {
   for (const LinkedRows& rows : link_.pairs) {
-    const std::string from = displayText(*link_.from->GetFields()[rows.fromRow]),
-                      to = displayText(*link_.to->GetFields()[rows.toRow]);
+    const std::string from = DBIndexDescription(*link_.from->GetFields()[rows.fromRow]),
+                      to = DBIndexDescription(*link_.to->GetFields()[rows.toRow]);
     pairs_.AddString(from.empty() || to.empty() ? "" : from + " --> " + to);
   }
 }
@@ -109,7 +106,7 @@ void VLinkOptionsDialog::listIndexFields() {
   indexFields_.ResetContent();
   if (const auto index = chosenIndex(); index && *index < indexes_.size())
     for (const DBFieldItemBase* field : indexes_[*index].keyFields)
-      indexFields_.AddString(displayText(*field));
+      indexFields_.AddString(DBIndexDescription(*field));
 }
 
 intptr_t VLinkOptionsDialog::OnMessage(const Msg& m) {

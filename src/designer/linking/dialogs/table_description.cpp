@@ -1,5 +1,6 @@
 #include "designer/linking/dialogs/table_description.h"
 
+#include "database/access/tables/table_questions.h"
 #include "database/definition/table_item.h"
 #include "designer/common/browse_field.h"
 #include "designer/linking/index_service.h"
@@ -44,8 +45,7 @@ class VTableDescriptionDialog : public TDialog {
 
 void VTableDescriptionDialog::SetupDialog() {
   setText(kTable, table_.GetName());
-  for (const DBFieldItemBase* field : items_)
-    fields_.AddString(DBDisplayText(field->GetName(), field->GetDescription()));
+  for (const DBFieldItemBase* field : items_) fields_.AddString(DBIndexDescription(*field));
   fields_.SetCurSel(firstRow_);
   showFieldDescription();
   fillIndexes();

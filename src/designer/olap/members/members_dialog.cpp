@@ -10,6 +10,7 @@
 #include "designer/olap/members/member_views.h"
 #include "dialogs/olap-members.h"
 #include "framework/app/message.h"
+#include "framework/dialogs/dialog_items.h"
 #include "framework/dialogs/private_messages.h"
 #include "olap/outline/olap_database.h"
 #include "report/document/report_document.h"
@@ -116,8 +117,7 @@ class VOLAPMembersDialog : public DialogWithHelp {
   CComboBox& aliasTables() const { return control<CComboBox>(kAliasTable); }
   const MemberViewKind& view() const { return kMemberViews[std::max(views().GetCurSel(), 0)]; }
   std::string aliasTable() const {
-    const int row = isChecked(kUseAlias) ? aliasTables().GetCurSel() : -1;
-    return row < 0 ? std::string() : aliasTables().GetLBText(row);
+    return isChecked(kUseAlias) ? ComboBoxGetSelText(aliasTables()).value_or("") : "";
   }
   void showView() {
     RDOLAPDatabaseFieldDefinition* const dimensions[] = {&dimension_};
