@@ -1,6 +1,6 @@
 // The selection of lists, whether they take one row or several.
 #pragma once
-#include "platform/window/controls.h"
+#include "framework/dialogs/dialog_items.h"
 
 namespace vr {
 
@@ -13,10 +13,7 @@ inline std::vector<int> selectedRows(const CListBox& list) {
   return row >= 0 ? std::vector{row} : std::vector<int>();
 }
 inline void clearSelection(CListBox& list) {
-  if (takesSeveral(list))
-    list.SetSel(-1, false);
-  else
-    list.SetCurSel(-1);
+  if (ListBoxSelectAllItems(list, false) == LB_ERR) list.SetCurSel(-1);
 }
 inline void addToSelection(CListBox& list, int row) {
   if (takesSeveral(list))

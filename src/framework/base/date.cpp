@@ -110,9 +110,9 @@ constexpr DatePeriodKind kDatePeriods[] = {
     {runIndex<7>, runSpan<7>},
     {runIndex<14>, runSpan<14>},
     {QMGetHalfMonthIndex, halfMonthSpan},
-    {monthsIndex<1>, monthsSpan<1>},
-    {monthsIndex<3>, monthsSpan<3>},
-    {monthsIndex<6>, monthsSpan<6>},
+    {QMGetMonthIndex, monthsSpan<1>},
+    {QMGetQuarterIndex, monthsSpan<3>},
+    {QMGetHalfYearIndex, monthsSpan<6>},
     {monthsIndex<12>, monthsSpan<12>},
 };
 constexpr int32_t kTimePeriodSeconds[] = {1, kSecondsPerMinute, kSecondsPerHour, kNoon};
