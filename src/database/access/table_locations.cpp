@@ -28,6 +28,16 @@ bool liesAtOneOf(std::string_view path, std::span<const DBFileLocation> location
   });
 }
 
+bool isRelative(const std::string& path) {
+  return path.find_first_of("/\\") != 0 && QMSplitPath(path).drive.empty();
+}
+
+std::string pathToKeep(const std::string& stored, const std::string& folder, const std::string& newFolder) {
+  if (isRelative(stored)) return stored;
+  const std::string found = findStoredFile(stored, folder);
+  return found != findStoredFile(stored, newFolder) && fileExists(found) ? found : stored;
+}
+
 }  // namespace
 
 ErrorCode DBAskForOtherFile(CWnd* owner, std::string& path) {
@@ -70,6 +80,21 @@ void DBSetTableLocation(DBConnectionRecord& connection, DBTableRecord& table, co
       if (sameStoredPath(other->GetFullPath(), oldPath)) other->fileName = location.fileName;
   table.location = location.folder;
   table.fileName = location.fileName;
+}
+
+void DBKeepFoundFiles(DBConnectionRecord& connection, const std::string& newFolder) {
+  const auto kept = [&](const std::string& stored) {
+    return pathToKeep(stored, connection.reportFolder, newFolder);
+  };
+  for (const auto& table : connection.Tables()) {
+    if (table->dictionaryFile) table->dictionaryFile = kept(*table->dictionaryFile);
+    if (table->databaseFile) table->databaseFile->path = kept(table->databaseFile->path);
+    if (table->isServerTable) continue;
+    const std::string stored = table->GetFullPath(), path = kept(stored);
+    if (path != stored) table->SetFullPath(path);
+  }
+  std::erase_if(connection.storedServerPaths,
+                [&](const auto& file) { return kept(file.second) != file.second; });
 }
 
 void DBCopyTableLocation(const DBTableRecord& from, DBTableRecord& to) {

@@ -51,8 +51,11 @@ DBDatabaseDefinition::~DBDatabaseDefinition() {
 
 void DBDatabaseDefinition::SetOwner(RDReportDocument* owner) {
   owner_ = owner;
-  if (owner && !owner->GetMainReport().GetPathName().empty())
-    SetReportPath(owner->GetMainReport().GetPathName());
+  if (!owner) return;
+  // A report that is imported as a subreport still has a file of its own, beside which its tables may lie.
+  std::string path = owner->GetPathName();
+  if (path.empty()) path = owner->GetMainReport().GetPathName();
+  if (!path.empty()) SetReportPath(path);
 }
 
 QMDocBase* DBDatabaseDefinition::GetDocument() const {

@@ -2,13 +2,16 @@
 
 #include <filesystem>
 
+#include "database/definition/database_definition.h"
 #include "platform/system/file.h"
 #include "report/bands/placed_objects.h"
 #include "report/definition/change.h"
 #include "report/definition/link_condition.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/selection_text.h"
+#include "report/document/kept_tables.h"
 #include "report/document/report_document.h"
+#include "report/document/report_tree.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/parameter_field.h"
@@ -57,7 +60,12 @@ std::optional<FileStatus> statusOfPlainFile(const std::string& path) {
 
 // The document was read from a private copy of its file. From now on it is a subreport like any other.
 void DetachFromFile(RDReportDocument& subreport) {
-  subreport.SetPathName(subreport.GetMainReport().GetPathName(), /*addToRecentFiles=*/false);
+  const std::string path = subreport.GetMainReport().GetPathName();
+  KeepTablesElsewhere(subreport, path);
+  subreport.SetPathName(path, /*addToRecentFiles=*/false);
+  forEachReport(subreport, [&](RDReportDocument& each) {
+    each.GetReportDefinition()->GetDatabaseDefinition().SetReportPath(path);
+  });
   if (subreport.fileVersion.major < kFirstVersionToKeep) subreport.fileVersion = kCurrentFileVersion;
   subreport.SetModified(true);
 }

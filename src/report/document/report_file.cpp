@@ -13,6 +13,7 @@
 #include "report/definition/report_definition.h"
 #include "report/definition/stored_design.h"
 #include "report/document/document_streams.h"
+#include "report/document/kept_tables.h"
 #include "report/document/reimport.h"
 #include "report/document/report_template.h"
 #include "report/document/report_tree.h"
@@ -267,7 +268,10 @@ ErrorCode RDReportDocument::SaveDocumentFile(const std::string& path, intptr_t a
   if (cancel) return QMSetError(error::userCancelled);
 
   RDReportDocument& main = GetMainReport();
-  if (!path.empty()) tellDatabaseThePath(path);
+  if (!path.empty()) {
+    KeepTablesElsewhere(*this, path);
+    tellDatabaseThePath(path);
+  }
   main.savingCopy_ = isCopy;
   main.isDataChecked_ = true;
   const ErrorCode failure = guarded([&] { return QMDoc::SaveDocumentFile(path, argument); });

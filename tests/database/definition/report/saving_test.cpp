@@ -3,6 +3,7 @@
 #include "database/definition/read_request.h"
 #include "framework/files/memory_file.h"
 #include "framework/files/tlv_file.h"
+#include "report/document/reimport.h"
 #include "shop.h"
 
 using namespace vr;
@@ -43,6 +44,36 @@ TEST_CASE_FIXTURE(Shop, "A report over linked tables is saved, moved with its fi
 
   if (needsPassword) givePassword();
   CHECK(recordsOf(database(), kShopColumns) == expected);
+}
+
+// Where it goes, other files have the names of its tables.
+TEST_CASE_FIXTURE(
+    Shop, "A report that has moved with its tables keeps them when it is saved or imported elsewhere") {
+  SUBCASE("SQLite") {
+    useSqlite();
+  }
+  SUBCASE("xBase") {
+    useXBase();
+  }
+  const Texts expected = recordsOf(database(), kShopColumns);
+  must(report->DoSave(folder / "here/shop.rpt", true));
+  report = nullptr;
+  std::filesystem::rename(folder / "here", folder / "there");
+  std::filesystem::create_directory(folder / "other");
+  for (const char* name : {"other/shop.db", "other/orders.dbf", "other/customers.dbf"})
+    writeFile(folder / name, "");
+
+  report = FiledReport::open(folder / "there/shop.rpt");
+  must(report->DoSave(folder / "other/copy.rpt", false));
+  CHECK(recordsOf(database(), kShopColumns) == expected);
+  const auto copy = FiledReport::open(folder / "other/copy.rpt");
+  CHECK(recordsOf(tablesOf(*copy), kShopColumns) == expected);
+
+  const auto outer = FiledReport::empty();
+  must(outer->DoSave(folder / "other/outer.rpt", true));
+  RDReportDocument* inner = nullptr;
+  must(OpenAsSubreport(*outer, folder / "there/shop.rpt", inner));
+  CHECK(recordsOf(tablesOf(*inner), kShopColumns) == expected);
 }
 
 TEST_CASE_FIXTURE(Shop, "A subreport's tables count from the main report's folder") {

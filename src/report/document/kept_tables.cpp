@@ -1,0 +1,21 @@
+#include "report/document/kept_tables.h"
+
+#include "database/access/opened_database.h"
+#include "database/access/table_locations.h"
+#include "database/definition/database_definition.h"
+#include "framework/base/path.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/document/report_tree.h"
+
+namespace vr {
+
+void KeepTablesElsewhere(RDReportDocument& report, const std::string& newPath) {
+  forEachReport(report, [&](RDReportDocument& each) {
+    if (RDReportDefinition* definition = each.GetReportDefinition())
+      DBKeepFoundFiles(definition->GetDatabaseDefinition().GetOpenedDatabase().Connection(),
+                       folderOf(newPath));
+  });
+}
+
+}  // namespace vr
