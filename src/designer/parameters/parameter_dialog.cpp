@@ -140,12 +140,14 @@ class CreateParameterDialog : public QMDialog {
     show({kMultiple, kDiscrete, kRange, kDiscreteAndRange}, !isBoolean);
     enable({kGroupLabel, kGroupNumber, kExclusive}, isChecked(kPlaceInGroup));
 
-    const bool isPassword = isPasswordMask(parameter_.settings.editMask);
-    if (isPassword) setChecked(kMultiple, false);
+    // No procedure runs with several values or a range.
+    const bool takesOneValue = isPasswordMask(parameter_.settings.editMask) ||
+                               parameter_.settings.parameterType == vrStoreProcedureParameter;
+    if (takesOneValue) setChecked(kMultiple, false);
     const bool isMultiple = isChecked(kMultiple);
-    if (isPassword || (!isMultiple && isChecked(kDiscreteAndRange)))
+    if (takesOneValue || (!isMultiple && isChecked(kDiscreteAndRange)))
       for (const uint16_t kind : {kDiscrete, kRange, kDiscreteAndRange}) setChecked(kind, kind == kDiscrete);
-    enable({kMultiple, kRange}, !isPassword);
+    enable({kMultiple, kRange}, !takesOneValue);
     enable(kDiscreteAndRange, isMultiple);
 
     const bool offersSeveral = parameter_.settings.defaults.size() > 1;

@@ -141,6 +141,17 @@ TEST_CASE("What can be chosen goes together") {
   CHECK(!secret->settings.multipleValues);
   CHECK(secret->settings.discreteValues);
   CHECK(!secret->settings.disallowEditing);
+
+  ParameterSettings ofProcedure = several;
+  ofProcedure.parameterType = vrStoreProcedureParameter;
+  const auto one = play(report,
+                        DialogScript(kTemplate)
+                            .expect(isEnabled(kMultiple, false))
+                            .expect(isEnabled(kRange, false))
+                            .press(IDOK),
+                        described(FieldType::String, ofProcedure));
+  CHECK(!one->settings.multipleValues);
+  CHECK(one->settings.discreteValues);
 }
 
 TEST_CASE("A boolean's group number lies between 0 and 255") {
