@@ -1,5 +1,7 @@
 #include "designer/database/environment/environment_file.h"
 
+#include "database/access/table_names.h"
+
 namespace vr {
 namespace {
 
@@ -100,7 +102,7 @@ std::optional<DataEnvironmentRecord::Column> DataEnvironmentRecord::ResolveContr
   if (!found) return {};
   const DeCommand& top = *found.command;
   if (!found.isGrouping && top.isGrouped) prefix.insert(0, top.name + kBetweenNames);
-  return Column{name_ + '_' + top.name, prefix + std::string(field)};
+  return Column{DBNameForTable(name_ + '_' + top.name), prefix + std::string(field)};
 }
 
 }  // namespace vr

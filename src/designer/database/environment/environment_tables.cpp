@@ -2,6 +2,7 @@
 
 #include "database/access/registry/connection_text.h"
 #include "database/access/table_driver.h"
+#include "database/access/table_names.h"
 #include "database/access/tables/choose_tables.h"
 #include "database/access/tables/table_places.h"
 #include "database/definition/database_definition.h"
@@ -124,7 +125,7 @@ HRESULT MakeAdoSourceFromConnection(RDReportDocument& document, const DataEnviro
   const DBServerTableRequest request = {
       .session = logOn.session,
       .location = commandNumber.GetName() + ',' + connectionNumber.GetName(),
-      .alias = freeAlias(database, alias),
+      .alias = freeAlias(database, DBNameForTable(alias)),
       .password = logOn.password,
       .privateData = commandData(text)};
   if (database.AddTable(request)) return E_FAIL;
@@ -172,8 +173,8 @@ bool IsShapeCommand(const DBDatabaseDefinition& database) {
 // A report whose project is elsewhere is edited as any other.
 bool TakesTablesFromProject(const DBDatabaseDefinition& database, IDispatch* components) {
   DataEnvironments project;
-  return components && IsShapeCommand(database) && !failed(EnumDataEnvironmentCommands(components, project)) &&
-         !project.commands.empty();
+  return components && IsShapeCommand(database) &&
+         !failed(EnumDataEnvironmentCommands(components, project)) && !project.commands.empty();
 }
 
 HRESULT CheckShapeCommand(const RDReportDefinition* report, CWnd* parent) {

@@ -79,6 +79,11 @@ TEST_CASE("A command of a data environment becomes a table") {
     CHECK(project.database().GetTableCount() == before + (one.table != nullptr));
     if (one.table) CHECK(project.lastTable() == one.table);
   }
+  // Formulas can name it, whatever the command is called.
+  CHECK(MakeAdoSourceFromConnection(
+            *project.document, {MakeHostObject({}), "Data Source=" + project.files.shop.server()},
+            MakeHostObject({{"CommandText", "orders"}, {"CommandType", 2}}).get(), "Shop_a}b") == S_OK);
+  CHECK(project.lastTable() == "Shop_a_b at VBDataEnvironment: id customer total");
   CHECK(ImportDataEnvironmentCommand(project.document.get(), nullptr, "Shop", "Orders") == E_INVALIDARG);
   CHECK(ImportDataEnvironmentCommand(nullptr, project.components.get(), "Shop", "Orders") == E_INVALIDARG);
 }
