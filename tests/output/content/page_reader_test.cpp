@@ -341,6 +341,12 @@ TEST_CASE("A page drawn from its stream has the same letters and shapes in the s
        [](DesignedBook& b) {
          addGrid(b, 60);
        }},
+      {"a cross-tab with wide lines at its labels, which its cells lack",
+       [](DesignedBook& b) {
+         RDGridLines& lines = addGrid(b, 60).GetStyle().options.lines;
+         for (size_t kind = 0; kind < kGridLineKindCount; ++kind)
+           if (kGridLineKinds[kind].band == GridBand::Cells) lines.SetDrawLine(GridLineKind(kind), false);
+       }},
       {"a cross-tab with indented labels, as paragraphs",
        [](DesignedBook& b) { addGrid(b, 0).GetStyle().options.indentRowLabels = true; },
        vrAllowComplexFieldFormatting},

@@ -206,6 +206,11 @@ class PFFormattedGridObject : public PFFormattedObject {
   HeadingEdges edgesOf(const PFGridHeading&) const;
   void listBorder(GridLineKind, std::vector<GridLine>&) const;
   void listHeadingLines(const PFGridHeading&, std::vector<GridLine>&) const;
+  // The lines below a row, column or heading, and to its right.
+  PerAxis<GridLineKind> linesBehind(Axis, const PFGridBand&) const;
+  PerAxis<GridLineKind> linesBehind(const PFGridHeading&) const;
+  // What a background fills: it takes also the place of lines behind it that are not drawn.
+  Rect filledRect(Rect, const PerAxis<GridLineKind>& behind) const;
   void drawBands(QMDrawContext&, const Rect& clip, Point offset) const;
   void drawHeadingBackground(QMDrawContext&, const PFGridHeading&, Point offset) const;
   void fillBackground(QMDrawContext&, Rect, const PerAxis<GridLineKind>& behind, Color) const;

@@ -154,30 +154,43 @@ void PFFormattedGridObject::listHeadingLines(const PFGridHeading& heading,
   }
 }
 
-// Reaches up to the lines behind it, and takes also the place of those that are not drawn.
+PerAxis<GridLineKind> PFFormattedGridObject::linesBehind(Axis axis, const PFGridBand& band) const {
+  PerAxis<GridLineKind> behind = kBehindCells;
+  if (&band != &bands_[axis].back()) behind[axis] = kBetweenCells[axis];
+  return behind;
+}
+
+PerAxis<GridLineKind> PFFormattedGridObject::linesBehind(const PFGridHeading& heading) const {
+  using enum GridLineKind;
+  const HeadingEdges edges = edgesOf(heading);
+  if (heading.GetAxis() == Axis::Rows)
+    return {.rows = edges.bottom ? RowLabelsBottom : RowLabelsHorizontal,
+            .columns = edges.right ? RowLabelsRight : RowLabelsVertical};
+  return {.rows = edges.bottom ? ColumnLabelsBottom : ColumnLabelsHorizontal,
+          .columns = edges.right ? ColumnLabelsRight : ColumnLabelsVertical};
+}
+
+Rect PFFormattedGridObject::filledRect(Rect rect, const PerAxis<GridLineKind>& behind) const {
+  for (Axis axis : kAxes)
+    if (!isLineDrawn(behind[axis])) along(axis, rect).end += lineWidth(behind[axis]);
+  return rect;
+}
+
+// Reaches up to the lines behind it.
 void PFFormattedGridObject::fillBackground(QMDrawContext& context, Rect rect,
                                            const PerAxis<GridLineKind>& behind, Color colour) const {
   Size beyond;
-  for (Axis axis : kAxes) {
-    const GridLineKind line = behind[axis];
-    (isLineDrawn(line) ? along(axis, beyond) : along(axis, rect).end) += lineWidth(line);
-  }
-  fillGridBackground(context, rect, beyond, colour);
+  for (Axis axis : kAxes)
+    if (isLineDrawn(behind[axis])) along(axis, beyond) = lineWidth(behind[axis]);
+  fillGridBackground(context, filledRect(rect, behind), beyond, colour);
 }
 
 void PFFormattedGridObject::drawHeadingBackground(QMDrawContext& context, const PFGridHeading& heading,
                                                   Point offset) const {
-  using enum GridLineKind;
-  const bool isRow = heading.GetAxis() == Axis::Rows;
-  const bool indented = isRow && GetGridObject().GetStyle().options.indentRowLabels;
+  const bool indented = heading.GetAxis() == Axis::Rows && GetGridObject().GetStyle().options.indentRowLabels;
   const Color colour = heading.node.GetGroup().GetFillColour();
   if (colour == kNoColour || (indented && heading.object)) return;
-  const HeadingEdges edges = edgesOf(heading);
-  const GridLineKind right = isRow ? (edges.right ? RowLabelsRight : RowLabelsVertical)
-                                   : (edges.right ? ColumnLabelsRight : ColumnLabelsVertical);
-  const GridLineKind below = isRow ? (edges.bottom ? RowLabelsBottom : RowLabelsHorizontal)
-                                   : (edges.bottom ? ColumnLabelsBottom : ColumnLabelsHorizontal);
-  fillBackground(context, heading.rect.moved(offset), {.rows = below, .columns = right}, colour);
+  fillBackground(context, heading.rect.moved(offset), linesBehind(heading), colour);
 }
 
 // ---- Drawing
@@ -195,9 +208,7 @@ void PFFormattedGridObject::drawBands(QMDrawContext& context, const Rect& clip, 
     const Rect rect = band.rect.moved(offset);
     const Color colour = band.node->GetGroup().GetFillColour();
     if (colour == kNoColour || !meet(rect, clip)) return;
-    PerAxis<GridLineKind> behind = kBehindCells;
-    if (&band != &bands_[axis].back()) behind[axis] = kBetweenCells[axis];
-    fillBackground(context, rect, behind, colour);
+    fillBackground(context, rect, linesBehind(axis, band), colour);
   };
   for (Axis axis : kAxes)
     for (const PFGridBand& band : bands_[axis]) draw(axis, band);

@@ -107,7 +107,8 @@ ErrorCode PFFormattedGridObject::saveBands(PageContentWriter& stream, Point at) 
       const PFGridBand& band = bands_[axis][i];
       const RDGridGroup& group = band.node->GetGroup();
       if (auto e = writeRecord(stream, axis == Axis::Rows ? RowOfGrid : ColumnOfGrid, 1, [&]() -> ErrorCode {
-            if (auto e = writeArea(stream, band.rect.moved(at), group.GetFillColour())) return e;
+            const Rect filled = filledRect(band.rect, linesBehind(axis, band));
+            if (auto e = writeArea(stream, filled.moved(at), group.GetFillColour())) return e;
             if (auto e = stream.WriteCompactWord(uint16_t(countHeadingLines(axis) + i))) return e;
             return stream.WriteByte(!group.GetCondition().GetConditionField());
           }))
@@ -124,7 +125,8 @@ ErrorCode PFFormattedGridObject::saveHeadings(PageContentWriter& stream, Point a
     if (!(isRow && indented && heading->object)) {
       const bool isVoid = !heading->object && !GetGridObject().IsCrossTabObject();
       if (auto e = writeRecord(stream, HeadingStart, /*lengthSize=*/2, [&]() -> ErrorCode {
-            if (auto e = writeArea(stream, heading->rect.moved(at), heading->node.GetGroup().GetFillColour()))
+            const Rect filled = filledRect(heading->rect, linesBehind(*heading));
+            if (auto e = writeArea(stream, filled.moved(at), heading->node.GetGroup().GetFillColour()))
               return e;
             for (uint16_t line : {rows.first, columns.first, rows.last, columns.last})
               if (auto e = stream.WriteCompactWord(line)) return e;
