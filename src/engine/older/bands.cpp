@@ -269,8 +269,6 @@ ErrorCode RDLegacyReportConverter::ReadGroups(QMTLVFile& file, uint16_t count) {
 ErrorCode RDLegacyReportConverter::readGroup(QMTLVFile& file, RDGroupAreaPair& group) {
   std::string data, name;
   if (auto e = readRecord(file, kGroupCondition, data)) return e;
-  // Of a group whose record has an unknown length nothing more is read, neither its field nor its sections.
-  if (!kGroupForm.accepts(data.size())) return 0;
   GroupForm form;
   if (auto e = kGroupForm.read(data, form)) return e;
   if (form.direction > vrSpecifiedOrder) return QMSetError(error::invalidTlvRecord);

@@ -110,6 +110,8 @@ TEST_CASE("Fields of an older report") {
       {"a summary without a cross-tab", [](OlderFileRecords& r) { r[0x1010].resize(8); }, 0},
       {"a summary of a section that is not there",
        [](OlderFileRecords& r) { r[0x1010].replace(8, 2, words({99})); }, error::notSupported},
+      {"a group of another length", [](OlderFileRecords& r) { r[0x1012].resize(12); },
+       error::invalidTlvRecord},
       {"more groups than a report can have",
        [](OlderFileRecords& r) { r[0x1000].replace(12, 2, words({26})); }, error::invalidTlvRecord},
   };
