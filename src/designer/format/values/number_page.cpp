@@ -104,12 +104,13 @@ void VNumberFormatPage::takeAccountingFormat() {
   const RDFieldFormat system = SystemFormat(FieldType::Currency);
   const RDNumericFieldFormatInstance& usual = *system.currency;
   RDNumericFieldFormatInstance& format = amount().edit();
-  const bool outside =
-      usual.currencyPositionType == vrLeadingCurrencyInsideNegative || usual.negativeType == vrTrailingMinus;
   format.negativeType = usual.negativeType;
   format.currencySymbol = usual.currencySymbol;
   format.currencySymbolType = vrCSTFixedSymbol;
-  format.currencyPositionType = outside ? vrLeadingCurrencyOutsideNegative : vrLeadingCurrencyInsideNegative;
+  // The sign stays beside the digits: "$   -1". Where it follows them, both positions look alike, and the
+  // page "Currency Symbol" offers the other one.
+  format.currencyPositionType = usual.negativeType == vrTrailingMinus ? vrLeadingCurrencyOutsideNegative
+                                                                      : vrLeadingCurrencyInsideNegative;
   format.zeroValueString = "-";
   for (const NumericAttribute taken :
        {NumericAttribute::NegativeType, NumericAttribute::CurrencySymbol,

@@ -6,7 +6,9 @@
 #include "dialogs/number-format.h"
 #include "platform/window/controls.h"
 #include "report/fields/special_fields.h"
+#include "report/formats/default_formats.h"
 #include "support/format_pages.h"
+#include "support/region.h"
 #include "support/test_pch.h"
 
 namespace vr::number_pages {
@@ -115,6 +117,18 @@ TEST_CASE("the system's format and that of accounts replace what was chosen on t
   CHECK(pages.amount() == system);
   CHECK(pages.followsSystem());
   CHECK(currency.HasFormula(NumericAttribute::UseLeadingZero));
+}
+
+TEST_CASE("in the format of accounts the sign stands beside the digits, wherever the region has it") {
+  for (const char* region : {"en_US", "de_CH", "de_DE"}) {  // ($1) or -$1, CHF-1, -1 €
+    CAPTURE(std::string(region));
+    const UserRegion user(region);
+    RDDefaultFieldFormats::ReleaseInstance();
+    AmountPages pages;
+    pages.play<VNumberFormatPage>(number().check(numberPage::kAccounting));
+    CHECK(pages.amount().currencyPositionType == vrLeadingCurrencyInsideNegative);
+  }
+  RDDefaultFieldFormats::ReleaseInstance();
 }
 
 TEST_CASE("a number without thousands has no symbol for them") {
