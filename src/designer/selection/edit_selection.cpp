@@ -76,7 +76,7 @@ bool cannotBeParsed(RDFormulaFieldDefinition& formula) {
 
 bool EditSelectionFormula(CWnd* parent, RDReportDefinition& report, const SelectExpertStart& start) {
   std::vector<SelectionChange> changes;
-  bool asText = false, submitted = true;
+  bool submitted = true;
   {
     SelectionEditor editor(report, start.groupsOnly);
     const bool usesBasic = std::ranges::any_of(kOwnSelections, [&](const OwnSelection& own) {
@@ -87,7 +87,7 @@ bool EditSelectionFormula(CWnd* parent, RDReportDefinition& report, const Select
         QMMessageBoxFmt(parent, own.name, error::variableNameExpected.value, MB_ICONEXCLAMATION);
         return false;
       }
-    asText = usesBasic;
+    bool asText = usesBasic;
     for (const OwnSelection& own : kOwnSelections)
       if (!editor.HasConditions(own.selection)) asText = true;  // It has several statements.
     if (!asText) {
@@ -108,7 +108,7 @@ bool EditSelectionFormula(CWnd* parent, RDReportDefinition& report, const Select
       QMReportError(e, parent);
       submitted = false;
     }
-  return submitted || !asText;
+  return submitted;
 }
 
 ErrorCode EditSelectionAsText(CWnd* parent, RDReportDefinition& report, Selection selection) {
