@@ -17,7 +17,8 @@ std::string quoted(std::string_view name) {
 }
 
 // Finds the string literal whose node starts there: its opening quote, and the byte behind the closing one.
-// The node also spans brackets around it, and in them may stand comments.
+// The node also spans brackets around it, and in them may stand comments. In the Basic syntax none can, since
+// the line's end ends the statement too; so an apostrophe always opens a literal.
 std::pair<size_t, size_t> literalAt(std::string_view text, size_t start) {
   while (text[start] != '"' && text[start] != '\'')
     start = text[start] == '/' ? text.find_first_of("\r\n", start) : start + 1;

@@ -131,11 +131,8 @@ void ReportReader::readAliases() {
       table.clear();
     settings_.aliasTables.push_back(table);
   }
-  for (const auto& cube : database.Connection().Tables()) {
-    if (!OLAPDatabase::GetAliasTableOfTable(database, cube->name, table)) continue;
-    settings_.outlineFlags.push_back(!table.empty());
-    settings_.defaultAliasTable = table;
-  }
+  for (const auto& cube : database.Connection().Tables())
+    if (OLAPDatabase::GetAliasTableOfTable(database, cube->name, table)) settings_.defaultAliasTable = table;
 }
 
 // ---- Groups and totals
@@ -312,10 +309,8 @@ void ReportReader::takeSnapshot() {
 }
 
 ErrorCode ReportReader::Read() {
-  const DBDatabaseDefinition& database = report_.GetDatabaseDefinition();
-  settings_.olapSource = database.CountCubes() > 0;
+  settings_.olapSource = report_.GetDatabaseDefinition().CountCubes() > 0;
   settings_.relationalSource = !settings_.olapSource;
-  settings_.severalCubes = database.CountCubes() > 1;
   settings_.styleIndex = report_.settings.formatStyle;
   readFields();
   if (settings_.olapSource) {

@@ -96,8 +96,6 @@ bool ReportExpertInfo::HasChangedReport() const {
 void ReportExpertInfo::CopyChoices(const ReportExpertInfo& other) {
   olapSource = other.olapSource;
   relationalSource = other.relationalSource;
-  severalCubes = other.severalCubes;
-  outlineFlags = other.outlineFlags;
   defaultAliasTable = other.defaultAliasTable;
   fields.clear();
   for (const FieldReference& field : other.fields)

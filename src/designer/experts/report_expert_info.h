@@ -133,9 +133,6 @@ class ReportExpertInfo {
   std::string dataSourceText;                         // a data source that the expert opens at once
   HostDesigners host;                                 // of the host's project
   bool olapSource = false, relationalSource = false;  // what the chosen tables are
-  bool severalCubes = false;
-  // For each table, whether the members of its cube are shown by the default aliases.
-  std::vector<uint32_t> outlineFlags;
   std::string defaultAliasTable;
 
   // ---- Fields, in the order of the report

@@ -31,18 +31,15 @@ class VFieldListItem : public VDialogListItem {
     CrossTabGroup,
     DatabaseField,
     Table,
-    // The next three stand in the lists of the database dialogs.
+    // All that follow stand in the lists of the database dialogs.
     ListField,
     ListTable,
     ListEntry,
     ListFieldEntry,
     ListOtherEntry,
   };
-  enum class Place : uint8_t {
-    Report,
-    Cube,
-    Grid
-  };  // what offers the row: the report, a cube, or a cross-tab of a cube
+  // What offers the row: the report, a cube, or a cross-tab of a cube. No list has rows of the last kind yet.
+  enum class Place : uint8_t { Report, Cube, Grid };
 
   VFieldListItem(Kind kind, std::string text, Place place = Place::Report);
   virtual std::unique_ptr<VFieldListItem> Clone() const;  // for another list

@@ -1,4 +1,4 @@
-// Trees in which the user ticks fields, and the members of cubes.
+// Trees in which the user ticks fields, and the members of cubes. No dialog shows one yet.
 //
 // A formula that stands for a member is named "Region.North", after its dimension. The tree shows it below a
 // node for the dimension.

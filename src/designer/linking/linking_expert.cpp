@@ -41,7 +41,8 @@ constexpr struct {
     {linkingExpert::kSmartLinkAll, When::HasBoxes, &VLinkDiagramWnd::SmartLinkAll},
     {linkingExpert::kAddIndex, When::HasSelection, &VLinkDiagramWnd::DescribeToTable},
     {linkingExpert::kClearAllLinks, When::HasLinks, &VLinkDiagramWnd::ClearAllLinks},
-    // Their buttons are hidden; Alt+N runs the first. Both link in the way that the user's options say.
+    // Their buttons are hidden; Alt+N runs the first. Despite their names both link as "Link" does, in the
+    // way that the two radio buttons show.
     {linkingExpert::kSmartLinkByName, When::HasBoxes, &VLinkDiagramWnd::SmartLinkAll},
     {kSmartLinkByKey, When::HasBoxes, &VLinkDiagramWnd::SmartLinkAll},
 };

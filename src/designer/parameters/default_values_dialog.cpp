@@ -147,7 +147,7 @@ class DefaultValuesDialog : public TDialog {
     const std::string& link = parameter_.settings.linkedFieldName;
     RDDatabaseFieldDefinition* linked = nullptr;
     if (link.empty() || report_.GetFieldManager().FindDatabaseFieldByName(link, linked)) linked = nullptr;
-    const FieldReference held(linked, CountedAs::Hold);
+    const FieldReference held(nullptr, linked, CountedAs::Hold);
     tables_.SetCurSel(linked ? tables_.FindHeading(linked->GetTableAlias()) : 0);
     tables_.OnSelectionChange();
     isLinkShown_ = linked && fields_.SelectField(linked);

@@ -19,12 +19,10 @@
 #include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/record_reader.h"
+#include "values/value_order.h"
 
 namespace vr {
 namespace {
-
-// The condition of a date-time by which each value has its own group; also called kDateTimeBySecond.
-constexpr int32_t kEachSecond = 8;
 
 // While it lives, the report's formulas count from that moment instead of the date of printing, which nobody
 // has set.
@@ -143,7 +141,7 @@ class WorkDescriber {
       return false;
     const FieldType type =
         group.GetConditionField() ? group.GetConditionField()->GetValueType() : FieldType::Unknown;
-    if (type == FieldType::DateTime) return group.GetCondition() == kEachSecond;
+    if (type == FieldType::DateTime) return group.GetCondition() == kDateTimeBySecond;
     return (type != FieldType::Date && type != FieldType::Time) || group.GetCondition() == 0;
   }
 

@@ -1,4 +1,4 @@
-// A field as the database layers name it.
+// A field as the database layers name it. Nothing makes one yet: a DBChangeListener tells reports of fields.
 #pragma once
 #include <memory>
 #include <string>

@@ -195,6 +195,7 @@ bool defaultAttribute(FLFormulaCompiler& compiler, const FLBuiltin&, FLNodePtr& 
   if (!compiler.IsKind(FLFormulaKind::Format) && !compiler.IsKind(FLFormulaKind::AlertMessage))
     return compiler.Fail(error::formattingFormulaOnly, call.get());
   const FieldType type = compiler.GetResultType();
+  // No attribute has another type, so nobody sees this error, which has no text.
   if (type != FieldType::Number && type != FieldType::Boolean && type != FieldType::String)
     return compiler.Fail(error::formulaMessage, call.get());
   compiler.SetProperty(&FLProperties::UsesDefaultAttribute);

@@ -107,10 +107,11 @@ bool nestsTooDeep(size_t depth) {
         const FLRunValue reference = FLRunValue::Reference(take<uint32_t>(at));
         const FLRunValue* held = Op(*at) == Op::LoadVariable ? &place(reference) : nullptr;
         if (held && held->isNumeric()) {
-++at;  // over the LoadVariable, which is done with this
-ok = push(*held);
-}
-        else ok = push(reference);
+          ++at;  // over the LoadVariable, which is done with this
+          ok = push(*held);
+        } else {
+          ok = push(reference);
+        }
         break;
       }
       case Op::Assign: {

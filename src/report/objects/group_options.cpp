@@ -288,6 +288,7 @@ void RDGroupOptions::SetTopNOthersName(std::string name) {
   topNOthersName_ = orOthers(std::move(name));
 }
 
+// Despite its name it tells that the others are discarded.
 bool RDGroupOptions::IsSpecifiedOrderWithOthersKept() const {
   return direction_ == vrSpecifiedOrder && specified_ && specified_->othersMode == OthersMode::Discarded;
 }

@@ -67,10 +67,6 @@ bool hasTitle(const ChartStyleSettings& chart, ChartText title) {
   return title < ChartText::GroupsTitle || !chart.types.IsPie();
 }
 
-}  // namespace chart_text_page
-
-using namespace chart_text_page;
-
 class VChartExpertTextPage : public QMPropertyPage {
  public:
   explicit VChartExpertTextPage(VChartExpertSheet& sheet) : QMPropertyPage(kTemplate), sheet_(sheet) {}
@@ -197,8 +193,10 @@ void VChartExpertTextPage::chooseFont() {
   *font = *chosen;
 }
 
+}  // namespace chart_text_page
+
 std::unique_ptr<QMPropertyPage> makeChartTextPage(VChartExpertSheet& sheet) {
-  return std::make_unique<VChartExpertTextPage>(sheet);
+  return std::make_unique<chart_text_page::VChartExpertTextPage>(sheet);
 }
 
 }  // namespace vr

@@ -11,7 +11,6 @@
 #include "designer/experts/dialog/steps.h"
 #include "designer/fields/add_tables.h"
 #include "framework/app/message.h"
-#include "framework/options/options_store.h"
 #include "platform/window/controls.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -51,10 +50,7 @@ bool VReportExpertDataPage::OnInitDialog() {
 }
 
 void VReportExpertDataPage::DoDataExchange(CDataExchange& x) {
-  if (!x.save)
-    listTables(0);
-  else if (settings_.document)
-    settings_.severalCubes = database().CountCubes() > 1;
+  if (!x.save) listTables(0);
 }
 
 intptr_t VReportExpertDataPage::OnMessage(const Msg& m) {
@@ -130,7 +126,7 @@ void VReportExpertDataPage::add(const std::function<ErrorCode()>& addTables) {
   QMReportUnlessCancelled(failure, this);
   // A report that was there already stays without tables too, since other steps have made choices for it.
   if (isNew && countTables() == 0) settings_.DropDocument();
-  if (countTables() > before) noteAdded(before);
+  if (countTables() > before) noteAdded(/*isFirst=*/before == 0);
   listTables(before);
   if (!CanLinkTables(settings_)) return;
   CWnd* const expert = GetParent();
@@ -139,16 +135,12 @@ void VReportExpertDataPage::add(const std::function<ErrorCode()>& addTables) {
   if (countTables() != before) expert->SendMessage(EXPERT_MSG_GO_TO_TAB, 1);
 }
 
-void VReportExpertDataPage::noteAdded(uint16_t before) {
-  const uint16_t added = countTables() - before;
-  RDReportDefinition& report = settings_.GetReportDefinition();
-  if (before == 0) {
+void VReportExpertDataPage::noteAdded(bool isFirst) {
+  if (isFirst) {
     database().options().dataSourceWord = 0;
-    report.GetPageMargins(settings_.labelMargins);
+    settings_.GetReportDefinition().GetPageMargins(settings_.labelMargins);
   }
   noteSources();
-  const bool usesAliases = settings_.olapSource && GetDatabaseOptions().UsingAliasTable;
-  settings_.outlineFlags.insert(settings_.outlineFlags.end(), settings_.olapSource ? 1 : added, usesAliases);
 }
 
 void VReportExpertDataPage::noteSources() {
@@ -187,8 +179,6 @@ void VReportExpertDataPage::removeTable() {
   const int row = selectedRow(kTables);
   if (auto e = database().RemoveTableByName(selectedTable())) return QMReportError(e, this);
   noteSources();
-  if (size_t(row) < settings_.outlineFlags.size())
-    settings_.outlineFlags.erase(settings_.outlineFlags.begin() + row);
   listTables(row);
   if (!countTables()) control(hasProject_ ? kProject : kOther).SetFocus();
 }

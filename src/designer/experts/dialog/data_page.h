@@ -34,7 +34,7 @@ class VReportExpertDataPage : public VWizardPageDialog {
   void add(const std::function<ErrorCode()>& addTables);
   void addFromProject();
   void addFromEnvironment();
-  void noteAdded(uint16_t before);
+  void noteAdded(bool isFirst);
   void noteSources();
   void removeTable();
 

@@ -151,7 +151,8 @@ std::optional<MissingStep> ReportExpertDialog::findMissing(const ExpertStep& ste
   return step.findMissing ? step.findMissing(settings_) : std::nullopt;
 }
 
-// The caller's data source, or that of the user's options.
+// Who names a data source is asked for tables at once. The name stays for later experts of this thread; what
+// it says does not matter.
 void ReportExpertDialog::openDataSource() {
   constexpr uint16_t kOther = 8153;  // the button of the page "Data" that adds tables
   std::string& proposed = GetDatabaseOptions().defaultDataSource;

@@ -9,6 +9,7 @@
 namespace vr {
 
 Status ReportDesign::startChangingReportObjects(Ready, VRChangeObjectType type) {
+  // Hosts know an unknown type by this status.
   if (type != vrMoveReportObject && type != vrResizeReportObject) return E_OUTOFMEMORY;
   drag_ = Drag{type};  // Esc ends a drag without an end: the next one forgets it.
   return {};

@@ -22,7 +22,7 @@ void drawGridHeadings(QMDrawContext&, const RDGridObject&, Point offset, std::op
 // of labels. The borders of the bands are the grid object's.
 void listGroupLines(const RDGridObject&, std::vector<GridLine>&);
 // Marks the side of the group's label where the next outer level begins, or the far one, with the pen that is
-// selected.
+// selected. No command of the designer asks for it yet.
 void drawLabelEdgeMarker(QMDrawContext&, const RDGridGroup&, Point offset, bool farSide);
 
 }  // namespace vr
