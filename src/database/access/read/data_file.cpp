@@ -129,7 +129,7 @@ ErrorCode DBServerFile::Execute(SQLQueryArguments& query, SQLGeneratedParts& gen
                                 SQLQueryProgress* progress) {
   query.session = session_->connection;
   query.logOn = &session_->state;
-  return watched(driver().BuildAndExecute(query, generated, progress));
+  return droppingLostSession(*session_, driver().BuildAndExecute(query, generated, progress));
 }
 
 void DBServerFile::SetWantedFields(const std::vector<SQLQueryField>& fields) {
@@ -194,8 +194,10 @@ DBServerFile::~DBServerFile() {
   if (open_) (void)Close();
 }
 
+// A session that a client has opened by itself stays, because only its driver knows the password. The next
+// query connects again, or drops it.
 ErrorCode DBServerFile::watched(ErrorCode result) const {
-  return droppingLostSession(*session_, result);
+  return session_->keep ? result : droppingLostSession(*session_, result);
 }
 
 }  // namespace vr

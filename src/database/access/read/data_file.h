@@ -63,7 +63,7 @@ class DBLocalFile final : public DBDataFile {
 };
 
 // When the server answers error::serverNotOpened, the session leaves the registry and all tables forget it,
-// so that the next read logs on again.
+// so that the next read logs on again. While records are read, one that a client has opened by itself stays.
 class DBServerFile final : public DBDataFile {
  public:
   // A table that the server does not have answers error::databaseFileNotFound.
@@ -97,7 +97,7 @@ class DBServerFile final : public DBDataFile {
 
  private:
   PhysSQLDriver& driver() const { return *session_->driver; }
-  ErrorCode watched(ErrorCode) const;  // Drops the session if the answer says that it is lost.
+  ErrorCode watched(ErrorCode) const;  // What a read has answered. It may say that the session is lost.
 
   std::shared_ptr<DBSession> session_;
   SQLDataFile handle_ = 0;

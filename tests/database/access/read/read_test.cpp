@@ -8,6 +8,7 @@
 #include "database/access/database_dialogs.h"
 #include "database/access/driver_change.h"
 #include "database/access/read/shop.h"
+#include "database/access/registry/log_on.h"
 #include "database/access/registry/opened_list.h"
 #include "database/access/registry/physical_manager.h"
 #include "framework/app/module_app.h"
@@ -304,8 +305,18 @@ TEST_CASE("a connection that is lost is never the end of the data, and the next 
   const PostgresDatabase server;
   server.execute("CREATE TABLE many AS SELECT generate_series(1, " + std::to_string(kRows) + ") AS n");
   server.registerDataSource("Many");
+  DBServerLogOn logOn = postgresLogOn("Many");
+  bool isOfClient = false;  // A client has logged on, and its tables know no password.
+  SUBCASE("of the table") {}
+  SUBCASE("of a client") {
+    isOfClient = true;
+    DBClientLogOn client{.driverName = kSqlDriver, .logOn = logOn, .mayPrompt = false};
+    DBSessionHandle session = kNoSession;
+    REQUIRE(DBLogOnServerByName(client, session) == 0);
+    logOn.password.clear();
+  }
   LinkedTables tables;
-  const DBTableRecord& many = tables.addServerTable("many", postgresLogOn("Many"));
+  const DBTableRecord& many = tables.addServerTable("many", logOn);
   tables.use("many.n");
 
   REQUIRE(DBDefPrepareRead(tables.database) == 0);
@@ -318,7 +329,7 @@ TEST_CASE("a connection that is lost is never the end of the data, and the next 
   CHECK(result == error::serverNotOpened);
   CHECK(errorChainText().starts_with("Server has not yet been opened."));
   CHECK(DBDefReadNextRecord(tables.database, record, got) == error::serverNotOpened);
-  CHECK(many.session == kNoSession);
+  CHECK((many.session != kNoSession) == isOfClient);
   DBDefEndRead(tables.database);
 
   server.execute("DELETE FROM many WHERE n > 2");
