@@ -13,6 +13,7 @@
 #include "framework/app/message.h"
 #include "platform/system/names.h"
 #include "report/definition/report_definition.h"
+#include "report/document/kept_tables.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
@@ -51,10 +52,7 @@ DBDatabaseDefinition::~DBDatabaseDefinition() {
 
 void DBDatabaseDefinition::SetOwner(RDReportDocument* owner) {
   owner_ = owner;
-  if (!owner) return;
-  // A report that is imported as a subreport still has a file of its own, beside which its tables may lie.
-  std::string path = owner->GetPathName();
-  if (path.empty()) path = owner->GetMainReport().GetPathName();
+  const std::string path = owner ? FileOfTables(*owner) : "";
   if (!path.empty()) SetReportPath(path);
 }
 

@@ -12,6 +12,7 @@
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/stored_design.h"
+#include "report/document/kept_tables.h"
 #include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
 #include "report/needs/older_reports.h"
@@ -119,7 +120,7 @@ ErrorCode RDLegacyReportConverter::Import(RDReportDocument& document, QMTLVFile&
   if (!document.ResetReportDefinition()) return QMSetError(error::memoryFull);
   if (hosts) document.rootStorage = hosts;
   // false: without adding it to the recent files.
-  if (!source.path.empty() && !document.IsSubreport()) document.SetPathName(source.path, false);
+  if (!source.path.empty()) document.SetPathName(source.path, false);
 
   auto converter = std::make_unique<RDLegacyReportConverter>(document, source.storage.get());
   const ErrorCode e = guarded([&]() -> ErrorCode {
@@ -226,7 +227,7 @@ ErrorCode RDLegacyReportConverter::readDatabase(QMTLVFile& file,
   if (auto e = readRecord(file, kDatabase, data)) return e;
   if (auto e = QMOpenMemoryTLVFile(std::move(data), records)) return e;
   database = std::make_unique<DBDatabaseDefinition>(&document_);
-  database->SetReportPath(document_.GetMainReport().GetPathName());
+  database->SetReportPath(FileOfTables(document_));
   if (auto e = database->LoadFromStream(*records)) return e;
   DBWidenTextColumns(database->GetOpenedDatabase().Connection());
   return 0;

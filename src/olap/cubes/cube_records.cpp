@@ -7,6 +7,7 @@
 #include "olap/cubes/optional_text.h"
 #include "platform/system/file.h"
 #include "report/definition/report_definition.h"
+#include "report/document/kept_tables.h"
 #include "report/document/report_document.h"
 #include "report/objects/object_records.h"
 
@@ -38,8 +39,7 @@ void findMovedDatabase(RDOlapCubeInfo& cube, const QMDocBase* document) {
   const auto* report = dynamic_cast<const RDReportDocument*>(document);
   OlapCubeTexts texts = cube.GetTexts();
   if (!report || texts.databaseName.find('/') == std::string::npos || fileExists(texts.databaseName)) return;
-  const std::string found =
-      findStoredFile(texts.databaseName, folderOf(report->GetMainReport().GetPathName()));
+  const std::string found = findStoredFile(texts.databaseName, folderOf(FileOfTables(*report)));
   if (!fileExists(found)) return;
   texts.databaseName = found;
   cube.SetTexts(std::move(texts));

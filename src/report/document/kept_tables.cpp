@@ -10,6 +10,11 @@
 
 namespace vr {
 
+std::string FileOfTables(const RDReportDocument& report) {
+  const std::string own = report.GetPathName();
+  return own.empty() ? report.GetMainReport().GetPathName() : own;
+}
+
 void KeepTablesElsewhere(RDReportDocument& report, const std::string& newPath) {
   forEachReport(report, [&](RDReportDocument& each) {
     if (RDReportDefinition* definition = each.GetReportDefinition())

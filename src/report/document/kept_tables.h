@@ -6,6 +6,10 @@ namespace vr {
 
 class RDReportDocument;
 
+// The file beside which a report seeks its tables and cubes: that of the main report, and its own while it is
+// being imported as a subreport.
+std::string FileOfTables(const RDReportDocument&);
+
 // Call it before the report is written to another folder, or goes on there. Its tables and those of its
 // subreports stay the ones that were found beside it so far, whatever has their names in the other folder.
 void KeepTablesElsewhere(RDReportDocument&, const std::string& newPath);

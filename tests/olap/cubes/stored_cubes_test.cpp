@@ -4,6 +4,7 @@
 #include "cube_report.h"
 #include "framework/objects/record_form.h"
 #include "olap/cubes/cube_info.h"
+#include "report/document/reimport.h"
 #include "support/saved_report.h"
 #include "support/stored.h"
 #include "support/test_pch.h"
@@ -152,6 +153,14 @@ TEST_CASE("The definition of a grid's cube is found where it was moved with the 
   CHECK(!cubeOf().starts_with(there / ""));
   std::filesystem::rename(there / "moved.cube", there / "shop.cube");
   CHECK(cubeOf() == there / "shop.cube");
+
+  const TestFolder elsewhere;
+  const auto outer = FiledReport::empty();
+  must(outer->DoSave(elsewhere / "outer.rpt", true));
+  RDReportDocument* inner = nullptr;
+  must(OpenAsSubreport(*outer, there / "sales.rpt", inner));
+  CHECK(inner->GetReportDefinition()->GetCubeManager().GetCubeInfos().at(0)->GetTexts().databaseName ==
+        there / "shop.cube");
 }
 
 TEST_CASE("The cubes of an older report get the present names of their drivers") {
