@@ -124,7 +124,8 @@ bool VCrossTabPage::OnInitDialog() {
 void VCrossTabPage::fill(List list) {
   lists_[list].ResetContent();
   if (list == Summaries) {
-    std::erase_if(grid_.summaries, [](const VCrossTabSummarizedField& summary) { return !summary.field; });
+    for (size_t place = grid_.summaries.size(); place--;)
+      if (!grid_.summaries[place].field) removeSummary(grid_, place);
     for (const VCrossTabSummarizedField& summary : grid_.summaries)
       lists_[list].AddString(DescribeSummary({.field = summary.field.get(),
                                               .operation = summary.operation,
@@ -331,13 +332,18 @@ void VCrossTabPage::editFormula() {
   }
 }
 
+static bool isPossible(const VCrossTabSummarizedField& summary) {
+  const RDFieldDefinition* second = summary.secondField.get();
+  return canSummarize(summary.operation, *summary.field) &&
+         (!summaryKindOf(summary.operation).hasSecondField() || (second && second->IsNumeric()));
+}
+
 // The editor may have renamed any formula, made others and removed some, and a number may be a text now.
 void VCrossTabPage::showFormulas() {
   const auto entry = selected();
   if (auto e = fields_.FillTree(tree_, /*sorted=*/false)) QMReportError(e, this);
   for (VCrossTabSummarizedField& summary : grid_.summaries)
-    if (summary.field && !canSummarize(summary.operation, *summary.field))
-      summary = newCrossTabSummary(*summary.field);
+    if (summary.field && !isPossible(summary)) summary = newCrossTabSummary(*summary.field);
   for (List list : {Columns, Rows, Summaries}) fill(list);
   if (entry && entry->row < size_t(lists_[entry->list].GetCount())) select(entry);
 }

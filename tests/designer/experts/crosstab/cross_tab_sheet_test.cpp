@@ -438,6 +438,25 @@ TEST_CASE("Formulas can be made and changed on the way") {
                              .step("a text now", edits("", "{Customers.Country}"))
                              .press(kEditFormula)) ==
         "Customers.Country Customers.Name | Orders.Date | Sum of Orders.Amount Count of @Half ");
+
+  const auto weighs = [](CDialog&) {
+    DialogScript(16963)
+        .step("weights", onPage(DialogScript(grandTotalPage::kTemplate)
+                                    .select(grandTotalPage::kOperation, "weighted average")
+                                    .select(grandTotalPage::kSecond, "@Weight")))
+        .press(IDOK)
+        .queue();
+    return true;
+  };
+  must(report.addFormula("Weight", "{Orders.Id}").Compile());
+  CHECK(report.runFields(fieldsPage()
+                             .select(kSummaries, 0)
+                             .step("weigh", weighs)
+                             .press(kChangeSummary)
+                             .click(kTree, "@Weight")
+                             .step("a text now", edits("", "{Customers.Country}"))
+                             .press(kEditFormula)) ==
+        "Customers.Country Customers.Name | Orders.Date | Sum of Orders.Amount ");
 }
 
 }  // namespace vr::cross_tab_expert
