@@ -40,13 +40,20 @@ ErrorCode showText(ExpertBuild& build, const RDTextObject& text, RDTextObject& o
       MoveResizeRequest{.rect = {at.x, at.y, at.x + object.GetWidth(), at.y + height}}));
 }
 
+// The room that it had below the section's other objects goes with it, or each record would keep a gap.
+ErrorCode removeText(ExpertBuild& build, RDReportObject& text) {
+  RDSection& section = *text.GetSection();
+  const int32_t others = LowestObjectBottom(section, &text), room = text.GetContentRect().bottom - others;
+  if (auto e = RemoveObject(build.report, text)) return e;
+  if (others > 0 && room > 0) SetSectionHeight(build.report, section, section.GetHeight() - room);
+  return 0;
+}
+
 ErrorCode buildAreaText(ExpertBuild& build, const AreaContent& at) {
   ExpertSectionContent& content = at.content;
   if (!content.text || at.area.GetSections().IsEmpty()) return 0;
-  if (!content.HasText()) {
-    RDReportObject* emptied = std::exchange(content.object, nullptr);
-    return emptied ? RemoveObject(build.report, *emptied) : ErrorCode(0);
-  }
+  if (!content.HasText())
+    return content.object ? removeText(build, *std::exchange(content.object, nullptr)) : ErrorCode(0);
   if (content.object && HaveSameText(*content.text, static_cast<const RDTextObject&>(*content.object)))
     return 0;  // It stays as high as the user has made it.
   if (!content.object) {

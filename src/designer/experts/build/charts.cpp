@@ -7,6 +7,7 @@
 #include "olap/grid/olap_grid_object.h"
 #include "report/bands/areas.h"
 #include "report/bands/layout_edits.h"
+#include "report/commands/objects/move_resize.h"
 #include "report/commands/sections/section_order.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
@@ -77,10 +78,17 @@ ErrorCode BuildExpertCharts(ExpertBuild& build) {
   FinishChartStyle(*chart.style, *data, present ? present->GetChartStyle() : nullptr, chart.typeChanged);
 
   if (present) {
-    if (present->GetSection()->GetArea() == section->GetArea()) section = present->GetSection();
+    const RDSection* before = present->GetSection();
+    if (before->GetArea() == section->GetArea()) section = before;
+    if (auto e = ReportExpertInfo::RunCommand(
+            std::make_unique<ChartExpertCommand>(build.document, *present, std::move(data), chart.style,
+                                                 *section, ChartExpertCommand::OwnSection::Stays)))
+      return e;
+    // In its new section the name of a group may stand where the chart stood in the old one.
+    const Rect rect = present->GetContentRect(), place = FindFreePlace(*section, rect, present);
+    if (section == before || place == rect) return 0;
     return ReportExpertInfo::RunCommand(
-        std::make_unique<ChartExpertCommand>(build.document, *present, std::move(data), chart.style, *section,
-                                             ChartExpertCommand::OwnSection::Stays));
+        std::make_unique<MoveResizeCommand>(build.document, *present, MoveResizeRequest{.rect = place}));
   }
   // A chart of an OLAP grid gets a section of its own above it.
   if (const RDArea& area = *section->GetArea(); chart.choice.layout == ValueGridKind::Olap &&

@@ -5,6 +5,7 @@
 #include "charts/chart/chart_style.h"
 #include "charts/commands/chart_commands.h"
 #include "charts/data/group_value_grid.h"
+#include "designer/experts/build/build_steps.h"
 #include "designer/experts/build/expert_report.h"
 #include "framework/draw/font_manager.h"
 #include "report/bands/areas.h"
@@ -185,6 +186,21 @@ TEST_CASE("Without a chart, the expert removes its own and no other") {
   report.settings().chart.style = nullptr;
   report.build();
   CHECK(charts() == "GH1 ");
+}
+
+TEST_CASE("A chart that moves into a group stands clear of the group's name") {
+  Totals report;
+  report.build();
+  report.enterAgain();
+  RDAnalysisObject* chart = report.settings().chart.chartObject;
+  REQUIRE(chart);
+  report.addChart(1);
+  report.build();
+  const RDSection& header = *report.definition().GetGroupAreaPair(0)->GetHeaderArea().GetSections()[0];
+  REQUIRE(chart->GetSection() == &header);
+  REQUIRE(header.GetObjects().GetSize() > 1);
+  for (auto& object : header.GetObjects())
+    CHECK((object.get() == chart || !Overlap(object->GetContentRect(), chart->GetContentRect())));
 }
 
 TEST_CASE("A chart that the user has made of a grid goes on showing that grid") {

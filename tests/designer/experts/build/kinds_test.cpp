@@ -85,6 +85,24 @@ TEST_CASE("A letter has room for whatever its fields hold") {
   CHECK(report.print().find("truly") != std::string::npos);
 }
 
+TEST_CASE("A letter whose text is taken back leaves no gap below the fields") {
+  ExpertReport report(ExpertKind::FormLetter);
+  const auto write = [&](const char* text) {
+    must(report.settings().detailContent.CreateTextObject(report.section(AreaKind::Detail))->SetText(text));
+  };
+  report.choose({"Customers.Name"});
+  report.build();
+  const std::string without = report.layout();
+  report.enterAgain();
+  write("Thank you");
+  report.build();
+  CHECK(report.layout() != without);
+  report.enterAgain();
+  write("");
+  report.build();
+  CHECK(report.layout() == without);
+}
+
 TEST_CASE("A text that is longer than its field is wide goes on in further lines") {
   for (const ExpertKind kind : {ExpertKind::Standard, ExpertKind::Form, ExpertKind::MailingLabels}) {
     CAPTURE(int(kind));
