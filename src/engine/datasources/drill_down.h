@@ -63,9 +63,12 @@ class DSDrillDownDataSource : public DSDataSourceBase {
   ErrorCode QueryGroupByPath(const GroupPath& path, GroupPlace& place) override {
     return ask(&DSDataSourceBase::QueryGroupByPath, path, place);
   }
+  // What stands behind the last record is in the last one's groups, as where the group selection refuses all.
   bool GetGroupPathOfRecord(uint16_t level, uint32_t record, GroupPath& path,
                             std::string* groupName = nullptr) override {
-    return ask(&DSDataSourceBase::GetGroupPathOfRecord, level, MapRecordNumber(record), path, groupName);
+    const uint32_t last = std::max(range().count, 1u) - 1;
+    return ask(&DSDataSourceBase::GetGroupPathOfRecord, level, MapRecordNumber(std::min(record, last)), path,
+               groupName);
   }
   uint32_t GetTotalGroupCount() const override { return ask(&DSDataSourceBase::GetTotalGroupCount); }
   uint32_t GetGroupCountAtLevel(uint16_t level) const override {

@@ -83,10 +83,16 @@ TEST_CASE_FIXTURE(DrilledOrders, "Its group's last record is the last of the dat
   CHECK(outline() == "");
 }
 
-TEST_CASE_FIXTURE(DrilledOrders, "A group without selected records has its own totals, not the next one's") {
-  drillInto(kChile);
+TEST_CASE_FIXTURE(DrilledOrders,
+                  "A group without selected records has its own totals and path, not the next one's") {
+  DSDrillDownDataSource& chile = drillInto(kChile);
   selectGroups("{O.Country} <> 'Chile'");
   CHECK(totalsOfFirst() == "76 24 - ");
+  DSRecordStore behindLast;
+  must(chile.ReadRecord(0, behindLast, {.filter = true}));
+  GroupPath path;
+  CHECK(chile.GetGroupPathOfRecord(1, behindLast.number, path));
+  CHECK(path == kChile);
 }
 
 TEST_CASE_FIXTURE(DrilledOrders, "A drill-down finds its group again when the records were read anew") {
