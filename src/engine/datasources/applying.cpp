@@ -106,7 +106,10 @@ void DSDataSource::keepRecords(Changes changes, bool direct) {
     state_.passed = GetRecordCount();
     discardTotals();
   }
-  if (changes.Has(WhileReadingFormulas) || (changes.Has(Groups) && numbersGroups())) {
+  // What formulas count in variables, they count of the selected records.
+  const bool countsOthers = changes.HasAnyOf({Filter, KeptOthersGroups}) && !sharesRecords() &&
+                            !planTaking({.formulas = true}).formulasOfSelected.empty();
+  if (changes.Has(WhileReadingFormulas) || countsOthers || (changes.Has(Groups) && numbersGroups())) {
     evaluateAgain();
     saved_->SetSortFields(sortKeys, /*propagate=*/false);  // The formulas may lie elsewhere then.
   }

@@ -1,13 +1,27 @@
 #include "engine/datasources/record_taking.h"
 
+#include "engine/analysis/items/compiled_copy.h"
 #include "engine/analysis/report_analysis.h"
 #include "engine/datasources/data_source.h"
 #include "platform/system/time.h"
 #include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
 #include "report/document/report_document.h"
+#include "report/fields/field_walk.h"
 
 namespace vr {
+namespace {
+
+bool restsOnVariables(RDFormulaFieldDefinition& formula) {
+  FieldCollector fields;  // It also collects the formula itself.
+  formula.EnumerateFields(fields, {});
+  return std::ranges::any_of(fields, [](const RDFieldDefinition* field) {
+    return field->IsFormulaField() &&
+           CompiledCopy(static_cast<const RDFormulaFieldDefinition*>(field)).UsesSharedVariables();
+  });
+}
+
+}  // namespace
 
 bool ReadingPace::restart() {
   const uint32_t now = GetTickCount();
@@ -43,12 +57,35 @@ const DSDataView* DSDataSource::viewOfReport() const {
   return nullptr;
 }
 
+// Then each record counts in the variables, also one that is left out: "n := n + 1; n mod 3 = 0" selects every
+// third one.
+bool DSDataSource::selectsByVariables() const {
+  const auto rests = [](RDFormulaFieldDefinition* formula) {
+    return formula && restsOnVariables(*formula);
+  };
+  return rests(GetFormattedReport().GetRecordSelectionFormula()) ||
+         rests(GetFormattedReport().GetDefinition().GetSupplementarySelectionFormula()) ||
+         std::ranges::any_of(GetParameters().GetAlerts(),
+                             [&](const auto& alert) { return rests(alert->GetConditionFormula()); }) ||
+         std::ranges::any_of(reportAnalysis().GetGroupsWithoutOthers(), [&](const RDGroupAreaPair* group) {
+           return rests(group->GetGroupOptions().GetSpecifiedOrderFormula());
+         });
+}
+
 RecordTaking DSDataSource::planTaking(const RecordWork& work) const {
   DSReportAnalysis& analysis = reportAnalysis();
   RDReportDefinition& report = GetFormattedReport().GetDefinition();
   RecordTaking taking;
   taking.totals = work.totals;
-  if (work.formulas) taking.formulas = RecordTaking::FormulasOf(analysis, EvaluationLevel::WhileReading);
+  if (work.formulas) {
+    taking.formulas = RecordTaking::FormulasOf(analysis, EvaluationLevel::WhileReading);
+    if (!selectsByVariables()) {
+      const auto ofSelected = std::ranges::stable_partition(
+          taking.formulas, [](const auto& formula) { return !restsOnVariables(*formula.field); });
+      taking.formulasOfSelected.assign(ofSelected.begin(), ofSelected.end());
+      taking.formulas.erase(ofSelected.begin(), ofSelected.end());
+    }
+  }
   if (work.selection) {
     auto select = [&](RDFormulaFieldDefinition* selection) {
       if (selection && selection->HasText()) taking.selections.push_back(selection);
@@ -115,10 +152,15 @@ ErrorCode DSDataSource::selectRecord(const RecordTaking& taking, bool& passes) {
 }
 
 ErrorCode DSDataSource::takeRecord(const RecordTaking& taking, bool& passes) {
-  for (const RecordTaking::Formula& formula : taking.formulas)
-    if (auto e = formula.StoreInto(*current_, *reader_))
-      return QMSetError(error::whileReadingFormulasFailed, e);
+  const auto evaluate = [&](const std::vector<RecordTaking::Formula>& formulas) -> ErrorCode {
+    for (const RecordTaking::Formula& formula : formulas)
+      if (auto e = formula.StoreInto(*current_, *reader_))
+        return QMSetError(error::whileReadingFormulasFailed, e);
+    return 0;
+  };
+  if (auto e = evaluate(taking.formulas)) return e;
   if (auto e = selectRecord(taking, passes); e || !passes) return e;
+  if (auto e = evaluate(taking.formulasOfSelected)) return e;
   if (feed_ && layout_.memoColumns)
     if (auto e = feed_->ReadMemos(*current_)) return e;
   if (taking.totals)

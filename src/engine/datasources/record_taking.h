@@ -18,7 +18,10 @@ struct RecordTaking {
   };
   static std::vector<Formula> FormulasOf(DSReportAnalysis&, EvaluationLevel);
 
-  std::vector<Formula> formulas;                      // Each stands behind those that it uses.
+  std::vector<Formula> formulas;  // Each stands behind those that it uses.
+  // Those that set variables, or use such ones. A record that is left out must not count in them: whether it
+  // comes at all depends on what the server can select.
+  std::vector<Formula> formulasOfSelected;
   std::vector<RDFormulaFieldDefinition*> selections;  // All must hold.
   std::optional<DSRecordFilter> ofReport;             // For an alert's records: those that its report shows.
   std::vector<RecordField> groupOrders;               // A record that they discard does not pass.

@@ -110,7 +110,9 @@ ErrorCode DSDataSource::evaluateAndSelect(const Goal& goal) {
 }
 
 ErrorCode DSDataSource::walkAsRead(const RecordWork& work, const Goal& goal, bool& whole) {
-  const RecordTaking ofSelected = planTaking(work), ofOthers = planTaking({.formulas = work.formulas});
+  const RecordTaking ofSelected = planTaking(work);
+  RecordTaking ofOthers = planTaking({.formulas = work.formulas});
+  ofOthers.formulasOfSelected.clear();
   const int parts = SRSavedRecords::Record | (work.formulas ? 0 : SRSavedRecords::Formulas) |
                     (layout_.memoColumns ? SRSavedRecords::Memos : 0);
   const DataSourceWatch alive(this);

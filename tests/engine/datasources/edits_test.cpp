@@ -1,5 +1,7 @@
 #include "orders.h"
 
+#include <set>
+
 using namespace vr;
 
 namespace {
@@ -69,10 +71,7 @@ const Edit kEdits[] = {
      }},
     {"a group in original order", [](Orders& o) { o.addGroup(o.field("O.Shipped"), 0, vrOriginalOrder); },
      false, true},
-    {"a selection",
-     [](Orders& o) {
-       o.selectRecords("{O.Id} <> 3");
-     }},
+    {"a selection", [](Orders& o) { o.selectRecords("{O.Id} <> 3"); }, false, true},  // counted anew
     {"a group selection",
      [](Orders& o) {
        o.selectGroups("Sum({O.Amount}, {O.Country}) > 2");
@@ -115,6 +114,22 @@ TEST_CASE("After an edit the pages are those of a fresh reading, and cost no mor
       for (const Edit* made = kEdits; made <= &edit; ++made) made->make(fresh);
       CHECK(now == pages(fresh));
     }
+  }
+}
+
+TEST_CASE("Formulas count only selected records in their variables, whichever selection came before") {
+  Orders orders;
+  RDFieldDefinition& count = orders.show(
+      orders.addFormula("Count", "WhileReadingRecords; NumberVar n; n := n + 1; ToText (n, 0, '')"));
+  for (const char* selection : {"{O.Id} mod 2 = 0", "{O.Id} > 2", "", "{O.Id} <> 3", "{O.Id} mod 2 = 0"}) {
+    CAPTURE(std::string(selection));
+    orders.selectRecords(selection);
+    must(orders.load());
+    std::set<std::string> counted, expected;
+    for (const auto& [id, number] : valuesOf(orders, count)) counted.insert(number);
+    for (size_t n = 1; n <= counted.size(); ++n) expected.insert(std::to_string(n));
+    CHECK(counted.size() > 1);
+    CHECK(counted == expected);
   }
 }
 
