@@ -47,7 +47,6 @@ void ReportFile::write(const std::string& path, VRReportFileFormat format, clien
   try {
     client::SaveToOwnFile(report_, path, format, changes);
   } catch (const client::Failure& failure) {
-    if (failure.status == STG_E_NOTCURRENT) throw;
     // The report is busy. A file that may not be written has another status.
     if (failure.status == E_ACCESSDENIED)
       throw client::Failure(failure.status,

@@ -54,9 +54,11 @@ static bool hasParameters(const Report& report) {
          });
 }
 
-// Whether each server has let somebody in. A table may also fail by itself. Where one has logged on with a
-// password, the others are still tried: those of a dictionary log on by themselves, with the same one. A
-// server may also be a file, which the user may find elsewhere.
+// Whether the last trial on each server has succeeded. After a failure, be it the server's or only that of a
+// table that has gone, its other tables are not tried: the user is told once, and a password that he has
+// given serves them all. After a success those with a user are still tried, because each table of a
+// dictionary logs on by itself, with that password. A server may also be a file, which the user may find
+// elsewhere.
 using TriedLogOns = std::map<std::array<std::string, 4>, bool>;
 
 static void logOn(const Report& report, LogOnTo servers, bool needsTables, TriedLogOns& tried) {

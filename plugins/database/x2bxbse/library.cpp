@@ -2,7 +2,7 @@
 // outside its open files, so any thread may enter it, and there is nothing to start or to end.
 #include "database/drivers/file_api.h"
 #include "plugins/database/common/cells/failure.h"
-#include "plugins/export/common/thread_safe.h"
+#include "plugins/export/common/thread_safe.h"  // defines entries of the library
 
 using namespace vr;
 

@@ -4,7 +4,7 @@
 #include "framework/options/options_store.h"
 #include "plugins/database/common/xbase/description.h"
 #include "plugins/database/x2ctxbse/catalogue.h"
-#include "plugins/export/common/thread_safe.h"
+#include "plugins/export/common/thread_safe.h"  // defines entries of the library
 
 namespace vr::xbase {
 namespace {

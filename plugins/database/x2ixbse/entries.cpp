@@ -8,7 +8,7 @@
 #include "platform/base/text.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/x2ixbse/open_table.h"
-#include "plugins/export/common/thread_safe.h"
+#include "plugins/export/common/thread_safe.h"  // defines entries of the library
 
 #define VR_XBASE_ENTRY(name)                                                           \
   extern "C" __attribute__((visibility("default"))) vr::xbase_access_entry::name name; \

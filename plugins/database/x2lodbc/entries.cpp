@@ -6,7 +6,7 @@
 #include "database/drivers/whole_numbers_api.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/x2lodbc/query.h"
-#include "plugins/export/common/thread_safe.h"
+#include "plugins/export/common/thread_safe.h"  // defines entries of the library
 
 namespace vr::info {
 namespace {

@@ -136,7 +136,7 @@ class StatementWriter {
     // Parameters are numbered in the order in which they stand.
     const std::string where = conditions(/*onSummaries=*/false), having = conditions(/*onSummaries=*/true);
     isGrouped |= !having.empty();
-    // Groups and distinct rows are sorted by what is selected.
+    // Groups and distinct rows can only be sorted by what is selected, in the same form.
     const bool sortsResults = isGrouped || block_.option == DictQueryOption::DistinctRows;
     std::vector<std::string> order;
     for (const DictQuerySort& sort : std::span(block_.sorts, block_.sortCount)) {
@@ -158,6 +158,7 @@ class StatementWriter {
   }
 
  private:
+  // A result comes in a form that the driver can read. A comparison needs the bare column.
   enum class Read { Result, Comparison };
 
   static std::vector<QueryTable> tablesOf(Connection& connection, const DictQueryBlock& block) {
@@ -340,7 +341,7 @@ Statement buildStatement(Connection& connection, bool isSqlite, const DictQueryB
 }
 
 Statement statementOfText(std::string_view text) {
-  const std::string enclosed = enclosedExpression(text);
+  const std::string enclosed = enclosedExpression(text);  // without its brackets
   return {.text = enclosed.substr(1, enclosed.size() - 2)};
 }
 

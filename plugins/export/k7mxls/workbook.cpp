@@ -67,7 +67,7 @@ std::string textForCell(std::string_view text) {
 
 Workbook::Workbook(const std::string& path, const std::string& folderForParts)
     : folderForParts_(folderForParts) {
-  std::string folder = folderForParts;
+  std::string folder = folderForParts;  // The library wants to write into the text, and copies it.
   lxw_workbook_options options{};
   options.constant_memory = 1;
   options.tmpdir = folder.data();
@@ -185,7 +185,8 @@ void Workbook::endSheet() {
   longestSheet_ = std::max<int64_t>(longestSheet_, ftell(rows));
 }
 
-// In the end it copies the rows of each sheet into another such file.
+// When the library finishes the book, it copies the rows of each sheet into another temporary file, and does
+// not notice a full disk. So the room is tried before.
 void Workbook::expectRoom() const {
   constexpr int64_t kOtherParts = 1 << 20;
   const std::string path = folderForParts_ + "/room";

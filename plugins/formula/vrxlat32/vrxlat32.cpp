@@ -11,7 +11,7 @@
 #include "framework/base/number_text.h"
 #include "framework/base/rounding.h"
 #include "platform/base/text.h"
-#include "plugins/export/common/thread_safe.h"
+#include "plugins/export/common/thread_safe.h"  // defines entries of the library
 
 namespace vr {
 namespace {

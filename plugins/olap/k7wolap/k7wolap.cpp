@@ -9,7 +9,7 @@
 #include "framework/app/message.h"
 #include "olap/outline/member_functions_api.h"
 #include "platform/base/text.h"
-#include "plugins/export/common/thread_safe.h"
+#include "plugins/export/common/thread_safe.h"  // defines entries of the library
 #include "plugins/olap/common/cube/texts.h"
 
 namespace vr {

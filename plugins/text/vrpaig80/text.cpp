@@ -294,6 +294,8 @@ void Text::paste(Piece piece) {
   const bool textBefore = begin.offset, textBehind = end.offset < lengthOf(last);
   if (piece.paragraphs.empty()) piece.paragraphs.push_back({first.format, {}, typingStyle()});
 
+  // If the last paragraph has text then, its break keeps its style. An empty one takes that of the piece, in
+  // which typing goes on.
   const bool withinParagraph = piece.paragraphs.size() == 1;
   Paragraph& back = piece.paragraphs.back();
   if (textBehind) back.format = last.format;
@@ -330,6 +332,7 @@ void Text::restyle(Range range, const std::function<void(CharacterStyle&)>& chan
       run.style = changed(run.style);
       append(paragraph, std::move(run));
     }
+    // The break of the last paragraph lies behind the range, unless the text ends there.
     if (&paragraph != &piece.paragraphs.back() || range.empty() || range.end == size_)
       paragraph.end = changed(paragraph.end);
   }

@@ -167,8 +167,9 @@ void DSMapControlBase::CombineGroupRegions(const std::vector<RegionGroup>& group
   for (size_t i = 0; i < instance_->regionNames.size(); ++i)
     keys.emplace(instance_->regionNames[i], int32_t(i + 1));
 
+  constexpr int32_t kOnTop = 1;
   const auto combined =
-      layers().object<Layer>(Layers::Create, {layerName, "", 1, kNameLength, Variant::missing()});
+      layers().object<Layer>(Layers::Create, {layerName, "", kOnTop, kNameLength, Variant::missing()});
   const auto factory = control_.object<FeatureFactory>(Control::FeatureFactory);
   for (const RegionGroup& group : groups) {
     const auto regions = themeLayer_.object<Features>(Layer::NewFeatures);

@@ -15,7 +15,8 @@ class DictStoredTable final : public DictTable {
   // table of the catalog's formulas has none at first.
   DictStoredTable(DictStoredCatalog&, DictDocument*, std::string_view name = {},
                   std::string_view helpText = {}, uint32_t id = 0);
-  // Shows every field of a physical table. Only in the master view does GetPhysicalTable then answer it.
+  // Shows every field of a physical table. GetPhysicalTable answers that table only in the master view, which
+  // has all tables of the catalog.
   static std::unique_ptr<DictStoredTable> CreateFromSource(DictStoredCatalog&, DictDocument&, DBTableSource&,
                                                            uint32_t id = 0);
   ~DictStoredTable() override;

@@ -74,10 +74,10 @@ class InfoLibQuery : public QMObject {
   ErrorCode Disconnect();
   ErrorCode Reconnect();
 
- private:
   // What the library gets with each connection (SQLConnectInfo). Only the library knows what the bytes mean.
   static constexpr std::array<uint8_t, 11> kQueryOptions = {0, 2, 0, 0, 0, 1, 0, 1, 0, 0, 0};
 
+ private:
   ErrorCode requireLibrary() const;
   ErrorCode findLibraryName(std::string& name) const;
   ErrorCode nameSavedData();

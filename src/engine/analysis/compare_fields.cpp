@@ -115,8 +115,8 @@ ErrorCode DSReportAnalysis::compareSummaries(Run& run) {
   if (!coversDetails_ && run_ == runBefore_ && addExtraSummaries(/*alsoUnplaced=*/false))
     run.changes.Add(Change::Summaries);
   const std::vector<RDSummaryFieldDefinition*> summaries = summariesInUse();
-  // Totals have places for all summaries with which they were made. Those in memory may be saved, and in a
-  // file nothing tells which summaries these were.
+  // A summary that has gone is a change too. Totals have places for all summaries with which they were made;
+  // if these totals were saved, nothing in the file would tell which summaries they were.
   const auto gone = std::ranges::stable_partition(
       summaries_, [](const auto& item) { return item->GetField() && item->GetField()->IsUsed(); });
   if (!gone.empty()) run.changes.Add(Change::Summaries);
@@ -227,7 +227,8 @@ bool DSReportAnalysis::renewSelection(RDFormulaFieldDefinition* formula,
     changed = item->GetField() != formula ||
               (!item->compiledCopy.IsEmpty() && !item->compiledCopy.MatchesButForTime(*formula)) ||
               hasOtherFormulas(*formula);
-  item = formula ? std::make_unique<DSFormulaAssociationItem>(formula, 0, 0, formula->GetEvaluationLevel())
+  item = formula ? std::make_unique<DSFormulaAssociationItem>(formula, /*recordOffset=*/0, /*nullBitIndex=*/0,
+                                                              formula->GetEvaluationLevel())
                  : nullptr;
   return changed;
 }

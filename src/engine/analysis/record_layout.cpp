@@ -54,7 +54,8 @@ uint16_t offsetOf(const DBFieldPosition& position) {
   return position.offset + (position.flat ? kSpecialPresence : 0);
 }
 
-// A summary or a column that is read in vain answers only its own failure.
+// Notes in the item where its value lies. `found` is the answer of the look-up that gave the position: if
+// that failed, the answer is fieldNotInRecord, with its failure as the cause.
 template <class Item>
 ErrorCode place(Item& item, ErrorCode found, const DBFieldPosition& position) {
   if (found) return QMSetError(error::fieldNotInRecord, found);

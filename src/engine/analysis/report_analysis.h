@@ -180,9 +180,9 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   // The numbers of the last run and of the one before. They are equal until the first run.
   uint32_t run_, runBefore_, version_ = kCurrentVersion;
   Changes changes_;
-  Changes unapplied_;  // found by runs that have failed
-  StringCompare text_;
-  std::unordered_set<const RDFieldDefinition*> deferred_;
+  Changes unapplied_;                                      // found by runs that have failed
+  StringCompare text_;                                     // how the last run compared texts
+  std::unordered_set<const RDFieldDefinition*> deferred_;  // formulas that wait for printing; see GetLevelOf
 
   LayoutNumbers layout_;
   std::shared_ptr<RecordColumns> columns_;

@@ -67,7 +67,8 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
     keepRecords(request.keepRecords ? Changes::All() : changes, request.direct);
   else
     takeFormerRecords(request);
-  // Former totals keep their columns in use until now. Without a table, there are other records.
+  // Former totals have kept their columns in use until now. If the last column of a table has gone with them,
+  // other records are to be read, so the next run analyses the report again.
   if (!isFirst && !reportAnalysis().HasSameTables())
     GetDocument()->GetDataSourceManager()->InvalidateNodeLists();
   state_.isSelectionStale = request.keepRecords;  // A run looks again whether they have all that it selects.
@@ -252,10 +253,11 @@ void DSDataSource::discardRecords() {
     dataDateTime_ = {};
   }
   if (sharesRecords()) saved_ = nullptr;
+  // It empties the set before anything can fail, and the next reading resets it with its own shape.
   if (saved_) static_cast<void>(saved_->ResetSavedRecords({}));
   finalVariables_ = nullptr;
   discardTotals();
-  // A copy lacks the records that its original has left out.
+  // While records are copied, `copied_` is the original. The copy will lack what groups had discarded there.
   state_ = {
       .discardsOthers = copied_ && state_.discardsOthers, .allFirst = state_.allFirst, .limit = state_.limit};
 }

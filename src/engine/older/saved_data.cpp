@@ -30,7 +30,8 @@ ErrorCode RDLegacyReportConverter::ReadSavedData(QMTLVFile& file, uint64_t total
   return savedData_->ReadBlocks(file, &progress);
 }
 
-// The data source is made at once: a report that is saved before anybody has seen it keeps its data.
+// A report whose saved data cannot be loaded opens without them. The data source is made at once: a report
+// that is saved before anybody has seen it keeps its data.
 ErrorCode RDLegacyReportConverter::attachSavedData() {
   if (!savedData_ || GetSavedDataOptions().discardSavedDataOnLoad || savedData_->Load(report_)) return 0;
   DSDataSourceManager& sources = *document_.GetDataSourceManager();

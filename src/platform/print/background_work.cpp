@@ -15,13 +15,24 @@ BackgroundWork::~BackgroundWork() {
 }
 
 void BackgroundWork::Add(std::function<void()> work) {
-  if (!startThread(thread_, &BackgroundWork::run, this)) return work();  // no thread left: done here
+  if (!startThread(thread_, &BackgroundWork::run, this)) return doHere(work);
   std::unique_lock lock(mutex_);
   changed_.wait(lock, [&] { return waiting_.size() < kMostWaiting; });
   rethrow();
   waiting_.push(std::move(work));
   lock.unlock();  // Otherwise the thread would wake only to wait for the lock.
   changed_.notify_all();
+}
+
+// The system has no thread left.
+void BackgroundWork::doHere(const std::function<void()>& work) {
+  rethrow();
+  try {
+    work();
+  } catch (...) {
+    failure_ = std::current_exception();
+    throw;
+  }
 }
 
 void BackgroundWork::Finish() {

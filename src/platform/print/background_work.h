@@ -22,6 +22,7 @@ class BackgroundWork {
 
  private:
   void run();
+  void doHere(const std::function<void()>&);
   void rethrow();
 
   std::thread thread_;

@@ -6,6 +6,7 @@ namespace {
 
 constexpr uint64_t kLocked = 0x7FFFFF00;  // from here to 2 GB other programs lock bytes
 constexpr uint32_t kLargeSector = 4096;
+constexpr uint32_t kFatInHeader = std::extent_v<decltype(CompoundHeader::fat)>;  // sectors
 constexpr uint64_t kNobodysSector = kLocked / kLargeSector * kLargeSector;
 
 uint64_t inUnits(uint64_t size, uint64_t unit) {
@@ -39,7 +40,7 @@ struct Layout {
     for (;;) {
       uint64_t all = uint64_t(sectorAt(next + fatSectors + difatSectors - 1)) + 1;
       uint64_t fat = inUnits(all, sector / 4);
-      uint64_t difat = fat > 109 ? inUnits(fat - 109, sector / 4 - 1) : 0;
+      uint64_t difat = fat > kFatInHeader ? inUnits(fat - kFatInHeader, sector / 4 - 1) : 0;
       if (all > MaxSector) fail(STG_E_MEDIUMFULL);
       if (fat == fatSectors && difat == difatSectors) return;
       fatSectors = uint32_t(fat);
@@ -241,7 +242,7 @@ class Writer {
     for (uint32_t i = 0; i < layout.fatSectors; ++i) add(FatSector);
     for (uint32_t i = 0; i < layout.difatSectors; ++i) add(DifatSector);
     output.fillUp(layout.sector, char(0xFF));
-    for (uint32_t i = 0, fat = 109; i < layout.difatSectors; ++i) {
+    for (uint32_t i = 0, fat = kFatInHeader; i < layout.difatSectors; ++i) {
       for (uint32_t last = fat + layout.sector / 4 - 1; fat < last; ++fat)
         output.add(fat < layout.fatSectors ? layout.sectorAt(layout.next + fat) : FreeSector);
       bool more = i + 1 < layout.difatSectors;

@@ -101,13 +101,13 @@ bool NeedsDatabaseVerification(RDReportDefinition& report, bool& needed) {
   return !report.GetDatabaseDefinition().NeedsVerification(needed);
 }
 
-// Cubes named their levels differently when reports before version 8 were made.
 ErrorCode CheckOnOpen(RDReportDefinition& report) {
   if (report.checkedOnOpen) return 0;
   ErrorCode result;
   if (report.settings.dataKind == kOlapData &&
       report.GetDocument()->fileVersion.major < kCurrentFileVersion.major &&
       HasFieldsWithoutLevelNames(report)) {
+    // The question is also the caption: "Verify Database".
     if (QMMessageBoxIds(textId::verifyDatabase, textId::verifyDatabase, MB_OKCANCEL | MB_ICONQUESTION) !=
         IDOK)
       return QMSetError(error::userCancelled);

@@ -15,7 +15,7 @@ struct DatabaseVerification {
 ErrorCode VerifyDatabase(RDReportDefinition&, DatabaseVerification = {});
 bool NeedsDatabaseVerification(RDReportDefinition&, bool& needed);  // Answers false if that cannot be told.
 // Cubes named their levels differently when reports before version 8 were made. For such a report it offers a
-// verification, once.
+// verification, until the user accepts it; a refusal answers error::userCancelled.
 ErrorCode CheckOnOpen(RDReportDefinition&);
 bool HasFieldsWithoutLevelNames(const RDReportDefinition&);
 

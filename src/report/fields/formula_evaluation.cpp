@@ -25,14 +25,15 @@ ErrorCode withReader(const RDFieldManagerBase* owner, DSRecordReader* reader, Ru
   return run(host->GetEvaluatorHolder(), !report || !report->IsCaseInsensitiveCompare());
 }
 
-// Hands take() the result or the default, if there is either. False from it: that is no value for the caller.
+// Hands take() the result, or else the default. It answers false for a value of another type than the caller
+// wants.
 template <class Take>
 ErrorCode evaluateTo(RDFormulaFieldDefinition& formula, const FormulaContext& context,
                      const FLRunValue& byDefault, Take take) {
   if (auto e = formula.Evaluate(context, byDefault)) return e;
   const FLRunValue& value = formula.GetResult() ? formula.GetResult() : byDefault;
   if (!value || take(value)) return 0;
-  return FLFormulaErrorInfo::ReportError(error::badFormulaResult, &formula, 0);
+  return FLFormulaErrorInfo::ReportError(error::badFormulaResult, &formula, /*position=*/0);
 }
 
 }  // namespace

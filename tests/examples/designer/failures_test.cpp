@@ -13,6 +13,7 @@
 #include "dialogs/parameters.h"
 #include "dialogs/sql-log-on.h"
 #include "support/accidents.h"
+#include "support/dictionary_maker.h"
 #include "support/sample_database.h"
 #include "support/sqlite_rows.h"
 #include "viewer/log_on.h"
@@ -273,6 +274,26 @@ TEST_CASE("Who corrects a password that a program gave to all reports is asked o
   };
   guess(report);
   for (const char* name : {"One", "Two"}) guess(report.OpenSubreport(name));
+  DialogScript(logOnDialog::kTemplate).setText(logOnDialog::kPassword, kPostgresPassword).press(IDOK).queue();
+  logOn(report);
+  report.ReadRecords();
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A table of a dictionary that has vanished does not keep the others from being read") {
+  const SampleDatabase shop(BackEnd::Postgres,
+                            "CREATE TABLE old (id integer); CREATE TABLE orders (id integer);"
+                            "INSERT INTO orders VALUES (77)");
+  DictionaryMaker dictionary;
+  for (const char* table : {"old", "orders"}) dictionary.addServerTable(table, postgresLogOn(shop.server()));
+  dictionary.addViewOfAll();
+  dictionary.write();
+  shop.execute("DROP TABLE old");
+
+  const client::Application application = client::Application::create();
+  const client::Report report = application.NewReport();
+  report.Database().Tables().Add(dictionary.path);
+  report.Sections()["D"].AddFieldObject("{orders.id}", 0, 0);
   DialogScript(logOnDialog::kTemplate).setText(logOnDialog::kPassword, kPostgresPassword).press(IDOK).queue();
   logOn(report);
   report.ReadRecords();

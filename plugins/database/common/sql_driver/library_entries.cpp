@@ -2,7 +2,7 @@
 // parameters without a name are.
 #include "plugins/database/common/sql_driver/handles.h"
 #include "plugins/database/common/sql_driver/library.h"
-#include "plugins/export/common/thread_safe.h"
+#include "plugins/export/common/thread_safe.h"  // defines entries of the library
 
 namespace vr::sql {
 namespace {

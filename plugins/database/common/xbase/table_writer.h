@@ -1,7 +1,8 @@
 // Makes tables of dBASE III, which any program can read, and adds rows to them. table.h and memo_file.h have
 // the formats.
 //
-// Beside a new table lies an index file without an index. Our own readers order the rows themselves.
+// Beside a new table lies an index file without an index, because query files keep a table with its .mdx and
+// its .dbt. Our own readers order the rows themselves.
 #pragma once
 #include <optional>
 #include <span>

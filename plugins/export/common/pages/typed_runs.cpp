@@ -53,6 +53,7 @@ void dropBlanksAtEnd(TypedRun& run) {
   run.text.resize(length);
 }
 
+// Behind a blank, a justified line may leave more room than its cell has.
 bool isFollowed(const TypedRun& letter, const TypedRun& next) {
   return letter.cellWidth && next.cellWidth && letter.place == next.place &&
          (letter.text == " " || isNear(letter.end(), next.left()));

@@ -182,7 +182,7 @@ std::string withTableRenamed(std::string_view text, std::string_view before, std
       if (!alias && table.after != '(' && table.isCalled(before))
         replacements[table.end] = {table.end, " " + quoted(now)};
     } else if (one.isAmongTables && one.before == ')') {
-      const NameInText* alias = aliasAt(names, i);
+      const NameInText* alias = aliasAt(names, i);  // of a subselect, which has ended
       if (alias && alias->after != '.' && alias->isCalled(before)) replace(*alias);
     } else if (one.after == '.' && one.before != '.' && one.isCalled(before)) {
       const bool isSchema = i + 1 < names.size() && names[i + 1].before == '.' && names[i + 1].after == '.';

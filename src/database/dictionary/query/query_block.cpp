@@ -7,6 +7,7 @@
 #include "database/dictionary/query/parameters.h"
 #include "database/dictionary/query/query_block_api.h"
 #include "database/dictionary/query/stored_query.h"
+#include "database/documents/info_lib_query.h"
 #include "database/sources/server_source.h"
 #include "framework/base/text.h"
 
@@ -328,12 +329,12 @@ ErrorCode DictStoredQuery::BuildSQLText(std::span<DictStoredField* const> fields
     if (auto e = built.Build(fields)) return e;
     std::shared_ptr<InfoLibDriver> library;
     if (auto e = DBRegistry().GetDriver(kInfoLibrary, library)) return e;
+    // The library gets one connection, for a query runs on one server: that of the first table there.
     for (DBTableSource* table : CollectTables()) {
       auto* server = dynamic_cast<DBServerTableSource*>(table);
       if (!server) continue;
-      // These are InfoLibQuery::kQueryOptions, whose meaning only the libraries know.
-      uint8_t options[11] = {0, 2, 0, 0, 0, 1, 0, 1};
-      SQLConnectInfo connection{.options = options};
+      auto options = InfoLibQuery::kQueryOptions;
+      SQLConnectInfo connection{.options = options.data()};
       if (auto e = server->FetchConnectInfo(connection)) {
         if (parameters == DictParameters::Keep) return e;
         if (auto e = server->LogOnSession()) return e;

@@ -86,7 +86,7 @@ const DataEnvironmentItem* findHostCommand(const DataEnvironments& project, std:
 
 // The driver for commands also takes a mark before the word (plugins/database/x2sado/command.h).
 bool isShapeText(std::string_view text) {
-  constexpr size_t kLeast = 7;
+  constexpr size_t kLeast = 7;  // The word alone is no command: a blank and something more must follow.
   if (text.size() < kLeast) return false;
   for (const std::string_view mark : {"(C)", "(O)"}) {
     if (!equalNames(text.substr(0, mark.size()), mark)) continue;
@@ -186,7 +186,7 @@ HRESULT CheckShapeCommand(const RDReportDefinition* report, CWnd* parent) {
 }
 
 HRESULT ChooseDataEnvironmentCommand(RDReportDefinition* report, IDispatch* components, CWnd* parent) {
-  if (!report || !components) return S_OK;
+  if (!report || !components) return S_FALSE;
   DBDatabaseDefinition& database = report->GetDatabaseDefinition();
   const std::optional<uint16_t> table = findShapeTable(database);
   if (!table) return S_FALSE;

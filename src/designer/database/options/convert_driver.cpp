@@ -23,6 +23,7 @@ class VConvertDriverDialog : public QMDialog {
       targets.AddString(offer.name + offer.typeName);
     targets.SetCurSel(choices_.selected ? int(*choices_.selected) : -1);
     setChecked(kConvert, choices_.requested);
+    // The lists are open at first, whatever the box shows. From its first click on they follow it.
     if (database_.HasDocument()) enable({kConvert, kFromLabel, kToLabel, kFrom, kTo}, false);
     return QMDialog::OnInitDialog();
   }

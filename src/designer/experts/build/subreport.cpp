@@ -49,7 +49,8 @@ ErrorCode moveBelowObjects(ExpertBuild& build, const RDSubreportObject& object, 
       GuidedMoveRequest{section, {object.GetPosition().x, topBelowObjects(section, &object)}}));
 }
 
-// A subreport may take several pages. The totals above it do not wait for the next one with it.
+// A subreport may take several pages. If its section were kept together, the totals that stand above it there
+// would move to the next page with it.
 void letBreakAcrossPages(RDSubreportObject& object) {
   RDSection& section = *object.GetSection();
   RDSectionOptions options;
@@ -79,8 +80,8 @@ ErrorCode BuildSubreport(ExpertBuild& build) {
   SubreportChoice& choice = *build.settings.subreport;
   const RDReportDocument& subreport = *choice.GetSubreportDocument();
   RDSubreportObject* object = findPlaced(build);
-  // Nothing: the user has placed a subreport in one of the page's areas. It stays there, and a new one goes
-  // into the report's footer.
+  // There is no area if the user has placed the subreport in one of the page's areas, which the expert does
+  // not offer. Such a subreport stays there; a new one goes into the report's footer.
   const std::optional<RDAreaIdentifier> area = build.settings.subreportPlace.GetArea();
   const RDSection* section =
       object && !area ? object->GetSection()

@@ -12,6 +12,7 @@ namespace vr {
 
 class FontManager;
 
+// The controls that both pages have bear the same ids in both templates, so those of one serve here.
 class FontPickerPage : public VFormatPage {
  public:
   FontPickerPage(uint16_t templateId, FontManager& fonts) : VFormatPage(templateId), fonts_(fonts) {}

@@ -20,15 +20,21 @@ constexpr size_t kMostAddedBoxes = 3;
 
 bool VLinkDiagramWnd::onCommand(uint16_t command) {
   using D = VLinkDiagramWnd;
-  // The commands of the menus 50048 and 50049 (res/menus.res).
   static constexpr struct {
     uint16_t command;
     void (D::*run)();
   } kCommands[] = {
-      {2101, &D::DeleteSelectedPair},  {2102, &D::EditLinkOptions}, {2103, &D::RemoveSelectedLink},
-      {2104, &D::ReverseSelectedLink}, {2200, &D::ChooseTables},    {kLocate, &D::LocateTable},
-      {kRearrange, &D::Rearrange},     {2203, &D::SmartLinkAll},    {2204, &D::AddTable},
-      {2205, &D::AddTableSecondMode},  {2206, &D::ClearAllLinks},
+      {kDeletePair, &D::DeleteSelectedPair},
+      {kEditOptions, &D::EditLinkOptions},
+      {kRemoveLink, &D::RemoveSelectedLink},
+      {kReverseLink, &D::ReverseSelectedLink},
+      {kChooseTables, &D::ChooseTables},
+      {kLocate, &D::LocateTable},
+      {kRearrange, &D::Rearrange},
+      {kSmartLink, &D::SmartLinkAll},
+      {kAddTable, &D::AddTable},
+      {kAddTableSecondMode, &D::AddTableSecondMode},
+      {kClearLinks, &D::ClearAllLinks},
   };
   const auto found =
       std::ranges::find(kCommands, command, &std::remove_cvref_t<decltype(*kCommands)>::command);

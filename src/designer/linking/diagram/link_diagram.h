@@ -77,7 +77,20 @@ class VLinkDiagramWnd final : public TWindowObject {
   bool PreTranslateMessage(const Msg&) override;
 
  private:
-  enum : uint16_t { kLocate = 2201, kRearrange = 2202 };  // commands of the menu
+  // The commands of its menus (50048 and 50049 in res/menus.res).
+  enum : uint16_t {
+    kDeletePair = 2101,  // the selected pair of linked fields
+    kEditOptions = 2102,
+    kRemoveLink = 2103,
+    kReverseLink = 2104,
+    kChooseTables = 2200,
+    kLocate = 2201,
+    kRearrange = 2202,
+    kSmartLink = 2203,
+    kAddTable = 2204,
+    kAddTableSecondMode = 2205,  // in no menu
+    kClearLinks = 2206,
+  };
 
   void SetupWindow() override;
   void Paint(CDC&, Rect invalid) override;

@@ -36,7 +36,7 @@ class VOLAPGroupFieldsDialog : public DialogWithHelp {
   // The generation whose members a column names; 0 for all other columns.
   int16_t generationOf(std::string_view column) const;
   ErrorCode listFields(FieldItems&) const;
-  void add(int place);
+  void add(int place);  // the selected field; behind the last group at -1
   void addAll();
   // Moves the selected group before the one that stands at this place now.
   void moveTo(int place) { groups_.MoveItem(groups_.GetCurSel(), place); }
@@ -59,7 +59,8 @@ void VOLAPGroupFieldsDialog::SetupDialog() {
   fields_.Fill();
   fields_.SetCurSel(0);
   for (RDFieldDefinition* field : chosen_)
-    groups_.AddItem(std::make_unique<VReportFieldListItem>(FieldDisplayName(*field, false), field));
+    groups_.AddItem(
+        std::make_unique<VReportFieldListItem>(FieldDisplayName(*field, /*fullName=*/false), field));
   groups_.SetCurSel(0);
 }
 

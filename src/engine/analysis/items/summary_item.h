@@ -71,6 +71,7 @@ class DSSummaryAssociationItem : public SummaryItem {
 
   int16_t areaPairIndex_ = -1;
   const RDReportObject* crossTab_ = nullptr;  // It may have gone.
+  // For a summary of running totals: how these were when it was made, so that it notices their changes.
   std::unique_ptr<DSRunningTotalAssociationItem> summarizedTotal_, secondTotal_;
 };
 

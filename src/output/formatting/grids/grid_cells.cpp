@@ -134,7 +134,7 @@ ErrorCode PFFormattedGridObject::formatCells(const FormatRequest& request) {
   cells_.reserve(bands_.rows.size() * bands_.columns.size());
   PerAxis<uint16_t> place;
   for (const PFGridBand& column : bands_.columns) {
-    if (request.reader.CheckCancel()) return 0;
+    if (request.reader.CheckCancel()) return 0;  // The page builder notices the cancel too.
     place.rows = 0;
     for (const PFGridBand& row : bands_.rows) {
       if (const RDGridCell* design = definition.FindCell(row.node->GetGroup(), column.node->GetGroup())) {

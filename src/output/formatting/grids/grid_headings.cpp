@@ -9,7 +9,9 @@
 //   +-------+-------+               Total
 //   |     Total     |
 //
-// In the table that is written with a page, the value leaves the total's line out if that comes last.
+// Each heading also has the lines that it covers in the table that is written with a page. They belong to the
+// stored form of pages (grid_page_record.cpp); our own readers pass over them. Where totals come last, the
+// value leaves out the total's line.
 #include "engine/grids/object/grid_object.h"
 #include "output/formatting/grids/formatted_grid.h"
 #include "output/formatting/grids/heading_room.h"
@@ -68,7 +70,7 @@ ErrorCode PFFormattedGridObject::makeHeadings(Axis axis, const FormatRequest& re
 
   for (size_t i = 0; i < bands.size(); ++i) {
     const size_t line = totalsFirst ? i : bands.size() - 1 - i;
-    bool isTotal = true;  // The line is the total of the node, as far as it is one at all.
+    bool isTotal = true;  // If `node` has a total, it stands in this line.
     for (const DSGridNode* node = bands[line].node; node;) {
       const size_t level = node->GetLevel();
       if (open[level] && &open[level]->node == node) break;
@@ -81,6 +83,9 @@ ErrorCode PFFormattedGridObject::makeHeadings(Axis axis, const FormatRequest& re
         if (auto e = add(*node, isTitled ? PFGridHeading::Total : PFGridHeading::Background,
                          room.reach[std::min(level + 1, levels - 1)], room.total[level], line, heading))
           return e;
+        // In a cube's grid the title begins where the group's value stands. In a cross-tab it begins one
+        // place further in: level 0 is the grand total there, which has no value, so that of level 1 stands
+        // at 0.
         heading->lines[other(axis)] = linesOf(definition, axis, level);
         return 0;
       };
@@ -113,7 +118,8 @@ ErrorCode PFFormattedGridObject::makeHeadings(Axis axis, const FormatRequest& re
 
   if (totalsFirst) return 0;
   // In the table, a value leaves the last line to the total. One that has no other line keeps it, and the
-  // title of the total begins behind the value.
+  // title of the total begins behind the value. In a cross-tab it always does, so the cell that the value
+  // leaves belongs to no heading: stored pages have it so.
   for (size_t i = made; i + 1 < headings_.size(); ++i) {
     PFGridHeading &total = *headings_[i], &value = *headings_[i + 1];
     if (total.kind != PFGridHeading::Total || &total.node != &value.node) continue;

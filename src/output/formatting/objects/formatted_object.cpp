@@ -123,7 +123,7 @@ void PFFormattedObject::Withdraw(const FLVariableSnapshot* pageStateIn,
   if (!pageStateOut) return;
   if (const PFSplitState* before = resumedFrom(pageStateIn))
     addSplitState(*pageStateOut, *before);
-  else
+  else  // The list holds the states of all objects, not only of subreports.
     pageStateOut->RemoveSubreport(&reportObject_);
 }
 

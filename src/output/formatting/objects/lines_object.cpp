@@ -17,6 +17,7 @@ namespace {
 
 constexpr uint16_t kEndOfLinesTag = 50, kEndOfLinesInCellTag = 60;
 
+// A compact word holds no more.
 uint16_t storedLineNumber(uint32_t line) {
   return uint16_t(std::min<uint32_t>(line, INT16_MAX));
 }
@@ -70,6 +71,8 @@ Rect PFFormattedLinesObject::textRect(Point offset) const {
   return inner;
 }
 
+// An object that begins on this page still has its place in the whole section, of which earlier pages have
+// shown a part.
 int32_t PFFormattedLinesObject::roomOnPage(const FormatRequest& request) const {
   const int64_t top =
       resumed_ ? position_.y : std::max<int64_t>(int64_t(position_.y) - request.sectionOffset, 0);
@@ -191,7 +194,7 @@ void PFFormattedLinesObject::leaveRest(const SplitRequest& request) {
   continued_ = state.atLine || state.offset < GetReportObject().GetHeight() || borderIsLeft;
   if (continued_)
     addSplitState(*request.pageStateOut, state);
-  else
+  else  // Format may have left a state. The list holds those of all objects, not only of subreports.
     request.pageStateOut->RemoveSubreport(&GetReportObject());
 }
 
@@ -245,6 +248,7 @@ void PFFormattedLinesObject::narrowToLines() {
   uint32_t line = 0;
   for (auto& paragraph : *paragraphs_) {
     const ParagraphFormat& format = paragraph->GetFormat();
+    // vrDefaultAlign, the least, is at the left too.
     const int32_t own = std::max<int32_t>(alignment_.value_or(format.alignment), vrLeftAlign);
     for (uint32_t i = 0; i < paragraph->GetLineCount(); ++i, ++line) {
       if (line < shown_.first || line >= shown_.limit) continue;

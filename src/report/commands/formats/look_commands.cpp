@@ -204,6 +204,7 @@ ErrorCode ChangeAdornmentCommand::Do() {
   if (auto e = keepFormat(GetReportDefinition(), object->GetAdornment(), before)) return e;
   if (before == border_) return 0;
   if (auto e = readFormat(GetReportDefinition(), border_, border)) return e;
+  // Measured before the border is set: the request also says how high the object was with the old one.
   const MoveResizeRequest request = makeRoomForBorder(*object, border);
   if (auto e = steps_.run(std::make_unique<SetBorder>(GetDocument(), location_, border_))) return e;
   if (const RDReportObject* grid = object->GetOwningGridObject())  // It has made room by itself.

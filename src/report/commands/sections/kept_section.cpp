@@ -50,7 +50,7 @@ ErrorCode SharedBreaks::restore(RDArea& area) const {
 void deleteSection(RDSection& section) {
   RDSection* left = onlyOther(section);
   const bool placesFreely = left && left->GetDesignOptions()->freeFormPlacement;
-  section.GetReportDefinition()->RemoveSection(section, true);
+  section.GetReportDefinition()->RemoveSection(section, /*deleteIt=*/true);
   if (left) left->GetDesignOptions().edit().freeFormPlacement = placesFreely;
 }
 
@@ -69,7 +69,7 @@ ErrorCode KeptSection::takeOut(RDSection& section, PageBreaks pageBreaks) {
       if (auto e = kept.takeOut(*objects[objects.GetSize() - 1])) return e;
       objects_.push_back(std::move(kept));
     }
-    std::vector<StoredSectionObject> none;
+    std::vector<StoredSectionObject> none;  // They have just been taken out.
     return section_.write(report, [&](QMArchive& archive) { return section.StoreToArchive(archive, none); });
   };
   if (ErrorCode failure = guarded(takeObjects))

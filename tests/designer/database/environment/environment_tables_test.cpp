@@ -142,6 +142,8 @@ TEST_CASE("Only a tree of commands is asked about, and can be chosen anew") {
   CHECK(CheckShapeCommand(report, nullptr) == S_OK);
   CHECK(ChooseDataEnvironmentCommand(report, components, nullptr) == S_FALSE);
   CHECK(CheckShapeCommand(nullptr, nullptr) == E_FAIL);
+  CHECK(ChooseDataEnvironmentCommand(nullptr, components, nullptr) == S_FALSE);
+  CHECK(ChooseDataEnvironmentCommand(report, nullptr, nullptr) == S_FALSE);
 
   REQUIRE(ImportDataEnvironmentCommand(project.document.get(), components, "Shop", "Customers") == S_OK);
   DialogScript::answer("based on a VB DataEnvironment", IDNO);
