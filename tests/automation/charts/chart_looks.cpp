@@ -79,6 +79,7 @@ TEST_CASE("Clients have a name for each type of chart") {
   for (const ChartSubtypeRow& row : chartSubtypes()) {
     const int32_t number = clientNumber(kGraphTypeNumbers, row.subtype).value_or(int32_t(row.subtype));
     CHECK_MESSAGE(std::ranges::count(names, number, &EnumMember::value) == 1, number);
+    CHECK(engineNumber(kGraphTypeNumbers, number).value_or(ChartSubtype(number)) == row.subtype);
   }
 }
 
