@@ -8,6 +8,7 @@
 #include "database/definition/stored_document.h"
 #include "framework/app/message.h"
 #include "framework/objects/record_stream.h"
+#include "platform/base/enum_size.h"
 #include "platform/window/message_box.h"
 #include "text_ids.h"
 
@@ -89,6 +90,7 @@ void replaceDictionary(DBOpenedDatabase& database, const DBTableList::Node& node
 
 std::string_view DBTableEntry::GetKindText() const {
   constexpr std::string_view kTexts[] = {"DICT", "FILE", "SQL"};
+  static_assert(std::size(kTexts) == enumSize<decltype(kind)>());
   return kTexts[size_t(kind)];
 }
 

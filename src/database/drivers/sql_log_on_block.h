@@ -19,7 +19,7 @@ class PhysSQLDriver::LentLogOn {
  private:
   SQLServerLogOnBlock& block_;
   SQLOpenOptions options_;
-  // Those of a call that still waits, and meanwhile serves windows, which lend the same block again.
+  // The options of an outer call: it waits, and meanwhile serves windows, which lend the same block again.
   SQLOpenOptions* const outerOptions_;
   std::optional<SQLServerLogOnBlockV1> old_, oldAsLent_;
 };

@@ -24,7 +24,7 @@ class LinkContext {
   // The links whose fields are all there. The others are never given out, and stay whatever is written.
   virtual Links GetLinks() = 0;
   // Puts these links in place of those that GetLinks gives. A link that has not changed is not checked again.
-  // One that cannot be made answers error::fieldsNotLinked, and nothing has changed.
+  // If a link cannot be made, the answer is error::fieldsNotLinked, and nothing has changed.
   virtual ErrorCode ReplaceLinks(const Links&) = 0;
 
   // ---- Indexes of a table, by their numbers

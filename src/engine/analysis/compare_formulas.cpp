@@ -4,6 +4,7 @@
 #include "engine/analysis/run.h"
 #include "engine/analysis/value_formulas.h"
 #include "formula/variables/variable.h"
+#include "platform/base/enum_size.h"
 #include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
 #include "report/fields/formula_field.h"
@@ -18,6 +19,7 @@ constexpr EvaluationLevel kFormulaLevels[] = {EvaluationLevel::BeforeReading, Ev
 constexpr Change changeOfLevel(EvaluationLevel level) {
   constexpr Change kChanges[] = {Change::BeforeReadingFormulas, Change::WhileReadingFormulas,
                                  Change::WhilePrintingFormulas};
+  static_assert(std::size(kChanges) == enumSize<EvaluationLevel>());
   return kChanges[size_t(level)];
 }
 

@@ -419,7 +419,7 @@ class PageReader {
 
   ErrorCode beginSubreport(uint16_t) {
     ++report_;
-    // Its pictures will be grouped under its first subreport object, counted from 1.
+    // The subreport's pictures will be grouped under its first subreport object, counted from 1.
     reportOfPictures_[uint16_t(pagesOfSubreports_ + 1)] = report_;
     return 0;
   }

@@ -3,6 +3,7 @@
 #include "output/formatting/page_lines.h"
 
 #include "output/formatting/formatted_page.h"
+#include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/report_definition.h"
 #include "report/objects/drawing_object.h"
@@ -57,7 +58,7 @@ struct Span {
     const int32_t end = bottomIn(section);
     return end < 0 || (end == 0 && (first < last || startIn(section) < 0));
   }
-  // Its end as a place on the page. Nothing if it goes on with the next part of its last section.
+  // Where the object ends on the page. Nothing if it goes on with the next part of its last section.
   std::optional<int32_t> endIn(const PFFormattedSection& section) const {
     const bool followsSection = object->extendToBottomOfSection;
     const int32_t end = followsSection ? section.size.cy : bottomIn(section);

@@ -8,7 +8,7 @@ namespace vr {
 class RDDatabaseFieldDefinition;
 class RDReportDefinition;
 
-// Those of its SQL expressions are among them. Throws what fails.
+// The columns that a report uses, also those in its SQL expressions. Throws what fails.
 std::vector<const RDDatabaseFieldDefinition*> ColumnsOfDesign(RDReportDefinition&);
 
 }  // namespace vr

@@ -12,7 +12,7 @@ TableDescription descriptionOf(const Table&, FieldType timestamps = FieldType::D
 
 // One index for each field of the description, in its order.
 TableIndexes columnIndexesOf(const TableDescription&);
-// Those indexes, and behind them the keys of the .mdx beside the table, if that can be read.
+// The indexes of columnIndexesOf, and behind them the keys of the .mdx beside the table, if that can be read.
 TableIndexes indexesOf(const Table&, const TableDescription&);
 
 // Adds the keys of an index file that are fields of the description, joined by "+". The file's name is empty

@@ -10,6 +10,7 @@
 #include "database/documents/info_lib_query.h"
 #include "database/sources/server_source.h"
 #include "framework/base/text.h"
+#include "platform/base/enum_size.h"
 
 namespace vr {
 namespace {
@@ -18,6 +19,7 @@ constexpr char kInfoLibrary[] = "X2LODBC.DLL";
 
 // What is appended to the name of a summary, by DictAggregate.
 constexpr const char* kAliasEndings[] = {"", "(SUM)", "(AVG)", "(MAX)", "(MIN)", "(COUNT)"};
+static_assert(std::size(kAliasEndings) == enumSize<DictAggregate>());
 
 // A moment is a date with its time, which a report may read as a text. Its column's native type tells it from
 // a text, and each driver has codes of its own for that.

@@ -40,7 +40,7 @@ HRESULT GetDataEnvironmentConnection(const DataEnvironmentItem& command,
 
 // What the host's designer for data environments answers to QueryInterface.
 inline constexpr GUID kDataEnvironmentInterface{"B257B8C1-84F6-11D0-B3B0-00A0C9055D8E"};
-// Its component's "DesignerID".
+// The "DesignerID" of that designer's component.
 inline constexpr char kDataEnvironmentDesigner[] = "DEDesigner.DataEnvironment";
 
 }  // namespace vr

@@ -1,5 +1,7 @@
 #include "designer/format/text/changed_look.h"
 
+#include "platform/base/enum_size.h"
+
 namespace vr {
 
 FontCharFormat GetFontChanges(const FontKey& before, const FontKey& now, uint32_t chosen) {
@@ -44,6 +46,7 @@ bool IsIndentMeant(const FormatSample& before, const FormatSample& now, Indent w
   // In the order of Indent.
   constexpr StringAttribute kAttributes[] = {StringAttribute::FirstLineIndent, StringAttribute::LeftIndent,
                                              StringAttribute::RightIndent};
+  static_assert(std::size(kAttributes) == enumSize<Indent>());
   return FormatSample::Chosen::has(now.chosen.string, kAttributes[int(which)]) ||
          now.paragraph.indent(which) != before.paragraph.indent(which);
 }

@@ -39,7 +39,7 @@ std::vector<std::string> namesOfTables(const DBDatabaseDefinition& database) {
   return names;
 }
 
-// Those that the user has attached. The report keeps them, and makes others by itself.
+// Counts the indexes that the user has attached. The report keeps them, and makes others by itself.
 size_t countIndexes(const DBDatabaseDefinition& database) {
   size_t count = 0;
   for (const auto& table : database.GetOpenedDatabase().Connection().Tables())

@@ -7,7 +7,7 @@ namespace vr {
 // ---- The file
 
 SpillFile::~SpillFile() {
-  // Its last user destroys the file, unless the document is closing.
+  // The last user of a file destroys it, unless the document is closing.
   if (store_) files_->Release(*store_, !files_->IsDocumentClosing());
 }
 

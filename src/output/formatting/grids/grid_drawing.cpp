@@ -2,6 +2,7 @@
 #include "engine/grids/object/grid_object.h"
 #include "framework/draw/draw_context.h"
 #include "output/formatting/grids/formatted_grid.h"
+#include "platform/base/enum_size.h"
 #include "report/text/line_runs.h"
 
 namespace vr {
@@ -31,6 +32,7 @@ constexpr PartEdges kPartEdges[] = {
     {GridPlace::BodyLeft, GridPlace::BodyRight, GridPlace::ColumnLabelsEdge, GridPlace::BodyTop},
     {GridPlace::BodyLeft, GridPlace::BodyRight, GridPlace::BodyTop, GridPlace::BodyBottom},
 };
+static_assert(std::size(kPartEdges) == enumSize<GridBand>());
 
 bool meet(const Rect& a, const Rect& b) {
   return !a.intersected(b).empty();

@@ -85,7 +85,7 @@ ErrorCode InsertFieldCommand::addHeading(const RDFieldDefinition& field, const R
   Rect place{rect.left, top, rect.right, top + height};
   if (font) {  // The heading of a short field may be longer than its values, and then needs more width.
     const int32_t missing = std::max(widthOfLine(text, *font) - place.width(), 0);
-    // One that is aligned at the right grows to the left, as far as the page goes.
+    // A heading that is aligned at the right grows to the left, as far as the page goes.
     const int32_t before = alignment == vrRightAlign ? std::clamp(place.left, 0, missing) : 0;
     place.left -= before;
     place.right += missing - before;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/draw/char_format.h"
+#include "platform/base/enum_size.h"
 #include "platform/base/text.h"
 #include "platform/draw/scripts.h"
 #include "report/text/editor/engine_formats.h"
@@ -14,6 +15,7 @@ namespace {
 
 constexpr int32_t EngineParagraph::*kIndentFields[] = {  // by Indent
     &EngineParagraph::firstLineIndent, &EngineParagraph::leftIndent, &EngineParagraph::rightIndent};
+static_assert(std::size(kIndentFields) == enumSize<Indent>());
 
 EngineFont selectedFont(EngineDocument* document) {
   const EngineLock lock;
