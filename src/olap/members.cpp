@@ -22,7 +22,7 @@ constexpr CodeCover kCodeCovers[] = {
     {olapCode::MemberAndDescendants, true, kAll, true},
     {olapCode::Generation, true, 0, true},
     {olapCode::Level, true, 0, true},
-    {olapCode::TimeSeries, true, 0, false},
+    {olapCode::TimeSeries, true, 0, false},  // It sums up members up to one of them, and lies below none.
 };
 
 }  // namespace

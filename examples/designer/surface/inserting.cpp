@@ -228,6 +228,7 @@ void insertSubreport(Surface& surface, const client::Object& components) {
                   }});
 }
 
+// This kind of hyperlink is a subreport on demand: pages show its name, and a click opens it.
 void insertHyperlink(Surface& surface) {
   place(surface, {.size = sizeOf(surface, &DReport::getSubreportDefaultSize),
                   .insert = [window = windowOf(surface)](const DSection& section, Point at) {

@@ -71,6 +71,7 @@ Path markerPath(ChartMarker marker, PointF c, double size) {
     for (const PointF& p : corners) path.empty() ? path.moveTo(c + p * r) : path.lineTo(c + p * r);
     path.close();
   };
+  // The factors make shapes of one size look equally large.
   switch (marker) {
     case kNoMarker: break;
     case kCircleMarker: path.addEllipse({c.x - r, c.y - r, c.x + r, c.y + r}); break;

@@ -4,7 +4,8 @@
 //   SHAPE {customers} AS c COMPUTE c BY country                        customers in groups
 //
 // A query in braces can itself be such a text, in brackets. Names may stand in quotes or square brackets;
-// before SHAPE there may be "(C)" or "(O)", and a child's name may also follow its brackets.
+// before SHAPE there may be "(C)" or "(O)", which stored reports can have and which means nothing here. A
+// child's name may also follow its brackets.
 //
 // The tree becomes a table with a row for each leaf, in the order of the tree. A parent without children
 // keeps a row. The columns of a child c are called "c-total". With groups those by which it is grouped come

@@ -12,7 +12,7 @@
 //   end       0x01                                       0x01
 //
 // A text begins with ' at the left, ^ in the middle or " at the right, and ends with a zero. Plain numbers in
-// this list are always the same.
+// this list are always the same; the 4 belongs to the version.
 #include <cmath>
 
 #include "model/enums.h"

@@ -117,7 +117,8 @@ CellLook lookOf(const ExportJobInfo& job, const ExportReportInfo& report,
       look.numberFormat = numberFormatCode(*set->number);
     look.wraps = object.format->canGrow.value != 0 && isText(type);
   } else if (object.kind == ExportObjectKind::Text) {
-    look.alignment = uint16_t(object.format->alignment.value);  // the text's own
+    // A text is aligned by its paragraphs. Only the design's record tells how; that of the moment does not.
+    look.alignment = uint16_t(object.format->alignment.value);
     const ExportFontInfo* font = firstFont(object);
     if (changesFont(object, font)) font = firstFontOfRecord(job, object);
     if (font) takeFont(look, *font);

@@ -58,6 +58,7 @@ Status DBDatabaseDefinitionProxy::Verify(Ready) {
 Status DBDatabaseDefinitionProxy::AddOLEDBSource(Ready, std::string connectText, std::string table) {
   const SwitchScope unasked = NameTablesUnasked();
   DBSessionHandle session = kNoSession;
+  // None of our drivers has this name. It works where the machine's owner has installed one that does.
   if (auto e = LogOnWithConnectString("xqsoledb", "OLE DB", connectText, session)) return e;
   if (session != kNoSession)
     if (auto e = object().AddTable({.session = session,

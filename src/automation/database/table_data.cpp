@@ -7,7 +7,8 @@
 namespace vr {
 namespace {
 
-// The server type that a server's table gets with a record set. People see it as DBShownServerType says.
+// The server type that a server's table gets with a record set, which brings the records: from then on the
+// server only has the definitions of the fields. People see the type as DBShownServerType says.
 constexpr char kFieldDefinitionsOnly[] = "Vivuda Zero (Field Definitions Only)";
 
 // Script hosts pass a reference to their variable.

@@ -66,7 +66,8 @@ class RDCrossTabObjectProxy
   uint32_t ColumnGrandTotalColor() const { return grandTotalColour(Axis::Rows); }
   void SetColumnGrandTotalColor(Ready, uint32_t colour) { setGrandTotalColour(Axis::Rows, colour); }
 
-  // Does nothing for a value that is there already.
+  // Does nothing for a value that is there already. `code` is the one that hosts expect with this property,
+  // though its name fits another change.
   template <class F>
   void change(bool differs, ChangeCode code, F&& apply) const {
     if (!differs) return;

@@ -59,7 +59,7 @@ RDChartStyle::RDChartStyle(const RDChartStyle& other)
       report_(other.report_),
       graph_(other.graph_),
       graphFile_(other.graphFile_) {
-  settings.elements.clear();
+  settings.elements.clear();  // They are only kept for the style that was stored with them.
   TakeNewId();
 }
 

@@ -312,7 +312,7 @@ inline constexpr int16_t kViewingAngles = 16;  // numbered from 1
   /* The texts of an object */                                                                            \
   ATTRIBUTE(Font, 576, ChartFont)                                                                         \
   ATTRIBUTE(JapaneseFont, 607, ChartFont)                                                                 \
-  ATTRIBUTE(FontSize, 583, int32_t)  /* virtual units: four make a tenth of a point */                    \
+  ATTRIBUTE(FontSize, 583, int32_t)  /* virtual units: four make a tenth of a point, of either sign */    \
   ATTRIBUTE(FontStyle, 584, int16_t) /* a sum of ChartFontStyle */                                        \
   /* What layout answers */                                                                               \
   ATTRIBUTE(PlotFrame, 593, ChartFrame) /* where the data stood last; writing it moves nothing */         \

@@ -61,6 +61,7 @@ GraphVariant variantOf(const GraphLook& graph, ChartTypeCode code) {
       if (code.subtype != int16_t(SpecialChart::Stock)) return {};
       if (graph.get(attribute::DepthEffect)) return {.isDeep = true};
       const int16_t more = graph.get(attribute::ExtraValues);
+      // High, low, open and close are three more than one. Graphs of other programs may count all four.
       return {.hasFourValues = graph.get(attribute::HasExtraValues) && (more == 3 || more == 4)};
     }
     default: return {};

@@ -114,6 +114,8 @@ void DSMapControlBase::RenderToMetafile(Size twips) {
   const double width = std::max(twips.cx * instance_->GetMapShare(), 1.0), height = std::max(twips.cy, 1);
   const double aspect = instance_->mapAspect;
   seePart(width / height);
+  // The control leaves out what would not show at the size that it is asked for. At twice the size of its
+  // place, a map is still fine enough for a printer.
   const Size size = aspect <= width / height ? hundredthsOf(2 * width, 2 * width / aspect)
                                              : hundredthsOf(2 * height * aspect, 2 * height);
   MetafileRecorder recorder(size);

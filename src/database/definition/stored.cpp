@@ -14,7 +14,8 @@ namespace vr {
 namespace stored {
 namespace {
 
-// Older streams lack the record kSettings, and begin with the header.
+// Older streams lack the record kSettings, and begin with the header. Nobody here uses these numbers, but the
+// record is written when the report is saved again, and other programs take 5 for a missing one.
 constexpr DBStoredSettings kSettingsOfOldStreams = {.first = 5};
 
 struct Header {

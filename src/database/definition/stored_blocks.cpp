@@ -84,7 +84,7 @@ void readConnectBuffers(Stream& stream, DBConnectionRecord& connection) {
     uint32_t id = 0;
     std::string alias;
     transferBufferUse(stream, id, alias);
-    std::shared_ptr<DBGlobalBuffer>& buffer = buffers[uint16_t(id)];
+    std::shared_ptr<DBGlobalBuffer>& buffer = buffers[uint16_t(id)];  // The upper half is no part of the id.
     if (!buffer) {
       buffer = std::make_shared<DBGlobalBuffer>();
       transferBuffer(stream, *buffer);

@@ -9,6 +9,7 @@
 namespace vr::stored {
 namespace {
 
+// Whatever a report has stored, a date of these drivers is as long as the text "2001-03-15 00:00:00.000".
 constexpr uint16_t kJetDateLength = 23;
 constexpr uint16_t kIndexTypeWithFile = 2, kIndexTypeWithoutFile = 1;
 

@@ -14,7 +14,8 @@ namespace vr {
 namespace {
 
 constexpr uint32_t kItemId = 1;  // of all tables and fields of a report; only those of a dictionary differ
-constexpr int32_t kMostIndexDescriptionLength = 509;  // in characters
+// In characters. The text is only shown, and lines that would make it longer are left out.
+constexpr int32_t kMostIndexDescriptionLength = 509;
 
 // The values of the option "DisplayDBFieldBy".
 enum class DisplayBy : int16_t { Name, Description, NameAndDescription };

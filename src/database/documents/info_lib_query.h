@@ -74,7 +74,8 @@ class InfoLibQuery : public QMObject {
   ErrorCode Disconnect();
   ErrorCode Reconnect();
 
-  // What the library gets with each connection (SQLConnectInfo). Only the library knows what the bytes mean.
+  // What the library gets with each connection (SQLConnectInfo). Only the library knows what the bytes mean;
+  // ours reads none of them.
   static constexpr std::array<uint8_t, 11> kQueryOptions = {0, 2, 0, 0, 0, 1, 0, 1, 0, 0, 0};
 
  private:

@@ -71,7 +71,7 @@ ErrorCode PhysDbDriver::CanFetchNRecurringRecords(bool& answer) {
 
 ErrorCode PhysDbDriver::CanReadSortedOrder(bool& answer) {
   if (GetVersion().reaches(17)) return askDriver(answer, canSort_);
-  answer = false;  // Earlier versions have the entry, but are not asked.
+  answer = false;  // Earlier versions have the entry, but no engine relies on it, as with SQL drivers.
   return RequireLoaded();
 }
 

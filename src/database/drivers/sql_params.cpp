@@ -298,7 +298,7 @@ std::optional<std::string> DBParamDesc::FormatValueText() const {
   const ParamType* type = findParamType(sqlType);
   if (!type || values.empty()) return {};
   const std::string& bytes = values.front().value;
-  if (sqlType == SQLDataType::Real && bytes.empty()) return "0.0";
+  if (sqlType == SQLDataType::Real && bytes.empty()) return "0.0";  // Reports may store such a REAL for zero.
   return bytes.size() < type->size ? Bytes() : Bytes(type->format(bytes));
 }
 

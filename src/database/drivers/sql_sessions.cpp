@@ -111,6 +111,8 @@ ErrorCode PhysSQLDriver::LogOn(SQLServerLogOnBlock& logOn, SQLLogOnRequest& requ
     if (DBShowsErrors()) QMShowErrorCode(e);
     return e;
   }
+  // This driver alone expects two things while it logs on: the flag `databaseIsFile`, and the server type as
+  // its private bytes.
   const bool isOlapServer = equalNames(GetDriverName(), kOlapServerDriverName);
   logOn.serverIsDictionary = 0;
   logOn.databaseIsFile = isOlapServer;

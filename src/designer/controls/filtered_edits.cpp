@@ -101,7 +101,7 @@ bool VFilteredComboBox::SubclassEdit() {
 
 intptr_t VNoSelectAllEdit::OnMessage(const Msg& m) {
   switch (m.id) {
-    case WM_KEYUP: return 0;
+    case WM_KEYUP: return 0;  // A field has no use for it, and the windows around need not hear of it.
     case WM_GETDLGCODE: return TDialogComboBoxItem::OnMessage(m) & ~DLGC_HASSETSEL;
   }
   return TDialogComboBoxItem::OnMessage(m);

@@ -214,6 +214,7 @@ void ReportReader::readCrossTab() {
 }
 
 void ReportReader::readChart() {
+  // With cubes the expert's chart shows the grid of the innermost group, whose header comes last.
   auto* chart = findFirst<RDChartObject>(/*fromEnd=*/storedKind_ == ExpertKind::Olap);
   if (!chart || !chart->GetChartStyle()) return;
   settings_.chart.chartObject = chart;

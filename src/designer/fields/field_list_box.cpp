@@ -100,6 +100,7 @@ bool OwnerDrawFieldListBox::DrawItem(DRAWITEMSTRUCT& draw) {
   dc.SetTextColor(greyed ? GetSysColor(COLOR_GRAYTEXT) : colours.text);
   const bool indented = item.GetText().starts_with('\t');
   const TEXTMETRIC text = dc.GetTextMetrics();
+  // Without markers, the rows that the filter refuses also stand further left than the others.
   const Point at{draw.box.left + (greyed && !showMarkers_ ? 0 : kMarkerIndent),
                  draw.box.top + std::clamp(draw.box.height() - text.height, 0, kTextTop)};
   std::vector<int32_t> stops;  // pixels: a character is four dialog units wide

@@ -37,7 +37,7 @@ struct CaretCommand {
   CaretMove move;
   bool selects = false;
 };
-// No menu or accelerator has these commands; only tests send them.
+// For programs that send commands to the pane. No menu or accelerator has these, as the keys move the caret.
 constexpr CaretCommand kCaretCommands[] = {
     {44544, CaretMove::Down},
     {44545, CaretMove::Up},

@@ -208,6 +208,7 @@ bool DSReportAnalysis::hasOtherFormulas(const RDFormulaFieldDefinition& selectio
     for (const auto* items : {&formulas_[0], &formulas_[1], &formulas_[2], &unstoredFormulas_})
       if (const DSFormulaAssociationItem* item = FindRefersTo(*items, field))
         return !item->GetField() || !item->compiledCopy.MatchesButForTime(*item->GetField());
+    // With details the analysis knows all formulas, so this one is new. Otherwise it may just be in no total.
     return coversDetails_;
   });
   return isAnyOther || (usesVariables && findOtherVariables());

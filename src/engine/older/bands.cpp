@@ -328,7 +328,8 @@ void RDLegacyReportConverter::FixReportAreas() {
     suppressSections(report.GetFooterArea());
 }
 
-// Where an area of the page is suppressed, its sections are suppressed instead.
+// Where an area of the page is suppressed, its sections are suppressed instead, so that the user can show
+// each of them again.
 void RDLegacyReportConverter::FixPageAreas() {
   for (const bool header : {true, false}) {
     RDArea& area = report_.GetPageAreaPair()->GetArea(header);

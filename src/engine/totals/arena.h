@@ -14,7 +14,7 @@ namespace vr {
 
 class DSTotallerArena : public RefCounted {
  public:
-  static constexpr size_t kBlockSize = 8172;  // bytes
+  static constexpr size_t kBlockSize = 8172;  // bytes: with what the allocator adds, two pages of memory
   // For an arena that mostly holds very little, blocks may begin small. They double.
   explicit DSTotallerArena(size_t firstBlockSize = kBlockSize) : nextBlockSize_(firstBlockSize) {}
   DSTotallerArena(const DSTotallerArena&) = delete;

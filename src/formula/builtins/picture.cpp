@@ -29,6 +29,7 @@ struct Token {
   std::string (*render)(const Moment&);
 };
 
+// The lengths are those that stored reports have. So a weekday's short name has more room than its full one.
 // clang-format off
 constexpr Token kDateTokens[] = {
     {"yy",    2, [](const Moment& m) { return FLShortYear(m.date.year); }},

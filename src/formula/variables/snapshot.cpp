@@ -101,6 +101,7 @@ void FLVariableSnapshotList::TruncateFrom(uint32_t page) {
   }
   if (snapshots_.empty()) return;
   GetLast()->restartNumbering = false;
+  // With the first page alone the report begins again, and may have more pages now.
   if (snapshots_.size() == 1) GetLast()->lastPage = false;
 }
 

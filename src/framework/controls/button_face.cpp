@@ -85,7 +85,7 @@ Rect ButtonFacePainter::GetImageRect(const Bitmap& bitmap, ImagePart part) const
 }
 
 bool ButtonFacePainter::DrawImage(Point at, const Bitmap& bitmap, uint32_t flags) {
-  // Of a longer side of a plain bitmap only the first 16 pixels are drawn.
+  // No button has a longer picture. Of such a side only the first 16 pixels are drawn, the usual length.
   constexpr int kLongestPlainSide = 1024, kSideInstead = 16;
   if (!dc_) return false;
   Rect source = GetImageRect(bitmap, ImagePart::Cell);

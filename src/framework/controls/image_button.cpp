@@ -220,7 +220,8 @@ void QMImageButton::OnLButtonDown() {
   if (checkStyle_) SetCapture();
 }
 
-// With the check style the parent hears of a release outside the button, in its own coordinates.
+// With the check style the button has captured the mouse, so its parent would miss a release outside. It is
+// told, in its own coordinates.
 void QMImageButton::OnLButtonUp(uintptr_t keys, Point at) {
   if (GetCapture() == this) ReleaseCapture();
   SetState(false);

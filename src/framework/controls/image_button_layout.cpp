@@ -70,7 +70,7 @@ class ImageButtonLayout : public QMImageButton::Places {
     } else if (!order) {
       if (!keepsSize()) face.bottom = std::max(image.height(), label.height());
       moveDown(image, (face.height() - image.height()) / 2);
-      moveDown(label, (face.height() - label.height()) / 2 + 1);
+      moveDown(label, (face.height() - label.height()) / 2 + 1);  // A pixel lower, letters look centred.
     }
     if (!keepsSize()) face = grown(face, kFaceMargin);
   }

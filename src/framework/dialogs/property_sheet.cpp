@@ -42,6 +42,7 @@ bool QMPropertySheet::OnInitDialog() {
 void QMPropertySheet::ArrangeButtons() {
   CWnd* ok = GetDlgItem(IDOK);
   if (!ok || !(ok->GetStyle() & WS_VISIBLE)) return;
+  // Who goes through the sheet's buttons by their texts must not find one that nobody sees.
   if (flags & PSH_NOAPPLYNOW) setText(ID_APPLY_NOW, {});
   if (arrangement_ == ButtonArrangement::Standard) return;
 
@@ -57,7 +58,7 @@ void QMPropertySheet::ArrangeButtons() {
 intptr_t QMPropertySheet::OnMessage(const Msg& m) {
   switch (m.key()) {
     case WM_SIZE: ArrangeButtons(); break;  // A page may have needed more room.
-    case WM_CONTEXTMENU: {
+    case WM_CONTEXTMENU: {  // Those of the pages end here. Only those of the sheet's buttons go on.
       CWnd* window = windowFrom(HWND(m.wParam));
       uint16_t id = window && window->GetParent() == this ? window->GetDlgCtrlID() : 0;
       if (id != IDOK && id != IDCANCEL && id != IDHELP) return 0;

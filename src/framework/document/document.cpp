@@ -127,7 +127,7 @@ size_t QMDoc::shutDown() {
   }
   for (COleClientItem* item : std::vector(items())) item->Close(OLECLOSE_NOSAVE);
   DeleteContents();
-  QMDoc::ReleaseStorage();
+  QMDoc::ReleaseStorage();  // Overrides also do what ReopenStorage undoes, and it does not follow here.
   return views;
 }
 

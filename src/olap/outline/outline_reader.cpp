@@ -21,6 +21,7 @@ std::vector<OlapColumn> OlapColumnsOf(DBTableRecord& table) {
   std::vector<OlapColumn> columns;
   DBFieldRecord* dimension = nullptr;  // The dimension's generations follow it.
   for (DBFieldRecord& field : table.fields) {
+    // The cube's driver writes the generation's number into the first trailing word; a dimension has 0 there.
     const bool isGeneration =
         field.trailingWords[0] != 0 && dimension &&
         equalInAnyCase(field.name.substr(0, field.name.rfind(kGenerationSuffix)), dimension->name);

@@ -72,6 +72,7 @@ ErrorCode PageOutputTarget::withBuilder(QMDrawContext& measuring, Work work) {
 
 ErrorCode PageOutputTarget::FormatPage(uint32_t& number, QMDrawContext& measuring,
                                        Ref<PFFormattedPage>& page) {
+  // Between pages the application sees to what waits for a quiet moment, so that its windows stay up to date.
   if (QMModuleApp* application = QMGetModuleApp()) application->RunIdle();
   PFReportFormatter* existing = findFormatter();
   page = existing

@@ -151,7 +151,7 @@ std::string fromCodePage(std::string_view bytes, uint32_t codePage) {
   if (codePage == 65001) return repairText(bytes);
   Converter converter(codePage);
   if (!converter.get()) return fromCodePage(bytes);
-  std::u16string wide(bytes.size() * 2 + 2, 0);
+  std::u16string wide(bytes.size() * 2 + 2, 0);  // A byte becomes two units at most.
   UErrorCode status = U_ZERO_ERROR;
   int32_t length = ucnv_toUChars(converter.get(), wide.data(), int32_t(wide.size()), bytes.data(),
                                  int32_t(bytes.size()), &status);
@@ -177,7 +177,7 @@ std::string toCodePage(std::string_view text, uint32_t codePage) {
   Converter converter(codePage);
   if (!converter.get()) return toCodePage(text);
   std::u16string wide = toUtf16(text);
-  std::string result(wide.size() * 4 + 4, 0);
+  std::string result(wide.size() * 4 + 4, 0);  // No code page needs more than four bytes for a unit.
   UErrorCode status = U_ZERO_ERROR;
   int32_t length = ucnv_fromUChars(converter.get(), result.data(), int32_t(result.size()), wide.data(),
                                    int32_t(wide.size()), &status);

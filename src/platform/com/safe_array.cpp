@@ -30,7 +30,7 @@ struct SAFEARRAY {
 namespace {
 
 constexpr uint64_t kMostBytes = uint64_t(1) << 31;
-constexpr uint32_t kMostDimensions = 60;
+constexpr uint32_t kMostDimensions = 60;  // as many as clients in Basic can declare
 
 }  // namespace
 

@@ -221,6 +221,7 @@ HRESULT storeObject(IStorage& to, const ObjectClass& c, const Presentation* pict
 HRESULT storeStatic(IStorage& to, const Presentation& picture) {
   for (const StaticClass& c : kStaticClasses) {
     if (c.format != picture.format) continue;
+    // Other programs look for an enhanced metafile in the presentation, and for the others in CONTENTS.
     bool asFile = picture.format != CF_ENHMETAFILE;
     HRESULT status = storeObject(to, {c.clsid, c.userType, {}}, asFile ? nullptr : &picture);
     return failed(status) || !asFile ? status : writeStream(to, kContents, writePictureFile(picture));

@@ -21,7 +21,8 @@ bool WindowScroller::UpdateBarFlags() {
 
 void WindowScroller::SetPageSize() {
   auto fit = [](Axis& axis, int pixels) {
-    // A page is less than what can be seen, so that something of it stays in sight.
+    // A page is a unit less than what can be seen, so that something of it stays in sight. With the 1, units
+    // of a single pixel make it all that can be seen.
     if (pixels && axis.unit > 0) axis.page = std::max(1, (pixels + 1) / axis.unit - 1);
   };
   fit(x, window_.GetClientRect().width());
@@ -64,6 +65,7 @@ void WindowScroller::ScrollTo(int xPosition, int yPosition) {
   if (!window_ || (!dx && !dy)) return;
   x.position -= dx;
   y.position -= dy;
+  // A window that finds its places by itself is painted anew after a long way.
   if (autoOrigin || (std::abs(dx) < x.page && std::abs(dy) < y.page))
     shift(dx * x.unit, dy * y.unit);
   else

@@ -229,7 +229,7 @@ std::string RDGroupAreaPair::DescribeGrouping(Wording wording) const {
   const std::string letter = resourceText(textId::sortLetters + uint32_t(direction));
 
   const FieldType type = field ? field->GetValueType() : FieldType::String;
-  // These groups are described with parentheses for their condition, which stay empty.
+  // These groups are described with parentheses for their condition, which stay empty: hosts know them so.
   const bool hasCondition = (type == FieldType::Boolean && direction == vrOriginalOrder) ||
                             (type == FieldType::Date && direction != vrSpecifiedOrder);
   if (hasCondition && wording != Wording::Short)

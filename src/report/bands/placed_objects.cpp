@@ -99,7 +99,7 @@ int32_t RDReportDefinition::RegisterGridObject(RDReportObject& grid) {
 std::optional<uint8_t> NewGridIdentifier(const RDReportDefinition& report, const RDReportObject& grid,
                                          uint32_t seed) {
   std::bitset<UINT8_MAX + 1> taken;
-  taken[0] = grid.IsOlapGridObject();  // No new cube grid gets 0.
+  taken[0] = grid.IsOlapGridObject();  // A cube grid has 0 until it is numbered.
   for (const RDReportObject* other : grid.IsCrossTabObject() ? report.GetCrossTabs() : report.GetOlapGrids())
     taken.set(identifierOf(*other));
   if (!grid.IsGridObject() || taken.all()) return {};

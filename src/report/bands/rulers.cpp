@@ -63,7 +63,8 @@ RDGuideline* RDRulerDefinition::GetFirstGuideline() const {
 }
 
 RDGuideline* RDRulerDefinition::GetLastGuideline() const {
-  // A guideline at the very top, or above it, is never the last.
+  // A guideline at the very top, or above it, is never the last: whoever asks wants to know how far down the
+  // section is in use.
   return outermost(guidelines_, 0, INT64_MAX, std::greater());
 }
 

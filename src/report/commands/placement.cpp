@@ -44,7 +44,7 @@ int32_t heightForDrawing(const RDDrawingObject& drawing, const Rect& outer, Arri
   const bool upright = line && !line->IsHorizontal();
   const int32_t thickness = drawing.GetLineThickness();
   if (arrival == Arrival::Inserted) return endsThere ? outer.bottom : outer.top + (upright ? 0 : thickness);
-  if (upright) return 0;
+  if (upright) return 0;  // Its ends are brought back into their sections afterwards (UpdateAfterChange).
   // A box needs room for its upper line, unless it is so flat that its two lines fill it.
   return !line && outer.height() > 2 * thickness ? outer.top + thickness : outer.bottom;
 }

@@ -221,6 +221,7 @@ RDLineObject::RDLineObject() = default;
 RDLineObject::RDLineObject(const DrawingSpan& span, const DrawingPen& pen)
     : RDDrawingObject(span, pen), horizontal_(span.section == span.endSection && span.start.y == span.end.y) {
   SetLineStyle(pen.style);
+  // So an upright line has its thickness to the right of its position, and a level one above it.
   designBorder().edit().placement = BorderPlacement::OutsideMirrored;
   if (span.section) MakeDefaultName();
 }

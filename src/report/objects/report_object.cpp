@@ -281,6 +281,7 @@ ErrorCode RDReportObject::WriteBounds(QMTSLVStream& stream) {
   return stream.WriteCompactRect(contentInsets);
 }
 
+// `more` mostly ends with the object's name. The 0 before it means nothing, but belongs to the record's form.
 ErrorCode RDReportObject::writeBoundsRecord(QMTSLVStream& stream, const std::function<ErrorCode()>& more) {
   if (auto e = stream.BeginRecord(GetExportKind(), kPageRecordVersion, 2)) return e;
   if (auto e = RDReportObject::WriteBounds(stream)) return e;

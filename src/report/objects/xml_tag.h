@@ -20,7 +20,7 @@ struct RDXmlAttribute {
   std::string sourceName;  // The name of the field whose object gives the value.
   std::string text;
   bool literal = true;                     // The value is `text`, not that of a field.
-  bool secondFlag = false;                 // Only stored.
+  bool secondFlag = false;                 // Stored reports have it, and nobody here asks for it.
   RDReportObject* sourceObject = nullptr;  // Valid from ResolveAttributes until the report changes.
   bool operator==(const RDXmlAttribute&) const = default;
 };

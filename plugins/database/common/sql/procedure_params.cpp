@@ -57,6 +57,7 @@ Cell cellOfParam(SQLDataType type, const SQLParamValue& value) {
     case SQLDataType::Date: return Cell::date(dayOfParam(fixedValue<SQLDate>(value)));
     case SQLDataType::Time: return Cell::time(microsOfParam(fixedValue<SQLTime>(value)));
     case SQLDataType::Timestamp: {
+      // A damaged report may have stored more milliseconds than a second has.
       const auto [date, time, milliseconds] = fixedValue<SQLTimestamp>(value);
       return Cell::timestamp(dayOfParam(date), microsOfParam(time) + milliseconds % 1000 * 1000);
     }

@@ -49,6 +49,7 @@ class Table {
     if (number - firstHeld_ >= heldCount_) hold(number);
     return held_.data() + size_t(number - firstHeld_) * rowLength_;
   }
+  // The head may count more rows than were written. Where these end, the file has a mark instead of a row.
   static bool isLive(const char* row) { return *row != '*' && *row != kEndOfRows; }
   // Keeps all rows in memory if they are few enough, because they will be asked for in any order.
   void expectRandomAccess();

@@ -90,6 +90,8 @@ std::optional<std::string> DBKnownDriverTypeName(std::string_view name) {
 }
 
 bool DBKnownDriverIsListed(std::string_view name) {
+  // None of these is ours. Where one is installed, it reads the tables that were made with it, and is not
+  // offered for others.
   const bool isHidden = isOneOfDrivers(
       name, {"XQBACT.DLL", "XQBACT3.DLL", "XQBBTRV.DLL", "XQBDAO.DLL", "XQBJET.DLL", "XQCTDAO.DLL",
              "XQCTJET.DLL", "XQBBND.DLL", "XQSQOF.DLL", "XQSVUNE.DLL", "XQSEXSR.DLL"});

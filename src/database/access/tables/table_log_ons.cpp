@@ -150,6 +150,7 @@ ErrorCode setServerTypeAndKind(DBTableRecord& table, std::string_view serverType
 
 // Only tries the log-on: a session that it has opened is closed again.
 ErrorCode tryQueryLogOn(const DictConnectInfo& query) {
+  // A driver's name has at least a letter and ".DLL".
   const std::string driver = query.driverName.size() < 5 ? DictConnectInfo::kQueryDriver : query.driverName;
   const std::shared_ptr<DBSession> open = DBRegistry().FindSessionByLogOn(driver, query.logOn);
   if (open && open->Admits(query.logOn.password)) return 0;

@@ -9,6 +9,7 @@
 
 namespace vr {
 
+// Despite its name, the export folder is where the dialogs for reports, queries and pick lists begin.
 std::optional<std::string> ChooseQueryFile(CWnd* owner) {
   const std::optional<std::string> path = ChooseFileToOpen({.owner = owner,
                                                             .title = resourceText(textId::fileOpen),

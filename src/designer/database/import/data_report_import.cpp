@@ -199,6 +199,8 @@ class DataReportSections {
   RDGroupAreaPair& addGroup(RDFieldDefinition& condition, std::string othersName) {
     auto pair = std::make_unique<RDGroupAreaPair>(report_.GetNumberOfGroups(), &report_);
     RDGroupOptions options(&condition, /*condition=*/0, vrOriginalOrder);
+    // Imported reports have these names, though nothing here reads them: of the groups that share a header,
+    // the innermost has its controls and is "group", and the others are "field".
     options.SetSpecifiedOthersName(std::move(othersName));
     pair->SetGroupCondition(options);
     return report_.InsertGroupAreaPair(std::move(pair));

@@ -47,7 +47,7 @@ ErrorCode BuildCrossTab(ExpertBuild& build) {
     const auto& crossTab = static_cast<RDCrossTabObject&>(*settings.snapshot->crossTabObject);
     if (const Point at = crossTab.GetPosition(); crossTab.GetSection() == reportHeader) {
       ErrorCode failure = 0;
-      if (inGroup)
+      if (inGroup)  // Any height will do, as the group's header grows with the cross-tab.
         failure = moveTo(build, crossTab, *target, {at.x, LowestObjectBottom(*reportHeader) / 2});
       else if (const int32_t below = BelowTitle(*target) + kBelowChart;
                settings.chart.IsWanted() && at.y < below)

@@ -41,7 +41,7 @@ std::string nameInFormulas(const VCrossTabGroupDescription& group) {
 }
 
 VCrossTabGroupDescription newCrossTabGroup(const VCrossTabDescription& grid, RDFieldDefinition& field) {
-  constexpr int32_t kCubeCondition = 4;
+  constexpr int32_t kCubeCondition = 4;  // Stored cross-tabs have it so; members are texts, without periods.
   const auto isTaken = [&](const std::string& alias) {
     return std::ranges::any_of(kAxes, [&](Axis axis) {
       return std::ranges::any_of(grid.groups[axis], [&](const VCrossTabGroupDescription& group) {

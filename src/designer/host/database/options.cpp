@@ -30,6 +30,8 @@ Status ReportDesign::changeReportOptions(Ready, HostWindow parent) {
   return unlessCancelled(QMSetCurrentError(failure));
 }
 
+// These options are the user's, and no report stores them. All the same, hosts expect that OK marks the
+// report as modified.
 Status ReportDesign::fileOptions(Ready, HostWindow parent) {
   VLayoutOptionsPage layout;
   VNewReportOptionsPage newReport;

@@ -97,6 +97,7 @@ Result<One> ReportDesign::makeByExpert(CWnd* parent, ExpertKind kind, const Host
   return kMade;
 }
 
+// The last parameter is not used: the host's report designers are offered as subreports of a new report only.
 Status ReportDesign::reenterReportExpert(Ready, HostWindow parent, IDispatch* components, const VARIANT&) {
   const Status result = submit<ReportExpertCommand>(parent, ComPtr<IDispatch>(components));
   return result.error ? unlessCancelled(result.error) : result;

@@ -46,6 +46,7 @@ SummaryItem::SummaryItem(RDSummaryFieldDefinitionBase* summary) : DSFieldAssocia
 void SummaryItem::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) {
   DSFieldAssociationItem::OnDependencyChanged(source, hint, value);
   if (hint != HintDeleted || (!summarized_.Is(source) && !second_.Is(source))) return;
+  // With one of them left, it could pass for a summary that has only this operand.
   summarized_.Set(nullptr);
   second_.Set(nullptr);
 }

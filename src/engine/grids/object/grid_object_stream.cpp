@@ -159,6 +159,7 @@ ErrorCode RDGridObject::loadLists(QMTSLVStream& stream) {
   return definition_->FinishLoading();
 }
 
+// Other programs read these records too. `Always` and the last byte mean nothing, but belong to the form.
 ErrorCode RDGridObject::WriteBounds(QMTSLVStream& stream) {
   enum Flag : uint8_t { ShowsGrid = 1, ShowsGridLines = 2, Always = 4, IsOlapGrid = 8 };
   return writeBoundsRecord(stream, [&]() -> ErrorCode {

@@ -10,7 +10,8 @@
 
 namespace vr {
 
-// Finds the first grid, looking through the areas in the order of the table. Older libraries know only one.
+// Older libraries know only one grid. They expect the first that there is in the areas of the table below, in
+// this order.
 RDGridObject* ExportLayout::findGridOfDetails(const RDReportDefinition& report) {
   constexpr struct {
     AreaKind kind;

@@ -38,6 +38,7 @@ Pitch pitchOf(const RDSection& section) {
   if (std::ranges::all_of(objects, [](auto& o) { return isPicture(*o); })) lowest = kPlainPitch;
   for (auto& object : objects)
     if (standsInLine(*object) && object->GetHeight() > 0) lowest = std::min(lowest, object->GetHeight());
+  // Libraries of older interfaces, which alone get lines, expect one more where there is a picture.
   const bool hasPicture = std::ranges::any_of(objects, [](auto& o) { return isPicture(*o); });
   return {lowest, uint32_t(std::max(height, 0) / lowest + hasPicture)};
 }
@@ -48,6 +49,7 @@ const RDParagraphElement* lastElement(const RDTextObject& text) {
   return elements.empty() ? nullptr : elements.back().get();
 }
 
+// No run gives an empty text a colour. In white, whatever a library writes in its place does not show.
 RDFontColour lookOfEmptyText(const RDTextObject& text) {
   constexpr Color kWhite{0xFFFFFF};
   const RDFontColour* look = text.GetFontColour();
@@ -92,6 +94,7 @@ const ExportSectionBlock* ExportLayout::describeBlock(RDArea& area) {
   block.group = describeGroup(area);
   block.details = describeDetails(area);
   const bool showsGrid = block.details && block.details->grid;
+  // A grid stands for all sections of its area, and the first speaks for them.
   block.format = describeOptions(area, showsGrid ? &*area.GetSections().begin()->get() : nullptr);
   std::vector<const ExportLine*> lines;
   std::vector<const ExportPictureInfo*> pictures;

@@ -260,6 +260,7 @@ ErrorCode PFFormattedFieldObject::layOutValueText(const FormatRequest& request, 
   const Size room{box.size.cx, toTwips(int64_t(box.size.cy) - text.HeightBefore)};
   const RDFieldDefinition& field = *GetReportObject().GetFieldDefinition();
   text.Rotation = format_->rotation;
+  // By now a transient memo has been read, and is a text in memory like a persistent one.
   if (auto e =
           valueType_ == FieldType::TransientMemo
               ? FLValue::FormatValue(text, FieldType::PersistentMemo, *value_, *fieldFormat_, box)
