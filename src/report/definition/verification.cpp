@@ -118,7 +118,8 @@ ErrorCode CheckOnOpen(RDReportDefinition& report) {
   return result;
 }
 
-// The newer names have ", level " in them, and end in no brackets unless " (long)" stands in them too.
+// Drivers of cubes name the columns. The newer names have ", level " in them, and end in no brackets unless
+// " (long)" stands in them too.
 bool HasFieldsWithoutLevelNames(const RDReportDefinition& report) {
   return std::ranges::any_of(report.GetFieldManager().GetFields(FieldKind::Database),
                              [](const RDFieldDefinition* field) {

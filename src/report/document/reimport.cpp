@@ -143,6 +143,7 @@ ErrorCode RebuildLinkFormulas(RDReportDefinition& report, const RDSubreportPromp
 
 // ---- The exchange
 
+// A set with an option word has stored values. Those for the old subreport would not suit the new one.
 void dropParameterSetsOf(RDReportDocument& subreport) {
   const std::vector<DSReportParameters*> sets = subreport.GetParameterSets();
   for (auto set = sets.rbegin(); set != sets.rend(); ++set)

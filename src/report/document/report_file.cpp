@@ -29,7 +29,9 @@
 namespace vr {
 namespace {
 
-constexpr int kMostOpensAtOnce = 15;  // on as many threads; others wait for their turn
+// On as many threads; others wait for their turn. So a busy server does not load all its reports at once. No
+// other number depends on this one.
+constexpr int kMostOpensAtOnce = 15;
 
 class OpenPermit {
  public:

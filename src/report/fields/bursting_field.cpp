@@ -7,6 +7,7 @@
 namespace vr {
 namespace {
 
+// No record of a report has the stop tag, so only the stream's end stops a search.
 constexpr uint16_t kBurstingTag = 332, kBurstingVersion = 0x701, kStopTag = 2;
 constexpr size_t kLongestShortName = 240;  // with it a reference still fits a length of one byte
 

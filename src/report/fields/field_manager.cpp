@@ -24,6 +24,7 @@ constexpr VRSpecialVarType kSpecialFields[] = {
     vrSVTTotalPageCount, vrSVTPageNofM,    vrSVTPageNumber,
 };
 
+// Nothing is known to depend on this order: the users of all fields hear of the end before any goes.
 constexpr FieldKind kOrderOfEnding[] = {
     FieldKind::OlapGridSummary, FieldKind::Parameter,     FieldKind::Summary,       FieldKind::RunningTotal,
     FieldKind::SpecialVar,      FieldKind::GroupName,     FieldKind::Database,      FieldKind::Formula,
@@ -452,6 +453,7 @@ bool RDFieldManager::dropFieldsOfUnusedExpressions() {
   return dropped;
 }
 
+// The first formula stays whatever its name is, as other programs keep it too.
 bool RDFieldManager::RemoveUnusedRecordSelectionFormulas() {
   return removeWhere(FieldKind::Formula, [&](RDFieldDefinition& formula) {
     return !formula.IsUsed() && formula.GetName() == kLeftoverSelectionName &&

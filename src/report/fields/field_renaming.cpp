@@ -19,8 +19,8 @@ size_t behindEnclosed(std::string_view text, size_t at) {
   return end != text.npos && text[end] == close ? end + 1 : at + 1;
 }
 
-// The pattern begins with "{". The first one is found in any letter case; `thenExactly` holds for the others.
-// Quoted texts stay as they are.
+// The pattern begins with "{". The first one is found in any letter case, so that the text changes, and its
+// formula with it. With `thenExactly` the others are only found as they are written. Quoted texts stay.
 bool replaceReferences(std::string& text, const std::string& pattern, const std::string& with,
                        bool thenExactly) {
   const int32_t characters = QMString::GetLength(pattern);

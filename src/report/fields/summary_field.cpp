@@ -202,7 +202,7 @@ bool RDSummaryFieldDefinition::IsEqual(const QMObject* other) const {
   auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(other);
   if (!summary) return false;
   SummaryOperands operands = summary->GetOperands();
-  operands.hierarchical = GetHierarchicalSummaryType();
+  operands.hierarchical = GetHierarchicalSummaryType();  // A setting that can change, and tells none apart.
   return operands == GetOperands() && summary->location_ == location_ && summary->pair_ == pair_ &&
          summary->object_ == object_ && summary->GetPercentageBaseGroup() == GetPercentageBaseGroup();
 }

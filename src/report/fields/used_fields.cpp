@@ -86,6 +86,7 @@ void DSFieldManagerInterface::CopySpecialAndParameterFields() {
 }
 
 void DSFieldManagerInterface::RemoveGroupOrderAndGridFields() {
+  // A cross-tab in specified order needs the formulas that order the report's groups too.
   if (!report_ || HasCrossTabWithData(*report_)) return;
   FieldCollector fields;
   for (uint16_t n = 0; const RDGroupAreaPair* group = report_->GetGroupAreaPair(n); ++n)

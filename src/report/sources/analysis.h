@@ -19,7 +19,7 @@ struct AnalysisRequest {
   bool loadSavedData = false;
   bool savedDataAreStale = false;
   // Evaluates all formulas while the records are read. Otherwise some wait until a page shows them; but the
-  // older file format stores the values of all.
+  // older file format stores the values of all, and libraries for exports with an older interface read them.
   bool direct = false;
   bool keepRecords = false;  // The records that are there stay, though the report needs other columns.
 };

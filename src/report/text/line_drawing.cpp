@@ -278,6 +278,7 @@ class LineWriter {
       return true;
     const RDParagraphElement& element = paragraph_.GetElement(paragraph_.GetLineStart(line).start.element);
     const RDReportObject* owner = paragraph_.GetOwner();
+    // A line end has two characters, so a shorter text has none.
     return (element.IsFieldValueText() || (owner && owner->IsFieldObject())) && element.GetText().size() >= 2;
   }
 

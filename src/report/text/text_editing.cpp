@@ -250,6 +250,8 @@ void RDTextObject::EndInPlaceEdit(CWnd* window) {
 void RDTextObject::SetEditHighlight(bool on) {
   editHighlight_ = on;
   if (!engine_) return;
+  // The engine fills nothing behind text of this colour. So it must not be white where a white text stands in
+  // a window of another colour.
   if (!on)
     engine_->SetEngineBackColor(kWhite);
   else if (GetSysColor(COLOR_WINDOW) != kWhite && (*GetAdornment())->backColour == kWhite)

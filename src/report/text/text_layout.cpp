@@ -233,7 +233,7 @@ uint16_t RDTextObject::GetExportKind() const {
 // A text without fields is the same on all pages, so its lines stand here, once.
 ErrorCode RDTextObject::WriteBounds(QMTSLVStream& stream) {
   auto writeName = [&]() -> ErrorCode {
-    if (auto e = stream.WriteWord(0)) return e;
+    if (auto e = stream.WriteWord(0)) return e;  // It means nothing, but belongs to the record's form.
     return stream.WriteStringInCharset(GetName());
   };
   if (auto e = writeBoundsRecord(stream, writeName); e || HasFieldElements()) return e;

@@ -250,7 +250,7 @@ void RDTextObject::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t 
   if (!field) return;
   switch (hint) {
     case HintDeleted:
-    case HintSearchEnded: deleteField(*field); break;
+    case HintSearchEnded: deleteField(*field); break;  // See FieldDefinitionCommand.
     case HintNameChanged: return InvalidateLayout();  // The design view may show names.
     case HintValueTypeChanged:
       if (!field->GetFieldDefinition() ||

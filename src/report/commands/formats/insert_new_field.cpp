@@ -8,6 +8,7 @@
 namespace vr {
 namespace {
 
+// Any value will do: it gives a new formula its type until the user has written something better.
 std::string emptyValue(FieldType type) {
   switch (type) {
     case FieldType::Number: return "0.0";

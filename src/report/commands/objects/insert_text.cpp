@@ -25,7 +25,8 @@ ErrorCode InsertTextObjectCommand::BuildObject(RDSection& section, Rect&,
   if (text_.empty()) {
     if (auto e = RDTextObject::CreateForSection(object, &section)) return e;
   } else {
-    // A text that is given has the font of fields. One that is typed later has the font for texts.
+    // A text that is given stands beside fields, as the caption of a total does, and has their font. One that
+    // is typed later has the font for texts.
     const NewObjectFontSlot slot =
         headingAlignment_ ? NewObjectFontSlot::FieldHeading : NewObjectFontSlot::Field;
     LogicalFont* font = GetNewObjectFont(*GetReportDefinition().GetFontManager(), slot);

@@ -11,7 +11,8 @@
 namespace vr {
 namespace {
 
-// Zooms at which letters would stand badly, and what is taken for them.
+// Zooms at which letters would stand badly, and what is taken for them. They are in percent. Whatever the
+// denominator is, only the numerator is looked up: other programs lay texts out in the same way.
 constexpr struct {
   int16_t numerator, better;
 } kBetterZooms[] = {{58, 57},   {59, 60},   {62, 61},   {63, 64},   {65, 64},   {66, 67},   {73, 72},
