@@ -255,7 +255,7 @@ VEmbeddedFieldPropertySheet::VEmbeddedFieldPropertySheet(CWnd* parent, RDTextObj
                                 FormatTab::Value),
       text_(text),
       field_(&field) {
-  if (GetSample().valueType != FieldType::Int8u) AddValuePage();
+  AddValuePage();
   AddParagraphPage({});
   AddFontPage(*text.GetReportDefinition()->GetFontManager());
 }
