@@ -149,9 +149,11 @@ bool RDSection::CanInsertChart(VRGraphDataType data, int16_t groupNumber) const 
   const RDReportDefinition* report = GetReportDefinition();
   if (!report || !CanInsertSummaryField()) return false;
   const bool ownGroup = groupNumber == GetAreaPair()->GetGroupNumber();
+  const bool isInnermost =
+      GetAreaKind() == AreaKind::Group && identifier_.groupNumber == report->GetNumberOfGroups() - 1;
   switch (data) {
     case vrGroupGraph: return true;
-    case vrDetailGraph: return ownGroup || identifier_.groupNumber != report->GetNumberOfGroups() - 1;
+    case vrDetailGraph: return ownGroup || !isInnermost;
     case vrCrossTabGraph:
     case vrOlapGraph: return ownGroup;
   }

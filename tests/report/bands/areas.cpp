@@ -220,4 +220,8 @@ TEST_CASE("Where charts may stand") {
       {"GF1", vrCrossTabGraph, 1, true}, {"GF1", vrOlapGraph, 0, false},
   };
   for (auto& c : cases) CHECK(report.section(c.section).CanInsertChart(c.data, c.group) == c.allowed);
+
+  BandsReport withOneGroup;
+  withOneGroup.addGroup(withOneGroup.field("Customers.Country"));
+  CHECK(withOneGroup.section("RH").CanInsertChart(vrDetailGraph, 1));
 }
