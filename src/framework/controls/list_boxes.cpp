@@ -78,7 +78,6 @@ intptr_t QMExtentListBox::OnMessage(const Msg& m) {
     case LB_DELETESTRING: return deleteRow(m);
     case LB_RESETCONTENT:
       widths_.clear();
-      widened_ = false;
       setWidest(0);
       break;
     case WM_SETFONT:
@@ -94,10 +93,7 @@ intptr_t QMExtentListBox::addRow(const Msg& m) {
   if (row == LB_ERR) return row;
   int width = MeasureText(reinterpret_cast<const char*>(m.lParam));
   widths_.add(width);
-  if (width > widest_) {
-    if (widest_) widened_ = true;
-    setWidest(width);
-  }
+  if (width > widest_) setWidest(width);
   return row;
 }
 
@@ -105,7 +101,7 @@ intptr_t QMExtentListBox::deleteRow(const Msg& m) {
   int row = int(m.wParam);
   if (row < 0 || row >= GetCount()) return LB_ERR;
   widths_.remove(MeasureText(GetText(row)));
-  if (widened_ && widths_.widest() != widest_) setWidest(widths_.widest());
+  if (widths_.widest() != widest_) setWidest(widths_.widest());
   return QMToolTipListBox::OnMessage(m);
 }
 

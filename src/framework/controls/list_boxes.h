@@ -47,9 +47,6 @@ class QMExtentListBox : public QMToolTipListBox {
 
   RowWidths widths_;
   int widest_ = 0;
-  // Whether a row has come that is wider than those before it. Until then, rows that go leave the extent as
-  // it is.
-  bool widened_ = false;
 };
 
 }  // namespace vr

@@ -116,7 +116,7 @@ TEST_CASE("a list's extent follows its widest row") {
   list.AddString("middle");
   list.AddString("s");
   list.DeleteString(0);
-  CHECK(extent() == list.MeasureText("middle"));  // No row was wider than the first.
+  CHECK(extent() == list.MeasureText("s"));
   list.AddString(kLongRow);
   list.InsertString(0, kLongRow);
   list.DeleteString(0);
