@@ -157,7 +157,7 @@ ErrorCode RDOlapDimensionSelection::SelectLevels(IOlapDimension& cubeDimension, 
   if (const HRESULT h = GetTopMember(cubeDimension, top); !top) return LevelWalk::notWalked(h);
   RDOlapDimensionSelection found;
   LevelWalk walk(cubeDimension, found);
-  if (auto e = skipped > 0 ? walk.Take(*top, skipped, depth) : walk.TakeSiblings(top, 0, depth)) return e;
+  if (auto e = walk.TakeSiblings(top, skipped, depth)) return e;
   members = std::move(found.members);
   mode = ListedMembers;
   ForgetGenerations();

@@ -53,7 +53,7 @@ class RDOlapDimensionSelection : public QMObject, public RefCounted {
   // The first generation of which several members are selected; the first one of all if there is none.
   ErrorCode FindDividedGeneration(IOlapDimension&, int16_t& generation);
   // Selects the members of generation `skipped` + 1, and of the `depth` generations below it. With 0 for both
-  // these are all top members; with `skipped` above 0, only those below the first top member.
+  // these are the top members.
   ErrorCode SelectLevels(IOlapDimension&, int32_t skipped, int32_t depth);
 
   // ---- Stored forms
