@@ -32,6 +32,7 @@ struct HostPeer : Peer {
 // where the host's window is.
 struct ForeignPeer : HostPeer {
   QWindow* window;
+  // The host's window is no child of any window of ours, wherever it lies.
   ForeignPeer(QWidget* standIn, QWindow* w) : HostPeer({}, standIn), window(w) { w->setParent(nullptr); }
   void owns(QWidget* dialog) override {
     // Often the toolkit does not know the place of a window that is not its own.
