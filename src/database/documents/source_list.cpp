@@ -9,10 +9,6 @@
 
 namespace vr {
 
-DBTableSourceList::~DBTableSourceList() {
-  while (!tables_.empty()) tables_.pop_back();
-}
-
 std::string DBTableSourceList::GetBaseFolder() const {
   return owner_.GetBaseFolder();
 }

@@ -34,7 +34,6 @@ struct DBDataFileRequest {
 class DBTableSourceList final : public QMObject, public DBTableSourceOwner {
  public:
   explicit DBTableSourceList(DictCatalog& owner) : owner_(owner) {}
-  ~DBTableSourceList() override;
 
   DictCatalog& GetCatalog() const override { return owner_; }  // Also: GetOwner.
   std::string GetBaseFolder() const;

@@ -35,7 +35,7 @@ class VListChoiceDialog : public DialogWithHelp {
     constexpr int kTabStop = 8;  // dialog units
     list_.SetTabStops({kTabStop});
     list_.SetRedraw(false);
-    for (const ListChoiceRow& row : rows_) list_.AddString(row.text.empty() ? " " : row.text);
+    for (const ListChoiceRow& row : rows_) list_.AddString(row.text);
     list_.SetRedraw(true);
     if (index_ >= 0 && index_ < list_.GetCount()) list_.SetCurSel(index_);
     return true;

@@ -20,7 +20,6 @@ std::string usualStyleName(QMFontStyleCombo::Style style) {
 }  // namespace
 
 void QMFontStyleCombo::FillStyles(CDC&, std::string_view faceName, uint32_t fontType) {
-  if (std::exchange(filling_, true)) return;
   const Style selected = GetCurSelStyle();
   ResetContent();
   if (fontType & TRUETYPE_FONTTYPE)  // No device has fonts of its own.
@@ -33,7 +32,6 @@ void QMFontStyleCombo::FillStyles(CDC&, std::string_view faceName, uint32_t font
     }
   }
   SelectStyle(selected);
-  filling_ = false;
 }
 
 void QMFontStyleCombo::addStyle(std::string name, Style style) {

@@ -29,7 +29,6 @@ class QMFontStyleCombo : public CComboBox {
 
  private:
   Style styleAt(int row) const;
-  bool filling_ = false;
 };
 
 }  // namespace vr

@@ -42,8 +42,6 @@ bool QMPropertySheet::OnInitDialog() {
 void QMPropertySheet::ArrangeButtons() {
   CWnd* ok = GetDlgItem(IDOK);
   if (!ok || !(ok->GetStyle() & WS_VISIBLE)) return;
-  // Who goes through the sheet's buttons by their texts must not find one that nobody sees.
-  if (flags & PSH_NOAPPLYNOW) setText(ID_APPLY_NOW, {});
   if (arrangement_ == ButtonArrangement::Standard) return;
 
   const Rect page = placeOfPages();

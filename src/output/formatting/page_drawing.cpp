@@ -80,8 +80,7 @@ void PFFormattedPage::Draw(QMDrawContext& context, Point origin) const {
 ErrorCode PFFormattedPage::DrawClipped(QMDrawContext& context, const Rect& clip, Point origin) const {
   auto meetsClip = [&](const PFFormattedSection& section) {
     const Rect rect = section.GetRect().moved(origin);
-    return (rect.top < clip.bottom && rect.bottom > clip.top) ||
-           (section.GetAreaKind() == AreaKind::Page && !section.IsHeader());
+    return rect.top < clip.bottom && rect.bottom > clip.top;
   };
   const ErrorCode failure = guarded([&] { drawSections(context, clip, origin, meetsClip); });
   return withCause(error::pageNotDrawn, failure);

@@ -87,7 +87,7 @@ Presentation sheetWithName(const std::string& name) {
 // What stands before the file's bytes. `behind` is the size of what follows them.
 std::string packageHead(const std::string& path, size_t fileSize, size_t behind) {
   std::string rest, narrow = toCodePage(path) + '\0';
-  for (uint16_t v : {uint16_t(2)}) appendNumber(rest, v);
+  appendNumber(rest, uint16_t(2));
   rest += toCodePage(nameOf(path)) + '\0';
   rest += narrow;
   for (uint16_t v : {uint16_t(0), uint16_t(3)}) appendNumber(rest, v);

@@ -27,7 +27,7 @@ TEST_CASE("The user picks a row that can be chosen") {
   } cases[] = {
       {-1, "Orders", true, IDOK, true, 0},
       {0, "Views:", false, IDCANCEL, false, 0},
-      {7, " ", true, IDOK, true, 2},
+      {7, "", true, IDOK, true, 2},
       {2, "Orders", true, IDCANCEL, false, 2},
   };
   for (const auto& c : cases) {
@@ -37,6 +37,10 @@ TEST_CASE("The user picks a row that can be chosen") {
         .select(kRows, c.clicked)
         .expect(okIs(c.canAccept))
         .step("look", looksRight())
+        .expect([](CDialog& dialog) {
+          auto& list = static_cast<CListBox&>(*dialog.GetDlgItem(kRows));
+          return list.GetItemHeight(2) == list.GetItemHeight(0);  // also without a text
+        })
         .press(c.pressed)
         .queue();
     int index = c.before;

@@ -38,8 +38,7 @@ SQLQueryChange SQLQueryText::ApplyText(std::string_view text) {
                       isSameClause(user_.orderBy, before.orderBy);
   // A selection that the statement did not hold before the edit is applied to the records as they come.
   const bool heldSelection = !generated_.where.body.empty() && !before.where.replaced;
-  return {.changed = !isSame || user_.groupBy.replaced,
-          .whereReplaced = user_.where.replaced && heldSelection};
+  return {.changed = !isSame, .whereReplaced = user_.where.replaced && heldSelection};
 }
 
 ErrorCode DBDefGetGeneratedQuery(DBOpenedDatabase& database, SQLGeneratedParts& generated) {
