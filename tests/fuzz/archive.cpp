@@ -19,11 +19,9 @@ struct Node : CObject {
   }
 };
 struct Leaf : Node {
-  void Serialize(CArchive& archive) override {
-    if (archive.objectSchema() > 2) archive.Read<double>();
-  }
+  void Serialize(CArchive& archive) override { archive.Read<double>(); }
 };
-constexpr ArchivedClass kClasses[] = {archived<Node>("Node"), archived<Leaf>("Leaf", versionedSchema | 3)};
+constexpr ArchivedClass kClasses[] = {archived<Node>("Node"), archived<Leaf>("Leaf", 3)};
 
 }  // namespace
 

@@ -32,15 +32,13 @@ struct DBDatabaseFile {
 // What a table's driver needs besides the path.
 struct DBLocationRecord {
   std::optional<DBDatabaseFile> databaseFile;
-  std::string connectText;                   // A file driver reads its log-on from it.
-  std::string secondLocation;                // DBSetDatabaseTexts sets it, and nobody reads it.
-  std::array<uint32_t, 2> locationValues{};  // unused
+  std::string connectText;     // A file driver reads its log-on from it.
+  std::string secondLocation;  // DBSetDatabaseTexts sets it, and nobody reads it.
 };
 
 // Who opens a database file that has users of its own. It is never stored in a report.
 struct DBFileSession {
   std::string user, password;
-  uint32_t value = 0;  // It is carried along, and nobody reads it.
   bool operator==(const DBFileSession&) const = default;
 };
 

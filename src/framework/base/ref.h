@@ -85,10 +85,4 @@ Ref<T> makeRef(Arguments&&... arguments) {
   return Ref<T>::adopt(new T(std::forward<Arguments>(arguments)...));
 }
 
-// Casts to a derived class that the object is known to be of.
-template <class T, class U>
-Ref<T> staticRefCast(Ref<U> from) {
-  return Ref<T>::adopt(static_cast<T*>(from.detach()));
-}
-
 }  // namespace vr

@@ -40,14 +40,13 @@ struct CArchive::Objects {
   struct Loaded {
     CObject* object;  // null: a class, or an object that could not be read
     const ArchivedClass* row;
-    uint16_t schema;
     const ArchivedClass* madeAs;  // the class of an object, unless its owner reads it
   };
   std::unordered_map<const void*, uint32_t> stored;      // objects and rows of classes
   std::vector<Loaded> loaded{{}};                        // number 0 is no object
   std::map<size_t, std::unique_ptr<CObject>> unclaimed;  // by number: borrowed, and without an owner so far
   std::map<std::pair<const ArchivedClass*, Cast>, bool> fits;
-  uint32_t schema = UINT32_MAX, lastStored = 0;
+  uint32_t lastStored = 0;
   size_t claims = 0;
 
   void store(const void* key) {
@@ -224,7 +223,7 @@ void CArchive::WriteClass(const ArchivedClass& row) {
   if (auto known = objects_->stored.find(&row); known != objects_->stored.end())
     return writeTag(known->second, true);
   Write(kNewClass);
-  Write(uint16_t(row.schema & ~versionedSchema));
+  Write(row.schema);
   Write(uint16_t(row.name.size()));
   WriteBytes(row.name.data(), row.name.size());
   objects_->store(&row);
@@ -259,10 +258,8 @@ const ArchivedClass* CArchive::ReadClass(uint32_t* objectTag) {
     ReadBytes(name, length);
     const ArchivedClass* row = findArchivedClass({name, length});
     if (!row) throw CArchiveException(CArchiveException::badClass);
-    if (!(row->schema & versionedSchema) && row->schema != schema)
-      throw CArchiveException(CArchiveException::badSchema);
-    objects_->load({nullptr, row, schema});
-    objects_->schema = schema;
+    if (row->schema != schema) throw CArchiveException(CArchiveException::badSchema);
+    objects_->load({nullptr, row});
     return row;
   }
   bool isClass = tag & kClassBit;
@@ -279,17 +276,12 @@ const ArchivedClass* CArchive::ReadClass(uint32_t* objectTag) {
   }
   if (tag >= objects_->loaded.size() || !objects_->loaded[tag].row)
     throw CArchiveException(CArchiveException::badIndex);
-  objects_->schema = objects_->loaded[tag].schema;
   return objects_->loaded[tag].row;
-}
-
-uint32_t CArchive::objectSchema() {
-  return std::exchange(objects_->schema, UINT32_MAX);
 }
 
 void* CArchive::readObjectOf(void* (*cast)(CObject*), Accept accept) {
   auto& loaded = objects_->loaded;
-  uint32_t outerSchema = objects_->schema, tag = 0;
+  uint32_t tag = 0;
   const ArchivedClass* row = ReadClass(&tag);
   if (!row) {
     if (!tag) return nullptr;
@@ -320,7 +312,6 @@ void* CArchive::readObjectOf(void* (*cast)(CObject*), Accept accept) {
       loaded[i].object = nullptr;
     throw;
   }
-  objects_->schema = outerSchema;
   object.release();
   return result;
 }

@@ -99,8 +99,6 @@ class CArchive {
   const ArchivedClass* ReadClass(uint32_t* objectTag = nullptr);
   void MapObject(
       const CObject*);  // a reference to an object that the owner writes itself, such as the document
-  // The schema of the object that is being read, for versionedSchema. Ask only once for each object.
-  uint32_t objectSchema();
 
  private:
   struct Objects;

@@ -19,11 +19,10 @@ class CObject {
 // One row for each class that a stored file names. Type tests are dynamic_cast; other classes need no row.
 struct ArchivedClass {
   std::string_view name;
-  uint16_t schema;  // versionedSchema: Serialize reads older versions, see CArchive::objectSchema
+  uint16_t schema;  // Objects with another one are refused.
   const std::type_info* type;
   CObject* (*create)();
 };
-inline constexpr uint16_t versionedSchema = 0x8000;
 template <class T>
 constexpr ArchivedClass archived(std::string_view name, uint16_t schema = 0) {
   return {name, schema, &typeid(T), []() -> CObject* {

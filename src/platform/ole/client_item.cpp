@@ -324,12 +324,6 @@ HRESULT COleClientItem::runServer() {
   return S_OK;
 }
 
-std::vector<OleVerb> COleClientItem::GetVerbs() {
-  std::vector<OleVerb> verbs;
-  if (failed(runServer()) || failed(server_->EnumVerbs(verbs))) verbs.clear();
-  return verbs;
-}
-
 bool COleClientItem::Activate(int32_t verb, CWnd* view) {
   if (!CanActivate()) return answer(E_ABORT);
   HRESULT status = runServer();

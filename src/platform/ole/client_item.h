@@ -62,7 +62,6 @@ class COleClientItem : public CCmdTarget {
   bool BindLink();    // to the source as it is now, whatever its class
 
   // ---- The object's program
-  std::vector<OleVerb> GetVerbs();  // Empty without the object's program.
   virtual bool Activate(int32_t verb, CWnd* view = nullptr);
   void Close(uint32_t save = OLECLOSE_SAVEIFDIRTY);  // Changes that cannot be saved keep it open.
   void CloseWithView();  // The same, but the view is about to go: its program stays without one.

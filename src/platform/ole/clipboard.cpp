@@ -84,7 +84,7 @@ void COleDataSource::SetClipboard(std::shared_ptr<COleDataSource> self) {
   }
   if (clipboard) return clipboard->setMimeData(toolkitData(self));
   if (auto* application = qobject_cast<QGuiApplication*>(QCoreApplication::instance())) {
-    self->render();  // whoever makes the data expects to be asked on this thread
+    self->render();  // Storages belong to this thread.
     QMetaObject::invokeMethod(
         application, [self] { QGuiApplication::clipboard()->setMimeData(toolkitData(self)); },
         Qt::QueuedConnection);

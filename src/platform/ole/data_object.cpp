@@ -99,8 +99,8 @@ std::optional<std::string> DataObject::fromSibling(ClipFormat format) const {
 
 COleDataSource::Entry& COleDataSource::entry(ClipFormat format) {
   for (Entry& e : entries_)
-    if (e.format == format) return e = Entry{format, {}, {}, {}};
-  return entries_.emplace_back(Entry{format, {}, {}, {}});
+    if (e.format == format) return e = Entry{format, {}, {}};
+  return entries_.emplace_back(Entry{format, {}, {}});
 }
 const COleDataSource::Entry* COleDataSource::find(ClipFormat format) const {
   for (const Entry& e : entries_)
@@ -114,9 +114,6 @@ void COleDataSource::CacheGlobalData(ClipFormat format, std::string bytes) {
 void COleDataSource::CacheStorage(ClipFormat format, ComPtr<IStorage> storage) {
   entry(format).storage = std::move(storage);
 }
-void COleDataSource::DelayRenderData(ClipFormat format, std::function<std::string()> make) {
-  entry(format).make = std::move(make);
-}
 
 std::vector<ClipFormat> COleDataSource::formats() const {
   std::vector<ClipFormat> all;
@@ -127,11 +124,6 @@ std::vector<ClipFormat> COleDataSource::formats() const {
 std::optional<std::string> COleDataSource::data(ClipFormat format) const {
   const Entry* e = find(format);
   if (!e) return fromSibling(format);
-  if (auto make = std::exchange(e->make, nullptr)) {
-    std::string made = make();  // may come back here, or fail
-    if ((e = find(format))) e->bytes = made;
-    return made;
-  }
   if (!e->storage) return e->bytes;
   std::string bytes;
   if (failed(StgBytes(*e->storage, bytes))) return {};
@@ -147,11 +139,9 @@ ComPtr<IStorage> COleDataSource::storage(ClipFormat format) const {
 }
 
 void COleDataSource::render() const {
-  for (ClipFormat format : formats()) {
-    auto bytes = data(format);  // whoever makes them may add other formats
-    const Entry* e = find(format);
-    if (bytes) e->bytes = std::move(*bytes);
-    e->storage = nullptr;
+  for (const Entry& e : entries_) {
+    if (auto bytes = data(e.format)) e.bytes = std::move(*bytes);
+    e.storage = nullptr;
   }
 }
 

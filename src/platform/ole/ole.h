@@ -47,9 +47,8 @@ class COleDataSource : public DataObject {
  public:
   void CacheGlobalData(ClipFormat, std::string bytes);  // a format that is there already gets the new data
   void CacheStorage(ClipFormat, ComPtr<IStorage>);
-  void DelayRenderData(ClipFormat, std::function<std::string()>);  // called once, when somebody asks
   void SetClipboard(std::shared_ptr<COleDataSource> self);
-  static void FlushClipboard();  // renders what is delayed: the clipboard needs nothing else of its source
+  static void FlushClipboard();  // Turns storages into bytes: the clipboard needs nothing else of its source.
   std::vector<ClipFormat> formats() const override;
   std::optional<std::string> data(ClipFormat) const override;  // a storage: as a compound file
   ComPtr<IStorage> storage(ClipFormat) const override;
@@ -58,7 +57,6 @@ class COleDataSource : public DataObject {
   struct Entry {
     ClipFormat format;
     mutable std::string bytes;
-    mutable std::function<std::string()> make;
     mutable ComPtr<IStorage> storage;
   };
   Entry& entry(ClipFormat);

@@ -197,10 +197,6 @@ bool CSemaphore::Unlock(uint32_t count) {
   return true;
 }
 
-int waitForAny(std::initializer_list<CSyncObject*> objects, uint32_t milliseconds) {
-  return waitFor(objects, milliseconds, nullptr);
-}
-
 int waitServingWindows(std::initializer_list<CSyncObject*> objects, uint32_t milliseconds) {
   ThreadState* state = thisThread();
   return waitFor(objects, milliseconds, state ? state->pump : nullptr);

@@ -53,8 +53,7 @@ class CSemaphore : public CSyncObject {
 };
 
 // Answers the place of the first object that is ready, which alone is taken, or -1 when the time is over.
-int waitForAny(std::initializer_list<CSyncObject*> objects, uint32_t milliseconds = kForever);
-// Like waitForAny, while the thread's windows go on working.
+// Meanwhile the thread's windows go on working.
 int waitServingWindows(std::initializer_list<CSyncObject*> objects, uint32_t milliseconds = kForever);
 
 // How a thread's windows are served while it waits. The window module gives one to each thread that has

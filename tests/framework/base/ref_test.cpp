@@ -23,7 +23,6 @@ TEST_CASE("The last owner deletes a counted object, and does not point to it any
     deleted += second == nullptr;
   };
   CHECK(second->GetRefCount() == 2);
-  CHECK(staticRefCast<const Counted>(second) == first.get());
   first = nullptr;
   CHECK(deleted == 0);
   CHECK(!second->IsShared());

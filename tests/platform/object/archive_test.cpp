@@ -32,16 +32,9 @@ struct Shape : CObject {
 struct Circle : Shape {};
 struct Dot : CObject {};
 struct Stranger : CObject {};
-struct Versioned : CObject {
-  uint32_t schema = 0;
-  void Serialize(CArchive& archive) override {
-    if (archive.IsLoading()) schema = archive.objectSchema();
-  }
-};
 
 constexpr ArchivedClass kClasses[] = {archived<Shape>("Shape"), archived<Circle>("Circle", 2),
-                                      archived<Dot>("Dot"),
-                                      archived<Versioned>("Versioned", versionedSchema | 3)};
+                                      archived<Dot>("Dot")};
 const bool registered = [] {
   registerArchivedClasses(kClasses);
   return true;
@@ -192,9 +185,6 @@ TEST_CASE("unknown, foreign and damaged objects are refused with their cause") {
   }
   Stranger stranger;
   CHECK_THROWS_AS(stored([&](CArchive& a) { a.WriteObject(&stranger); }), CNotSupportedException);
-  // A class that reads older versions learns which one it has, once.
-  auto old = loaded(object("Versioned", 1), [](CArchive& a) { return a.ReadOwned<Versioned>(); });
-  CHECK(old->schema == 1);
 }
 
 TEST_CASE("nothing refers to an object that is gone") {

@@ -124,7 +124,6 @@ TEST_CASE("an item without its program is shown, kept whole and copied; to edit 
     CHECK(item->GetType() == OleKind::Embedded);
     CHECK(!item->Activate(OLEIVERB_PRIMARY));
     CHECK(item->GetLastStatus() == REGDB_E_CLASSNOTREG);
-    CHECK(item->GetVerbs().empty());
 
     COleDataSource data;
     item->GetClipboardData(data);
@@ -337,9 +336,6 @@ TEST_CASE("an item is edited by its program when that lives in this process") {
   Document document;
   auto* item = new Watched(&document);
   REQUIRE(item->CreateNewItem(kCounter));
-  auto verbs = item->GetVerbs();
-  REQUIRE(verbs.size() == 1);
-  CHECK(verbs[0].name == "&Count");
   CHECK(!item->Activate(7));
   CHECK(item->GetLastStatus() == OLEOBJ_E_INVALIDVERB);
   REQUIRE(item->Activate(OLEIVERB_PRIMARY));

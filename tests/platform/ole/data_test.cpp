@@ -45,46 +45,13 @@ TEST_CASE("who has one of a pair of formats answers for the other") {
   }
 }
 
-TEST_CASE("delayed data are made once, when somebody asks") {
-  int made = 0;
-  COleDataSource source;
-  source.DelayRenderData(CF_UNICODETEXT, [&] {
-    ++made;
-    return std::string("late");
-  });
-  CHECK(source.has(CF_TEXT));
-  CHECK(made == 0);
-  CHECK(source.data(CF_TEXT) == "late");
-  CHECK(source.data(CF_UNICODETEXT) == "late");
-  CHECK(made == 1);
-}
-
-TEST_CASE("who makes delayed data may offer others") {
-  const auto source = std::make_shared<COleDataSource>();
-  source->DelayRenderData(CF_UNICODETEXT, [&] {
-    for (ClipFormat other = 0xC100; other < 0xC200; ++other) source->CacheGlobalData(other, "other");
-    return std::string("text");
-  });
-  source->SetClipboard(source);
-  COleDataSource::FlushClipboard();
-  CHECK(source->formats().size() == 257);
-  CHECK(source->data(CF_UNICODETEXT) == "text");
-  clearClipboard();
-}
-
 TEST_CASE("the clipboard keeps what was put there, until something else is") {
   auto source = std::make_shared<COleDataSource>();
-  int made = 0;
-  source->DelayRenderData(CF_UNICODETEXT, [&] {
-    ++made;
-    return std::string("copied");
-  });
+  source->CacheGlobalData(CF_UNICODETEXT, "copied");
   source->SetClipboard(source);
   std::weak_ptr<COleDataSource> first = source;
   source.reset();
-  CHECK(made == 0);
   COleDataSource::FlushClipboard();
-  CHECK(made == 1);
   CHECK(clipboard()->data(CF_UNICODETEXT) == "copied");
   auto next = std::make_shared<COleDataSource>();
   next->SetClipboard(next);
@@ -96,21 +63,14 @@ TEST_CASE("the clipboard keeps what was put there, until something else is") {
 TEST_CASE("what another thread copies can be pasted here") {
   clipboard();  // the toolkit runs
   auto source = std::make_shared<COleDataSource>();
-  std::thread::id made;
-  source->DelayRenderData(CF_UNICODETEXT, [&] {
-    made = std::this_thread::get_id();
-    return std::string("far");
-  });
-  std::thread::id other;
+  source->CacheGlobalData(CF_UNICODETEXT, "far");
   std::thread copier([&] {
-    other = std::this_thread::get_id();
     source->SetClipboard(source);
     CHECK(clipboard()->data(CF_UNICODETEXT) == "far");
   });
   copier.join();
   PumpMessages();
   CHECK(clipboard()->data(CF_UNICODETEXT) == "far");
-  CHECK(made == other);
   clearClipboard();
 }
 

@@ -24,10 +24,10 @@ TEST_CASE("events and semaphores let through as many waits as they should") {
 
   once.SetEvent();
   manual.SetEvent();
-  CHECK(waitForAny({&manual, &once}) == 0);
+  CHECK(waitServingWindows({&manual, &once}) == 0);
   CHECK(once.Lock(0));  // was not taken
   manual.ResetEvent();
-  CHECK(waitForAny({&manual, &once}, 1) == -1);
+  CHECK(waitServingWindows({&manual, &once}, 1) == -1);
 }
 
 TEST_CASE("no signal is lost between threads") {
@@ -38,7 +38,7 @@ TEST_CASE("no signal is lost between threads") {
     std::vector<std::unique_ptr<Thread>> workers;
     for (int i = 0; i < 4; ++i) {
       workers.push_back(std::make_unique<Thread>("worker", [&] {
-        while (waitForAny({&items, &stop}) == 0) ++taken;  // the items first
+        while (waitServingWindows({&items, &stop}) == 0) ++taken;  // the items first
       }));
     }
     for (int i = 0; i < 20'000; ++i) items.Unlock();

@@ -234,8 +234,7 @@ ErrorCode DBDefTableLocation(const DBOpenedDatabase& database, size_t place, DBF
   if (database.document) {
     DBTableSource* source = nullptr;
     if (auto e = DBDefSourceAt(database, place, source)) return e;
-    if (const DBLocationPair* pair = source->GetLocationPair())
-      session = {pair->user, pair->password, pair->value};
+    if (const DBLocationPair* pair = source->GetLocationPair()) session = {pair->user, pair->password};
     return 0;
   }
   DBTableRecord* table = nullptr;
@@ -258,7 +257,7 @@ ErrorCode DBDefSetTableLocationAll(DBOpenedDatabase& database, size_t place, DBF
     if (other != place && !follows) continue;
     if (!database.document) {
       database.Connection().Tables()[other]->fileSession = {given.user.empty() ? session.user : given.user,
-                                                            given.password, given.value};
+                                                            given.password};
     } else if (DBTableSource* source = database.document->CollectTables()[other]; source->IsFileSource()) {
       if (auto e = source->SetLogOnInfo({.password = given.password})) return e;
     }
