@@ -1,6 +1,10 @@
 // Whether a dialog looks right. Every dialog's test ends with it:
 //
-//   DialogScript(16867).setText(17706, "Late orders").step("look", looksRight()).press(IDOK).queue();
+//   DialogScript(alertDialog::kTemplate)
+//       .setText(alertDialog::kName, "Late orders")
+//       .step("look", looksRight())
+//       .press(IDOK)
+//       .queue();
 #pragma once
 #include <functional>
 #include <string>

@@ -1,7 +1,7 @@
 // A field object of a new report, and pages of the format dialogs over a copy of its formats.
 //
 //   FormatPages time("Orders.Time");
-//   time.play<VTimeFormatPage>(DialogScript(16413).select(16725, "5"));
+//   time.play<VTimeFormatPage>(DialogScript(timePage::kTemplate).select(timePage::kHourType, "5"));
 //   CHECK(time.sample.field->time->hourType == vrNumericHourNoLeadingZero);
 #pragma once
 #include "designer/format/format_page.h"

@@ -1,6 +1,7 @@
 // The mouse drags a row to another place of its dialog, as a step of a script:
 //
-//   DialogScript(22006).step("drag", drag({kTree, "Customers.Country"}, {kColumns, "Orders.Date"}))
+//   DialogScript(crossTabFieldsPage::kTemplate)
+//       .step("drag", drag({kTree, "Customers.Country"}, {kColumns, "Orders.Date"}))
 #pragma once
 #include "platform/window/script_steps.h"
 

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "dialogs/data-explorer.h"
 #include "platform/window/script.h"
 
 namespace vr {
@@ -16,7 +17,11 @@ class ShopSource {
   ~ShopSource();  // Logs off, and forgets what the explorer has listed.
   ShopSource(const ShopSource&) = delete;
 
-  enum : uint16_t { kTree = 18067, kRemove = 17589, kClose = 17644 };
+  enum : uint16_t {
+    kTree = dataExplorer::kTree,
+    kRemove = dataExplorer::kRemove,
+    kClose = dataExplorer::kClose
+  };
   static DialogScript explorer();  // It shows the tables.
   static void queueTables(const std::vector<std::string>&);
 };

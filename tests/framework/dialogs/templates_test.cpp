@@ -1,6 +1,13 @@
 #include <deque>
 #include <set>
 
+#include "dialogs/border-format.h"
+#include "dialogs/common-format.h"
+#include "dialogs/currency-format.h"
+#include "dialogs/date-time-format.h"
+#include "dialogs/font-format.h"
+#include "dialogs/number-format.h"
+#include "dialogs/time-format.h"
 #include "framework/dialogs/dialog.h"
 #include "framework/dialogs/property_sheet.h"
 #include "framework/dialogs/test_dialogs.h"
@@ -41,8 +48,10 @@ TEST_CASE("the pages of the format editor fill their sheet") {
   constexpr uint16_t kSample = 17367;
   QMPropertySheet sheet("Format Editor");
   std::deque<QMPropertyPage> pages;
-  for (uint16_t id : {16414, 16394, 16413, 16397, 16396, 16405, 16431, 16415})
-    sheet.AddPage(pages.emplace_back(id));
+  constexpr uint16_t kPages[] = {
+      dateTimePage::kTemplate, datePage::kTemplate,   timePage::kTemplate,   currencySymbolPage::kTemplate,
+      numberPage::kTemplate,   commonPage::kTemplate, borderPage::kTemplate, objectFontPage::kTemplate};
+  for (const uint16_t id : kPages) sheet.AddPage(pages.emplace_back(id));
   DialogScript(0)
       .step("turn the pages", look([&] {
               std::set<int> rightEdges;

@@ -21,10 +21,12 @@ auto isEmpty(uint16_t id) {
   };
 }
 auto printerControlsAre(bool enabled) {
+  using enum printSetupDialog::Id;
   return [=](CDialog& d) {
-    return std::ranges::all_of(std::array{1136, 1025, 4144, 1137, 1138, 1056, 1057}, [&](int id) {
-      return d.GetDlgItem(uint16_t(id))->IsWindowEnabled() == enabled;
-    });
+    constexpr std::array kControls{kPrinterName, kProperties, kDefaultProperties, kPaperSize,
+                                   kPaperSource, kPortrait,   kLandscape};
+    return std::ranges::all_of(kControls,
+                               [&](uint16_t id) { return d.GetDlgItem(id)->IsWindowEnabled() == enabled; });
   };
 }
 

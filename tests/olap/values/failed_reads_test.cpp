@@ -54,8 +54,7 @@ RDOlapCubeInfo postgresCube(const TestFolder& folder, const std::string& dataSou
 
 auto showsReason(std::string part) {
   return [part = std::move(part)](CDialog& dialog) {
-    constexpr uint16_t kReasonText = 106;
-    return dialog.GetDlgItem(kReasonText)->GetWindowText().find(part) != std::string::npos;
+    return dialog.GetDlgItem(logOnDialog::kReason)->GetWindowText().find(part) != std::string::npos;
   };
 }
 

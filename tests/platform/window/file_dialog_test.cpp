@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "dialogs/files.h"
 #include "platform/res/resource.h"
 #include "platform/window/controls.h"
 #include "platform/window/list_view.h"
@@ -16,7 +17,7 @@ using namespace vr;
 namespace {
 constexpr uint16_t kFileTools = 1120, kList = 1121, kType = 1136, kLookIn = 1137, kName = 1152,
                    kSqlTable = 1001;
-constexpr uint16_t kPlaces = 4102, kPlacesBar = 4352;  // the system's own controls
+constexpr uint16_t kPlacesBar = 4352;  // the system's own controls
 
 struct Files : TestFolder {
   Files() {
@@ -191,7 +192,7 @@ TEST_CASE("controls of the program's own, and its say in the choice") {
       .queue();
   CHECK(below.DoModal() == 1001);
   Dialog around(files, true, 0);
-  around.templateOfOwn = kPlaces;
+  around.templateOfOwn = filePlaces::kTemplate;
   DialogScript(kFileDialog)
       .expect([&](CDialog& d) { return placeOf(d, kPlacesBar).right <= placeOf(d, kList).left; })
       .setText(kName, "b.rpt")

@@ -1,5 +1,6 @@
 #include "platform/window/print_dialog.h"
 
+#include "dialogs/print.h"
 #include "platform/res/resource.h"
 #include "platform/system/locale.h"
 #include "platform/window/controls.h"
@@ -14,6 +15,7 @@ static void useSystemDialogs() {
 }
 
 TEST_CASE("which pages are printed") {
+  using enum printDialog::Id;
   useSystemDialogs();
   struct Case {
     const char* from;  // typed; none: nothing is
@@ -34,17 +36,17 @@ TEST_CASE("which pages are printed") {
            Case{"", "3", "1", false, 1, 9, 1, false},
            Case{nullptr, nullptr, "0", false, 1, 9, 1, false},
        }) {
-    CPrintDialog d(false, 4098);
+    CPrintDialog d(false, kTemplate);
     d.maxPage = d.toPage = 9;
-    DialogScript script(4098);
+    DialogScript script(kTemplate);
     script.expect([](CDialog& f) {
-      return f.item<CButton>(1056)->GetCheck() && f.GetDlgItem(1088)->GetWindowText() == "PDF";
+      return f.item<CButton>(kAll)->GetCheck() && f.GetDlgItem(1088)->GetWindowText() == "PDF";
     });
     if (c.from)
-      script.setText(1152, c.from).setText(1153, c.to).expect([](CDialog& f) {
-        return f.item<CButton>(1058)->GetCheck() == 1;
+      script.setText(kFrom, c.from).setText(kTo, c.to).expect([](CDialog& f) {
+        return f.item<CButton>(kPages)->GetCheck() == 1;
       });
-    script.setText(1154, c.copies).press(IDOK);
+    script.setText(kCopies, c.copies).press(IDOK);
     if (!c.accepted) {
       DialogScript::answer("Please enter a number between", IDOK);
       script.press(IDCANCEL);
@@ -60,17 +62,18 @@ TEST_CASE("which pages are printed") {
 }
 
 TEST_CASE("a printer, its paper and how it lies") {
+  using enum printSetupDialog::Id;
   useSystemDialogs();
-  CPrintDialog d(true, 4099);
+  CPrintDialog d(true, kTemplate);
   d.devMode =
       DEVMODE{.fields = DM_PAPERSIZE | DM_ORIENTATION, .orientation = DMORIENT_LANDSCAPE, .paperSize = 8};
-  DialogScript(4099)
+  DialogScript(kTemplate)
       .expect([](CDialog& f) {
-        return f.GetDlgItem(1137)->GetWindowText() == "A3" && f.item<CButton>(1057)->GetCheck();
+        return f.GetDlgItem(kPaperSize)->GetWindowText() == "A3" && f.item<CButton>(kLandscape)->GetCheck();
       })
-      .select(1137, "A5")
-      .press(1056)
-      .press(1025)
+      .select(kPaperSize, "A5")
+      .press(kPortrait)
+      .press(kProperties)
       .press(IDOK)
       .queue();
   DialogScript(kPrinterDialog)

@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "dialogs/export-mail.h"
 #include "dialogs/export-records.h"
 #include "dialogs/export.h"
 #include "framework/document/summary_info.h"
@@ -31,7 +32,6 @@ using namespace vr;
 namespace {
 
 constexpr uint16_t kFileDialog = 1537;
-enum MailDialog : uint16_t { kMail = 50520, kTo, kCc, kBcc, kSubject, kMessage };
 
 const char* const kReadMail = R"(
 import email, email.policy, sys
@@ -254,13 +254,13 @@ TEST_CASE_FIXTURE(Delivered, "What the user chooses is exported again without as
 
   DialogScript(kTemplate).select(kDestination, "Mail").press(IDOK).queue();
   DialogScript(valueLinesDialog::kTemplate).press(IDOK).queue();
-  DialogScript(kMail)
+  DialogScript(mailDialog::kTemplate)
       .expect([](CDialog& dialog) { return !dialog.GetDlgItem(IDOK)->IsWindowEnabled(); })
-      .setText(kTo, "nobody at all <")
+      .setText(mailDialog::kTo, "nobody at all <")
       .press(IDOK)
-      .setText(kTo, "Ann <ann@example.com>; bob")
-      .setText(kBcc, "carl@example.com")
-      .setText(kMessage, "Here they are.")
+      .setText(mailDialog::kTo, "Ann <ann@example.com>; bob")
+      .setText(mailDialog::kBcc, "carl@example.com")
+      .setText(mailDialog::kMessage, "Here they are.")
       .step("look", looksRight())
       .press(IDOK)
       .queue();

@@ -1,4 +1,5 @@
 // Reports that are exported into a folder of a mail server, through the engine.
+#include "dialogs/export-mail-folder.h"
 #include "dialogs/export-records.h"
 #include "dialogs/export.h"
 #include "framework/document/summary_info.h"
@@ -17,7 +18,6 @@ using namespace vr;
 
 namespace {
 
-enum PostingDialog : uint16_t { kPosting = 50530, kProfile, kPassword, kFolder, kIsDocument };
 constexpr const char *kUser = "ann@example.com", *kRightPassword = "open \"sesame\"\\",
                      *kPlace = "Reports/Łódź";
 
@@ -80,15 +80,15 @@ TEST_CASE_FIXTURE(Posted, "The user is asked for a folder, and what he says hold
       .press(IDOK)
       .queue();
   DialogScript(valueLinesDialog::kTemplate).press(IDOK).queue();
-  DialogScript(kPosting)
+  DialogScript(mailFolderDialog::kTemplate)
       .expect([](CDialog& dialog) { return !dialog.GetDlgItem(IDOK)->IsWindowEnabled(); })
-      .setText(kProfile, "ann:secret@localhost")
-      .setText(kPassword, kRightPassword)
-      .setText(kFolder, kPlace)
-      .check(kIsDocument, true)
+      .setText(mailFolderDialog::kProfile, "ann:secret@localhost")
+      .setText(mailFolderDialog::kPassword, kRightPassword)
+      .setText(mailFolderDialog::kFolder, kPlace)
+      .check(mailFolderDialog::kIsDocument, true)
       .step("look", looksRight())
       .press(IDOK)
-      .setText(kProfile, profile("imap://", "127.0.0.1"))
+      .setText(mailFolderDialog::kProfile, profile("imap://", "127.0.0.1"))
       .press(IDOK)
       .queue();
   DialogScript::answer("The profile names a mail server and its user", IDOK);

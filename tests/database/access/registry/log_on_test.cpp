@@ -409,12 +409,11 @@ TEST_CASE_FIXTURE(LogOnTest, "A session without encryption never serves who dema
 }
 
 TEST_CASE_FIXTURE(AccessTest, "Without a server or any data source, the driver's dialog asks for one") {
-  constexpr uint16_t kServerBox = 101;
   const TestFolder folder;
   useRegistryFiles(folder / "user.txt", folder / "machine.txt");
   const SampleDatabase sample(BackEnd::Sqlite, "CREATE TABLE t(n integer)");
   auto userNamesTheFile = [&] {
-    DialogScript(logOnDialog::kTemplate).setText(kServerBox, sample.server()).press(IDOK).queue();
+    DialogScript(logOnDialog::kTemplate).setText(logOnDialog::kServer, sample.server()).press(IDOK).queue();
   };
 
   DBServerLogOn logOn;

@@ -63,27 +63,28 @@ void edit(SampleChart& chart, Prompt prompt, const std::vector<DialogScript>& pa
 }  // namespace
 
 TEST_CASE("the type is chosen by its kind and variant") {
+  using enum chartTypePage::Id;
   SampleChart chart;
   edit(chart, kPromptType,
-       {DialogScript(chartTypePage::kTemplate)
-            .select(1000, "Line")
-            .select(1001, "Stacked, with markers")
-            .check(1002)});
+       {DialogScript(kTemplate)
+            .select(kKinds, "Line")
+            .select(kVariants, "Stacked, with markers")
+            .check(kHorizontal)});
   CHECK(chart.look().type() == ChartTypeCode{ChartKind::Line, int16_t(LineChart::Stacked)});
   CHECK(chart.look().get(attribute::IsVertical) == 0);
-  edit(chart, kPromptVariant,
-       {DialogScript(chartTypePage::kTemplate).select(1000, 0).select(1001, "Percent")});
+  edit(chart, kPromptVariant, {DialogScript(kTemplate).select(kKinds, 0).select(kVariants, "Percent")});
   CHECK(chart.look().type() == ChartTypeCode{ChartKind::Line, int16_t(LineChart::Percent)});
 }
 
 TEST_CASE("series and groups change places, and get axes and colours") {
+  using enum chartLayoutPage::Id;
   SampleChart chart;
   edit(chart, kPromptData,
-       {DialogScript(chartLayoutPage::kTemplate)
-            .check(1000)
-            .check(1001)
-            .select(1003, "Groups")
-            .select(1004, "In its own half")});
+       {DialogScript(kTemplate)
+            .check(kSwap)
+            .check(kReverseSeries)
+            .select(kColouring, "Groups")
+            .select(kSecondAxis, "In its own half")});
   const GraphLook look = chart.look();
   CHECK(look.get(attribute::SwapSeriesAndGroups) == 1);
   CHECK(look.get(attribute::ReverseSeries) == 1);
@@ -95,9 +96,11 @@ TEST_CASE("series and groups change places, and get axes and colours") {
 TEST_CASE("bars, legend and labels have options") {
   SampleChart chart;
   edit(chart, kPromptOptions,
-       {DialogScript(chartOptionsPage::kTemplate).setText(1000, "60"),
-        DialogScript(chartLegendPage::kTemplate).select(1001, "Bottom"),
-        DialogScript(chartLabelsPage::kTemplate).check(1000).select(1002, "$1.00")});
+       {DialogScript(chartOptionsPage::kTemplate).setText(chartOptionsPage::kBarGap, "60"),
+        DialogScript(chartLegendPage::kTemplate).select(chartLegendPage::kPlace, "Bottom"),
+        DialogScript(chartLabelsPage::kTemplate)
+            .check(chartLabelsPage::kValues)
+            .select(chartLabelsPage::kFormat, "$1.00")});
   const GraphLook look = chart.look();
   CHECK(look.get(attribute::BarGap) == 60);
   CHECK(look.get(attribute::LegendPlace) == kLegendBottom);
@@ -109,9 +112,14 @@ TEST_CASE("bars, legend and labels have options") {
 TEST_CASE("a pie has a tilt, and labels with names and percentages") {
   SampleChart chart(kPie);
   edit(chart, kPromptOptions,
-       {DialogScript(chartOptionsPage::kTemplate).setText(1003, "50").setText(1004, "20"),
-        DialogScript(chartLegendPage::kTemplate).select(1002, "Amount"),
-        DialogScript(chartLabelsPage::kTemplate).check(1000).check(1001).select(1002, "1.0%")});
+       {DialogScript(chartOptionsPage::kTemplate)
+            .setText(chartOptionsPage::kPieTilt, "50")
+            .setText(chartOptionsPage::kPieThickness, "20"),
+        DialogScript(chartLegendPage::kTemplate).select(chartLegendPage::kPieLayout, "Amount"),
+        DialogScript(chartLabelsPage::kTemplate)
+            .check(chartLabelsPage::kValues)
+            .check(chartLabelsPage::kNames)
+            .select(chartLabelsPage::kFormat, "1.0%")});
   const GraphLook look = chart.look();
   CHECK(look.get(attribute::PieTilt) == 50);
   CHECK(look.get(attribute::PieLegend) == kPieNamesAndAmounts);
@@ -120,9 +128,10 @@ TEST_CASE("a pie has a tilt, and labels with names and percentages") {
 }
 
 TEST_CASE("a single series has a marker, labels and an axis of its own") {
+  using enum chartSeriesPage::Id;
   SampleChart chart(kTwoAxes);
   edit(chart, kPromptSeries,
-       {DialogScript(chartSeriesPage::kTemplate).select(1000, "East").check(1004).check(1006)});
+       {DialogScript(kTemplate).select(kNames, "East").check(kValues).check(kSecondAxis)});
   const GraphLook look = chart.look();
   for (int16_t series = 0; series < 4; ++series) {
     CAPTURE(series);
@@ -142,12 +151,12 @@ TEST_CASE("a series that is selected in the chart is chosen, and shows how it is
     };
   };
   auto isSouth = [](CDialog& page) {
-    return page.item<CListBox>(1000)->GetCurSel() == 2;
+    return page.item<CListBox>(chartSeriesPage::kNames)->GetCurSel() == 2;
   };
   DialogScript(chartOptions::kTemplate)
-      .step(
-          "page",
-          onPage(DialogScript(chartSeriesPage::kTemplate).expect(isSouth).expect(isText(1003, "Rectangle"))))
+      .step("page", onPage(DialogScript(chartSeriesPage::kTemplate)
+                               .expect(isSouth)
+                               .expect(isText(chartSeriesPage::kMarkerShape, "Rectangle"))))
       .press(IDCANCEL)
       .queue();
   CHECK(PromptSeriesOptionsDialog(0, 0, &chart.graph, nullptr, selection, 1, nullptr, 0) ==
@@ -177,8 +186,9 @@ TEST_CASE("each data axis has its lines and its scale") {
 
 TEST_CASE("a 3-D chart has lines on its walls, and is seen from an angle") {
   SampleChart chart(kRisers);
-  edit(chart, kPromptAxes, {DialogScript(chartAxesPage::kTemplate).check(1001)});
-  edit(chart, kPromptAngle, {DialogScript(chartAnglePage::kTemplate).select(1000, "Bird's Eye")});
+  edit(chart, kPromptAxes, {DialogScript(chartAxesPage::kTemplate).check(chartAxesPage::kDataLines)});
+  edit(chart, kPromptAngle,
+       {DialogScript(chartAnglePage::kTemplate).select(chartAnglePage::kAngles, "Bird's Eye")});
   CHECK(chart.look().getIndexed(attribute::LeftLines3D, int16_t(ChartAxis::Data)) == -1);
   CHECK(chart.look().getIndexed(attribute::LeftLines3D, int16_t(ChartAxis::Groups)) == 0);
   CHECK(chart.look().get(attribute::ViewingAngle) == vrBirdsEyeAngle);
@@ -187,7 +197,9 @@ TEST_CASE("a 3-D chart has lines on its walls, and is seen from an angle") {
 TEST_CASE("texts have fonts") {
   SampleChart chart;
   DialogScript(chartOptions::kTemplate)
-      .step("page", onPage(DialogScript(chartTextPage::kTemplate).select(1000, "Data title").press(1001)))
+      .step("page", onPage(DialogScript(chartTextPage::kTemplate)
+                               .select(chartTextPage::kElements, "Data title")
+                               .press(chartTextPage::kFont)))
       .step("look", looksRight("chart-50570"))
       .press(IDOK)
       .queue();
@@ -205,9 +217,10 @@ TEST_CASE("texts have fonts") {
 }
 
 TEST_CASE("titles are typed, and a chart has those that it has a place for") {
+  using enum chartTitlesPage::Id;
   SampleChart chart;
   edit(chart, kPromptTitles,
-       {DialogScript(chartTitlesPage::kTemplate).setText(1000, "Umsätze").setText(1002, "Draft")});
+       {DialogScript(kTemplate).setText(kTitle, "Umsätze").setText(kFootnote, "Draft")});
   const char* text = nullptr;
   GetGraphTitle(chart.graph, &text);
   CHECK(std::string(text) == "Umsätze");
@@ -221,7 +234,8 @@ TEST_CASE("Enter accepts and Escape cancels, also within a page") {
   for (const auto& [key, answer] : kKeys) {
     SampleChart chart;
     DialogScript(chartOptions::kTemplate)
-        .step("page", onPage(DialogScript(chartTitlesPage::kTemplate).setText(1000, "New")))
+        .step("page",
+              onPage(DialogScript(chartTitlesPage::kTemplate).setText(chartTitlesPage::kTitle, "New")))
         .keys(key)
         .queue();
     CHECK(kPromptTitles(&chart.graph) == answer);
@@ -254,9 +268,11 @@ TEST_CASE("a wrong number keeps the page open, and is never in the chart") {
   SampleChart chart;
   DialogScript::answer("", IDOK);
   DialogScript(chartOptions::kTemplate)
-      .step("too much", onPage(DialogScript(chartOptionsPage::kTemplate).setText(1000, "300")))
+      .step("too much",
+            onPage(DialogScript(chartOptionsPage::kTemplate).setText(chartOptionsPage::kBarGap, "300")))
       .press(IDOK)
-      .step("right", onPage(DialogScript(chartOptionsPage::kTemplate).setText(1000, "30")))
+      .step("right",
+            onPage(DialogScript(chartOptionsPage::kTemplate).setText(chartOptionsPage::kBarGap, "30")))
       .press(IDOK)
       .queue();
   CHECK(kPromptOptions(&chart.graph) == kChartDialogAccepted);

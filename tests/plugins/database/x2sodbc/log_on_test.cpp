@@ -16,9 +16,6 @@ using namespace vr;
 
 namespace {
 
-constexpr uint16_t kServerBox = 101, kBrowseButton = 102, kDatabaseBox = 103, kUserBox = 104,
-                   kPasswordBox = 105, kReasonText = 106;
-
 // Gives the test an empty registry of the user and of the machine.
 struct OwnRegistry {
   OwnRegistry() { useRegistryFiles(folder / "user.txt", folder / "machine.txt"); }
@@ -164,10 +161,10 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
   }
   SUBCASE("a missing password is asked for, and a wrong one again") {
     DialogScript(kTemplate)
-        .expect(showsText(kServerBox, database.server()))
-        .expect(showsText(kReasonText, ""))
+        .expect(showsText(kServer, database.server()))
+        .expect(showsText(kReason, ""))
         .keys("wrong{Enter}")
-        .expect(showsText(kReasonText, "password authentication failed"))
+        .expect(showsText(kReason, "password authentication failed"))
         .step("look", looksRight())
         .keys(kPostgresPassword + std::string("{Enter}"))  // in its place
         .queue();
@@ -179,10 +176,10 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
   }
   SUBCASE("another data source is chosen, and the connect text stays behind") {
     DialogScript(kTemplate)
-        .expect(showsText(kReasonText, "moved.db"))
-        .select(kServerBox, database.server())
-        .setText(kDatabaseBox, "postgres")
-        .setText(kUserBox, kPostgresUser)
+        .expect(showsText(kReason, "moved.db"))
+        .select(kServer, database.server())
+        .setText(kDatabase, "postgres")
+        .setText(kUser, kPostgresUser)
         .press(IDOK)
         .queue();
     const DriverSession session(
@@ -196,13 +193,13 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
   }
   SUBCASE("the first data source keeps its demand for encryption after another one was tried") {
     DialogScript(kTemplate)
-        .expect(showsText(kReasonText, "SSL"))
-        .setText(kServerBox, "/missing.db")
+        .expect(showsText(kReason, "SSL"))
+        .setText(kServer, "/missing.db")
         .press(IDOK)
-        .expect(showsText(kReasonText, "missing.db"))
-        .setText(kServerBox, upperText(database.server()))  // It is known in any letter case.
+        .expect(showsText(kReason, "missing.db"))
+        .setText(kServer, upperText(database.server()))  // It is known in any letter case.
         .press(IDOK)
-        .expect(showsText(kReasonText, "SSL"))
+        .expect(showsText(kReason, "SSL"))
         .press(IDCANCEL)
         .queue();
     const DriverSession session(
@@ -213,16 +210,16 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
     setDataSourceValue(HKEY_CURRENT_USER, "Closed", "Driver", std::string("PostgreSQL"));
     setDataSourceValue(HKEY_CURRENT_USER, "Closed", "Database", std::string("its own"));
     DialogScript(kTemplate)
-        .expect(showsText(kDatabaseBox, "its own"))
-        .setText(kServerBox, "/missing.db")
-        .expect(showsText(kDatabaseBox, ""))
-        .select(kServerBox, "Closed")
-        .expect(showsText(kDatabaseBox, "its own"))
-        .setText(kDatabaseBox, "typed")
-        .select(kServerBox, database.server())
-        .expect(showsText(kDatabaseBox, "typed"))
-        .setText(kDatabaseBox, "")
-        .setText(kUserBox, kPostgresUser)
+        .expect(showsText(kDatabase, "its own"))
+        .setText(kServer, "/missing.db")
+        .expect(showsText(kDatabase, ""))
+        .select(kServer, "Closed")
+        .expect(showsText(kDatabase, "its own"))
+        .setText(kDatabase, "typed")
+        .select(kServer, database.server())
+        .expect(showsText(kDatabase, "typed"))
+        .setText(kDatabase, "")
+        .setText(kUser, kPostgresUser)
         .press(IDOK)
         .queue();
     const DriverSession session({.server = "Closed", .user = "", .connectText = "Port=1", .mayPrompt = true});
@@ -232,9 +229,9 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
     constexpr uint16_t kFileNameBox = 1152;
     const SampleDatabase file(BackEnd::Sqlite, "CREATE TABLE t(n int)");
     DialogScript(kTemplate)
-        .expect(showsText(kReasonText, "gone.db"))
-        .press(kBrowseButton)
-        .expect(showsText(kReasonText, ""))
+        .expect(showsText(kReason, "gone.db"))
+        .press(kBrowse)
+        .expect(showsText(kReason, ""))
         .press(IDOK)
         .queue();
     DialogScript(kFileDialog).setText(kFileNameBox, file.server()).press(IDOK).queue();

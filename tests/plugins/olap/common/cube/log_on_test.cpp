@@ -11,7 +11,7 @@
 using namespace vr;
 
 TEST_CASE("A password that is typed for another server is not kept for the cube's own") {
-  constexpr uint16_t kServerBox = 101, kUserBox = 104, kPasswordBox = 105;
+  using enum logOnDialog::Id;
   const PostgresDatabase server;
   server.execute(starTables());
   server.registerDataSource("Star of cubes");
@@ -23,10 +23,10 @@ TEST_CASE("A password that is typed for another server is not kept for the cube'
     std::string path = folder / "star.cube";
     writeFile(path, starDefinition(c.ownServer));
     cube::Credentials credentials{kPostgresUser, "wrong"};
-    DialogScript(logOnDialog::kTemplate)
-        .setText(kServerBox, "Star of cubes")
-        .setText(kUserBox, kPostgresUser)
-        .setText(kPasswordBox, kPostgresPassword)
+    DialogScript(kTemplate)
+        .setText(kServer, "Star of cubes")
+        .setText(kUser, kPostgresUser)
+        .setText(kPassword, kPostgresPassword)
         .press(IDOK)
         .queue();
     CHECK(cube::openOrAsk(path, credentials).openCube("Sales")->name() == "Sales");
