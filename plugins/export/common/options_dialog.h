@@ -1,5 +1,6 @@
 // What the dialogs share that ask for the options of a format.
 #pragma once
+#include "dialogs/export-records.h"
 #include "framework/dialogs/dialog.h"
 #include "plugins/export/common/format_library.h"
 
@@ -26,8 +27,7 @@ class OwnFileDialog : public QMDialog {
   const char* chosenFile() const { return file_.empty() ? nullptr : file_.c_str(); }
 
  private:
-  // The ids are the same in the templates of all these dialogs.
-  enum : uint16_t { kFile = 1000, kBrowse = 1001 };
+  using enum xmlDialog::Id;  // The templates of all these dialogs have the same ids.
   void browse();
 
   const char* const extension_;

@@ -7,11 +7,11 @@
 namespace vr {
 namespace {
 
+// What both dialogs have, with the same ids.
 template <class Block>
 void exchangeOptions(CDataExchange& x, Block& options) {
-  constexpr uint16_t kColumnNames = 1004;  // in the templates of both dialogs
   exchangeDataOptions(x, options);
-  DDX_Check(x, kColumnNames, options.columnNames);
+  DDX_Check(x, valueLinesDialog::kColumnNames, options.columnNames);
 }
 
 class ValueLinesDialog : public QMDialog {

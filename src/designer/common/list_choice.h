@@ -3,6 +3,7 @@
 #include <span>
 #include <string>
 
+#include "dialogs/list-choice.h"
 #include "platform/window/window.h"
 
 namespace vr {
@@ -13,9 +14,9 @@ struct ListChoiceRow {
 };
 
 enum class ListChoiceTemplate : uint16_t {
-  OkCancel = 16650,
-  Done = 16690,       // only to look at the rows
-  PasteData = 16691,  // with a Done button that chooses nothing
+  OkCancel = listChoice::kTemplate,
+  Done = fieldDataList::kTemplate,       // only to look at the rows
+  PasteData = pasteDataList::kTemplate,  // with a Done button that chooses nothing
 };
 
 // `index` is the row that is selected first, if there is one, and then the chosen row. False: the user

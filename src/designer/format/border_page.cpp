@@ -23,7 +23,7 @@ constexpr FormatRow<V> kRows[] = {
         .formula(kTightHorizontalFormula, TightHorizontal, kFlagAttribute),
     check<&V::dropShadow>(kDropShadow).formula(kDropShadowFormula, DropShadow, kFlagAttribute),
     colour<&V::borderColour>(kBorderColour).formula(kBorderColourFormula, BorderColour, kColour),
-    optionalColour<&V::backColour>(kHasBackground, 16886)
+    optionalColour<&V::backColour>(kHasBackground, kBackgroundColour)
         .formula(kBackColourFormula, BackColour, kBackground),
 };
 }  // namespace border_page

@@ -9,13 +9,13 @@
 #pragma once
 #include "designer/format/format_rows.h"
 #include "designer/format/format_sample.h"
+#include "dialogs/number-format.h"
 
 namespace vr {
 
-// "Use System Default Format". Rows that leave the default clear it.
-inline constexpr uint16_t kUseSystemDefault = 16516;
+// "Use System Default Format", which has the same id in all pages. Rows that leave the default clear it.
 inline constexpr FormatRow<RDCommonFieldFormatInstance> kSystemDefaultRow[] = {
-    format_rows::check<&RDCommonFieldFormatInstance::useSystemDefaults>(kUseSystemDefault)};
+    format_rows::check<&RDCommonFieldFormatInstance::useSystemDefaults>(numberPage::kUseSystemDefault)};
 
 class VFormatPage : public FormatRowsPage {
  public:

@@ -3,6 +3,7 @@
 #include "database/definition/database_definition.h"
 #include "designer/fields/database_items.h"
 #include "designer/grouping/summary_blocks.h"
+#include "dialogs/grouping.h"
 #include "framework/app/message.h"
 #include "platform/base/enum_size.h"
 #include "report/definition/report_definition.h"
@@ -25,19 +26,24 @@ template <class... Blocks>
 void addBlocks(GroupingPage& page) {
   (page.Add<Blocks>(), ...);
 }
-// clang-format off
-constexpr SheetKind kSheetKinds[] = {  // by GroupingUse
-    {textId::insertGroupCaption,      16467, addBlocks<GroupBlock, GroupNameBlock>},
-    {textId::changeGroupOptions,      16467, addBlocks<GroupBlock, GroupNameBlock>},
-    {textId::insertSummaryCaption,    16471, addBlocks<GroupBlock, SummarizedFieldBlock, OperationBlock, LevelsBlock>},
-    {textId::insertSubtotalCaption,   16472, addBlocks<GroupBlock, SummarizedFieldBlock, LevelsBlock>},
-    {textId::insertGrandTotalCaption, 16473, addBlocks<SummarizedFieldBlock, OperationBlock>},
-    {textId::changeSummary,           16473, addBlocks<SummarizedFieldBlock, OperationBlock, ChangedSummaryBlock>},
-    {textId::crossTabGroupOptions,    16723, addBlocks<CrossTabGroupBlock, GroupNameBlock>},
-    {textId::crossTabGroupOptions,    16723, addBlocks<CrossTabGroupBlock, GroupNameBlock>},
-    {textId::chartSortOrder,          22003, addBlocks<ChartSortBlock>},
+// By GroupingUse.
+constexpr SheetKind kSheetKinds[] = {
+    {textId::insertGroupCaption, groupPage::kTemplate, addBlocks<GroupBlock, GroupNameBlock>},
+    {textId::changeGroupOptions, groupPage::kTemplate, addBlocks<GroupBlock, GroupNameBlock>},
+    {textId::insertSummaryCaption, summaryPageOfGroup::kTemplate,
+     addBlocks<GroupBlock, SummarizedFieldBlock, OperationBlock, LevelsBlock>},
+    {textId::insertSubtotalCaption, subtotalPage::kTemplate,
+     addBlocks<GroupBlock, SummarizedFieldBlock, LevelsBlock>},
+    {textId::insertGrandTotalCaption, grandTotalPage::kTemplate,
+     addBlocks<SummarizedFieldBlock, OperationBlock>},
+    {textId::changeSummary, grandTotalPage::kTemplate,
+     addBlocks<SummarizedFieldBlock, OperationBlock, ChangedSummaryBlock>},
+    {textId::crossTabGroupOptions, crossTabGroupPage::kTemplate,
+     addBlocks<CrossTabGroupBlock, GroupNameBlock>},
+    {textId::crossTabGroupOptions, crossTabGroupPage::kTemplate,
+     addBlocks<CrossTabGroupBlock, GroupNameBlock>},
+    {textId::chartSortOrder, chartOrderPage::kTemplate, addBlocks<ChartSortBlock>},
 };
-// clang-format on
 static_assert(std::size(kSheetKinds) == enumSize<GroupingUse>());
 
 }  // namespace

@@ -20,7 +20,7 @@ constexpr int32_t kSmallestGrid = 15;  // twips; with less, the options take the
 enum Shown : int32_t { FieldNames, ObjectNames, FormatSymbols };
 
 constexpr FormatRow<View> kViewRows[] = {
-    radio<&View::ShowFields>({16404, 17176, 17177})
+    radio<&View::ShowFields>({kFieldNames, kObjectNames, kFormatSymbols})
         .through(
             [](const View& v) -> RowValue {
               if (!v.ShowFields) return FormatSymbols;

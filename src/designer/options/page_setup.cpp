@@ -17,12 +17,6 @@ struct MarginSide {
       before;  // The opposite one is entered first, and leaves that much less. Null: this one is first.
   int32_t Size::*length;
 };
-constexpr MarginSide kMarginSides[] = {
-    {17118, 17127, &PageMargins::left, nullptr, &Size::cx},
-    {17120, 17129, &PageMargins::right, &PageMargins::left, &Size::cx},
-    {17117, 17126, &PageMargins::top, nullptr, &Size::cy},
-    {17119, 17128, &PageMargins::bottom, &PageMargins::top, &Size::cy},
-};
 
 class VPageSetupDialog : public QMDialog {
  public:
@@ -35,6 +29,12 @@ class VPageSetupDialog : public QMDialog {
 
  private:
   using enum pageSetupDialog::Id;
+  static constexpr MarginSide kMarginSides[] = {
+      {kLeft, kLeftUnit, &PageMargins::left, nullptr, &Size::cx},
+      {kRight, kRightUnit, &PageMargins::right, &PageMargins::left, &Size::cx},
+      {kTop, kTopUnit, &PageMargins::top, nullptr, &Size::cy},
+      {kBottom, kBottomUnit, &PageMargins::bottom, &PageMargins::top, &Size::cy},
+  };
 
   void DoDataExchange(CDataExchange&) override;
   intptr_t OnMessage(const Msg&) override;

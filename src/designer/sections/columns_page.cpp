@@ -22,11 +22,11 @@ struct Length {
   uint16_t edit, unit;  // the controls of its number, and of the unit behind that
   int32_t V::*twips;
 };
-constexpr Length kLengths[] = {{kWidth, 16909, &V::width},
-                               {kHeight, 16910, &V::height},
-                               {16903, 16911, &V::horizontalGap},
-                               {16904, 16912, &V::verticalGap}};
-constexpr FormatRow<V> kRows[] = {radio<&V::printingDirection>({16905, 16906}),
+constexpr Length kLengths[] = {{kWidth, kWidthUnit, &V::width},
+                               {kHeight, kHeightUnit, &V::height},
+                               {kGap, kGapUnit, &V::horizontalGap},
+                               {kVerticalGap, kVerticalGapUnit, &V::verticalGap}};
+constexpr FormatRow<V> kRows[] = {radio<&V::printingDirection>({kAcross, kDown}),
                                   check<&V::formatGroups>(kFormatGroups)};
 }  // namespace columns_page
 

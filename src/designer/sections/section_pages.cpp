@@ -35,10 +35,11 @@ constexpr FormatRow<V> kCommonRows[] = {
 };
 constexpr FormatRow<DetailColumns> kColumnRows[] = {check<&DetailColumns::on>(kMultipleColumns)};
 constexpr FormatRow<V> kColorRows[] = {
-    optionalColour<&V::backColor>(kHasColour, kColour).formula(17046, BackColor, kColourResult)};
+    optionalColour<&V::backColor>(kHasColour, kColour)
+        .formula(sectionColourPage::kColourFormula, BackColor, kColourResult)};
 
 // The options that have no formula, and so no attribute in their rows.
-constexpr std::pair<uint16_t, SectionOption> kWithoutFormula[] = {{17127, HideForDrillDown},
+constexpr std::pair<uint16_t, SectionOption> kWithoutFormula[] = {{kHideForDrillDown, HideForDrillDown},
                                                                   {kMinimumFooter, ReserveMinimumPageFooter}};
 }  // namespace section_pages
 

@@ -12,7 +12,10 @@ namespace vr {
 // Edits the options of the groups as the user goes along.
 class CrossTabTopNExpert : public TabbedSortExpert {
  public:
-  enum Template : uint16_t { AsDialog = 16601, AsPage = 16600 };  // a page of another expert
+  enum Template : uint16_t {
+    AsDialog = crossTabSortExpert::kTemplate,
+    AsPage = crossTabSortPage::kTemplate  // a page of another expert
+  };
   // There is at least one group. Groups and summaries stay the caller's.
   CrossTabTopNExpert(CWnd* parent, Template as, QMOwnerArray<RDGroupOptions>& groups,
                      std::span<const SummaryOperands> summaries)

@@ -11,7 +11,10 @@ namespace vr {
 // Edits the groups as the user goes along.
 class GroupSortExpert : public TabbedSortExpert {
  public:
-  enum Template : uint16_t { AsDialog = 16682, AsPage = 16666 };  // a page of another expert
+  enum Template : uint16_t {
+    AsDialog = groupSortExpert::kTemplate,
+    AsPage = groupSortPage::kTemplate  // a page of another expert
+  };
   // There is at least one group. The groups stay the caller's.
   GroupSortExpert(CWnd* parent, Template as, QMOwnerArray<GroupWizardInfo>& groups, size_t firstTab = 0)
       : TabbedSortExpert(parent, as, firstTab), groups_(groups) {}

@@ -6,6 +6,7 @@
 //
 // The path of a file in a web folder is that under which it is mounted.
 #pragma once
+#include "dialogs/files.h"
 #include "framework/choosers/file_preview.h"
 #include "framework/choosers/web_folder_pane.h"
 #include "platform/window/tool_bar.h"
@@ -24,7 +25,12 @@ class QMPreviewFileDialog : public CFileDialog {
     kLocalPlaces = 15,
     kAllPlaces = 31
   };
-  enum : uint16_t { kPlacesBar = 4352, kPreviewPane = 4355, kViewProperties = 10000, kViewPreview = 10001 };
+  enum : uint16_t {
+    kPlacesBar = filePlaces::kBar,
+    kPreviewPane = 4355,
+    kViewProperties = 10000,
+    kViewPreview = 10001
+  };
 
   // As CFileDialog, but the folder must exist, and so must a file to be opened.
   QMPreviewFileDialog(bool open, std::string_view extension, std::string_view fileName, uint32_t flags,

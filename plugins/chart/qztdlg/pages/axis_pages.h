@@ -18,15 +18,7 @@ class ScalePage : public ChartPage {
   void UpdateControls() override;
 
  private:
-  enum : uint16_t {  // controls that have the same ids in the templates of all these pages
-    kNeedsNoZero = 1010,
-    kManualRange = 1011,
-    kMinimum = 1012,
-    kMaximum = 1013,
-    kManualDivisions = 1014,
-    kDivisions = 1015,
-    kFormat = 1016
-  };
+  using enum chartDataAxisPage::Id;  // The templates of all these pages have the same ids.
 };
 
 enum class DataAxis : uint8_t { First, Second };
@@ -36,8 +28,8 @@ class DataAxisPage : public ScalePage {
   DataAxisPage(EditedChart&, DataAxis);
 
  private:
-  // The templates for the first and the second axis, and controls that both have.
-  enum : uint16_t { kFirst = 50567, kSecond = 50568, kMajorLines = 1000, kMinorLines = 1001 };
+  using enum chartDataAxisPage::Id;  // The template for the second axis has the same ids.
+  enum : uint16_t { kFirst = chartDataAxisPage::kTemplate, kSecond = chartSecondAxisPage::kTemplate };
   void UpdateControls() override;
 };
 

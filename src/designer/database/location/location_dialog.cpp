@@ -52,7 +52,8 @@ class VDatabaseLocationDialog : public DialogWithHelp {
 
  private:
   using enum setLocationDialog::Id;
-  static constexpr uint16_t kTemplates[] = {16673, 16674, 16675};
+  static constexpr uint16_t kTemplates[] = {removeDatabaseDialog::kTemplate, setLocationDialog::kTemplate,
+                                            setAliasDialog::kTemplate};
   using Operation = DatabaseLocationRequest::Operation;
 
   bool TransferData(bool save) override;

@@ -23,7 +23,7 @@ constexpr auto pattern(uint16_t id) {
 }
 
 constexpr FormatRow<V> kRows[] = {
-    radio<&V::DisplayDBFieldBy>({17121, 17122, 17123}),
+    radio<&V::DisplayDBFieldBy>({kByName, kByDescription, kBoth}),
     check<&V::SortFieldNames>(kSortFieldNames),
     check<&V::SortTableNames>(kSortTableNames),
     check<&V::IncludeBaseTable>(kIncludeBaseTable),

@@ -16,6 +16,9 @@ namespace chart_axes_page {
 using namespace format_rows;
 using Axis = ChartValueAxis;
 
+// Both panels use the same ids.
+using enum flatAxesPanel::Id;
+
 constexpr int32_t kMostDivisions = 100;
 constexpr int kDecimals = 2;
 
@@ -36,13 +39,14 @@ constexpr std::array<FormatRow<decltype(classOf(Member))>, 2> gridlineRows(uint1
   return {gridlines<Member, vrMajorGridlines>(major), gridlines<Member, vrMinorGridlines>(minor)};
 }
 
-// Both panels use the same numbers (res/dialogs/chart-expert.res).
 struct DataAxisControls {
   uint16_t autoScale, autoRange, minimum, maximum, format, automatic, manual, divisions;
 };
-constexpr DataAxisControls kFirst{17441, 17423, 17425, 17426, 17432, 17434, 17435, 17438};
+constexpr DataAxisControls kFirst{kAutoScale, kAutoRange, kMinimum, kMaximum,
+                                  kFormat,    kAutomatic, kManual,  kDivisions};
 // The data axis of a three-dimensional chart, or the second one of a flat chart.
-constexpr DataAxisControls kOther{17442, 17424, 17440, 17431, 17433, 17436, 17437, 17439};
+constexpr DataAxisControls kOther{kOtherAutoScale, kOtherAutoRange, kOtherMinimum, kOtherMaximum,
+                                  kOtherFormat,    kOtherAutomatic, kOtherManual,  kOtherDivisions};
 
 constexpr std::array<FormatRow<Axis>, 4> dataRows(const DataAxisControls& axis) {
   return {check<&Axis::autoScale>(axis.autoScale), check<&Axis::autoRange>(axis.autoRange),
@@ -51,10 +55,10 @@ constexpr std::array<FormatRow<Axis>, 4> dataRows(const DataAxisControls& axis) 
 }
 
 constexpr auto kFirstRows = dataRows(kFirst), kOtherRows = dataRows(kOther);
-constexpr auto kGroupLines = gridlineRows<&ChartLook::groupGridlines>(17427, 17429);
+constexpr auto kGroupLines = gridlineRows<&ChartLook::groupGridlines>(kMajorGroupLines, kMinorGroupLines);
 // The second and the third line of "Show gridlines".
-constexpr auto kSecondLines = gridlineRows<&Axis::gridlines>(17428, 17430),
-               kThirdLines = gridlineRows<&Axis::gridlines>(17273, 17422);
+constexpr auto kSecondLines = gridlineRows<&Axis::gridlines>(kMajorSecondLines, kMinorSecondLines),
+               kThirdLines = gridlineRows<&Axis::gridlines>(kMajorThirdLines, kMinorThirdLines);
 
 // ---- The numbers. They are written when the user types them, and never else: the edits show fewer decimals
 // than an axis can have.
@@ -191,8 +195,9 @@ class VChartExpertAxes2DDialog : public AxesPanel {
   void UpdateControls() override {
     AxesPanel::UpdateControls();
     // The controls of the "Data2" axis. Of flat charts only those with an unlisted subtype have one.
-    show({17463, 17273, 17422, 17461, kOther.autoScale, kOther.autoRange, kOther.minimum, kOther.maximum,
-          kOther.format, 17465, kOther.automatic, kOther.manual, kOther.divisions},
+    show({kOtherLinesLabel, kMajorThirdLines, kMinorThirdLines, kOtherValuesLabel, kOther.autoScale,
+          kOther.autoRange, kOther.minimum, kOther.maximum, kOther.format, kOtherDivisionsLabel,
+          kOther.automatic, kOther.manual, kOther.divisions},
          sheet_.settings().types.IsThreeDLike());
   }
 };

@@ -21,8 +21,8 @@ class VCrossTabLayoutPage : public VWizardPageDialog {
   static constexpr GridOptionControls kGridOptions{.cellMargins = kCellMargins,
                                                    .keepTogether = kKeepTogether,
                                                    .repeatLabels = kRepeatLabels,
-                                                   .noEmpty = {17336, 17337},
-                                                   .totalsFirst = {17273, 17572},
+                                                   .noEmpty = {kNoEmptyRows, kNoEmptyColumns},
+                                                   .totalsFirst = {kRowTotalsFirst, kColumnTotalsFirst},
                                                    .indent = kIndent,
                                                    .indentWidth = kIndentWidth,
                                                    .indentUnit = kIndentUnit};

@@ -154,10 +154,9 @@ std::optional<MissingStep> ReportExpertDialog::findMissing(const ExpertStep& ste
 // Who names a data source is asked for tables at once. The name stays for later experts of this thread; what
 // it says does not matter.
 void ReportExpertDialog::openDataSource() {
-  constexpr uint16_t kOther = 8153;  // the button of the page "Data" that adds tables
   std::string& proposed = GetDatabaseOptions().defaultDataSource;
   if (!settings_.dataSourceText.empty()) proposed = settings_.dataSourceText;
-  if (!proposed.empty() && page_) page_->PostMessage(WM_COMMAND, kOther);
+  if (!proposed.empty() && page_) page_->PostMessage(WM_COMMAND, expertDataPage::kOther);
 }
 
 // ---- What the user does

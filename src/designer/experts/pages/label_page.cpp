@@ -40,14 +40,14 @@ class VMailingLabelsPage : public VWizardPageDialog {
   SectionLayoutRecord& label_ = settings_.labelLayout;
   PageMargins& margins_ = settings_.labelMargins;
   std::vector<MailingLabelType> types_ = LoadMailingLabelTypes();
-  std::array<Length, 8> lengths_{{{17113, 17126, label_.width},
-                                  {17114, 17127, label_.height},
-                                  {17115, 17128, label_.horizontalGap},
-                                  {17116, 17129, label_.verticalGap},
-                                  {17117, 17130, margins_.top},
-                                  {17119, 17132, margins_.bottom},
-                                  {17118, 17131, margins_.left},
-                                  {17120, 17133, margins_.right}}};
+  std::array<Length, 8> lengths_{{{kWidth, kWidthUnit, label_.width},
+                                  {kHeight, kHeightUnit, label_.height},
+                                  {kHorizontalGap, kHorizontalGapUnit, label_.horizontalGap},
+                                  {kVerticalGap, kVerticalGapUnit, label_.verticalGap},
+                                  {kTop, kTopUnit, margins_.top},
+                                  {kBottom, kBottomUnit, margins_.bottom},
+                                  {kLeft, kLeftUnit, margins_.left},
+                                  {kRight, kRightUnit, margins_.right}}};
 };
 
 VMailingLabelsPage::VMailingLabelsPage(CWnd* expert, ReportExpertInfo& settings)
@@ -75,7 +75,7 @@ void VMailingLabelsPage::listTypes() {
 
 void VMailingLabelsPage::DoDataExchange(CDataExchange& x) {
   constexpr int kDecimals = 3;
-  constexpr ChoiceOf<int32_t> kDirections[] = {{17122, 0}, {17123, 1}};  // 0: across then down
+  constexpr ChoiceOf<int32_t> kDirections[] = {{kAcrossThenDown, 0}, {kDownThenAcross, 1}};
   VWizardPageDialog::DoDataExchange(x);
   DDX_Radio(x, label_.printingDirection, kDirections);
   if (x.save) return;

@@ -24,7 +24,10 @@ class VLinkListBox : public QMExtentListBox {
 
 class VSubreportLinksPage : public QMDialog {
  public:
-  enum Template : uint16_t { kDialog = 16570, kTab = 16594 };
+  enum Template : uint16_t {
+    kDialog = subreportLinksDialog::kTemplate,
+    kTab = subreportLinksPage::kTemplate
+  };
 
   // `first` is the subreport that is shown first. The links change at once: a dialog gives it a copy.
   VSubreportLinksPage(Template, CWnd* parent, RDReportDefinition& container, EditedSubreportLinks&,

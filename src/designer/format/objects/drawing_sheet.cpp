@@ -21,7 +21,8 @@ using V = DrawingFormat;
 
 using enum drawingPage::Id;
 // The buttons for the widths of a line, from the thinnest, 0, on.
-constexpr uint16_t kWidths[] = {17167, 17080, 17101, 17102, 17103, 17104, 17165, 17166};
+constexpr uint16_t kWidths[] = {kHairline,  kHalfPoint,        kOnePoint,    kOneAndHalfPoints,
+                                kTwoPoints, kTwoAndHalfPoints, kThreePoints, kWidest};
 constexpr int32_t kWidthStep = 10;  // twips from one button to the next
 
 constexpr int kMostRounding = 250;  // pixels

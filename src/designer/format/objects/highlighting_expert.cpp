@@ -21,8 +21,8 @@ struct ValueRow {
   uint16_t edit, combo;
   std::string HighlightCondition::*value;
 };
-constexpr ValueRow kValues[] = {{17360, 17458, &HighlightCondition::value1},
-                                {17359, 17459, &HighlightCondition::value2}};
+constexpr ValueRow kValues[] = {{kFirstEdit, kFirstCombo, &HighlightCondition::value1},
+                                {kSecondEdit, kSecondCombo, &HighlightCondition::value2}};
 
 // Texts, in the order of HighlightComparison.
 constexpr uint16_t kComparisons[] = {17347, 17348, 17368, 17349, 17350, 17351, 17352, 17353};

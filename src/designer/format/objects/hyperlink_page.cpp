@@ -28,12 +28,12 @@ struct KindRow {
   bool typed, browsed, computed;  // whether the text can be typed, found by browsing, answered by a formula
 };
 constexpr KindRow kKinds[] = {
-    {1005, textId::webPrefix, "16838", true, false, true},
-    {1006, textId::mailPrefix, "16837", true, false, true},
-    {1007, textId::filePrefix, "16836", true, true, true},
-    {1008, 0, "16385", true, true, false},
-    {1009, 0, nullptr, false, false, false},
-    {17700, 0, nullptr, false, false, false},
+    {kWeb, textId::webPrefix, "16838", true, false, true},
+    {kMail, textId::mailPrefix, "16837", true, false, true},
+    {kFile, textId::filePrefix, "16836", true, true, true},
+    {kReport, 0, "16385", true, true, false},
+    {kFieldValue, 0, nullptr, false, false, false},
+    {kNoHyperlink, 0, nullptr, false, false, false},
 };
 static_assert(std::size(kKinds) == enumSize<HyperlinkKind>());
 const KindRow& rowOf(HyperlinkKind kind) {

@@ -23,10 +23,10 @@ struct CropEdit {
   uint16_t id, unit;
   int32_t Rect::*side;
 };
-constexpr CropEdit kCrops[] = {{16798, 17126, &Rect::left},
-                               {16799, 17127, &Rect::top},
-                               {16800, 17128, &Rect::right},
-                               {16801, 17129, &Rect::bottom}};
+constexpr CropEdit kCrops[] = {{kCropLeft, kCropLeftUnit, &Rect::left},
+                               {kCropTop, kCropTopUnit, &Rect::top},
+                               {kCropRight, kCropRightUnit, &Rect::right},
+                               {kCropBottom, kCropBottomUnit, &Rect::bottom}};
 
 struct AxisEdits {
   uint16_t scaleEdit, sizeEdit, sizeUnit, naturalLabel, naturalUnit;
@@ -38,10 +38,11 @@ struct AxisEdits {
   uint32_t tooGreat;
 };
 // `first` and `second` are the sides that are cut along the axis. The unit labels stand behind their edits.
-constexpr AxisEdits kAxes[] = {{17115, 17117, 17130, 17119, 17132, &PictureScale::scaleX, &Size::cx,
-                                &Rect::left, &Rect::right, 16798, 16800, textId::horizontalCropTooGreat},
-                               {17116, 17118, 17131, 17120, 17133, &PictureScale::scaleY, &Size::cy,
-                                &Rect::top, &Rect::bottom, 16799, 16801, textId::verticalCropTooGreat}};
+constexpr AxisEdits kAxes[] = {
+    {kScaleX, kWidth, kWidthUnit, kNaturalWidth, kNaturalWidthUnit, &PictureScale::scaleX, &Size::cx,
+     &Rect::left, &Rect::right, kCropLeft, kCropRight, textId::horizontalCropTooGreat},
+    {kScaleY, kHeight, kHeightUnit, kNaturalHeight, kNaturalHeightUnit, &PictureScale::scaleY, &Size::cy,
+     &Rect::top, &Rect::bottom, kCropTop, kCropBottom, textId::verticalCropTooGreat}};
 
 // Whether so little would be left that the picture would cut away less than this (PictureScale::ClampCrop).
 // Negative sides add a margin and cut nothing.

@@ -77,7 +77,9 @@ constexpr FormatRow<V> kRows[] = {
     choice<&V::dayType>(kDayType, {21307, 3}).formula(kDayTypeFormula, DayType, 9).leavesSystemDefault(),
     choice<&V::yearType>(kYearType, {21310, 3}).formula(kYearTypeFormula, YearType, 7).leavesSystemDefault(),
     choice<&V::eraType>(kEraType, kLengths).formula(kEraTypeFormula, EraType, 25).leavesSystemDefault(),
-    radio<&V::order>({16666, 16665, 16664}).formula(kOrderFormula, Order, 6).leavesSystemDefault(),
+    radio<&V::order>({kYearMonthDay, kDayMonthYear, kMonthDayYear})
+        .formula(kOrderFormula, Order, 6)
+        .leavesSystemDefault(),
     choice<&V::dayOfWeekType>(kDayOfWeekType, kLengths)
         .formula(kDayOfWeekTypeFormula, DayOfWeekType, 10)
         .leavesSystemDefault(),
@@ -134,7 +136,7 @@ void VDateFormatPage::OnRowChanged(uint16_t control) {
   RDFieldFormat& format = *sample().field;
   if (control == date_page::kDateType)
     format.common.edit().useSystemDefaults = format.date->windowsDefaultType != vrNotUsingWindowsDefaults;
-  else if (control != kUseSystemDefault)
+  else if (control != date_page::kUseSystemDefault)
     return;
   if (format.common->useSystemDefaults)
     RDDefaultFieldFormats::GetInstance().ApplySystemDefaults(format, sample().valueType);

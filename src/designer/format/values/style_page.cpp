@@ -1,6 +1,7 @@
 #include "designer/format/values/style_page.h"
 
 #include "designer/format/values/custom_sheets.h"
+#include "dialogs/date-time-format.h"
 #include "framework/app/message.h"
 #include "platform/window/controls.h"
 #include "platform/window/message_box.h"
@@ -9,7 +10,7 @@
 namespace vr {
 
 namespace style_page {
-enum : uint16_t { kStyles = 1000, kCustomize = 1001 };
+using enum dateTimeStylePage::Id;  // The page for numbers has the same ids.
 
 uint32_t nameOf(FieldType type) {
   switch (type) {

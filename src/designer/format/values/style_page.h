@@ -3,6 +3,7 @@
 #pragma once
 #include "designer/format/format_page.h"
 #include "designer/format/values/format_styles.h"
+#include "dialogs/date-time-format.h"
 
 namespace vr {
 
@@ -35,7 +36,7 @@ class VFormatStylePage : public VFormatPage {
 
 class VDateTimeFieldFormatStylePage : public VFormatStylePage {
  public:
-  VDateTimeFieldFormatStylePage() : VFormatStylePage(/*templateId=*/101) {}
+  VDateTimeFieldFormatStylePage() : VFormatStylePage(dateTimeStylePage::kTemplate) {}
 
  private:
   std::vector<ValueStyle> MakeStyles() const override;

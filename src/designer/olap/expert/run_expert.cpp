@@ -7,7 +7,9 @@
 #include "designer/experts/dialog/run_expert.h"
 #include "designer/olap/expert/expert_page.h"
 #include "designer/olap/expert/grid_change.h"
+#include "dialogs/olap-cube.h"
 #include "dialogs/olap-expert.h"
+#include "dialogs/olap-grid-expert.h"
 #include "framework/app/message.h"
 #include "olap/cubes/slice_condition.h"
 #include "olap/grid/olap_grid_object.h"
@@ -74,8 +76,8 @@ struct OlapExpertTab {
   OlapPageMaker make;
 };
 constexpr OlapExpertTab kOlapTabs[] = {
-    {16624, Needs::Nothing, makeOlapCubePage},
-    {16623, Needs::Cube, makeOlapRowsColumnsPage},
+    {cubePage::kTemplate, Needs::Nothing, makeOlapCubePage},
+    {rowsColumnsPage::kTemplate, Needs::Cube, makeOlapRowsColumnsPage},
     {textId::olapSliceTab, Needs::RowsAndColumns, makeOlapSlicePage},
     {textId::crossTabStyleTab, Needs::RowsAndColumns, makeOlapStylePage},
     {textId::customizeStyleTab, Needs::RowsAndColumns, makeOlapCustomizeStylePage},

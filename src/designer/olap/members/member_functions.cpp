@@ -22,18 +22,6 @@ struct MemberFunction {
   const char *function, *name;
   const char* further = "";  // behind the first argument
 };
-constexpr MemberFunction kFunctions[] = {
-    {17164, "EssbaseGeneration", "Generation Number"},
-    {17165, "EssbaseLevel", "Level Number"},
-    {17166, "EssbaseConsolidationType", "Consolidation Type"},
-    {17167, "EssbaseAlias", "Alias", ", \"\""},
-    {17168, "EssbaseNativeName", "Native Member Name"},
-    {17169, "EssbaseTag", "Tag"},
-    {17170, "EssbaseFormula", "Essbase Formula"},
-    {17171, "EssbaseExpenseReporting", "Expense Reporting Flag"},
-    {17172, "EssbaseSharedMember", "Shared Member Flag"},
-    {17173, "EssbaseUDA", "User Defined Attribute"},
-};
 
 using Formulas = std::vector<std::pair<std::string, std::string>>;  // names and texts
 
@@ -45,6 +33,18 @@ class VOLAPMemberFunctionDialog : public QMDialog {
 
  private:
   using enum memberFunctionsDialog::Id;
+  static constexpr MemberFunction kFunctions[] = {
+      {kGeneration, "EssbaseGeneration", "Generation Number"},
+      {kLevel, "EssbaseLevel", "Level Number"},
+      {kConsolidation, "EssbaseConsolidationType", "Consolidation Type"},
+      {kAlias, "EssbaseAlias", "Alias", ", \"\""},
+      {kNativeName, "EssbaseNativeName", "Native Member Name"},
+      {kTag, "EssbaseTag", "Tag"},
+      {kEssbaseFormula, "EssbaseFormula", "Essbase Formula"},
+      {kExpenseReporting, "EssbaseExpenseReporting", "Expense Reporting Flag"},
+      {kSharedMember, "EssbaseSharedMember", "Shared Member Flag"},
+      {kUserAttribute, "EssbaseUDA", "User Defined Attribute"},
+  };
 
   void DoDataExchange(CDataExchange& x) override {
     auto& list = control<CListBox>(kDimensions);

@@ -27,8 +27,8 @@ class VOLAPCustomizeStylePage : public VOLAPExpertPage {
                                                    .keepTogether = kKeepTogether,
                                                    .repeatLabels = kRepeatLabels,
                                                    // for rows and for columns
-                                                   .noEmpty = {17519, 17520},
-                                                   .totalsFirst = {17576, 17577},
+                                                   .noEmpty = {kNoEmptyRows, kNoEmptyColumns},
+                                                   .totalsFirst = {kRowTotalsFirst, kColumnTotalsFirst},
                                                    .indent = kIndent,
                                                    .indentWidth = kIndentWidth,
                                                    .indentUnit = kIndentUnit};

@@ -61,8 +61,8 @@ class EnterParameterValuesDialog : public TDialog {
     uint8_t included, open;                   // VRRangeInfo
   };
   static constexpr Bound kBounds[] = {
-      {kStart, 17553, 17557, 17559, vrRangeIncludeLowerBound, vrRangeNoLowerBound},
-      {kEnd, 17554, 17558, 17560, vrRangeIncludeUpperBound, vrRangeNoUpperBound},
+      {kStart, kStartLabel, kIncludesStart, kNoLower, vrRangeIncludeLowerBound, vrRangeNoLowerBound},
+      {kEnd, kEndLabel, kIncludesEnd, kNoUpper, vrRangeIncludeUpperBound, vrRangeNoUpperBound},
   };
 
   const PromptedParameter& parameter() const { return parameters_[shown_]; }

@@ -140,10 +140,10 @@ TEST_CASE("the system's format asks also where date and time have an order of th
   play(pages, customizes({DialogScript(timePage::kTemplate).step("formula", addFormula)}, IDOK));
   CHECK(pages.sample.field->time.HasFormulas());
   DialogScript::answer("This will delete your previous formulas.", IDOK);
-  play(
-      pages,
-      customizes({DialogScript(timePage::kTemplate).check(kUseSystemDefault, false).check(kUseSystemDefault)},
-                 IDOK));
+  play(pages, customizes({DialogScript(timePage::kTemplate)
+                              .check(timePage::kUseSystemDefault, false)
+                              .check(timePage::kUseSystemDefault)},
+                         IDOK));
   CHECK(!pages.sample.field->time.HasFormulas());
 }
 

@@ -113,7 +113,8 @@ TEST_CASE("the system's format and that of accounts replace what was chosen on t
   pages.play<VNumberFormatPage>(number().select(numberPage::kNegatives, "123-"));
   CHECK(!pages.amount().accountingFormat);
 
-  pages.play<VNumberFormatPage>(number().check(numberPage::kDisplayReverseSign).check(kUseSystemDefault));
+  pages.play<VNumberFormatPage>(
+      number().check(numberPage::kDisplayReverseSign).check(numberPage::kUseSystemDefault));
   CHECK(pages.amount() == system);
   CHECK(pages.followsSystem());
   CHECK(currency.HasFormula(NumericAttribute::UseLeadingZero));

@@ -48,7 +48,7 @@ TEST_CASE("the system's default replaces what was chosen on the Time page") {
   FormatPages time("Orders.Time");
   time.play<VTimeFormatPage>(DialogScript(timePage::kTemplate)
                                  .setText(timePage::kHourMinuteSeparator, "h")
-                                 .check(kUseSystemDefault));
+                                 .check(timePage::kUseSystemDefault));
   CHECK(*time.sample.field->time == *RDDefaultFieldFormats::GetInstance().GetSystemFormat().time);
   CHECK(time.sample.field->common->useSystemDefaults);
 }
