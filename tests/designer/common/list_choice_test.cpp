@@ -8,8 +8,6 @@
 
 using namespace vr;
 
-static constexpr uint16_t kRows = 1410;
-
 TEST_CASE("The user picks a row that can be chosen") {
   const ListChoiceRow rows[] = {{"Orders"}, {"Views:", false}, {""}};
   const auto okIs = [](bool enabled) {
@@ -34,11 +32,11 @@ TEST_CASE("The user picks a row that can be chosen") {
     CAPTURE(c.clicked);
     DialogScript(listChoice::kTemplate)
         .expect(okIs(c.before == 0 || c.before == 2))
-        .select(kRows, c.clicked)
+        .select(listChoice::kList, c.clicked)
         .expect(okIs(c.canAccept))
         .step("look", looksRight())
         .expect([](CDialog& dialog) {
-          auto& list = static_cast<CListBox&>(*dialog.GetDlgItem(kRows));
+          auto& list = static_cast<CListBox&>(*dialog.GetDlgItem(listChoice::kList));
           return list.GetItemHeight(2) == list.GetItemHeight(0);  // also without a text
         })
         .press(c.pressed)
@@ -52,7 +50,10 @@ TEST_CASE("The user picks a row that can be chosen") {
 
 TEST_CASE("A double click takes a row, unless it cannot be chosen") {
   const ListChoiceRow rows[] = {{"Views:", false}, {"Orders"}};
-  DialogScript(listChoice::kTemplate).doubleClick(kRows, "Views:").doubleClick(kRows, "Orders").queue();
+  DialogScript(listChoice::kTemplate)
+      .doubleClick(listChoice::kList, "Views:")
+      .doubleClick(listChoice::kList, "Orders")
+      .queue();
   int index = -1;
   CHECK(RunListChoiceDialogText(nullptr, "Choose", "Pick one", rows, index));
   CHECK(index == 1);

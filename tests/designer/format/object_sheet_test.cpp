@@ -16,9 +16,6 @@ using namespace vr;
 
 namespace {
 
-// clang-format off
-// clang-format on
-
 RDCrossTabObject& addCrossTab(FormatReport& report) {
   return vr::addCrossTab(
       report.details(),
@@ -151,7 +148,10 @@ TEST_CASE("pages show what an object of its kind has") {
     std::function<RDReportObject&(FormatReport&)> add;
     std::vector<uint16_t> hidden, disabled;  // on Common
   } kinds[] = {
-      {"text", [](FormatReport& r) -> RDReportObject& { return r.addText(); }, {16711, 16712}, {kMostLines}},
+      {"text",
+       [](FormatReport& r) -> RDReportObject& { return r.addText(); },
+       {kSuppressDuplicatesFormula, kAlignmentFormula},
+       {kMostLines}},
       {"string",
        [](FormatReport& r) -> RDReportObject& { return r.addField("Customers.Name"); },
        {kSuppressBlankLines},
@@ -159,7 +159,7 @@ TEST_CASE("pages show what an object of its kind has") {
       {"number",
        [](FormatReport& r) -> RDReportObject& { return r.addField("Orders.Amount"); },
        {kSuppressBlankLines},
-       {kCanGrow, 16813}},
+       {kCanGrow, kCanGrowFormula}},
       {"subreport", addSubreportObject, {kSuppressDuplicates, kRotation}, {kMostLines}},
       {"grid",
        [](FormatReport& r) -> RDReportObject& { return addCrossTab(r); },

@@ -5,14 +5,11 @@
 #include "engine/grids/commands/format_cross_tab.h"
 #include "support/cross_tab.h"
 #include "support/dialog_look.h"
+#include "text_ids.h"
 
 using namespace vr;
 
 namespace {
-
-// clang-format off
-enum : uint16_t { kOptions = 18047, kSort = 17298 };
-// clang-format on
 
 std::function<bool(CDialog&)> showsOnly(std::initializer_list<uint16_t> shown) {
   using enum crossTabGroupPage::Id;
@@ -25,9 +22,9 @@ std::function<bool(CDialog&)> showsOnly(std::initializer_list<uint16_t> shown) {
 }
 
 DialogScript inSpecifiedOrder() {
-  return DialogScript(kOptions).step("order",
-                                     onPage(DialogScript(crossTabGroupPage::kTemplate)
-                                                .select(crossTabGroupPage::kOrder, "in specified order.")));
+  return DialogScript(textId::crossTabGroupOptions)
+      .step("order", onPage(DialogScript(crossTabGroupPage::kTemplate)
+                                .select(crossTabGroupPage::kOrder, "in specified order.")));
 }
 
 }  // namespace
@@ -72,7 +69,8 @@ TEST_CASE("the rows and columns of a cross-tab, and a chart's values, have an or
   };
   for (auto& c : cases) {
     CAPTURE(c.field);
-    const uint16_t caption = c.use == GroupingUse::ChartSort ? kSort : kOptions;
+    const uint16_t caption =
+        c.use == GroupingUse::ChartSort ? textId::chartSortOrder : textId::crossTabGroupOptions;
     for (uint16_t button : {IDCANCEL, IDOK}) {
       GroupDesign design{RDGroupOptions(&report.field(c.field))};
       CHECK(report.ask(c.use, design, onSheet(caption, c.page).press(button)) == (button == IDOK));
@@ -139,13 +137,13 @@ TEST_CASE("a cross-tab calls its periods by their first or last dates, as the us
     CAPTURE(last);
     auto& row = dynamic_cast<RDCrossTabGroup&>(*grid.GetDefinition().GetLast(Axis::Rows));
     GroupDesign design{row.GetGroupOptions()};
-    CHECK(report.ask(
-        GroupingUse::CrossTabRow, design,
-        onSheet(kOptions, DialogScript(crossTabGroupPage::kTemplate)
-                              .select(crossTabGroupPage::kCondition, "for each month.")
-                              .select(crossTabGroupPage::kDate,
-                                      last ? "the last date in the period" : "the first date in the period"))
-            .press(IDOK)));
+    CHECK(report.ask(GroupingUse::CrossTabRow, design,
+                     onSheet(textId::crossTabGroupOptions,
+                             DialogScript(crossTabGroupPage::kTemplate)
+                                 .select(crossTabGroupPage::kCondition, "for each month.")
+                                 .select(crossTabGroupPage::kDate, last ? "the last date in the period"
+                                                                        : "the first date in the period"))
+                         .press(IDOK)));
     row.SetGroupOptions(design.options);
     const std::string named =
         last ? "date(day, 'start of month', '+1 month', '-1 day')" : "date(day, 'start of month')";
@@ -170,11 +168,12 @@ TEST_CASE("Rows of a cross-tab on numbers show the names that the user gives the
     std::vector<std::string> names{"Few pieces", "Many pieces"};
     if (byField) {
       names = report.orders.query("SELECT product FROM orders WHERE quantity = 1 ORDER BY id")[0];
-      CHECK(report.ask(GroupingUse::CrossTabRow, design,
-                       onSheet(kOptions, DialogScript(crossTabGroupPage::kTemplate)
-                                             .press(crossTabGroupPage::kCustomize)
-                                             .select(crossTabGroupPage::kNameField, "product"))
-                           .press(IDOK)));
+      CHECK(report.ask(
+          GroupingUse::CrossTabRow, design,
+          onSheet(textId::crossTabGroupOptions, DialogScript(crossTabGroupPage::kTemplate)
+                                                    .press(crossTabGroupPage::kCustomize)
+                                                    .select(crossTabGroupPage::kNameField, "product"))
+              .press(IDOK)));
     } else {
       const RDValueRangeList few{{{names[0], "{Orders.quantity} < 5"}}, OthersMode::Together};
       design.options.SetSortDirection(vrSpecifiedOrder);

@@ -9,14 +9,11 @@
 #include "framework/controls/image_button.h"
 #include "report/fields/special_fields.h"
 #include "support/dialog_look.h"
+#include "text_ids.h"
 
 using namespace vr;
 
 namespace {
-
-// clang-format off
-enum : uint16_t { kInsert = 17119, kChange = 16878 };
-// clang-format on
 
 auto hasGroups(int count) {
   return [=](CDialog& page) {
@@ -29,7 +26,7 @@ void tryNamedGroups(const DialogScript& onNamed) {
   GroupedOrders report;
   GroupDesign design;
   report.ask(GroupingUse::InsertGroup, design,
-             DialogScript(kInsert)
+             DialogScript(textId::insertGroupCaption)
                  .step("order", onPage(DialogScript(groupPage::kTemplate)
                                            .select(groupPage::kField, "product")
                                            .select(groupPage::kOrder, "in specified order.")))
@@ -43,12 +40,12 @@ TEST_CASE("a group by month, descending, prints as the database sorts it") {
   using enum groupPage::Id;
   GroupedOrders report;
   const std::string before = report.stored();
-  report.insert(onSheet(kInsert, DialogScript(kTemplate)
-                                     .select(kField, "day")
-                                     .select(kOrder, "in descending order.")
-                                     .select(kCondition, "for each month.")
-                                     .check(kKeepTogether)
-                                     .step("look", looksRight("group-by-month")))
+  report.insert(onSheet(textId::insertGroupCaption, DialogScript(kTemplate)
+                                                        .select(kField, "day")
+                                                        .select(kOrder, "in descending order.")
+                                                        .select(kCondition, "for each month.")
+                                                        .check(kKeepTogether)
+                                                        .step("look", looksRight("group-by-month")))
                     .press(IDOK));
   CHECK(report.group().keepGroupTogether);
   CHECK(!report.group().repeatGroupHeader);
@@ -61,17 +58,18 @@ TEST_CASE("a group by month, descending, prints as the database sorts it") {
 TEST_CASE("a sheet that is cancelled leaves the report as it was") {
   using enum groupPage::Id;
   GroupedOrders report;
-  report.insert(onSheet(kInsert, DialogScript(kTemplate).select(kField, "product")).press(IDOK));
+  report.insert(
+      onSheet(textId::insertGroupCaption, DialogScript(kTemplate).select(kField, "product")).press(IDOK));
   report.document().SetModified(false);
   const std::string before = report.stored();
   GroupDesign design = report.design();
   CHECK(!report.ask(GroupingUse::ChangeGroup, design,
-                    onSheet(kChange, DialogScript(kTemplate)
-                                         .select(kField, "country")
-                                         .select(kOrder, "in descending order.")
-                                         .check(kRepeatHeader)
-                                         .check(kCustomize)
-                                         .select(kNameField, "name"))
+                    onSheet(textId::changeGroupOptions, DialogScript(kTemplate)
+                                                            .select(kField, "country")
+                                                            .select(kOrder, "in descending order.")
+                                                            .check(kRepeatHeader)
+                                                            .check(kCustomize)
+                                                            .select(kNameField, "name"))
                         .press(IDCANCEL)));
   CHECK(report.stored() == before);
   CHECK(!report.document().IsModified());
@@ -82,12 +80,13 @@ TEST_CASE("what clashes, is missing or has not changed keeps OK disabled") {
   using enum groupPage::Id;
   GroupedOrders report;
   const auto change = [&](GroupingUse use, GroupDesign design, const DialogScript& page, bool ok) {
-    const uint16_t caption = use == GroupingUse::InsertGroup ? kInsert : kChange;
+    const uint16_t caption =
+        use == GroupingUse::InsertGroup ? textId::insertGroupCaption : textId::changeGroupOptions;
     report.ask(use, design, onSheet(caption, page).step("OK", hasOk(ok)).press(IDCANCEL));
   };
-  report.insert(
-      onSheet(kInsert, DialogScript(kTemplate).select(kField, "day").select(kCondition, "for each year."))
-          .press(IDOK));
+  report.insert(onSheet(textId::insertGroupCaption,
+                        DialogScript(kTemplate).select(kField, "day").select(kCondition, "for each year."))
+                    .press(IDOK));
   const GroupDesign none, byYear = report.design();
   const DialogScript page(kTemplate);
   const auto onDay = [&] {
@@ -122,7 +121,7 @@ TEST_CASE("named groups print in their order, and all others by the user's rule"
                           : c.others == "9" ? othersPage::kTogether
                                             : othersPage::kOwnGroups;
     report.insert(
-        DialogScript(kInsert)
+        DialogScript(textId::insertGroupCaption)
             .step("order", onPage(DialogScript(groupPage::kTemplate)
                                       .select(groupPage::kField, "product")
                                       .select(groupPage::kOrder, "in specified order.")))
@@ -174,9 +173,11 @@ TEST_CASE("a group keeps its field, though no new group could have it") {
   const RDGroupOptions byLabel(&label);
   must(report.document().SubmitCommand(
       std::make_unique<InsertGroupCommand>(report.document(), NewGroup{byLabel})));
-  report.change(onSheet(kChange, DialogScript(kTemplate).check(kKeepTogether)).press(IDOK));
+  report.change(
+      onSheet(textId::changeGroupOptions, DialogScript(kTemplate).check(kKeepTogether)).press(IDOK));
   CHECK(report.group().GetGroupOptions().GetConditionField() == &label);
-  report.change(onSheet(kChange, DialogScript(kTemplate).select(kField, "product")).press(IDOK));
+  report.change(
+      onSheet(textId::changeGroupOptions, DialogScript(kTemplate).select(kField, "product")).press(IDOK));
   CHECK(report.group().GetGroupOptions().GetConditionField() == &report.field("Orders.product"));
 }
 
@@ -184,18 +185,18 @@ TEST_CASE("a group is called by another field or by a formula, until the user ta
   using enum groupPage::Id;
   GroupedOrders report;
   const auto change = [&](const DialogScript& page, const DialogScript* opened = {}) {
-    report.change(onSheet(kChange, page).press(IDOK), opened);
+    report.change(onSheet(textId::changeGroupOptions, page).press(IDOK), opened);
   };
   const auto name = [&] {
     const RDFormulaFieldDefinition* formula = report.group().GetGroupOptions().GetGroupNameFormula();
     return std::to_string(report.group().GetGroupOptions().groupNameSource) + " " +
            (formula ? formula->GetFormulaText() : "");
   };
-  report.insert(onSheet(kInsert, DialogScript(kTemplate)
-                                     .select(kField, "id")
-                                     .check(kCustomize)
-                                     .select(kNameField, "product")
-                                     .step("look", looksRight("group-name")))
+  report.insert(onSheet(textId::insertGroupCaption, DialogScript(kTemplate)
+                                                        .select(kField, "id")
+                                                        .check(kCustomize)
+                                                        .select(kNameField, "product")
+                                                        .step("look", looksRight("group-name")))
                     .press(IDOK));
   CHECK(name() == "1 ToText ({Orders.product})");
   must(report.group().GetGroupOptions().GetGroupNameFormula()->Compile());
@@ -219,12 +220,12 @@ TEST_CASE("a group is called by another field or by a formula, until the user ta
     return page.item<QMImageButton>(kFormula)->GetImageName() == "FFEDITFORMULA";
   };
   GroupDesign design = report.design();
-  CHECK(!report.ask(
-      GroupingUse::ChangeGroup, design,
-      onSheet(kChange, DialogScript(kTemplate).step("there is a formula", hasFormula).press(kFormula))
-          .step("OK", hasOk(true))
-          .press(IDCANCEL),
-      &byDay));
+  CHECK(!report.ask(GroupingUse::ChangeGroup, design,
+                    onSheet(textId::changeGroupOptions,
+                            DialogScript(kTemplate).step("there is a formula", hasFormula).press(kFormula))
+                        .step("OK", hasOk(true))
+                        .press(IDCANCEL),
+                    &byDay));
   CHECK(name() == "2 \"No.\" + ToText ({Orders.id}, 0)");
 
   must(report.document().Undo());
@@ -235,7 +236,6 @@ TEST_CASE("a group is called by another field or by a formula, until the user ta
 
 TEST_CASE("a named group is defined by conditions, and changed later") {
   using enum namedGroupDialog::Id;
-  constexpr uint16_t kNew = 16992, kEdit = 16991;
   GroupedOrders report;
   DialogScript define(kTemplate);
   define.setText(kName, "Few or many")
@@ -246,13 +246,14 @@ TEST_CASE("a named group is defined by conditions, and changed later") {
       .setText(kFirst, "7")
       .step("look", looksRight("define-named-group"))
       .press(IDOK);
-  report.insert(DialogScript(kInsert)
-                    .step("order", onPage(DialogScript(groupPage::kTemplate)
-                                              .select(groupPage::kField, "quantity")
-                                              .select(groupPage::kOrder, "in specified order.")))
-                    .step("groups", onPage(DialogScript(specifiedOrderPage::kTemplate).press(kNew)))
-                    .press(IDOK),
-                &define);
+  report.insert(
+      DialogScript(textId::insertGroupCaption)
+          .step("order", onPage(DialogScript(groupPage::kTemplate)
+                                    .select(groupPage::kField, "quantity")
+                                    .select(groupPage::kOrder, "in specified order.")))
+          .step("groups", onPage(DialogScript(specifiedOrderPage::kTemplate).press(specifiedOrderPage::kNew)))
+          .press(IDOK),
+      &define);
   const auto groups = [&] {
     return *report.group().GetGroupOptions().GetSpecifiedGroups();
   };
@@ -265,10 +266,10 @@ TEST_CASE("a named group is defined by conditions, and changed later") {
   const RDValueRangeList before = groups();
   const DialogScript cancelled = DialogScript(kTemplate).select(kTabs, "OR Orders.quantity").press(IDCANCEL);
   report.change(
-      DialogScript(kChange)
+      DialogScript(textId::changeGroupOptions)
           .step("groups", onPage(DialogScript(specifiedOrderPage::kTemplate)
                                      .select(specifiedOrderPage::kGroups, 0)
-                                     .press(kEdit)))
+                                     .press(specifiedOrderPage::kEdit)))
           .step("common", onPage(DialogScript(groupPage::kTemplate).check(groupPage::kKeepTogether)))
           .press(IDOK),
       &cancelled);

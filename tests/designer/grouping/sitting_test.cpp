@@ -8,6 +8,7 @@
 #include "dialogs/sort-order.h"
 #include "output/print/pdf_pages.h"
 #include "report/commands/formats/insert_field.h"
+#include "text_ids.h"
 
 using namespace vr;
 
@@ -87,10 +88,10 @@ TEST_CASE("a report that is grouped, summarized, sorted and cut in one sitting p
   using enum summaryPageOfGroup::Id;
   Sitting report;
   report.step([&] {
-    report.insert(onSheet(17119, DialogScript(groupPage::kTemplate)
-                                     .select(groupPage::kField, "day")
-                                     .select(groupPage::kOrder, "in descending order.")
-                                     .select(groupPage::kCondition, "for each month."))
+    report.insert(onSheet(textId::insertGroupCaption, DialogScript(groupPage::kTemplate)
+                                                          .select(groupPage::kField, "day")
+                                                          .select(groupPage::kOrder, "in descending order.")
+                                                          .select(groupPage::kCondition, "for each month."))
                       .press(IDOK));
   });
   const auto inMonth = [] {
@@ -98,16 +99,17 @@ TEST_CASE("a report that is grouped, summarized, sorted and cut in one sitting p
   };
   report.step([&] {
     report.insertSummary(GroupingUse::InsertSummary,
-                         onSheet(17120, inMonth()
-                                            .select(kField, "price")
-                                            .select(kOperation, "weighted average")
-                                            .select(kSecond, "quantity"))
+                         onSheet(textId::insertSummaryCaption, inMonth()
+                                                                   .select(kField, "price")
+                                                                   .select(kOperation, "weighted average")
+                                                                   .select(kSecond, "quantity"))
                              .press(IDOK));
   });
   report.step([&] {
     report.insertSummary(
         GroupingUse::InsertSummary,
-        onSheet(17120, inMonth().select(kField, "quantity").select(kOperation, "sum").check(kPercentage))
+        onSheet(textId::insertSummaryCaption,
+                inMonth().select(kField, "quantity").select(kOperation, "sum").check(kPercentage))
             .press(IDOK));
   });
   report.step([&] { report.addRunningTotal(); });

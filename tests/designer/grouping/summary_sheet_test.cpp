@@ -4,14 +4,11 @@
 #include "report/commands/groups/change_summary.h"
 #include "report/fields/summary_field.h"
 #include "support/dialog_look.h"
+#include "text_ids.h"
 
 using namespace vr;
 
 namespace {
-
-// clang-format off
-enum : uint16_t { kSummary = 17120, kSubtotal = 17121, kGrandTotal = 17122, kChanged = 16963 };
-// clang-format on
 
 DialogScript inGroup(uint16_t page) {
   return DialogScript(page).select(summaryPageOfGroup::kGroup, "Group #1: Orders.product - A");
@@ -22,20 +19,20 @@ DialogScript inGroup(uint16_t page) {
 TEST_CASE("a weighted average and a percentage of the grand total print as the database computes them") {
   using enum summaryPageOfGroup::Id;
   SummarizedOrders report;
+  report.insertSummary(GroupingUse::InsertSummary, onSheet(textId::insertSummaryCaption,
+                                                           DialogScript(kTemplate)
+                                                               .select(kField, "price")
+                                                               .select(kOperation, "weighted average")
+                                                               .select(kSecond, "quantity")
+                                                               .select(kGroup, "product")
+                                                               .step("look", looksRight("weighted-average")))
+                                                       .press(IDOK));
   report.insertSummary(GroupingUse::InsertSummary,
-                       onSheet(kSummary, DialogScript(kTemplate)
-                                             .select(kField, "price")
-                                             .select(kOperation, "weighted average")
-                                             .select(kSecond, "quantity")
-                                             .select(kGroup, "product")
-                                             .step("look", looksRight("weighted-average")))
-                           .press(IDOK));
-  report.insertSummary(GroupingUse::InsertSummary,
-                       onSheet(kSummary, inGroup(kTemplate)
-                                             .select(kField, "quantity")
-                                             .select(kOperation, "sum")
-                                             .check(kPercentage)
-                                             .step("look", looksRight("percentage")))
+                       onSheet(textId::insertSummaryCaption, inGroup(kTemplate)
+                                                                 .select(kField, "quantity")
+                                                                 .select(kOperation, "sum")
+                                                                 .check(kPercentage)
+                                                                 .step("look", looksRight("percentage")))
                            .press(IDOK));
   REQUIRE(report.definition().GetNumberOfGroups() == 1);
   CHECK(report.figures() ==
@@ -47,16 +44,18 @@ TEST_CASE("a weighted average and a percentage of the grand total print as the d
 TEST_CASE("a summary for all groups and the report is changed, and undo brings the old one back") {
   using enum grandTotalPage::Id;
   SummarizedOrders report;
-  report.insert(
-      onSheet(17119, DialogScript(groupPage::kTemplate).select(groupPage::kField, "product")).press(IDOK));
-  report.insert(
-      onSheet(17119, DialogScript(groupPage::kTemplate).select(groupPage::kField, "quantity")).press(IDOK));
+  report.insert(onSheet(textId::insertGroupCaption,
+                        DialogScript(groupPage::kTemplate).select(groupPage::kField, "product"))
+                    .press(IDOK));
+  report.insert(onSheet(textId::insertGroupCaption,
+                        DialogScript(groupPage::kTemplate).select(groupPage::kField, "quantity"))
+                    .press(IDOK));
   report.insertSummary(GroupingUse::InsertSubtotal,
-                       onSheet(kSubtotal, inGroup(subtotalPage::kTemplate)
-                                              .select(kField, "quantity")
-                                              .check(groupPage::kCustomize)
-                                              .check(summaryPageOfGroup::kGrandTotal)
-                                              .step("look", looksRight("subtotal")))
+                       onSheet(textId::insertSubtotalCaption, inGroup(subtotalPage::kTemplate)
+                                                                  .select(kField, "quantity")
+                                                                  .check(groupPage::kCustomize)
+                                                                  .check(summaryPageOfGroup::kGrandTotal)
+                                                                  .step("look", looksRight("subtotal")))
                            .press(IDOK));
   const auto shown = [&](uint16_t level) -> const RDFieldObject* {
     const auto& objects =
@@ -72,8 +71,8 @@ TEST_CASE("a summary for all groups and the report is changed, and undo brings t
 
   const std::string before = report.stored(), printed = report.figures();
   const auto change = [&](const DialogScript& page, uint16_t button) {
-    const auto made = report.askFor(GroupingUse::ChangeSummary, onSheet(kChanged, page).press(button),
-                                    designOf(summary(2)));
+    const auto made = report.askFor(GroupingUse::ChangeSummary,
+                                    onSheet(textId::changeSummary, page).press(button), designOf(summary(2)));
     if (made) must(report.submit<ChangeSummaryCommand>(*shown(2), made->choice));
   };
   const DialogScript percentage = DialogScript(kTemplate)
@@ -105,15 +104,17 @@ TEST_CASE("a summary for all groups and the report is changed, and undo brings t
 TEST_CASE("a sum of whole numbers has decimals once it is shown as a percentage") {
   using enum grandTotalPage::Id;
   SummarizedOrders report;
-  report.insertSummary(
-      GroupingUse::InsertGrandTotal,
-      onSheet(kGrandTotal, DialogScript(kTemplate).select(kField, "quantity").select(kOperation, "sum"))
-          .press(IDOK));
-  const auto& objects = report.definition().GetReportAreaPair()->GetFooterArea().GetSections()[0]->GetObjects();
+  report.insertSummary(GroupingUse::InsertGrandTotal,
+                       onSheet(textId::insertGrandTotalCaption,
+                               DialogScript(kTemplate).select(kField, "quantity").select(kOperation, "sum"))
+                           .press(IDOK));
+  const auto& objects =
+      report.definition().GetReportAreaPair()->GetFooterArea().GetSections()[0]->GetObjects();
   const auto& total = dynamic_cast<const RDFieldObject&>(*objects[0]);
-  const auto change = report.askFor(
-      GroupingUse::ChangeSummary, onSheet(kChanged, DialogScript(kTemplate).check(kPercentage)).press(IDOK),
-      designOf(dynamic_cast<const RDSummaryFieldDefinition&>(*total.GetFieldDefinition())));
+  const auto change =
+      report.askFor(GroupingUse::ChangeSummary,
+                    onSheet(textId::changeSummary, DialogScript(kTemplate).check(kPercentage)).press(IDOK),
+                    designOf(dynamic_cast<const RDSummaryFieldDefinition&>(*total.GetFieldDefinition())));
   REQUIRE(change);
   must(report.submit<ChangeSummaryCommand>(total, change->choice));
   CHECK(report.figures().ends_with(" 100.00 % "));
@@ -123,11 +124,11 @@ TEST_CASE("a grand total prints at the report's end") {
   using enum grandTotalPage::Id;
   SummarizedOrders report;
   report.insertSummary(GroupingUse::InsertGrandTotal,
-                       onSheet(kGrandTotal, DialogScript(kTemplate)
-                                                .select(kField, "quantity")
-                                                .select(kOperation, "Pth percentile")
-                                                .setText(kNumber, "100")
-                                                .step("look", looksRight("grand-total")))
+                       onSheet(textId::insertGrandTotalCaption, DialogScript(kTemplate)
+                                                                    .select(kField, "quantity")
+                                                                    .select(kOperation, "Pth percentile")
+                                                                    .setText(kNumber, "100")
+                                                                    .step("look", looksRight("grand-total")))
                            .press(IDOK));
   CHECK(report.figures().ends_with(report.line("SELECT printf(' %.2f', max(quantity)) FROM orders")));
 }
@@ -135,10 +136,11 @@ TEST_CASE("a grand total prints at the report's end") {
 TEST_CASE("OK waits for a complete summary that the report does not show yet") {
   using enum summaryPageOfGroup::Id;
   SummarizedOrders report;
-  report.insert(
-      onSheet(17119, DialogScript(groupPage::kTemplate).select(groupPage::kField, "product")).press(IDOK));
+  report.insert(onSheet(textId::insertGroupCaption,
+                        DialogScript(groupPage::kTemplate).select(groupPage::kField, "product"))
+                    .press(IDOK));
   const DialogScript sum = inGroup(kTemplate).select(grandTotalPage::kField, "quantity");
-  report.insertSummary(GroupingUse::InsertSummary, onSheet(kSummary, sum).press(IDOK));
+  report.insertSummary(GroupingUse::InsertSummary, onSheet(textId::insertSummaryCaption, sum).press(IDOK));
   const auto with = [&](uint16_t operation, const char* number) {
     return DialogScript(sum).select(kOperation, int(operation)).setText(kNumber, number);
   };
@@ -163,8 +165,9 @@ TEST_CASE("OK waits for a complete summary that the report does not show yet") {
   const std::string before = report.stored();
   for (auto& c : cases) {
     CAPTURE(c.what);
-    CHECK(!report.askFor(GroupingUse::InsertSummary,
-                         onSheet(kSummary, c.page).step("OK", hasOk(c.ok)).press(IDCANCEL)));
+    CHECK(!report.askFor(
+        GroupingUse::InsertSummary,
+        onSheet(textId::insertSummaryCaption, c.page).step("OK", hasOk(c.ok)).press(IDCANCEL)));
   }
   CHECK(report.stored() == before);
 }
@@ -172,18 +175,18 @@ TEST_CASE("OK waits for a complete summary that the report does not show yet") {
 TEST_CASE("a summary by a field that groups the report already goes to that group, whatever its order") {
   using enum summaryPageOfGroup::Id;
   SummarizedOrders report;
-  report.insert(onSheet(17119, DialogScript(groupPage::kTemplate)
-                                   .select(groupPage::kField, "product")
-                                   .select(groupPage::kOrder, "in descending order."))
+  report.insert(onSheet(textId::insertGroupCaption, DialogScript(groupPage::kTemplate)
+                                                        .select(groupPage::kField, "product")
+                                                        .select(groupPage::kOrder, "in descending order."))
                     .press(IDOK));
-  report.insertSummary(GroupingUse::InsertSummary,
-                       onSheet(kSummary, DialogScript(kTemplate)
-                                             .select(kField, "quantity")
-                                             .select(kGroup, "product")
-                                             .expect([](CDialog& page) {
-                                               return !page.GetDlgItem(kOrder)->IsWindowEnabled();
-                                             }))
-                           .press(IDOK));
+  report.insertSummary(
+      GroupingUse::InsertSummary,
+      onSheet(textId::insertSummaryCaption,
+              DialogScript(kTemplate)
+                  .select(kField, "quantity")
+                  .select(kGroup, "product")
+                  .expect([](CDialog& page) { return !page.GetDlgItem(kOrder)->IsWindowEnabled(); }))
+          .press(IDOK));
   CHECK(report.definition().GetNumberOfGroups() == 1);
   CHECK(report.group().GetGroupOptions().GetSortDirection() == vrDescendingOrder);
 }
@@ -192,19 +195,20 @@ TEST_CASE("a summary by named groups of a date gets a group of its own beside th
   using enum summaryPageOfGroup::Id;
   SummarizedOrders report;
   report.insert(
-      onSheet(17119, DialogScript(groupPage::kTemplate).select(groupPage::kField, "day")).press(IDOK));
+      onSheet(textId::insertGroupCaption, DialogScript(groupPage::kTemplate).select(groupPage::kField, "day"))
+          .press(IDOK));
   const auto hasOrder = [](bool enabled) {
     return [=](CDialog& page) {
       return page.GetDlgItem(groupPage::kOrder)->IsWindowEnabled() == enabled;
     };
   };
-  const DialogScript named = onSheet(kSummary, DialogScript(kTemplate)
-                                                   .select(kField, "quantity")
-                                                   .select(kGroup, "day")
-                                                   .expect(hasOrder(false))
-                                                   .select(kCondition, "for each month.")
-                                                   .expect(hasOrder(true))
-                                                   .select(kOrder, "in specified order."))
+  const DialogScript named = onSheet(textId::insertSummaryCaption, DialogScript(kTemplate)
+                                                                       .select(kField, "quantity")
+                                                                       .select(kGroup, "day")
+                                                                       .expect(hasOrder(false))
+                                                                       .select(kCondition, "for each month.")
+                                                                       .expect(hasOrder(true))
+                                                                       .select(kOrder, "in specified order."))
                                  .step("name", onPage(DialogScript(specifiedOrderPage::kTemplate)
                                                           .setText(specifiedOrderPage::kValue, "2/28/2001")
                                                           .keys("{Enter}")));
@@ -226,7 +230,8 @@ TEST_CASE("only a hierarchy can be summed up across, and it has no percentages")
   using enum summaryPageOfGroup::Id;
   SummarizedOrders report;
   report.insert(
-      onSheet(17119, DialogScript(groupPage::kTemplate).select(groupPage::kField, "id")).press(IDOK));
+      onSheet(textId::insertGroupCaption, DialogScript(groupPage::kTemplate).select(groupPage::kField, "id"))
+          .press(IDOK));
   const auto isEnabled = [](uint16_t control, bool enabled) {
     return [=](CDialog& page) {
       return page.GetDlgItem(control)->IsWindowEnabled() == enabled;
@@ -245,13 +250,15 @@ TEST_CASE("only a hierarchy can be summed up across, and it has no percentages")
         .step("hierarchy", isEnabled(kAcrossHierarchy, hierarchical))
         .step("percentage", isEnabled(kPercentage, !hierarchical));
     if (hierarchical) page.check(kAcrossHierarchy);
-    const auto sum = report.askFor(GroupingUse::InsertSummary, onSheet(kSummary, page).press(IDOK));
+    const auto sum =
+        report.askFor(GroupingUse::InsertSummary, onSheet(textId::insertSummaryCaption, page).press(IDOK));
     REQUIRE(sum);
     CHECK(sum->choice.acrossHierarchy == hierarchical);
 
     // Another operation begins anew.
     page.select(kOperation, "average");
-    const auto average = report.askFor(GroupingUse::InsertSummary, onSheet(kSummary, page).press(IDOK));
+    const auto average =
+        report.askFor(GroupingUse::InsertSummary, onSheet(textId::insertSummaryCaption, page).press(IDOK));
     REQUIRE(average);
     CHECK(!average->choice.acrossHierarchy);
   }

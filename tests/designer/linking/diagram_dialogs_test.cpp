@@ -33,7 +33,7 @@ TEST_CASE("the user chooses which tables the diagram shows") {
   CDialog* chooser = nullptr;
   const auto hides = [&](std::string tables) {
     return [=, &chooser](CDialog&) {
-      return rowsOf(*chooser, 1301) == tables;
+      return rowsOf(*chooser, kInvisible) == tables;
     };
   };
   DialogScript(linkingExpert::kTemplate)
@@ -47,18 +47,18 @@ TEST_CASE("the user chooses which tables the diagram shows") {
   DialogScript(kTemplate)
       .expect([&](CDialog& dialog) {
         chooser = &dialog;
-        CHECK(rowsOf(dialog, 1302) == "a b");
-        CHECK(rowsOf(dialog, 1300) == "c");
-        CHECK(rowsOf(dialog, 1301) == "");
-        return !isEnabled(dialog, 1306) && !isEnabled(dialog, 1304) && !isEnabled(dialog, 1312);
+        CHECK(rowsOf(dialog, kLinked) == "a b");
+        CHECK(rowsOf(dialog, kVisible) == "c");
+        CHECK(rowsOf(dialog, kInvisible) == "");
+        return !isEnabled(dialog, kHide) && !isEnabled(dialog, kShow) && !isEnabled(dialog, kDescribe);
       })
       .click(kVisible, "c")
-      .expect([](CDialog& dialog) { return isEnabled(dialog, 1306) && isEnabled(dialog, 1312); })
+      .expect([](CDialog& dialog) { return isEnabled(dialog, kHide) && isEnabled(dialog, kDescribe); })
       .press(kHide)
       .press(kAddTable)
       .expect([](CDialog& dialog) {
-        CHECK(rowsOf(dialog, 1300) == "d");
-        CHECK(rowsOf(dialog, 1301) == "c");
+        CHECK(rowsOf(dialog, kVisible) == "d");
+        CHECK(rowsOf(dialog, kInvisible) == "c");
         return true;
       })
       .press(kShowAll)
@@ -126,10 +126,10 @@ TEST_CASE("only an index that serves the link can be chosen, and its fields are 
         const auto& indexes = *dialog.item<CComboBox>(kIndex);
         CHECK(indexes.GetCount() == 3);  // x, both, none
         CHECK(indexes.GetLBText(2) == "<no specific index>");
-        return !isEnabled(dialog, 1601) && isEnabled(dialog, 1500) && !isEnabled(dialog, 1502);
+        return !isEnabled(dialog, 1601) && isEnabled(dialog, kPartialMatch) && !isEnabled(dialog, 1502);
       })
       .select(kIndex, 1)
-      .expect([](CDialog& dialog) { return rowsOf(dialog, 1403) == "x y"; })
+      .expect([](CDialog& dialog) { return rowsOf(dialog, kIndexFields) == "x y"; })
       .check(kPartialMatch)
       .press(IDOK)
       .queue();
@@ -151,15 +151,15 @@ TEST_CASE("a table is described by its fields and indexes") {
         CHECK(dialog.GetDlgItem(kTable)->GetWindowText() == "b");
         CHECK(dialog.GetDlgItem(kFieldName)->GetWindowText() == "y");
         CHECK(dialog.GetDlgItem(kDescription)->GetWindowText().starts_with("y is indexed:"));
-        return isEnabled(dialog, 1706) && !isEnabled(dialog, 1703);
+        return isEnabled(dialog, kBrowse) && !isEnabled(dialog, kDeleteIndex);
       })
       .select(kFields, "notes")
       .expect([](CDialog& dialog) {
         CHECK(dialog.GetDlgItem(kDescription)->GetWindowText() == "");
-        return !isEnabled(dialog, 1706);
+        return !isEnabled(dialog, kBrowse);
       })
       .select(kIndexes, 2)
-      .expect([](CDialog& dialog) { return rowsOf(dialog, 1708) == "x y"; })
+      .expect([](CDialog& dialog) { return rowsOf(dialog, kIndexFields) == "x y"; })
       .step("look", looksRight())
       .press(2)
       .queue();

@@ -7,6 +7,7 @@
 #include "designer/linking/diagram.h"
 #include "designer/linking/diagram/link_diagram.h"
 #include "designer/linking/linking_expert.h"
+#include "dialogs/link-tables.h"
 #include "platform/window/script_steps.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -58,7 +59,7 @@ class DiagramUser {
   MousePlace at(std::string_view field) const {  // "table.field"
     const size_t dot = field.find('.');
     VLinkTableBox& table = box(field.substr(0, dot));
-    auto& list = dynamic_cast<CListBox&>(*table.GetDlgItem(1101));
+    auto& list = dynamic_cast<CListBox&>(*table.GetDlgItem(linkTableBox::kFields));
     const auto row = table.GetLinkBox().FindRowByName(field.substr(dot + 1));
     return {&list, {10, middleOf(list.GetItemRect(row.value())).y}};
   }
@@ -94,7 +95,7 @@ class DiagramUser {
   }
   std::string markers(std::string_view table) const {  // An index number for each field, or "#" for several.
     std::string text;
-    const auto& list = dynamic_cast<DragManagerListBox&>(*box(table).GetDlgItem(1101));
+    const auto& list = dynamic_cast<DragManagerListBox&>(*box(table).GetDlgItem(linkTableBox::kFields));
     for (int row = 0; row < list.GetCount(); ++row) {
       const uint16_t marker = list.GetMarker(row);
       addWord(text, marker == list.kNoMarker         ? "-"
@@ -107,7 +108,8 @@ class DiagramUser {
   bool isPrompted() const {  // to choose tables
     for (const CWnd* ground : diagram_.children())
       for (const CWnd* child : ground->children())
-        if (const auto* dialog = dynamic_cast<const CDialog*>(child); dialog && dialog->templateId() == 16660)
+        if (const auto* dialog = dynamic_cast<const CDialog*>(child);
+            dialog && dialog->templateId() == linkTablesPrompt::kTemplate)
           return dialog->IsWindowVisible();
     return false;
   }
@@ -117,7 +119,7 @@ class DiagramUser {
     return names;
   }
   void dragTitle(std::string_view table, Point by) const {
-    CWnd& title = *box(table).GetDlgItem(1100);
+    CWnd& title = *box(table).GetDlgItem(linkTableBox::kTitle);
     dragMouse({{&title, {20, 5}}, {&title, Point{20, 5} + by}});
   }
 

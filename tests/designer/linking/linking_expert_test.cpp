@@ -5,6 +5,7 @@
 #include "dialogs/link-tables.h"
 #include "dialogs/visual-linking.h"
 #include "platform/window/file_dialog.h"
+#include "platform/window/standard_dialogs.h"
 #include "support/dialog_look.h"
 #include "support/orders_report.h"
 #include "support/orders_shop.h"
@@ -33,7 +34,7 @@ TEST_CASE("a dragged field links tables, and the line's options say how they are
             }))
       .step("look", looksRight())
       .step("click the line", inDiagram([](const DiagramUser& user) { return user.selectsByClick(0); }))
-      .press(2004)
+      .press(linkingExpert::kEditLinkOptions)
       .press(IDOK)
       .queue();
   DialogScript(linkOptionsDialog::kTemplate)
@@ -94,14 +95,14 @@ TEST_CASE("what is joined in the diagram is printed, also from the report that w
     Rect moved;
     DialogScript::answer("remove all the links", IDYES);
     DialogScript(linkingExpert::kTemplate)
-        .press(2008)
+        .press(linkingExpert::kClearAllLinks)
         .step("move and link", inDiagram([&](const DiagramUser& user) {
                 user.dragTitle("Customers", {40, 60});
                 moved = user.box("Customers").GetLinkBox().place;
                 user.dragField("Orders.customer", "Customers.id");
                 return user.selectsByClick(0);
               }))
-        .press(2004)
+        .press(linkingExpert::kEditLinkOptions)
         .press(IDOK)
         .queue();
     DialogScript(linkOptionsDialog::kTemplate).check(1602).press(IDOK).queue();
@@ -148,7 +149,7 @@ TEST_CASE("files are linked by the names of their fields, and by an index that t
   const size_t indexesBefore = report.tables.table("customers").indexes.size();
 
   DialogScript(linkingExpert::kTemplate)
-      .press(2005)
+      .press(linkingExpert::kSmartLinkAll)
       .expect(inDiagram(
           [](const DiagramUser& user) { return user.links() == "orders.CUSTOMER>customers.CUSTOMER"; }))
       .step("attach an index", inDiagram([](const DiagramUser& user) {
@@ -159,7 +160,7 @@ TEST_CASE("files are linked by the names of their fields, and by an index that t
       .press(IDOK)
       .queue();
   DialogScript(tableDescriptionDialog::kTemplate).press(tableDescriptionDialog::kAddIndex).press(2).queue();
-  DialogScript(1537).setText(CFileDialog::kName, folder / "byname.ndx").press(IDOK).queue();
+  DialogScript(kFileDialog).setText(CFileDialog::kName, folder / "byname.ndx").press(IDOK).queue();
   DialogScript::answer("Successfully attached the index.", IDOK);
   CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == 0);
   CHECK(report.tables.table("customers").indexes.size() == indexesBefore + 1);
@@ -324,7 +325,7 @@ TEST_CASE("many tables are arranged, and scroll") {
     report.tables.link(
         {"table" + std::to_string((table - 1) / 2) + ".id", "table" + std::to_string(table) + ".parent"});
   DialogScript(linkingExpert::kTemplate)
-      .press(2002)
+      .press(linkingExpert::kRearrange)
       .expect(inDiagram([](const DiagramUser& user) { return !user.isPrompted(); }))
       .step("look", looksRight("link-diagram-many"))
       .step("scroll", inDiagram([](const DiagramUser& user) {
@@ -355,13 +356,13 @@ TEST_CASE(
               user.dragField("orders.customer", "lines.price");
               return true;
             }))
-      .check(2010)
-      .press(2005)
+      .check(linkingExpert::kByName)
+      .press(linkingExpert::kSmartLinkAll)
       .expect(hasLinks("orders.customer>lines.price orders.note>customers.note"))
-      .check(2011)
-      .press(2005)
+      .check(linkingExpert::kByKey)
+      .press(linkingExpert::kSmartLinkAll)
       .expect(hasLinks("orders.customer>lines.price orders.customer>customers.id"))
-      .press(2005)
+      .press(linkingExpert::kSmartLinkAll)
       .expect(hasLinks("orders.customer>lines.price orders.customer>customers.id"))
       .press(IDCANCEL)
       .queue();

@@ -195,7 +195,11 @@ TEST_CASE("Who opens the cube as another user sees what that one may see") {
     DialogScript(changeCubeDialog::kTemplate).press(changeCubeDialog::kLogOn).press(IDOK).queue();
     DialogScript(cubeTypeDialog::kTemplate).press(IDOK).queue();
     DialogScript(kFileDialog).setText(CFileDialog::kName, definition).press(IDOK).queue();
-    DialogScript(logOnDialog::kTemplate).setText(104, user).setText(105, password).press(IDOK).queue();
+    DialogScript(logOnDialog::kTemplate)
+        .setText(logOnDialog::kUser, user)
+        .setText(logOnDialog::kPassword, password)
+        .press(IDOK)
+        .queue();
     static_cast<void>(report.document().SubmitCommand(
         std::make_unique<RDOlapGridSetLocationCommand>(report.document(), grid, nullptr)));
     CHECK(DialogScript::failures() == "");

@@ -34,9 +34,6 @@ using namespace vr;
 
 namespace {
 
-// clang-format off
-// clang-format on
-
 // The user's settings lie in files of the test.
 struct UserSettings {
   TestFolder folder;
@@ -137,8 +134,13 @@ bool changeAll(int button) {
 }
 
 bool changeEverythingAndCancel() {
-  constexpr uint16_t kFormatButtons[] = {16483, 16484, 16485, 16486, 16786, 16787, 16487},
-                     kFontButtons[] = {17121, 16672, 17122, 17123, 17125};
+  constexpr uint16_t kFormatButtons[] = {fieldOptionsPage::kString,   fieldOptionsPage::kNumber,
+                                         fieldOptionsPage::kCurrency, fieldOptionsPage::kDate,
+                                         fieldOptionsPage::kTime,     fieldOptionsPage::kDateTime,
+                                         fieldOptionsPage::kBoolean},
+                     kFontButtons[] = {fontOptionsPage::kField, fontOptionsPage::kText,
+                                       fontOptionsPage::kSummaryField, fontOptionsPage::kGroupNameField,
+                                       fontOptionsPage::kFieldHeading};
   const auto all = [](uint16_t page) {
     return DialogScript(page).step("all", changesEverything());
   };
@@ -440,13 +442,13 @@ TEST_CASE_FIXTURE(UserSettings, "each button of the page Fields changes the form
     FieldType type;
     std::string tabs;
   } kinds[] = {
-      {16483, FieldType::String, "Common Border Hyperlink "},
-      {16484, FieldType::Number, "Common Number Border Hyperlink "},
-      {16485, FieldType::Currency, "Common Currency Border Hyperlink "},
-      {16486, FieldType::Date, "Common Date Border Hyperlink "},
-      {16786, FieldType::Time, "Common Time Border Hyperlink "},
-      {16787, FieldType::DateTime, "Common Date Time Border Hyperlink "},
-      {16487, FieldType::Boolean, "Common Boolean Border Hyperlink "},
+      {fieldOptionsPage::kString, FieldType::String, "Common Border Hyperlink "},
+      {fieldOptionsPage::kNumber, FieldType::Number, "Common Number Border Hyperlink "},
+      {fieldOptionsPage::kCurrency, FieldType::Currency, "Common Currency Border Hyperlink "},
+      {fieldOptionsPage::kDate, FieldType::Date, "Common Date Border Hyperlink "},
+      {fieldOptionsPage::kTime, FieldType::Time, "Common Time Border Hyperlink "},
+      {fieldOptionsPage::kDateTime, FieldType::DateTime, "Common Date Time Border Hyperlink "},
+      {fieldOptionsPage::kBoolean, FieldType::Boolean, "Common Boolean Border Hyperlink "},
   };
   const auto changedKinds = [&] {
     std::string changed;
@@ -501,7 +503,11 @@ TEST_CASE_FIXTURE(UserSettings, "whole numbers follow the format of numbers, wit
 TEST_CASE_FIXTURE(UserSettings, "each button of the page Fonts changes the font of its kind") {
   using enum NewObjectFontSlot;
   const std::pair<uint16_t, NewObjectFontSlot> buttons[] = {
-      {17121, Field}, {16672, Text}, {17122, SummaryField}, {17123, GroupNameField}, {17125, FieldHeading}};
+      {fontOptionsPage::kField, Field},
+      {fontOptionsPage::kText, Text},
+      {fontOptionsPage::kSummaryField, SummaryField},
+      {fontOptionsPage::kGroupNameField, GroupNameField},
+      {fontOptionsPage::kFieldHeading, FieldHeading}};
   for (const auto& [button, slot] : buttons) {
     const int32_t points = button % 100;
     play(

@@ -2,7 +2,9 @@
 #include "designer/parameters/parameter_dialog.h"
 #include "dialogs/parameters.h"
 #include "platform/window/controls.h"
+#include "platform/window/file_dialog.h"
 #include "platform/window/script.h"
+#include "platform/window/standard_dialogs.h"
 #include "report/fields/pick_list_order.h"
 #include "report/formats/default_formats.h"
 #include "support/dialog_look.h"
@@ -89,8 +91,7 @@ TEST_CASE("A pick list is exported, edited as text and imported") {
   TestReport report;
   const TestFolder folder;
   const std::string file = folder / "sizes.txt";
-  constexpr uint16_t kFileDialog = 1537, kFileName = 1152;
-  const DialogScript choose = DialogScript(kFileDialog).setText(kFileName, file).press(IDOK);
+  const DialogScript choose = DialogScript(kFileDialog).setText(CFileDialog::kName, file).press(IDOK);
   const ParameterDescription parameter{
       "Size",
       0,
@@ -117,7 +118,7 @@ TEST_CASE("A pick list is exported, edited as text and imported") {
   // The file cannot be written, and the user hears of it.
   DialogScript::answer("", IDOK);
   playValues(report, DialogScript(kTemplate).press(kExport).press(IDCANCEL), parameter,
-             DialogScript(kFileDialog).setText(kFileName, "/proc/sizes.txt").press(IDOK));
+             DialogScript(kFileDialog).setText(CFileDialog::kName, "/proc/sizes.txt").press(IDOK));
 }
 
 TEST_CASE("What is offered and accepted stays as it was until the user confirms") {
@@ -161,11 +162,11 @@ TEST_CASE("Moments and times are picked") {
   const auto moment = playValues(report,
                                  DialogScript(kTemplate)
                                      .setText(kValueDate, "2003-02-28")
-                                     .setText(17400, "14:05:30")
+                                     .setText(kValueTime, "14:05:30")
                                      .press(kAdd)
                                      .check(kLimited)
                                      .setText(kMinimumDate, "2000-01-01")
-                                     .setText(17402, "00:00:00")
+                                     .setText(kMinimumTime, "00:00:00")
                                      .setText(kMaximumDate, "2002-12-31")
                                      .setText(kMaximumTime, "12:00:00")
                                      .step("look", looksRight("16765_moment"))

@@ -15,6 +15,7 @@
 #include "dialogs/sort-order.h"
 #include "platform/window/script_steps.h"
 #include "report/commands/fields/parameter_commands.h"
+#include "text_ids.h"
 
 namespace vr {
 
@@ -43,18 +44,18 @@ TEST_CASE("A dialog that was changed and cancelled leaves the report, the uses o
     std::function<bool()> run;  // answers whether the user has confirmed
   } dialogs[] = {
       {"a new group",
-       {onSheet(17119, DialogScript(kTemplate)
-                           .select(kField, "day")
-                           .select(kOrder, "in descending order.")
-                           .select(kCondition, "for each month.")
-                           .check(kCustomize)
-                           .select(kNameField, "product"))},
+       {onSheet(textId::insertGroupCaption, DialogScript(kTemplate)
+                                                .select(kField, "day")
+                                                .select(kOrder, "in descending order.")
+                                                .select(kCondition, "for each month.")
+                                                .check(kCustomize)
+                                                .select(kNameField, "product"))},
        [&] {
          GroupDesign design;
          return askForGroup(nullptr, report, GroupingUse::InsertGroup, design);
        }},
       {"a group's options, with a named group",
-       {DialogScript(16878)
+       {DialogScript(textId::changeGroupOptions)
             .step("order", onPage(DialogScript(kTemplate).select(kOrder, "in specified order.")))
             .step("groups", onPage(DialogScript(specifiedOrderPage::kTemplate)
                                        .setText(specifiedOrderPage::kValue, "Peru")
@@ -70,18 +71,19 @@ TEST_CASE("A dialog that was changed and cancelled leaves the report, the uses o
          return askForGroup(nullptr, report, GroupingUse::ChangeGroup, design);
        }},
       {"a group's name",
-       {onSheet(16878, DialogScript(kTemplate).check(kCustomize).check(kFromFormula).press(kFormula)),
+       {onSheet(textId::changeGroupOptions,
+                DialogScript(kTemplate).check(kCustomize).check(kFromFormula).press(kFormula)),
         write("\"x\"")},
        [&] {
          GroupDesign design{report.GetGroupAreaPair(0)->GetGroupOptions()};
          return askForGroup(nullptr, report, GroupingUse::ChangeGroup, design);
        }},
       {"the rows of a cross-tab",
-       {onSheet(18047, DialogScript(crossTabGroupPage::kTemplate)
-                           .select(crossTabGroupPage::kCondition, "for each month.")
-                           .check(crossTabGroupPage::kCustomize)
-                           .check(crossTabGroupPage::kFromFormula)
-                           .press(crossTabGroupPage::kFormula)),
+       {onSheet(textId::crossTabGroupOptions, DialogScript(crossTabGroupPage::kTemplate)
+                                                  .select(crossTabGroupPage::kCondition, "for each month.")
+                                                  .check(crossTabGroupPage::kCustomize)
+                                                  .check(crossTabGroupPage::kFromFormula)
+                                                  .press(crossTabGroupPage::kFormula)),
         write("\"x\"")},
        [&] {
          GroupDesign design{RDGroupOptions(&orders.field("Orders.day"))};
@@ -89,25 +91,25 @@ TEST_CASE("A dialog that was changed and cancelled leaves the report, the uses o
        }},
       {"a chart's order",
        {onSheet(
-           17298,
+           textId::chartSortOrder,
            DialogScript(chartOrderPage::kTemplate).select(chartOrderPage::kOrder, "in descending order."))},
        [&] {
          GroupDesign design{RDGroupOptions(&orders.field("Orders.product"))};
          return askForGroup(nullptr, report, GroupingUse::ChartSort, design);
        }},
       {"a new summary",
-       {onSheet(17120, DialogScript(summaryPageOfGroup::kTemplate)
-                           .select(summaryPageOfGroup::kField, "price")
-                           .select(summaryPageOfGroup::kOperation, "weighted average")
-                           .select(summaryPageOfGroup::kSecond, "quantity")
-                           .select(summaryPageOfGroup::kGroup, "product"))},
+       {onSheet(textId::insertSummaryCaption, DialogScript(summaryPageOfGroup::kTemplate)
+                                                  .select(summaryPageOfGroup::kField, "price")
+                                                  .select(summaryPageOfGroup::kOperation, "weighted average")
+                                                  .select(summaryPageOfGroup::kSecond, "quantity")
+                                                  .select(summaryPageOfGroup::kGroup, "product"))},
        [&] {
          return askForSummary(nullptr, report, GroupingUse::InsertSummary, SummaryDesign()).has_value();
        }},
       {"a summary",
-       {onSheet(16963, DialogScript(grandTotalPage::kTemplate)
-                           .select(grandTotalPage::kOperation, "weighted average")
-                           .select(grandTotalPage::kSecond, "quantity"))},
+       {onSheet(textId::changeSummary, DialogScript(grandTotalPage::kTemplate)
+                                           .select(grandTotalPage::kOperation, "weighted average")
+                                           .select(grandTotalPage::kSecond, "quantity"))},
        [&] {
          std::vector<RDFieldDefinition*> summaries;
          report.GetGroupAreaPair(0)->CollectSummaries(summaries, false);

@@ -18,6 +18,49 @@
 #include "client/SubreportObject.h"
 #include "client/TextObject.h"
 #include "designer_user.h"
+#include "dialogs/chart-engine.h"
+#include "dialogs/chart-expert.h"
+#include "dialogs/create-data-source.h"
+#include "dialogs/data-environment.h"
+#include "dialogs/data-explorer.h"
+#include "dialogs/database-file.h"
+#include "dialogs/date-time-format.h"
+#include "dialogs/export-mail-folder.h"
+#include "dialogs/export-mail.h"
+#include "dialogs/export-pages.h"
+#include "dialogs/export-progress.h"
+#include "dialogs/export-records.h"
+#include "dialogs/files.h"
+#include "dialogs/find-in-formula.h"
+#include "dialogs/form-letter.h"
+#include "dialogs/grouping.h"
+#include "dialogs/groups.h"
+#include "dialogs/input.h"
+#include "dialogs/insert-subreport.h"
+#include "dialogs/link-tables.h"
+#include "dialogs/list-choice.h"
+#include "dialogs/mailing-labels.h"
+#include "dialogs/map-fields.h"
+#include "dialogs/olap-cube.h"
+#include "dialogs/olap-expert.h"
+#include "dialogs/olap-grid-expert.h"
+#include "dialogs/olap-members.h"
+#include "dialogs/parameters.h"
+#include "dialogs/picture-format.h"
+#include "dialogs/print-progress.h"
+#include "dialogs/query-text.h"
+#include "dialogs/report-expert.h"
+#include "dialogs/report-fields.h"
+#include "dialogs/section-expert.h"
+#include "dialogs/select-expert.h"
+#include "dialogs/selection-formula.h"
+#include "dialogs/sort-order.h"
+#include "dialogs/sql-log-on.h"
+#include "dialogs/sql-servers.h"
+#include "dialogs/subreport-links.h"
+#include "dialogs/tabs-format.h"
+#include "dialogs/time-format.h"
+#include "dialogs/top-n.h"
 #include "varied_report.h"
 
 using namespace vr;
@@ -352,28 +395,47 @@ class Explorer {
 // What no click on a menu, a tab or a button opens in this report.
 const std::vector<std::pair<const char*, std::vector<int>>> kElsewhere = {
     {"experts_test.cpp and sitting_test.cpp open it",
-     {16545, 16546, 16548, 16572, 16594, 16595, 16664, 22744}},
-    {"cubes/cubes_test.cpp opens it", {16604, 16712}},
+     {formLetterTextPage::kTemplate, formLetterPicturePage::kTemplate, labelPage::kTemplate,
+      subreportSourceStep::kTemplate, subreportLinksPage::kTemplate, insertSubreportPage::kTemplate,
+      expertDrillPage::kTemplate, enterValuesDialog::kTemplate}},
+    {"cubes/cubes_test.cpp opens it", {topMembersDialog::kTemplate, changeCubeDialog::kTemplate}},
     {"a cube's",
-     {16578, 16602, 16623, 16624, 16625, 16626, 16700, 16702, 16706, 16707, 16716, 16719, 16778, 16801, 50596,
-      50705}},
+     {cubeLogOnDialog::kTemplate, topMembersPage::kTemplate, rowsColumnsPage::kTemplate, cubePage::kTemplate,
+      slicePage::kTemplate, olapExpert::kTemplate, cubeTypeDialog::kTemplate, dimensionDialog::kTemplate,
+      selectMembersDialog::kTemplate, olapStylePage::kTemplate, browseMembersDialog::kTemplate,
+      memberArgumentDialog::kTemplate, olapLabelsPage::kTemplate, expertChartPage::kTemplate,
+      memberFunctionsDialog::kTemplate, groupFieldsDialog::kTemplate}},
     {"of the format that an export has",
-     {50460, 50461, 50462, 50463, 50464, 50465, 50470, 50471, 50472, 50520}},
-    {"of a mail server", {50530}},
-    {"while a run lasts", {16403, 16497}},
-    {"of pictures, which the report lacks", {16547}},
-    {"of charts with other data", {16754, 17600, 50562, 50566, 50568, 50569, 50570}},
+     {numbersAndDatesDialog::kTemplate, separatorsDialog::kTemplate, spreadsheetDialog::kTemplate,
+      databaseTableDialog::kTemplate, xmlDialog::kTemplate, valueLinesDialog::kTemplate,
+      pageRangeDialog::kTemplate, linesPerPageDialog::kTemplate, htmlDialog::kTemplate,
+      mailDialog::kTemplate}},
+    {"of a mail server", {mailFolderDialog::kTemplate}},
+    {"while a run lasts", {exportProgressDialog::kTemplate, printProgressDialog::kTemplate}},
+    {"of pictures, which the report lacks", {pictureFormatPage::kTemplate}},
+    {"of charts with other data",
+     {chartOlapPanel::kTemplate, chartDataTypeDialog::kTemplate, chartLayoutPage::kTemplate,
+      chartSeriesPage::kTemplate, chartSecondAxisPage::kTemplate, chartAxesPage::kTemplate,
+      chartTextPage::kTemplate}},
     {"after a row, a field or an entry was chosen",
-     {16413, 16414, 16504, 16539, 16540, 16643, 16644, 16651, 16655, 16660, 16691, 16723, 16766, 17540,
-      22003}},
-    {"of an expert whose report has totals or a selection", {16666, 16669, 16683}},
-    {"of details in several columns", {16455}},
-    {"where both selections have formulas", {16770}},
-    {"of the formula editor, which is another frame", {17413}},
-    {"of databases of other kinds, or that have changed", {16550, 16584, 16640, 16647, 16717, 50304, 50305}},
-    {"of a project's data sources", {16641}},
-    {"part of another dialog", {102, 1536, 4102, 16645}},
-    {"for hosts: nothing here asks for it", {1542, 16583, 16600}},
+     {timePage::kTemplate, dateTimePage::kTemplate, tabsPage::kTemplate, othersPage::kTemplate,
+      specifiedOrderPage::kTemplate, namedGroupDialog::kTemplate, locateTableDialog::kTemplate,
+      tableDescriptionDialog::kTemplate, linkOptionsDialog::kTemplate, linkTablesPrompt::kTemplate,
+      pasteDataList::kTemplate, crossTabGroupPage::kTemplate, descriptionDialog::kTemplate,
+      dataSourceProperties::kTemplate, chartOrderPage::kTemplate}},
+    {"of an expert whose report has totals or a selection",
+     {groupSortPage::kTemplate, expertSelectionPage::kTemplate, groupOthersDialog::kTemplate}},
+    {"of details in several columns", {sectionColumnsPage::kTemplate}},
+    {"where both selections have formulas", {selectionFormulaDialog::kTemplate}},
+    {"of the formula editor, which is another frame", {formulaFindDialog::kTemplate}},
+    {"of databases of other kinds, or that have changed",
+     {driverTextDialog::kTemplate, dataEnvironmentDialog::kTemplate, serverTablesDialog::kTemplate,
+      textPrompt::kTemplate, mapFieldsDialog::kTemplate, logOnDialog::kTemplate,
+      createDataSourceDialog::kTemplate}},
+    {"of a project's data sources", {logOnServerDialog::kTemplate}},
+    {"part of another dialog",
+     {databaseFileType::kTemplate, 1536, filePlaces::kTemplate, linkTableBox::kTemplate}},
+    {"for hosts: nothing here asks for it", {1542, membersDialog::kTemplate, crossTabSortPage::kTemplate}},
 };
 
 std::set<int> allTemplates() {

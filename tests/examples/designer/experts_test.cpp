@@ -206,7 +206,7 @@ TEST_CASE("The drill-down expert prints sums, and hides the details") {
 
 TEST_CASE("The subreport expert runs once more for the report within, which is linked to each record") {
   using enum reportExpert::Id;
-  constexpr uint16_t kPlace = 17090, kSubreportTabs = 17183;
+  constexpr uint16_t kSubreportTabs = 17183;
   OrdersShop shop;
   const auto makesSubreport = [](CDialog&) {
     DialogScript(kTemplate)
@@ -232,7 +232,7 @@ TEST_CASE("The subreport expert runs once more for the report within, which is l
                 onPage(DialogScript(insertSubreportPage::kTemplate)
                            .step("source", onPage(DialogScript(subreportSourceStep::kTemplate)
                                                       .setText(subreportSourceStep::kName, "Countries")
-                                                      .select(kPlace, "Details ")
+                                                      .select(subreportSourceStep::kSection, "Details ")
                                                       .step("within", makesSubreport)
                                                       .press(subreportSourceStep::kExpert)))
                            .select(kSubreportTabs, "Link")

@@ -9,6 +9,7 @@
 #include "designer_user.h"
 #include "framework/options/options_store.h"
 #include "platform/com/font.h"
+#include "platform/window/standard_dialogs.h"
 
 using namespace vr;
 
@@ -131,7 +132,6 @@ TEST_CASE("The font dialog changes only what is chosen in it, and each object ke
   };
   const auto choose = [](const char* keys) {
     return [keys](CDialog& d) {
-      constexpr uint16_t kFontDialog = 1540;
       DialogScript(kFontDialog).keys(keys).queue();
       return chooseInMenu("Format|Font...")(d);
     };

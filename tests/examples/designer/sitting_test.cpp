@@ -23,8 +23,6 @@ namespace {
 
 // clang-format off
 enum : uint16_t { kFormulaEditor = 16628 };
-enum : uint16_t { kChart = 17426 };
-enum : uint16_t { kProperties = 4359 };
 // clang-format on
 
 DialogScript sheet(uint16_t caption, const DialogScript& page) {
@@ -185,7 +183,7 @@ TEST_CASE("A person makes a report from nothing, and its pages hold what the dat
       .step("look", looksRight("sitting-title"))
       .step("wait", hasKeyboard)
       .keys("{Ctrl+A}{Ctrl+B}{Escape}");
-  s.choose("Insert|Chart", {sheet(kChart, DialogScript(chartExpertDataPage::kTemplate))});
+  s.choose("Insert|Chart", {sheet(textId::chartExpert, DialogScript(chartExpertDataPage::kTemplate))});
   s.script.expect([&](CDialog&) { return bool(s.window.selected<client::GraphObject>()); });
 
   s.choose("Insert|Parameter", {DialogScript(parameterDialog::kTemplate)
@@ -195,7 +193,7 @@ TEST_CASE("A person makes a report from nothing, and its pages hold what the dat
   s.choose("Report|Selection Formula|Records", {writeFormula("{orders.quantity} >= {?Least}")});
   s.choose(
       "File|Document Properties",
-      {DialogScript(kProperties)
+      {DialogScript(textId::documentProperties)
            .step("title",
                  onPage(DialogScript(summaryPage::kTemplate).setText(summaryPage::kTitle, "Large orders")))
            .press(IDOK)});

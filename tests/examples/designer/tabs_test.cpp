@@ -12,6 +12,7 @@
 #include "output/print/viewed.h"
 #include "report/document/report_document.h"
 #include "support/hosted_report.h"
+#include "text_ids.h"
 #include "varied_report.h"
 
 using namespace vr;
@@ -205,10 +206,9 @@ TEST_CASE("Fields that the user has closed come back by the menu, and only then"
 }
 
 TEST_CASE("Fields are shown as the options say, also when the designer is opened again") {
-  constexpr uint16_t kDefaultSettings = 17136;
   const auto choose = [](bool shown) {
     return [=](CDialog& d) {
-      DialogScript(kDefaultSettings)
+      DialogScript(textId::defaultSettings)
           .step(
               "page",
               onPage(

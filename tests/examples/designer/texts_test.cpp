@@ -8,6 +8,7 @@
 #include "dialogs/text-font-format.h"
 #include "platform/com/font.h"
 #include "support/stage.h"
+#include "text_ids.h"
 
 using namespace vr;
 
@@ -71,7 +72,6 @@ TEST_CASE("While a text is edited, keys and menus mean the text; what needs the 
 }
 
 TEST_CASE("While a text is edited, Format is about what is selected in it") {
-  constexpr uint16_t kTextFormat = 17008;
   DesignWindow window;
   const auto edit = [&] {
     const auto text =
@@ -79,7 +79,7 @@ TEST_CASE("While a text is edited, Format is about what is selected in it") {
     window.surface()->editText(text, window.surface()->find(text.Name()).value().topLeft());
   };
   const auto format = [](CDialog& d) {
-    DialogScript(kTextFormat)
+    DialogScript(textId::textFormat)
         .step("size", onPage(DialogScript(textFontPage::kTemplate).setText(textFontPage::kSize, "20")))
         .press(IDOK)
         .queue();

@@ -17,18 +17,12 @@
 #include "dialogs/sort-order.h"
 #include "dialogs/text-font-format.h"
 #include "examples/designer/surface/compared_design.h"
+#include "text_ids.h"
 #include "varied_report.h"
 
 using namespace vr;
 
 namespace {
-
-// clang-format off
-enum : uint16_t { kFormatEditor = 17006 };
-enum : uint16_t { kInsertGroup = 17119 };
-enum : uint16_t { kSubtotal = 17121, kGrandTotal = 17122 };
-enum : uint16_t { kChart = 17426 };
-// clang-format on
 
 DialogScript sheet(uint16_t caption, const std::vector<DialogScript>& pages) {
   DialogScript script(caption);
@@ -56,7 +50,7 @@ class ChangedDesign {
   }
   void format(VRObjectKind kind, bool all, const std::vector<DialogScript>& pages) {
     select(kind, all);
-    choose("Format|Format...", sheet(kFormatEditor, pages));
+    choose("Format|Format...", sheet(textId::formatEditor, pages));
   }
   void clickOn(const char* band) {
     const Rect place = window_.surface()->find(band).value();
@@ -136,17 +130,20 @@ TEST_CASE("Changes of all kinds are undone to the beginning, and redone, to the 
       {"subtotal",
        [&] {
          d.select(vrFieldObject);
-         d.choose("Insert|Subtotal...", sheet(kSubtotal, {DialogScript(subtotalPage::kTemplate)}));
+         d.choose("Insert|Subtotal...",
+                  sheet(textId::insertSubtotalCaption, {DialogScript(subtotalPage::kTemplate)}));
        }},
       {"grand total",
        [&] {
          d.select(vrFieldObject);
-         d.choose("Insert|Grand Total...", sheet(kGrandTotal, {DialogScript(grandTotalPage::kTemplate)}));
+         d.choose("Insert|Grand Total...",
+                  sheet(textId::insertGrandTotalCaption, {DialogScript(grandTotalPage::kTemplate)}));
        }},
       {"group",
        [&] {
          d.choose("Insert|Group...",
-                  sheet(kInsertGroup, {DialogScript(groupPage::kTemplate).select(groupPage::kField, "id")}));
+                  sheet(textId::insertGroupCaption,
+                        {DialogScript(groupPage::kTemplate).select(groupPage::kField, "id")}));
        }},
       {"sorted groups",
        [&] {
@@ -156,7 +153,8 @@ TEST_CASE("Changes of all kinds are undone to the beginning, and redone, to the 
        }},
       {"chart",
        [&] {
-         d.choose("Insert|Chart...", sheet(kChart, {DialogScript(chartExpertDataPage::kTemplate)}));
+         d.choose("Insert|Chart...",
+                  sheet(textId::chartExpert, {DialogScript(chartExpertDataPage::kTemplate)}));
        }},
       {"section",
        [&] {

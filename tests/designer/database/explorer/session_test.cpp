@@ -353,7 +353,7 @@ TEST_CASE_FIXTURE(ExploredShop,
   DataExplorerScope explorer({.database = &database});
   const std::string path = "ODBC/" + far.server();
   DialogScript(logOnDialog::kTemplate)
-      .setText(104, "visitor")
+      .setText(logOnDialog::kUser, "visitor")
       .setText(logOnDialog::kPassword, "guest")
       .press(IDOK)
       .queue();
@@ -410,7 +410,7 @@ TEST_CASE_FIXTURE(ExploredShop, "Database files, found in the data folder or by 
   CHECK(explorer->RunAction(node(*explorer, "Database Files").GetChild(0)) == error::userCancelled);
 
   const auto find = [&](const std::string& names) {
-    DialogScript(kFileDialog).setText(1152, names).press(IDOK).queue();
+    DialogScript(kFileDialog).setText(CFileDialog::kName, names).press(IDOK).queue();
     CHECK(!explorer->RunAction(node(*explorer, "Database Files").GetChild(0)));
     CHECK(DialogScript::failures() == "");
   };
@@ -440,7 +440,7 @@ TEST_CASE_FIXTURE(ExploredShop, "A dictionary is added as a whole, and only one"
   dictionary.write();
   DataExplorerScope explorer({.database = &database});
   const std::string finder = "Dictionary and Query Files/Find Dictionary File";
-  DialogScript(kFileDialog).setText(1152, dictionary.path).press(IDOK).queue();
+  DialogScript(kFileDialog).setText(CFileDialog::kName, dictionary.path).press(IDOK).queue();
   CHECK(opened(*explorer, finder) == "Find Another File, shop.dc5");
   ExplorerNode* const document[] = {&node(*explorer, finder + "/shop.dc5")};
   CHECK(!explorer->AddNodes(document));

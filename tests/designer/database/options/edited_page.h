@@ -4,14 +4,14 @@
 #include "framework/options/options_store.h"
 #include "platform/window/script_steps.h"
 #include "support/dialog_look.h"
+#include "text_ids.h"
 
 namespace vr {
 
 // Answers whether the sheet was confirmed. `within` are the dialogs that the page opens, in turn.
 template <class Page>
 bool editPage(DialogScript onThePage, uint16_t button, std::vector<DialogScript> within = {}) {
-  constexpr uint16_t kSheet = 17136;
-  DialogScript(kSheet).step("page", onPage(std::move(onThePage))).press(button).queue();
+  DialogScript(textId::defaultSettings).step("page", onPage(std::move(onThePage))).press(button).queue();
   for (DialogScript& inner : within) inner.queue();
   Page page;
   const bool isConfirmed = ChangeOptions(nullptr, {&page});

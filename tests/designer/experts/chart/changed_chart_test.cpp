@@ -24,8 +24,10 @@ const DialogScript kChanges[] = {
     DialogScript(chartExpertTypePage::kTemplate)
         .select(chartExpertTypePage::kTypeList, "Line")
         .check(chartExpertTypePage::kHorizontal),
-    DialogScript(kData).check(kGroup).step(
-        "groups", onPage(DialogScript(chartGroupPanel::kTemplate).select(chartGroupPanel::kOnChangeOf, 1))),
+    DialogScript(chartExpertDataPage::kTemplate)
+        .check(chartExpertDataPage::kGroup)
+        .step("groups",
+              onPage(DialogScript(chartGroupPanel::kTemplate).select(chartGroupPanel::kOnChangeOf, 1))),
     DialogScript(chartExpertOptionsPage::kTemplate).check(chartExpertOptionsPage::kShowLegend, false),
     DialogScript(chartExpertTextPage::kTemplate)
         .check(chartExpertTextPage::kIsDefaultTitle, false)
@@ -131,14 +133,14 @@ TEST_CASE("Charts of points show records: their data are chosen anew") {
               couldFinish = sheet.GetDlgItem(IDOK)->IsWindowEnabled();
               return true;
             })
-      .step("data",
-            onPage(DialogScript(kData).step("records", onPage(DialogScript(chartDetailPanel::kTemplate)
-                                                                  .click(kFields, "O.Country")
-                                                                  .press(chartDetailPanel::kAddCondition)
-                                                                  .click(kFields, "O.Amount")
-                                                                  .press(chartDetailPanel::kAddValue)
-                                                                  .click(kFields, "O.City")
-                                                                  .press(chartDetailPanel::kAddValue)))))
+      .step("data", onPage(DialogScript(chartExpertDataPage::kTemplate)
+                               .step("records", onPage(DialogScript(chartDetailPanel::kTemplate)
+                                                           .click(kFields, "O.Country")
+                                                           .press(chartDetailPanel::kAddCondition)
+                                                           .click(kFields, "O.Amount")
+                                                           .press(chartDetailPanel::kAddValue)
+                                                           .click(kFields, "O.City")
+                                                           .press(chartDetailPanel::kAddValue)))))
       .press(IDOK);
   const auto made = run(report, expert);
   CHECK_FALSE(couldFinish);
@@ -157,7 +159,7 @@ TEST_CASE("Who looks at charts of points and takes another type has the data tha
     REQUIRE(before != ValueGridKind::Detail);
     DialogScript expert(kExpert);
     expert.step("look", onPage(DialogScript(kTemplate).select(kTypeList, points)))
-        .step("at the data too", onPage(DialogScript(kData)))
+        .step("at the data too", onPage(DialogScript(chartExpertDataPage::kTemplate)))
         .step("choose", onPage(DialogScript(kTemplate).select(kTypeList, "Line")))
         .press(IDOK);
     const auto made = run(report, expert);

@@ -46,7 +46,9 @@ DialogScript onDataPage(const DialogScript& page) {
   return DialogScript(kExpert).step("data", onPage(page)).press(IDOK);
 }
 DialogScript onRecordsPanel(const DialogScript& panel) {
-  return onDataPage(DialogScript(kData).press(kAdvanced).step("records", onPage(panel)));
+  return onDataPage(DialogScript(chartExpertDataPage::kTemplate)
+                        .press(chartExpertDataPage::kDetail)
+                        .step("records", onPage(panel)));
 }
 
 DialogScript twoByTwo() {
@@ -238,10 +240,10 @@ TEST_CASE("Data that the type cannot show lead to a question") {
   const struct {
     uint16_t answer, end;
     const char* made;
-  } cases[] = {{17602, IDOK, "Count of City, Sum of Amount by Country A, City A"},
-               {17604, IDOK, "Count of City by Country A, City A"},
-               {17603, IDOK, ""},
-               {17602, IDCANCEL, ""}};
+  } cases[] = {{chartDataTypeDialog::kContinue, IDOK, "Count of City, Sum of Amount by Country A, City A"},
+               {chartDataTypeDialog::kChoose, IDOK, "Count of City by Country A, City A"},
+               {chartDataTypeDialog::kReturn, IDOK, ""},
+               {chartDataTypeDialog::kContinue, IDCANCEL, ""}};
   for (const auto& [answer, end, made] : cases) {
     DialogScript expert = onRecordsPanel(twoByTwo());
     if (!*made) expert.press(IDCANCEL);  // It has stayed open.
@@ -256,8 +258,10 @@ TEST_CASE("The expert proposes the report's groups") {
   ChartedReport report;
   report.showTotal(1);
   report.showTotal(2);
-  const auto made = runExpert(report, onDataPage(DialogScript(kData).select(kPlace, 1).check(kFooter).step(
-                                          "look", looksRight("chart-groups"))));
+  const auto made = runExpert(report, onDataPage(DialogScript(chartExpertDataPage::kTemplate)
+                                                     .select(chartExpertDataPage::kPlace, 1)
+                                                     .check(chartExpertDataPage::kFooter)
+                                                     .step("look", looksRight("chart-groups"))));
   REQUIRE(made);
   CHECK(textOf(*made->data) == "Sum of Amount by City A");
   CHECK(made->section == report.definition().GetSection(AreaKind::Group, 0, 0, false));
@@ -285,11 +289,11 @@ TEST_CASE("Another expert holds the sheet, and reads what was chosen for groups 
   REQUIRE(sheet.CreateChild(&page));
   sheet.ShowWindow();
   page.play(DialogScript(kStage).step(
-      "groups",
-      onPage(DialogScript(kExpert).step(
-          "data", onPage(DialogScript(kData).step(
-                      "groups",
-                      onPage(DialogScript(chartGroupPanel::kTemplate).select(17418, 1).keys("{Enter}"))))))));
+      "groups", onPage(DialogScript(kExpert).step(
+                    "data", onPage(DialogScript(chartExpertDataPage::kTemplate)
+                                       .step("groups", onPage(DialogScript(chartGroupPanel::kTemplate)
+                                                                  .select(chartGroupPanel::kOnChangeOf, 1)
+                                                                  .keys("{Enter}"))))))));
   CHECK(page.finished == 1);
   CHECK(sheet);
   CHECK(sheet.Finish());

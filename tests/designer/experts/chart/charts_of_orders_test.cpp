@@ -18,6 +18,7 @@
 #include "support/orders_report.h"
 #include "support/read_report.h"
 #include "support/test_pch.h"
+#include "text_ids.h"
 
 namespace vr {
 namespace {
@@ -45,8 +46,8 @@ class ChartedOrders {
   // Has the user choose the data on a panel, and inserts the chart.
   void cancel(uint16_t panel, const DialogScript& data) {
     const std::string before = stored();
-    DialogScript page(kData);
-    if (panel == chartDetailPanel::kTemplate) page.press(kAdvanced);
+    DialogScript page(chartExpertDataPage::kTemplate);
+    if (panel == chartDetailPanel::kTemplate) page.press(chartExpertDataPage::kDetail);
     DialogScript(kExpert)
         .step("data", onPage(page.step("choose data", onPage(data))))
         .press(IDCANCEL)
@@ -57,8 +58,8 @@ class ChartedOrders {
   }
   RDChartObject& insert(const std::string& name, uint16_t panel, const DialogScript& data,
                         const RDReportObject* grid = nullptr) {
-    DialogScript page(kData);
-    if (panel == chartDetailPanel::kTemplate) page.press(kAdvanced);
+    DialogScript page(chartExpertDataPage::kTemplate);
+    if (panel == chartDetailPanel::kTemplate) page.press(chartExpertDataPage::kDetail);
     page.step("choose data", onPage(data)).step("look", looksRight("chart-" + name));
     DialogScript(kExpert).step("data", onPage(page)).press(IDOK).queue();
     auto made = InsertChartWithExpert(nullptr, definition(), grid);
@@ -72,7 +73,10 @@ class ChartedOrders {
 
   // Whether the expert, confirmed as it is, leaves the chart alone.
   bool isKept(const RDChartObject& chart) {
-    DialogScript(kExpert).step("data", onPage(DialogScript(kData))).press(IDOK).queue();
+    DialogScript(kExpert)
+        .step("data", onPage(DialogScript(chartExpertDataPage::kTemplate)))
+        .press(IDOK)
+        .queue();
     const bool kept = !InsertChartWithExpert(nullptr, definition(), &chart);
     CHECK(DialogScript::failures() == "");
     return kept;
@@ -159,7 +163,8 @@ void take(DialogScript& panel, const char* field, uint16_t button) {
 const Case kCases[] = {
     {"groups", chartGroupPanel::kTemplate,
      [](DialogScript& panel) {
-       panel.select(17418, "Customers.country and Customers.name").select(17419, "Sum of @Amount");
+       panel.select(chartGroupPanel::kOnChangeOf, "Customers.country and Customers.name")
+           .select(chartGroupPanel::kShow, "Sum of @Amount");
      },
      "SELECT country, name, sum(quantity * price) FROM o GROUP BY 1, 2"},
     {"conditions", chartDetailPanel::kTemplate,
@@ -181,7 +186,7 @@ const Case kCases[] = {
          panel
              .step("answer the next dialog",
                    [page](CDialog&) {
-                     DialogScript(16963).step("page", onPage(page)).press(IDOK).queue();
+                     DialogScript(textId::changeSummary).step("page", onPage(page)).press(IDOK).queue();
                      return true;
                    })
              .press(chartDetailPanel::kSetOperation);
@@ -248,12 +253,13 @@ TEST_CASE("charts of grids show what these show") {
                       {.rows = {"Customers.country", "Customers.name"},
                        .columns = {"Orders.product"},
                        .summaries = {{"Orders.quantity", vrSTCount}, "Orders.quantity"}});
-      const RDChartObject& chart = report.insert("cross-tab", chartCrossTabPanel::kTemplate,
-                                                 DialogScript(chartCrossTabPanel::kTemplate)
-                                                     .select(17419, c.groups)
-                                                     .select(17420, c.series)
-                                                     .select(17418, "Sum of Orders.quantity"),
-                                                 &grid);
+      const RDChartObject& chart =
+          report.insert("cross-tab", chartCrossTabPanel::kTemplate,
+                        DialogScript(chartCrossTabPanel::kTemplate)
+                            .select(chartCrossTabPanel::kOnChangeOf, c.groups)
+                            .select(chartCrossTabPanel::kSubdividedBy, c.series)
+                            .select(chartCrossTabPanel::kShow, "Sum of Orders.quantity"),
+                        &grid);
       checkChart(report, chart, linesOf(database, c.select), "cross-tab", folder);
     }
   }
@@ -269,7 +275,8 @@ TEST_CASE("charts of grids show what these show") {
           addOlapGrid(*report.definition().GetSection(AreaKind::Report, 0, 0, false), star,
                       {.rows = {{"Region", 2, 2}, {"Product", 1, 2}}, .columns = {{"Date", 2, 2}}});
       grid.GetDefinition().SetUseAliases(false);
-      DialogScript panel = DialogScript(kTemplate).select(17420, "Region").select(kSubdividedBy, "Date");
+      DialogScript panel =
+          DialogScript(kTemplate).select(kOnChangeOf, "Region").select(kSubdividedBy, "Date");
       if (!family.empty())
         panel
             .step("choose the family",

@@ -4,10 +4,6 @@
 
 namespace vr::chart_expert {
 
-// clang-format off
-enum : uint16_t { kExpert = textId::chartExpert, kData = 16736, kPlace = 17424, kFooter = 17389, kAdvanced = 17455,
-                  kGroup = 17454 };
-enum : uint16_t { kFields = 17435 };
-// clang-format on
+enum : uint16_t { kExpert = textId::chartExpert, kFields = 17435 };
 
 }  // namespace vr::chart_expert

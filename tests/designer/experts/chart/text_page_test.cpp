@@ -99,12 +99,14 @@ TEST_CASE("The page shows the titles of the data that are chosen by now") {
         return true;
       });
   DialogScript(kExpert)
-      .step("nothing is chosen yet", onPage(DialogScript(kData).press(kAdvanced)))
+      .step("nothing is chosen yet",
+            onPage(DialogScript(chartExpertDataPage::kTemplate).press(chartExpertDataPage::kDetail)))
       .step("texts", onPage(readTitle))
-      .step("all records", onPage(DialogScript(kData).step(
-                               "records", onPage(DialogScript(chartDetailPanel::kTemplate)
-                                                     .select(chartDetailPanel::kMode, "For all records")
-                                                     .press(chartDetailPanel::kAddValue)))))
+      .step("all records",
+            onPage(DialogScript(chartExpertDataPage::kTemplate)
+                       .step("records", onPage(DialogScript(chartDetailPanel::kTemplate)
+                                                   .select(chartDetailPanel::kMode, "For all records")
+                                                   .press(chartDetailPanel::kAddValue)))))
       .step("texts", onPage(readTitle))
       .press(IDCANCEL)
       .queue();

@@ -107,7 +107,8 @@ TEST_CASE("A chart that is none of the list stays what it is") {
 }
 
 TEST_CASE("Who looks at every page and presses OK has changed nothing") {
-  constexpr uint16_t kPages[] = {chartExpertTypePage::kTemplate, kData, 16739, 16737};
+  constexpr uint16_t kPages[] = {chartExpertTypePage::kTemplate, chartExpertDataPage::kTemplate,
+                                 chartExpertOptionsPage::kTemplate, chartExpertTextPage::kTemplate};
   for (const ChartTypes types : {kBars, ChartTypes{ChartType::Pie, ChartSubtype::Pie},
                                  ChartTypes{ChartType::Unlisted, ChartSubtype::Unlisted}}) {
     EditedChart edited(types);

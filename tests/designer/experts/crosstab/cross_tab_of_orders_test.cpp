@@ -16,6 +16,7 @@
 #include "support/orders_database.h"
 #include "support/test_pch.h"
 #include "support/test_report.h"
+#include "text_ids.h"
 
 namespace vr::cross_tab_expert {
 namespace {
@@ -59,7 +60,7 @@ DialogScript chooseFields() {
       .step("quantity", drag({kTree, "quantity"}, {kSummaries, ""}))
       .step("quarters",
             [](CDialog&) {
-              DialogScript(18047)
+              DialogScript(textId::crossTabGroupOptions)
                   .step("options", onPage(DialogScript(crossTabGroupPage::kTemplate)
                                               .select(crossTabGroupPage::kCondition, "for each quarter.")))
                   .press(IDOK)
@@ -77,7 +78,7 @@ DialogScript chooseLines() {
       .select(kColour, "Yellow")
       .step("lines",
             [](CDialog&) {
-              DialogScript(103)
+              DialogScript(gridLinesDialog::kTemplate)
                   .select(gridLinesDialog::kKinds, "Cells bottom border")
                   .select(gridLinesDialog::kWidth, "2 pt")
                   .press(IDOK)

@@ -20,6 +20,7 @@
 #include "support/stage.h"
 #include "support/test_pch.h"
 #include "support/test_report.h"
+#include "text_ids.h"
 
 namespace vr::cross_tab_expert {
 namespace {
@@ -205,12 +206,12 @@ TEST_CASE("A summary and a group get other options") {
   using enum crossTabFieldsPage::Id;
   EditedCrossTab report;
   const auto chosen = report.run(DialogScript(crossTabSheet::kTemplate).step("options", [](CDialog& sheet) {
-    DialogScript(18047)
+    DialogScript(textId::crossTabGroupOptions)
         .step("order", onPage(DialogScript(crossTabGroupPage::kTemplate)
                                   .select(crossTabGroupPage::kOrder, "in descending order.")))
         .press(IDOK)
         .queue();
-    DialogScript(16963)
+    DialogScript(textId::changeSummary)
         .step("average",
               onPage(DialogScript(grandTotalPage::kTemplate).select(grandTotalPage::kOperation, "average")))
         .press(IDOK)
@@ -440,7 +441,7 @@ TEST_CASE("Formulas can be made and changed on the way") {
         "Customers.Country Customers.Name | Orders.Date | Sum of Orders.Amount Count of @Half ");
 
   const auto weighs = [](CDialog&) {
-    DialogScript(16963)
+    DialogScript(textId::changeSummary)
         .step("weights", onPage(DialogScript(grandTotalPage::kTemplate)
                                     .select(grandTotalPage::kOperation, "weighted average")
                                     .select(grandTotalPage::kSecond, "@Weight")))

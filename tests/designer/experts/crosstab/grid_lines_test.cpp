@@ -12,8 +12,6 @@ namespace {
 
 using enum GridLineKind;
 
-// clang-format off
-// clang-format on
 constexpr Color kRed = rgb(255, 0, 0);
 
 // Which of the kinds are drawn, by their numbers.
@@ -112,7 +110,7 @@ TEST_CASE("A click in the sample selects the line") {
                       .step("click",
                             [](CDialog& dialog) {
                               CWnd* sample = nullptr;
-                              const Rect place = dialog.GetDlgItem(17664)->GetWindowRect();
+                              const Rect place = dialog.GetDlgItem(gridLinesDialog::kSample)->GetWindowRect();
                               sample = windowFromPoint({place.left + 20, place.top + 20});
                               // The second line between rows, 5 cm from the left: 15 twips are a pixel.
                               dragMouse(*sample, {{(600 + 3000) / 15, (300 + 2000) / 15}});

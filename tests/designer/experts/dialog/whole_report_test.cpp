@@ -27,10 +27,6 @@ namespace {
 
 using namespace report_expert;
 
-// clang-format off
-enum : uint16_t { kStyles = 8551, kLogo = 9118 };
-// clang-format on
-
 constexpr char kTables[] = R"(
   CREATE TABLE nations(name VARCHAR(20) PRIMARY KEY, code VARCHAR(3));
   INSERT INTO nations SELECT DISTINCT country, upper(substr(country, 1, 3)) FROM customers;
@@ -112,7 +108,7 @@ DialogScript wholeExpert(const std::string& logo) {
       .step("choose a logo", OrdersShop::choosesFile(logo))
       .step("style", onPage(DialogScript(expertStylePage::kTemplate)
                                 .setText(expertStylePage::kTitle, "Sales of the year")
-                                .press(kLogo)))
+                                .press(expertStylePage::kPicture)))
       .step("look", looksRight("whole-style"));
 }
 
@@ -218,7 +214,8 @@ TEST_CASE("A report has everything that the expert offers, in each style") {
     CAPTURE(style);
     DialogScript(reportExpert::kTemplate)
         .select(reportExpert::kTabs, "Style")
-        .step("style", onPage(DialogScript(expertStylePage::kTemplate).select(kStyles, style)))
+        .step("style",
+              onPage(DialogScript(expertStylePage::kTemplate).select(expertStylePage::kStyles, style)))
         .press(IDOK)
         .queue();
     std::unique_ptr<QMCommand> change;
@@ -272,7 +269,7 @@ TEST_CASE("A user who changes every step of such a report and cancels leaves it 
                                     .setText(ConditionControls::kFirst, "7")))
       .press(kNext)
       .step("style", onPage(DialogScript(expertStylePage::kTemplate)
-                                .select(kStyles, 8)
+                                .select(expertStylePage::kStyles, 8)
                                 .setText(expertStylePage::kTitle, "Another title")))
       .press(kBack)
       .press(IDCANCEL)

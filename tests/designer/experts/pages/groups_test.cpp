@@ -1,25 +1,14 @@
 // The steps "Group", "Total" and "Drill".
+#include "dialogs/groups.h"
+
 #include "charts/chart/chart_style.h"
 #include "designer/experts/pages/shown_page.h"
 #include "designer/grouping/group_choices.h"
+#include "dialogs/report-expert.h"
 #include "support/row_drags.h"
 
 namespace vr {
 namespace {
-
-namespace group_step {
-// clang-format off
-enum : uint16_t { kPage = 16663, kTree = 8602, kAdd = 8600, kRemove = 8601, kGroups = 8603, kUp = 7207, kDown = 7208,
-                  kOrder = 8605, kBreak = 8310, kValue = 8616, kAddValue = 8624, kDelete = 8625, kNamed = 8617,
-                  kNew = 8637, kEdit = 8620, kOthers = 8636, kOthersDialog = 16683, kTogether = 2510, kOthersName = 2530 };
-// clang-format on
-}  // namespace group_step
-namespace total_step {
-// clang-format off
-enum : uint16_t { kPage = 16665, kTabs = 8350, kTree = 8370, kAdd = 8372, kRemove = 8373, kSummaries = 8371,
-                  kOperation = 8375, kNumber = 8377, kSecond = 8376, kPercentage = 8380, kOf = 8379, kGrandTotal = 8374 };
-// clang-format on
-}  // namespace total_step
 
 // "Customers.Country 0: Sum of Orders.Amount+": the order, and a mark for each grand total.
 std::string textOf(const ReportExpertInfo& settings) {
@@ -39,20 +28,20 @@ std::string textOf(const ReportExpertInfo& settings) {
 }
 
 DialogScript grouping() {
-  return DialogScript(group_step::kPage)
-      .expand(group_step::kTree, "Customers")
-      .expand(group_step::kTree, "Orders");
+  return DialogScript(expertGroupPage::kTemplate)
+      .expand(expertGroupPage::kTree, "Customers")
+      .expand(expertGroupPage::kTree, "Orders");
 }
 DialogScript totalling() {
-  return DialogScript(total_step::kPage)
-      .expand(total_step::kTree, "Customers")
-      .expand(total_step::kTree, "Orders");
+  return DialogScript(expertTotalPage::kTemplate)
+      .expand(expertTotalPage::kTree, "Customers")
+      .expand(expertTotalPage::kTree, "Orders");
 }
 
 }  // namespace
 
 TEST_CASE("Fields become groups in the order of the list") {
-  using namespace group_step;
+  using enum expertGroupPage::Id;
   const std::string sums = ": Sum of Orders.Amount+; ";
   const struct {
     const char* name;
@@ -102,16 +91,16 @@ TEST_CASE("Fields become groups in the order of the list") {
        [](auto& s) {
          s.select(kTree, "Date")
              .press(kAdd)
-             .select(kBreak, "for each month.")
+             .select(kCondition, "for each month.")
              .select(kOrder, "in descending order.");
        },
        "Orders.Date 1/4" + sums},
       {"a change of a boolean needs the original order",
-       [](auto& s) { s.select(kTree, "Shipped").press(kAdd).select(kBreak, "on change to yes."); },
+       [](auto& s) { s.select(kTree, "Shipped").press(kAdd).select(kCondition, "on change to yes."); },
        "Orders.Shipped 2/1" + sums},
       {"another order ends that change",
        [](auto& s) {
-         s.select(kTree, "Shipped").press(kAdd).select(kBreak, "on change to yes.");
+         s.select(kTree, "Shipped").press(kAdd).select(kCondition, "on change to yes.");
          s.select(kOrder, "in ascending order.");
        },
        "Orders.Shipped 0" + sums},
@@ -129,7 +118,7 @@ TEST_CASE("Fields become groups in the order of the list") {
 }
 
 TEST_CASE("A new group sums up no column that is only known once all records are read") {
-  using namespace group_step;
+  using enum expertGroupPage::Id;
   ExpertPages expert;
   must(expert.addFormula("Share", "{Orders.Amount} / Sum ({Orders.Amount})").Compile());
   expert.choose({"Orders.Amount", "@Share"});
@@ -138,7 +127,7 @@ TEST_CASE("A new group sums up no column that is only known once all records are
 }
 
 TEST_CASE("Periods are offered for fields that have them") {
-  using namespace group_step;
+  using enum expertGroupPage::Id;
   const struct {
     const char* field;
     int periods;
@@ -147,18 +136,18 @@ TEST_CASE("Periods are offered for fields that have them") {
     CAPTURE(c.field);
     ExpertPages expert;
     expert.play(makeExpertGroupPage, grouping().select(kTree, c.field).press(kAdd).expect([&](CDialog& page) {
-      auto& list = dynamic_cast<CComboBox&>(*page.GetDlgItem(kBreak));
+      auto& list = dynamic_cast<CComboBox&>(*page.GetDlgItem(kCondition));
       return list.GetCount() == c.periods && list.IsWindowVisible() == (c.periods > 0);
     }));
   }
 }
 
 TEST_CASE("Groups in specified order have names") {
-  using namespace group_step;
+  using enum expertGroupPage::Id;
   ExpertPages expert;
-  DialogScript(kOthersDialog)
-      .check(kTogether)
-      .setText(kOthersName, "Elsewhere")
+  DialogScript(groupOthersDialog::kTemplate)
+      .check(groupOthersDialog::kTogether)
+      .setText(groupOthersDialog::kName, "Elsewhere")
       .step("look", looksRight())
       .press(IDOK)
       .queue();
@@ -174,7 +163,7 @@ TEST_CASE("Groups in specified order have names") {
                                        .press(kAddValue)
                                        .setText(kValue, "Peru")
                                        .press(kAddValue)
-                                       .press(kDelete)
+                                       .press(kDeleteNamed)
                                        .step("drag", drag({kNamed, "S\"1"}, {kNamed, "Chile"}))
                                        .press(kOthers)
                                        .step("look", looksRight("expert-group-named")));
@@ -186,22 +175,21 @@ TEST_CASE("Groups in specified order have names") {
   CHECK(options.GetSpecifiedGroups()->othersMode == OthersMode::Together);
   CHECK(options.GetSpecifiedOthersName() == "Elsewhere");
 
-  constexpr uint16_t kDefine = 16643, kName = 4480, kOperator = 4402, kFirst = 4404;
   const auto names = [&] {
     std::string all;
     for (const RDValueRange& range : options.GetSpecifiedGroups()->ranges) all += range.name + "|";
     return all;
   };
-  DialogScript(kDefine).press(IDCANCEL).queue();
-  expert.play(makeExpertGroupPage, grouping().press(kNew));
+  DialogScript(namedGroupDialog::kTemplate).press(IDCANCEL).queue();
+  expert.play(makeExpertGroupPage, grouping().press(kNewNamed));
   CHECK(names() == "S\"1|Chile|");
-  DialogScript(kDefine)
-      .setText(kName, "North")
-      .select(kOperator, "is less than")
-      .setText(kFirst, "E")
+  DialogScript(namedGroupDialog::kTemplate)
+      .setText(namedGroupDialog::kName, "North")
+      .select(namedGroupDialog::kOperator, "is less than")
+      .setText(namedGroupDialog::kFirst, "E")
       .press(IDOK)
       .queue();
-  expert.play(makeExpertGroupPage, grouping().press(kNew));
+  expert.play(makeExpertGroupPage, grouping().press(kNewNamed));
   CHECK(names() == "S\"1|Chile|North|");
 
   expert.play(makeExpertGroupPage, grouping().setText(kValue, "Peru"));  // without "Add"
@@ -216,12 +204,13 @@ TEST_CASE("A group that a report has without a summary stays so") {
   expert.choose({"Orders.Amount"});
   expert.settings.snapshot = std::make_unique<ExpertReportSnapshot>();
   expert.group("Customers.Country");
-  expert.play(makeExpertGroupPage, grouping().select(group_step::kTree, "Name").press(group_step::kAdd));
+  expert.play(makeExpertGroupPage,
+              grouping().select(expertGroupPage::kTree, "Name").press(expertGroupPage::kAdd));
   CHECK(textOf(expert.settings) == "Customers.Country 0; Customers.Name 0: Sum of Orders.Amount+; ");
 }
 
 TEST_CASE("Each group has its own summaries") {
-  using namespace total_step;
+  using enum expertTotalPage::Id;
   const struct {
     const char* name;
     std::function<void(DialogScript&)> steps;
@@ -287,7 +276,7 @@ TEST_CASE("Each group has its own summaries") {
 }
 
 TEST_CASE("A number that the operation does not take stays to be mended") {
-  using namespace total_step;
+  using enum expertTotalPage::Id;
   const struct {
     const char *operation, *number;
   } cases[] = {{"Pth percentile", "101"}, {"Nth largest", "0"}};
@@ -304,7 +293,7 @@ TEST_CASE("A number that the operation does not take stays to be mended") {
 }
 
 TEST_CASE("Percentages of a group follow it") {
-  using namespace total_step;
+  using enum expertTotalPage::Id;
   ExpertPages expert;
   expert.settings.snapshot = std::make_unique<ExpertReportSnapshot>();
   for (const char* name : {"Customers.Country", "Customers.Name", "Orders.Date"})
@@ -314,25 +303,25 @@ TEST_CASE("Percentages of a group follow it") {
                                        .select(kTree, "Amount")
                                        .press(kAdd)
                                        .check(kPercentage)
-                                       .select(kOf, "Group #1: Sum of Orders.Amount")
+                                       .select(kPercentageOf, "Group #1: Sum of Orders.Amount")
                                        .step("look", looksRight("expert-total-percentage")));
   const auto play = [&](const DialogScript& script) {
     expert.play(makeExpertGroupPage, script);
     return textOf(expert.settings);
   };
-  using namespace group_step;
-  CHECK(play(DialogScript(group_step::kPage).select(kGroups, 0).press(kDown)) ==
+  const DialogScript first = DialogScript(expertGroupPage::kTemplate).select(expertGroupPage::kGroups, 0);
+  CHECK(play(DialogScript(first).press(expertGroupPage::kDown)) ==
         "Customers.Name 0; Customers.Country 0; Orders.Date 0: Sum of Orders.Amount%2; ");
-  CHECK(play(DialogScript(group_step::kPage).select(kGroups, 0).press(group_step::kRemove)) ==
+  CHECK(play(DialogScript(first).press(expertGroupPage::kRemove)) ==
         "Customers.Country 0; Orders.Date 0: Sum of Orders.Amount%1; ");
-  CHECK(play(DialogScript(group_step::kPage).select(kGroups, 0).press(group_step::kRemove)) ==
+  CHECK(play(DialogScript(first).press(expertGroupPage::kRemove)) ==
         "Orders.Date 0: Sum of Orders.Amount%0; ");
 }
 
 TEST_CASE("A chart goes on showing its group and summary while others come, go and move") {
   const auto total = [](auto steps) {
     return [=](ExpertPages& expert) {
-      DialogScript script(total_step::kPage);
+      DialogScript script(expertTotalPage::kTemplate);
       steps(script);
       expert.play(makeExpertTotalPage, script);
     };
@@ -351,13 +340,15 @@ TEST_CASE("A chart goes on showing its group and summary while others come, go a
     std::string shown;
   } cases[] = {
       {"a summary before it is removed",
-       total([](auto& s) { s.select(total_step::kSummaries, 1).press(total_step::kRemove); }),
+       total([](auto& s) { s.select(expertTotalPage::kSummaries, 1).press(expertTotalPage::kRemove); }),
        "Customers.Country: " + average},
-      {"a summary before it becomes a number",
-       total([](auto& s) { s.select(total_step::kSummaries, 0).select(total_step::kOperation, "count"); }),
+      {"a summary before it becomes a number", total([](auto& s) {
+         s.select(expertTotalPage::kSummaries, 0).select(expertTotalPage::kOperation, "count");
+       }),
        "Customers.Country: " + average},
-      {"its operation changes",
-       total([](auto& s) { s.select(total_step::kSummaries, 2).select(total_step::kOperation, "minimum"); }),
+      {"its operation changes", total([](auto& s) {
+         s.select(expertTotalPage::kSummaries, 2).select(expertTotalPage::kOperation, "minimum");
+       }),
        "Customers.Country: Min of Orders.Amount"},
       {"one that only the chart shows, and a total is added",
        [](ExpertPages& expert) {
@@ -365,18 +356,18 @@ TEST_CASE("A chart goes on showing its group and summary while others come, go a
              &expert.summary(expert.field("Orders.Amount"), 0, vrSTCount));
          expert.settings.chart.choice.groups.summary = 2;  // behind those of the group
          expert.play(makeExpertTotalPage,
-                     totalling().select(total_step::kTree, "Quantity").press(total_step::kAdd));
+                     totalling().select(expertTotalPage::kTree, "Quantity").press(expertTotalPage::kAdd));
        },
        "Customers.Country: Count of Orders.Amount"},
       {"its group moves down",
-       group([](auto& s) { s.select(group_step::kGroups, 0).press(group_step::kDown); }),
+       group([](auto& s) { s.select(expertGroupPage::kGroups, 0).press(expertGroupPage::kDown); }),
        "Customers.Name, Customers.Country: " + average},
       {"and up again", group([](auto& s) {
-         s.select(group_step::kGroups, 0).press(group_step::kDown).press(group_step::kUp);
+         s.select(expertGroupPage::kGroups, 0).press(expertGroupPage::kDown).press(expertGroupPage::kUp);
        }),
        "Customers.Country: " + average},
       {"another group comes before it", group([](auto& s) {
-         s.select(group_step::kTree, "Date").press(group_step::kAdd).press(group_step::kUp);
+         s.select(expertGroupPage::kTree, "Date").press(expertGroupPage::kAdd).press(expertGroupPage::kUp);
        }),
        "Orders.Date, Customers.Country: " + average},
   };
@@ -407,7 +398,7 @@ TEST_CASE("A chart goes on showing its group and summary while others come, go a
 }
 
 TEST_CASE("What lies around a section that is shown is shown too") {
-  constexpr uint16_t kPage = 16664, kSections = 8700;
+  using enum expertDrillPage::Id;
   const struct {
     const char* shown;  // at first: the groups, and the details
     int chosen;
@@ -423,7 +414,7 @@ TEST_CASE("What lies around a section that is shown is shown too") {
     groups[0]->shown = c.shown[0] == '1', groups[1]->shown = c.shown[1] == '1';
     expert.settings.detailShown = c.shown[2] == '1';
     expert.play(makeExpertDrillPage,
-                DialogScript(kPage).select(kSections, c.chosen).step("look", looksRight()));
+                DialogScript(kTemplate).select(kSections, c.chosen).step("look", looksRight()));
     std::string result;
     for (bool shown : {groups[0]->shown, groups[1]->shown, expert.settings.detailShown})
       result += shown ? '1' : '0';

@@ -12,6 +12,7 @@
 #include "platform/draw/bitmap.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/script_steps.h"
+#include "platform/window/standard_dialogs.h"
 #include "report/formats/default_formats.h"
 #include "report/text/text_object.h"
 #include "support/folder.h"
@@ -19,8 +20,6 @@
 
 namespace vr {
 namespace {
-
-constexpr uint16_t kFileDialog = 1537;
 
 void chooseFile(const std::string& path) {
   DialogScript(kFileDialog).setText(CFileDialog::kName, path).press(IDOK).queue();

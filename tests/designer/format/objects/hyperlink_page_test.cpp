@@ -6,6 +6,7 @@
 #include "framework/options/options_store.h"
 #include "platform/window/controls.h"
 #include "platform/window/file_dialog.h"
+#include "platform/window/standard_dialogs.h"
 #include "report/formats/highlighting.h"
 #include "support/field_uses.h"
 #include "support/folder.h"
@@ -13,10 +14,6 @@
 using namespace vr;
 
 namespace {
-
-// clang-format off
-enum : uint16_t { kFileDialog = 1537 };
-// clang-format on
 
 struct Link {
   std::string text, formula;

@@ -200,14 +200,15 @@ TEST_CASE("a text's pages have no formulas, and leave the alignment to the Commo
       return std::ranges::none_of(ids, [&](uint16_t id) { return page.GetDlgItem(id)->IsWindowVisible(); });
     };
   };
-  report.edit(
-      {DialogScript(commonPage::kTemplate).select(commonPage::kAlignment, "Right"),
-       fontPage()
-           .expect(hidden({commonPage::kSuppressDuplicatesFormula, 16811, 16712, 16713, 16714, 16715}))
-           .step("look", looksRight("text-font")),
-       paragraphPage()
-           .expect(hidden({paragraphFormatPage::kAlignment, paragraphFormatPage::kInterpretation}))
-           .setText(paragraphFormatPage::kLeftIndent, "0.5")});
+  report.edit({DialogScript(commonPage::kTemplate).select(commonPage::kAlignment, "Right"),
+               fontPage()
+                   .expect(hidden({commonPage::kSuppressDuplicatesFormula, textFontPage::kStyleFormula,
+                                   textFontPage::kSizeFormula, textFontPage::kStrikeoutFormula,
+                                   textFontPage::kUnderlineFormula, textFontPage::kColourFormula}))
+                   .step("look", looksRight("text-font")),
+               paragraphPage()
+                   .expect(hidden({paragraphFormatPage::kAlignment, paragraphFormatPage::kInterpretation}))
+                   .setText(paragraphFormatPage::kLeftIndent, "0.5")});
   CHECK(report.text.GetHorAlignment() == vrRightAlign);
 }
 
@@ -221,11 +222,11 @@ TEST_CASE("a field's font and the way its text is read can follow formulas") {
     std::string formula;
   } formulas[] = {
       {FontAttribute::Face, textFontPage::kFaceFormula, "\"Arial\""},
-      {FontAttribute::Style, 16811, "1"},
-      {FontAttribute::Size, 16712, "12"},
-      {FontAttribute::Strikeout, 16713, "True"},
-      {FontAttribute::Underline, 16714, "False"},
-      {FontAttribute::Colour, 16715, "255"},
+      {FontAttribute::Style, textFontPage::kStyleFormula, "1"},
+      {FontAttribute::Size, textFontPage::kSizeFormula, "12"},
+      {FontAttribute::Strikeout, textFontPage::kStrikeoutFormula, "True"},
+      {FontAttribute::Underline, textFontPage::kUnderlineFormula, "False"},
+      {FontAttribute::Colour, textFontPage::kColourFormula, "255"},
   };
   DialogScript font = fontPage();
   for (const auto& one : formulas) font.step("formula", writesFormula(one.button, one.formula));
@@ -234,7 +235,7 @@ TEST_CASE("a field's font and the way its text is read can follow formulas") {
                     paragraphPage()
                         .setText(paragraphFormatPage::kLeftIndent, "0.5")
                         .select(paragraphFormatPage::kInterpretation, "RTF Text")
-                        .step("formula", writesFormula(16711, "2"))
+                        .step("formula", writesFormula(paragraphFormatPage::kInterpretationFormula, "2"))
                         .step("look", looksRight("field-paragraph"))});
   must(report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands()));
   for (const auto& one : formulas) {

@@ -16,9 +16,6 @@
 namespace vr::custom_sheets {
 namespace {
 
-// clang-format off
-// clang-format on
-
 // A step for a page of styles: presses "Customize", works on pages of the sheet, and closes it.
 std::function<bool(CDialog&)> customizes(std::vector<DialogScript> pages, int button,
                                          std::string* tabs = nullptr) {
@@ -57,7 +54,7 @@ std::vector<Case> cases() {
   using enum currencySymbolPage::Id;
   const DialogScript number = DialogScript(numberPage::kTemplate).setText(numberPage::kDecimalSymbol, "·"),
                      symbol = DialogScript(kTemplate).check(kShown, false).check(kShown).check(kFixed),
-                     dateTime = DialogScript(dateTimePage::kTemplate).setText(16668, "~"),
+                     dateTime = DialogScript(dateTimePage::kTemplate).setText(dateTimePage::kSeparator, "~"),
                      date = DialogScript(datePage::kTemplate).select(datePage::kMonthType, "Mar"),
                      time = DialogScript(timePage::kTemplate).select(timePage::kMinuteType, "5");
   return {{"Orders.Amount", "16397 16396* ", {number, symbol}},
@@ -119,7 +116,7 @@ TEST_CASE("the system's format asks before it drops the formulas of a date") {
   using enum datePage::Id;
   FormatPages pages("Orders.Date");
   RDDateFieldFormat& date = pages.sample.field->date;
-  const auto addFormula = writesFormula(16713, "2");
+  const auto addFormula = writesFormula(kMonthTypeFormula, "2");
   play(pages, customizes({DialogScript(kTemplate).step("formula", addFormula)}, IDOK));
   CHECK(date.GetFormula(DateAttribute::MonthType)->GetFormulaText() == "2");
 
@@ -136,7 +133,7 @@ TEST_CASE("the system's format asks before it drops the formulas of a date") {
 TEST_CASE("the system's format asks also where date and time have an order of their own") {
   FormatPages pages("Orders.Stamp");
   pages.sample.field->dateTime.edit().order = DateTimeOrder::TimeThenDate;
-  const auto addFormula = writesFormula(16715, "1");
+  const auto addFormula = writesFormula(timePage::kHourTypeFormula, "1");
   play(pages, customizes({DialogScript(timePage::kTemplate).step("formula", addFormula)}, IDOK));
   CHECK(pages.sample.field->time.HasFormulas());
   DialogScript::answer("This will delete your previous formulas.", IDOK);

@@ -22,6 +22,7 @@
 #include "support/handles.h"
 #include "support/olap_grid.h"
 #include "support/test_report.h"
+#include "text_ids.h"
 
 using namespace vr;
 
@@ -53,7 +54,8 @@ TEST_CASE("The dialogs of a chart change it by a command, and Cancel changes not
   CHECK(undoName(report.document()) == before);
 
   DialogScript(chartOptions::kTemplate)
-      .step("title", onPage(DialogScript(chartTitlesPage::kTemplate).setText(1000, "Orders")))
+      .step("title",
+            onPage(DialogScript(chartTitlesPage::kTemplate).setText(chartTitlesPage::kTitle, "Orders")))
       .press(IDOK)
       .queue();
   design.changePelmetChartTitle(0);
@@ -137,12 +139,11 @@ TEST_CASE("A dialog gives a chart no type that cannot show its data") {
 }
 
 TEST_CASE("Nothing of a chart is cut or scaled by its format") {
-  constexpr uint16_t kFrame = 17006;
   ChartedReport report;
   RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
   for (const uint16_t page :
        std::initializer_list<uint16_t>{commonPage::kTemplate, pictureFormatPage::kTemplate}) {
-    DialogScript(kFrame).step("page", onPage(DialogScript(page))).press(IDCANCEL).queue();
+    DialogScript(textId::formatEditor).step("page", onPage(DialogScript(page))).press(IDCANCEL).queue();
     hostsHandle<client::DReportObject>(chart).formatObject(0);
     CHECK((DialogScript::failures() == "") == (page != pictureFormatPage::kTemplate));
   }

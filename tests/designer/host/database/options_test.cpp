@@ -4,17 +4,17 @@
 #include "dialogs/report-options.h"
 #include "framework/options/options_store.h"
 #include "platform/window/property_sheet.h"
+#include "text_ids.h"
 
 namespace vr {
 
 TEST_CASE("The user's settings have eight pages") {
-  constexpr uint16_t kSheet = 17136;
   const auto report = emptyReport();
   const auto design = handleOf<client::DReport>(*report);
   const NewReportOptions before = GetNewReportOptions();
   const auto change = [&](int button) {
     std::string pages;
-    DialogScript(kSheet)
+    DialogScript(textId::defaultSettings)
         .step("pages",
               [&](CDialog& dialog) {
                 auto& sheet = dynamic_cast<CPropertySheet&>(dialog);

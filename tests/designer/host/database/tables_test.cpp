@@ -43,6 +43,7 @@
 #include "support/orders_report.h"
 #include "support/test_database.h"
 #include "support/xbase_tables.h"
+#include "text_ids.h"
 
 namespace vr {
 namespace {
@@ -194,9 +195,8 @@ TEST_CASE("A group whose table is removed stays, and waits for another field") {
   };
   CHECK(failureOfRead() == "A group has no field to group by.");
 
-  constexpr uint16_t kGroupOptions = 16878;
   DialogScript(changeGroupDialog::kTemplate).press(changeGroupDialog::kOptions).queue();
-  onSheet(kGroupOptions, DialogScript(groupPage::kTemplate))
+  onSheet(textId::changeGroupOptions, DialogScript(groupPage::kTemplate))
       .press(IDOK)
       .queue();  // It offers the field that is shown.
   shop.design.changeGroupExpert(shop.parent);
@@ -374,8 +374,8 @@ TEST_CASE("Tables move to another file, and those of subreports with them") {
   CHECK(move(DialogScript(setLocationDialog::kTemplate)) == "old.dbf old.dbf ");
   CHECK_FALSE(shop.document->IsModified());
   DialogScript::answer("up to date", IDOK);
-  CHECK(move(DialogScript(setLocationDialog::kTemplate).setText(2420, shop.folder / "new.dbf")) ==
-        "new.dbf new.dbf ");
+  CHECK(move(DialogScript(setLocationDialog::kTemplate)
+                 .setText(setLocationDialog::kLocation, shop.folder / "new.dbf")) == "new.dbf new.dbf ");
   CHECK(shop.document->IsModified());
 
   // Also when the dialog fails, here behind an explorer that was cancelled.
@@ -402,7 +402,10 @@ TEST_CASE("The user is asked for the column whose values a parameter offers") {
     must(fields.AddParameterField("Town", FieldType::String, {.linkedFieldName = "old.TOWN"}, town));
     must(fields.SyncDatabaseParameters(true));
 
-    DialogScript(setLocationDialog::kTemplate).setText(2420, shop.folder / "new.dbf").press(IDOK).queue();
+    DialogScript(setLocationDialog::kTemplate)
+        .setText(setLocationDialog::kLocation, shop.folder / "new.dbf")
+        .press(IDOK)
+        .queue();
     DialogScript::answer("has changed", IDOK);
     DialogScript mapping(mapFieldsDialog::kTemplate);
     if (isMapped) mapping.click(kColumns, "PLACE").press(mapFieldsDialog::kMap);

@@ -15,16 +15,24 @@
 #include "client/Sections.h"
 #include "designer/formula/edited_orders.h"
 #include "designer/grouping/grouped_orders.h"
+#include "dialogs/alerts.h"
 #include "dialogs/chart-expert.h"
+#include "dialogs/enter-field-name.h"
+#include "dialogs/find.h"
 #include "dialogs/grouping.h"
 #include "dialogs/groups.h"
 #include "dialogs/page-setup.h"
+#include "dialogs/parameters.h"
+#include "dialogs/print-date.h"
+#include "dialogs/print.h"
 #include "dialogs/running-total.h"
+#include "dialogs/select-expert.h"
 #include "dialogs/sort-order.h"
 #include "framework/options/options_store.h"
 #include "report/objects/field_object.h"
 #include "support/handles.h"
 #include "support/measured_in.h"
+#include "text_ids.h"
 
 using namespace vr;
 using client::DReport;
@@ -37,7 +45,9 @@ struct DesignedOrders : GroupedOrders {
   // By day and product, the inner group.
   void group() {
     for (const char* field : {"day", "product"})
-      insert(onSheet(17119, DialogScript(groupPage::kTemplate).select(groupPage::kField, field)).press(IDOK));
+      insert(onSheet(textId::insertGroupCaption,
+                     DialogScript(groupPage::kTemplate).select(groupPage::kField, field))
+                 .press(IDOK));
     document().SetModified(false);
   }
   client::Section section(const char* name) { return handleOf<client::Report>(document()).Sections()[name]; }
@@ -68,55 +78,55 @@ TEST_CASE("Each opens its dialog, and whoever cancels that leaves the report as 
     int dialog;
     std::function<void()> open;
   } kDialogs[] = {
-      {17118,
+      {textId::sectionExpert,
        [&] {
          s.design.formatSections({});
        }},
-      {17119,
+      {textId::insertGroupCaption,
        [&] {
          s.design.insertGroup();
        }},
-      {17120,
+      {textId::insertSummaryCaption,
        [&] {
          s.design.insertSummary(id);
        }},
-      {17120,
+      {textId::insertSummaryCaption,
        [&] {
          s.design.insertSummary({});
        }},
-      {17121,
+      {textId::insertSubtotalCaption,
        [&] {
          s.design.insertSubtotal(id);
        }},
-      {17122,
+      {textId::insertGrandTotalCaption,
        [&] {
          s.design.insertGrandTotal(id);
        }},
-      {16646,
+      {sortOrderDialog::kTemplate,
        [&] {
          s.design.editReportRecordSortOrder(0);
        }},
-      {16579,
+      {deleteGroupDialog::kTemplate,
        [&] {
          s.design.DeleteGroup(0);
        }},
-      {16483,
+      {changeGroupDialog::kTemplate,
        [&] {
          s.design.changeGroupExpert(0);
        }},
-      {16780,
+      {hierarchyDialog::kTemplate,
        [&] {
          s.design.changeReportHierarchicalOptions(0);
        }},
-      {22000,
+      {runningTotalExpert::kTemplate,
        [&] {
          s.design.insertRunningTotal(id);
        }},
-      {22000,
+      {runningTotalExpert::kTemplate,
        [&] {
          s.design.newRunningTotalField(0);
        }},
-      {17426,
+      {textId::chartExpert,
        [&] {
          s.design.insertChart(0, {});
        }},
@@ -128,43 +138,43 @@ TEST_CASE("Each opens its dialog, and whoever cancels that leaves the report as 
        [&] {
          s.design.editGroupSelectionFormula(0);
        }},
-      {16689,
+      {selectExpert::kTemplate,
        [&] {
          s.design.selectExpert(0, id);
        }},
-      {16733,
+      {fieldNameDialog::kTemplate,
        [&] {
          s.design.newFormula(0);
        }},
-      {16733,
+      {fieldNameDialog::kTemplate,
        [&] {
          s.design.newSQLExpressionField(0);
        }},
-      {16486,
+      {parameterDialog::kTemplate,
        [&] {
          s.design.newParameterField(0);
        }},
-      {16573,
+      {printDateDialog::kTemplate,
        [&] {
          s.design.setPrintDate();
        }},
-      {4359,
+      {textId::documentProperties,
        [&] {
          s.design.changeSummaryInfo(0);
        }},
-      {16571,
+      {pageSetupDialog::kTemplate,
        [&] {
          s.design.changePageSetup(0);
        }},
-      {4099,
+      {printSetupDialog::kTemplate,
        [&] {
          s.design.PrinterSetup(0);
        }},
-      {16866,
+      {alertList::kTemplate,
        [&] {
          s.design.setReportAlerts(0);
        }},
-      {16596,
+      {findDialog::kTemplate,
        [&] {
          s.design.findTextInDesigner({}, 0);
        }},
@@ -187,12 +197,30 @@ TEST_CASE("Whoever confirms a dialog as it opened can still redo") {
   const client::ParameterFieldDefinition least = report.ParameterFields().Add("Least", vrNumberField);
   s.group();
   const std::pair<uint16_t, std::function<void()>> kDialogs[] = {
-      {16573, [&] { s.design.setPrintDate(); }},
-      {16571, [&] { s.design.changePageSetup(0); }},
-      {16646, [&] { s.design.editReportRecordSortOrder(0); }},
-      {16780, [&] { s.design.changeReportHierarchicalOptions(0); }},
-      {22000, [&] { total.as<client::DRunningTotalFieldDefinition>().editRunningTotalField(0); }},
-      {16486, [&] { least.as<client::DParameterFieldDefinition>().editParameterField(0); }},
+      {printDateDialog::kTemplate,
+       [&] {
+         s.design.setPrintDate();
+       }},
+      {pageSetupDialog::kTemplate,
+       [&] {
+         s.design.changePageSetup(0);
+       }},
+      {sortOrderDialog::kTemplate,
+       [&] {
+         s.design.editReportRecordSortOrder(0);
+       }},
+      {hierarchyDialog::kTemplate,
+       [&] {
+         s.design.changeReportHierarchicalOptions(0);
+       }},
+      {runningTotalExpert::kTemplate,
+       [&] {
+         total.as<client::DRunningTotalFieldDefinition>().editRunningTotalField(0);
+       }},
+      {parameterDialog::kTemplate,
+       [&] {
+         least.as<client::DParameterFieldDefinition>().editParameterField(0);
+       }},
   };
   s.design.performUndo();
   const std::string undone = s.undoName();
@@ -236,7 +264,7 @@ TEST_CASE("Groups come, change their order and their options, and go") {
   DesignedOrders s;
   s.design.DeleteGroup(0);  // There is none, and no dialog.
   for (const char* field : {"day", "product"}) {
-    onSheet(17119, DialogScript(kTemplate).select(kField, field)).press(IDOK).queue();
+    onSheet(textId::insertGroupCaption, DialogScript(kTemplate).select(kField, field)).press(IDOK).queue();
     s.design.insertGroup();
   }
   CHECK(s.groups() == "Orders.day Orders.product ");
@@ -247,7 +275,9 @@ TEST_CASE("Groups come, change their order and their options, and go") {
       .press(changeGroupDialog::kDown)
       .press(changeGroupDialog::kOptions)
       .queue();
-  onSheet(16878, DialogScript(kTemplate).select(kOrder, "in descending order.")).press(IDOK).queue();
+  onSheet(textId::changeGroupOptions, DialogScript(kTemplate).select(kOrder, "in descending order."))
+      .press(IDOK)
+      .queue();
   s.design.changeGroupExpert(0);
   CHECK(s.groups() == "Orders.product Orders.day ");
   CHECK(s.definition().GetGroupAreaPair(1)->GetGroupOptions().GetSortDirection() == vrDescendingOrder);
@@ -268,12 +298,13 @@ TEST_CASE("Summaries stand below the object that shows their field") {
   CHECK(s.design.getNSummaryFieldsInGroup() == 0);
   CHECK(s.design.enableInsertSummary());
 
-  onSheet(17120, DialogScript(summaryPageOfGroup::kTemplate)
-                     .select(summaryPageOfGroup::kGroup, "Group #1: Orders.day () - A"))
+  onSheet(textId::insertSummaryCaption,
+          DialogScript(summaryPageOfGroup::kTemplate)
+              .select(summaryPageOfGroup::kGroup, "Group #1: Orders.day () - A"))
       .press(IDOK)
       .queue();
   s.design.insertSummary(id);
-  onSheet(17122, DialogScript(grandTotalPage::kTemplate)).press(IDOK).queue();
+  onSheet(textId::insertGrandTotalCaption, DialogScript(grandTotalPage::kTemplate)).press(IDOK).queue();
   s.design.insertGrandTotal(id);
   CHECK(DialogScript::failures() == "");
   for (const char* footer : {"GF1", "RF"}) {
@@ -285,7 +316,7 @@ TEST_CASE("Summaries stand below the object that shows their field") {
   }
   CHECK(s.design.getNSummaryFieldsInGroup() == 1);
 
-  onSheet(17426, DialogScript(chartExpertDataPage::kTemplate))
+  onSheet(textId::chartExpert, DialogScript(chartExpertDataPage::kTemplate))
       .press(IDOK)
       .queue();  // It shows the first total.
   s.design.insertChart(0, {});
@@ -304,23 +335,26 @@ TEST_CASE("New totals and charts don't cover what the section has already") {
   const std::pair<const char*, std::function<void()>> kInserted[] = {
       {"GF1",
        [&] {
-         onSheet(17120, DialogScript(kTemplate).select(kGroup, "Group #1: Orders.day () - A"))
+         onSheet(textId::insertSummaryCaption,
+                 DialogScript(kTemplate).select(kGroup, "Group #1: Orders.day () - A"))
              .press(IDOK)
              .queue();
          s.design.insertSummary(id);
        }},
       {"GF1",
        [&] {
-         onSheet(17120, DialogScript(kTemplate)
-                            .select(kGroup, "Group #1: Orders.day () - A")
-                            .select(kOperation, "average"))
+         onSheet(textId::insertSummaryCaption, DialogScript(kTemplate)
+                                                   .select(kGroup, "Group #1: Orders.day () - A")
+                                                   .select(kOperation, "average"))
              .press(IDOK)
              .queue();
          s.design.insertSummary(id);
        }},
       {"RF",
        [&] {
-         onSheet(17122, DialogScript(grandTotalPage::kTemplate)).press(IDOK).queue();
+         onSheet(textId::insertGrandTotalCaption, DialogScript(grandTotalPage::kTemplate))
+             .press(IDOK)
+             .queue();
          s.design.insertGrandTotal(id);
        }},
       {"D",
@@ -330,12 +364,12 @@ TEST_CASE("New totals and charts don't cover what the section has already") {
        }},
       {"RH",
        [&] {
-         onSheet(17426, DialogScript(chartExpertDataPage::kTemplate)).press(IDOK).queue();
+         onSheet(textId::chartExpert, DialogScript(chartExpertDataPage::kTemplate)).press(IDOK).queue();
          s.design.insertChart(0, {});
        }},
       {"RH",
        [&] {
-         onSheet(17426, DialogScript(chartExpertDataPage::kTemplate)).press(IDOK).queue();
+         onSheet(textId::chartExpert, DialogScript(chartExpertDataPage::kTemplate)).press(IDOK).queue();
          s.design.insertChart(0, {});
        }},
   };
@@ -380,7 +414,7 @@ TEST_CASE(
 TEST_CASE("What cannot be summed up has no totals, and a running total of another field") {
   DesignedOrders s;
   s.group();
-  onSheet(17121, DialogScript(subtotalPage::kTemplate)).press(IDOK).queue();
+  onSheet(textId::insertSubtotalCaption, DialogScript(subtotalPage::kTemplate)).press(IDOK).queue();
   s.design.insertSubtotal(s.id());
   const auto subtotal = s.section("GF1").ReportObjects()[1].as<client::FieldObject>();
   CHECK(failureOf([&] { s.design.insertSubtotal(subtotal); }) == "E_INVALIDARG");
@@ -399,7 +433,7 @@ TEST_CASE("The last date and the last name are whole where totals have a larger 
     const client::ReportObjects columns = s.section("D").ReportObjects();
     const auto column = columns[columns.Count()].as<client::FieldObject>();
     column.setWidth(column.Width() * 2);
-    onSheet(17122, DialogScript(grandTotalPage::kTemplate)).press(IDOK).queue();
+    onSheet(textId::insertGrandTotalCaption, DialogScript(grandTotalPage::kTemplate)).press(IDOK).queue();
     s.design.insertGrandTotal(column);
     const client::ReportObjects totals = s.section("RF").ReportObjects();
     const auto total = totals[totals.Count()].as<client::FieldObject>();
@@ -433,7 +467,7 @@ TEST_CASE("The running total of a long text is as wide as other new fields") {
 TEST_CASE("A print that begins while a dialog is open finds the report as it was") {
   DesignedOrders s;
   s.group();
-  onSheet(17121, DialogScript(subtotalPage::kTemplate)).press(IDOK).queue();
+  onSheet(textId::insertSubtotalCaption, DialogScript(subtotalPage::kTemplate)).press(IDOK).queue();
   s.design.insertSubtotal(s.id());
   const std::string before = s.stored();
   const auto print = [&](CDialog&) {
@@ -444,19 +478,19 @@ TEST_CASE("A print that begins while a dialog is open finds the report as it was
     uint16_t dialog;
     std::function<void()> open;
   } kDialogs[] = {
-      {16646,
+      {sortOrderDialog::kTemplate,
        [&] {
          s.design.editReportRecordSortOrder(0);
        }},
-      {16682,
+      {groupSortExpert::kTemplate,
        [&] {
          s.design.editGroupSortOrder(0, {});
        }},
-      {16780,
+      {hierarchyDialog::kTemplate,
        [&] {
          s.design.changeReportHierarchicalOptions(0);
        }},
-      {22000,
+      {runningTotalExpert::kTemplate,
        [&] {
          s.design.insertRunningTotal(s.id());
        }},
@@ -465,14 +499,17 @@ TEST_CASE("A print that begins while a dialog is open finds the report as it was
     CAPTURE(dialog);
     DialogScript script(dialog);
     // Else there is nothing to refuse.
-    if (dialog == 16646) script.select(16407, 1).press(sortOrderDialog::kAdd);
-    if (dialog == 16780)
-      script.select(16976, 1).check(hierarchyDialog::kHierarchical).select(subtotalPage::kOrder, "name");
+    if (dialog == sortOrderDialog::kTemplate)
+      script.select(sortOrderDialog::kFields, 1).press(sortOrderDialog::kAdd);
+    if (dialog == hierarchyDialog::kTemplate)
+      script.select(hierarchyDialog::kGroups, 1)
+          .check(hierarchyDialog::kHierarchical)
+          .select(hierarchyDialog::kParentId, "name");
     script.step("print", print).press(IDOK).queue();
-    if (dialog == 16682) DialogScript::answer("", IDOK);
+    if (dialog == groupSortExpert::kTemplate) DialogScript::answer("", IDOK);
     const bool failed = failureOf(open) != "";
     s.document().EndPrintFormatting();
-    CHECK(failed == (dialog != 16682));  // That one has told the user itself.
+    CHECK(failed == (dialog != groupSortExpert::kTemplate));  // That one has told the user itself.
     CHECK(DialogScript::failures() == "");
     CHECK(s.stored() == before);
   }

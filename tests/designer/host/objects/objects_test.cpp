@@ -189,10 +189,8 @@ TEST_CASE("A text with several fonts takes only what is new in a font, and a fon
 
 namespace {
 
-enum : uint16_t { kFormatEditor = 17006 };
-
 void queueEditor(const std::vector<DialogScript>& pages, uint16_t button = IDOK) {
-  DialogScript editor(kFormatEditor);
+  DialogScript editor(textId::formatEditor);
   for (const DialogScript& page : pages)
     editor.step("page " + std::to_string(page.templateId()), onPage(page));
   editor.press(button).queue();

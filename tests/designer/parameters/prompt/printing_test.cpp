@@ -35,7 +35,7 @@ struct AskedReport {
     const DialogScript each(parameterDialog::kTemplate);
     make("Countries", DialogScript(each).check(parameterDialog::kMultiple));
     make("Days", DialogScript(each).select(parameterDialog::kType, "Date").check(parameterDialog::kRange));
-    make("Code", DialogScript(each).press(17570), ">LL-00");
+    make("Code", DialogScript(each).press(parameterDialog::kSetDefaults), ">LL-00");
     for (const char* name : {"Small", "Medium", "Large"})
       make(name, DialogScript(each)
                      .select(parameterDialog::kType, "Boolean")

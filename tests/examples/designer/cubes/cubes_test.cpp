@@ -4,6 +4,8 @@
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client/SubreportObject.h"
+#include "dialogs/olap-cube.h"
+#include "dialogs/top-n.h"
 #include "examples/designer/designer_user.h"
 #include "olap/outline/star_report.h"
 #include "support/handles.h"
@@ -42,13 +44,13 @@ TEST_CASE("In a cube's report, the menus lead to its members, and to the cube of
   }
   DesignWindow window(folder / "members.rpt");
   sit(window, steps()
-                  .step("top N", opens("Report|Sort Groups...", 16604))
+                  .step("top N", opens("Report|Sort Groups...", topMembersDialog::kTemplate))
                   .step("a subreport without a cube", doing([&] {
                           const client::Object subreport = footerOf(window.report()).ReportObjects()[1];
                           window.openSubreport(subreport.as<client::SubreportObject>());
                           CHECK_FALSE(chooseInMenu("Report|Sort Groups...")(window));
                         }))
                   .step("another report", doing([&] { window.open(window.newFile(folder / "grid.rpt")); }))
-                  .step("cube", opens("Database|Set Location...", 16712))
+                  .step("cube", opens("Database|Set Location...", changeCubeDialog::kTemplate))
                   .step("close", closeWindow));
 }

@@ -13,6 +13,7 @@
 #include "report/document/report_document.h"
 #include "support/folder.h"
 #include "support/hosted_report.h"
+#include "text_ids.h"
 
 using namespace vr;
 using client::ReportObject;
@@ -108,8 +109,7 @@ TEST_CASE("A double click opens the Format Editor of what is no text") {
   ShownDesign design;
   design.section("D").AddLineObject(200, 100, 6000, 100).setName("Line");
   PumpMessages();
-  constexpr uint16_t kFormatEditor = 17006;
-  DialogScript(kFormatEditor).press(IDCANCEL).queue();
+  DialogScript(textId::formatEditor).press(IDCANCEL).queue();
   clickMouse(design.surface, design.middleOf("Line"), 0, true);
   CHECK(DialogScript::failures() == "");
   CHECK(design.nextUndo() == "");
@@ -121,10 +121,9 @@ TEST_CASE("A double click on the headings leaves what is scrolled behind them al
   design.surface.setZoom(200);
   design.surface.SendMessage(WM_HSCROLL, SB_PAGEDOWN);
   PumpMessages();
-  constexpr uint16_t kFormatEditor = 17006;
   const Rect line = *design.surface.find("Line");
   const Point onPaper{line.right - 20, design.middleOf("Line").y};
-  DialogScript(kFormatEditor).press(IDCANCEL).queue();
+  DialogScript(textId::formatEditor).press(IDCANCEL).queue();
   clickMouse(design.surface, onPaper, 0, true);
   clickMouse(design.surface, {5, onPaper.y}, 0, true);
   CHECK(DialogScript::failures() == "");

@@ -11,6 +11,7 @@
 #include "support/handles.h"
 #include "support/olap_grid.h"
 #include "support/test_report.h"
+#include "text_ids.h"
 
 namespace {
 
@@ -106,7 +107,6 @@ TEST_CASE("The texts of a cross-tab are edited where it draws them") {
 }
 
 TEST_CASE("Of the texts of a cube's grid only those of totals are edited, and the others formatted") {
-  constexpr uint16_t kFormatEditor = 17006;
   const Star star;
   TestReport report;
   addOlapGrid(*report.definition().GetSection(AreaKind::Report), star,
@@ -119,7 +119,7 @@ TEST_CASE("Of the texts of a cube's grid only those of totals are edited, and th
       const auto text = surface.bands().objectAt(surface.twipsAt(at)).as<client::TextObject>();
       if (!text || !tried.insert(text.Text()).second) continue;
       const bool isTotal = text.Text() == "Total";
-      if (!isTotal) DialogScript(kFormatEditor).press(IDCANCEL).queue();
+      if (!isTotal) DialogScript(textId::formatEditor).press(IDCANCEL).queue();
       clickMouse(surface, at, 0, true);
       CHECK(bool(surface.text) == isTotal);
       surface.endEditing();

@@ -7,6 +7,7 @@
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "designer/formula/pane.h"
+#include "dialogs/database-location.h"
 #include "dialogs/font-format.h"
 #include "dialogs/format-pages.h"
 #include "dialogs/grouping.h"
@@ -28,7 +29,8 @@ constexpr uint16_t kForgetful[] = {
     textFontPage::kTemplate,      objectFontPage::kTemplate,  tabsPage::kTemplate,
     specifiedOrderPage::kTemplate};
 // Their buttons change the report at once, whatever closes them.
-constexpr uint16_t kActAtOnce[] = {kFormulaEditor, 16673, 16674, 16675};
+constexpr uint16_t kActAtOnce[] = {kFormulaEditor, removeDatabaseDialog::kTemplate,
+                                   setLocationDialog::kTemplate, setAliasDialog::kTemplate};
 constexpr int kMostDialogs = 4;  // above each other
 constexpr int kMostQuestions = 4;
 constexpr int kAnyCommand = -1;  // the only act where pages are shown

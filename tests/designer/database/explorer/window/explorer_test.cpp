@@ -25,6 +25,7 @@
 #include "support/dictionary_maker.h"
 #include "support/stage.h"
 #include "support/xbase_tables.h"
+#include "text_ids.h"
 
 using namespace vr;
 
@@ -189,7 +190,7 @@ TEST_CASE_FIXTURE(WindowTest, "The user logs on and off") {
       .press(kRemove)
       .press(kClose)
       .queue();
-  DialogScript(logOnDialog::kTemplate).setText(101, shop.server()).press(IDOK).queue();
+  DialogScript(logOnDialog::kTemplate).setText(logOnDialog::kServer, shop.server()).press(IDOK).queue();
   CHECK(!GetDatabaseDialogs().ExploreLogOns(shown));
 
   // A server of which the report has a table stays.
@@ -389,7 +390,7 @@ TEST_CASE_FIXTURE(WindowTest, "The options change what a server lists") {
         .step("tables", lists(tables))
         .press(dataExplorer::kClose)
         .queue();
-    DialogScript(17136).step("page", onPage(std::move(options))).press(IDOK).queue();
+    DialogScript(textId::defaultSettings).step("page", onPage(std::move(options))).press(IDOK).queue();
     CHECK(!GetDatabaseDialogs().ExploreForReport(database));
     CHECK(DialogScript::failures() == "");
   };
