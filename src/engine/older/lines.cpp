@@ -86,6 +86,7 @@ ErrorCode RDLegacyReportConverter::layLinesSingly(QMTLVFile& file, const Section
   table.first = &first;
   RDSection* section = keepsFirst ? nullptr : &first;
   int32_t index = first.GetIdentifier().index;
+  if (!record.lines) raise(first, 0);  // A new section has a height, which would leave a gap.
   for (uint16_t line = 0; line < record.lines; ++line) {
     if (!section) {
       section = &addSection(area, ++index);

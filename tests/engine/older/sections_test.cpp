@@ -51,6 +51,8 @@ TEST_CASE("What becomes of a section's lines") {
        "area after together | section together: ID@0 AMOUNT@230 460"},
       {": suppress blank lines\nrow 0 1500 orders.ID\nrow 0 1500 orders.AMOUNT",
        "area | section unless-blank: ID@0 230 | section unless-blank: AMOUNT@0 230"},
+      {"", "area | section: 0"},
+      {": suppress blank lines", "area | section: 0"},
       // After a line that grows, others must be able to move down.
       {"\nrow 0 1500 orders.ID\nrow 0 1500 orders.NOTE grows\nrow 0 1500 orders.AMOUNT\nrow 0 1500 orders.ID",
        "area | section: ID@0 NOTE@230 460 | section: AMOUNT@0 ID@230 460"},
