@@ -55,6 +55,12 @@ FLRunValue timeOfDay(const FLRunValue& date, int32_t seconds) {
 // The later day ends the range, also where it is named first. The day of a bound lies in the range as a
 // whole, or outside of it as a whole.
 FLRunValue wholeDays(const FLRunValue& dates) {
+  if (dates.flags() == 0 && dates.lower().day() == dates.upper().day()) {
+    // Nothing lies between both bounds. As the end and the start of the day, they would stand the wrong way
+    // round, and have the day between them.
+    const FLRunValue start = timeOfDay(dates.lower(), 0);
+    return FLRunValue::Range(start, start, 0);
+  }
   const bool isReversed = dates.hasLower() && dates.hasUpper() && dates.lower().day() > dates.upper().day();
   const auto bound = [&](const FLRunValue& date, uint8_t included, bool isStart) {
     return timeOfDay(date, isStart == bool(dates.flags() & included) ? 0 : kLastSecond);
