@@ -142,7 +142,7 @@ static std::string withSeparators(int32_t number) {
 
 void ReportViews::showProgress() {
   if (isCancelled_) report_.CancelPrinting();  // It comes to nothing between two steps of a request.
-  if (!onNews || deliversPages_) return;  // A dialog says what happens.
+  if (!onNews || deliversPages_) return;       // A dialog says what happens.
   const bool isAsking = !frame_.IsWindowEnabled();
   onNews(isAsking ? "" : progress());
 }

@@ -62,7 +62,7 @@ Status CMDatabaseTable::SetTableLocation(Ready, std::string location, std::strin
                            location.starts_with("0x") && !LiveObject::Find(location))
     return E_INVALIDARG;
   if (auto e = vr::SetTableLocation(*document()->GetReportDefinition(), place_,
-                                {std::move(location), std::move(subLocation), std::move(connection)}))
+                                    {std::move(location), std::move(subLocation), std::move(connection)}))
     return e;
   proxy().TellTablesMoved();
   return {};

@@ -13,7 +13,7 @@ namespace vr {
 template <auto Flag>
 struct CrossTabFlag {
   static constexpr Need readNeed = Need::Object, need = Need::Ready;
-  Axis axis = Axis::Rows;  // of flags that each axis has
+  Axis axis = Axis::Rows;                 // of flags that each axis has
   ChangeCode code = ChangeObjectContent;  // what hosts are told
 
   template <class Proxy>

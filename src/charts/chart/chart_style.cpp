@@ -16,7 +16,8 @@ struct DefaultFont {
   int32_t points;
   bool bold = false, italic = false;
 };
-constexpr DefaultFont kDefaultFonts[kChartTexts] = {  // by ChartText
+constexpr DefaultFont kDefaultFonts[kChartTexts] = {
+    // by ChartText
     {14, true}, {10}, {8, true, true}, {8, true}, {8, true}, {8, true}, {7}, {7}, {7}, {7},
 };
 

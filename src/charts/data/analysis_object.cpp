@@ -262,8 +262,8 @@ ErrorCode RDAnalysisObject::StoreToArchive(QMArchive& archive) {
   return archive.WriteWord(definition_->GetSerialId());
 }
 
-// The groups and grids that it shows are only in its home report. Data that tell where they come from need not
-// be read elsewhere, where some of it would be missing.
+// The groups and grids that it shows are only in its home report. Data that tell where they come from need
+// not be read elsewhere, where some of it would be missing.
 ErrorCode RDAnalysisObject::LoadFromArchive(QMArchive& archive, const DataObject* data, RDSection* section) {
   if (data && section && comeFromOther(*data, *section->GetReportDefinition())) return refuseForeign();
   if (auto e = RDGraphicObject::LoadFromArchive(archive, data, section)) return e;

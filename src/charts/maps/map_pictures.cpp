@@ -155,7 +155,7 @@ void DSMapControlBase::DrawLegendOnly(QMDrawContext& context, const Rect& place,
 // The world without data, drawn by a control of its own.
 void DSMapControlBase::playPlaceholder(QMDrawContext& context, const Rect& place) {
   constexpr Size kHundredths{14000, 6900};  // of a millimetre; the control's window has a pixel for each 20
-  constexpr int32_t kMargin = 3;  // device units
+  constexpr int32_t kMargin = 3;            // device units
   if (!placeholder_) {
     const auto sample = createMapObject<Control>(kControl);
     sample.call(Control::Resize, {kHundredths.cx / 20, kHundredths.cy / 20});

@@ -62,7 +62,7 @@ class VFieldListItem : public VDialogListItem {
   bool IsOLAPDatabaseItem() const { return place_ == Place::Cube && (IsDatabaseField() || IsTable()); }
   bool IsROLAPItem() const { return place_ == Place::Grid; }
   bool IsContainer() const { return IsTable() || IsListTable(); }
-  virtual bool IsFieldItem() const;  // A field of whatever origin.
+  virtual bool IsFieldItem() const;                   // A field of whatever origin.
   virtual bool IsChoosable() const { return false; }  // in the database dialogs: all but formulas
   bool IsSortable() const override { return !IsDatabaseField() && !IsTable(); }
   // Whether a group, or a row or column of a cross-tab, can be made of it. It makes no field.

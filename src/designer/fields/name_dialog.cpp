@@ -53,9 +53,7 @@ class VEnterFieldNameDialog : public QMDialog {
   }
 
   // A name can be changed to other letter case. An unchanged one counts as used: by the field itself.
-  bool isOwnNameInOtherLetters() const {
-    return name_ != currentName_ && sameFieldName(name_, currentName_);
-  }
+  bool isOwnNameInOtherLetters() const { return name_ != currentName_ && sameFieldName(name_, currentName_); }
 
   void UpdateControls() override { enable(IDOK, !QMIsAllWhiteSpace(text(kName))); }
 

@@ -153,7 +153,8 @@ void addValueFormat(const RDFieldObject& object, const RDFieldFormat& format, Fo
   if (!field || !field->IsGroupNameField()) return;
   for (const RDSection* section : report.GetSections())
     for (const auto& other : section->GetObjects())
-      if (other.get() != &object && other->IsFieldObject() && other->GetFieldDefinition() == field) add(*other);
+      if (other.get() != &object && other->IsFieldObject() && other->GetFieldDefinition() == field)
+        add(*other);
 }
 
 bool hasSameFormulas(const RDFontColour& one, const RDFontColour& other) {

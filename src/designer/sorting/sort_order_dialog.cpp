@@ -39,8 +39,8 @@ class SortFieldItem : public VFieldListItem {
   // Whether a further key by the same field would be useless. It is not where groups by month leave the days
   // of a month in no order, or named groups the values that they hold.
   bool OrdersFully() {
-    return !ofGroup_ || (key_->GetDirection() != vrSpecifiedOrder &&
-                         !IsMomentType(key_->GetField()->GetValueType()));
+    return !ofGroup_ ||
+           (key_->GetDirection() != vrSpecifiedOrder && !IsMomentType(key_->GetField()->GetValueType()));
   }
 
  private:

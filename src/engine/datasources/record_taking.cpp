@@ -57,8 +57,8 @@ const DSDataView* DSDataSource::viewOfReport() const {
   return nullptr;
 }
 
-// Then each record counts in the variables, also one that is left out: "n := n + 1; n mod 3 = 0" selects every
-// third one.
+// Then each record counts in the variables, also one that is left out: "n := n + 1; n mod 3 = 0" selects
+// every third one.
 bool DSDataSource::selectsByVariables() const {
   const auto rests = [](RDFormulaFieldDefinition* formula) {
     return formula && restsOnVariables(*formula);

@@ -10,7 +10,7 @@ using Id = FLFunctionId;
 
 constexpr int32_t kHighestRank = 100;
 constexpr ErrorCode kTotalGroupInside = 50111;  // "The group of the total must contain the other group."
-constexpr int32_t kGroupOfReport = 0;  // the owner of a group name; grids have groups too
+constexpr int32_t kGroupOfReport = 0;           // the owner of a group name; grids have groups too
 
 bool isText(const FLParseNode* node) {
   return node && node->is(FLNodeKind::StringLiteral);

@@ -18,7 +18,7 @@ void GridRectTracker::Draw(CDC& dc) const {
 
 uint32_t GridRectTracker::GetHandleMask() const {
   constexpr uint32_t kSides = 0xF0, kAll = 0xFF;  // The handles 0 to 3 are the corners, 4 to 7 the sides.
-  constexpr int kLeastRoom = 5;  // beside the three handles of an edge
+  constexpr int kLeastRoom = 5;                   // beside the three handles of an edge
   const int shortest = std::min(std::abs(rect.width()), std::abs(rect.height()));
   return shortest - 3 * handleSize < kLeastRoom ? kSides : kAll;
 }

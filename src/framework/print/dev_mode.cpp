@@ -27,7 +27,7 @@ void dropPaperLengths(DEVMODE& mode) {
 }
 
 int16_t paperCodeOf(int16_t width, int16_t length) {  // tenths of a millimetre
-  constexpr int32_t kAboutAMillimetre = 57;  // twips
+  constexpr int32_t kAboutAMillimetre = 57;           // twips
   auto matches = [](int32_t tenths, int32_t twips) {
     return std::abs((tenths * kTwipsPerCentimetre + 50) / 100 - twips) < kAboutAMillimetre;
   };

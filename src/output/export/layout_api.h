@@ -107,7 +107,7 @@ struct ExportFontInfo : ExportRecord {
 
 struct ExportBorderInfo : ExportRecord {
   uint16_t left, right, top, bottom;  // 0 none, 1 single, 2 double, 3 dashed, 4 dotted
-  int32_t tight;  // the border's option TightHorizontal
+  int32_t tight;                      // the border's option TightHorizontal
   int32_t reservedFlag;
   int32_t dropShadow;
   uint32_t borderColour, backColour;  // 0xFFFFFFFF: none

@@ -75,7 +75,9 @@ SYSTEMTIME ruleFor(bool toDaylight, int year) {
   constexpr int kYears = 8;  // enough for a weekday to reach both ends of its week
   SYSTEMTIME first;
   bool sameWeek = true, alwaysLast = true;
-  const auto weekOf = [](const SYSTEMTIME& date) { return (date.wDay - 1) / 7 + 1; };
+  const auto weekOf = [](const SYSTEMTIME& date) {
+    return (date.wDay - 1) / 7 + 1;
+  };
   for (int y = year; y < year + kYears; ++y) {
     for (const Change& change : changesIn(y)) {
       const SYSTEMTIME& date = change.local;

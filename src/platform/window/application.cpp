@@ -236,7 +236,8 @@ constexpr SystemColor kColors[] = {
 struct Metric {
   int index, value;
 };
-constexpr Metric kMetrics[] = {  // for what the toolkit does not tell, and while there is no screen
+constexpr Metric kMetrics[] = {
+    // for what the toolkit does not tell, and while there is no screen
     {SM_CXSCREEN, 1024}, {SM_CYSCREEN, 768},  {SM_CXFULLSCREEN, 1024}, {SM_CYFULLSCREEN, 768},
     {SM_CYCAPTION, 24},  {SM_CXBORDER, 1},    {SM_CYBORDER, 1},        {SM_CXDLGFRAME, 3},
     {SM_CYDLGFRAME, 3},  {SM_CXICON, 32},     {SM_CYICON, 32},         {SM_CXFRAME, 4},

@@ -11,8 +11,8 @@
 namespace vr {
 
 namespace {
-constexpr int kWidestDropList = 160;  // dialog units
-constexpr int kShortLimit = 10;       // characters
+constexpr int kWidestDropList = 160;                 // dialog units
+constexpr int kShortLimit = 10;                      // characters
 constexpr int kWideCharacter = 5, kFieldEdges = 10;  // dialog units
 
 Size largerOf(Size a, Size b) {

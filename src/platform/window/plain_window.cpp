@@ -120,7 +120,7 @@ struct PlainPeer : Peer {
       }
       case WM_KEYDOWN:
       case WM_KEYUP:
-      case WM_CHAR: e.toolkit->ignore(); return;  // the area would scroll
+      case WM_CHAR: e.toolkit->ignore(); return;        // the area would scroll
       case WM_MOUSEWHEEL: e.toolkit->ignore(); return;  // the window around it gets the wheel
     }
     Peer::act(m, e);

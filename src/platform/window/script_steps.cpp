@@ -36,7 +36,7 @@ std::function<bool(CDialog&)> contextMenu(uint16_t control) {
     CWnd* w = control ? d.GetDlgItem(control) : &d;
     if (!w) return false;
     w->SendMessage(WM_CONTEXTMENU, w->handle(), -1);  // -1: by the keyboard
-    PumpMessages();  // what was chosen is posted
+    PumpMessages();                                   // what was chosen is posted
     return true;
   };
 }

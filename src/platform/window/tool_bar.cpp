@@ -39,7 +39,7 @@ struct ToolBarPeer : Peer {
   std::vector<TBBUTTON> buttons;
   std::vector<QRect> places;  // The place of each button; empty for a hidden one.
   CImageList images;
-  QSize wanted;               // The size that the program gives all buttons; invalid: what each needs.
+  QSize wanted;              // The size that the program gives all buttons; invalid: what each needs.
   int over = -1, held = -1;  // under the mouse; where it was pressed
 
   explicit ToolBarPeer(const Creation& c) : Peer(c) {

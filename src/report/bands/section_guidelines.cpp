@@ -10,7 +10,7 @@ namespace vr {
 namespace {
 
 constexpr int32_t kLeastFittedHeight = 220;  // twips
-constexpr int32_t kLeastFilledGap = 80;  // a smaller one gets no guideline
+constexpr int32_t kLeastFilledGap = 80;      // a smaller one gets no guideline
 
 bool isText(const RDReportObject& object) {
   return object.IsFieldObject() || object.IsTextObject();

@@ -169,8 +169,8 @@ ErrorCode DSDataSourceManager::RebuildLevelRanges() {
     return !source.GetDepth() && source.HasSavedData() &&
            source.GetFormattedReport().GetRange().withSummaries;
   });
-  const LevelPass pass = serverGroupingUnavailable_ || hasDetails ? LevelPass::QueriesWithoutServerGrouping
-                                                                  : LevelPass::Queries;
+  const LevelPass pass =
+      serverGroupingUnavailable_ || hasDetails ? LevelPass::QueriesWithoutServerGrouping : LevelPass::Queries;
   LevelRanges toRead = ComputeLevelRanges(usage, pass);
   // Groups that are there stay too, though they lack fields for which a client's handler may ask.
   LevelRanges kept = std::exchange(usage.hasHandlers, false) ? ComputeLevelRanges(usage, pass) : toRead;

@@ -251,7 +251,7 @@ void RDTextObject::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t 
   switch (hint) {
     case HintDeleted:
     case HintSearchEnded: deleteField(*field); break;  // See FieldDefinitionCommand.
-    case HintNameChanged: return InvalidateLayout();  // The design view may show names.
+    case HintNameChanged: return InvalidateLayout();   // The design view may show names.
     case HintValueTypeChanged:
       if (!field->GetFieldDefinition() ||
           !KeepsFormatInNewPeriod(field->GetFieldFormat(), *field->GetFieldDefinition(), FieldType(value)))

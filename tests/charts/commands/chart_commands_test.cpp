@@ -112,8 +112,8 @@ TEST_CASE("A chart that is pasted into a page footer stands in the report's") {
 TEST_CASE("Who pastes a chart into another report hears why that is refused, whatever the chart shows") {
   ChartedReport report;
   RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
-  RDCrossTabObject& crossTab =
-      addCrossTab(report.section(AreaKind::Report, false), {.rows = {"O.Country"}, .summaries = {"O.Amount"}});
+  RDCrossTabObject& crossTab = addCrossTab(report.section(AreaKind::Report, false),
+                                           {.rows = {"O.Country"}, .summaries = {"O.Amount"}});
   for (const bool showsCrossTab : {false, true}) {
     CAPTURE(showsCrossTab);
     if (showsCrossTab)

@@ -299,10 +299,8 @@ TEST_CASE_FIXTURE(UserSettings, "the size of the grid is shown in the user's uni
     std::string shown;
   } cases[] = {
       {Inches, "0.01", 15, "0.010"},  // not 14, which would come back as the usual size
-      {Inches, "1", 1440, "1.000"},
-      {Centimetres, "0.3", 170, "0.300"},
-      {Centimetres, "2.5", 1418, "2.500"},
-      {Centimetres, "2.54", 1440, "2.540"},
+      {Inches, "1", 1440, "1.000"},        {Centimetres, "0.3", 170, "0.300"},
+      {Centimetres, "2.5", 1418, "2.500"}, {Centimetres, "2.54", 1440, "2.540"},
   };
   for (const auto& one : cases) {
     const MeasuredIn unit(one.unit);

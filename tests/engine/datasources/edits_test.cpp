@@ -1,6 +1,6 @@
-#include "orders.h"
-
 #include <set>
+
+#include "orders.h"
 
 using namespace vr;
 

@@ -277,7 +277,8 @@ TEST_CASE("An alert is raised once for a reading, with the message of its first 
   }
 }
 
-TEST_CASE_FIXTURE(Orders, "After a run too, an alert refuses a formula that sets a variable, behind another one") {
+TEST_CASE_FIXTURE(Orders,
+                  "After a run too, an alert refuses a formula that sets a variable, behind another one") {
   RDFormulaFieldDefinition& id = addFormula("Id", "{O.Id}");
   addFormula("Least", "{@Id} + 90");
   addAlert(*this, "{O.Amount} > {@Least}", "{O.City}");

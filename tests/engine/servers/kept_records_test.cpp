@@ -224,7 +224,9 @@ TEST_CASE("Groups of a server give way to records where it cannot form those tha
 TEST_CASE("A save reads records itself where an option has taken the groups from the server") {
   constexpr void (*kOptions[])(const client::Report&) = {
       [](const client::Report& report) { report.setUseIndexForSpeed(false); },
-      [](const client::Report& report) { report.setConvertNullFieldToDefault(true); }};
+      [](const client::Report& report) {
+        report.setConvertNullFieldToDefault(true);
+      }};
   for (BackEnd backEnd : kBackEnds)
     for (const auto& option : kOptions) {
       CAPTURE(int(backEnd));

@@ -20,7 +20,8 @@ const RiserForm& formOf(Risers::Shape shape) {
   // Where a cut corner begins, half a side of a regular octagon, and how far a honeycomb's cell reaches into
   // the next rows.
   constexpr double kCut = .72, kEighth = .41421, kTip = 4 / 3.;
-  static const RiserForm forms[] = {  // in the order of Risers::Shape
+  static const RiserForm forms[] = {
+      // in the order of Risers::Shape
       {{{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}, 1, false},
       {{{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}, 0, false},
       {{{-kEighth, -1},

@@ -10,10 +10,8 @@ namespace {
 
 ErrorCode askForOther(CWnd* owner, const std::string& title, const std::vector<DBFileFilter>& filters,
                       std::string& path) {
-  const std::optional<std::string> chosen = ChooseFileToOpen({.owner = owner ? owner : GetMainWindow(),
-                                                              .title = title,
-                                                              .fileName = path,
-                                                              .filters = filters});
+  const std::optional<std::string> chosen = ChooseFileToOpen(
+      {.owner = owner ? owner : GetMainWindow(), .title = title, .fileName = path, .filters = filters});
   if (!chosen) return QMSetError(error::userCancelled);
   path = *chosen;
   return 0;

@@ -22,8 +22,7 @@ void VMapFieldsTree::ShowHeadings(const std::string& database, FieldPicture pict
 
 // A field's data are its number and 1, because those of a heading are 0.
 HTREEITEM VMapFieldsTree::ShowField(size_t number, const std::string& name) {
-  return InsertChildItem(table_, name, int(FieldPicture::DatabaseField), /*hasChildren=*/false,
-                         number + 1);
+  return InsertChildItem(table_, name, int(FieldPicture::DatabaseField), /*hasChildren=*/false, number + 1);
 }
 
 void VMapFieldsTree::RemoveFields() {

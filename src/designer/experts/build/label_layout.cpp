@@ -86,7 +86,7 @@ void fitWidths(std::vector<int32_t>& widths, int32_t& gap, int32_t room, bool is
 
 ErrorCode BuildMailLabelLayout(ExpertBuild& build) {
   if (!build.placedFields.empty()) return 0;  // An earlier run has placed all fields, and they stay.
-  constexpr uint32_t kMoreCharacters = 6;  // Each field gets room for so many beyond its length.
+  constexpr uint32_t kMoreCharacters = 6;     // Each field gets room for so many beyond its length.
   const LogicalFont* font = GetNewObjectFont(*build.report.GetFontManager(), NewObjectFontSlot::Field);
   if (!font) return QMSetError(error::memoryFull);
   std::vector<const RDFieldDefinition*> fields;

@@ -20,7 +20,7 @@
 namespace vr {
 
 constexpr ChangeCode kSummaryInfoChanged{1054};  // Hosts get notices by their numbers.
-constexpr uint32_t kAskCutObjects = 50104;  // a text
+constexpr uint32_t kAskCutObjects = 50104;       // a text
 
 // Whether objects that are on the page now would lie beyond its right edge. Columns keep their own width.
 static bool losesObjects(const RDReportDefinition& report, int32_t twipsLess) {

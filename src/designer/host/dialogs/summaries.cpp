@@ -65,7 +65,8 @@ Column columnOf(const RDFieldObject* shown) {
 int32_t widthOfTexts(const Column& column, const LogicalFont* font) {
   const int32_t width = column.right - column.left;
   if (!font || !column.font || column.font->GetMetrics().aveCharWidth <= 0) return width;
-  return std::max(width, MulDiv(width, font->GetMetrics().aveCharWidth, column.font->GetMetrics().aveCharWidth));
+  return std::max(width,
+                  MulDiv(width, font->GetMetrics().aveCharWidth, column.font->GetMetrics().aveCharWidth));
 }
 
 // How wide a total below the column gets; 0 without a column. Numbers may need more than the field that they
@@ -91,8 +92,8 @@ bool canBeSummedUp(const RDFieldDefinition* field) {
 
 // ---- Summaries
 
-// New summaries stand below the object that shows the field. Where that is too narrow, a number begins further
-// left, and anything else ends further right.
+// New summaries stand below the object that shows the field. Where that is too narrow, a number begins
+// further left, and anything else ends further right.
 Status ReportDesign::addSummary(GroupingUse use, int32_t nameId, const RDFieldObject* shown) {
   if (shown && !canBeSummedUp(shown->GetFieldDefinition())) return E_INVALIDARG;
   if (shown && use == GroupingUse::InsertSubtotal && !shown->GetFieldDefinition()->IsNumeric())

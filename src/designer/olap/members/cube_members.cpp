@@ -110,7 +110,8 @@ ErrorCode CubeMembers::GetChildren(const std::string& member, const std::string&
 // A driver may be unable to open the outline. Questions are answered without it, too.
 CubeMembers::Outline::Outline(CubeMembers& cube) : cube_(cube) {
   if (!cube_.session_ || cube_.outline_) return;
-  hasOpened_ = !cube_.driver().SQLOpenOutline(cube_.session_->connection, cube_.outline_, /*forBrowsing=*/true);
+  hasOpened_ =
+      !cube_.driver().SQLOpenOutline(cube_.session_->connection, cube_.outline_, /*forBrowsing=*/true);
   if (!hasOpened_) cube_.outline_ = 0;
 }
 

@@ -5,10 +5,10 @@
 //   %%%%Decimal <tab> ,               the symbol before the decimals of numbers; without it, the reader's own
 //   value <tab> description           a line for each value; without a description also without the tab
 //
-// Values are read as they are typed. Dates and times are written as in formulas, "Date (2001, 03, 15)", so that
-// they are understood in every region. The file is UTF-8; one that is not valid is read as code page 1252.
-// Options hold for the values below them. "%%%%Sort:" and anything up to the tab means the same, more tabs
-// may stand before the description, and a value that is none of the parameter's type is left out.
+// Values are read as they are typed. Dates and times are written as in formulas, "Date (2001, 03, 15)", so
+// that they are understood in every region. The file is UTF-8; one that is not valid is read as code page
+// 1252. Options hold for the values below them. "%%%%Sort:" and anything up to the tab means the same, more
+// tabs may stand before the description, and a value that is none of the parameter's type is left out.
 #pragma once
 #include "framework/base/error.h"
 #include "report/fields/pick_list_order.h"

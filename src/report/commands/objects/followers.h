@@ -8,8 +8,8 @@ namespace vr {
 
 // Runs those commands that the move needs as its steps. The object still stands in its old section.
 ErrorCode runFollowers(CommandSteps&, RDReportDocument&, const RDReportObject&, const RDSection& target);
-// Runs those commands that give percentages the next wider base where theirs is no wider group any more: those
-// that objects show, and those that groups are sorted by.
+// Runs those commands that give percentages the next wider base where theirs is no wider group any more:
+// those that objects show, and those that groups are sorted by.
 ErrorCode runToWidenBases(CommandSteps&, RDReportDocument&);
 // Runs those commands that show a section, and its area, if they are hidden.
 ErrorCode runToShow(CommandSteps&, RDReportDocument&, RDSection&);

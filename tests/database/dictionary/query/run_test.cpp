@@ -529,7 +529,8 @@ TEST_CASE("A report that is based on a query file opens while its table or its s
       if (isServerAway)
         std::filesystem::rename(back ? away : server, back ? server : away);
       else
-        query.server.execute(back ? "ALTER TABLE gone RENAME TO orders" : "ALTER TABLE orders RENAME TO gone");
+        query.server.execute(back ? "ALTER TABLE gone RENAME TO orders"
+                                  : "ALTER TABLE orders RENAME TO gone");
     };
     move(false);
     std::unique_ptr<DBOpenedDatabase> database;

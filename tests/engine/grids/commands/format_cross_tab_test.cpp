@@ -258,9 +258,8 @@ TEST_CASE("A sum has its room also where a count stood") {
   }) == 0);
   CHECK(width() < ofSum);
   const std::string before = report.stored();
-  CHECK(report.format([](VCrossTabDescription& description) {
-    description.summaries[0].operation = vrSTSum;
-  }) == 0);
+  CHECK(report.format(
+            [](VCrossTabDescription& description) { description.summaries[0].operation = vrSTSum; }) == 0);
   CHECK(width() == ofSum);
   CHECK(report.document().Undo() == 0);
   CHECK(report.stored() == before);

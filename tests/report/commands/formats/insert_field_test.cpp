@@ -57,8 +57,8 @@ TEST_CASE("a long heading over numbers grows to the left, and at the page's edge
     FieldInsertion place = at(report.details(), {}, *report.font(), true);
     place.rect = Rect{0, 0, 100, 220}.moved({one.fieldLeft, 0});
     must(report.submit<InsertFieldCommand>(report.field("Orders.Quantity"), place));
-    const int32_t width = widthOfLine(
-        "Quantity", *GetNewObjectFont(*report.definition().GetFontManager(), NewObjectFontSlot::FieldHeading));
+    const int32_t width = widthOfLine("Quantity", *GetNewObjectFont(*report.definition().GetFontManager(),
+                                                                    NewObjectFontSlot::FieldHeading));
     const Rect heading = report.section(AreaKind::Page, true).GetObjects()[0]->GetContentRect();
     CHECK(heading.left == std::max(one.fieldRight - width, 0));
     CHECK(heading.width() == width);

@@ -294,8 +294,7 @@ TEST_CASE_FIXTURE(User, "what was copied in another region is pasted as a report
   for (int32_t left = 0; const auto& copy : copies)
     must(other.document().SubmitCommand(std::make_unique<InsertObjectsCommand>(
         other.document(), copy, other.details(), Rect{left += 3000, 0, left + 3000, 240})));
-  CHECK(PageWords().ofReport(other.document()) ==
-        "$120,50 09:30:00 $80,00 14:05:30 ($15,25 ) 23:59:59");
+  CHECK(PageWords().ofReport(other.document()) == "$120,50 09:30:00 $80,00 14:05:30 ($15,25 ) 23:59:59");
 }
 
 TEST_CASE_FIXTURE(User, "formulas read amounts in the report's own currency, and in that of the reader") {
