@@ -145,12 +145,14 @@ TEST_CASE("Viewers get a map's name and its picture") {
   CHECK(map.picture == 0);
 }
 
-TEST_CASE("Groups of one kind have a single value each, which is no chart") {
-  MapPages report;
-  MapStyleSettings& style = report.map->GetMapStyle()->settings;
+TEST_CASE(
+    "Over groups of one kind, with a single value each, a map of pies shows ranges and keeps its type") {
+  MapPages pies, ranges;
+  MapStyleSettings& style = pies.map->GetMapStyle()->settings;
   style.type = MapType::Pies;
-  report.shown();
-  CHECK(style.type == MapType::Ranges);
+  ranges.map->GetMapStyle()->settings.type = MapType::Ranges;
+  CHECK(pies.pages() == ranges.pages());
+  CHECK(style.type == MapType::Pies);
 }
 
 TEST_CASE("Without data a map is not there") {
