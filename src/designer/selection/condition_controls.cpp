@@ -4,6 +4,7 @@
 #include "framework/app/message.h"
 #include "framework/dialogs/dialog_items.h"
 #include "report/fields/summary_field.h"
+#include "report/fields/summary_kinds.h"
 
 namespace vr {
 namespace {
@@ -15,8 +16,7 @@ constexpr uint32_t kOperatorClosed = 2542;  // posted to the dialog itself, afte
 RDFieldDefinition* browsedFieldOf(RDFieldDefinition& field) {
   auto* summary = dynamic_cast<RDSummaryFieldDefinition*>(&field);
   if (!summary) return &field;
-  const VRSummaryType operation = summary->GetOperands().operation;
-  const bool counts = operation == vrSTCount || operation == vrSTDistinctCount;
+  const bool counts = summaryKindOf(summary->GetSummaryOperation()).result == SummaryResult::Count;
   return counts ? nullptr : static_cast<RDFieldDefinition*>(summary->GetSummarizedField());
 }
 

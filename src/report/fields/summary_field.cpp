@@ -91,9 +91,9 @@ void RDSummaryFieldDefinitionBase::UpdateValueTypeAndNotify() {
   if (!UpdateValueType()) NotifyTypeChange(type, length);
 }
 
+// All operations on texts compare them, but for a plain count.
 bool RDSummaryFieldDefinitionBase::IsStringSensitive() const {
-  return field_ && field_->GetValueType() == FieldType::String &&
-         (summaryKindOf(operation_).result == SummaryResult::Value || operation_ == vrSTDistinctCount);
+  return field_ && field_->GetValueType() == FieldType::String && operation_ != vrSTCount;
 }
 
 bool RDSummaryFieldDefinitionBase::RestsOnSingleUseDatabaseField() const {

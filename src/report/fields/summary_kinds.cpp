@@ -8,7 +8,7 @@ namespace {
 
 // clang-format off
 constexpr SummaryKind kSummaryKinds[] = {  // by VRSummaryType
-    {SummaryResult::Amount, SummaryArgument::OnlyField,   "Sum", true},
+    {SummaryResult::Total,  SummaryArgument::OnlyField,   "Sum", true},
     {SummaryResult::Amount, SummaryArgument::OnlyField,   "Average", true},
     {SummaryResult::Number, SummaryArgument::OnlyField,   "Variance"},
     {SummaryResult::Amount, SummaryArgument::OnlyField,   "StdDev"},

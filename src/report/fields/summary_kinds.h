@@ -11,7 +11,8 @@ namespace vr {
 class RDFieldDefinition;
 
 enum class SummaryResult : uint8_t {
-  Amount,  // currency for a currency field, else a number
+  Total,   // an amount, which is whole for whole numbers
+  Amount,  // currency for a currency field, else a number, with decimals
   Number,
   Value,  // one of the values; a numeric one as an amount
   Count,
@@ -26,7 +27,7 @@ struct SummaryKind {
   std::string_view function;   // its name in formulas
   bool hasPercentage = false;  // Formulas also know "PercentOf" and its function.
 
-  bool needsNumbers() const { return result == SummaryResult::Number || result == SummaryResult::Amount; }
+  bool needsNumbers() const { return result != SummaryResult::Value && result != SummaryResult::Count; }
   bool hasSecondField() const { return argument == SummaryArgument::SecondField; }
 };
 

@@ -31,7 +31,8 @@ bool isWholeColumn(const RDDatabaseFieldDefinition& field) {
 
 // Sums and single values of whole numbers are whole. Other totals have decimals: the average of 1 and 2.
 bool keepsWholeNumbers(VRSummaryType operation) {
-  return operation == vrSTSum || summaryKindOf(operation).result == SummaryResult::Value;
+  const SummaryResult result = summaryKindOf(operation).result;
+  return result == SummaryResult::Total || result == SummaryResult::Value;
 }
 
 bool holdsWholeNumbers(const RDFieldDefinition& field) {

@@ -112,8 +112,12 @@ bool RDSectionOptionsInstance::Applies(SectionOption option) const {
     case SectionOption::PrintAtBottomOfPage: return !page;
     case SectionOption::AreaValue: return !isSection;
     case SectionOption::ReserveMinimumPageFooter: return page && !header && !isSection;
-    default: return isSection;
+    case SectionOption::SuppressIfBlank:
+    case SectionOption::UnderlaySection:
+    case SectionOption::BackColor:
+    case SectionOption::FreeFormPlacement: break;
   }
+  return isSection;
 }
 
 RDSectionOptions::RDSectionOptions(const RDSectionOptions& other) : RDFormat() {

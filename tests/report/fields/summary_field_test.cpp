@@ -126,6 +126,10 @@ TEST_CASE("Formulas can name the summary of each operation, and lists have a tex
     CHECK(summary.GetFormulaName() != "");
     uses.push_back(use(report.addFormula(std::to_string(i), summary.GetFormulaReference())));
     CHECK(summary.IsUsed());
+    if (!kind.hasPercentage) continue;
+    const RDSummaryFieldDefinition& share = report.percentage(1, 0, operation);
+    uses.push_back(use(report.addFormula("share " + std::to_string(i), share.GetFormulaReference())));
+    CHECK(share.IsUsed());
   }
 }
 

@@ -15,6 +15,7 @@
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
+#include "report/fields/summary_kinds.h"
 
 namespace vr {
 namespace {
@@ -37,8 +38,7 @@ ChartGroup groupOf(const RDGroupAreaPair& pair) {
 }
 
 bool givesNumber(const SummaryOperands& summary) {
-  return summary.field && (summary.field->IsNumeric() || summary.operation == vrSTCount ||
-                           summary.operation == vrSTDistinctCount);
+  return summary.field && IsNumericType(summaryTypeOf(summary.operation, *summary.field));
 }
 
 ChartGroup groupOf(const GroupWizardInfo& info) {
