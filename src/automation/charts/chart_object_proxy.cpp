@@ -5,6 +5,7 @@
 #include "charts/data/cross_tab_value_grid.h"
 #include "charts/data/detail_value_grid.h"
 #include "engine/grids/object/cross_tab_object.h"
+#include "platform/base/enum_value.h"
 
 namespace vr {
 
@@ -119,8 +120,7 @@ Result<VRSortDirection> RDChartObjectProxy::ConditionFieldSortOrder(int32_t numb
 Status RDChartObjectProxy::SetConditionFieldSortOrder(Ready, int32_t number, VRSortDirection direction) {
   const Result<RDGroupOptions*> options = condition(number);
   if (options.status) return options.status;
-  if (direction < vrAscendingOrder || direction > vrSpecifiedOrder)
-    return QMSetError(error::invalidSortDirection);
+  if (!isKnownValue(direction)) return QMSetError(error::invalidSortDirection);
   if (direction == options.value->GetSortDirection()) return {};
   options.value->SetSortDirection(direction);
   chartDataChanged(*this, object());

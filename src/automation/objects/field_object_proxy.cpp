@@ -3,6 +3,7 @@
 #include "automation/fields/field_proxy.h"
 #include "automation/objects/line_spacing.h"
 #include "framework/base/calendar.h"
+#include "platform/base/enum_value.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
@@ -88,7 +89,7 @@ Status RDFieldObjectProxy::SetCurrencySymbolType(VRCurrencySymbolType type) {
 }
 
 Status RDFieldObjectProxy::SetDateWindowsDefaultType(Ready, VRDateWindowsDefaultType type) {
-  if (type < vrUsingWindowsLongDate || type > vrNotUsingWindowsDefaults) return E_INVALIDARG;
+  if (!isKnownValue(type)) return E_INVALIDARG;
   FieldFormatCopy copy(*this);
   RDDateFieldFormat& date = copy.whole().date;
   if (type == vrNotUsingWindowsDefaults) {

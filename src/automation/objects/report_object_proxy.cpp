@@ -2,6 +2,7 @@
 
 #include "automation/served/rename.h"
 #include "platform/base/enum_size.h"
+#include "platform/base/enum_value.h"
 #include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
 #include "report/commands/objects/object_fonts.h"
@@ -162,7 +163,7 @@ Result<VRRotationAngle> RDReportObjectProxy::TextRotationAngle() const {
 }
 
 Status RDReportObjectProxy::SetTextRotationAngle(Editable, VRRotationAngle angle) {
-  if (angle < vrRotate0 || angle > vrRotate270) return E_INVALIDARG;
+  if (!isKnownValue(angle)) return E_INVALIDARG;
   RDReportObjectFormat format = *object().GetObjectFormat();
   if (format->rotation == kDegrees[angle]) return {};
   format.edit().rotation = kDegrees[angle];

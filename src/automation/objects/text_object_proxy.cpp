@@ -1,6 +1,7 @@
 #include "automation/objects/text_object_proxy.h"
 
 #include "automation/objects/line_spacing.h"
+#include "platform/base/enum_value.h"
 #include "report/commands/objects/object_fonts.h"
 #include "report/definition/report_definition.h"
 
@@ -36,7 +37,7 @@ Status RDTextObjectProxy::applyFont(LogicalFont& font) {
 }
 
 Status RDTextObjectProxy::SetHorAlignment(Editable, VRAlignment alignment) {
-  if (alignment < vrDefaultAlign || alignment > vrJustified) return QMSetError(error::invalidAlignment);
+  if (!isKnownValue(alignment)) return QMSetError(error::invalidAlignment);
   object().SetHorAlignment(alignment == vrDefaultAlign ? vrLeftAlign : alignment);
   tell(ChangeTextFormat);
   return {};

@@ -1,6 +1,7 @@
 #include "automation/pages/pages.h"
 
 #include "automation/report/job.h"
+#include "platform/base/enum_value.h"
 
 namespace vr {
 namespace {
@@ -43,7 +44,7 @@ Result<Variant> CMPage::RenderEPF(Idle, VRRenderResultType) {
 Result<Variant> CMPage::RenderHTML(Idle, bool links, VRHTMLPageStyle style, VRHTMLToolbarStyle toolbar,
                                    const std::string& baseUrl, VRRenderResultType type) {
   constexpr int32_t kAllTools = vrToolbarRefreshButton | vrToolbarSearchBox;
-  if (style < vrPlainPageStyle || style > vrToolbarAtBottomPageStyle) return E_INVALIDARG;
+  if (!isKnownValue(style)) return E_INVALIDARG;
   if (toolbar < vrToolbarRefreshButton || toolbar > kAllTools) return E_INVALIDARG;
   const ViewContext& view = generator_->view();
   std::string page;

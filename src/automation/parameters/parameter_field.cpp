@@ -6,6 +6,7 @@
 #include "automation/parameters/current_values.h"
 #include "automation/parameters/given_value.h"
 #include "framework/base/variant.h"
+#include "platform/base/enum_value.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/objects/subreport_links.h"
@@ -41,7 +42,7 @@ Status RDPromptingVarFieldDefinitionProxy::SetGroupNumber(Ready, int16_t number)
 }
 
 Status RDPromptingVarFieldDefinitionProxy::SetDiscreteOrRangeKind(Ready, VRDiscreteOrRangeKind kind) {
-  if (kind < vrDiscreteValue || kind > vrDiscreteAndRangeValue) return E_INVALIDARG;
+  if (!isKnownValue(kind)) return E_INVALIDARG;
   if (kind == DiscreteOrRangeKind()) return {};
   ClearCurrentValues(object());
   object().SetDiscreteOrRangeKind(kind);
@@ -173,7 +174,7 @@ Status RDPromptingVarFieldDefinitionProxy::SetNthValueDescription(Ready, int16_t
 
 Status RDPromptingVarFieldDefinitionProxy::SetPicklistSortMethod(Ready,
                                                                  VRParameterPicklistSortMethod method) {
-  if (method < vrNoSort || method > vrNumericDescending) return E_INVALIDARG;
+  if (!isKnownValue(method)) return E_INVALIDARG;
   if (method == PicklistSortMethod()) return {};
   object().SetPicklistSortMethod(method, EnableSortBasedOnDesc(), /*apply=*/true);
   tellChange(ChangeParameterOptions);

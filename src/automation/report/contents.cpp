@@ -8,6 +8,7 @@
 #include "automation/structure/group_conditions.h"
 #include "automation/structure/sections.h"
 #include "database/definition/database_definition.h"
+#include "platform/base/enum_value.h"
 #include "report/bands/areas.h"
 #include "report/bands/layout_edits.h"
 #include "report/commands/fields/formula_commands.h"
@@ -122,7 +123,7 @@ VRReportFormatStyle CMReport::ReportFormatStyle(Idle) const {
 }
 
 Status CMReport::SetReportFormatStyle(Ready, VRReportFormatStyle style) {
-  if (style < vrRFStandardStyle || style >= kFormatStyleCount) return E_INVALIDARG;
+  if (!isKnownValue(style)) return E_INVALIDARG;
   RecordChange();
   definition().settings.formatStyle = style;
   ApplyReportFormatStyle(definition());

@@ -3,6 +3,7 @@
 #include "database/definition/database_definition.h"
 #include "formula/host.h"
 #include "framework/base/error.h"
+#include "platform/base/enum_value.h"
 #include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/verification.h"
@@ -27,7 +28,7 @@ void CMReport::changed(int32_t code) const {
 
 // The new type holds also when the tables cannot be verified.
 Status CMReport::SetConvertDateTimeType(Ready, VRConvertDateTimeType type) {
-  if (type < vrConvertDateTimeToString || type > vrKeepDateTimeType) return E_INVALIDARG;
+  if (!isKnownValue(type)) return E_INVALIDARG;
   if (std::exchange(options().convertDateTimeType, type) == type) return {};
   changed(ChangeDatabaseOptions);
   return VerifyDatabase(definition(), {.silently = true});
@@ -56,7 +57,7 @@ void CMReport::SetMorePrintEngineErrorMessages(Ready, bool on) {
 }
 
 Status CMReport::SetFieldMappingType(Ready, VRFieldMappingType type) {
-  if (type < vrAutoFieldMapping || type > vrEventFieldMapping) return E_INVALIDARG;
+  if (!isKnownValue(type)) return E_INVALIDARG;
   fieldMapping_ = type;
   changed(ChangeReportProperties);
   return {};

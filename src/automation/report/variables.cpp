@@ -9,6 +9,7 @@
 #include "framework/base/text.h"
 #include "framework/base/variant.h"
 #include "platform/base/enum_size.h"
+#include "platform/base/enum_value.h"
 #include "platform/base/text.h"
 #include "platform/system/locale.h"
 #include "report/definition/formula_interface.h"
@@ -88,7 +89,7 @@ FLRunValue fromVariant(FLValueType type, const VARIANT& given) {
 // The size of an array is not read: each variable holds a single value.
 Status CMReport::AddReportVariable(Ready, VRReportVariableValueType type, const RequiredText& name, int32_t,
                                    const VARIANT&) {
-  if (type < vrRVNumber || type > vrRVString) return E_INVALIDARG;
+  if (!isKnownValue(type)) return E_INVALIDARG;
   FLFormulaVariableManager& variables = variablesOf(*this);
   if (variables.FindVariable(name.text, FLScope::Global, nullptr))
     return QMSetError(error::reportVariableExists);

@@ -2,6 +2,7 @@
 #include "automation/structure/areas.h"
 #include "automation/structure/group_conditions.h"
 #include "automation/structure/specified_groups.h"
+#include "platform/base/enum_value.h"
 #include "report/bands/bands.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/sort_field.h"
@@ -75,8 +76,7 @@ Status RDAreaProxy::SetGroupConditionField(Ready, RDFieldDefinition& field) {
 
 Status RDAreaProxy::SetSortDirection(Ready, VRSortDirection direction) {
   RDGroupOptions options = groupOptions();
-  if (direction < vrAscendingOrder || direction > vrSpecifiedOrder)
-    return QMSetError(error::invalidSortDirection);
+  if (!isKnownValue(direction)) return QMSetError(error::invalidSortDirection);
   if (direction == options.GetSortDirection()) return {};
   takeOrder(options, direction);
   changeGroup(options);
@@ -133,8 +133,7 @@ Status RDAreaProxy::choose(const GroupRanking& wanted) const {
 
 // Puts the ranking in force: the group's options have the N, and a sort field of the report has the summary.
 Status RDAreaProxy::rank(GroupRanking wanted) const {
-  if (wanted.order < vrAllGroupsUnsorted || wanted.order > vrBottomNGroups)
-    return QMSetError(error::invalidSortDirection);
+  if (!isKnownValue(wanted.order)) return QMSetError(error::invalidSortDirection);
   const bool keepsAll = wanted.KeepsAll();
   if (wanted.order == vrAllGroupsSorted && !wanted.by) return {};  // There is no summary to sort by.
   if (!keepsAll && !wanted.by) {

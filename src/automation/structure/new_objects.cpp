@@ -12,6 +12,7 @@
 #include "framework/draw/font_manager.h"
 #include "framework/objects/automation_error.h"
 #include "framework/options/designer_options.h"
+#include "platform/base/enum_value.h"
 #include "report/bands/areas.h"
 #include "report/bands/layout_edits.h"
 #include "report/bands/placed_objects.h"
@@ -196,7 +197,7 @@ RDSectionProxy::Added RDSectionProxy::AddBlobFieldObject(Ready, const FieldArgum
 
 RDSectionProxy::Added RDSectionProxy::AddSpecialVarFieldObject(Ready, VRSpecialVarType type, int32_t left,
                                                                int32_t top) {
-  if (type < vrSVTPrintDate || type > vrSVTPageNofM) return E_INVALIDARG;
+  if (!isKnownValue(type)) return E_INVALIDARG;
   RDSpecialVarFieldDefinition* field = nullptr;
   if (auto e = report().GetFieldManager().GetSpecialVarField(type, field)) return e;
   return addField(*field, placeInSection(left, top));

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "output/export/types.h"
+#include "platform/base/enum_value.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 
@@ -17,7 +18,7 @@ HRESULT ExportOptions::SetFormatType(int32_t value) {
 }
 
 HRESULT ExportOptions::SetDestinationType(int32_t value) {
-  if (value < vrEDTNoDestination || value > vrEDTLotusDomino) return E_INVALIDARG;
+  if (!isKnownValue(VRExportDestinationType(value))) return E_INVALIDARG;
   destinationType = VRExportDestinationType(value);
   if (const auto* row = FindExportDestinationType(destinationType)) destinationDllName = row->library;
   return S_OK;

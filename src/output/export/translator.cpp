@@ -1,6 +1,7 @@
 #include "output/export/translator.h"
 
 #include "framework/app/system.h"
+#include "platform/base/enum_value.h"
 #include "platform/system/file.h"
 
 namespace vr {
@@ -42,7 +43,7 @@ void PageExportTranslator::Unload() {
 
 HRESULT PageExportTranslator::ConvertPage(const Conversion& conversion, const GroupPath& group,
                                           VRHTMLPageStyle style, VRHTMLToolbarStyle toolbar) {
-  if (conversion.links && (style < vrPlainPageStyle || style > vrToolbarAtBottomPageStyle)) return E_FAIL;
+  if (conversion.links && !isKnownValue(style)) return E_FAIL;
   const bool hasToolbar =
       style == vrToolbarPageStyle || style == vrToolbarAtTopPageStyle || style == vrToolbarAtBottomPageStyle;
   TranslatorOptions options;

@@ -2,6 +2,7 @@
 #include "designer/host/report_design.h"
 #include "framework/draw/font_manager.h"
 #include "framework/draw/logical_font.h"
+#include "platform/base/enum_value.h"
 #include "report/commands/formats/several_objects.h"
 #include "report/commands/objects/clear_objects.h"
 #include "report/definition/report_definition.h"
@@ -39,12 +40,12 @@ Status ReportDesign::changeMultipleObjectFontSize(Ready, const ObjectList& objec
 
 Status ReportDesign::changeMultipleObjectFontStyle(Ready, const ObjectList& objects, VRChangeFontStyle style,
                                                    bool on) {
-  if (style < vrCFSBold || style > vrCFSUnderline) return E_INVALIDARG;
+  if (!isKnownValue(style)) return E_INVALIDARG;
   return changeAll<ChangeObjectsFontStyleCommand>(objects, style, on);
 }
 
 Status ReportDesign::changeMultipleObjectAlignment(Ready, const ObjectList& objects, VRAlignment alignment) {
-  if (alignment < vrDefaultAlign || alignment > vrJustified) return QMSetError(error::invalidAlignment);
+  if (!isKnownValue(alignment)) return QMSetError(error::invalidAlignment);
   return changeAll<AlignObjectsCommand>(objects, alignment);
 }
 

@@ -5,6 +5,7 @@
 #include "designer/format/text/changed_look.h"
 #include "designer/host/objects/object_design.h"
 #include "framework/draw/font_manager.h"
+#include "platform/base/enum_value.h"
 #include "report/commands/formats/font_commands.h"
 #include "report/commands/formats/look_commands.h"
 #include "report/commands/text/text_groups.h"
@@ -86,7 +87,7 @@ Status ObjectDesign::alignSelection(RDTextObject& text, VRAlignment alignment) {
 }
 
 Status ObjectDesign::setAlignment(Ready, VRAlignment alignment) {
-  if (alignment < vrDefaultAlign || alignment > vrJustified) return QMSetError(error::invalidAlignment);
+  if (!isKnownValue(alignment)) return QMSetError(error::invalidAlignment);
   if (auto* const text = dynamic_cast<RDTextObject*>(&object())) {
     const VRAlignment shown = alignment == vrDefaultAlign ? vrLeftAlign : alignment;
     if (editedText(*text)) return alignSelection(*text, shown);
