@@ -49,10 +49,8 @@ bool comparesWithItself(const FLParseNode& term) {
 
 bool IsSelectionField(const RDFieldDefinition& field, bool selectsRecords) {
   if (field.IsMemo() || field.IsBinary() || !isAvailable(field)) return false;
-  if (auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field)) {
-    const RDAreaPair* pair = summary->GetAreaPair();
-    return !selectsRecords && (!pair || pair->GetKind() != AreaKind::Report);
-  }
+  if (auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field))
+    return !selectsRecords && summary->IsGroupOrNoPair();
   return (field.IsDatabaseField() || field.IsFormulaField() || field.IsSQLExpressionField()) &&
          field.IsEvaluatedWhileReadingRecords();
 }

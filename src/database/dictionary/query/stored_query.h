@@ -113,6 +113,7 @@ class DictStoredQuery final : public DictQueryView {
   size_t GetTableCount() const override { return result_ ? 1 : 0; }
   DictTable& GetTable(size_t) const override { return *result_; }
   std::vector<DBTableSource*> CollectTables() override;  // All of the catalog.
+  // A result is made anew, so its fields are found by their names alone.
   DictField* FindFieldById(uint32_t, uint32_t) override { return nullptr; }
   DictField* FindFieldByQualifiedName(std::string_view) override;  // Any table's name leads to the result.
 
