@@ -8,6 +8,7 @@
 #include "framework/base/text.h"
 #include "framework/draw/logical_font.h"
 #include "platform/base/ascii.h"
+#include "platform/base/enum_size.h"
 #include "platform/draw/font.h"
 #include "platform/system/region.h"
 
@@ -27,11 +28,13 @@ constexpr LCID kCalendarLocales[] = {LOCALE_USER_DEFAULT,
                                      1025,               // Arabic
                                      LOCALE_ENGLISH_US,  // transliterated English
                                      1036};              // transliterated French
+static_assert(vrGregorianCalendar + std::size(kCalendarLocales) == enumSize<VRDateCalendarType, 1>());
 
 struct Enclosure {
   std::string_view opening, closing;
 };
 constexpr Enclosure kEnclosures[] = {{"", ""}, {"(", ")"}, {"（", "）"}, {"[", "]"}, {"［", "］"}};
+static_assert(std::size(kEnclosures) == enumSize<DayOfWeekEnclosure>());
 
 // The pictures of each part of a date, by the part's type; the last of each is "none".
 constexpr std::string_view kYearPictures[] = {"yy", "yyyy", ""};
@@ -39,6 +42,11 @@ constexpr std::string_view kYearOfEraPictures[] = {"y", "yy", ""};
 constexpr std::string_view kMonthPictures[] = {"M", "MM", "MMM", "MMMM", ""};
 constexpr std::string_view kDayPictures[] = {"d", "dd", ""};
 constexpr std::string_view kWeekdayPictures[] = {"ddd", "dddd", ""};
+static_assert(std::size(kYearPictures) == enumSize<VRYearType>() &&
+              std::size(kYearOfEraPictures) == enumSize<VRYearType>() &&
+              std::size(kMonthPictures) == enumSize<VRMonthType>() &&
+              std::size(kDayPictures) == enumSize<VRDayType>() &&
+              std::size(kWeekdayPictures) == enumSize<VRLeadingDayType>());
 
 // A thread keeps the region that it used last, so that a name takes no lock.
 const Region* lastRegion(LCID locale) {

@@ -5,6 +5,7 @@
 #include <span>
 
 #include "platform/base/ascii.h"
+#include "platform/base/enum_size.h"
 #include "platform/base/text.h"
 #include "plugins/chart/qztsdk80/graph.h"
 
@@ -13,8 +14,9 @@ namespace {
 
 constexpr int kGraphVersion = 1;
 
-constexpr const char* kTitleNames[kTitles] = {"Chart",  "Subtitle", "Footnote",  "Series",
-                                              "Groups", "Data",     "SecondData"};
+constexpr const char* kTitleNames[] = {"Chart",  "Subtitle", "Footnote",  "Series",
+                                       "Groups", "Data",     "SecondData"};
+static_assert(std::size(kTitleNames) == kTitles && kTitles == enumSize<Title>());
 
 // A record's fields in their order: b, h and i are numbers of 1, 2 and 4 bytes, d is a double, and a number
 // says how many bytes a text has. A comma separates two texts.

@@ -2,6 +2,8 @@
 // describes the tables; the xBase driver reads them.
 #include "database/drivers/dictionary_api.h"
 #include "framework/options/options_store.h"
+#include "model/enums.h"
+#include "platform/base/enum_size.h"
 #include "plugins/database/common/xbase/description.h"
 #include "plugins/database/x2ctxbse/catalogue.h"
 #include "plugins/export/common/thread_safe.h"  // defines entries of the library
@@ -24,6 +26,7 @@ const Catalogue& catalogueOf(DriverHandle handle) {
 TableDescription describe(const Table& table, const std::string& name) {
   // By VRConvertDateTimeType.
   constexpr FieldType kTimestamps[] = {FieldType::String, FieldType::Date, FieldType::DateTime};
+  static_assert(std::size(kTimestamps) == enumSize<VRConvertDateTimeType>());
   const auto conversion = size_t(GetDatabaseOptions().ConvertDateTimeOption);
   TableDescription description = descriptionOf(
       table, conversion < std::size(kTimestamps) ? kTimestamps[conversion] : FieldType::DateTime);

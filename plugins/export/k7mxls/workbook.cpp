@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "model/enums.h"
+#include "platform/base/enum_size.h"
 #include "platform/base/text.h"
 #include "platform/base/units.h"
 #include "platform/draw/bitmap.h"
@@ -38,6 +39,8 @@ constexpr uint8_t kBorders[] = {LXW_BORDER_NONE, LXW_BORDER_THIN, LXW_BORDER_DOU
                                 LXW_BORDER_DOTTED};
 constexpr uint8_t kAlignments[] = {LXW_ALIGN_NONE, LXW_ALIGN_LEFT, LXW_ALIGN_CENTER, LXW_ALIGN_RIGHT,
                                    LXW_ALIGN_JUSTIFY};
+static_assert(std::size(kBorders) == enumSize<VRLineStyle>() &&
+              std::size(kAlignments) == enumSize<VRAlignment>());
 
 template <size_t count>
 uint8_t among(const uint8_t (&values)[count], size_t index) {

@@ -4,6 +4,7 @@
 #include "charts/interface/chart_interface.h"
 #include "framework/base/user_language.h"
 #include "framework/options/options_store.h"
+#include "platform/base/enum_size.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 
@@ -16,10 +17,11 @@ struct DefaultFont {
   int32_t points;
   bool bold = false, italic = false;
 };
-constexpr DefaultFont kDefaultFonts[kChartTexts] = {
+constexpr DefaultFont kDefaultFonts[] = {
     // by ChartText
     {14, true}, {10}, {8, true, true}, {8, true}, {8, true}, {8, true}, {7}, {7}, {7}, {7},
 };
+static_assert(std::size(kDefaultFonts) == kChartTexts && kChartTexts == enumSize<ChartText>());
 
 // The font of new texts, in Arial but for users whose language it cannot write.
 void initFonts(ChartStyleSettings& settings) {

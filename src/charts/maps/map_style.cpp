@@ -1,6 +1,7 @@
 #include "charts/maps/map_style.h"
 
 #include "framework/objects/record_form.h"
+#include "platform/base/enum_size.h"
 #include "report/formats/format.h"
 
 namespace vr {
@@ -90,6 +91,7 @@ constexpr struct TypeRow {
     {301, own<kPieFields>},
     {302, own<kBarFields>},
 };
+static_assert(std::size(kTypes) == enumSize<MapType>());
 const TypeRow* rowOf(MapType type) {  // null for a type that we do not know, which has stored no more
   return size_t(type) < std::size(kTypes) ? &kTypes[size_t(type)] : nullptr;
 }

@@ -6,6 +6,7 @@
 #include "database/dictionary/catalog.h"
 #include "database/dictionary/records.h"
 #include "database/sources/host_description.h"
+#include "platform/base/enum_size.h"
 
 namespace vr {
 namespace {
@@ -19,6 +20,7 @@ constexpr struct {
     {DictFile::ViewQueries, DictFile::Queries, "DQueryID", "QueryName"},
     {DictFile::ViewGraphics, DictFile::Graphics, "DGraphicID", "GraphName"},
 };
+static_assert(std::size(kViewFiles) == enumSize<DictView::FileKind>());
 
 // Visits the rows of the table `rows` whose ids the table `members` lists for the view.
 template <class Visit>

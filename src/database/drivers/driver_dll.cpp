@@ -4,6 +4,8 @@
 #include "framework/app/message.h"
 #include "framework/base/path.h"
 #include "framework/options/options_store.h"
+#include "model/enums.h"
+#include "platform/base/enum_size.h"
 
 namespace vr {
 
@@ -64,7 +66,8 @@ bool DBShowsErrors() {
 
 uint32_t DBOpenOptionBits() {
   constexpr uint32_t kDateTimeBits[] = {open_option::kDateTimeAsString, open_option::kDateTimeAsDate,
-                                        open_option::kDateTimeAsDateTime};
+                                        open_option::kDateTimeAsDateTime};  // by VRConvertDateTimeType
+  static_assert(std::size(kDateTimeBits) == enumSize<VRConvertDateTimeType>());
   const DatabaseOptionsGroup& options = GetDatabaseOptions();
   const auto conversion = size_t(options.ConvertDateTimeOption);
   uint32_t bits = conversion < std::size(kDateTimeBits) ? kDateTimeBits[conversion] : 0;

@@ -2,6 +2,7 @@
 
 #include "designer/fields/database_caption.h"
 #include "framework/base/text.h"
+#include "platform/base/enum_size.h"
 #include "platform/window/image_list.h"
 #include "report/fields/field_definition.h"
 #include "report/fields/field_manager.h"
@@ -46,6 +47,7 @@ const ListingManner& mannerOf(FieldListing listing) {
       {kAll, {.restrict = true}},
       {kAll, {.requireWhileReading = true}},
   };
+  static_assert(std::size(manners) == enumSize<FieldListing>());
   return manners[size_t(listing)];
 }
 

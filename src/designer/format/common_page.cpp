@@ -1,5 +1,7 @@
 #include "designer/format/common_page.h"
 
+#include "platform/base/enum_size.h"
+
 namespace vr {
 
 namespace common_page {
@@ -9,7 +11,8 @@ using V = RDReportObjectFormatInstance;
 
 using enum commonPage::Id;
 constexpr ChoiceTexts kAlignments{21258, 5}, kAngles{20489, 3};
-constexpr uint16_t kDegrees[] = {0, 90, 270};
+constexpr uint16_t kDegrees[] = {0, 90, 270};  // by VRRotationAngle
+static_assert(std::size(kDegrees) == enumSize<VRRotationAngle>());
 
 // An alignment that the list lacks is shown as "Default", and such an angle as "0".
 RowValue alignmentRow(const V& v) {

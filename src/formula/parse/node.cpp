@@ -12,7 +12,7 @@ using N = FLNodeKind;
 struct LiteralKinds {
   N scalar, range;
 };
-// The kinds of literals, by FLRunKind.
+// The kinds of literals, by FLRunKind up to String.
 constexpr LiteralKinds kLiteralKinds[] = {
     {N::Invalid, N::Invalid},
     {N::NumberLiteral, N::NumberRangeLiteral},
@@ -24,6 +24,7 @@ constexpr LiteralKinds kLiteralKinds[] = {
     {N::DateTimeLiteral, N::DateTimeRangeLiteral},
     {N::StringLiteral, N::StringRangeLiteral},
 };
+static_assert(std::size(kLiteralKinds) == size_t(FLRunKind::String) + 1);
 
 N literalKindOf(const FLRunValue& value) {
   if (value.is(FLRunKind::Range)) return kLiteralKinds[size_t(value.lower().kind())].range;

@@ -180,6 +180,7 @@ FLRunValue FLDefaultValue(FLValueType type) {
 FLValueType FLTypeOfValue(const FLRunValue& value) {
   using enum FLValueType;
   constexpr FLValueType kScalars[] = {None, Number, Currency, Number, Boolean, Date, Time, DateTime, String};
+  static_assert(std::size(kScalars) == size_t(FLRunKind::String) + 1);
   if (value.kind() <= FLRunKind::String) return kScalars[size_t(value.kind())];
   if (value.is(FLRunKind::Reference) || value.items().empty()) return None;
   const FLValueType inner = FLTypeOfValue(value.items()[0]);

@@ -5,6 +5,7 @@
 #include "framework/app/system.h"
 #include "framework/base/text.h"
 #include "framework/base/user_language.h"
+#include "platform/base/enum_size.h"
 #include "platform/base/text.h"
 #include "platform/base/units.h"
 #include "platform/draw/font.h"
@@ -72,6 +73,7 @@ constexpr OptionRow kNewObjectRows[] = {
 };
 
 constexpr const char* kKindNames[] = {"Numeric", "Currency", "Boolean", "Date", "Time", "DateTime", "Text"};
+static_assert(std::size(kKindNames) == NewObjectOptions::kKinds);
 // Six integers and the number; currency, boolean, date, time; the string and two memos; blob, date-time.
 constexpr int kKindOfValueType[] = {0, 0, 0, 0, 0, 0, 0, 1, 2, 3, 4, 6, 6, 6, -1, 5};
 
@@ -107,6 +109,8 @@ constexpr struct {
     {"FieldFont", 400, false},       {"TextFont", 400, false},           {"SummaryFieldFont", 700, false},
     {"FieldHeadingFont", 400, true}, {"GroupNameFieldFont", 700, false},
 };
+static_assert(std::size(kFontSlots) == NewObjectOptions::kFonts &&
+              NewObjectOptions::kFonts == enumSize<NewObjectFontSlot>());
 constexpr OptionRow kFontRows[] = {
     option<&NewObjectFont::Face>(kNewObject, "Face"),
     option<&NewObjectFont::TwipSize>(kNewObject, "TwipSize"),

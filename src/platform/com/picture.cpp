@@ -51,6 +51,7 @@ class StdPicture : public Parts<CCmdTarget, IPicture, DispatchOver<IPictureDisp>
   HRESULT get_Handle(uint32_t* out) override { return answer(handle_, out); }
   HRESULT get_Type(int16_t* out) override {
     constexpr int16_t kTypeOf[] = {PICTYPE_NONE, PICTYPE_BITMAP, PICTYPE_ENHMETAFILE};
+    static_assert(std::size(kTypeOf) == std::variant_size_v<Content>);
     return answer(kTypeOf[content_.index()], out);
   }
   HRESULT get_Width(int32_t* out) override { return answer(size().cx, out); }

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "platform/base/enum_size.h"
 #include "platform/draw/bitmap.h"
 #include "platform/draw/dc_state.h"
 
@@ -127,6 +128,7 @@ void CDC::State::stroke(const Path& line) {
   if (v.pen.style == PenStyle::Null || v.rop2 == R2_NOP || line.empty()) return;
   constexpr Stroke::End kEnds[] = {Stroke::Round, Stroke::Square, Stroke::Flat};
   constexpr Stroke::Join kJoins[] = {Stroke::Rounded, Stroke::Bevel, Stroke::Miter};
+  static_assert(std::size(kEnds) == enumSize<PenEnd>() && std::size(kJoins) == enumSize<PenJoin>());
   Stroke s;
   s.color = v.pen.color;
   s.width = penWidth();

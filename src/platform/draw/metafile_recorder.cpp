@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "platform/base/enum_size.h"
 #include "platform/base/text.h"
 #include "platform/base/units.h"
 #include "platform/draw/bitmap.h"
@@ -201,6 +202,7 @@ class EmfWriter : public RecordingTarget {
     replace(PenHandle, emf::NullPen, hasPen_);
     if (pen.style == PenStyle::Null) return record(emf::SelectObject, {emf::NullPen});
     constexpr uint32_t kEnds[] = {0, 0x100, 0x200}, kJoins[] = {0, 0x1000, 0x2000};
+    static_assert(std::size(kEnds) == enumSize<PenEnd>() && std::size(kJoins) == enumSize<PenJoin>());
     uint32_t style = uint32_t(pen.style) | kEnds[int(pen.end)] | kJoins[int(pen.join)] | emf::GeometricPen;
     if (pen.width <= 0)
       record(emf::CreatePen, {PenHandle, uint32_t(pen.style), 0, 0, uint32_t(pen.color)});
@@ -249,6 +251,7 @@ class EmfWriter : public RecordingTarget {
   void writeMode(Mode mode, uint32_t value) override {
     constexpr emf::Type kTypes[] = {emf::SetRop2, emf::SetPolyFillMode, emf::SetBkMode, emf::SetTextColor,
                                     emf::SetBkColor};
+    static_assert(std::size(kTypes) == ModeCount);
     record(kTypes[mode], {value});
   }
 

@@ -216,6 +216,7 @@ class OldWriter : public RecordingTarget {
   void writeMode(Mode mode, uint32_t value) override {
     constexpr wmf::Function kFunctions[] = {wmf::SetRop2, wmf::SetPolyFillMode, wmf::SetBkMode,
                                             wmf::SetTextColor, wmf::SetBkColor};
+    static_assert(std::size(kFunctions) == ModeCount);
     size_t start = begin(kFunctions[mode]);
     append(bytes_, value, mode >= TextColor ? 4 : 2);
     end(start);

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "platform/base/enum_size.h"
 #include "platform/base/text.h"
 #include "platform/draw/bitmap.h"
 #include "platform/draw/scripts.h"
@@ -92,6 +93,7 @@ void RecordingTarget::fill(const Path& area, const Fill& f) {
 void RecordingTarget::stroke(const Path& path, const Stroke& s) {
   constexpr PenEnd kEnds[] = {PenEnd::Flat, PenEnd::Square, PenEnd::Round};
   constexpr PenJoin kJoins[] = {PenJoin::Miter, PenJoin::Bevel, PenJoin::Round};
+  static_assert(std::size(kEnds) == enumSize<Stroke::End>() && std::size(kJoins) == enumSize<Stroke::Join>());
   setPen({s.style, s.width, s.color, kEnds[s.end], kJoins[s.join]});
   setMode(RasterOperation, uint32_t(s.operation));
   setMode(Background, Transparent);  // what lies between dashes comes as a line of its own

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "platform/base/enum_size.h"
 #include "platform/draw/bitmap.h"
 #include "platform/print/pdf_glyphs.h"
 
@@ -58,6 +59,7 @@ constexpr double kHatchWidth = .5;  // cells
 
 // Ends and joins in the order of Stroke's: as they are, square or cut off, round.
 constexpr int kEnds[] = {0, 2, 1};
+static_assert(std::size(kEnds) == enumSize<Stroke::End>() && std::size(kEnds) == enumSize<Stroke::Join>());
 
 // The operator for greys is shorter, and most texts are black.
 void appendColor(std::string& to, Color color, const char* gray, const char* rgb) {
@@ -188,6 +190,7 @@ void PdfTarget::outline(const Path& path) {
       int points;
       const char* name;
     } kOperators[] = {{1, "m "}, {1, "l "}, {3, "c "}, {0, "h "}};  // by Path::Verb
+    static_assert(std::size(kOperators) == enumSize<Path::Verb>());
     for (int i = 0; i < kOperators[verb].points; ++i) {
       numbers(next->x, next->y);
       ++next;

@@ -9,6 +9,7 @@
 #include <mutex>
 #include <thread>
 
+#include "platform/base/enum_size.h"
 #include "platform/system/file.h"
 #include "platform/system/names.h"
 #include "platform/system/program.h"
@@ -23,6 +24,7 @@ constexpr auto kPatience = std::chrono::seconds(10);  // with others who change 
 constexpr char kUserFile[] = "/vantrel-reports/registry.txt";
 constexpr char kMachineFile[] = "/etc/xdg/vantrel-reports/registry.txt";
 constexpr const char* kRoots[] = {"HKEY_CLASSES_ROOT", "HKEY_CURRENT_USER", "HKEY_LOCAL_MACHINE"};
+static_assert(std::size(kRoots) == enumSize<RegistryRoot>());
 constexpr char kMachineClasses[] = "SOFTWARE\\Classes\\";
 
 struct Content {

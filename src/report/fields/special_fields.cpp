@@ -58,7 +58,9 @@ const SpecialVarRow& rowOf(VRSpecialVarType type) {
   return isKnown(type) ? kSpecialVars[type] : kUnknownSpecialVar;
 }
 
+// By GroupOwner. Groups of details have no name of this form.
 constexpr std::string_view kOwnerNames[] = {"Group", "Column", "Row"};
+static_assert(std::size(kOwnerNames) == size_t(GroupOwner::DetailValueGrid));
 
 std::atomic<uint32_t> lastSerial{0};  // of an SQL expression
 

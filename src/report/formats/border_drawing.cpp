@@ -1,6 +1,7 @@
 // The room that a border takes, and its lines. On the device there are three rectangles: the content with its
 // gap, the one along which the inner of two lines runs, and the one of all other lines.
 #include "framework/draw/draw_context.h"
+#include "platform/base/enum_size.h"
 #include "report/formats/border.h"
 #include "report/formats/line_pen.h"
 
@@ -89,6 +90,7 @@ struct DeviceFrame {
 
 Brush backgroundBrush(FillStyle style, Color colour) {
   static constexpr uint8_t kHatches[] = {0, 1, 4, 3, 2, 5};  // Brush::hatch, by FillStyle from Horizontal on
+  static_assert(size_t(FillStyle::Horizontal) + std::size(kHatches) == enumSize<FillStyle>());
   const size_t hatch = size_t(style) - size_t(FillStyle::Horizontal);
   if (colour == kNoColour || (style != FillStyle::Solid && hatch >= std::size(kHatches)))
     return {BrushStyle::Null};

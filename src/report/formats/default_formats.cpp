@@ -10,6 +10,7 @@
 
 #include "framework/app/system.h"
 #include "framework/options/options.h"
+#include "platform/base/enum_size.h"
 #include "platform/system/locale.h"
 #include "platform/system/picture_parts.h"
 #include "platform/system/registry_view.h"
@@ -376,6 +377,7 @@ RDDefaultFieldFormats::Kind RDDefaultFieldFormats::kindOf(FieldType type) {
   constexpr Kind kKinds[] = {WholeNumber, WholeNumber, WholeNumber, WholeNumber, WholeNumber, WholeNumber,
                              Number,      Currency,    Boolean,     Date,        Time,        Text,
                              Text,        Text,        None,        DateTime};
+  static_assert(std::size(kKinds) == enumSize<FieldType>());
   return size_t(type) < std::size(kKinds) ? kKinds[size_t(type)] : None;
 }
 

@@ -8,6 +8,7 @@ namespace vr {
 std::string ConditionFormulaText(HighlightComparison comparison, std::string_view first,
                                  std::string_view second) {
   static constexpr const char* kOperators[] = {" = ", " <> ", " < ", " <= ", " > ", " >= "};
+  static_assert(std::size(kOperators) == size_t(HighlightComparison::Between));
   std::string text = "CurrentFieldValue";
   if (size_t(comparison) < std::size(kOperators))
     return text.append(kOperators[size_t(comparison)]).append(first);

@@ -27,7 +27,8 @@ ErrorCode transferConditions(FieldSink sink, std::vector<HighlightCondition>& co
 
 // In formatted pages: the field's kind, and when it is evaluated.
 uint8_t kindInPage(const RDFieldDefinition& field) {
-  constexpr uint8_t kByKind[kFieldKindCount] = {1, 5, 6, 7, 8, 9, 2, 3, 4};
+  constexpr uint8_t kByKind[] = {1, 5, 6, 7, 8, 9, 2, 3, 4, 0, 0};  // The last two kinds have no code.
+  static_assert(std::size(kByKind) == kFieldKindCount);
   const auto kind = size_t(field.GetStorageKind());
   return (kind < kFieldKindCount ? kByKind[kind] : 0) | (field.IsEvaluatedBeforeReadingRecords() ? 0x10 : 0) |
          (field.IsEvaluatedWhilePrintingRecords() ? 0x20 : 0);

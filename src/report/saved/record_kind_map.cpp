@@ -1,5 +1,7 @@
 #include "report/saved/record_kind_map.h"
 
+#include "platform/base/enum_size.h"
+
 namespace vr {
 namespace {
 
@@ -19,6 +21,7 @@ const KindRow& rowOf(RecordKind kind) {
       {RecordKind::MemoData2, StoreKind::Other},      // MemoData2
       {RecordKind::ViewOrder, StoreKind::ViewOrder},  // ViewOrder
   };
+  static_assert(size_t(RecordKind::Index) + std::size(kRows) == enumSize<RecordKind, 1>());
   return kRows[size_t(kind) - size_t(RecordKind::Index)];
 }
 

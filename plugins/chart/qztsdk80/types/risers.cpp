@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/base/enum_size.h"
 #include "plugins/chart/qztsdk80/types/solid.h"
 
 namespace vr::chartEngine {
@@ -39,6 +40,7 @@ const RiserForm& formOf(Risers::Shape shape) {
        false},
       {{{0, -kTip}, {1, -kTip / 2}, {1, kTip / 2}, {0, kTip}, {-1, kTip / 2}, {-1, -kTip / 2}}, 1, true},
   };
+  static_assert(std::size(forms) == enumSize<Risers::Shape>());
   return forms[shape];
 }
 

@@ -4,6 +4,8 @@
 #include <charconv>
 
 #include "framework/app/message.h"
+#include "model/enums.h"
+#include "platform/base/enum_size.h"
 #include "platform/base/units.h"
 #include "plugins/export/common/html/html_text.h"
 #include "plugins/export/common/pages/typed_runs.h"
@@ -59,6 +61,7 @@ std::string styleOfFont(const UsedFont& used) {
 
 std::string_view cssLine(int32_t style) {
   constexpr std::string_view kLines[] = {"none", "solid", "double", "dashed", "dotted"};
+  static_assert(std::size(kLines) == enumSize<VRLineStyle>());
   return kLines[size_t(style) < std::size(kLines) ? size_t(style) : 0];
 }
 

@@ -42,12 +42,13 @@ constexpr AmountType kBooleanAmount = {
       return (amount == 0 || amount == kNumberScale) && kIntegerAmount<uint16_t>.store(amount, to);
     }};
 
-// The rows stand in the order of FieldType.
+// By FieldType, up to the last type that holds an amount.
 constexpr AmountType kAmountTypes[] = {
     kIntegerAmount<int8_t>,  kIntegerAmount<uint8_t>,  kIntegerAmount<int16_t>, kIntegerAmount<uint16_t>,
     kIntegerAmount<int32_t>, kIntegerAmount<uint32_t>, kNumberAmount,           kNumberAmount,
     kBooleanAmount,
 };
+static_assert(std::size(kAmountTypes) == size_t(FieldType::Boolean) + 1);
 
 bool holdsAmount(FieldType type) {
   return IsNumericType(type) || type == FieldType::Boolean;

@@ -25,6 +25,7 @@
 #include "framework/controls/main_window.h"
 #include "framework/dialogs/dialog_items.h"
 #include "olap/outline/olap_database.h"
+#include "platform/base/enum_size.h"
 #include "platform/window/message_box.h"
 #include "text_ids.h"
 
@@ -55,6 +56,7 @@ class VDatabaseLocationDialog : public DialogWithHelp {
   static constexpr uint16_t kTemplates[] = {removeDatabaseDialog::kTemplate, setLocationDialog::kTemplate,
                                             setAliasDialog::kTemplate};
   using Operation = DatabaseLocationRequest::Operation;
+  static_assert(std::size(kTemplates) == enumSize<Operation>());
 
   bool TransferData(bool save) override;
   void UpdateControls() override;

@@ -43,6 +43,7 @@ HighlightLook HighlightLook::When(const HighlightCondition& condition) const {
 std::string HighlightConditionText(const HighlightCondition& condition) {
   using enum HighlightComparison;
   static constexpr const char* kSigns[] = {" = ", " <> ", " < ", " <= ", " > ", " >= "};
+  static_assert(std::size(kSigns) == size_t(Between));
   const std::string value = resourceText(textId::valueWord);
   std::string first = highlight_list::shownValue(condition.value1);
   if (size_t(condition.comparison) < std::size(kSigns))

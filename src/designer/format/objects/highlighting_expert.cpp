@@ -5,9 +5,11 @@
 #include "framework/base/number_text.h"
 #include "framework/dialogs/dialog_helpers.h"
 #include "framework/dialogs/private_messages.h"
+#include "platform/base/enum_size.h"
 #include "platform/window/application.h"
 #include "platform/window/message_box.h"
 #include "report/fields/field_definition.h"
+#include "report/formats/highlight_lines.h"
 #include "text_ids.h"
 #include "values/typed_text.h"
 
@@ -26,7 +28,8 @@ constexpr ValueRow kValues[] = {{kFirstEdit, kFirstCombo, &HighlightCondition::v
 
 // Texts, in the order of HighlightComparison.
 constexpr uint16_t kComparisons[] = {17347, 17348, 17368, 17349, 17350, 17351, 17352, 17353};
-constexpr uint16_t kBorderCount = 9;  // the default, and those of report/formats/highlight_lines.h
+static_assert(std::size(kComparisons) == enumSize<HighlightComparison>());
+constexpr uint16_t kBorderCount = 1 + std::size(kHighlightLines);  // the default comes first
 constexpr uint16_t kDeleteKey = 46;
 
 bool isRange(HighlightComparison comparison) {

@@ -2,6 +2,7 @@
 
 #include "designer/format/values/format_styles.h"
 #include "dialogs/currency-format.h"
+#include "platform/base/enum_size.h"
 #include "platform/window/controls.h"
 #include "report/formats/default_formats.h"
 
@@ -30,6 +31,7 @@ constexpr Positions kPositions[] = {
     {4,
      {vrLeadingCurrencyInsideNegative, vrLeadingCurrencyOutsideNegative, vrTrailingCurrencyOutsideNegative,
       vrTrailingCurrencyInsideNegative}}};
+static_assert(std::size(kPositions) == enumSize<VRNegativeType>());
 
 std::span<const VRCurrencyPositionType> positionsOf(const V& v) {
   const Positions& row = kPositions[size_t(v.negativeType) < std::size(kPositions) ? v.negativeType : 0];

@@ -4,6 +4,7 @@
 #include "framework/app/message.h"
 #include "framework/base/calendar.h"
 #include "framework/draw/logical_font.h"
+#include "platform/base/enum_size.h"
 #include "platform/draw/font.h"
 #include "platform/window/controls.h"
 #include "report/formats/default_formats.h"
@@ -50,6 +51,7 @@ constexpr Enclosure kNarrowEnclosures[] = {Enclosure::None, Enclosure::Parenthes
 
 RowValue narrowEnclosureRow(const V& v) {  // The wide ones print as narrow ones.
   constexpr int32_t kRows[] = {0, 1, 1, 2, 2};
+  static_assert(std::size(kRows) == enumSize<Enclosure>());
   return size_t(v.dayOfWeekEnclosure) < std::size(kRows) ? kRows[size_t(v.dayOfWeekEnclosure)] : -1;
 }
 void setNarrowEnclosureRow(V& v, const RowValue& row) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/base/enum_size.h"
 #include "report/text/editor/engine_binding.h"
 
 namespace vr {
@@ -10,10 +11,11 @@ namespace {
 constexpr int32_t kTwipsPerHalfPoint = kTwipsPerPoint / 2;
 constexpr int kHalfPointBits = 15;  // of a 16.16 number of points
 
-// The text engine's justifications, by the codes of alignments.
+// The text engine's justifications, by VRAlignment.
 constexpr EngineJustification kJustifications[] = {EngineJustification::Default, EngineJustification::Left,
                                                    EngineJustification::Centre, EngineJustification::Right,
                                                    EngineJustification::Justified};
+static_assert(std::size(kJustifications) == enumSize<VRAlignment>());
 
 constexpr struct {
   TabAlignment alignment;
