@@ -5,6 +5,7 @@
 
 #include "framework/base/date.h"
 #include "framework/base/text.h"
+#include "platform/base/enum_size.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/cells/field_values.h"
 #include "plugins/database/common/sql/catalog.h"
@@ -37,6 +38,7 @@ constexpr ConditionForm kConditionForms[] = {
     {DictCondition::IsNull, " IS NULL", 0, 0},
     {DictCondition::IsNotNull, " IS NOT NULL", 0, 0},
 };
+static_assert(std::size(kConditionForms) == enumSize<DictCondition>());
 
 [[noreturn]] void refuse(const char* table) {
   throw Failure(DriverCode::Failed, textId::sqlBadRequest, {driverText(table)});

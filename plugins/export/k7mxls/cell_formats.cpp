@@ -41,6 +41,7 @@ std::string dateCode(const ExportDateFormat& date) {
   const std::string month = picked({"m", "mm", "mmm", "mmmm"}, date.monthType.value);
   const std::string day = picked({"d", "dd"}, date.dayType.value);
   const std::array<std::string, 3> orders[] = {{year, month, day}, {day, month, year}, {month, day, year}};
+  static_assert(std::size(orders) == enumSize<VRDateOrder>());
   const std::string weekday = picked({"ddd", "dddd"}, date.leadingDayType.value);
   // Without anything between them, "ddd" and "d" would be the whole name of the day.
   const std::string separator = literal(date.leadingDaySeparator.value);

@@ -3,6 +3,7 @@
 #include "automation/served/rename.h"
 #include "automation/structure/section_names.h"
 #include "automation/structure/sections.h"
+#include "platform/base/enum_size.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 
@@ -19,6 +20,7 @@ constexpr AreaPlace kAreaPlaces[] = {
     {AreaKind::Group, vrGroupHeader, vrGroupFooter},
     {AreaKind::Detail, vrDetail, vrDetail},
 };
+static_assert(1 + std::size(kAreaPlaces) == enumSize<AreaKind>());
 
 std::vector<RDArea*> areasOf(const RDReportDefinition& report) {
   std::vector<RDAreaPair*> pairs{report.GetReportAreaPair()};

@@ -3,6 +3,7 @@
 #include "charts/data/cross_tab_value_grid.h"
 #include "charts/data/detail_value_grid.h"
 #include "charts/data/group_value_grid.h"
+#include "platform/base/enum_size.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 
@@ -27,6 +28,7 @@ constexpr struct KindRow {
     {ValueGridKind::CrossTab, 290, makeGrid<RDCrossTabValueGridDefinition>},
     {ValueGridKind::Olap, 292, createOlapValueGrid},
 };
+static_assert(std::size(kKinds) == enumSize<ValueGridKind>());
 
 template <auto Member, class T>
 ErrorCode makeWhere(T wanted, RDReportDefinition& report, Grid& grid) {

@@ -12,6 +12,7 @@
 #include "database/sources/server_source.h"
 #include "database/sources/stored_source.h"
 #include "framework/base/text.h"
+#include "platform/base/enum_size.h"
 #include "platform/system/names.h"
 #include "platform/window/wait_cursor.h"
 
@@ -70,6 +71,8 @@ constexpr SourceKindRow kSourceKinds[] = {
     {DBTableSourceKind::Directory, "PC_DIR", kDirectoryTexts, emptySource<DBDirectoryTableSource>},
     {DBTableSourceKind::Server, "", {}, emptySource<DBServerTableSource>},
 };
+static_assert(size_t(DBTableSourceKind::File) + std::size(kSourceKinds) ==
+              enumSize<DBTableSourceKind, size_t(DBTableSourceKind::File)>());
 
 const SourceKindRow& rowOfKind(DBTableSourceKind kind) {
   return *std::ranges::find(kSourceKinds, kind, &SourceKindRow::kind);

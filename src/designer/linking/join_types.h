@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "database/drivers/sql_blocks_api.h"
+#include "platform/base/enum_size.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -24,5 +25,7 @@ inline constexpr LinkJoinType kLinkJoinTypes[] = {
     {SQLJoinType::LessOrEqual, textId::joinTypes + 7, 1607},
     {SQLJoinType::NotEqual, textId::joinTypes + 8, 1608},
 };
+static_assert(size_t(SQLJoinType::Equal) + std::size(kLinkJoinTypes) ==
+              enumSize<SQLJoinType, size_t(SQLJoinType::Equal)>());
 
 }  // namespace vr

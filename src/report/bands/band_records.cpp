@@ -12,6 +12,7 @@
 //   identity  name, dispatch id, XML tag, XML flag
 //
 // What a file says of an area's or a section's place and owner is read, but it is the holder that sets them.
+#include "platform/base/enum_size.h"
 #include "platform/ole/ole.h"
 #include "report/bands/areas.h"
 #include "report/bands/rulers.h"
@@ -41,6 +42,7 @@ constexpr PairRow kPairs[] = {
     {AreaKind::Detail, 134, 135, makePair<RDDetailArea>},
     {AreaKind::Group, 136, 137, makePair<RDGroupAreaPair>},
 };
+static_assert(1 + std::size(kPairs) == enumSize<AreaKind>());
 
 constexpr Step<RDGroupAreaPair> kGroupSteps[] = {
     field<&RDGroupAreaPair::repeatGroupHeader>(As::Short),

@@ -2,6 +2,7 @@
 #include "report/fields/field_manager.h"
 
 #include "database/definition/database_definition.h"
+#include "platform/base/enum_size.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/database_field.h"
@@ -23,6 +24,7 @@ constexpr VRSpecialVarType kSpecialFields[] = {
     vrSVTFilename,       vrSVTFileAuthor,  vrSVTFileCreationDate, vrSVTRecordNumber,     vrSVTGroupNumber,
     vrSVTTotalPageCount, vrSVTPageNofM,    vrSVTPageNumber,
 };
+static_assert(std::size(kSpecialFields) == enumSize<VRSpecialVarType>());
 
 // Nothing is known to depend on this order: the users of all fields hear of the end before any goes.
 constexpr FieldKind kOrderOfEnding[] = {
@@ -30,6 +32,7 @@ constexpr FieldKind kOrderOfEnding[] = {
     FieldKind::SpecialVar,      FieldKind::GroupName,     FieldKind::Database,      FieldKind::Formula,
     FieldKind::OlapGeneration,  FieldKind::OlapDimension, FieldKind::SQLExpression,
 };
+static_assert(std::size(kOrderOfEnding) == kFieldKindCount);
 
 bool isUnused(const RDFieldDefinition& field) {
   return !field.IsUsedOrHeld();

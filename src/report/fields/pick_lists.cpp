@@ -5,6 +5,7 @@
 #include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "framework/options/options_store.h"
+#include "platform/base/enum_size.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/database_field.h"
@@ -27,6 +28,7 @@ constexpr VRSpecialVarType kOfferedSpecialFields[] = {
     vrSVTDataDate,    vrSVTDataTime,        vrSVTModificationDate, vrSVTModificationTime, vrSVTRecordNumber,
     vrSVTGroupNumber, vrSVTRecordSelection, vrSVTGroupSelection,
 };
+static_assert(std::size(kOfferedSpecialFields) == enumSize<VRSpecialVarType>());
 
 FieldListItem blank() {
   return {FieldListItem::Blank, " "};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/base/enum_size.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/catalog.h"
 
@@ -25,6 +26,8 @@ constexpr JoinForm kJoinForms[] = {
     {SQLJoinType::LessOrEqual, " <= "},
     {SQLJoinType::NotEqual, " <> "},
 };
+static_assert(size_t(SQLJoinType::Equal) + std::size(kJoinForms) ==
+              enumSize<SQLJoinType, size_t(SQLJoinType::Equal)>());
 
 Failure badRequest(const QueryTable& table) {
   return {DriverCode::Failed, textId::sqlBadRequest, {table.description.name}};

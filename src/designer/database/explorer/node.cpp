@@ -5,6 +5,7 @@
 #include "database/access/registry/driver_registry.h"
 #include "framework/app/message.h"
 #include "framework/base/text.h"
+#include "platform/base/enum_size.h"
 #include "platform/system/locale.h"
 #include "platform/system/names.h"
 
@@ -18,6 +19,7 @@ struct NodeLook {
   bool isLeaf;
   uint32_t image, selectedImage;
 };
+constexpr auto kFirstBridgeKind = size_t(ExplorerNodeKind::BridgeSource);  // The number before it is free.
 constexpr NodeLook kNodeLooks[] = {
     {ExplorerNodeKind::Root, false, 0, 0},
     {ExplorerNodeKind::NewConnection, true, 16774, 16774},
@@ -35,6 +37,8 @@ constexpr NodeLook kNodeLooks[] = {
     {ExplorerNodeKind::FindDatabaseFile, false, 22748, 22749},
     {ExplorerNodeKind::FindQueryFile, false, 22748, 22749},
 };
+static_assert(std::size(kNodeLooks) == enumSize<ExplorerNodeKind>() +
+                                           enumSize<ExplorerNodeKind, kFirstBridgeKind>() - kFirstBridgeKind);
 constexpr NodeLook kStoredProcedure = {ExplorerNodeKind::Table, true, 16775, 16776};
 
 const NodeLook& lookOf(ExplorerNodeKind kind) {

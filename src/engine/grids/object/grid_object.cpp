@@ -2,6 +2,7 @@
 
 #include "engine/grids/object/grid_drawing.h"
 #include "framework/options/options_store.h"
+#include "platform/base/enum_size.h"
 #include "report/bands/areas.h"
 #include "report/bands/placed_objects.h"
 #include "report/bands/section.h"
@@ -303,6 +304,7 @@ void RDGridObject::listLines(std::vector<GridLine>& lines) const {
       {cells.x - beside, grid.top, grid.right, cells.y},
       {cells.x - beside, cells.y - above, grid.right, grid.bottom},
   };
+  static_assert(std::size(bands) == enumSize<GridBand>());
   for (const Border& border : kBorders) {
     Rect rect = bands[size_t(rowOf(border.kind).band)];
     const int32_t width = GetGridLineWidth(border.kind);
