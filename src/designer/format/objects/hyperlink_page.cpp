@@ -90,7 +90,7 @@ std::string VHyperlinkPage::formulaText() const {
 
 bool VHyperlinkPage::OnInitDialog() {
   if (now_.kind != HyperlinkKind::Report) now_ = before_ = storedChoice();
-  formulaBefore_ = formulaText();
+  replacedFormula_ = formulaText();
   return FormatRowsPage::OnInitDialog();  // It shows no sample.
 }
 
@@ -134,9 +134,9 @@ intptr_t VHyperlinkPage::OnMessage(const Msg& m) {
     choose(HyperlinkKind(&one - kKinds));
     return 0;
   }
-  if (m.key() == command(kBrowse)) {
-    browse();
-    return 0;
+  switch (m.key()) {
+    case command(kBrowse): browse(); return 0;
+    case command(kText, EN_CHANGE): replacedFormula_ = formulaText(); break;
   }
   return VFormatPage::OnMessage(m);
 }
@@ -163,6 +163,7 @@ void VHyperlinkPage::browse() {
   dialog.initialFolder = GetExportDirectory();  // as for query files and pick lists
   if (dialog.DoModal() != IDOK) return;
   now_.text = prefixOf(now_.kind) + dialog.GetPathName();
+  replacedFormula_ = formulaText();
   UpdateData(false);
   typeInto(*this, kText);
 }
@@ -179,9 +180,9 @@ bool VHyperlinkPage::OnApply() {
     format().edit().hyperlink.clear();
   } else if (!now_.text.empty() && !isOnlyPrefix(now_.text)) {
     format().edit().hyperlink = now_.text;
-    // A formula would have the last word over this text, so it goes. One that was written since the page
-    // opened stays.
-    if (formulaText() == formulaBefore_) format().SetFormula(ObjectAttribute::Hyperlink, nullptr);
+    // A formula would have the last word over this text, so it goes. One that was written after the text
+    // stays.
+    if (formulaText() == replacedFormula_) format().SetFormula(ObjectAttribute::Hyperlink, nullptr);
   }
   return VFormatPage::OnApply();
 }

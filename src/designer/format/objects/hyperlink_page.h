@@ -38,7 +38,7 @@ class VHyperlinkPage : public VFormatPage {
   RDReportObjectFormat& format() const { return sample().object; }
 
   Choice before_, now_;
-  std::string formulaBefore_;
+  std::string replacedFormula_;  // that was there when the text was last changed, or else when the page opened
   bool offersFieldValue_ = false;  // The value of a text field in the database can be the hyperlink.
 };
 

@@ -123,6 +123,19 @@ TEST_CASE("an object gets the hyperlink that the user chooses") {
            .step("formula", writesFormula(kFormula, "\"http://a.org\""))
            .press(kNoHyperlink),
        {}},
+      // Of a text and a formula, the later one counts.
+      {{},
+       linkPage()
+           .press(kWeb)
+           .step("formula", writesFormula(kFormula, "\"http://a.org\""))
+           .setText(kText, "http://b.org"),
+       {"http://b.org"}},
+      {{},
+       linkPage()
+           .press(kWeb)
+           .setText(kText, "http://b.org")
+           .step("formula", writesFormula(kFormula, "\"http://a.org\"")),
+       {"http://b.org", "\"http://a.org\""}},
   };
   for (const auto& one : cases) {
     CAPTURE(one.before.text + one.before.formula + " -> " + one.after.text + one.after.formula);
