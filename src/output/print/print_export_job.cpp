@@ -213,8 +213,7 @@ const PrintExportJob::Counts& PrintExportJob::counts() {
 }
 
 ErrorCode PrintExportJob::GetReportParameters(DSReportParameters*& parameters, bool prompt) {
-  if (!parameters_) parameters_ = Ref<DSReportParameters>(findFreeParameters());
-  parameters = parameters_.get();
+  parameters = knownParameters();
   const bool mayAsk = prompt && promptAgain_;
   ErrorCode failure;
   if (!parameters)
@@ -229,9 +228,18 @@ ErrorCode PrintExportJob::GetReportParameters(DSReportParameters*& parameters, b
 }
 
 ErrorCode PrintExportJob::GetCurrentParameters(DSReportParameters*& parameters) {
-  if (!parameters_) parameters_ = Ref<DSReportParameters>(findFreeParameters());
-  parameters = parameters_.get();
+  parameters = knownParameters();
   return parameters ? 0 : createParameters(parameters, false);
+}
+
+// The report forgets all sets when its data are discarded, also those of its subreports' jobs. The records that
+// such a job reads afterwards are only saved if the report knows their set.
+DSReportParameters* PrintExportJob::knownParameters() {
+  if (parameters_)
+    document_.GetMainReport().AddParameterSet(*parameters_);
+  else
+    parameters_ = Ref<DSReportParameters>(findFreeParameters());
+  return parameters_.get();
 }
 
 ErrorCode PrintExportJob::createParameters(DSReportParameters*& parameters, bool prompt) {

@@ -156,6 +156,7 @@ class PrintExportJob : public QMObject {
     uint32_t read = 0, selected = 0, printed = 0;
   };
   const Counts& counts();
+  DSReportParameters* knownParameters();  // Answers null where none have been made.
   DSReportParameters* findFreeParameters() const;
   ErrorCode createParameters(DSReportParameters*&, bool prompt);
   ErrorCode stopPromptingIfCancelled(ErrorCode);

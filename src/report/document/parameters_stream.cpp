@@ -59,8 +59,9 @@ void RDReportDocument::removeParameterSets(const std::function<bool(DSReportPara
     if (goes(*set)) RemoveParameterSet(*set);
 }
 
-// All sets have the option word 0 but those that were read from a file with another one. A subreport leaves
-// the sets of other reports, which go on with them.
+// The values go with discarded data, and the next run asks for them again. These are all sets, for only other
+// programs write files with an option word. A print job that goes on with its set lists it anew. A subreport
+// leaves the sets of other reports.
 void RDReportDocument::DropParameterSetsWithoutValues() {
   removeParameterSets([&](DSReportParameters& set) {
     return !set.optionWord && (!IsSubreport() || set.GetReport() == this);

@@ -395,6 +395,23 @@ TEST_CASE("A report keeps its records after a program has discarded those of a s
   }
 }
 
+TEST_CASE("A file has what a subreport has read by itself since the report's data were discarded") {
+  const Application application = Application::create();
+  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const TestFolder folder;
+  const StockReport shown(application, stock.server());
+  const StockReport rooms(subreportNamed(shown.report, "Rooms"));
+  giveLeast(rooms.report, 0);
+  rooms.report.setRecordSelectionFormula("{rooms.size} > {?Least} + 20");
+  const std::string pages = rooms.pages();
+  shown.report.DiscardSavedData();
+  CHECK(rooms.pages() == pages);
+  shown.report.Save(folder / "kept.rpt");
+  stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
+  const Report opened = application.OpenReport(folder / "kept.rpt");
+  CHECK(StockReport(subreportNamed(opened, "Rooms")).pages() == pages);  // With the value that it had.
+}
+
 TEST_CASE(
     "After a refresh that failed, a group is opened, and the report still has its subreport's records") {
   const Application application = Application::create();
