@@ -62,14 +62,13 @@ class WiderBaseCommand : public ObjectCommand {
   ShownSummaries before_;
 };
 
-// The charts in the area that show values of the grid.
+// The charts in the area that show values of the grid, in the order in which they are drawn.
 std::vector<RDReportObject*> chartsOfGrid(const RDArea& area, const RDReportObject& grid) {
   std::vector<RDReportObject*> charts;
   for (auto& section : area.GetSections())
-    for (int32_t i = section->GetObjects().GetSize(); i--;) {
-      RDReportObject* object = section->GetObjects()[i];
-      const auto* analysis = dynamic_cast<const AnalysisContents*>(object);
-      if (analysis && analysis->GetShownGrid() == &grid) charts.push_back(object);
+    for (const auto& object : section->GetObjects()) {
+      const auto* analysis = dynamic_cast<const AnalysisContents*>(object.get());
+      if (analysis && analysis->GetShownGrid() == &grid) charts.push_back(object.get());
     }
   return charts;
 }

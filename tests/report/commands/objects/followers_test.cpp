@@ -82,6 +82,28 @@ TEST_CASE("the charts of a grid go with it, and only they") {
   for (const auto& one : charts) CHECK(one.chart->GetSection() == one.before);
 }
 
+TEST_CASE("the charts of a grid keep their order, which says what covers what") {
+  CommandsReport report;
+  report.addGroup(report.field("Customers.Country"));
+  RDSection &header = report.section(AreaKind::Report, true), &target = report.section(AreaKind::Group, true);
+  RDReportObject* grid = &header.AddObject(std::make_unique<Chart>(header, ObjectTrait::CrossTab));
+  std::vector<RDReportObject*> charts;
+  for (int i = 0; i < 3; ++i)
+    charts.push_back(&header.AddObject(std::make_unique<Chart>(header, ObjectTrait::Chart, grid)));
+  const auto chartsIn = [&](const RDSection& section) {
+    std::vector<RDReportObject*> found;
+    for (const auto& object : section.GetObjects())
+      if (object.get() != grid) found.push_back(object.get());
+    return found;
+  };
+  must(report.submit<MoveResizeGuidedCommand>(*grid, GuidedMoveRequest{.section = target, .position = {}}));
+  CHECK(chartsIn(target) == charts);
+  must(report.document().Undo());
+  CHECK(chartsIn(header) == charts);
+  must(report.document().Redo());
+  CHECK(chartsIn(target) == charts);
+}
+
 TEST_CASE("a percentage becomes one of the group to which it goes") {
   const struct {
     uint16_t from, base;  // 0 is the report, 1 to 3 are its groups.
