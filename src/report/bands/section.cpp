@@ -170,11 +170,8 @@ std::string RDSection::MakeLetterSuffix(uint16_t index, bool capitals) {
   constexpr int kLetters = 26;
   const char first = capitals ? 'A' : 'a';
   std::string suffix;
-  do {
-    suffix.insert(0, 1, char(first + index % kLetters));
-    index /= kLetters;
-  } while (index > kLetters);
-  if (index) suffix.insert(0, 1, char(first + index - 1));
+  for (int number = index + 1; number > 0; number = (number - 1) / kLetters)
+    suffix.insert(0, 1, char(first + (number - 1) % kLetters));
   return suffix;
 }
 

@@ -155,7 +155,8 @@ TEST_CASE("Names of pairs, areas and sections") {
   CHECK(group.GetGroupTitle() == "");
   CHECK(report.section("GH1b").GetDescription() == "");
 
-  for (auto [index, suffix] : {std::pair(0, "a"), {25, "z"}, {26, "aa"}, {27, "ab"}, {52, "ba"}, {701, "zz"}})
+  for (auto [index, suffix] :
+       {std::pair(0, "a"), {25, "z"}, {26, "aa"}, {27, "ab"}, {52, "ba"}, {701, "zz"}, {702, "aaa"}})
     CHECK(RDSection::MakeLetterSuffix(index) == suffix);
   CHECK(RDSection::MakeLetterSuffix(27, true) == "AB");
 }
