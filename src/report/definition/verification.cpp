@@ -107,7 +107,7 @@ ErrorCode CheckOnOpen(RDReportDefinition& report) {
   if (report.settings.dataKind == kOlapData &&
       report.GetDocument()->fileVersion.major < kCurrentFileVersion.major &&
       HasFieldsWithoutLevelNames(report)) {
-    // The question is also the caption: "Verify Database".
+    // The system has no longer text for this question: it asks "Verify Database", as its caption says.
     if (QMMessageBoxIds(textId::verifyDatabase, textId::verifyDatabase, MB_OKCANCEL | MB_ICONQUESTION) !=
         IDOK)
       return QMSetError(error::userCancelled);

@@ -34,9 +34,11 @@ struct ReportObjectDescriptor {
   uint16_t canCopy, isField, kindClass;
 };
 
+// Several objects at once. Our own designer copies one at a time, so only other programs need these.
 // Puts nothing into the data source if there are more than 99 objects.
 ErrorCode copyObjects(std::span<RDReportObject* const>, COleDataSource&, std::optional<Point> drag);
-// Makes all objects, or none. They are not in their sections yet.
+// Makes all objects, or none. They are not in their sections yet. An OLE object among them is refused: its data
+// lie beside its block, where there is room for those of one object only.
 ErrorCode pasteObjects(const DataObject&, const std::function<RDSection*(size_t index)>& sectionOf,
                        std::vector<std::unique_ptr<RDReportObject>>&);
 

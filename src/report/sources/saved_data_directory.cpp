@@ -226,6 +226,7 @@ void DSDataSourceManager::deleteDataSourceStreams(const SavedDataSourceEntry& en
   if (entry.dataSource) document_.DropLoadedStream(entry.dataSource, streamNameOf(entry));
   for (auto [id, name] : kEntryStreams)
     if (entry.*id) document_.DropLoadedStream(entry.*id, name);
+  // Some designers named an index by the entry's position. Another entry's costs nothing: all go together.
   if (entry.position) document_.DropLoadedStream(entry.position, "IndexStream");
 }
 

@@ -1,7 +1,5 @@
 #include "report/commands/groups/kept_charts.h"
 
-#include "framework/objects/archive.h"
-#include "platform/base/block.h"
 #include "report/bands/placed_objects.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
@@ -12,23 +10,12 @@ namespace {
 
 constexpr int32_t kGroupData = 1;  // as AnalysisContents::GetDataKind answers it
 
-std::string bytesOf(const RDReportDefinition& report, const Snapshot& snapshot) {
-  std::string bytes;
-  static_cast<void>(snapshot.read(report, [&](QMArchive& archive) -> ErrorCode {
-    bytes.resize(archive.BytesLeft());
-    archive.ReadBytes(bytes.data(), bytes.size());
-    return 0;
-  }));
-  return bytes;
-}
-
 // Whether the chart still shows what was kept, so that it need not be read. One that follows the report's
 // groups is always read, for only that brings back its conditions.
 bool showsTheSame(const RDReportDefinition& report, const AnalysisContents& chart, const Snapshot& data) {
   if (chart.GetDataKind() == kGroupData) return false;
   Snapshot now;
-  return !now.write(report, [&](QMArchive& archive) { return chart.StoreData(archive); }) &&
-         bytesOf(report, now) == bytesOf(report, data);
+  return !now.write(report, [&](QMArchive& archive) { return chart.StoreData(archive); }) && now == data;
 }
 
 }  // namespace
