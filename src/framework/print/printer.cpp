@@ -51,6 +51,16 @@ class StandInPrinter : public DefaultPrinter {
         .SaveTSLV(stream);
   }
 
+ protected:
+  // The settings stay those for the missing printer: what this one cannot do of them, or has of its own, is
+  // not stored.
+  std::unique_ptr<CDC> CreateDCOrIC(bool isDC) override {
+    const std::optional<DEVMODE> asked = devMode_;
+    std::unique_ptr<CDC> dc = DefaultPrinter::CreateDCOrIC(isDC);
+    devMode_ = asked;
+    return dc;
+  }
+
  private:
   StandInPrinter(DEVNAMES missing, const DEVMODE* settings, const DEVNAMES& usual)
       : DefaultPrinter(usual.driver, usual.device, usual.port, settings), missing_(std::move(missing)) {}

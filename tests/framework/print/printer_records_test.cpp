@@ -92,6 +92,17 @@ TEST_CASE("each kind of printer in both forms") {
   }
 }
 
+TEST_CASE("a printer that stands in for a missing one leaves the settings for that one") {
+  const DEVMODE cases[] = {{.fields = DM_PAPERSIZE, .paperSize = 300},  // a form of that printer's own
+                           {.fields = DM_DUPLEX | DM_PRINTQUALITY, .printQuality = 1200, .duplex = 2}};
+  for (const DEVMODE& settings : cases) {
+    auto standIn = CreatePrinterForReport("spool", "Laser", "LPT1:", &settings, /*strict=*/false);
+    REQUIRE(standIn->MakeDC());
+    SpecificPrinter missing("spool", "Laser", "", &settings);
+    CHECK(recordsOf(*standIn) == recordsOf(missing));
+  }
+}
+
 TEST_CASE("all settings are stored in their order") {
   const std::string numbers = hex("0001 0100 0003 0004 0005 0006 0007 FFFD 0009 000A 000B 000C 000D");
   const std::string bytes = hex("4005 02 0001  8007 0024 0001FF1F") + numbers + text("Label") + hex("0006");
