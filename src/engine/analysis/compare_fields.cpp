@@ -101,7 +101,7 @@ bool DSReportAnalysis::addDeliveredSummary(RDSummaryFieldDefinition& summary, co
     return true;
   }
   const auto isSame = [&](const auto& item) {
-    return item->fromServer && item->GetOperands() == summary.GetOperands();
+    return item->fromServer && !item->HasOtherOperands(summary, run.formulas);
   };
   if (std::ranges::none_of(summaries_, isSame) && std::ranges::none_of(delivered_, isSame)) return false;
   summaries_.push_back(std::make_unique<DSSummaryAssociationItem>(&summary));

@@ -3,7 +3,9 @@
 #include "output/print/print_export_job.h"
 #include "platform/window/script.h"
 #include "report/bands/layout_edits.h"
+#include "report/commands/fields/sql_expression_commands.h"
 #include "report/commands/groups/group_commands.h"
+#include "report/fields/special_fields.h"
 #include "report/sources/parameters.h"
 #include "server_report.h"
 #include "support/handles.h"
@@ -536,6 +538,45 @@ TEST_CASE("Groups of a server stay when a total is wanted that they lack, and se
     report.groupsFor("");
     CHECK(report.pages() == pages);
   }
+}
+
+TEST_CASE("Groups of a server are formed anew when the SQL expression that they add up says something else") {
+  enum class Saved { Never, BeforeTheEdit, AfterTheEdit };
+  const auto edit = [](KeptGoods& report, const char* text) {
+    must(report.document().SubmitCommand(
+        std::make_unique<EditSQLExpressionCommand>(report.document(), "Value", text)));
+  };
+  const auto sumsIn = [](KeptGoods& report) {
+    return report.LinkedReport::read({&report.summary(report.field("%Value"), 1)});
+  };
+  for (const Saved saved : {Saved::Never, Saved::BeforeTheEdit, Saved::AfterTheEdit})
+    for (const bool isGone : {false, true}) {
+      CAPTURE(int(saved));
+      CAPTURE(isGone);  // the table, when the expression has changed
+      const SampleDatabase shop(BackEnd::Sqlite, kPrices);
+      KeptGoods report(shop);
+      RDSQLExpressionFieldDefinition* value = nullptr;
+      must(report.fields().GetSQLExpressionField("Value", value));
+      value->SetExpressionText("goods.price * 2");
+      must(value->Check());
+      report.definition().SetPerformGroupingOnServer(true);
+      report.hideDetails(true);
+      report.LinkedReport::show(report.summary(*value, 1), &report.footer(1));
+      CHECK(sumsIn(report) == "1200 | 2400 | 1600 ");
+
+      std::optional<KeptGoods> opened;
+      if (saved == Saved::BeforeTheEdit) opened.emplace(report.save(FileFormat::Current));
+      if (isGone) shop.execute("ALTER TABLE goods RENAME TO gone");
+      edit(opened ? *opened : report, "goods.price * 3");
+      if (saved == Saved::AfterTheEdit) opened.emplace(report.save(FileFormat::Current));
+      KeptGoods& shown = opened ? *opened : report;
+      if (isGone) {
+        CHECK_THROWS(sumsIn(shown));
+        shop.execute("ALTER TABLE gone RENAME TO goods");
+      }
+      CHECK(sumsIn(shown) == "1800 | 3600 | 2400 ");
+      DialogScript::failures();  // The driver's own messages.
+    }
 }
 
 TEST_CASE("Groups of a server serve without their database, also while a client handles events") {

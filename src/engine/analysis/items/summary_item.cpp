@@ -4,6 +4,7 @@
 #include "engine/analysis/items/item_records.h"
 #include "report/bands/bands.h"
 #include "report/definition/report_definition.h"
+#include "report/fields/special_fields.h"
 
 namespace vr {
 namespace {
@@ -24,6 +25,14 @@ bool hasChanged(const std::unique_ptr<DSRunningTotalAssociationItem>& total, con
   return total && (!total->GetField() || total->IsChanged(*total->GetField(), changed));
 }
 
+std::string expressionsIn(const SummaryOperands& operands) {
+  std::string texts;
+  for (const RDFieldDefinition* field : {operands.field, operands.second})
+    if (field && field->IsSQLExpressionField())
+      texts += static_cast<const RDSQLExpressionFieldDefinition*>(field)->GetExpressionText() + '\n';
+  return texts;
+}
+
 RDFieldDefinition* watchedBy(const RDRunningTotalCondition& condition) {
   if (RDFormulaFieldDefinition* formula = condition.GetConditionFormula()) return formula;
   return condition.GetConditionField();
@@ -41,6 +50,11 @@ SummaryItem::SummaryItem(RDSummaryFieldDefinitionBase* summary) : DSFieldAssocia
   operation_ = operands.operation;
   parameter_ = operands.parameter;
   hierarchical_ = operands.hierarchical;
+  rememberExpressions();
+}
+
+void SummaryItem::rememberExpressions() {
+  expressions_ = expressionsIn(GetOperands());
 }
 
 void SummaryItem::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) {
@@ -51,10 +65,11 @@ void SummaryItem::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t v
   second_.Set(nullptr);
 }
 
-bool SummaryItem::hasOtherOperands(const RDSummaryFieldDefinitionBase& summary,
+bool SummaryItem::HasOtherOperands(const RDSummaryFieldDefinitionBase& summary,
                                    const ChangedFormulas& changed) const {
-  return GetOperands() != summary.GetOperands() || changed.Affect(summarized_.get()) ||
-         changed.Affect(second_.get());
+  const SummaryOperands operands = summary.GetOperands();
+  return GetOperands() != operands || expressions_ != expressionsIn(operands) ||
+         changed.Affect(summarized_.get()) || changed.Affect(second_.get());
 }
 
 // ---- Running totals
@@ -84,7 +99,7 @@ RDRunningTotalFieldDefinition* DSRunningTotalAssociationItem::GetField() const {
 
 bool DSRunningTotalAssociationItem::IsChanged(const RDRunningTotalFieldDefinition& total,
                                               const ChangedFormulas& changed) const {
-  return conditions_.empty() || hasOtherOperands(total, changed) ||
+  return conditions_.empty() || HasOtherOperands(total, changed) ||
          conditions_[0].IsChanged(total.GetEvaluateCondition(), changed) ||
          conditions_[1].IsChanged(total.GetResetCondition(), changed);
 }
@@ -95,14 +110,15 @@ DSSummaryAssociationItem::DSSummaryAssociationItem(RDSummaryFieldDefinition* sum
   if (!summary) return;
   areaPairIndex_ = indexOfPair(*summary);
   crossTab_ = summary->GetCrossTab();
-  followRunningTotals();
+  followOperands();
 }
 
 RDSummaryFieldDefinition* DSSummaryAssociationItem::GetField() const {
   return static_cast<RDSummaryFieldDefinition*>(GetTarget());
 }
 
-void DSSummaryAssociationItem::followRunningTotals() {
+void DSSummaryAssociationItem::followOperands() {
+  rememberExpressions();
   summarizedTotal_ = itemOfTotal(summarized_);
   secondTotal_ = itemOfTotal(second_);
 }
@@ -110,7 +126,7 @@ void DSSummaryAssociationItem::followRunningTotals() {
 bool DSSummaryAssociationItem::IsChanged(const RDSummaryFieldDefinition& summary,
                                          const ChangedFormulas& changed) const {
   return areaPairIndex_ != indexOfPair(summary) || crossTab_ != summary.GetCrossTab() ||
-         hasOtherOperands(summary, changed) || hasChanged(summarizedTotal_, changed) ||
+         HasOtherOperands(summary, changed) || hasChanged(summarizedTotal_, changed) ||
          hasChanged(secondTotal_, changed);
 }
 
@@ -135,7 +151,7 @@ ErrorCode DSSummaryAssociationItem::transferRecord(FieldSink& sink) {
       field<&Item::hierarchical_>(As::Compact, {.group = 3}),
   };
   if (auto e = transferItemRecord(sink, *this, 20, kSteps)) return e;
-  if (!sink.IsStoring()) followRunningTotals();
+  if (!sink.IsStoring()) followOperands();
   return 0;
 }
 
@@ -169,6 +185,7 @@ void DSSummaryAssociationItem::BindToGrid(RDSummaryFieldDefinition& summary) {
   if (!summary.IsPercentage()) return;
   summarized_.Set(summary.GetSummarizedField());
   second_.Set(summary.GetSecondarySummarizedField());
+  rememberExpressions();
 }
 
 ErrorCode DSSummaryAssociationItem::SerializeEx(QMArchive& archive) {
@@ -180,7 +197,7 @@ ErrorCode DSSummaryAssociationItem::SerializeEx(QMArchive& archive) {
                             if (auto e = transferCrossTab(sink)) return e;
                             if (auto e = transferFieldReference(sink, summarized_)) return e;
                             if (auto e = TransferValue(sink, operation_, As::Word)) return e;
-                            followRunningTotals();
+                            followOperands();
                             return archive.ReadWord(unused);
                           });
 }

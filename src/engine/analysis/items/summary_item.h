@@ -15,17 +15,22 @@ class SummaryItem : public DSFieldAssociationItem {
   SummaryOperands GetOperands() const {
     return {summarized_.get(), operation_, second_.get(), parameter_, hierarchical_};
   }
+  // Whether the field adds up something else, or what it adds up has changed.
+  bool HasOtherOperands(const RDSummaryFieldDefinitionBase&, const ChangedFormulas&) const;
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
  protected:
   explicit SummaryItem(RDSummaryFieldDefinitionBase*);
-  // Whether the field adds up something else, or what it adds up has changed.
-  bool hasOtherOperands(const RDSummaryFieldDefinitionBase&, const ChangedFormulas&) const;
+  void rememberExpressions();
 
   FieldReference summarized_{this, CountedAs::Hold}, second_{this, CountedAs::Hold};
   VRSummaryType operation_ = vrSTSum;
   uint16_t parameter_ = 0;
   VRHierarchicalSummaryType hierarchical_ = vrHierarchicalSummaryNone;
+
+ private:
+  // The texts of SQL expressions among the operands. Where the server adds them up, no column has them.
+  std::string expressions_;
 };
 
 class DSRunningTotalAssociationItem : public SummaryItem {
@@ -67,7 +72,7 @@ class DSSummaryAssociationItem : public SummaryItem {
   bool admits(const RDFieldDefinition& field) const override { return field.IsSummaryField(); }
   ErrorCode transferRecord(FieldSink&) override;
   ErrorCode transferCrossTab(FieldSink&);
-  void followRunningTotals();
+  void followOperands();  // Call it when they were read.
 
   int16_t areaPairIndex_ = -1;
   const RDReportObject* crossTab_ = nullptr;  // It may have gone.
