@@ -256,6 +256,8 @@ class Designer {
     if (chance_.oneIn(4))
       styled(footer.AddSummaryFieldObject(chance_.any(kOthers), kTotals[1 + chance_.below(3)], 8000, 0), 9900,
              kPlain);
+    // That of the last record: a group of a month has several dates.
+    if (chance_.oneIn(4)) show(footer, names_[chance_.below(names_.size())], 6000, 7900);
   }
   void showTotals(size_t level) {
     const std::string number = std::to_string(level);

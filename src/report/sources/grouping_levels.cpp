@@ -17,6 +17,7 @@
 #include "report/needs/automation.h"
 #include "report/objects/report_object.h"
 #include "report/objects/xml_source.h"
+#include "values/value_order.h"
 
 namespace vr {
 namespace {
@@ -69,9 +70,9 @@ bool hasHandlers(const RDReportDefinition& report) {
                              [](const RDSection* section) { return hasFormatEvent(*section); });
 }
 
-// Collects the fields that an area pair shows or exports.
-void collectFields(const RDReportDefinition& report, const RDAreaPair& pair, FieldCollector& fields) {
-  pair.VisitUsedFields(fields, kShownFields, /*withSections=*/true);
+// Collects the fields that an area pair shows or exports. A group's own options may name others.
+void collectShown(const RDReportDefinition& report, const RDAreaPair& pair, FieldCollector& fields) {
+  pair.RDAreaPair::VisitUsedFields(fields, kShownFields, /*withSections=*/true);
   for (RDArea* area : {&pair.GetHeaderArea(), &pair.GetFooterArea()}) {
     collectXmlFields(report, area->GetXmlTag(), fields);
     for (auto& section : area->GetSections()) {
@@ -111,6 +112,7 @@ class LevelSearch {
     if (forQueries_ && usage_.hasHandlers) raise(details_, "A client's handler may read any field");
     checkField(report_.GetGroupSelectionFormula(), true);
     checkFields(usage_.pageFields);
+    checkSingleValues(usage_.pageFields);
     for (const Ref<RDReportAlert>& alert : report_.GetReportAlerts()) {
       checkField(alert->GetConditionFormula(), true);
       checkField(alert->GetMessageFormula(), true);
@@ -124,6 +126,7 @@ class LevelSearch {
       for (uint16_t i = from; i <= level_ && !atDetails(); ++i) {
         if (forQueries_ && i > 0) checkGroupCondition(*report_.GetGroupAreaPair(i - 1));
         checkFields(usage_.fieldsByLevel[i]);
+        checkSingleValues(usage_.shownByLevel[i]);
       }
       ranges.push_back({0, level_});
     }
@@ -261,6 +264,25 @@ class LevelSearch {
       raise(details_, "Can't do group by on boolean or bit fields");
   }
 
+  // Of the dates of a week, a section shows that of its first or last record. A server that groups by dates
+  // does not tell which one that is.
+  void checkSingleValues(const FieldCollector& shown) {
+    if (!forQueries_) return;
+    for (const RDFieldDefinition* field : shown)
+      if (std::ranges::count(usage_.conditionFields, field))
+        raise(levelOfSingleValues(*field), "Shows one of several values of a group's field");
+  }
+
+  // That of the outermost group whose records all have the same value of the field, or the details.
+  uint16_t levelOfSingleValues(const RDFieldDefinition& field) const {
+    const uint16_t exact = ValueOrder::Exact(field.GetValueType(), nullptr).condition;
+    for (uint16_t n = 0; const RDGroupAreaPair* group = report_.GetGroupAreaPair(n); ++n)
+      if (group->GetGroupOptions().GetConditionField() == &field &&
+          group->GetGroupOptions().GetCondition() == exact)
+        return n + 1;
+    return details_;
+  }
+
   const GroupLevelUsage& usage_;
   RDReportDefinition& report_;
   const LevelTrace& trace_;
@@ -275,17 +297,20 @@ class LevelSearch {
 GroupLevelUsage::GroupLevelUsage(RDReportDefinition& report)
     : report(report),
       detailLevel(report.GetNumberOfGroups() + 1),
+      shownByLevel(detailLevel + 1),
       fieldsByLevel(detailLevel + 1),
       breaksPagesByFormula(detailLevel + 1),
       hasHandlers(vr::hasHandlers(report)) {
-  if (const RDAreaPair* page = report.GetPageAreaPair()) collectFields(report, *page, pageFields);
-  collectXmlFields(report, report.GetXmlTag(), fieldsByLevel[0]);
+  if (const RDAreaPair* page = report.GetPageAreaPair()) collectShown(report, *page, pageFields);
+  collectXmlFields(report, report.GetXmlTag(), shownByLevel[0]);
   for (uint16_t n = 0; const RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n)
     conditionFields.push_back(group->GetGroupOptions().GetConditionField());
 
   for (uint16_t level = 0; level <= detailLevel; ++level) {
     if (const RDAreaPair* pair = report.GetAreaPairForLevel(level)) {
-      collectFields(report, *pair, fieldsByLevel[level]);
+      collectShown(report, *pair, shownByLevel[level]);
+      fieldsByLevel[level] = shownByLevel[level];
+      pair->VisitUsedFields(fieldsByLevel[level], kShownFields, /*withSections=*/false);
       breaksPagesByFormula[level] =
           vr::breaksPagesByFormula(pair->GetHeaderArea()) || vr::breaksPagesByFormula(pair->GetFooterArea());
     }

@@ -21,8 +21,8 @@ struct GroupLevelUsage {
 
   RDReportDefinition& report;
   uint16_t detailLevel;
-  std::vector<FieldCollector> fieldsByLevel;
-  std::vector<bool> breaksPagesByFormula;  // by level
+  std::vector<FieldCollector> shownByLevel, fieldsByLevel;  // The second has also what groups rest on.
+  std::vector<bool> breaksPagesByFormula;                   // by level
   FieldCollector pageFields;
   std::vector<const RDFieldDefinition*> conditionFields;  // The groups' fields, the outermost first.
   // For each variable, the deepest level at which a formula sets it.

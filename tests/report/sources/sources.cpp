@@ -201,6 +201,27 @@ TEST_CASE("Level pairs") {
          r.show(0, r.field("Customers.Name"));
        },
        "2 3", "1 2 3", "Reference to field from lower grouping level"},
+      {"one of a week's dates",
+       [](R r) {
+         r.group(1).SetConditionField(&r.field("Orders.Date"));
+         r.group(1).SetCondition(1);
+         r.show(1, r.field("Orders.Date"));
+       },
+       "3", "2 3", "Shows one of several values of a group's field"},
+      {"one of a week's dates, each of which is a group",
+       [](R r) {
+         for (const uint16_t level : {1, 2}) r.group(level).SetConditionField(&r.field("Orders.Date"));
+         r.group(1).SetCondition(1);
+         r.hide(2);
+         r.show(1, r.field("Orders.Date"));
+       },
+       "2 3", "1 2 3", "Shows one of several values of a group's field"},
+      {"a week's name",
+       [](R r) {
+         r.group(1).SetConditionField(&r.field("Orders.Date"));
+         r.group(1).SetCondition(1);
+       },
+       "2 3", "2 3", "Group visibility"},
       {"a variable from below",
        [](R r) {
          r.hide(2);
