@@ -295,6 +295,17 @@ void renameGroups(const Report& report, Chance& chance) {
   must(document.SubmitCommand(
       std::make_unique<ChangeGroupCommand>(document, group, ChangeGroupCommand::Change{options})));
 }
+// The title is known before any record is read.
+void groupByTitle(const Report& report, Chance& chance) {
+  constexpr const char* kTitles[] = {"Anna and Bo", "zoe", "Li"};
+  bool isThere = false;
+  for (const FormulaFieldDefinition& formula : report.FormulaFields())
+    isThere |= formula.FormulaFieldName() == "Titled";
+  if (!isThere)
+    report.AddGroup(0, report.FormulaFields().Add("Titled", "InStr (ReportTitle, {sales.name}) > 0"),
+                    vrGCAnyValue, vrDescendingOrder);
+  report.setReportTitle(chance.any(kTitles));
+}
 void groupByOtherPeriod(const Report& report, Chance& chance) {
   constexpr VRGroupCondition kPeriods[] = {vrGCDaily, vrGCMonthly, vrGCQuarterly, vrGCAnnually};
   for (int group = 1; group <= groupsOf(report); ++group) {
@@ -364,6 +375,7 @@ constexpr struct {
                 {"name groups", nameGroups},
                 {"reorder groups", reorderGroups},
                 {"rename groups", renameGroups},
+                {"group by the title", groupByTitle},
                 {"group by another period", groupByOtherPeriod},
                 {"run in other steps", runInOtherSteps},
                 {"change an expression", changeExpression},

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/analysis/items/compiled_copy.h"
+#include "engine/analysis/items/special_fields.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/selection_terms.h"
@@ -26,12 +27,28 @@ void addConditions(RDFormulaFieldDefinition& selection, SelectionTexts& texts) {
   for (const FLParseNode* term : CollectAndTerms(tree.get())) texts.emplace_back(textOf(*term, text));
 }
 
+bool isMoment(VRSpecialVarType type) {
+  return type == vrSVTPrintDate || type == vrSVTPrintTime;
+}
+
 bool tellsTime(const RDFieldDefinition& field) {
   if (field.IsFormulaField())
     return static_cast<const RDFormulaFieldDefinition&>(field).GetProperties().UsesCurrentDateTime;
   const auto* special = dynamic_cast<const RDSpecialVarFieldDefinition*>(&field);
-  return special &&
-         (special->GetSpecialType() == vrSVTPrintDate || special->GetSpecialType() == vrSVTPrintTime);
+  return special && isMoment(special->GetSpecialType());
+}
+
+// What a special field stands for, such as the report's title, belongs to the selection that names it.
+void addSpecialValues(const FieldCollector& fields, RDReportDocument& document, SelectionTexts& texts) {
+  for (const StoredSpecialField& row : kStoredSpecialFields) {
+    const bool isNamed = !isMoment(row.type) && std::ranges::any_of(fields, [&](const RDFieldDefinition* field) {
+      const auto* special = dynamic_cast<const RDSpecialVarFieldDefinition*>(field);
+      return special && special->GetSpecialType() == row.type;
+    });
+    if (!isNamed) continue;
+    const ValueBytes value = row.value(document, nullptr);
+    texts.push_back(std::to_string(row.type) + "\n" + std::string(static_cast<const char*>(value.data()), value.size()));
+  }
 }
 
 }  // namespace
@@ -57,7 +74,7 @@ ErrorCode AnalyseSelections(const RDFormattedReport& report, const DSDataSourceP
 
 // A selection by the current time counts as the same one later, unless somebody has set the date of printing.
 std::optional<SelectionTexts> DescribeSelections(const RDFormattedReport& report) {
-  const RDReportDocument& document = *report.GetDefinition().GetDocument();
+  RDReportDocument& document = *report.GetDefinition().GetDocument();
   SelectionTexts texts;
   FieldCollector fields;
   const std::vector<RDFormulaFieldDefinition*> selections = SelectionsInUse(report);
@@ -76,6 +93,7 @@ std::optional<SelectionTexts> DescribeSelections(const RDFormattedReport& report
   }
   if (countsFromDate && document.IsPrintDateFixed())
     texts.push_back(std::to_string(document.GetPrintDate()) + " " + std::to_string(document.GetPrintTime()));
+  addSpecialValues(fields, document, texts);
   std::ranges::sort(texts);
   return texts;
 }

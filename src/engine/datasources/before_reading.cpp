@@ -61,7 +61,7 @@ ErrorCode DSDataSource::RefreshSpecialFields() {
   }
   beforeReading_->record.resize(length);
   for (const Used& one : used)
-    beforeReading_->SetFieldText(*one.field, one.at, one.special->value(*this).data());
+    beforeReading_->SetFieldText(*one.field, one.at, one.special->value(document, this).data());
   // Formulas may have the old print date in their code, or in their result.
   if (auto e = report.CompileSelectionFormulas()) return e;
   return storeBeforeReadingValues(/*alsoThoseWithState=*/false);

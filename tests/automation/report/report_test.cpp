@@ -21,6 +21,7 @@
 #include "support/exported_file.h"
 #include "support/folder.h"
 #include "support/handles.h"
+#include "support/kept_report.h"
 #include "support/saved_report.h"
 #include "support/test_report.h"
 #include "support/without_display.h"
@@ -176,6 +177,52 @@ TEST_CASE("The date of printing is today's until it is set") {
   for (double none : {1e9, -1e9, double(NAN)})
     CHECK(failureOf([&] { report.setPrintDate(none); }) == "E_INVALIDARG");
   CHECK(report.PrintDate() == 36526);
+}
+
+TEST_CASE("Records are sorted and selected by the report's texts as they are now") {
+  const struct {
+    std::string field;
+    void (Report::*write)(const std::string&) const;
+  } texts[] = {{"ReportTitle", &Report::setReportTitle},
+               {"ReportComments", &Report::setReportComments},
+               {"FileAuthor", &Report::setReportAuthor}};
+  for (const auto& [field, write] : texts) {
+    CAPTURE(field);
+    KeptReport test(6);
+    const Report report = handleOf<Report>(test.document());
+    (report.*write)("r");
+    test.addFormula("Named", "{O.City} = " + field);
+    test.sortBy("@Named", vrDescendingOrder);
+    CHECK(test.pages() == "r 3.00 r 7.00 s 2.00 q 4.00 p 5.00 s 6.00");
+    KeptReport opened(test.save());
+    opened.emptyDatabase();
+    for (KeptReport* each : {&opened, &test}) {
+      (handleOf<Report>(each->document()).*write)("s");
+      CHECK(each->pages() == "s 2.00 s 6.00 r 3.00 q 4.00 p 5.00 r 7.00");
+    }
+  }
+}
+
+TEST_CASE("A selection that names the report's title reads what another title wants") {
+  KeptReport test(6);
+  const Report report = handleOf<Report>(test.document());
+  test.select("{O.City} = ReportTitle");
+  for (const auto& [title, pages] : {std::pair("r", "r 3.00 r 7.00"), {"s", "s 2.00 s 6.00"}}) {
+    report.setReportTitle(title);
+    CHECK(test.pages() == pages);
+  }
+}
+
+TEST_CASE("A report that has been moved with its data is sorted by its new name") {
+  KeptReport test(4);
+  test.addFormula("Place", "if InStr (Filename, \"moved\") > 0 then -{O.Id} else {O.Id}");
+  test.sortBy("@Place");
+  CHECK(test.pages() == "s 2.00 r 3.00 q 4.00 p 5.00");
+  const std::string moved = test.folder / "moved.rpt";
+  writeFile(moved, readFile(test.save()));
+  KeptReport opened(moved);
+  opened.emptyDatabase();
+  CHECK(opened.pages() == "p 5.00 q 4.00 r 3.00 s 2.00");
 }
 
 TEST_CASE("While a report prints it takes only what concerns no page") {

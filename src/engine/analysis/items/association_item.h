@@ -115,7 +115,7 @@ class DSFormulaAssociationItem : public DSFieldAssociationItem {
 
   RDFormulaFieldDefinition* GetField() const;
   EvaluationLevel GetEvaluationLevel() const override { return evaluationLevel; }
-  void RefreshCompiledCopy() { compiledCopy = CompiledCopy(GetField()); }
+  void RefreshCompiledCopy() { compiledCopy = CompiledCopy::OfFile(GetField()); }
   // Whether printing evaluates it on demand: no section item has it.
   bool IsPrintTimeFlagged() const { return onDemand && evaluationLevel == EvaluationLevel::WhilePrinting; }
   ErrorCode SerializeEx(QMArchive&) override;

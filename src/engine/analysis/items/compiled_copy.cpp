@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/analysis/items/special_fields.h"
 #include "formula/run/code.h"
 #include "formula/values/compare.h"
 #include "formula/variables/variable.h"
@@ -29,6 +30,24 @@ DateTime namedMomentOf(const RDFormulaFieldDefinition& formula) {
     if (special->GetSpecialType() == vrSVTPrintTime) moment.seconds = report->GetDocument()->GetPrintTime();
   }
   return moment;
+}
+
+bool namesSpecial(const RDFormulaFieldDefinition& formula, VRSpecialVarType type) {
+  return std::ranges::any_of(formula.GetCompiled().fields, [&](const FLField* field) {
+    const auto* special = dynamic_cast<const RDSpecialVarFieldDefinition*>(field);
+    return special && special->GetSpecialType() == type;
+  });
+}
+
+// What the formula's other special fields stand for.
+std::vector<ValueBytes> specialValuesOf(const RDFormulaFieldDefinition& formula) {
+  std::vector<ValueBytes> values;
+  const RDReportDefinition* report = formula.GetReportDefinition();
+  for (const StoredSpecialField& special : kStoredSpecialFields)
+    if (report && special.type != vrSVTPrintDate && special.type != vrSVTPrintTime &&
+        namesSpecial(formula, special.type))
+      values.push_back(special.value(*report->GetDocument(), nullptr));
+  return values;
 }
 
 bool isSameField(const FLCode::Field& a, const FLCode::Field& b) {
@@ -65,7 +84,14 @@ CompiledCopy::CompiledCopy(const RDFormulaFieldDefinition* formula) {
   length_ = formula->GetLength();
   text_ = formula->GetFormulaText();
   moment_ = namedMomentOf(*formula);
+  specialValues_ = specialValuesOf(*formula);
   followsClock_ = followsClock(*formula);
+}
+
+CompiledCopy CompiledCopy::OfFile(const RDFormulaFieldDefinition* formula) {
+  CompiledCopy copy(formula);
+  if (formula && namesSpecial(*formula, vrSVTFilename)) copy.specialValues_.clear();  // It matches nothing.
+  return copy;
 }
 
 bool CompiledCopy::Matches(const RDFormulaFieldDefinition* formula) const {
@@ -73,13 +99,15 @@ bool CompiledCopy::Matches(const RDFormulaFieldDefinition* formula) const {
   const FLCode* now = formula->GetCompiled().code.get();
   if (!code_) return text_ == formula->GetFormulaText();
   return now && type_ == formula->GetValueType() && length_ == formula->GetLength() &&
-         moment_ == namedMomentOf(*formula) && isSameCode(*code_, *now);
+         moment_ == namedMomentOf(*formula) && specialValues_ == specialValuesOf(*formula) &&
+         isSameCode(*code_, *now);
 }
 
 bool CompiledCopy::MatchesButForTime(const RDFormulaFieldDefinition& formula) const {
   const bool tellsTime = formula.GetProperties().UsesCurrentDateTime || moment_ != DateTime{kNoDate, kNoTime};
   return Matches(&formula) ||
-         (tellsTime && followsClock_ && followsClock(formula) && text_ == formula.GetFormulaText());
+         (tellsTime && followsClock_ && followsClock(formula) && text_ == formula.GetFormulaText() &&
+          specialValues_ == specialValuesOf(formula));
 }
 
 bool CompiledCopy::UsesVariable(const FLFormulaVariable& variable) const {

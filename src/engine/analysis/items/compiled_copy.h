@@ -3,9 +3,10 @@
 #pragma once
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "framework/base/date.h"
-#include "values/field_type.h"
+#include "values/value_bytes.h"
 
 namespace vr {
 
@@ -17,10 +18,13 @@ class CompiledCopy {
  public:
   CompiledCopy() = default;
   explicit CompiledCopy(const RDFormulaFieldDefinition*);
+  // For records of a file, which may have had another name when they were read.
+  static CompiledCopy OfFile(const RDFormulaFieldDefinition*);
 
   bool IsEmpty() const { return !code_; }  // also for a formula that was not compiled, or without a statement
-  // Whether the formula still compiles to the same code, type and length, and names the same date of
-  // printing. Where there was no code, the text tells. Null equals only null and a formula without text.
+  // Whether the formula still compiles to the same code, type and length, and the special fields that it names
+  // stand for the same. Where there was no code, the text tells. Null equals only null and a formula without
+  // text.
   bool Matches(const RDFormulaFieldDefinition*) const;
   // The code of "MonthToDate" is another one each month. That is no difference unless somebody has set the
   // date of printing, then or now.
@@ -34,6 +38,7 @@ class CompiledCopy {
   uint32_t length_ = 0;
   std::string text_;
   DateTime moment_;
+  std::vector<ValueBytes> specialValues_;  // of its other special fields, such as the report's title
   bool followsClock_ = false;  // Nobody had set the date of printing.
 };
 

@@ -3,7 +3,7 @@
 #include "engine/datasources/data_source.h"
 #include "framework/document/summary_info.h"
 #include "platform/base/text.h"
-#include "report/definition/formatted_report.h"
+#include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
 
@@ -45,57 +45,56 @@ ValueBytes creationDateOf(RDReportDocument& document) {
 
 const std::array<StoredSpecialField, 13> kStoredSpecialFields{{
     {vrSVTPrintDate,
-     [](auto& source) {
-       return ValueBytes::Of(source.GetDocument()->GetPrintDate());
+     [](auto& report, auto*) {
+       return ValueBytes::Of(report.GetPrintDate());
      }},
     {vrSVTPrintTime,
-     [](auto& source) {
-       return ValueBytes::Of(source.GetDocument()->GetPrintTime());
+     [](auto& report, auto*) {
+       return ValueBytes::Of(report.GetPrintTime());
      }},
     {vrSVTDataDate,
-     [](auto& source) {
-       return ValueBytes::Of(source.GetDataDate());
+     [](auto&, auto* source) {
+       return source ? ValueBytes::Of(source->GetDataDate()) : ValueBytes();
      }},
     {vrSVTDataTime,
-     [](auto& source) {
-       return ValueBytes::Of(source.GetDataTime());
+     [](auto&, auto* source) {
+       return source ? ValueBytes::Of(source->GetDataTime()) : ValueBytes();
      }},
     {vrSVTModificationDate,
-     [](auto& source) {
-       return ValueBytes::Of(source.GetDocument()->modificationDate.day);
+     [](auto& report, auto*) {
+       return ValueBytes::Of(report.modificationDate.day);
      }},
     {vrSVTModificationTime,
-     [](auto& source) {
-       return ValueBytes::Of(source.GetDocument()->modificationDate.seconds);
+     [](auto& report, auto*) {
+       return ValueBytes::Of(report.modificationDate.seconds);
      }},
     {vrSVTReportTitle,
-     [](auto& source) {
-       return titleOf(*source.GetDocument());
+     [](auto& report, auto*) {
+       return titleOf(report);
      }},
     {vrSVTReportComments,
-     [](auto& source) {
-       return summaryText(*source.GetDocument(), &SummaryInfo::GetComments);
+     [](auto& report, auto*) {
+       return summaryText(report, &SummaryInfo::GetComments);
      }},
     {vrSVTRecordSelection,
-     [](auto& source) {
-       return textOrNull(source.GetFormattedReport().GetRecordSelectionFormula());
+     [](auto& report, auto*) {
+       return textOrNull(report.GetReportDefinition()->GetRecordSelectionFormula());
      }},
     {vrSVTGroupSelection,
-     [](auto& source) {
-       return textOrNull(source.GetFormattedReport().GetDefinition().GetGroupSelectionFormula());
+     [](auto& report, auto*) {
+       return textOrNull(report.GetReportDefinition()->GetGroupSelectionFormula());
      }},
     {vrSVTFilename,
-     [](auto& source) {
-       RDReportDocument& document = *source.GetDocument();
-       return document.IsSubreport() ? ValueBytes() : textOrNull(document.GetPathName());
+     [](auto& report, auto*) {
+       return report.IsSubreport() ? ValueBytes() : textOrNull(report.GetPathName());
      }},
     {vrSVTFileAuthor,
-     [](auto& source) {
-       return summaryText(*source.GetDocument(), &SummaryInfo::GetAuthor);
+     [](auto& report, auto*) {
+       return summaryText(report, &SummaryInfo::GetAuthor);
      }},
     {vrSVTFileCreationDate,
-     [](auto& source) {
-       return creationDateOf(*source.GetDocument());
+     [](auto& report, auto*) {
+       return creationDateOf(report);
      }},
 }};
 

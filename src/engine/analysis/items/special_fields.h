@@ -8,10 +8,12 @@
 namespace vr {
 
 class DSDataSource;
+class RDReportDocument;
 
 struct StoredSpecialField {
   VRSpecialVarType type;
-  ValueBytes (*value)(const DSDataSource&);  // empty for null
+  // Empty for null. The data source tells of the data; without one, their date and time are null.
+  ValueBytes (*value)(RDReportDocument&, const DSDataSource*);
 };
 // The special fields that are stored, in the order in which they lie in the record.
 extern const std::array<StoredSpecialField, 13> kStoredSpecialFields;

@@ -38,7 +38,7 @@ TEST_CASE_FIXTURE(Orders, "Special fields tell of the report, its file and its d
   for (size_t i = 0; i < std::size(cases); ++i) {
     CAPTURE(i);
     CHECK(kStoredSpecialFields[i].type == cases[i].first);
-    CHECK(kStoredSpecialFields[i].value(source()) == cases[i].second);
+    CHECK(kStoredSpecialFields[i].value(document(), &source()) == cases[i].second);
   }
   CHECK(source().GetDataDateTimeText().starts_with("Today  "));
 }
