@@ -231,9 +231,9 @@ void FLUserFunctionLibraries::RemoveUser() {
 }
 
 ErrorCode FLUserFunctionLibraries::ListLibrariesInUse(FLLibrariesInUse& list) {
-  const HeldTable table;
-  for (auto& library : table->libraries)
-    if (library->uses && !std::ranges::count(list.names, library->GetBaseName()))
+  for (auto& [function, use] : uses_)
+    if (const auto library = use.library.lock();
+        library && !std::ranges::count(list.names, library->GetBaseName()))
       list.names.push_back(library->GetBaseName());
   list.usesToWords |= users_ > 0;
   return 0;

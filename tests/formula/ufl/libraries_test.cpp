@@ -127,7 +127,7 @@ TEST_CASE_FIXTURE(LibraryFolders, "While nothing is loaded the folders are searc
   CHECK(Libraries::FindFunction("Twice"));
 }
 
-TEST_CASE_FIXTURE(LibraryFolders, "Uses are counted over all hosts, and end with theirs") {
+TEST_CASE_FIXTURE(LibraryFolders, "A host names the libraries that its own formulas use") {
   install("old_functions", "k7nold.so");
   install("sample_functions", "K7WSample.so");
   const uint16_t twice = Libraries::FindFunction("Twice").value();
@@ -141,8 +141,9 @@ TEST_CASE_FIXTURE(LibraryFolders, "Uses are counted over all hosts, and end with
     FLLibrariesInUse list;
     REQUIRE(other.ListLibrariesInUse(list) == 0);
     REQUIRE(set.ListLibrariesInUse(list) == 0);
-    CHECK(list.names == Names{"k7nold", "k7wsample"});
+    CHECK(list.names == Names{"k7wsample", "k7nold"});
     CHECK(list.usesToWords);
+    CHECK(namesInUse(set) == Names{"k7nold"});
   }
   set.RemoveFunctionUser(twice);
   CHECK(namesInUse(set) == Names{"k7nold"});
