@@ -33,6 +33,12 @@ std::vector<VRSummaryType> GetSummaryOperations(const RDFieldDefinition& field) 
   return operations;
 }
 
+bool IsPossible(const SummaryOperands& summary) {
+  return canSummarize(summary.operation, *summary.field) &&
+         (!summaryKindOf(summary.operation).hasSecondField() ||
+          (summary.second && summary.second->IsNumeric()));
+}
+
 SummaryQuestion GetSummaryQuestion(VRSummaryType operation) {
   switch (summaryKindOf(operation).argument) {
     case SummaryArgument::OnlyField: return {0};

@@ -12,6 +12,8 @@ std::string DescribeSummary(const SummaryOperands&);
 
 // All operations by which the field can be summarized, but no percentages. The first one is proposed.
 std::vector<VRSummaryType> GetSummaryOperations(const RDFieldDefinition&);
+// False once a formula that is summarized, or the second one, has lost the type that the operation needs.
+bool IsPossible(const SummaryOperands&);
 
 // What is asked for besides the field: a second one, or a number up to kMostParameter.
 struct SummaryQuestion {

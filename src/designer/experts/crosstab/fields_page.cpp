@@ -15,7 +15,6 @@
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
-#include "report/fields/summary_kinds.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -332,18 +331,13 @@ void VCrossTabPage::editFormula() {
   }
 }
 
-static bool isPossible(const VCrossTabSummarizedField& summary) {
-  const RDFieldDefinition* second = summary.secondField.get();
-  return canSummarize(summary.operation, *summary.field) &&
-         (!summaryKindOf(summary.operation).hasSecondField() || (second && second->IsNumeric()));
-}
-
 // The editor may have renamed any formula, made others and removed some, and a number may be a text now.
 void VCrossTabPage::showFormulas() {
   const auto entry = selected();
   if (auto e = fields_.FillTree(tree_, /*sorted=*/false)) QMReportError(e, this);
   for (VCrossTabSummarizedField& summary : grid_.summaries)
-    if (summary.field && !isPossible(summary)) summary = newCrossTabSummary(*summary.field);
+    if (summary.field && !IsPossible({summary.field.get(), summary.operation, summary.secondField.get()}))
+      summary = newCrossTabSummary(*summary.field);
   for (List list : {Columns, Rows, Summaries}) fill(list);
   if (entry && entry->row < size_t(lists_[entry->list].GetCount())) select(entry);
 }

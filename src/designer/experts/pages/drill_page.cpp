@@ -20,7 +20,7 @@ class VReportExpertDrillPage : public VWizardPageDialog {
   using enum expertDrillPage::Id;
 
   bool OnInitDialog() override {
-    ForgetLostFields(settings_);
+    FollowFields(settings_);
     listSections();
     return VWizardPageDialog::OnInitDialog();
   }

@@ -16,7 +16,7 @@ FieldListPage::FieldListPage(uint16_t templateId, CWnd* expert, ReportExpertInfo
       settings_(settings),
       ids_(ids),
       list_(this, ids.list, items_, {.allowsReorder = true}) {
-  ForgetLostFields(settings);
+  FollowFields(settings);
   filler_.SetReport(&settings.GetReportDefinition().GetFieldManager());
 }
 

@@ -1,10 +1,18 @@
 #include "designer/experts/pages/group_changes.h"
 
+#include "designer/grouping/summary_design.h"
+#include "designer/sorting/summary_choices.h"
 #include "report/fields/summary_kinds.h"
 
 namespace vr {
 
-void ForgetLostFields(ReportExpertInfo& settings) {
+static void takeUsualSummary(const RDReportDefinition& report, GroupWizardSortItem& summary) {
+  RDFieldDefinition& field = *summary.GetField();
+  summary.SetSummary({&field, usualSummaryOf(field)});
+  if (!canShowPercentage(report, field, summary.operation)) summary.uses.isPercentage = false;
+}
+
+void FollowFields(ReportExpertInfo& settings) {
   const GroupPlaces places(settings);
   QMOwnerArray<GroupWizardInfo>& groups = settings.groups;
   for (int32_t i = groups.GetSize(); i-- > 0;) {
@@ -17,6 +25,8 @@ void ForgetLostFields(ReportExpertInfo& settings) {
       const SummaryOperands summary = summaries[s]->GetSummary();
       if (!summary.field || (!summary.second && summaryKindOf(summary.operation).hasSecondField()))
         summaries.DeleteAt(s);
+      else if (!IsPossible(summary))
+        takeUsualSummary(settings.GetReportDefinition(), *summaries[s]);
     }
   }
 }

@@ -6,8 +6,9 @@
 
 namespace vr {
 
-// Groups and summaries whose fields another step has deleted are none any more.
-void ForgetLostFields(ReportExpertInfo&);
+// Groups and summaries whose fields another step has deleted are none any more. A formula that has become a
+// text is counted where it was added up.
+void FollowFields(ReportExpertInfo&);
 
 // Percentages and the chart name groups and summaries by their places. As long as this lives those may come,
 // go and move, and afterwards:

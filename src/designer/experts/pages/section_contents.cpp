@@ -11,7 +11,7 @@ namespace vr {
 
 std::vector<ExpertSectionContent*> ListSectionContents(CComboBox& list, ReportExpertInfo& settings) {
   enum { ReportHeader, PageHeader, GroupHeader, Details };  // in the order of their names
-  ForgetLostFields(settings);
+  FollowFields(settings);
   std::vector<ExpertSectionContent*> contents;
   const auto add = [&](ExpertSectionContent& content, int name, auto... arguments) {
     list.AddString(QMFormatMessage(textId::sectionNames + uint32_t(name), arguments...).value_or(""));

@@ -1,5 +1,6 @@
 // The part of the page "Fields" that is about the members of dimensions, and about formulas.
 #include "designer/dragging/field_drag_list_box.h"
+#include "designer/experts/pages/group_changes.h"
 #include "designer/formula/editor.h"
 #include "designer/formula/new_formula.h"
 #include "designer/olap/members/fields_page.h"
@@ -125,8 +126,9 @@ void VFieldMemberPage::generateFormulas() {
   if (RunMemberFunctionDialog(this, *settings_.document, dimensions)) showFormulas();
 }
 
-// The editor may have renamed any formula, made others and removed some.
+// The editor may have renamed any formula, made others and removed some, and a number may be a text now.
 void VFieldMemberPage::showFormulas() {
+  FollowFields(settings_);
   showOffer();
   const int selected = list_.GetCurrentIndex();
   for (int row = countChosen(); row-- > 0;) {

@@ -292,6 +292,34 @@ TEST_CASE("A number that the operation does not take stays to be mended") {
   }
 }
 
+TEST_CASE("A formula that has become a text is counted, whatever the groups did with its numbers") {
+  const SummaryUses total{.grandTotal = true}, percentage{.isPercentage = true};
+  const struct {
+    VRSummaryType operation;
+    SummaryUses uses;
+    const char* expected;
+  } cases[] = {
+      {vrSTSum, total, "Count of @Net+"},
+      {vrSTDWeightedAvg, total, "Sum of Orders.Amount+"},  // was weighted by the formula
+      {vrSTSum, percentage, "Count of @Net%0"},
+      {vrSTMaximum, total, "Max of @Net+"},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.expected);
+    ExpertPages expert;
+    RDFormulaFieldDefinition& net = expert.addFormula("Net", "{Orders.Amount} * 2");
+    must(net.Compile());
+    const SummaryOperands summary = c.operation == vrSTDWeightedAvg
+                                        ? SummaryOperands{&expert.field("Orders.Amount"), c.operation, &net}
+                                        : SummaryOperands{&net, c.operation};
+    expert.group("Customers.Country").summaries.Add(std::make_unique<GroupWizardSortItem>(summary, c.uses));
+    net.SetFormulaText("{Customers.Name}");
+    must(net.Compile());
+    expert.play(makeExpertTotalPage, totalling());
+    CHECK(textOf(expert.settings) == std::string("Customers.Country 0: ") + c.expected + "; ");
+  }
+}
+
 TEST_CASE("Percentages of a group follow it") {
   using enum expertTotalPage::Id;
   ExpertPages expert;

@@ -8,6 +8,7 @@
 #include "olap/outline/star_report.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
+#include "support/format_pages.h"
 #include "support/row_drags.h"
 #include "support/stage.h"
 #include "support/test_pch.h"
@@ -350,6 +351,25 @@ TEST_CASE("A formula that has left the list is deleted by a step that can be und
     must(cube.report.document().Undo());
     CHECK(isThere());
   }
+}
+
+TEST_CASE("Who makes a totalled formula a text on this page can finish the report at once") {
+  TestReport report;
+  RDFormulaFieldDefinition& net = report.addFormula("Net", "{Orders.Amount} * 2");
+  must(net.Compile());
+  FieldsExpert expert(report);
+  for (RDFieldDefinition* field : {&report.field("Customers.Country"), &report.field("@Net")})
+    expert.settings.AddField(*field);
+  expert.settings.groups
+      .Add(std::make_unique<GroupWizardInfo>(RDGroupOptions(&report.field("Customers.Country"))))
+      .summaries.Add(std::make_unique<GroupWizardSortItem>(SummaryOperands{&net}));
+  expert.show();
+  expert.play(DialogScript(expertFieldsPage::kTemplate)
+                  .select(page::kTree, "@Net")
+                  .step("a text now", writesFormula(expertFieldsPage::kFormula, "\"a\"")));
+  expert.save();
+  CHECK(BuildExpertReport(report.document(), expert.settings) == 0);
+  CHECK(report.definition().GetGroupAreaPair(0));
 }
 
 TEST_CASE("An expert's report of a cube shows the chosen members in the words of their alias table") {
