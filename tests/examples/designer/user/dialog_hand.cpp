@@ -1,5 +1,8 @@
 #include "dialog_hand.h"
 
+#include <optional>
+
+#include "platform/window/application.h"
 #include "platform/window/controls.h"
 #include "platform/window/property_sheet.h"
 #include "platform/window/tab.h"
@@ -13,14 +16,32 @@ struct PlacedControl {
   CWnd* control;
 };
 
+// Those of pages within it come last.
 void findControls(CDialog& page, std::vector<PlacedControl>& found) {
+  std::vector<CDialog*> pages;
   for (CWnd* child : page.children()) {
     if (!child->IsWindowVisible() || !child->IsWindowEnabled()) continue;
     if (auto* inner = dynamic_cast<CDialog*>(child))
-      findControls(*inner, found);
+      pages.push_back(inner);
     else if (const uint32_t id = child->GetDlgCtrlID(); id != IDOK && id != IDCANCEL)
       found.push_back({&page, child});
   }
+  for (CDialog* inner : pages) findControls(*inner, found);
+}
+
+std::vector<PlacedControl> controlsOf(const CDialog& dialog) {
+  std::vector<PlacedControl> found;
+  findControls(const_cast<CDialog&>(dialog), found);
+  return found;
+}
+
+// Of a list or of tabs; empty: none.
+std::string chosenRow(const CWnd& control) {
+  TCITEM tab{TCIF_TEXT};
+  if (const auto* list = dynamic_cast<const CListBox*>(&control))
+    return list->GetCurSel() < 0 ? "" : list->GetText(list->GetCurSel());
+  if (const auto* tabs = dynamic_cast<const CTabCtrl*>(&control)) tabs->GetItem(tabs->GetCurSel(), tab);
+  return tab.text;
 }
 
 bool isPushButton(const CWnd& control) {
@@ -45,8 +66,7 @@ std::string stateOf(const CWnd& control) {
 }  // namespace
 
 void DialogHand::ChangeSomething(CDialog& dialog) {
-  std::vector<PlacedControl> controls;
-  findControls(dialog, controls);
+  const std::vector<PlacedControl> controls = controlsOf(dialog);
   if (controls.empty()) return;
   const auto& [page, control] = oneOf(controls);
   drive(*page, *control);
@@ -91,16 +111,17 @@ static const CDialog& pageOf(const CDialog& dialog) {
 ShownPage PageShownBy(const CDialog& dialog) {
   const CDialog& page = pageOf(dialog);
   ShownPage shown{page.templateId()};
-  std::vector<PlacedControl> controls;
-  findControls(const_cast<CDialog&>(page), controls);
-  for (const auto& [within, control] : controls)
+  for (const auto& [within, control] : controlsOf(page))
     if (const std::string state = stateOf(*control); !state.empty())
       shown.controls[std::to_string(within->templateId()) + "/" + std::to_string(control->GetDlgCtrlID())] +=
           state;
+  for (const auto& [within, control] : controlsOf(dialog))
+    if (const std::string row = chosenRow(*control); !row.empty())
+      shown.chosen.push_back({within->templateId(), uint16_t(control->GetDlgCtrlID()), row});
   return shown;
 }
 
-bool OpenPage(CDialog& dialog, uint16_t page) {
+static bool openPage(CDialog& dialog, uint16_t page) {
   auto* sheet = dynamic_cast<CPropertySheet*>(&dialog);
   if (!sheet) return dialog.templateId() == page;
   for (int i = 0; i < sheet->GetPageCount(); ++i)
@@ -108,14 +129,38 @@ bool OpenPage(CDialog& dialog, uint16_t page) {
   return false;
 }
 
-// "12" and "12,00" are one number. Once a text was edited, its default alignment is the left one.
+bool OpenPage(CDialog& dialog, const ShownPage& before) {
+  if (!openPage(dialog, before.page)) return false;
+  for (const ShownPage::Row& row : before.chosen)
+    for (const auto& [page, control] : controlsOf(dialog)) {
+      const bool isIt = page->templateId() == row.page && control->GetDlgCtrlID() == row.control;
+      if (!isIt || chosenRow(*control) == row.text) continue;
+      DialogScript(row.page).select(row.control, row.text).run(*page);
+      PumpMessages();
+      break;  // There may be other controls now.
+    }
+  return openPage(dialog, before.page);
+}
+
+// Without the separators of thousands.
+static std::string ungrouped(std::string number) {
+  for (size_t i = 1; i + 4 < number.size(); ++i)
+    if ((number[i] == ',' || number[i] == '.') && !isdigit(number[i + 4]) && isdigit(number[i - 1]) &&
+        std::ranges::all_of(number.substr(i + 1, 3), isdigit))
+      number.erase(i, 1);
+  return number;
+}
+
+// "1200", "1,200" and "1,200.00" are one number. Once a text was edited, its default alignment is the left
+// one.
 static std::string plainForm(std::string state) {
   if (state == "'Default'") return "'Left'";
   const size_t point = state.find_last_of(".,");
   if (point == state.npos || !state.ends_with("'")) return state;
   size_t end = state.find_last_not_of("0'");
   if (state.find_first_not_of("0123456789'", point + 1) != state.npos) return state;
-  return state.substr(0, end == point ? point : end + 1) + "'";
+  const bool isGroup = state.size() == point + 5;
+  return ungrouped(isGroup ? state : state.substr(0, end == point ? point : end + 1) + "'");
 }
 
 // Lists show a field with its table where the report uses it: "id" is "customers.id".

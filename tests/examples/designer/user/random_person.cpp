@@ -42,8 +42,6 @@ constexpr std::string_view kLeftOut[] = {
     "&Save",
     "Save &As...",
     "Save a &Copy...",
-    "&Print...",
-    "&Export...",
     "E&xit",
     "&Undo",
     "&Redo",
@@ -54,21 +52,40 @@ constexpr std::string_view kLeftOut[] = {
     "Zoom &In",
     "Zoom &Out",
     "&Actual Size",
-    "Log &On Server...",
     "Show S&QL Query...",  // The report then has the totals that the query needs.
 };
+// These send the report elsewhere, or log on: the person looks at them and cancels.
+constexpr std::string_view kOnlyLookedAt[] = {"&Print...", "&Export...", "Log &On Server..."};
 // The history does not hold these: undo leaves the printer and the options of the report as they are.
 constexpr std::string_view kBesideHistory[] = {"P&rinter Setup...", "Report Op&tions..."};
-// Commands that show one of several things begin with the first of them again, and stand not here.
-constexpr std::string_view kShownAgain[] = {
-    "Pa&ge Setup...",        "&Document Properties...",
-    "Report Op&tions...",    "&Format...",
-    "&Highlighting...",      "Summary &Operation...",
-    "&Chart|&Expert...",     "&Chart|&Options...",
-    "&Chart|&Grid Lines...", "&Chart|T&itles...",
-    "Cross-&Tab...",         "&Group Expert...",
-    "Sort &Records...",      "Opt&ions...",
+// Each time these ask for something new. All others show what was confirmed in them.
+constexpr std::string_view kAskAnew[] = {
+    "Text from &File...",
+    "For&mula Field...",
+    "&Parameter Field...",
+    "S&QL Expression Field...",
+    "&Running Total Field...",
+    "&Group...",
+    "&Subtotal...",
+    "Gr&and Total...",
+    "Summar&y...",
+    "&Cross-Tab...",
+    "C&hart...",
+    "Su&breport...",
+    "P&icture...",
+    "Hyperlin&k...",
+    "&Add Tables...",
+    "&Remove Tables...",
+    "&Delete Group...",
+    "&Browse Data...",
+    "&Find...",
 };
+
+// A condition that every record meets is none, and is no longer there.
+bool hasEmptyCondition(const ShownPage& page) {
+  return std::ranges::any_of(page.controls,
+                             [](const auto& shown) { return shown.second == "'is any value.'"; });
+}
 
 }  // namespace
 
@@ -82,7 +99,8 @@ std::vector<RandomPerson::Choice> RandomPerson::commands() {
     for (const Command& command : menu.commands) {
       if (command.run && !std::ranges::count(kLeftOut, command.text))
         all.push_back({id,
-                       {.isShownAgain = std::ranges::count(kShownAgain, command.text) > 0,
+                       {.isOnlyLookedAt = std::ranges::count(kOnlyLookedAt, command.text) > 0,
+                        .isShownAgain = !std::ranges::count(kAskAnew, command.text),
                         .isBesideHistory = std::ranges::count(kBesideHistory, command.text) > 0}});
       ++id;
     }
@@ -271,6 +289,7 @@ std::string RandomPerson::run(const Choice& choice) {
 std::string RandomPerson::useDialog(const std::function<void()>& open, DialogKind kind) {
   listen();
   confirmed_ = hasTouched_ = false;
+  mayConfirm_ = !kind.isOnlyLookedAt;
   page_.reset();
   const size_t before = report_.CountSteps();
   // A look would end the editing of a text.
@@ -283,21 +302,24 @@ std::string RandomPerson::useDialog(const std::function<void()>& open, DialogKin
     const std::string wrong = whatChanged(before);
     return wrong.empty() ? "" : "it was cancelled, but " + wrong;
   }
-  // The chart engine fills in what its automatic settings come to.
-  if (kind.isShownAgain && !kind.isOfText && !hasTouched_ && !done_.starts_with("&Chart|")) {
+  const std::string told = failures();
+  // The chart engine fills in what its automatic settings come to. Who was asked may have agreed to losing
+  // the history.
+  if (kind.isShownAgain && !kind.isOfText && !hasTouched_ && !wasAsked_ && !done_.starts_with("&Chart|")) {
     const std::string wrong = report_.LookUnchanged();
     if (!wrong.empty()) return "it was confirmed as it opened, but " + wrong;
   }
   if (kind.isBesideHistory) report_.BeginAnew();
-  const std::string told = failures();
-  if (!kind.isShownAgain || !page_ || told.find("nobody answered") != told.npos) return "";
+  // Who was asked whether to go on may have said no.
+  if (!kind.isShownAgain || !page_ || wasAsked_ || told.find("nobody answered") != told.npos) return "";
   std::string wrong = kind.isOfText ? "" : report_.Look(wasAsked_), differences;
   if (!wrong.empty()) return wrong;
   const size_t confirmed = report_.CountSteps();
   bool isFirst = true;
   DialogScript::whenUnexpected([&](CDialog& dialog) {
-    if (std::exchange(isFirst, false) && OpenPage(dialog, page_->page))
-      differences = Differences(*page_, PageShownBy(dialog));
+    if (!std::exchange(isFirst, false) || !OpenPage(dialog, *page_)) return;
+    tell("shown again: " + dialog.GetWindowText());
+    differences = Differences(*page_, PageShownBy(dialog));
   });
   open();
   if (!differences.empty()) return "opened again, it shows something else: " + differences;
@@ -340,7 +362,7 @@ void RandomPerson::use(CDialog& dialog) {
     PumpMessages();
   }
   if (!isOpen()) confirmed_ = true;  // A double click may confirm it, or a button that goes on to another.
-  if (isOpen() && hand_.below(4)) {
+  if (isOpen() && (mayConfirm_ || open_ > 1) && hand_.below(4)) {
     const ShownPage page = PageShownBy(dialog);
     const int before = dialogs_;
     DialogScript(dialog.templateId()).press(IDOK).run(dialog);
@@ -349,7 +371,8 @@ void RandomPerson::use(CDialog& dialog) {
       tell("OK");
       confirmed_ = true;
       const bool wasAsked = dialogs_ != before;  // and may have chosen something else
-      if (open_ == 1 && !wasAsked && !std::ranges::count(kForgetful, page.page)) page_ = page;
+      if (open_ == 1 && !wasAsked && !std::ranges::count(kForgetful, page.page) && !hasEmptyCondition(page))
+        page_ = page;
     }
   }
   if (isOpen()) {

@@ -24,6 +24,7 @@ class RandomPerson {
 
  private:
   struct DialogKind {
+    bool isOnlyLookedAt = false;   // never confirmed
     bool isShownAgain = false;     // shows what was confirmed in it
     bool isBesideHistory = false;  // cannot be undone
     bool isOfText = false;         // that is being edited
@@ -59,7 +60,7 @@ class RandomPerson {
   std::string done_;  // the commands and dialogs of this act
   int open_ = 0;      // dialogs above each other
   int dialogs_ = 0;   // that have opened so far
-  bool confirmed_ = false, hasTouched_ = false;
+  bool mayConfirm_ = true, confirmed_ = false, hasTouched_ = false;
   int answers_ = 0;                // that wait for questions
   bool wasAsked_ = false;          // since it listens
   std::optional<ShownPage> page_;  // of the outermost dialog, when it was confirmed

@@ -65,9 +65,19 @@ void saveReports(const client::Application& application, const std::string& fold
 void takeAnyDefaultFormats(RandomHand& hand) {
   RDDefaultFieldFormats& formats = RDDefaultFieldFormats::GetInstance();
   for (const FieldType type :
-       {FieldType::Number, FieldType::Currency, FieldType::Date, FieldType::Time, FieldType::DateTime})
-    formats.StoreDefault(
-        hand.oneOf(IsNumericType(type) ? NumberStyleList(type) : VDateTimeStyleTable(type)).format, type);
+       {FieldType::Number, FieldType::Currency, FieldType::Date, FieldType::Time, FieldType::DateTime}) {
+    RDFieldFormat format =
+        hand.oneOf(IsNumericType(type) ? NumberStyleList(type) : VDateTimeStyleTable(type)).format;
+    if (IsNumericType(type) && hand.below(4) == 0) {
+      format.common.edit().useSystemDefaults = false;
+      (type == FieldType::Currency ? format.currency : format.number).edit().negativeType = vrNotNegative;
+    }
+    formats.StoreDefault(format, type);
+  }
+  RDFieldFormat boolean = *formats.GetFormatForValueType(FieldType::Boolean);
+  boolean.boolean.edit().outputType = VRBooleanOutputType(hand.below(vrOneOrZero + 1));
+  formats.StoreDefault(boolean, FieldType::Boolean);
+  formats.Refresh();
 }
 
 // Changes a report, and takes all of it back. What was copied stays on the clipboard.
