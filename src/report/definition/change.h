@@ -54,7 +54,7 @@ enum ChangeCode : int32_t {
   ChangePageMargins = 1035,
   ChangeSeveralObjects = 1037,  // the looks of several objects at once
   ChangeSavedDataDiscarded = 1038,
-  ChangeReport = 1042,
+  ChangeReport = 1042,  // The report has other contents. ReportNotice when a subreport goes.
   ChangeTableLocations = 1043,
   ChangeGridItem = 1045,  // ReportObjectNotice
   ChangeStringCompare = 1046,
@@ -142,7 +142,7 @@ struct ObjectSectionNotice : ObjectRectNotice {
     value = flags;
   }
   bool hadConditionalFormulas;
-  uint16_t tag = 0;  // The sender may use it freely.
+  uint16_t tag = 0;  // The sender may use it freely. Commands give 1 when typing has caused the move.
 };
 
 // Sends ChangeObjectMoved after a move. A subreport's own document hears of it too.

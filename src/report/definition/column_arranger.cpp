@@ -228,7 +228,7 @@ bool ColumnArranger::isBelowItsField(const Item& total) const {
 }
 
 void ColumnArranger::assignToColumns() {
-  // Of objects with the same centre, the last comes first.
+  // Of objects with the same centre, the last comes first, and chooses its column first.
   std::ranges::reverse(items_);
   std::ranges::stable_sort(items_, {}, &Item::centre);
   for (const Item& item : items_)
@@ -254,7 +254,8 @@ void ColumnArranger::assignToColumns() {
   keepOrderInRows();
 }
 
-// Where all columns lie on one side of a line's objects, the first of them has taken the nearest.
+// Where all columns lie on one side of a line's objects, the first of them has taken the nearest, and the
+// others may stand before it. This puts the line's objects in order again.
 void ColumnArranger::keepOrderInRows() {
   std::map<const RDGuideline*, std::vector<Item**>>
       rows;  // their items that have chosen, from the left column on
@@ -493,7 +494,7 @@ ErrorCode ArrangeObjects(RDReportDefinition& report, ArrangeOptions options) {
   for (RDSection* section : report.GetSections())
     section->AttachObjectsToGuidelines({.fill = true, .refit = true});
   ColumnArranger(*report.GetDocument()).Run(options);
-  for (RDSection* section : report.GetSections())
+  for (RDSection* section : report.GetSections())  // Only page footers keep their heights.
     if (section->IsHeader() || section->GetAreaKind() != AreaKind::Page) section->FitToContents(false);
   return 0;
 }

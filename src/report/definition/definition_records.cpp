@@ -427,6 +427,7 @@ ErrorCode DefinitionRecords::readArchivedSelections(QMArchive& archive) {
 }
 
 ErrorCode DefinitionRecords::readArchivedLists(QMArchive& archive, uint16_t version) {
+  // A list with holes is refused. They go all the same, since the definition's destructor expects none.
   auto readOwned = [&](auto& list) {
     const ErrorCode e = SerializeObjects(archive, list);
     const bool holes = list.Find(nullptr) != kNotFound;

@@ -533,6 +533,7 @@ class StyledReport {
     if (const RDAreaPair* page = report_.GetPageAreaPair())
       if (const RDSection* header = page->GetHeaderArea().GetLastSection()) fitHeadings(*header);
     drawRules();
+    // The new rules run across the whole section. Arranged once more, they end at the outer columns.
     static_cast<void>(AutoArrange(report_, columns));
     for (uint16_t n = 0; n < report_.GetNumberOfGroups(); ++n) {
       const RDGroupAreaPair& group = *report_.GetGroupAreaPair(n);
@@ -646,7 +647,7 @@ void ApplyReportFormatStyle(RDReportDefinition& report) {
   if (arranges) StyledReport(report, kFormatStyles[style]).apply();
   report.Changed(ChangeFormatStyle);
   if (!arranges) return;
-  placeFreely(report);
+  placeFreely(report);  // Again: a client that heard the notice may have changed a section's options.
   if (report.settings.dataKind == kScriptData && report.GetDatabaseDefinition().UsesScriptMethod())
     suppressPageHeaders(report);
 }

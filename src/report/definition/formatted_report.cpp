@@ -245,7 +245,7 @@ void RDFormattedReport::CollectUsedObjects(FieldCollector& fields) const {
 }
 
 void RDFormattedReport::CollectPairFields(const RDAreaPair& pair, FieldCollector& fields) const {
-  pair.VisitUsedFields(fields, walk(), true);
+  pair.VisitUsedFields(fields, walk(), true);  // with those of its sections
 }
 
 uint16_t LevelOf(const RDFormattedReport& report, const RDAreaPair& pair) {

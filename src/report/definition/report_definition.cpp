@@ -211,7 +211,7 @@ ErrorCode RDReportDefinition::FinishLoading(bool compileOnly) {
 
   // A report opens in spite of what fails from here on. None of these errors may take the place of `result`.
   const QMErrorInfoPtr failure = result ? QMMakeCurrentError(result) : QMErrorInfoPtr();
-  replacingPrinter_ = true;
+  replacingPrinter_ = true;  // RealignGuidelineObjects waits: it runs once, below.
   static_cast<void>(fields_->FinishLoadingParameters());
   emptyCopiesOfSelection(*this);
   replaceUselessPrinter();

@@ -19,6 +19,7 @@ struct ReportSettings {
   bool olderTextLayout = false;      // texts are laid out as in reports of version 7,
   int32_t fontSizePercent = 100;     // with their fonts at this size
   bool xmlNamesFromObjects = false;  // "Report", "Details" in place of "FormattedReport", "FormattedSection"
+  // These three are for the library that writes XML, which gives them their meaning.
   int16_t xmlOption = 0;
   int32_t xmlValue = 0;
   std::string xmlText;

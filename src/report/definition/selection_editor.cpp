@@ -266,7 +266,8 @@ SelectionRangeSet SelectionEditor::readEntry(const ConditionEntry& entry) const 
   const bool isPeriod = OperatorOf(entry.kind).operands == Operands::Period;
   for (size_t i = 0; i < entry.values.size(); ++i) {
     const std::string& text = entry.values[i];
-    // Another value may look the same, so the one in the same place comes first.
+    // Another value may look the same, so the one in the same place comes first. The name of a period is an
+    // expression (the last member of FieldValue), and is written without quotes.
     const bool isAsLoaded = i < entry_.values.size() && entry_.values[i] == text;
     set.values.push_back(isPeriod     ? FieldValue{FieldType::String, ValueBytes::OfText(text), true, true}
                          : isAsLoaded ? *condition_.values[i]

@@ -82,7 +82,7 @@ std::vector<OfferedOperator> OperatorsFor(const RDFieldDefinition& field, bool f
   const bool withAttributes = forSelection && selection_operators::hasAttributes(field);
   std::vector<OfferedOperator> offered;
   for (uint32_t i = 0; i < list.kinds.size(); ++i) {
-    const RangeKind kind = list.kinds[i];
+    const RangeKind kind = list.kinds[i];  // From Attribute on, the lists have only those of cubes.
     if (kind == RangeKind::Formula ? forSelection : kind < RangeKind::Attribute || withAttributes)
       offered.push_back({kind, list.firstText + i});
   }

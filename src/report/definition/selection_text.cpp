@@ -130,6 +130,7 @@ class TermReader {
     if (isPeriod(field_, operand)) {
       const char* name = FLFunctionNameFromId(operand.function().id);
       set_.kind = RangeKind::InPeriod;
+      // Inclusive, and an expression: the name is written without quotes.
       set_.values.push_back(FieldValue{FieldType::String, ValueBytes::OfText(name), true, true});
       return true;
     }

@@ -145,6 +145,7 @@ ErrorCode RDReportDefinition::SetSelectionFormula(RDFormulaFieldDefinition& form
   const ErrorCode compiled = formula.Compile();
   const QMErrorInfoPtr failure = compiled ? QMMakeCurrentError(compiled) : QMErrorInfoPtr();
   const FLFormulaKind kind = formula.GetFormulaKind();
+  // Changed marks the data as stale too, but only after its notice.
   if (!isMainReport() &&
       (kind == FLFormulaKind::SupplementarySelection || kind == FLFormulaKind::GroupSelection))
     document_->MarkSavedDataStale();

@@ -170,6 +170,7 @@ void RDReportDocument::FireAfterFormatPage(int32_t page, DSRecordReader* reader)
 
 bool RDReportDocument::FireFieldMapping(VARIANT& reportFields, const VARIANT& databaseFields) {
   VARIANT_BOOL useDefault = VARIANT_TRUE;  // unless a handler says otherwise
+  // The last argument comes first.
   VARIANT arguments[] = {byReference(VT_BOOL, &useDefault), databaseFields,
                          byReference(VT_VARIANT, &reportFields)};
   if (definition_) events_.fire(FieldMapping, arguments);

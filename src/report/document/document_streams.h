@@ -22,7 +22,7 @@ class DocumentStream : public QMTSLVStream {
   bool Open(uint32_t id, std::string_view baseName);  // Answers false if the stream cannot be had.
   bool Create(uint32_t id, std::string_view baseName);
   ErrorCode Finish(ErrorCode written);  // Flushes and closes. If `written` is an error, that is the answer.
-  void CloseAndDrop();                  // For a stream that was opened, not created.
+  void CloseAndDrop();                  // For a stream that has been read, or could not be written whole.
 
  private:
   bool attach(uint32_t id, std::string_view baseName, uint32_t openFlags);

@@ -190,7 +190,8 @@ ErrorCode FieldFollowers::restore(RDReportDefinition& report) const {
   for (size_t i = 0; i < std::min(groups.size(), groupConditions_.size()); ++i) {
     if (groups[i]->GetCondition() == groupConditions_[i]) continue;
     groups[i]->SetCondition(groupConditions_[i]);
-    // A cross-tab's groups have no pair: their places lie behind those of the report's groups.
+    // The pair has these options already: it tells those who show its group. A cross-tab's groups have no
+    // pair: their places lie behind those of the report's groups.
     if (RDGroupAreaPair* group = report.GetGroupAreaPair(uint16_t(i))) group->SetGroupCondition(*groups[i]);
   }
   if (auto e = charts_.restore(report)) return e;

@@ -102,7 +102,7 @@ ErrorCode FieldRecord::write(RDFieldDefinition& field) {
   QMMemFile file;
   QMTSLVStream stream(&file, kKeptVersion);
   stream.document = report.GetDocument();
-  stream.PrefixStrings = true;
+  stream.PrefixStrings = true;  // Each record notes that its texts have counts, so readers need not be told.
   if (auto e = field.SaveTSLV(stream)) return e;
   if (auto e = stream.BeginRecord(QMTSLVStream::kEndOfContents, kKeptVersion, 0)) return e;
   if (auto e = stream.EndRecord()) return e;

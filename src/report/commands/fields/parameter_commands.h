@@ -7,7 +7,7 @@ namespace vr {
 
 class CWnd;
 
-// The option flag of the settings is 1 for a parameter that a subreport link feeds.
+// For a parameter that is made for a subreport link, the settings have the `optionFlag` kMadeForLink.
 class NewParameterCommand : public NewFieldCommand {
  public:
   NewParameterCommand(RDReportDocument&, std::string name, FieldType, ParameterSettings);

@@ -28,6 +28,7 @@ class RenameSQLExpressionCommand : public RenameFieldCommand {
   RenameSQLExpressionCommand(RDReportDocument&, std::string oldName, std::string newName);
 };
 
+// The expression keeps the new text also if the database does not take it.
 class EditSQLExpressionCommand : public NamedFieldCommand {
  public:
   EditSQLExpressionCommand(RDReportDocument&, std::string name, std::string text);

@@ -53,6 +53,7 @@ void setLooks(RDParagraph& paragraph, std::span<const FontLook> looks, LogicalFo
       }
       const Ref<RDParagraphElement> element = std::exchange(rest, nullptr);
       Ref<RDParagraphElement> part = element;
+      // The last look holds to the end of the paragraph, and a field is never cut.
       if (left && left < length && next < looks.size() && element->IsTextElement()) {
         size_t end = 0;
         for (int32_t i = 0; i < left; ++i) nextCharacter(element->GetText(), end);
@@ -73,7 +74,8 @@ class SetFontLooks : public ValueCommand<std::vector<FontLook>, ObjectCommand> {
   SetFontLooks(RDReportDocument& report, const ObjectLocation& location, std::vector<FontLook> looks)
       : ValueCommand(std::move(looks), report, kNoName, location) {}
 
-  // Undo gives all runs back, also those that looked the same before.
+  // Runs that look the same now are joined here and not in `set`, which also serves Undo: that gives all runs
+  // back, also those that looked the same before.
   ErrorCode Do() override {
     if (auto e = ValueCommand::Do()) return e;
     if (const auto* text = dynamic_cast<RDTextObject*>(GetObject()))

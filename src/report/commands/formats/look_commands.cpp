@@ -241,7 +241,8 @@ ErrorCode HighlightingCommand::set(const std::vector<HighlightRule>& rules) {
   RDFieldObject* field = nullptr;
   if (auto e = findObject(field)) return e;
   if (auto e = field->SetHighlightingConditions(rules)) return e;
-  // Nothing has moved: this notice also tells clients of new conditions.
+  // Nothing has moved: this notice also tells clients of new conditions. The last argument says, as in
+  // MoveNotice, that it is no step of a larger change.
   ObjectSectionNotice notice(*field, field->GetSection(), field->GetFullRect(),
                              field->HasConditionalFormulas(), 1);
   GetReportDefinition().Changed(ChangeObjectMoved, &notice);

@@ -94,7 +94,8 @@ static Rect rectForWidth(const RDFieldObject& object, int32_t needed) {
   return rect;
 }
 
-// A sum or a date is longer than the count that stood there.
+// A sum or a date is longer than the count that stood there. Where the values need no more room than before,
+// an object stays as narrow as it was.
 void ChangeSummaryCommand::widen(RDFieldObject& object, int32_t neededBefore) {
   widenings_.clear();
   const int32_t needed = widthForValues(object);

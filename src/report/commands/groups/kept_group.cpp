@@ -18,7 +18,7 @@ ErrorCode KeptGroup::takeOut(RDGroupAreaPair& group) {
   pair_ = file.Detach();
 
   sections_.clear();
-  for (bool header : {false, true}) {
+  for (bool header : {false, true}) {  // From the last section to the first, so that their places stay.
     const QMOwnerArray<RDSection>& sections = group.GetArea(header).GetSections();
     while (!sections.IsEmpty()) {
       KeptSection kept;
@@ -27,7 +27,7 @@ ErrorCode KeptGroup::takeOut(RDGroupAreaPair& group) {
       sections_.push_back(std::move(kept));
     }
   }
-  report.DeleteGroupAreaPair(group, true);
+  report.DeleteGroupAreaPair(group, true);  // It is deleted: putBack makes another one.
   return 0;
 }
 

@@ -64,6 +64,7 @@ ErrorCode InsertObjectCommand::Do() {
   if (rect.size() == Size{})
     if (const auto natural = object->GetNaturalSize())
       rect = Rect{0, 0, natural->cx, natural->cy}.moved(rect.topLeft());
+  // A chart does not stay in a page header or footer.
   if (RDSection* last = object->IsChartObject() ? sectionForChart(*section) : nullptr;
       last && last != section) {
     if (auto e = object->SetSection(last)) return e;

@@ -49,6 +49,7 @@ ErrorCode MoveResizeCommand::resize(RDReportObject& object) {
     if (guided) return steps_.run(std::move(guided));
   }
 
+  // The tag tells clients that typing has resized a text. No line or box has one.
   const uint16_t tag = object.IsDrawingObject() ? 0 : request_.notice.tag;
   if (auto e =
           growSection(steps_, GetDocument(), section, placement.sectionHeight, error::sectionNotGrown, tag))

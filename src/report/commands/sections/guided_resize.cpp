@@ -110,7 +110,7 @@ ErrorCode GuidedResizeCommand::resize(RDReportObject& object, RDGuideline& guide
     moveGuideline(*next, kNoPosition, room.below);
   } else {
     const int32_t height = std::max(contentBottom(section, object), guideline.GetPosition() + room.below);
-    SetSectionHeight(report, section, height, false, wanted_.tag);
+    SetSectionHeight(report, section, height, false, wanted_.tag);  // never lower than its contents need
   }
   return 0;
 }

@@ -54,7 +54,7 @@ ErrorCode MergeSectionsCommand::merge(RDSection& upper, RDSection& lower) {
     if (auto e = keepOptions(report, lower.GetDesignOptions(), options)) return e;
     if (auto e = restoreOptions(report, options, upper.GetDesignOptions())) return e;
   }
-  SetSectionHeight(report, upper, height + lower.GetHeight(), true);
+  SetSectionHeight(report, upper, height + lower.GetHeight(), true);  // even if the contents need more
   copyGuidelines(lower, upper, height);
 
   while (!lower.GetObjects().IsEmpty())
@@ -75,7 +75,7 @@ ErrorCode MergeSectionsCommand::takeObject(RDReportObject& object, RDSection& up
   places_.push_back(std::move(place));
 
   RDSection& from = *object.GetSection();
-  ObjectSectionNotice moved(object, 1, 0);
+  ObjectSectionNotice moved(object, 1, 0);  // flags and tag, as in MoveNotice
   if (&from == &lower) {
     object.DetachHorizontalGuidelines();
     upper.AddObject(from.RemoveObject(object));

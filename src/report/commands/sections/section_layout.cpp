@@ -34,7 +34,7 @@ ErrorCode SectionLayout::restore(RDSection& section, uint16_t tag) const {
   if (auto e = guidelines_.read(report, [&](QMArchive& archive) { return section.LoadGuidelines(archive); }))
     return e;
   if (height_ != section.GetHeight()) {
-    SetSectionHeight(report, section, height_, true, tag);
+    SetSectionHeight(report, section, height_, true, tag);  // even if the contents need more
   } else {
     GuidelineChangeNotice notice(tag);
     report.Changed(ChangeGuidelines, &notice);

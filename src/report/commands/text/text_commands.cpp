@@ -40,7 +40,7 @@ ErrorCode TextObjectCommand::Do() {
   isPending_ = false;
   RDTextObject* text = nullptr;
   if (auto e = findObject(text)) return e;
-  editorOf(*text).BeginUpdate();
+  editorOf(*text).BeginUpdate();  // It has no end: it marks the text as changed, for readBack.
   const ErrorCode failure = guarded([&]() -> ErrorCode {
     if (auto e = readBack(*text)) return e;
     return makeRoom(*text);

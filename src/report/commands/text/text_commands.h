@@ -20,7 +20,7 @@ namespace vr {
 struct TextBeforeEdit {
   explicit TextBeforeEdit(RDTextObject&);
   bool severalLines;
-  bool simpleText;
+  bool simpleText;  // the object's member of that name
 };
 
 // Typing and deleting. An object that cannot grow on a page becomes wider when its only line no longer fits,

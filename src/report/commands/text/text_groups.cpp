@@ -204,7 +204,8 @@ ErrorCode TextParagraphCommand::insert(RDTextObject& text, RDParagraphElement& e
   return keep(std::move(edit));
 }
 
-// The command exists before its edit is made, and takes it back if something fails in between.
+// The command exists before its edit is made, and takes it back if something fails in between. For plain text
+// too it has the name of an inserted field: by that, the report hears ChangeTextSelection.
 ErrorCode TextParagraphCommand::prepare(RDTextObject& text, int32_t length,
                                         std::unique_ptr<TextObjectCommand>& edit) {
   const TextBeforeEdit before(text);
