@@ -126,7 +126,7 @@ void RDReportDocument::releaseParts() {
   dropContents();
   sources_ = nullptr;
   spillStorage_ = nullptr;
-  DeleteMapRenderer();
+  DeleteMapRenderer();  // The process has one. It keeps the last drawing alive, perhaps one of this report.
 }
 
 const std::shared_ptr<DSChartInterface>& RDReportDocument::GetChartInterface() {
@@ -449,6 +449,8 @@ std::string RDReportDocument::GetFileExtension() const {
 bool RDReportDocument::SetSavePreview(bool on) {
   if (std::exchange(savePreview, on) == on) return true;
   if (on) {
+    // In spite of its name, this makes the picture from the first page. Formatters of subreports and of
+    // drill-down views make none, and answer false.
     for (auto& formatter : formatters_)
       if (formatter->FlushPagesUnlessDataAreReady()) break;
   } else if (SummaryInfo* summary = GetSummaryInfo()) {

@@ -119,6 +119,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   int32_t GetPrintTime() const;
   DateTime GetPrintDateTime() const;
   // A fixed date or time stays from one run to the next.
+  // Call these two on the main report: its date and time hold for its subreports too.
   void SetPrintDate(int32_t date, bool fixed);
   void SetPrintTime(int32_t time, bool fixed);
   // Call it where a run begins, before its records are prepared: they and their totals, pages and files have
@@ -276,6 +277,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   void SetTitle(std::string) override;
   bool SetSavePreview(bool) override;
   bool IsFeatureSupported(uint16_t) const override;
+  // Nothing here calls these two.
   void ExtensionHookA() override;
   void ExtensionHookB() override;
   bool ReportError(ErrorCode) override;

@@ -226,6 +226,7 @@ ErrorCode RDReportDocument::LoadTSLV(QMTSLVStream& stream, bool withoutData) {
 }
 
 ErrorCode RDReportDocument::finishLoading(bool withData, uint16_t savedDataFlags) {
+  // Setting the main report's own choice gives it to the subreports too.
   definition_->SetMorePrintEngineErrorMessages(
       definition_->GetDatabaseOptions().morePrintEngineErrorMessages);
   if (withData) {
@@ -248,7 +249,7 @@ ErrorCode RDReportDocument::finishLoading(bool withData, uint16_t savedDataFlags
     RemoveAllSubreportObjects(*definition_);
   } else {
     UpdateSubreportLinks(*definition_);
-    FreeSharedGdiResources();
+    FreeSharedGdiResources();  // Whoever needs them next makes them anew, with the system's colours of then.
   }
   if (!printDateFixed_) printDateTime_ = {kNoDate, kNoTime};
   return FinishDocumentLoad();

@@ -38,6 +38,7 @@ struct ConstancyCheck {
     if (!formulasMet.insert(&formula).second) return true;  // It is being looked at, or was fine.
     if (isStackNearlyFull()) return false;
     const FLProperties& properties = formula.GetProperties();
+    // Before a formula from a description compiles, only AssignsShared is known of it.
     if (formula.IsEvaluatedWhilePrintingRecords() || properties.AssignsGlobalOrShared ||
         properties.AssignsShared)
       return false;

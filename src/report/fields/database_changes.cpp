@@ -83,7 +83,7 @@ RDDatabaseFieldDefinition* RDFieldManager::findChangedField(DBFieldHandle handle
 
 bool RDFieldManager::OnColumnChanged(DBFieldHandle handle, const DBColumnInfo* before,
                                      const DBColumnInfo* now) {
-  if (handle == kNoFieldHandle) {
+  if (handle == kNoFieldHandle) {  // All changes of a table have been told.
     takeColumnChanges();
     return walk(FieldKind::Database, [&](RDFieldDefinition& listed) {
       auto& field = static_cast<RDDatabaseFieldDefinition&>(listed);

@@ -329,6 +329,8 @@ bool RDOLAPCrossTabFieldDefinition::AdaptSelectionToGeneration() {
   return true;
 }
 
+// Here the first list also has whole generations and levels, and time series; the second has only relatives
+// of members.
 void RDOLAPCrossTabFieldDefinition::HandOverAdaptedSelection(OlapSelection& to) {
   AdaptSelectionToGeneration();
   handOver(*this, to, olapCode::FirstRelation);

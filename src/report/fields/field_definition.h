@@ -130,6 +130,7 @@ class RDFieldDefinition : public QMObjectWithProxy, public FLField {
 
   // ---- What it rests on
   virtual void EnumerateFields(FieldCollector&, FieldWalk);  // Collects the field itself too.
+  // A formula is also in a list that has a field which it names, directly or through other formulas.
   virtual bool IsInList(std::span<RDFieldDefinition* const>) const;
   // Whether a column that it rests on has no other use.
   virtual bool RestsOnSingleUseDatabaseField() const { return false; }

@@ -87,6 +87,7 @@ class RDFieldManagerInterface : public RDFieldManagerBase {
 
   // ---- Looking up. Null when there is none; nothing is made.
   RDFormulaFieldDefinition* FindFormulaFieldByName(std::string_view) const;
+  // A prefixed name begins with "?", which is no part of the parameter's name, or with "&", which is.
   RDPromptingVarFieldDefinition* FindParameterFieldByName(std::string_view, bool prefixed = false) const;
   RDPromptingVarFieldDefinition* FindParameterFieldById(uint16_t sequenceNumber) const;
   // The letter case must match.

@@ -212,7 +212,7 @@ RDFieldDefinition* RDFieldManager::findByName(FieldKind kind, std::string_view n
 ErrorCode RDFieldManager::FindFieldByName(std::string_view name, RDFieldDefinition*& field) {
   const auto row = std::ranges::find_if(
       kFieldKinds, [&](const FieldKindRow& row) { return row.prefix && name.starts_with(row.prefix); });
-  if (name.starts_with('&')) {
+  if (name.starts_with('&')) {  // a parameter that stands for a variable of a cube's server
     field = FindParameterFieldByName(name, true);
   } else if (row == kFieldKinds.end()) {
     RDDatabaseFieldDefinition* column = nullptr;

@@ -51,7 +51,8 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
                                  RDRunningTotalFieldDefinition*&);
   ErrorCode GetSQLExpressionField(std::string name, RDSQLExpressionFieldDefinition*&);
   ErrorCode AddFormulaField(std::string name, const FormulaRole&, RDFormulaFieldDefinition*&) override;
-  // A parameter that exists already takes the type and the settings. A prefixed name may begin with "?".
+  // A parameter that exists already takes the type, and of the settings only the prompt, the default values
+  // and how they are listed, the limits and the edit mask. A prefixed name may begin with "?".
   ErrorCode AddParameterField(std::string name, FieldType, const ParameterSettings&,
                               RDPromptingVarFieldDefinition*&, bool prefixed = false);
   ErrorCode GetDimensionField(OlapCube*, std::string_view dimension, RDFieldDefinition*&);

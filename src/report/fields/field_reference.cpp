@@ -41,6 +41,7 @@ void FieldReference::Set(RDFieldDefinition* field) {
     link(*field);
     if (as_ == CountedAs::Use) field->AddUse();
     if (as_ == CountedAs::Hold) field->AddHold();
+    // Counting sends notices, and whoever hears them may have set this reference anew.
     if (dependent_ && field_ == field) field->AddDependent(dependent_);
     return;
   }

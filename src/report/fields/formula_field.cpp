@@ -338,7 +338,7 @@ void RDFormulaFieldDefinition::ReleaseUse() {
   dropCompiled();
   if (!self || rowOf(kind_).life < EndsWithUse || ownerIsBusy()) return;
   if (GetHoldCount() > 0)
-    NotifyDependents(HintDeleted);
+    NotifyDependents(HintDeleted);  // The latest run still holds it. For all others it has ended.
   else
     removeFromOwner();
 }

@@ -30,8 +30,8 @@ struct ParameterSettings {
   std::vector<ParameterDefault> defaults;
   VRParameterFieldType parameterType = vrReportParameter;
   bool nullAllowed = true;
-  int32_t optionWord = 0;  // these two are only stored
-  int16_t optionFlag = 0;
+  int32_t optionWord = 0;  // of a database's parameter; 1: nobody is asked for its value
+  int16_t optionFlag = 0;  // kMadeForLink (report/objects/subreport_links.h), or 0
   std::string linkedFieldName;  // the formula name of the field whose values are offered
   bool disallowEditing = false;
   bool multipleValues = false, discreteValues = true, rangeValues = false, discreteAndRangeValues = false;

@@ -26,6 +26,7 @@ using FieldList = std::vector<FieldListItem>;
 struct FieldListOptions {
   bool indent = false, bareNames = false;
   bool restrict = false;  // Offers only what can be used while records are read.
+  // `cubeFields` offers the fields of cubes, except those with a time series among their members.
   bool memoAndBinary = false, cubeFields = false, unused = false, sqlExpressions = false;
   bool allowBeforeReading = false, excludeWhilePrinting = false, requireWhileReading = false;
   bool noRunningTotals = false, groupNames = false, parameters = false;

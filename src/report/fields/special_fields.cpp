@@ -336,7 +336,7 @@ ErrorCode RDSQLExpressionFieldDefinition::Check() {
     if (auto e = manager->FindDatabaseFieldByName(name, field); e || !field) return refuse(e);
     fields.push_back(field);
   }
-  valid_ = IsUsed();
+  valid_ = IsUsed();  // Without a use it counts no columns, so its first use checks it again.
   if (valid_) named_.Set(fields, CountedAs::Use);
   return 0;
 }

@@ -121,7 +121,7 @@ void RDSummaryFieldDefinitionBase::OnDependencyChanged(QMObject* source, int32_t
     return NotifyDependents(hint, value);
   const FieldReference self(nullptr, this, CountedAs::Nothing);
   if (hint == HintDeleted) {
-    dropOperands();
+    dropOperands();  // Without one of its operands it computes nothing, so its users let go of it.
     if (self) NotifyDependents(HintDeleted);
     return;
   }

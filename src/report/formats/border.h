@@ -53,6 +53,7 @@ struct RDAdornmentTypeInstance {
   void SetLineStyles(VRLineStyle all) {
     leftLineStyle = rightLineStyle = topLineStyle = bottomLineStyle = all;
   }
+  // The gap between the content and a line is as wide as the line; beside one without a width, 20 twips.
   int32_t GetGap() const { return lineWidth < 1 ? 20 : std::min(lineWidth, kWidestLine); }
   int32_t GetExtent(VRLineStyle) const;  // the room that a side's line takes
   bool IsRounded() const;

@@ -48,6 +48,7 @@ Rect withGap(const V& v, const Styles& styles, const Rect& content) {
   if (!v.keepsGap || (v.placement != BorderPlacement::Outside && v.placement != BorderPlacement::Inside))
     return content;
   const int32_t gap = v.placement == BorderPlacement::Inside ? -v.GetGap() : v.GetGap();
+  // A shadow lies on the right and below, and keeps the gap there even without a line.
   return grown(content,
                [&](Side side) { return hasLine(styles[side]) || (v.dropShadow && side >= Right) ? gap : 0; });
 }
@@ -204,6 +205,7 @@ void V::Draw(const Rect& content, QMDrawContext& context, const BorderDrawing& h
   CDC& dc = *context.GetDC();
   const DeviceFrame frame(*this, content, context, how);
   const bool rounded = isRounded(frame.styles, corner);
+  // A rounded frame is filled only if the format itself has a background; `how` just replaces its colour.
   const Brush background = backgroundBrush(fillStyle, rounded && backColour == kNoColour ? kNoColour : back);
   if (!rounded && background.style != BrushStyle::Null) dc.FillRect(frame.gapped, background);
 

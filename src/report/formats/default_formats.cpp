@@ -355,7 +355,7 @@ void RDDefaultFieldFormats::readRegionalSettings() {
   thousandsSeparator = regionalText("sThousand", ",");
   decimalSeparator = regionalText("sDecimal", ".");
   listSeparator = regionalText("sList", ";");
-  measurementSystem =
+  measurementSystem =  // 1 stands for inches
       regionalNumber("iMeasure", 0) ? MeasurementSystem::Inches : MeasurementSystem::Centimetres;
 }
 

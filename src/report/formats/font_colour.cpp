@@ -77,7 +77,7 @@ FontCharFormat changesBetween(const Look& before, const Look& now, const Logical
     changes.size =
         uint32_t(std::lround(std::clamp<double>(now.points * kTwipsPerPoint, kSmallestFont, kLargestFont)));
   }
-  if (now.style != before.style && now.style < kStyles) {
+  if (now.style != before.style && now.style < kStyles) {  // Formulas may answer any number.
     changes.mask |= CFM_BOLD | CFM_ITALIC;
     changes.weight = now.style & Bold ? kBoldFontWeight : kNormalFontWeight;
     if (now.style & Italic) changes.effects |= CFE_ITALIC;

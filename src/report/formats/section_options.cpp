@@ -146,7 +146,7 @@ void RDSectionOptions::CopyOption(SectionOption option, const RDSectionOptions& 
 
 void RDSectionOptions::ClearOption(SectionOption option) {
   RDSectionOptions off;
-  off.edit().freeFormPlacement = false;
+  off.edit().freeFormPlacement = false;  // the only option that new ones have on
   CopyOption(option, off);
 }
 
@@ -176,6 +176,7 @@ void RDCombinedSectionOptions::SplitInto(RDSectionOptions& area, RDSectionOption
 bool RDCombinedSectionOptions::Applies(SectionOption option) const {
   const RDSectionOptionsInstance area(values()->kind, values()->header, false),
       section(area.kind, area.header, true);
+  // New pages are the area's. Where it allows none, its section could have one, but not the two as one.
   return area.Applies(option) || (section.Applies(option) && option != SectionOption::NewPageBefore &&
                                   option != SectionOption::NewPageAfter);
 }

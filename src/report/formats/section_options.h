@@ -51,6 +51,7 @@ class RDSectionOptions : public RDFormat<RDSectionOptionsInstance, SectionOption
   // Copies the value of an option and a duplicate of its formula.
   void CopyOption(SectionOption, const RDSectionOptions& from);
   void ClearOption(SectionOption);  // Switches it off, and removes its formula.
+  // For a merge with the section below: what happens after that one then happens after this one.
   void MoveBreakOptionsFrom(RDSectionOptions&);
   virtual bool IsCombined() const { return false; }
   virtual bool Applies(SectionOption option) const { return values()->Applies(option); }
