@@ -57,7 +57,9 @@ std::string nameForRunningTotal(const RDFieldManager& fields) {
       return name;
 }
 
-// Running totals cannot build upon each other, nor upon what is only known while printing.
+// Running totals cannot build upon each other, nor upon formulas that are only known while printing. What is
+// known before reading is the same for all records. A row without a field is a folder or a table, or a column
+// that the report does not use yet.
 bool offersForRunningTotal(VFieldListItem& item) {
   const RDFieldDefinition* field = item.GetField(false);
   if (!field) return true;
@@ -235,6 +237,7 @@ void RunningTotalExpert::UpdateControls() {
 void RunningTotalExpert::updateCondition(const Condition& condition) {
   const ConditionIds& ids = condition.ids;
   enable({ids.takeField, ids.field}, condition.kind == vrRTEvalOnChangeOfField);
+  // takeKind() has taken the first group, so without one the report has none.
   enable(ids.groups, condition.kind == vrRTEvalOnChangeOfGroup && condition.group);
   enable(ids.formula, condition.kind == vrRTEvalOnFormula);
   auto& button = control<QMImageButton>(ids.formula);

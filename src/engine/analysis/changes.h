@@ -14,7 +14,8 @@ enum class Change : uint8_t {
   SortKeys,   // of the records
   GroupSort,  // the order of groups by their totals
   Groups,
-  // For groups in specified order that discard the records of all groups which the order does not name:
+  // For groups in specified order that discard the records of all groups which the order does not name. (The
+  // names come from RDGroupOptions::IsSpecifiedOrderWithOthersKept, which is true for these groups.)
   KeptOthersGroups,  // such a group has changed or come
   KeptOthersGone,    // such a group has gone, or no longer discards the others
   GroupTopN,

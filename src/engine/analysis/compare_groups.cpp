@@ -97,6 +97,7 @@ void DSReportAnalysis::compareGroups(Run& run) {
   findGroupsWithoutOthers();
 }
 
+// IsSpecifiedOrderWithOthersKept is true for the groups that discard the others, despite its name.
 void DSReportAnalysis::findGroupsWithoutOthers() {
   groupsWithoutOthers_ = report_->GetGroupPairs();
   std::erase_if(groupsWithoutOthers_, [](const RDGroupAreaPair* group) {

@@ -24,6 +24,8 @@ struct LayoutNumbers {
   uint16_t specialLength = 2;        // the special fields, with their presence bits
   uint16_t beforeReadingLength = 0;  // the formulas that are evaluated before reading
 
+  // Whether saved data must hold the record of what is known before reading. Special fields alone do not need
+  // it: each run finds them out anew.
   bool HasConstantRecords() const { return beforeReadingFormulas || beforeReadingColumns; }
   bool operator==(const LayoutNumbers&) const = default;
 };

@@ -32,7 +32,8 @@ bool callsFunctionWithState(const RDFieldDefinition* field) {
          });
 }
 
-bool evaluatesOutOfOrder(const std::unique_ptr<DSFormulaAssociationItem>& item) {
+// A formula of before reading is asked too, though no record changes its value. That costs a wait, no result.
+bool setsVariableOfPages(const std::unique_ptr<DSFormulaAssociationItem>& item) {
   const RDFormulaFieldDefinition* formula = item->GetField();
   return formula && formula->GetFormulaKind() == FLFormulaKind::Named && carriesVariableToPrinting(formula);
 }
@@ -53,8 +54,8 @@ bool NeedsRecordOrder(const DSReportAnalysis& analysis) {
          std::ranges::any_of(report.GetAreaPairs(), &RDAreaPair::UsesHierarchicalGrouping) ||
          std::ranges::any_of(report.GetCrossTabs(), keepsOriginalOrder) ||
          carriesVariableToPrinting(report.GetRecordSelectionFormula()) ||
-         std::ranges::any_of(analysis.GetFormulas(EvaluationLevel::BeforeReading), evaluatesOutOfOrder) ||
-         std::ranges::any_of(analysis.GetFormulas(EvaluationLevel::WhileReading), evaluatesOutOfOrder) ||
+         std::ranges::any_of(analysis.GetFormulas(EvaluationLevel::BeforeReading), setsVariableOfPages) ||
+         std::ranges::any_of(analysis.GetFormulas(EvaluationLevel::WhileReading), setsVariableOfPages) ||
          std::ranges::any_of(report.GetUsedFields()->GetFields(FieldKind::Formula), callsFunctionWithState);
 }
 

@@ -85,6 +85,7 @@ ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request)
   if (run.changes.HasAnyOf(kChangesOfTotals) &&
       std::ranges::any_of(summaries_, [](auto& item) { return item->isPlaceUnknown; }))
     run.changes.Add(Change::ReadFields);
+  // With ReadFields, data sources drop records that are laid out otherwise. Those in this layout stay.
   const bool hasFormer = takeFormerColumns(request.keepRecords);
   if (hasFormer || request.keepRecords)
     run.changes.Add(Change::ReadFields);

@@ -136,6 +136,8 @@ class WorkDescriber {
     return true;
   }
 
+  // Condition 0 makes a group for each day, or for each second of a time. Longer periods leave the values
+  // within them in no order.
   static bool ordersLikeItsField(const RDGroupOptions& group) {
     if (group.GetSortDirection() != vrAscendingOrder && group.GetSortDirection() != vrDescendingOrder)
       return false;

@@ -119,7 +119,7 @@ void DSDataSource::keepRecords(Changes changes, bool direct) {
     if (numbersGroups()) discardTotals();  // which give the numbers
     view_.DropSortOrder();
     saved_->SetSortFields(sortKeys, /*propagate=*/false);
-    saved_->SetUnsorted(false);
+    saved_->SetUnsorted(false);  // Their final order is no longer that in which they were read.
     state_.indexComplete = state_.keepsOrder = false;
   }
   // Charts may show what pages evaluate, of the records that pages show. Those of a file may be there without

@@ -92,6 +92,7 @@ ErrorCode DSDataSource::startJob() {
     cubes_.emplace(static_cast<DSDataSourceBase*>(this), database.GetOpenedDatabase());
   if (jobStarted_ || !FLUserFunctionLibraries::AreLoaded()) return 0;
   FLUserFunctionLibraries& libraries = GetDocument()->GetFormulaInterface()->GetUserFunctionLibraries();
+  // The libraries know a job by its address alone, which must be that of the base class everywhere.
   if (auto e = libraries.StartJob(static_cast<DSDataSourceBase*>(this))) return e;
   jobStarted_ = true;
   return 0;

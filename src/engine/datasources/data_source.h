@@ -218,8 +218,9 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   ErrorCode readArchive(QMArchive&);
   ErrorCode readArchivedState(QMArchive&, SourceState&);
   ErrorCode readArchivedSides(QMArchive&, SourceState&);
-  ErrorCode saveTotals(SaveScope&, PiecePlace& saved);
+  ErrorCode saveTotals(SaveScope&, PiecePlace& saved);  // source_file.cpp
 
+  // ---- data_source.cpp
   ErrorCode readSorted(uint32_t number, DSRecordStore&, DSReadProgressListener* = nullptr);
   ErrorCode readSelected(uint32_t number, DSRecordStore&, const RecordRequest&);
   Ref<DSRecordReader> readerOver(DSRecordStore&);

@@ -89,6 +89,7 @@ ErrorCode DSDrillDownDataSource::RefreshGroupRange() {
   DSDataSourceParameters& parameters = GetParameters();
   const GroupPath path = parameters.GetGroupPath();
   const DSDrillDownParameters* known = parameters.GetDrillDownParameters();
+  // Without its whole path, the group cannot be looked up: it keeps the records that the parameters name.
   if (!source || (known && known->groupLevel != path.count)) return 0;
   SubtotalHandle group;
   const ErrorCode failure = source->GetGroupByPath(path, group);

@@ -122,6 +122,7 @@ ErrorCode DSDataSource::readRecords(const Goal& goal) {
     state_.finished = false;
     if (!state_.holdsRecords && HasAlerts() && !IsTopLevel())
       if (auto e = shareRecords()) return e;
+    // The group whose records a drill-down reads itself is one of the data source above, which is read first.
     if (!state_.totalsComplete && GetParentSource() && !GetParentSource()->IsReadingComplete())
       if (auto e = GetDataSourceManager()->PositionDrillDownSource(*this)) return e;
     const bool reads = !state_.holdsRecords;  // Shared records come with the variables of their data source.
@@ -237,6 +238,7 @@ ErrorCode DSDataSource::beginReading() {
   if (auto e = openFeed()) return QMSetError(error::queryNotOpened, e);
   planReading();
 
+  // Saved records are "unsorted" when the order in which they were read is their final one.
   const bool inOrder = comeInFinalOrder();
   const SavedRecordsShape shape{layout_.recordLength, layout_.whileReadingLength, layout_.memoColumns, 0,
                                 inOrder};

@@ -3,6 +3,8 @@
 //   evaluateAndSelect   all of them as they were read: formulas, selection, alerts, totals that need them all
 //   indexSavedRecords   orders each page
 //   totalThroughView    the selected ones in their final order, as far as somebody wants them
+//
+// The saved records are "unsorted" (IsUnsorted) when the order in which they were read is their final one.
 #include "engine/analysis/report_analysis.h"
 #include "engine/datasources/data_source.h"
 #include "engine/datasources/record_taking.h"

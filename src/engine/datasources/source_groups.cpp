@@ -25,6 +25,8 @@ ErrorCode drillInto(ErrorCode found, const SubtotalHandle& group, DSDataSourceBa
 
 }  // namespace
 
+// A drill-down into a group that gathers several counts these from 0. In the whole report they come behind
+// those that stand before them, whose number the drill-down's own path has.
 GroupPath DSDataSourceBase::MakePathAbsolute(GroupPath path) const {
   const GroupPath& base = parameters_->GetGroupPath();
   for (uint16_t i = 0; i < base.count; ++i) path.entry[i] += base.entry[i];

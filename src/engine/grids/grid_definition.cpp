@@ -176,7 +176,7 @@ ErrorCode RDGridObjectDefinition::Pivot() {
   for (const auto& cell : cells_) cell->groups_.Transpose();
   for (Axis axis : kAxes)
     for (const auto& group : sides_[axis]) {
-      group->header = group->GetHeaderSize();
+      group->header = group->GetHeaderSize();  // Layout finds it anew, unless a side has no dimension.
       group->axis_ = axis;
       group->ResetObjectSizes();
     }

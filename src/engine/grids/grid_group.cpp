@@ -185,7 +185,7 @@ void RDGridGroup::ComputeSize() {
   for (RDGridCell* cell : cells_) {
     cell->ComputeSize();
     const Size size = cell->GetRect().size();
-    if (!thickness) thickness = along(axis_, size);
+    if (!thickness) thickness = along(axis_, size);  // UnifyCellSizes makes that of all cells the same.
     length += across(axis_, size);
   }
   if (length > 0)
@@ -289,7 +289,7 @@ void RDGridGroup::SetHeaderExtent(int32_t length) {
   along(axis_, header) = ownLength;  // What is reserved for the total must not reach into the next group.
   if (!total_) return;
   setLength(*total_, axis_, ownLength);
-  if (axis_ == Axis::Columns) total_->InvalidateLayout();
+  if (axis_ == Axis::Columns) total_->InvalidateLayout();  // Another width breaks its lines otherwise.
 }
 
 void RDGridGroup::PositionObjects(Point end) {

@@ -80,10 +80,10 @@ ErrorCode DSReportAnalysis::FinishArchive(const LayoutNumbers& layout, bool areR
   for (const RDSortField* field : report_->GetGroupSortFields())
     groupSorts_.push_back(std::make_unique<RDSortField>(*field));
   std::ranges::sort(tableNames_);
-  if (Run run; tableNames_.empty()) compareTables(run);
+  if (Run run; tableNames_.empty()) compareTables(run);  // Only lists the tables: the run is thrown away.
   attachSelections();
   if (auto e = finishLoading()) return e;
-  if (areRecordsSorted) sortKeys_ = makeSortKeys();
+  if (areRecordsSorted) sortKeys_ = makeSortKeys();  // Without keys, the first run finds them new, and sorts.
   return 0;
 }
 

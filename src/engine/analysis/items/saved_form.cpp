@@ -188,6 +188,8 @@ ErrorCode DSReportAnalysis::transferRecords(FieldSink& sink) {
   auto& [beforeReading, whileReading, whilePrinting] = formulas_;
   const bool older = sink.IsStoring() && sink.SaveFormat() == OlderFormat;
   const std::vector<RDSummaryFieldDefinition*> extras = extraSummariesOf(*report_);
+  // An item whose formula has gone makes the next run evaluate all others of its level again. That takes long
+  // only for those of each record, so such items are left out only there.
   auto isInReport = [&](const DSAssociationItem& item) {
     return item.GetTarget() && std::ranges::find(extras, item.GetTarget()) == extras.end();
   };

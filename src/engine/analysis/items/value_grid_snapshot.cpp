@@ -288,7 +288,7 @@ class DSCrossTabValueGridSnapshot final : public GridSnapshot {
 
 struct OlapModes {
   GridLayout layout = GridLayout::Rows;
-  int32_t secondMode = 0;
+  int32_t secondMode = 0;  // nothing uses it; see RDOlapValueGridDefinition::GetSecondMode
   bool subdivided = false;
   uint16_t grid = 0;  // its place in the report's list
   std::vector<int32_t> levels;

@@ -99,6 +99,7 @@ void FormatCrossTabGroupCommand::formatHeadings(const RDGridObject& grid, Axis a
     const GridStyleEntry* wanted = formats_.GetHeading(axis, i);
     if (!wanted) return;
     const RDGridGroup& group = *grid.GetDefinition().GetAt(axis, i);
+    // The layout gives the total of a row no width where there is none to show.
     if (wanted->hasTotal && group.GetTotal() && group.GetTotal()->GetWidth() > 0)
       format(*group.GetTotal(), wanted->total);
     if (wanted->hasLabel && group.GetLabel()) format(*group.GetLabel(), wanted->label);

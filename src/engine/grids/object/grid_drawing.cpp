@@ -145,6 +145,8 @@ struct HeadingLines {
   std::vector<GridLine>& lines;
 };
 
+// Each case lists the edges of the heading that have a line, and the lines that cross it at its two ends. The
+// cases follow no common rule. They differ only at the corners, where lines that have a width meet.
 void listHeadingLines(const Side& side, size_t place, std::vector<GridLine>& lines) {
   using enum HeadingLines::Edge;
   using enum HeadingLines::Reach;
