@@ -278,7 +278,8 @@ class FLFormulaInterface : public QMObject {
   virtual std::optional<int32_t> LookupTimeGroupCondition(std::string_view name) { return {}; }
   virtual std::optional<int32_t> LookupDateTimeGroupCondition(std::string_view name) { return {}; }
   virtual std::optional<int32_t> LookupBooleanGroupCondition(std::string_view name) { return {}; }
-  virtual bool IsRecordDataOnly() { return false; }  // whether texts are compared with their letter case
+  // Despite its name, it tells whether texts are compared with their letter case.
+  virtual bool IsRecordDataOnly() { return false; }
   virtual bool AreFieldValuesAvailable(bool evenInSubreport) { return false; }
 
   // ---- While evaluating. No object, an object without data and an empty list are null. The lists are for

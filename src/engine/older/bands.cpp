@@ -206,7 +206,8 @@ ErrorCode RDLegacyReportConverter::fillArea(QMTLVFile& file, const SectionRecord
     first->GetDesignOptions().edit().keepTogether = record.options.keepTogether;
   }
   // Usually the section's options become those of its area. Where the area has another section besides, each
-  // keeps its own. (The count of sections is even in a file with a report footer: see findBand.)
+  // keeps its own. The last section has the report footer beside it if the file has one: then the count of
+  // sections is even (see findBand).
   const bool besideCrossTab = record.kind == kDetails && crossTabSection_;
   const bool hasOwnOptions =
       record.kind == kReportFooter || besideCrossTab || (first == lastSection_ && header_.sections % 2 == 0);

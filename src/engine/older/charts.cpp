@@ -52,7 +52,7 @@ ErrorCode RDLegacyReportConverter::ReadChart(QMTLVFile& stream, std::string_view
                                              RDSection& section, std::unique_ptr<RDGraphicObject>& object) {
   ByteReader in(description);
   const auto graphSize = in.number<uint32_t>();
-  in.number<uint16_t>();
+  in.number<uint16_t>();  // unused
   const bool isSubdivided = in.number<uint16_t>() < kOneLevel;
   const std::optional<ChartTypes> types = chartTypesOfOlderReport(in.number<uint16_t>());
   if (!in.ok()) return QMSetError(error::invalidTlvRecord);

@@ -243,7 +243,8 @@ std::unique_ptr<Printer> RDLegacyReportConverter::readPrinter(QMTLVFile& file) {
     settings = DEVMODE::fromBytes(data);
   const DEVMODE* paper = settings ? &*settings : nullptr;
   if (!names) return paper ? CreateDefaultPrinterWithDevMode(paper) : nullptr;
-  // Where the printer is not installed, a stand-in keeps its name and its paper.
+  // Strict (true) gives only the printer itself. Where it is not installed, a stand-in keeps its name and its
+  // paper.
   if (auto printer = CreatePrinterForReport(names->driver, names->device, names->port, paper, true))
     return printer;
   return CreatePrinterForReport(names->driver, names->device, {}, paper, false);

@@ -82,7 +82,7 @@ ErrorCode readFieldElement(QMTLVFile& stream, uint16_t tag, bool beforeVersion2,
   const uint16_t symbolType = in.word();
   amount.symbolType = VRCurrencySymbolType(symbolType & ~kSymbolOnlyForCurrency);
   amount.symbolOnlyForCurrency = isOlder || symbolType & kSymbolOnlyForCurrency;
-  in.word();
+  in.word();  // unused
   amount.useOneSymbolPerPage = in.flag();
   amount.symbolLeading = in.flag();
   amount.symbolInsideNegative = in.flag();
@@ -99,7 +99,7 @@ ErrorCode readFieldElement(QMTLVFile& stream, uint16_t tag, bool beforeVersion2,
   date.firstSeparator = in.text(form->firstSeparator);
   date.secondSeparator = in.text(form->secondSeparator);
 
-  in.word();
+  in.word();  // unused
   element.time.base = in.flag() ? vr24Hour : vr12Hour;
   const bool showsHour = in.flag(), hasLeadingZero = in.flag();
   element.time.hour = !showsHour ? vrNoHour : hasLeadingZero ? vrNumericHour : vrNumericHourNoLeadingZero;
@@ -190,7 +190,7 @@ ErrorCode readElementBorder(QMTLVFile& stream, bool beforeVersion2, std::optiona
   for (VRLineStyle* side : {&read.left, &read.right, &read.top, &read.bottom})
     *side = in.choice<VRLineStyle>();
   read.tightHorizontal = in.flag();
-  in.word();
+  in.word();  // unused
   read.dropShadow = in.flag();
   read.colour = Color(in.number<uint32_t>());
   read.backColour = cleanBackColour(Color(in.number<uint32_t>()));

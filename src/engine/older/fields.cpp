@@ -313,6 +313,7 @@ ErrorCode RDLegacyReportConverter::readFormula(QMTLVFile& file) {
   return ReadFieldList(file, form.fields);
 }
 
+// The record may also have the tag of a formula field's text.
 ErrorCode RDLegacyReportConverter::ReadSelectionFormula(QMTLVFile& file, uint16_t tag, std::string& text) {
   uint16_t found = 0;
   std::string data;

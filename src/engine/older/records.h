@@ -93,7 +93,7 @@ struct ReportHeader {
   // ---- Saved data. They are there if the first three are set.
   uint16_t hasRecords = 1, hasSecond = 0, hasThird = 0;
   uint16_t hasMemos = 0;
-  uint8_t savedFlag = 0;                // the last byte of a version
+  uint8_t savedFlag = 0;                // the last byte of a version; nothing uses it
   int32_t readDay = 0, readSecond = 0;  // 0 if the record ends before them
   uint16_t headerLength = 0, recordLength = 0;
   uint32_t records = 0;

@@ -90,6 +90,8 @@ class GroupTreeWriter {
     return count > allowance ? count - allowance : 0;
   }
 
+  // Follows the path of the start to its group, and from there visits all groups that the window allows. If
+  // a group of the path is on the written level and the window is limited, its neighbours are written too.
   ErrorCode writeChildren(const DSSubtotalHandle& parent) {
     const uint16_t outer = parent.GetLevel();
     const bool written = outer + 1 == level_;

@@ -102,6 +102,7 @@ class DSTotallerInfo : public RefCounted {
   static ErrorCode CreateForDetails(Ref<DSTotallerInfo>&, const RDDetailValueGridDefinition&);
 
   uint16_t GetGroupCount() const { return uint16_t(groups_.size()); }
+  // For the head of the group tree: all levels of the report, also those whose groups are not read here.
   uint16_t GetWriteLevelCount() const { return std::max<uint16_t>(levelCount_, GetGroupCount() + 1); }
   uint16_t GetFirstTotalledLevel() const { return firstTotalledLevel_; }
   const DSSubtotalInfo& GetSubtotalInfo(uint16_t level) const;

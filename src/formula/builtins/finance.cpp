@@ -55,6 +55,7 @@ struct Annuity {
     const double growth = growthOver(periods);
     return -((growth * present + future) * rate / timing()) / (growth - 1);
   }
+  // A payment at the start of the first period comes before any interest.
   double interestIn(double period) const {
     if (rate == 0 || (type == 1 && period == 1)) return 0;
     const double growth = growthOver(period - 1);

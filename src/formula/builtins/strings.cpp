@@ -265,6 +265,8 @@ bool asc(FLCall& call) {
   return call.ReturnNumber(fromCodePage(byte) == first ? uint8_t(byte[0]) : QMString::CharAt(first, 0));
 }
 
+// Only InStr and StrCmp set it, though others here compare texts too. Reports store it with their formulas:
+// leave it so.
 constexpr FLBuiltin comparing(FLBuiltin row) {
   row.sets = &FLProperties::ComparesStrings;
   return row;
