@@ -80,6 +80,7 @@ struct IOlapMemberFilter : OlapInterface {
   static constexpr GUID iid{"6F0B6C10-2A5D-4C0E-9D53-2B1E0C7A1F03"};
   virtual HRESULT NewFieldFilter(IOlapFieldFilter**) = 0;
   // Without a field filter and with mode 0: all members. Each other call adds what the field filter names.
+  // The mode is that of the selection whose members are added (RDOlapDimensionSelection::Mode).
   virtual HRESULT Add(IOlapFieldFilter*, int32_t mode) = 0;
   // The generations in which the selected members lie. E_FAIL when there are none.
   virtual HRESULT GetGenerationRange(int16_t* first, int16_t* count) = 0;
@@ -111,7 +112,8 @@ struct IOlapDimension : OlapInterface {
   virtual HRESULT GetName(BSTR*) = 0;
   virtual HRESULT GetGenerationCount(int16_t*) = 0;
   virtual HRESULT NewMemberFilter(IOlapMemberFilter**) = 0;
-  // Keeps the filter for those calls below that ask for filtered members. Null takes it away.
+  // Keeps the filter for those calls below that ask for filtered members. Null takes it away. The number is
+  // the last generation in which the filter selects members; 0 with null.
   virtual HRESULT SetFilter(IOlapMemberFilter*, int16_t lastGeneration) = 0;
   virtual HRESULT GetMember(const char16_t* uniqueName, IOlapMember**) = 0;  // in any letter case
   // The members that the filter selects; with null, all of them.

@@ -45,7 +45,8 @@ std::vector<std::string> stringsFolders() {
 }
 
 // Looks for an installed library, such as "stringres_de", and then for our own texts. The language is an
-// abbreviated name, such as "DEU", or kEnglish.
+// abbreviated name, such as "DEU", or kEnglish. Installed libraries have its first letters in their names,
+// our folders the language's code: for "JPN" these are "stringres_jp" and "ja".
 std::optional<SResManager::Module> findModule(const SString& baseName, const std::string& language) {
   SString stem = baseName + "_" + lowerName(language.substr(0, 2));
   for (auto& folder : stringsFolders())

@@ -16,7 +16,8 @@ SString switchName(SString token) {
   return token;
 }
 
-// Answers one token at least: for an empty line, the empty one.
+// Answers one token at least: for an empty line, the empty one. Only blanks end a token. The white space that
+// is skipped behind them may also have line breaks.
 std::vector<SString> tokensOf(const SString& line) {
   std::vector<SString> tokens;
   SStringIterator walk(line);

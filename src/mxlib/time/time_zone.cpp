@@ -59,6 +59,7 @@ void STimeZone::takeMachineZone() {
 }
 
 STimeZone::Rule STimeZone::ruleOf(const SYSTEMTIME& change) {
+  // Without a year, wDay is the week: 1 to 5.
   Rule rule = {change.wMonth, change.wDay, change.wDayOfWeek, change.wHour, change.wMinute};
   if (change.wYear) {  // The change has a date of this year, which stands for its weekday and week.
     rule.week = (change.wDay - 1) / 7 + 1;

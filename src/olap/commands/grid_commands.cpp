@@ -28,6 +28,7 @@ ErrorCode RDOlapGridEditCommand::MakeGrid(RDSection& section, std::unique_ptr<RD
   if (auto e = choice_.Restore(GetReportDefinition(), choice)) return e;
   RDOlapGridDefinition& definition = made->GetDefinition();
   if (auto e = definition.SetRowsAndColumns(choice.dimensions, choice.slices)) return e;
+  // SetOptions sets this too, but the heading makes its texts here, from aliases or names.
   definition.SetUseAliases(choice.options.useAliases);
   if (auto e = made->SetHeadingSettings(choice.heading, /*force=*/true)) return e;
   definition.SetOptions(choice.options);
@@ -50,7 +51,7 @@ ErrorCode RDOlapGridChangeCommand::apply(RDGridObject& object) {
   if (auto e = choice_.Restore(GetReportDefinition(), choice)) return e;
   if (auto e = definition.SetRowsAndColumns(choice.dimensions, choice.slices)) return e;
   if (sides_ == OlapGridSides::Stay) {
-    definition.SetUseAliases(choice.options.useAliases);
+    definition.SetUseAliases(choice.options.useAliases);  // before the heading, as in MakeGrid
     if (auto e = grid.SetHeadingSettings(choice.heading)) return e;
   } else {
     choice.options.useAliases = definition.GetUseAliases();

@@ -166,6 +166,7 @@ ErrorCode RDOlapCubeInfo::LogOnToServer(std::string_view driver, DBSessionHandle
   client.logOn.serverName = texts.server;
   client.logOn.database = texts.database;
   client.logOn.userId = texts.user;
+  // With a password DBLogOnServerByName logs on anew, and without one it takes the session that is open.
   if (!DBRegistry().FindSessionByLogOn(client.driverName, client.logOn))
     client.logOn.password = password_.empty() ? texts.password : password_;
   const ErrorCode e = DBLogOnServerByName(client, session);

@@ -78,7 +78,7 @@ class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube
   // The two families of OLAP drivers have the same names but for the second letter.
   static bool SameDriverName(std::string_view path, std::string_view other);
   // Two users are two log-ons. A user that only one string has does not count, nor does a password that only
-  // the first has.
+  // the first has: that is a record in use, and the stored form of the same cube has lost its password.
   static bool SameConnectionString(std::string_view, std::string_view other);
 
   // ---- Storing. The string in memory loses its password too.

@@ -12,7 +12,7 @@ namespace {
 constexpr uint16_t kEndTag = 226;
 constexpr uint16_t kArchivedWithHierarchies = 0x500, kArchivedWithMembers = 0x501;
 
-// An archive says of each name whether there is one.
+// Archives and records say of each name whether there is one. We always say so, even of an empty name.
 ErrorCode transferName(FieldSink& sink, std::string& name) {
   std::optional<std::string> text(name);
   if (auto e = sink.OptionalText(text)) return e;

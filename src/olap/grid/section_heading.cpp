@@ -304,6 +304,8 @@ void RDOlapGridSectionHeadingObject::RefreshAfterCubeChange() {
                 [&](auto& look) { return !FindSlice(grid_->GetDefinition().GetSlices(), look->dimension); });
 }
 
+// The cube has lost a dimension that the heading names. Its look cannot be wanted again, and all others that
+// are kept go with it; the texts that stay have theirs.
 void RDOlapGridSectionHeadingObject::RefreshAfterReconcile() {
   const size_t before = elements_.size();
   removeUnslicedOnes();

@@ -154,11 +154,11 @@ class RDOlapGridSectionHeadingObject final : public RDReportObject {
   RDOlapGridObject* grid_ = nullptr;
   OLAPItemEntry::Placement placement_ = OLAPItemEntry::Above;
   Size spacing_{100, 100};
-  int32_t wrapWidth_ = 0;
+  int32_t wrapWidth_ = 0;  // Lines are broken there. The heading itself may be wider, for its widest text.
   std::vector<RDSectHeadElement> elements_;
   std::vector<RDSectHeadLine> lines_;
   std::vector<std::unique_ptr<RDSectHeadDimFmtInfo>> looks_;  // each dimension once
-  std::vector<std::unique_ptr<RDReportObject>> converted_;
+  std::vector<std::unique_ptr<RDReportObject>> converted_;    // see ClearHeadingObjects
   // What the record says, for reading what follows it.
   struct {
     int64_t lines = 0, looks = 0;

@@ -18,8 +18,8 @@ int32_t GetUFLLevel(const void* key, const char* member, int16_t* level);
 int32_t GetUFLExpenseReporting(const void* key, const char* member, int16_t* flag);
 int32_t GetUFLSharedMember(const void* key, const char* member, int16_t* flag);
 
-// The member itself in its own generation, and its name with " aggregate" behind it in a deeper one. For
-// another read's key the result is left alone.
+// The member itself in its own generation, and its name with " aggregate" behind it in a deeper one. An
+// unknown member answers 1 here too, with null. For another read's key the result is left alone.
 int32_t GetUFLAncestor(const void* key, const char* member, int16_t generation, char** ancestor);
 int32_t GetUFLEssbaseAlias(const void* key, const char* member, const char* unused, char** alias);
 int32_t GetUFLNativeName(const void* key, const char* alias, char** name);

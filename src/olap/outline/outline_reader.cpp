@@ -172,6 +172,7 @@ DBOutline::Learned& OLAPOutlineReader::learnedOf(OlapColumn column) {
   DBOutline::Learned& learned = outline_.learned_[{table_.name, column.dimension->name}];
   const bool isOfSession = learned.session.lock() == outline_.session_;
   if (!isOfSession) forget(column);
+  // Without pairs the description is a new one, as after a verification, and has nothing of what was learned.
   if (!isOfSession || column.dimension->values.empty()) learned = {.session = outline_.session_};
   return learned;
 }
@@ -207,7 +208,8 @@ ErrorCode OLAPOutlineReader::FetchPartialOutline(OlapColumn column, const std::v
   std::set<std::pair<std::string, uint16_t>> known;
   for (const OutlineSelection& selection : learned.selections)
     known.emplace(lowerText(selection.member), selection.code);
-  // Together with what is known already, as only then all of it comes in the cube's order.
+  // Together with what is known already, as only then all of it comes in the cube's order. So the driver is
+  // told below, by an empty list, that nothing is known.
   std::vector<OutlineSelection> wanted = learned.selections;
   for (const OlapMember& request : requests)
     if (known.emplace(lowerText(request.name), request.code).second)

@@ -29,7 +29,9 @@ struct OlapColumn {
 ErrorCode FindOlapColumn(DBOpenedDatabase&, DBFieldHandle, OlapColumn&);
 std::vector<OlapColumn> OlapColumnsOf(DBTableRecord&);
 
-// The words of a field's description that reports use.
+// Places in DBFieldRecord::leadingWords. The word at OlapIsDimension is not 0 if the field is a dimension.
+// From OlapFirstOption on stand the counts of OLAPDatabase::TopN. OlapOptionCount is their number, and no
+// place.
 enum OlapLeadingWord : uint8_t { OlapIsDimension, OlapFirstOption, OlapOptionCount = 3 };
 
 // Where a member stands.
@@ -80,7 +82,7 @@ class DBOutline {
   using Index = std::unordered_map<std::string, OlapMemberRecord>;  // by small letters
   void index(DBOpenedDatabase&);
 
-  std::vector<const void*> indexed_;  // where the descriptions lay
+  std::vector<const void*> indexed_;  // where the descriptions lay: if they lie elsewhere, they are new
   Index byName_, byAlias_;
   std::map<const DBFieldRecord*, KnownMembers> members_;
 
@@ -124,7 +126,7 @@ class OLAPOutlineReader {
   ErrorCode merge(OlapColumn, OutlineInfo);
   void describe(OlapColumn, MemberDescription&);
 
-  const DBOptionsScope options_;
+  const DBOptionsScope options_;  // Meanwhile the driver follows the report's options.
   DBOpenedDatabase& database_;
   DBTableRecord& table_;
   DBOutline& outline_;

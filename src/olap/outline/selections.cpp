@@ -19,6 +19,7 @@ class ColumnSelection final : public OlapSelection {
     std::ranges::move(second, std::back_inserter(first));
     if (first.empty() && !defaultMember.empty()) first.push_back({defaultMember, olapCode::Member, 1});
     result = OLAPDatabase::SetMembersFromList(database_, column_, first);
+    // The same members once more, for what the outline tells of them.
     if (!result && !first.empty() && OLAPDatabase::HasOutline(database_))
       result = OLAPDatabase::AddMembers(database_, column_, first);
   }

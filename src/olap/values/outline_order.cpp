@@ -94,6 +94,7 @@ ErrorCode DSCrossTabGrid::OrderByOutline(Axis axis, OutlineOfGroups& outlines) {
     lines.assign(first, roots.end());
     roots.erase(first, roots.end());
     roots.push_back(total);
+    // A grand total over a single line repeats it. The total of a group stays in that case.
     if (lines.size() == 1 && node.GetLevel() == 0) node.hidden = true;
 
     std::vector<uint32_t> summed = lines;

@@ -59,6 +59,7 @@ class OlapGridReader {
       for (size_t i = 0; i < definition_.GetDimensionCount(axis); ++i)
         selections[axis].emplace_back(definition_.GetDimension(axis, i));
     CurrentRecordValues values(reader_);
+    // The cells come before the members: only by reading them does the cube know which members have facts.
     if (auto e = query_.Execute(cube_, selections, definition_.GetSlices(), values,
                                 [this] { return reader_.CheckCancel(); }))
       return e;
@@ -87,7 +88,8 @@ class OlapGridReader {
   }
 
  private:
-  // A cube may have got a dimension of which the grid knows nothing.
+  // A cube may have got a dimension of which the grid knows nothing. Where the grid has as many as the cube,
+  // an unknown one means that another is gone, and the query fails with that.
   ErrorCode checkDimensions() {
     std::vector<std::string> inCube;
     std::vector<std::string> inGrid;

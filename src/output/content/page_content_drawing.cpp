@@ -110,6 +110,7 @@ class PagePainter {
         Rect clip = box;
         if (int64_t(text.x) + text.width <= box.right)
           clip.right = int32_t(std::min<int64_t>(int64_t(box.right) + kOverhang, INT32_MAX));
+        // The first letter of a piece may run otherwise than the piece does.
         std::string directed;
         if (text.rightToLeft || needsShaping(text.text))
           directed =

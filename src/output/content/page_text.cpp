@@ -98,7 +98,8 @@ class ValuePlacer {
 };
 
 // Moves along one line, whose texts count from the left edge of the box. What follows a centre, right or
-// decimal tab is placed as if the tab had no width, and moved when all of it is known.
+// decimal tab is placed as if the tab had no width, and moved when all of it is known. Tabs must do as in
+// report/text/line_breaker.cpp, by which the lines were broken.
 class LinePlacer {
  public:
   LinePlacer(const ParagraphOnPage& paragraph, bool first, int32_t width, const PageFonts& fonts)

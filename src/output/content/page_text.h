@@ -26,6 +26,8 @@ struct ValueOnPage {
   };
   Decoration leading, trailing;            // beside the digits
   Decoration leadingFixed, trailingFixed;  // at the edges
+  // Whether a fixed one stands at the edge of the box, or else at the inner end of the room for its longest.
+  // So a currency symbol keeps its place, whether the sign stands inside of it ("$-5") or outside ("-$5").
   bool leadingFixedInside = true, trailingFixedInside = true;
   bool neverClipped = false;  // "#" shows that it does not fit
 };

@@ -135,7 +135,7 @@ struct ExportValueFormat {
   const char* currencySymbol;
   const char* thousandSymbol;
   int32_t currencyPosition;  // a VRCurrencyPositionType; 1 by default
-  const char* empty1;
+  const char* empty1;        // always an empty text, and so is empty2
   const char* decimalSymbol;
   const char* zeroValue;
   const char* text;  // the value's text

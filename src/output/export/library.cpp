@@ -28,7 +28,8 @@ ExportOptionsBlock copyExportOptions(const void* block, uint32_t length) {
 struct ExportDll::Kind {
   const char *initialize, *terminate, *getVersion;  // the names of its entries
   ErrorCode entryMissing, notInitialized;
-  std::initializer_list<int32_t> unusableAnswers;  // of its initialization
+  // Answers of its initialization that mean error::libraryUnusable. Other failures are `notInitialized`.
+  std::initializer_list<int32_t> unusableAnswers;
   std::initializer_list<uint16_t> versions;        // that we know
 
   static const Kind format, destination;

@@ -24,7 +24,8 @@ std::string storedTitle(const ExportDll& library) {
   return title;
 }
 
-// A block that the library owns goes back to it by itself.
+// Lets the libraries free what decoding has made for the blocks. The blocks themselves are copies of ours,
+// and go with the request. One that the library owns goes back to it by itself.
 void freeDecoded(const ExportRequest& request) {
   ExportFormatDll& format = *request.format.library;
   if (request.formatOptions && !format.OwnsEncodedOptions())

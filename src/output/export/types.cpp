@@ -17,7 +17,8 @@ struct ToBlock {
     member = Member(value);
   }
   void unless(int32_t& member, bool value) const { member = !value; }
-  // Takes the first character of a text; for an empty text, a comma.
+  // Takes the first character of a text. For an empty text it is a comma, by which the library k7msepv knows
+  // that the client wants no delimiter.
   void character(uint32_t& member, const std::string& text) const {
     size_t at = 0;
     member = text.empty() ? ',' : uint32_t(nextCharacter(text, at));

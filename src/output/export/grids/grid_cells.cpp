@@ -303,6 +303,7 @@ ErrorCode ExportGridCells::describeRow(size_t index, const ExportGridRowEx*& res
   record.cells = cells;
   record.isHidden = IsLineHidden(*row.node);
   record.level = row.node->GetLevel();
+  // The height is that of the cell in an innermost column: the last one if totals come first.
   const bool totalsFirst = grid_->GetGridObject().GetStyle().options.totalsFirst.columns;
   record.height = designOf(row, totalsFirst ? lines_.columns.back() : lines_.columns.front()).size.cy;
 

@@ -97,7 +97,8 @@ void ExportJob::DescribeCallbacks(ExportJobInfo& info) const {
   info.GetGroupPath = Callback<&ExportJob::GetGroupPath>::call;
 }
 
-// The stream of a page says all that these callbacks could tell of its records.
+// The stream of a page says all that these callbacks could tell of its records. Only the names of subreports
+// and the contents and lines of texts can still be asked for.
 void PageExportJob::DescribeCallbacks(ExportJobInfo& info) const {
   ExportJob::DescribeCallbacks(info);
   using Sections = PushedSections;
