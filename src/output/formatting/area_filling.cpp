@@ -201,6 +201,7 @@ ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
   } else {
     page_->MarkSuppressedArea(section);
   }
+  // An empty report header would leave a white page: see needsNoPage.
   if (options->newPageAfter && !(isReportHeader(section.GetIdentifier()) && isEmpty(section)))
     breakBeforeNextVisible_ = true;
   return 0;
@@ -308,6 +309,7 @@ void PFPageBuilder::finishArea(AreaRun& run) {
   RDSection& firstSection = *run.area.GetSections()[0];
   if (run.options->newPageAfter && !(isReportHeader(place) && isEmpty(run.area)))
     breakBeforeNextVisible_ = true;
+  // Until the page header is done, any other area was hidden.
   if (run.options->resetPageNumberAfter && (pageHeaderDone_ || isReportHeader(place))) resetNumberAfterPage();
 
   Ref<PFFormattedSection> placeholder;
@@ -317,6 +319,7 @@ void PFPageBuilder::finishArea(AreaRun& run) {
     if (report_.settings.kind != ReportKind::Columnar && run.area.IsMultiColumn()) page_->NextColumn();
   } else {
     if (report_.settings.kind == ReportKind::Columnar) page_->NoteSectionLevel(firstSection);
+    // The placeholder tells where the area's record begins. Where a break is due, that is on the next page.
     if (mode_ != FormatMode::Output || breakBeforeNextVisible_) return;
     placeholder = makeRef<PFFormattedSection>(firstSection, source_.get(), record_, /*transient=*/true);
     run.firstPlaced = run.lastPlaced = placeholder.get();
@@ -356,6 +359,7 @@ ErrorCode PFPageBuilder::formatFixedSection(RDSection& section, int32_t& footerR
   if (auto e = pass_.Run({section, *reader_, record_, options, available, Overflow::Cut, mode_}, result))
     return e;
   PFFormattedSection& placed = *result.section;
+  // A blank section that is left out needs no room. But where there is none at all, no section fits.
   if (section.GetHeight() > available && !(placed.IsBlank() && options->suppressIfBlank && available > 0)) {
     fits = false;
     return 0;

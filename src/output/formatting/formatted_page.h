@@ -128,10 +128,12 @@ class PFFormattedPage : public QMObject, public RefCounted {
   // How far down sections have reached, underlays too. Slot 0 is for those of any kind, 1 for the report's,
   // the next are for each group, and the last is for the details. Each slot includes the following ones.
   std::vector<Slot> slots_;
+  // The slot of the last section, and that of the outermost group whose footer was hidden since then: the
+  // underlays in that group end there all the same.
   size_t currentSlot_ = 0, closedSlot_ = SIZE_MAX;
   const PFFormattedSection* lastShown_ = nullptr;
   uint32_t marks_ = 0, firstBodyMark_ = UINT32_MAX;
-  LevelSet suppressedLevels_ = 0;
+  LevelSet suppressedLevels_ = 0;  // of the sections that were hidden since the last one came
 
   DrawingObjects lines_, boxes_;
   bool crossSectionObjectsBuilt_ = false;

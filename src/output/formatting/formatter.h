@@ -49,7 +49,8 @@ class PFReportFormatter : public ReportFormatter {
   void AddPageState(Ref<PFPageState>);
   void DiscardStatesFrom(uint32_t page);
   void EndAt(PFPageState& last);
-  bool Compact() { return states_.ResolvePageCounts(); }  // Answers whether a page's count has changed.
+  // Tells all pages their count, if the last one is known. Answers whether it has changed for any.
+  bool Compact() { return states_.ResolvePageCounts(); }
   bool IsStateListFinal() const { return states_.ArePagesResolved(); }
   // Whether the last page is known, but texts with the count of pages may yet make pages end elsewhere.
   bool AreStatesProvisional();

@@ -162,13 +162,15 @@ class PFPageBuilder {
   Ref<PFPageState> pending_;  // The state at which this page or column begins, until its section is reached.
   Ref<const PFRecordState> record_;
   Ref<const PFRecordState> lastConsumed_;  // The last record whose details are done, shown or hidden.
+  // The footer is skipped until the page has a header that fits.
   bool pageHeaderDone_ = false, skipPageFooter_ = true, startsColumn_ = false;
   uint16_t firstLevelBegun_ = 0;       // groups from here inwards have begun on this page
   std::optional<uint32_t> resetMark_;  // where a section asked for the next page to be number 1
   bool breakBeforeNextVisible_ = false;
   std::optional<Place> breakPlace_;  // the first section since breakBeforeNextVisible_ was set
+  // The outermost group that is being kept on one page, and its first section.
   const RDGroupAreaPair* keptGroup_ = nullptr;
-  std::optional<Place> keptPlace_;  // The first section of keptGroup_.
+  std::optional<Place> keptPlace_;
   // The first heading of groups whose headers are kept together, while nothing stands below it.
   std::optional<Place> headingPlace_;
 };

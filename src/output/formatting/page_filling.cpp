@@ -120,7 +120,7 @@ void PFPageBuilder::FinishPage() {
 }
 
 ErrorCode PFPageBuilder::endPage() {
-  if (next_ && !CanKeepTogether()) {
+  if (next_ && !CanKeepTogether()) {  // Nothing of the body fits, though the page is empty.
     if (!source_->IsStopRequested()) return QMSetError(error::noRoomForBody);
     next_ = nullptr;  // No later page would have more room, so the stopped report ends here.
   }

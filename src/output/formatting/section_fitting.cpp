@@ -81,7 +81,7 @@ ErrorCode SectionFormatPass::Fitting::tryAbove(Line line) {
 
 ErrorCode SectionFormatPass::Fitting::formatObjects(bool all) {
   if (auto e = restoreVariables()) return e;
-  if (!pass_.spare_ || !pass_.spare_->GetSubreports().empty())
+  if (!pass_.spare_ || !pass_.spare_->GetSubreports().empty())  // An earlier try has left split states there.
     pass_.spare_ = makeRef<PFPageState>(PFPageState::After{}, *pass_.page_);
   lacksRoom = false;
   all |= layout_.ChangesVariables();

@@ -49,8 +49,9 @@ class SectionFormatPass::Fitting {
     };
     State state = Elsewhere;
     bool isCut = false;
-    bool mustStay = false;            // The next page would have no more room for it.
-    int32_t least = 0, distance = 0;  // how much further down than in the design it stands
+    bool mustStay = false;  // The next page would have no more room for it.
+    // How much further down than in the design it stands. The page before has moved it by `least` already.
+    int32_t least = 0, distance = 0;
     std::unique_ptr<PFFormattedObject> piece;
     Ref<FLVariableValueSet> variables;  // as they were before its formulas, if those change any
   };

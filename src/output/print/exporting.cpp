@@ -144,7 +144,7 @@ HRESULT PrintExportJob::ExportPages(const ViewContext& view, VARIANT* bytes, con
     inOneFile.htmlEnableSeparatedPages = false;
     inOneFile.xmlAllowMultipleFiles = false;
     const ErrorCode failure = FillExportRequest(inOneFile, request);
-    exportOptions.formatDllName = inOneFile.formatDllName;
+    exportOptions.formatDllName = inOneFile.formatDllName;  // which FillExportRequest has set, for clients
     return failure;
   });
   if (status != S_OK || state_ != vrPrintingCompleted) return status;

@@ -19,7 +19,7 @@ class OutputTarget : public QMObject {
 
   bool promptForParameters = false;  // The user may be asked for values that are missing.
 
-  virtual void Cancel(bool) { cancelled_ = true; }
+  virtual void Cancel(bool) { cancelled_ = true; }  // The targets override it: false takes a cancel back.
   virtual bool IsCancelled() const { return cancelled_; }
   virtual uint32_t GetRecordsPrinted() const { return 0; }
   virtual uint32_t GetPageCountSoFar() const { return 0; }

@@ -72,6 +72,7 @@ ErrorCode PageOutputTarget::reachPageState(uint32_t page, QMDrawContext& measuri
     if (formatter && formatter->IsLastPageKnown()) return 0;
     uint32_t next = formatter ? formatter->GetLastPageNumber() : 1;
     Ref<PFFormattedPage> formatted;
+    // If the last round has brought no further state, none will.
     if (next == known || IsCancelled() || (isCancelRequested && isCancelRequested()))
       return QMSetError(error::userCancelled);
     known = next;
@@ -157,6 +158,7 @@ ErrorCode PageOutputTarget::SearchRecords(RDFormulaFieldDefinition& formula, QMD
       Ref<PFFormattedPage> shown;
       PFPageState *state, *next;
       if (auto e = FormatPage(number, measuring, shown)) return e;
+      // This may renew the states, so the page's own is asked for after it.
       if (auto e = reachPageState(number + 1, measuring, next)) return e;
       if (auto e = reachPageState(number, measuring, state)) return e;
       if (IsCancelled() || (isCancelRequested && isCancelRequested()))

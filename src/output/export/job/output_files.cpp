@@ -156,6 +156,7 @@ ErrorCode ExportOutput::beginReport(std::string& path) {
   }
   const bool isCopied = file.whole || file.writer == Writer::Destination;
   path = isCopied ? privateFolder() / "report" : file.path;
+  // The report takes the place of the empty file that Open has made.
   return isCopied || file.writer == Writer::Library ? ErrorCode() : QMRemoveFile(path);
 }
 

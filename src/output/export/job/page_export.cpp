@@ -11,7 +11,7 @@ namespace {
 
 PFOptionTable optionsFor(const ExportFormatInfo& format, uint16_t version) {
   PFOptionTable options;
-  options.Set(PageOption::Images, 1);
+  options.Set(PageOption::Images, 1);  // vrDIBImageType
   if (version < kExportVersion800) return options;
   const bool grids = format.pageOptions & kPageFieldsAndGrids;
   const bool fields = grids || format.pageOptions & kPageFields;
@@ -73,7 +73,7 @@ class PageExportJob::Pages final : public PrintPageOutput {
     return exported_ || stopped_ ? 0 : QMSetError(error::noPagesExported);
   }
 
-  // The number of the current page's first record, from 1; 0 for that of the first page, or without a page.
+  // The number of the current page's first record, from 1, but 0 on the first page. Null before that.
   std::optional<uint32_t> GetFirstRecord() const {
     if (!current_) return {};
     return firstRecordOf(current_);

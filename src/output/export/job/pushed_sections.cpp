@@ -16,7 +16,7 @@ int32_t PushedSections::PushCondition(const ExportSectionInfo* record, int32_t s
   RDSection* section = layout_.Find(record).section;
   if (!sections_.empty() || !section) return kExportWrongObject;
   sections_.push_back(section);
-  return begin(seek, true);
+  return begin(seek, /*beginsPage=*/true);  // Unlike a whole area, it does so also behind details.
 }
 
 int32_t PushedSections::begin(int32_t seek, bool beginsPage) {

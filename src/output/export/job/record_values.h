@@ -1,8 +1,9 @@
 // What the callbacks of export libraries ask of the record at which a reader stands: values, their texts, and
 // the formats of objects with their conditional formulas evaluated.
 //
-// Each operation answers an ExportCode: kExportNoMemory for any failure of the engine. What it lends is good
-// until the same operation is called again. An int32_t without a name is reserved (ExportJobInfo).
+// Each operation answers an ExportCode: kExportWrongObject also for a value that cannot be formatted, and
+// kExportNoMemory for any other failure of the engine. What it lends is good until the same operation is
+// called again. An int32_t without a name is reserved (ExportJobInfo).
 #pragma once
 #include <unordered_map>
 

@@ -342,7 +342,7 @@ ResolvedFieldFormat::ResolvedFieldFormat() {
   add(set_.time, time_);
   add(set_.dateTime, dateTime_);
   add(set_.string, string_);
-  number_.negativeType.value = vrLeadingMinus;
+  number_.negativeType.value = vrLeadingMinus;  // stays where a format has an unknown type: see NegativeCode
 }
 
 const ExportFieldFormatSet& ResolvedFieldFormat::Fill(std::shared_ptr<const RDFieldFormatInstance> values,

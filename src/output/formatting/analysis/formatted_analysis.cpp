@@ -24,6 +24,7 @@ ErrorCode PFFormattedAnalysisObject::Format(bool&, const FormatRequest& request)
   takeDesignBounds();
   deferred_ = request.placeholder && PFFormattedGraphicObject::CanUsePlaceholder();
   if (deferred_ || !IsVisible()) return 0;
+  // An OLAP grid has values without records too.
   if (request.reader.HasNoRecords() && !analysisObject().HasData(ValueGridKind::Olap)) return 0;
   if (auto e = findDrawing(request.reader)) return e;
   return hasDrawing() ? prepareDrawing(request) : 0;

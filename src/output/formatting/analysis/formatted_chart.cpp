@@ -63,6 +63,7 @@ ErrorCode PFFormattedChartObject::findDataPoint(const Rect& place, Point point,
 
 ErrorCode PFFormattedChartObject::describePoint(const Rect& place, Point point, std::string& text) const {
   const RDChartStyle* style = chart().GetChartStyle();
+  // A graph that no type stands for has no tip.
   if (!style || style->settings.types.type == ChartType::Unlisted) return 0;
   DSChartInterface* engine = nullptr;
   if (auto e = bind(engine)) return e;

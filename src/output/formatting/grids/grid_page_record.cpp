@@ -29,7 +29,7 @@ enum GridTag : uint16_t {
   HeadingEnd = 57,
   LineOfGrid = 88,
 };
-enum HeadingFlag : uint8_t { OfRow = 1, OfColumn = 2, WithoutObjects = 4 };
+enum HeadingFlag : uint8_t { OfRow = 1, OfColumn = 2, WithoutObjects = 4 };  // The last only in OLAP grids.
 
 template <class Write>
 ErrorCode writeRecord(PageContentWriter& stream, GridTag tag, int lengthSize, Write write) {

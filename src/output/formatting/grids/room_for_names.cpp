@@ -169,6 +169,7 @@ class RoomFinder {
     const size_t own = grid_.GetStyle().options.totalsFirst[lines.node->GetAxis()] ? lines.first : lines.last;
     return {lines.node, own, own};
   }
+  // In widerRowLabels. Columns don't use it.
   size_t placeOfLabels(size_t level) const {
     return isIndented(Axis::Rows) ? definition_.GetDimensionOf(Axis::Rows, level) : level;
   }
@@ -178,7 +179,9 @@ class RoomFinder {
     if (isTurned((*label.GetObjectFormat())->rotation)) return;
     const Heading heading{label, group, typeOf(label.GetFieldDefinition())};
     const int32_t across = measure(group.GetAxis()).label[level];
-    // Below an indented label of the innermost dimension stand those of its members.
+    // An indented label ends where the next one in its column begins, mostly that of its own first member.
+    // In the innermost dimension this leaves it one row, in an outer one a row for each member of the inner
+    // dimensions. There all rows of the group are counted, though, also those beside its members' labels.
     const bool hasOwnLine =
         isIndented(group.GetAxis()) &&
         definition_.GetDimensionOf(Axis::Rows, level) + 1 == definition_.GetDimensionCount(Axis::Rows);

@@ -78,6 +78,7 @@ const PFSplitState* PFFormattedObject::resumedFrom(const FLVariableSnapshot* pag
 }
 
 void PFFormattedObject::takeDesignBounds() {
+  // The heading of an OLAP grid places its texts itself.
   if (!reportObject_.IsInGridSectionHeading()) position_ = reportObject_.GetPosition();
   size_ = reportObject_.GetSize();
   if (!resumed_) return;

@@ -170,6 +170,8 @@ class PFFormattedObject : public QMObject {
 
   // ---- Into the content of a page
   virtual bool IsDeferred() const { return deferred_; }  // its content can only be completed later
+  // Whether a page may have a placeholder for the object, if its viewer allows them. The second also asks
+  // what stands within the object.
   virtual bool CanUsePlaceholder() const { return deferred_; }
   virtual bool WritesAsPlaceholder() const { return CanUsePlaceholder(); }
   virtual ErrorCode LoadValue() { return 0; }
@@ -193,7 +195,7 @@ class PFFormattedObject : public QMObject {
   Size size_;
   std::shared_ptr<const RDReportObjectFormatInstance> format_;
   std::shared_ptr<const RDAdornmentTypeInstance> border_;
-  int32_t resumeOffset_ = 0;
+  int32_t resumeOffset_ = 0;  // the height that earlier pages have printed
   bool resumed_ = false, continued_ = false, unsplittable_ = false, deferred_ = false;
 
  private:

@@ -29,7 +29,8 @@ namespace {
 
 constexpr uint16_t kGraphicTag = 62, kBlobTag = 64, kOleTag = 69;
 constexpr int16_t kNoPictureIndex = INT16_MAX;
-constexpr int64_t kMostPixelsViaBitmap = 2'048'000 / 4;  // a larger bitmap is halved until it has no more
+// A larger bitmap is halved until it has no more. A pixel takes 4 bytes.
+constexpr int64_t kMostPixelsViaBitmap = 2'048'000 / 4;
 
 // Only values that were read as blobs tell their length. Of any other, no bytes are taken.
 ErrorCode readBlob(const DSDataValue* value, std::string_view& bytes) {
