@@ -19,7 +19,7 @@ struct ChartTypes {
   bool IsSinglePie() const { return IsPie() && !IsMultiplePie(); }
   bool IsUnlistedBarOrLine() const;
   bool IsThreeDLike() const { return IsThreeD() || IsUnlistedBarOrLine(); }
-  bool UsesRiserColors() const;
+  bool UsesRiserColors() const;  // Whether it is a bar chart, or a listed riser chart. Colours play no part.
 };
 
 enum class ChartBody : uint8_t { Flat, Pie, ThreeD };
@@ -45,6 +45,7 @@ struct ChartTypeRow {
   bool canShowValues = true;       // as labels
   bool coloursGroups = true;       // if there is one series, and it is no pie
   bool isSolidIfUnlisted = false;  // What is none of its subtypes has an axis of series.
+  // What a chart of pies becomes when its data have one series, and a single pie when they have several.
   ChartSubtype onePie = ChartSubtype::Unlisted, severalPies = ChartSubtype::Unlisted;
 
   uint32_t hints;         // the text that describes its first subtype

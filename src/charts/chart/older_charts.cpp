@@ -163,7 +163,7 @@ ErrorCode RDChartDefinition::SerializeEx(QMArchive& archive) {
   ChartStyleSettings& settings = style_->settings;
   settings.types = *types;
   const bool hasGraph = style_->LoadOlderGraph(styleId);
-  for (ChartValueAxis& axis : settings.axes) axis.autoScale = true;
+  for (ChartValueAxis& axis : settings.axes) axis.autoScale = true;  // The axes need not include 0.
   double minimum = 0, maximum = 0;
   for (double* bound : {&minimum, &maximum})
     if (auto e = archive.ReadDouble(*bound)) return e;
@@ -175,7 +175,7 @@ ErrorCode RDChartDefinition::SerializeEx(QMArchive& archive) {
   if (auto e = makeOlderGrid({layout, secondLevel < kOneLevel, value}, grid)) return e;
   SetValueGridDefinition(std::move(grid));
   if (auto e = readOlderTexts(archive, settings)) return e;
-  if (!hasGraph) style_->ApplyToGraph();
+  if (!hasGraph) style_->ApplyToGraph();  // A stored graph has these settings already.
   return 0;
 }
 

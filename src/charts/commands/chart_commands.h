@@ -62,8 +62,8 @@ class ChartExpertCommand : public ObjectCommand {
   CommandSteps steps_;
 };
 
-// Gives a chart another style. Its default titles are made anew; the old style comes back with the titles
-// that it had.
+// Gives a chart another style, whose graph the caller has changed already. Its default titles are made anew;
+// the old style comes back with the titles that it had.
 class EditChartCommand : public ObjectCommand {
  public:
   EditChartCommand(RDReportDocument&, const RDChartObject&, Ref<RDChartStyle>);

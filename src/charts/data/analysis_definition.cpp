@@ -109,6 +109,7 @@ uint16_t RDAnalysisObjectDefinition::GetFirstTag() const {
 
 ErrorCode RDAnalysisObjectDefinition::LoadTSLV(QMTSLVStream& stream) {
   if (auto e = enterRecord(stream, kAnalysisForm.tag)) return e;
+  // Not the derived class's own: that is what calls this function.
   return RDAnalysisObjectDefinition::LoadTSLVBody(stream);
 }
 

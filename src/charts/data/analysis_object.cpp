@@ -196,7 +196,7 @@ ErrorCode RDAnalysisObject::DiscardValues() {
   return 0;
 }
 
-// Other groups have other numbers.
+// The values are kept group by group, so when the report's groups change, they are gathered anew too.
 ErrorCode RDAnalysisObject::DiscardLayout() {
   return DiscardValues();
 }

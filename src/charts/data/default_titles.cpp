@@ -143,7 +143,8 @@ class DefaultTitles {
                : QMFormatMessage(textId::nameByName, *words.value, words.Conditions()).value_or("");
   }
 
-  // A chart of a group names it; "@" and the field stand for the group's value.
+  // A chart of a group names it; "@" and the field stand for the group's value, which only the drawings know.
+  // `groupTitleOf` in chart_data.cpp puts it there, and names the same groups.
   std::string subtitle() const {
     const uint16_t level = grid_.GetShownLevel();
     const RDGroupAreaPair* group =

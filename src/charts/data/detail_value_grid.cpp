@@ -31,7 +31,7 @@ constexpr Step<DetailGridHead> kHeadSteps[] = {
     field<&DetailGridHead::summaries>(As::DWord),
     field<&DetailGridHead::conditions>(As::DWord),
     field<&DetailGridHead::forEachRecord>(As::Short, {.group = 1}),
-    constant<1>(As::Short, {.group = 1}),
+    constant<1>(As::Short, {.group = 1}),  // No reader uses it.
     valueList<&DetailGridHead::asTheyAre, As::DWord>(As::Word, {.group = 2}),
     call<transferForAllRecords>({.group = 3}),
 };

@@ -9,7 +9,7 @@
 
 namespace vr {
 
-// The records of grids end with empty ones, whose lengths have their size all the same.
+// Ends the records of a grid like writeEndMark, but with a length in its header: stored reports have it so.
 inline ErrorCode writeEmptyRecord(QMTSLVStream& stream, uint16_t tag, int lengthSize) {
   if (auto e = stream.BeginRecord(tag, kRecordVersion, lengthSize)) return e;
   return stream.EndRecord();

@@ -40,11 +40,12 @@ class RDValueGridDefinitionBase : public QMObject {
   virtual ValueGridKind GetKind() const = 0;
   virtual size_t GetConditionCount() const = 0;
   virtual bool RemoveField(const RDFieldDefinition*) { return false; }  // as an AnalysisContents does
-  virtual bool IsComplete() const { return true; }  // false if a field is gone
+  virtual bool IsComplete() const { return true; }                      // false if a field is gone
   virtual bool UsesPrintTimeFields() const { return false; }
   virtual bool HasPercentageSummary() const { return false; }
   // False if the values are gathered only when a page shows them, since some are evaluated while printing.
   virtual bool GathersDataWhileReading() const { return true; }
+  // Only detail grids go by this: for all others the function above says enough.
   virtual bool CanGatherDataWhileReading() const { return false; }
   virtual const RDReportObject* GetShownGrid() const { return nullptr; }  // the grid whose values it shows
 

@@ -296,7 +296,7 @@ inline constexpr int16_t kViewingAngles = 16;  // numbered from 1
   ATTRIBUTE(ViewingAngle, 336, int16_t) /* 1 to kViewingAngles */                                         \
   ATTRIBUTE(DataRange3D, 303, ChartValueRange)                                                            \
   ATTRIBUTE(DataDivision3D, 263, ChartDivision)                                                           \
-  ATTRIBUTE(FloorLines3D, 277, ChartIndexedValue) /* for each ChartAxis: -1 or 0; so are the next two */  \
+  ATTRIBUTE(FloorLines3D, 277, ChartIndexedValue) /* of a ChartAxis: -1 shown, 0 not; so the next two */  \
   ATTRIBUTE(LeftLines3D, 278, ChartIndexedValue)                                                          \
   ATTRIBUTE(RightLines3D, 280, ChartIndexedValue)                                                         \
   /* Which titles are seen. An empty one takes no room. */                                                \

@@ -103,6 +103,7 @@ void DSChartInterface::load(const DSAnalysisGrid& grid, const ChartStyleSettings
   SetElementFont(ChartObject::LegendText, style.font(ChartText::Legend));
 
   DataSize size{std::min(grid.GetSeriesCount(), kMostCounted), std::min(grid.GetGroupCount(), kMostCounted)};
+  // Of data that are split twice, a single pie shows the first group.
   if (style.types.IsSinglePie() && !IsSingleBreakdown(*data)) size.groups = std::min<size_t>(size.groups, 1);
   if (style.types.IsThreeD()) size = limitThreeD(size);
   if (!isSample)
@@ -119,6 +120,7 @@ void DSChartInterface::load(const DSAnalysisGrid& grid, const ChartStyleSettings
     chartBridge::SetGraphSeriesLabel(graph_, int32_t(s), labelOf(grid.GetSeriesName(s)));
   for (size_t g = 0; g < size.groups; ++g)
     chartBridge::SetGraphGroupsLabel(graph_, int32_t(g), labelOf(grid.GetGroupName(g)));
+  // A single value of all records has no group, and is labelled with its own name.
   if (size.groups == 1 && size.series == 1 && grid.GetGroupName(0).empty())
     chartBridge::SetGraphGroupsLabel(graph_, 0, labelOf(grid.GetSeriesName(0)));
   for (size_t s = 0; s < size.series; ++s)

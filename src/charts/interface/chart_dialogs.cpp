@@ -88,7 +88,7 @@ Ref<RDChartStyle> DSChartInterface::ShowOptionsDialog(ChartDialog dialog, CWnd* 
   if (!copy) return {};
   ChartGraph* const own = std::exchange(holder->GetSlot(), copy);
   graph_ = edited_ = copy;
-  if (dialog == ChartDialog::Titles) ApplyInstanceTitles(style.settings);
+  if (dialog == ChartDialog::Titles) ApplyInstanceTitles(style.settings);  // Shows titles that were hidden.
   // Another chart may have been drawn last, and named its group.
   editedSubtitle_ = bound_.style == style.GetId() ? makeSubtitle(style.settings)
                                                   : style.settings.title(ChartText::Subtitle).text;

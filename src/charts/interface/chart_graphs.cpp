@@ -142,6 +142,7 @@ bool DSChartInterface::LoadTemplate(ChartTypes types, VRGraphColor colour) {
   const GraphLook graph(graph_);
   if (currency) graph.set(attribute::ValueFormat, *currency);  // The style that is applied next keeps it.
   graph.set(attribute::TemplateValue, 0);
+  // Whatever the template says, the axes of a new chart leave it to the engine how their numbers are written.
   ChartNumberFormat format = graph.get(attribute::DataFormat);
   format.kind = ChartNumberKind::Automatic;
   graph.set(attribute::DataFormat, format);

@@ -322,7 +322,8 @@ void DSChartInterface::ApplyLegendSettings() {
   if (!graph_) return;
   const GraphLook graph(graph_);
   const int16_t layout = graph.get(attribute::PieLegend);
-  // Neither layout has numbers, so without the names the legend would be empty.
+  // Neither layout has numbers, so without the names the legend would be empty. No layout of ours is 1,
+  // but a stored graph may have it.
   if (layout == 1 || (layout == kPieNames && !graph.get(attribute::LegendNames)))
     graph.set(attribute::LegendNames, 1);
 }
@@ -333,7 +334,8 @@ void DSChartInterface::ApplyDataLayout(bool singleBreakdown) {
   const GraphLook graph(graph_);
   const bool isPie = IsPie(graph.type());
   // A pie has a slice for each series that it shows. Data that are split once have one series with many
-  // groups, so for a pie the two are swapped.
+  // groups, so for a pie the two are swapped. A point of a scatter or bubble chart is a group with a value
+  // for each coordinate; swapped, the points become the series, which the legend lists.
   graph.set(attribute::SwapSeriesAndGroups,
             HasPoints(graph.type()) ? !singleBreakdown : isPie && singleBreakdown);
   graph.set(attribute::TemplateValue, 0);

@@ -5,6 +5,7 @@
 namespace vr {
 namespace {
 
+// Reading looks for no record behind one with the stop tag.
 constexpr uint16_t kGeosetTag = 72, kGeosetEnd = 73, kGeosetVersion = 0x701, kStopTag = 2;
 
 // Records have the sides in another order than archives.

@@ -125,6 +125,7 @@ ErrorCode DSMapControlBase::BuildMap() {
   if (unbound) return unbound;
   attempt([&] {
     showLayer();
+    // The view in which the map was left suits no other layer.
     if (!isNew && (stored || hasGroups || members)) ApplyView();
     BuildTheme();
     readRegionNames();

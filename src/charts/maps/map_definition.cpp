@@ -44,7 +44,7 @@ ErrorCode RDMapDefinition::LoadTSLVBody(QMTSLVStream& stream) {
 ErrorCode RDMapDefinition::StoreToArchive(QMArchive& archive) {
   if (!style_) return QMSetError(error::notSupported);
   if (auto e = RDAnalysisObjectDefinition::StoreToArchive(archive)) return e;
-  if (!HasData(ValueGridKind::Olap)) {
+  if (!HasData(ValueGridKind::Olap)) {  // An archive has no field for a map of an OLAP grid.
     if (auto e = archive.WriteBool(bool(field_))) return e;
     if (field_)
       if (auto e = field_->WriteEmbeddedDescription(archive)) return e;

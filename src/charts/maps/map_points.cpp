@@ -69,7 +69,7 @@ bool DSMapControlBase::GetToolTipText(Point point, const Rect& place, std::strin
     if (!feature) return;
     text = feature.text(Feature::Name);
     const auto row = int32_t(feature.number(Feature::Key));
-    if (dataset_.number(Dataset::FieldCount) != 2) return;
+    if (dataset_.number(Dataset::FieldCount) != 2) return;  // Only a single value is told beside the name.
     const Variant value = dataset_.call(Dataset::Value, {row, kRegionField + 1});
     if (value.vt == VT_R8) text += " : " + shownNumber(value.dblVal);
   });

@@ -103,7 +103,7 @@ ErrorCode DSMapControlBase::PrepareMap(DSMapInstance* instance, Content content)
     instance_ = Ref(instance);
     grid_ = Ref(instance->GetValueGrid());
     attempt([&] { LoadLayers(content); });
-    if (!themeLayer_) {  // The map is bound to another one.
+    if (!themeLayer_) {  // Its file is gone, so the values are bound to another layer.
       loaded_ = content = Content::All;
       mustBuild_ = true;
     }

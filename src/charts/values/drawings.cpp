@@ -20,7 +20,7 @@
 namespace vr {
 namespace {
 
-constexpr uint32_t kNoCustomOrder = 200;
+constexpr uint32_t kNoCustomOrder = 200;  // Stored keys have it.
 
 // Numbers have two decimals, unless they are whole by their type. The text is saved, so it is the same in
 // every language.

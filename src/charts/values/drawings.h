@@ -59,6 +59,7 @@ class DSObjectInstanceManager final : public DrawingsBySource<DSObjectInstanceKe
  public:
   explicit DSObjectInstanceManager(RDReportDocument& document) : document_(document) {}
 
+  // No other report that this process opens has it: a pasted chart tells by it whether it comes from here.
   uint64_t GetReportNumber() const { return reportNumber_; }
 
   // The object's drawing for the groups of the reader's current record. Made if there is none.

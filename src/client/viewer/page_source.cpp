@@ -144,6 +144,7 @@ int32_t PageSource::FindGroup(const ReportViewName& view, const std::vector<int3
       .lVal;
 }
 
+// The 0 behind the page is an argument that no report heeds.
 int32_t PageSource::FindText(const ReportViewName& view, const std::string& text, int32_t fromPage) try {
   return ask(view,
              [&](auto& source, int32_t cookie, BSTR group, BSTR subreport) {

@@ -58,7 +58,7 @@ ErrorCode DBConnectionRecord::Remove(const DBTableRecord& table) {
 }
 
 void DBConnectionRecord::RemoveAll() {
-  std::exchange(items_, {});
+  std::exchange(items_, {});  // As in Remove, the map is empty when their dependents hear.
   links.clear();
   OpenedDatabaseList::Change([&] { tables_.clear(); });
 }

@@ -15,15 +15,16 @@ namespace vr {
 class DBTableItem;
 struct DBStoredProcParamSet;
 
-// What last changed the tables.
+// What last changed the tables. It decides which values the parameters of stored procedures get next, and
+// whether the user is asked for them (remembered_parameters.h, report/sources/parameter_merging.cpp).
 enum class DBChangeKind : uint32_t {
   None = 0,
-  FilledFromDirectory = 1,
-  OldParametersRead = 2,
+  FilledFromDirectory = 1,  // Tables were opened, from whatever place.
+  OldParametersRead = 2,    // A stored table had its parameters in their oldest form.
   Verified = 3,
   TableChosen = 4,
-  ValuesKept = 5,  // A stored procedure asks for values only when it has a new parameter.
-  TableChosenExtended = 7,
+  ValuesKept = 5,           // A stored procedure asks for values only when it has a new parameter.
+  TableChosenExtended = 7,  // A table was chosen together with values for its parameters.
 };
 
 class DBConnectionRecord {

@@ -111,6 +111,7 @@ ErrorCode offerToNamedDriver(const DBOpenOptions& options, DBLogOnInfo& opened) 
   return offerPath(driver, options.logOn, opened);
 }
 
+// From then on the dictionary lists only what its user may see.
 ErrorCode limitDictionary(DBLogOnInfo& opened) {
   if (opened.fileLogOn.user.empty()) return 0;
   const ErrorCode result = opened.dictionaryDriver->FetchLimitedDictInfo(

@@ -59,7 +59,7 @@ struct DBInfoFieldRef {
   uint32_t tableId = 0, fieldId = 0;
   FieldType type = FieldType::String;
   uint16_t length = 0;
-  std::array<uint16_t, 2> words{};
+  std::array<uint16_t, 2> words{};  // They are only stored.
   std::string description;
   bool operator==(const DBInfoFieldRef&) const = default;
 };

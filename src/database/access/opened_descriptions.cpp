@@ -45,8 +45,8 @@ ErrorCode settleParameters(DBConnectionRecord& connection, const DBLogOnInfo& op
                                                               : QMSetError(error::invalidParameterValues);
 }
 
-// A procedure's result may depend on its values, so these are settled before it is described. The oldest
-// drivers tell of parameters only afterwards.
+// A procedure's result may depend on its values, so these are settled before it is described. A driver of
+// level 1 tells of parameters only afterwards, and below version 1.17 not at all.
 ErrorCode describeServerFields(DBConnectionRecord& connection, const DBLogOnInfo& opened,
                                DBOpenedTableInfo& info, const DBServerTableOptions& options) {
   PhysSQLDriver& driver = *opened.session->driver;

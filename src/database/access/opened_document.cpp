@@ -83,6 +83,7 @@ ErrorCode DBRemapDocumentFields(DBOpenedDatabase& database,
     if (database.listener) database.listener->OnColumnChanged(handle, &before, &now);
   }
   reportMissingFields(database, missing);
+  // A call without a handle ends the changes.
   if (database.listener) database.listener->OnColumnChanged(kNoFieldHandle, nullptr, nullptr);
   return 0;
 }

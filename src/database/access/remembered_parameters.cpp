@@ -13,6 +13,7 @@ namespace {
 using ParamValues = std::vector<PhysDbParamValue>;  // in the form of the report
 using RememberedParams = std::vector<std::unique_ptr<DBStoredProcParam>>;
 
+// The last two are kinds that nobody can be asked for. They are no reason to refuse the procedure.
 bool isAcceptedKind(const DBParamDesc& param) {
   const FieldType kind = param.valueKind;
   return IsNumericType(kind) || (kind >= FieldType::Boolean && kind <= FieldType::PersistentMemo) ||
@@ -159,6 +160,7 @@ ErrorCode SyncStoredProcParams(DBConnectionRecord& connection, std::string_view 
     return QMSetError(error::notImplemented);
   }
   DBStoredProcParamSet* set = findParamSet(connection, procedure);
+  // A parameter of unknown kind cannot be asked for, and no set is begun with one.
   if (!set && std::ranges::count(params, FieldType::Unknown, &DBParamDesc::valueKind)) return 0;
 
   RememberedParams matched;

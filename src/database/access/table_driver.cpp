@@ -101,7 +101,7 @@ bool DBTableIsSQLCompatible(const DBTableRecord& table) {
 ErrorCode DBGetServerCapability(DBConnectionRecord& connection, DBTableRecord& table,
                                 SQLCapability capability, SQLAnswer& answer, DBOpenServer when) {
   answer = SQLAnswer::Unknown;
-  if (capability == SQLCapability::AnswersWithoutLogOn) return 0;
+  if (capability == SQLCapability::AnswersWithoutLogOn) return 0;  // It only serves the question below.
   if (!table.isServerTable) return QMSetError(error::physicalDatabaseNotFound);
   std::shared_ptr<PhysSQLDriver> driver;
   if (auto e = DBGetTableServerDriver(table, driver)) return e;
