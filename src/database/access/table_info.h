@@ -17,9 +17,12 @@ struct DBColumnInfo {
   FieldType type = FieldType::String;
   uint16_t length = 255;
   std::string description;
-  bool early = false;          // known before records are read
-  bool notSelectable = false;  // ranges of its values cannot be handed to the driver
+  bool early = false;  // known before records are read
+  // Ranges of its values cannot be handed to the driver. It is a formula of a dictionary or of a query.
+  bool notSelectable = false;
+  // Cube: a column of a cube that is no generation.
   enum { Plain, Cube, CubeGeneration } olap = Plain;
+  // The driver calls it a dimension (OlapIsDimension in outline_reader.h).
   bool olapProperty = false;
   std::string serverTable, serverName;  // where the server knows it by other names
 };
@@ -39,7 +42,7 @@ struct DBParameterInfo {
   FieldType type = FieldType::String;
   std::string prompt;
   bool nullAllowed = true;
-  std::optional<int32_t> optionWord;
+  std::optional<int32_t> optionWord;                         // 1: nobody is asked for its value.
   std::vector<std::pair<ValueBytes, std::string>> pickList;  // with descriptions
 };
 

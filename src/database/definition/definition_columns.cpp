@@ -97,7 +97,7 @@ ErrorCode DBDatabaseDefinition::IsDictionaryFormula(DBFieldHandle handle, bool& 
   if (!database_->HasDocument()) return 0;
   DBColumnInfo info;
   if (auto e = GetColumnInfo(handle, info)) return e;
-  isFormula = info.notSelectable;
+  isFormula = info.notSelectable;  // Of a dictionary's fields, this holds for the formulas alone.
   return 0;
 }
 

@@ -21,6 +21,8 @@ ErrorCode LogOnWithConnectString(std::string_view driverName, std::string_view s
 
 ErrorCode LogOnForCommands(std::string_view connectText, const std::optional<DBSessionInfo>& user,
                            DBCommandLogOn& opened) {
+  // What this capability says: a log-on may bring a connect text. Other drivers get a description of the
+  // connection as the server's name.
   bool takesConnectText = false;
   if (auto e = DBServerDriverSupportsCapability15(kCommandDriver, takesConnectText)) return e;
   const DBBuiltConnection built = DBBuildOleDbConnectString(

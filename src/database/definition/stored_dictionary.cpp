@@ -192,6 +192,7 @@ void readDictionary(Stream& stream, DBOpenedDatabase& database) {
   if (database.HasDocument()) database.infoFieldRefs.clear();
   if (isOpened && !namesEntry) database.secondaryLocation.clear();  // Each save works it out anew.
 
+  // Beside a dictionary that has been opened, the user's parts of the SQL may be missing.
   if (!isOpened || stream.IsAhead(kUserSqlWords)) transferUserSql(stream, database.serverRequest.userParts);
   transferOptions(stream, database.options);
   skipDocumentLogOns(stream);

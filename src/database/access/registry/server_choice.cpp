@@ -60,6 +60,7 @@ DBServerLogOn startingLogOn(const std::string& serverType) {
   DBServerLogOn logOn;
   logOn.serverType = serverType;
   if (!sameServerType(serverType, options.ServerType)) return logOn;
+  // A log-on may name a dictionary for its server, and a data file for its database (DBLogOnTexts).
   logOn.serverName = options.ServerName.empty() ? options.defaultDictionary : options.ServerName;
   logOn.database = options.DatabaseName.empty() ? options.DataFile : options.DatabaseName;
   logOn.userId = options.UserID;

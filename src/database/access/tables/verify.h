@@ -12,7 +12,7 @@ namespace table_status {
 inline constexpr uint32_t kFileNotOpened = 0x1;
 inline constexpr uint32_t kServerTableNotOpened = 0x2;
 inline constexpr uint32_t kServerNotOpened = 0x4;
-inline constexpr uint32_t kDictionaryNotOpened = 0x40;
+inline constexpr uint32_t kDictionaryNotOpened = 0x40;  // The same bit as table_change::kDictionaryFile.
 inline constexpr uint32_t kNotChecked = 0x1000;
 }  // namespace table_status
 
