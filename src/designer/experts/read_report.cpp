@@ -115,12 +115,14 @@ void ReportReader::collectAreaFields(const RDArea& area) {
 void ReportReader::readFields() {
   collectAreaFields(report_.GetDetailArea()->GetHeaderArea());
   if (storedKind_ != ExpertKind::Olap) return;
+  // The OLAP expert puts nothing into the details. What its reports show stands in the headers.
   collectAreaFields(report_.GetReportAreaPair()->GetHeaderArea());
   for (uint16_t n = 0; const RDGroupAreaPair* group = report_.GetGroupAreaPair(n); ++n)
     collectAreaFields(group->GetHeaderArea());
 }
 
-// A field that is none of a cube's has the aliases of the one before it.
+// One alias table for each field. What a field gets that is none of a cube's does not matter: here it is that
+// of the field before. ApplyCubeSettings passes over it.
 void ReportReader::readAliases() {
   DBOpenedDatabase& database = report_.GetDatabaseDefinition().GetOpenedDatabase();
   std::string table;
@@ -357,6 +359,8 @@ ExpertKind ReportExpertInfo::GetKindForReport() const {
     case ExpertKind::Form: return stored;
     default: break;
   }
+  // A report around a subreport comes here too once it has groups. The top N expert has the step "Drill" for
+  // them, and none for the subreport, which stays as it is.
   const bool hasSubreport = snapshot && snapshot->subreportDocument;
   if (!report.GetGroupSortFields().IsEmpty() ||
       (stored == ExpertKind::ContainSubreport && report.GetNumberOfGroups() && hasSubreport))

@@ -30,7 +30,9 @@ class RDOlapCubeInfo;
 class SelectionEditor;
 
 // The experts, and the kinds of reports that they make. A report stores its kind as ReportSettings::dataKind,
-// so the order stays.
+// so the order stays. A few are no experts: the gallery answers AnotherReport for a report that exists
+// already and Custom for a blank one, a report whose stored kind is damaged counts as AnyReport, and
+// CustomCrossTab and ImportTool are only found in stored reports.
 enum class ExpertKind : int32_t {
   AnotherReport,
   AnyReport,

@@ -38,9 +38,12 @@ std::string captionOf(const DBDatabaseDefinition& database, uint16_t table) {
 
 }  // namespace
 
+// Most drivers say themselves what they read. kMetaCubeDriver goes by the name of its known type, and a
+// server of cubes has no kind: its caption is only the database's name.
 std::string GetDatabaseKind(const DBDriverInfo& driver) {
   if (DBDriverNamesMatch(driver.file, kMetaCubeDriver)) return *DBKnownDriverTypeName(driver.file);
   if (DBDriverNamesMatch(driver.file, kOlapServerDriver)) return {};
+  // Some of the other drivers call themselves a "... DLL", which users need not read.
   const size_t library = driver.descriptiveName.find(" DLL");
   return DBShownServerType(driver.descriptiveName.substr(0, library ? library : std::string::npos));
 }

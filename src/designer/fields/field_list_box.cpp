@@ -34,6 +34,7 @@ uint16_t OwnerDrawFieldListBox::GetMarker(int index) const {
   return index < 0 ? kNoMarker : uint16_t(GetItemData(index));
 }
 
+// 0 for every marked field: this list does not tell one index from another, as that of the link diagram does.
 uint16_t OwnerDrawFieldListBox::markerFor(VFieldListItem& item) const {
   const RDFieldDefinition* field = item.GetField();
   if (!field || !field->IsDatabaseField()) return kNoMarker;

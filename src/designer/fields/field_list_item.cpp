@@ -59,6 +59,7 @@ bool VFieldListItem::IsGroupable() {
   const RDFieldDefinition* field = GetField(false);
   if (field && IsReportField()) {
     if (field->IsDatabaseField() || field->IsDictionaryField()) return true;
+    // A formula that nothing uses is not compiled, so its type is not certain.
     if (field->IsFormulaField() || field->IsSQLExpressionField()) return field->IsUsed();
   }
   if (field && field->IsOlapField()) {

@@ -18,7 +18,7 @@ class ItemListPartner {
  public:
   virtual ~ItemListPartner() = default;
   virtual void AttachList(ItemListControl&) = 0;
-  virtual CWnd& GetButton() = 0;  // A double click in the list presses it.
+  virtual CWnd& GetButton() = 0;  // A double click in the list shows it pressed for a moment, and no more.
 };
 
 class ItemListControl : public ControlObject<QMDragListBox> {

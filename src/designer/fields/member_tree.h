@@ -54,8 +54,8 @@ void CheckIncompleteItems(QMTreeCtrl&, std::span<const std::string> names);
 // count.
 void CheckMembersNotListed(QMTreeCtrl&, std::span<const std::string> tables);
 
-// Whether the columns in the list are of several tables. Also false if a formula that stands for no member
-// follows directly behind a column.
+// Whether the columns in the list are of several tables. It looks no further than a formula that stands for
+// no member and follows directly behind a column: then the answer is false, however many tables came before.
 bool HasMultipleSources(const FieldItems&, const DBDatabaseDefinition&);
 
 }  // namespace vr

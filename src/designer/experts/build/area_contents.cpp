@@ -40,7 +40,8 @@ ErrorCode showText(ExpertBuild& build, const RDTextObject& text, RDTextObject& o
       MoveResizeRequest{.rect = {at.x, at.y, at.x + object.GetWidth(), at.y + height}}));
 }
 
-// The room that it had below the section's other objects goes with it, or each record would keep a gap.
+// The room that it had below the section's other objects goes with it, or each record would keep a gap. A
+// section that is left empty keeps its height.
 ErrorCode removeText(ExpertBuild& build, RDReportObject& text) {
   RDSection& section = *text.GetSection();
   const int32_t others = LowestObjectBottom(section, &text), room = text.GetContentRect().bottom - others;

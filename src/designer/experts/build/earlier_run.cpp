@@ -119,6 +119,7 @@ ErrorCode RemovePreviousExpertObjects(ExpertBuild& build) {
     if (const FieldReference& field = earlier.fields[i])
       if (auto e = removeField(build, *field, earlier.headings[i], line, staysInPlace(build, field)))
         return e;
+  // A copy, since ForgetObject takes them out of the snapshot.
   const std::vector<RDReportObject*> pictures = earlier.pictureObjects;
   for (size_t i = 0; i < pictures.size(); ++i) {
     if (isChosen(build.settings, earlier.pictures[i])) continue;

@@ -170,6 +170,7 @@ ErrorCode TurnCrowdedPage(ExpertBuild& build) {
   if (!build.HasColumns() || report.settings.kind != ReportKind::Columnar || report.GetParentDefinition() ||
       paper.cx >= paper.cy)
     return 0;
+  // The arranger finds lines of objects only by the guidelines on which they hang.
   for (RDSection* section : report.GetSections())
     section->AttachObjectsToGuidelines({.fill = true, .refit = true});
   if (!ColumnArranger(build.document).IsCrowded()) return 0;

@@ -61,6 +61,7 @@ ErrorCode BuildCrossTab(ExpertBuild& build) {
   if (auto e = ShowSection(build, *target)) return e;
   const Point at = inGroup ? Point{kIndentInGroup, kIndentInGroup}
                            : Point{0, BelowTitle(*target) + (settings.chart.IsWanted() ? kBelowChart : 0)};
+  // Only the corner counts: the cross-tab gets the size that it needs.
   const Rect wanted = FindFreePlace(*target, Rect{at.x, at.y, at.x + 1, at.y + 1});
   if (auto e = ReportExpertInfo::RunCommand(
           std::make_unique<InsertCrossTabCommand>(build.document, settings.crossTab, *target, wanted)))

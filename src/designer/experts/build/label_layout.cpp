@@ -59,7 +59,7 @@ ErrorCode needLine(ExpertBuild& build, const RDArea& details, int32_t line, RDSe
 }
 
 // Where a label can be printed: not at the edges of the paper, if it reaches them. No edge takes more than a
-// quarter of the label.
+// quarter of the label. The lower edge is not heeded.
 Rect printablePart(const RDReportDefinition& report, const SectionLayoutRecord& label) {
   PageMargins margins;
   report.GetPageMargins(margins);

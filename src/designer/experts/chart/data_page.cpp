@@ -47,6 +47,7 @@ void VChartExpertDataPage::listPlaces() {
   } else {
     for (size_t place = 0; place <= source.groups.size(); ++place)
       if (source.Offers(choice.layout, place)) places_.push_back(uint16_t(place));
+    // A chart of records can stand anywhere, so its group has gone: the innermost one takes it.
     if (!places_.empty() && !std::ranges::count(places_, choice.place))
       choice.place = choice.layout == ValueGridKind::Detail ? places_.back() : places_.front();
   }

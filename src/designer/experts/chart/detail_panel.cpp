@@ -32,6 +32,7 @@ bool canBeCharted(VFieldListItem& item) {
   const FieldReference field(nullptr, item.GetField(false));  // Using a formula compiles it.
   if (!field) return true;  // a heading, a table, or a column that the report does not use yet
   if ((field->IsSummaryField() || field->IsRunningTotalField()) && !field->IsNumeric()) return false;
+  // Such a formula has the same value for all records.
   if (field->IsFormulaField() && field->IsEvaluatedBeforeReadingRecords()) return false;
   FieldCollector used;
   field.EnumerateFields(used, {.throughSummaries = true});

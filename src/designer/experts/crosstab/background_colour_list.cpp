@@ -86,7 +86,7 @@ bool VBackgroundColorListBox::DrawItem(DRAWITEMSTRUCT& item) {
 }
 
 intptr_t VBackgroundColorListBox::OnMessage(const Msg& m) {
-  if (m.id == WM_DESTROY) entries_.clear();
+  if (m.id == WM_DESTROY) entries_.clear();  // The rows go with the window.
   return QMToolTipListBox::OnMessage(m);
 }
 

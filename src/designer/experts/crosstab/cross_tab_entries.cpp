@@ -61,6 +61,7 @@ VCrossTabSummarizedField newCrossTabSummary(RDFieldDefinition& field) {
 }
 
 void insertSummary(VCrossTabDescription& grid, size_t place, const VCrossTabSummarizedField& summary) {
+  // Without a summary the groups say 0 already, which is the place of the first one.
   if (!grid.summaries.empty())
     followSummaries(grid, [&](size_t ranking) { return ranking + (ranking >= place); });
   grid.summaries.insert(grid.summaries.begin() + ptrdiff_t(place), summary);

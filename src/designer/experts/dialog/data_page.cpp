@@ -22,7 +22,8 @@ constexpr std::string_view kCommandDriver = "xqsado.dll";  // x2sado: the second
 // The dialogs that add tables open at 1/5 of the expert's width and 1/2.5 of its height.
 constexpr float kAcross = 5, kDown = 2.5F;
 
-// A server of the driver for commands, and no other.
+// Offers the servers of the driver for commands, and no other. The session is not needed here: the registry
+// keeps it, and the dialog for servers lists it.
 ErrorCode logOnToCommandServer(CWnd* owner) {
   DBServerChoiceOptions options;
   for (const std::string& driver : DBRegistry().ListDrivers())
@@ -137,7 +138,7 @@ void VReportExpertDataPage::add(const std::function<ErrorCode()>& addTables) {
 
 void VReportExpertDataPage::noteAdded(bool isFirst) {
   if (isFirst) {
-    database().options().dataSourceWord = 0;
+    database().options().dataSourceWord = 0;  // No cube has a script yet (UsesScriptMethod).
     settings_.GetReportDefinition().GetPageMargins(settings_.labelMargins);
   }
   noteSources();

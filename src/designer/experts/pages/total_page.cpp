@@ -116,7 +116,8 @@ void ChooseTotalPageDialog::showSummary() {
   second_.SelectField(shown_->GetSummary().second);
 }
 
-// The groups of the report around this one, the nearest first, and the report itself. Each row has its level.
+// The groups around this one, the nearest first, and the report itself. Each row has its level. Groups that
+// the report does not have yet are not offered, and a group that is new itself offers only the report.
 void ChooseTotalPageDialog::listPercentages() {
   auto& wholes = control<CComboBox>(kPercentageOf);
   wholes.ResetContent();
