@@ -178,7 +178,7 @@ intptr_t CFrameWnd::OnMessage(const Msg& m) {
       return 0;
     case WM_COMMAND: {
       // Menus, accelerators and buttons send the code 0. What the content has sent itself does not go back to
-      // it.
+      // it. OK and Cancel are for the frame itself: they close it.
       bool isCommand = m.code() == 0 || m.code() == CN_UPDATE_COMMAND_UI;
       CWnd* content = windowFrom(client_);
       if (!isCommand || !content || m.control() == IDOK || m.control() == IDCANCEL || m.lParam == client_)

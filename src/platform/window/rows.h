@@ -47,7 +47,7 @@ class Rows {
   int find(std::string_view, int after, bool whole) const;
   intptr_t answer(RowMessage, const Msg&);
   void showIn(QAbstractItemView*);  // draws the rows there
-  void deleted(int row);            // WM_DELETEITEM
+  void deleted(int row);            // sends WM_DELETEITEM if the row has data, which the program may free
   void allDeleted();
   int measured(int row);            // what `height` says; the program is asked first if it draws the rows
   DRAWITEMSTRUCT item(int row, uint32_t state) const;

@@ -186,7 +186,7 @@ void RDGroupAreaPair::SetGroupNumber(uint16_t number) {
   identifier_.groupNumber = number;
   GetHeaderArea().SetGroupNumber(number);
   GetFooterArea().SetGroupNumber(number);
-  options_.SetLinkedOwner(this);
+  options_.SetLinkedOwner(this);  // again: they take the new number from it
 }
 
 void RDGroupAreaPair::SetGroupCondition(const RDGroupOptions& options) {

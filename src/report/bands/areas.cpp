@@ -39,7 +39,7 @@ RDArea::RDArea() = default;
 
 RDArea::RDArea(RDAreaPair& pair, bool header) : options_(pair.GetKind(), header, false) {
   placeIn(pair, header);
-  GetName();
+  GetName();  // gives it one
 }
 
 RDArea::~RDArea() {
@@ -166,7 +166,8 @@ int32_t RDArea::GetFullHeight() const {
   return suppression(options_) != Flag::On ? heightOfSections(false) : 0;
 }
 
-// An underlay lies beneath the sections that follow it, up to the next underlay.
+// An underlay lies beneath the sections that follow it, up to the next underlay. A page footer that reserves
+// the minimum is as high as its highest section: there each section counts as an underlay.
 int32_t RDArea::heightOfSections(bool formulasMayUnderlay) const {
   const bool onlyTallest =
       identifier_.kind == AreaKind::Page && !identifier_.header && options_->reserveMinimumPageFooter;

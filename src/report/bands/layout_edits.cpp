@@ -37,7 +37,8 @@ std::optional<Rect> keptWithin(int32_t width, const RDReportObject& object, Rect
 }
 
 // The corner counts from the top of the section where the object begins now. It ends where the corner lies,
-// but in no later section than before, unless it begins there.
+// but in no later section than before, unless it begins there. A corner on the border of two sections lies in
+// the upper one, but in the lower one if the object `spanned` sections before.
 void followWithEnd(const RDReportDefinition& report, RDDrawingObject& object, Point corner, bool spanned) {
   const bool hiddenOnesShow = GetNewReportOptions().ShowHiddenSectionInEditWin;
   const std::vector<RDSection*>& sections = report.GetSections();
@@ -280,6 +281,7 @@ void ToggleSectionSuppress(RDReportDefinition& report, RDSection& section) {
   report.Changed(ChangeSections);
 }
 
+// Clients hear of it before the option changes, and also if it does not apply to the area.
 void ToggleAreaHideForDrillDown(RDReportDefinition& report, RDArea& area) {
   AreaChangeNotice notice(area);
   report.Notify(ChangeAreaOptions, &notice);

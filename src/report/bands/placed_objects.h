@@ -32,6 +32,7 @@ GuidelinePositions GetGuidelineSnapPositions(const RDReportDefinition&, const Re
 // ---- Subreports. Look-ups answer null.
 RDSubreportObject* FindSubreportObjectForDocument(const RDReportDefinition&, const RDReportDocument&);
 bool ContainsSubreport(const RDReportDefinition&, const RDReportDocument&);
+// Of alerts, only those of subreports count.
 bool NeedsRunningTotalsOrAlerts(const RDReportDefinition&);
 
 // ---- Cross-tabs and cube grids

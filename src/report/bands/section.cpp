@@ -87,7 +87,7 @@ RDSection::RDSection(RDArea& area, uint16_t index)
       height_(bandOf(*this).height),
       options_(identifier_.kind, identifier_.header, true) {
   setArea(&area);
-  GetName();
+  GetName();  // gives it one
 }
 
 RDSection::~RDSection() {
@@ -425,7 +425,7 @@ ErrorCode RDSection::RefreshObjects() {
 }
 
 void RDSection::AssignObjectNames() {
-  for (auto& object : objects_) object->GetName();
+  for (auto& object : objects_) object->GetName();  // gives one to those without
 }
 
 // ---- Finding objects

@@ -58,6 +58,8 @@ class RDSection : public RDNamedObjectWithProxy {
   bool GetClassID(GUID&) const override;
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
   bool CanInsertSummaryField() const;
+  // The number is one that RDAreaPair::GetGroupNumber answers. In the innermost group, a chart of details can
+  // only be for that group.
   bool CanInsertChart(VRGraphDataType, int16_t groupNumber) const;
 
   std::string GetDescription() const;
@@ -123,7 +125,7 @@ class RDSection : public RDNamedObjectWithProxy {
   void RemoveSpanningObject(RDDrawingObject&);
 
   int32_t CountSubreports() const;
-  int32_t IndexOfChart(const RDReportObject&) const;
+  int32_t IndexOfChart(const RDReportObject&) const;  // among the charts; 0 also if it is not there
   void CollectBoxes(std::vector<RDDrawingObject*>&) const;
   void CollectLines(std::vector<RDDrawingObject*>&) const;
   void CollectFieldDefinitions(std::vector<RDFieldDefinition*>&) const;

@@ -46,7 +46,7 @@ void handOverContents(RDReportDefinition& report, RDSection& from, RDSection& to
   }
   SetSectionHeight(report, to, from.GetHeight());
   to.SetSectionOptions(from.GetSectionOptions());
-  to.GetDesignOptions().edit().kind = to.GetAreaKind();
+  to.GetDesignOptions().edit().kind = to.GetAreaKind();  // These options named a page area.
 }
 
 // Numbers the groups by their places. Their dependents hear of it once all have their numbers.

@@ -245,7 +245,7 @@ class RDReportDefinition : public QMObject {
   RDReportAlert* FindReportAlert(std::string_view name) const;
   size_t GetReportAlertCount(bool withSubreports = false) const;
   RDReportAlert* GetReportAlert(size_t index, bool withSubreports = false) const;
-  void SortReportAlerts();
+  void SortReportAlerts();      // Those of the details come first, those of the whole report last.
   void RecomputeAlertLevels();  // Call it after groups have come, gone or moved. It also sorts the alerts.
 
   // ---- For single topics
