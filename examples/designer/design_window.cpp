@@ -85,7 +85,7 @@ bool DesignWindow::OnInitDialog() {
   DockControlBar(status_, DockSide::Bottom);
   openCentered(*this, {1100, 800});
 
-  open(newFile());
+  open(newFile());  // It stays if the file cannot be opened.
   followFieldOption();
   if (!path_.empty()) run([&] { open(newFile(path_)); });
   if (beginsWithGallery) PostMessage(WM_COMMAND, kFirstCommand);  // File, New
@@ -363,7 +363,8 @@ void DesignWindow::prepareRun() {
 void DesignWindow::onTab() {
   endEditing();
   const bool isPreview = !surface();
-  if (IsBarVisible(tools_)) showsFields_ = showsFields();  // The user may have closed them beside the design.
+  // A visible tool bar says that a design was shown until now. The user may have closed the fields beside it.
+  if (IsBarVisible(tools_)) showsFields_ = showsFields();
   preview_.ShowBars(isPreview);
   ShowControlBar(tools_, !isPreview);
   ShowControlBar(fields_, !isPreview && showsFields_);

@@ -480,6 +480,7 @@ intptr_t Surface::OnMessage(const Msg& m) try {
       onMove(m.point(), m.wParam);
       if (gesture_ || held_) return 0;
       showCursorAt(*this, m.point());
+      // The tip must know the window, which `m` lacks here.
       updateTip({WM_MOUSEMOVE, m.wParam, m.lParam, nullptr, handle()});
       return 0;
     case WM_MOUSELEAVE: tips_.Pop(); return 0;

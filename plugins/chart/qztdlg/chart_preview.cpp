@@ -29,7 +29,7 @@ void ChartPreview::OnPaint(CDC& dc) {
   chartBridge::DESetDestRect(drawing, &place);
   chartBridge::DrawBegin(drawing);
   chartBridge::RecalcLegend(drawing, drawn.get());
-  chartBridge::DrawTheGraph(drawing, drawn.get(), 1, 1, 1);
+  chartBridge::DrawTheGraph(drawing, drawn.get(), 1, 1, 1);  // All callers pass 1, 1, 1.
   chartBridge::DrawEnd(drawing);
   chartBridge::DESetPortInfo(drawing, nullptr, ChartPortMode::Device);  // lets go of the context
   dc.RestoreDC(state);

@@ -83,7 +83,7 @@ int ShownData::parts() const {
   return isSwapped_ ? groups_ : series_;
 }
 ChartElement ShownData::elementOfPoint(ChartObject object, int point) const {
-  int part = std::min<int>(Y, parts() - 1);
+  int part = std::min<int>(Y, parts() - 1);  // A point has the looks and labels of its y.
   if (isSwapped_ ? groupsReversed_ : seriesReversed_) part = parts() - 1 - part;
   return isSwapped_ ? ChartElement{object, int16_t(point), int16_t(part)}
                     : ChartElement{object, int16_t(part), int16_t(point)};

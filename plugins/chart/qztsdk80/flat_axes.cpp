@@ -12,7 +12,7 @@ namespace attribute = chartAttribute;
 
 constexpr double kGridWidth = .5, kAxisWidth = .75, kMostDepth = 10, kDepthPart = .04;  // points
 constexpr double kMostLabels = .35;  // of the area's height or width, for the labels on one side
-constexpr double kLeastFrame = .4;   // of the area, below which labels have to go
+constexpr double kLeastFrame = .4;   // of the area: below it the titles go, below half of it the labels
 constexpr double kTickPitch = 2.2, kNumberPitch = 1.5;  // line heights, widths of the widest number
 constexpr double kLabelGap = 3;                         // points, from the plot
 constexpr int kMostDivisions = 10, kPasses = 5;
@@ -234,6 +234,7 @@ void FlatAxes::drawBefore(Plot& plot) const {
   const PointF corner{f.left, f.bottom}, right{f.right, f.bottom}, top{f.left, f.top};
   const ChartElement axis{ChartObject::Axis};
   plot.addLine(axis, corner, plot.isVertical ? right : top, line);
+  // The data axis has a line of its own only where no grid lines lead to its numbers.
   if (!plot.graph.get(attribute::DataLines).majorGridlines)
     plot.addLine(axis, corner, plot.isVertical ? top : right, line);
   for (size_t i = 0; i + 1 < strips_.size(); ++i) {

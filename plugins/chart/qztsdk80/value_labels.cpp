@@ -166,6 +166,7 @@ void Plot::placeValueLabels() {
   // legend, so a label goes there only if it must.
   RectF all{0, 0, width(), height()}, plot = all;
   if (axes.kind != Axes::None && axes.kind != Axes::Round) {
+    // The label of a point on the left edge reaches beyond that.
     if (!axes.pointsOnEdges) plot.left = all.left = frame.left;
     plot.bottom = all.bottom = frame.bottom;
     plot.top = frame.top + depth.y;

@@ -44,6 +44,8 @@ OptionsPage::OptionsPage(EditedChart& chart) : ChartPage(kTemplate, chart) {
   bindChoice(kMarkerShape,
              Bound<int16_t>{value(attribute::MarkerShape, {ChartObject::Riser, 0}).get,
                             [=](int16_t shape) {
+                              // Both are set: in black and white, a series with the shape of all gets
+                              // one of its own.
                               for (int16_t s = 0; s < look.seriesCount(); ++s)
                                 look.set(attribute::MarkerShape, shape, {ChartObject::Riser, s});
                               look.set(attribute::AllMarkerShapes, {.value = shape});

@@ -56,7 +56,7 @@ void SeriesPage::DoDataExchange(CDataExchange& x) {
     auto& names = control<CListBox>(kNames);
     names.ResetContent();
     int16_t series = 0, groups = 0;
-    chartBridge::GetSGCount(chart_.graph(), &series, &groups, 0);
+    chartBridge::GetSGCount(chart_.graph(), &series, &groups, 0);  // All callers pass 0.
     for (int16_t i = 0; i < (listsGroups() ? groups : series); ++i) {
       const char* name = "";
       if (listsGroups())

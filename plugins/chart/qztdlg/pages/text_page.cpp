@@ -95,6 +95,7 @@ intptr_t TextPage::OnMessage(const Msg& m) {
 
 LOGFONT TextPage::font() const {
   LOGFONT font;
+  // It answers the height in pixels, and FontSize has the exact one.
   GetElementFont(chart_.graph(), chart_.drawing(), objects().front(), font);
   font.height = std::abs(chart_.look().get(attribute::FontSize, {objects().front()})) / kUnitsPerTwip;
   return font;
@@ -105,6 +106,7 @@ void TextPage::chooseFont() {
   const auto chosen = askForFont(this, font(), screen);
   if (!chosen) return;
   for (const ChartObject object : objects()) {
+    // It takes the height for pixels, but that is in twips: FontSize is set right afterwards.
     SetElementFont(chart_.graph(), chart_.drawing(), object, *chosen);
     chart_.look().set(attribute::FontSize, chosen->height * kUnitsPerTwip, {object});
   }

@@ -51,6 +51,7 @@ void spread(std::vector<Placed>& all, double pitch, double least, double most) {
   };
   std::vector<Block> blocks;
   for (size_t i = 0; i < all.size(); ++i) {
+    // Without the pitches above it, a label's place must only be no higher than that of the one before.
     blocks.push_back({all[i].y - double(i) * pitch, 1});
     while (blocks.size() > 1 && blocks[blocks.size() - 2].mean() > blocks.back().mean()) {
       const Block last = blocks.back();

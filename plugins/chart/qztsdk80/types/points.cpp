@@ -110,6 +110,7 @@ void Points::draw(Plot& plot) const {
       return LabelPlace{.at = at + PointF{x, y} * radius, .side = {x, y}, .isClearOfBars = areBubbles_};
     };
     const LabelPlace above = beside(0, -1), below = beside(0, 1), right = beside(1, 0), left = beside(-1, 0);
+    // So wide is a rectangle within the bubble that is as high as its radius.
     const LabelPlace inside{at, {}, radius * 1.7, radius, look.area};
     const auto value = areBubbles_ && plot.showsSizes(series) ? point.size : point.y;
     if (areBubbles_)

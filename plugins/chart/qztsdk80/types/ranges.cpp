@@ -33,6 +33,7 @@ Line lineOf(const Plot& plot, int series, int group, double width) {
   return {plot.lookOf(isGiven ? series : 0, group).line.colour, width};
 }
 
+// High and low are one value more than one; with open and close there are three more.
 int tickCount(const ChartGraph& graph, const ShownData& data) {
   return std::min({graph.get(attribute::ExtraValues) > 1 ? int(std::size(kTicks)) : 2, data.series()});
 }
@@ -87,7 +88,8 @@ void Ranges::draw(Plot& plot) const {
   }
 }
 
-// The line from low to high in small, with the tick that the entry stands for.
+// The line from low to high in small, with the tick that the entry stands for; for a group, with those at
+// both ends.
 void Ranges::drawOwnKey(Plot& plot, const ChartElement& element, const RectF& box) const {
   const double middle = (box.left + box.right) / 2, half = box.width() / 2;
   const bool isSeries = element.series != kNoChartElement;

@@ -94,6 +94,7 @@ void Risers::drawValues(Plot& plot, const View& view) const {
       if (!form.end) side.pop_back();
       if (view.sees(side, inside)) add(side, view.light(side, inside));
     }
+    // A pyramid has no face where it ends in a point, and a flat body is only its base.
     const bool isUp = end >= foot;
     const Face &upper = isUp && !isFlat ? top : base, &lower = isUp ? base : top;
     const Place3 below = inside - Place3{0, 1, 0}, above = inside + Place3{0, 1, 0};
