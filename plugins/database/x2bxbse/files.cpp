@@ -12,7 +12,7 @@ namespace {
 
 using cells::answer;
 
-constexpr FieldLayout kLayout = FieldLayout::Layout1;
+constexpr FieldLayout kLayout = FieldLayout::Layout1;  // of the interface version that library.cpp answers
 
 // What a handle stands for.
 struct OpenFile {

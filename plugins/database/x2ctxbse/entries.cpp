@@ -15,7 +15,7 @@ using cells::answer;
 using cells::takeBack;
 using Catalogue = std::vector<ListedTable>;
 
-constexpr uint16_t kMajorVersion = 1, kMinorVersion = 7;
+constexpr uint16_t kMajorVersion = 1, kMinorVersion = 7;  // Its fields are in Layout1.
 constexpr char kTableDriver[] = "XQBXBSE.DLL";
 
 const Catalogue& catalogueOf(DriverHandle handle) {

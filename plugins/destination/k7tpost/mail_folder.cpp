@@ -35,7 +35,7 @@ bool isThisMachine(const std::string& host) {
 
 // Mail servers have a code of their own for names that are not ASCII. It also holds what would end a command.
 std::string nameOnServer(const std::string& folder) {
-  std::string name(8 * folder.size() + 8, '\0');
+  std::string name(8 * folder.size() + 8, '\0');  // No byte becomes more than 5.
   UErrorCode status = U_ZERO_ERROR;
   const int32_t length = ucnv_convert("IMAP-mailbox-name", "UTF-8", name.data(), int32_t(name.size()),
                                       folder.data(), int32_t(folder.size()), &status);

@@ -73,6 +73,7 @@ int32_t FormatEntries::init(const FormatLibrary& library, void* parent, const Ex
   });
 }
 
+// An abandoned export leaves nothing to remove: the library's own files appear only when they are finished.
 int32_t FormatEntries::term(ExportHandle handle, uint32_t) {
   delete static_cast<FormatJob*>(handle);
   return kExportDone;

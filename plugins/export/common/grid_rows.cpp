@@ -21,6 +21,7 @@ GridRows::GridRows(const ExportJobInfo& job, const ExportReportObjectInfo& grid)
   beside_ = std::max(design.rowGroups.count, 2u) - 1;
   summaries_ = std::max(design.summarizedFields.count, 1u);
 
+  // A heading row has one cell for each column, a row of values has one for each summary (grid_api.h).
   struct Columns {
     const GridRows& rows;
     uint32_t count;

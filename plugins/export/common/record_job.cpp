@@ -59,7 +59,7 @@ void RecordJob::record(const ExportRecordInfo& info) {
     endGroup(openGroups_--);
   }
   isWithoutRecords_ = false;
-  if (info.isLast) RecordJob::finish();
+  if (info.isLast) RecordJob::finish();  // not that of a derived job, which KOMEndJob calls
 }
 
 // The engine does not send records that are hidden with their group; the last one may be among them.

@@ -90,6 +90,7 @@ Access Query::access() const {
 }
 
 Connection& Query::beginRead(Access access) {
+  // A query that cannot group as the report does would deliver wrong records.
   if (parts_.omitted.groups)
     throw Failure(DriverCode::NotSupported, textId::sqlBadRequest, {select_.tables()[0].description.name});
   if (transaction_ && !hasStarted_) return **transaction_;  // The statement was written in it.

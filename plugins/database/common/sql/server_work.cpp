@@ -234,7 +234,7 @@ SQLGeneratedParts WorkWriter::parts(std::vector<std::string> values) {
                           .where = {" WHERE ", whereClause()},
                           .groupBy = {" GROUP BY ", groupClause()},
                           .orderBy = {" ORDER BY ", orderClause(values)}};
-  // Rows count even when the report uses none of their columns.
+  // Not before orderClause, which may add values. Rows count even when the report uses none of their columns.
   parts.select =
       (work_.isDistinct ? "SELECT DISTINCT " : "SELECT ") + (values.empty() ? "1" : joined(values, ", "));
   // All rows are one group. Unlike a query without groups, this gives nothing where there are no rows.

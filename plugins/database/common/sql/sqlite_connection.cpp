@@ -333,7 +333,7 @@ class SqliteConnection final : public Connection {
     schemaProbe_->run({});
     schemaProbe_->next();
     schemaProbe_->reset();
-    if (isFirst) execute(use_.resources);
+    if (isFirst) execute(use_.resources);  // These pragmas need the schema, which has just been read.
   }
 
   CatalogRows catalogRows(const std::string& query, size_t columns,
@@ -392,8 +392,8 @@ class SqliteConnection final : public Connection {
   }
 
   const ConnectionUse use_;
-  const std::string path_;  // empty for a database in memory
-  std::optional<FileNumbers> file_;
+  const std::string path_;           // empty for a database in memory
+  std::optional<FileNumbers> file_;  // nothing for one in memory, or if the path leads to another file
   std::shared_ptr<sqlite3> lender_;  // has the lock under which this one reads, if that is not its own
   std::shared_ptr<sqlite3> database_;
   StatementHandle begin_{nullptr, sqlite3_finalize}, rollback_{nullptr, sqlite3_finalize};
@@ -404,7 +404,7 @@ class SqliteConnection final : public Connection {
   std::map<std::pair<std::string, std::vector<std::string>>, CatalogRows> catalog_;
   std::map<std::string, std::vector<Column>> columns_;  // by table
   int reads_ = 0;
-  bool hasLetWritersIn_ = false;  // when that was asked last, perhaps in an earlier transaction
+  bool hasLetWritersIn_ = false;  // when that was asked last; then rest() need not ask again
 
   // ---- The present transaction
   uint32_t threadId_ = currentThreadId();  // whose it is

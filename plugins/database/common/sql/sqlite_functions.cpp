@@ -135,7 +135,7 @@ void makeSortKey(sqlite3_context* context, Arguments arguments) {
     answerText(context, *key);
   else
     sqlite3_result_blob64(context, key->data(), key->size(), SQLITE_TRANSIENT);
-  if (made)
+  if (made)  // Only now, since SQLite may free them at once.
     sqlite3_set_auxdata(context, kConstantArgument, made.release(), [](void* owned) {
       std::default_delete<KnownTexts>()(static_cast<KnownTexts*>(owned));
     });

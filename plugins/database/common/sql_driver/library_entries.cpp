@@ -21,6 +21,7 @@ SQLAnswer capability(SQLCapability which, SQLSession session = 0) {
       AnswersWithoutLogOn, Sorts,        Ranges,   Groups, Selects,
       NullTests,           OrConditions, Distinct, Loaded, GroupsOnlyWhenSelecting};
   if (which == OrdersTextsLikeReport && !session) return SQLAnswer::Unknown;
+  // OfLibrary asks whether a log-on may bring a connect text.
   const bool has = which == OfLibrary               ? driverPart().takesConnectText()
                    : which == OrdersTextsLikeReport ? sessionOf(session)->isSqlite()
                                                     : std::ranges::count(kAlways, which) > 0;

@@ -34,7 +34,7 @@ struct Column {
   // The bit of the row that is set when the value is null. The mask is 0 for a column that has none.
   uint16_t nullOffset = 0;
   uint8_t nullMask = 0;
-  uint32_t note = 0;  // Of the program that has written the table.
+  uint32_t note = 0;  // What the program that has written the table keeps here; others pass over it.
 
   bool isInMemoFile() const { return type == FieldType::PersistentMemo || type == FieldType::Blob; }
 };

@@ -42,6 +42,7 @@ Cursor::Field Cursor::fieldAt(const FieldDescription& description, uint16_t offs
 void Cursor::chooseKey(const TableDescription& description, const TableIndexes& indexes) {
   for (const uint16_t chosen : indexes.chosen) {
     if (chosen >= indexes.indexes.size() || indexes.indexes[chosen].keyFields.empty()) failOnIndex(table_);
+    // Several indexes are chosen only for look-ups, which need no direction.
     if (orderFields_.empty()) descending_ = !indexes.indexes[chosen].ascending;
     for (const uint16_t position : indexes.indexes[chosen].keyFields) {
       if (position >= description.fields.size()) failOnIndex(table_);
@@ -83,6 +84,7 @@ bool Cursor::readNext(Area record, Area keys, uint32_t& skipped) {
   return false;
 }
 
+// The order is made at once because that throws at a text which is too long.
 void Cursor::expectLookUps() {
   if (std::ranges::any_of(orderFields_, &FieldReader::isOutgrown)) order();
 }
