@@ -26,7 +26,7 @@ void takeSystemFormat(RDFieldFormat& format, FieldType type) {
 void keepCurrency(const RDNumericFieldFormatInstance& kept, RDNumericFieldFormatInstance& now) {
   now.decimalPlaces = kept.decimalPlaces;
   now.roundingType = kept.roundingType;
-  if (kept.currencySymbolType == vrCSTNoSymbol) return;
+  if (kept.currencySymbolType == vrCSTNoSymbol) return;  // An amount without a symbol names no currency.
   now.currencySymbol = kept.currencySymbol;
   now.currencySymbolType = kept.currencySymbolType;
   now.currencyPositionType = kept.currencyPositionType;

@@ -36,8 +36,8 @@ struct HeadingSizes {
 
 // All that the layout of a grid follows from, besides its style and its borders.
 struct GridSizes {
-  std::vector<Size> objects;  // labels, totals and values
-  int32_t totalLabelWidth = -1;
+  std::vector<Size> objects;     // labels, totals and values
+  int32_t totalLabelWidth = -1;  // while row labels are indented; -1: not set yet
   HeadingSizes heading;
 };
 

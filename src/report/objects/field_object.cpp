@@ -142,7 +142,7 @@ void RDFieldObject::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t
   if (!field_.Is(source)) return;
   switch (hint) {
     case HintDeleted:
-    case HintSearchEnded: return onFieldDeleted();
+    case HintSearchEnded: return onFieldDeleted();  // The field is about to go (FieldDefinitionCommand).
     case HintNameChanged: return SetToolTipText({});
     case HintValueTypeChanged:
       if (!KeepsFormatInNewPeriod(*format_, *field_, FieldType(value))) takeDefaultFormats();

@@ -42,7 +42,7 @@ ErrorCode RDFieldObject::WriteBounds(QMTSLVStream& stream) {
     if (auto e = stream.WriteStringInCharset(field_->GetFormulaName())) return e;
     if (auto e = stream.WriteBool(int(valueType()))) return e;  // WriteBool serves enumerations too.
     if (auto e = stream.WriteByte(kindInPage(*field_))) return e;
-    if (auto e = stream.WriteByte(0)) return e;
+    if (auto e = stream.WriteByte(0)) return e;  // It means nothing (see writeBoundsRecord).
     return stream.WriteStringInCharset(GetName());
   });
 }

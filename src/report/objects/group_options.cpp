@@ -417,6 +417,7 @@ void RDGroupOptions::onFieldDeleted(QMObject* field) {
       id->Set(nullptr);
       hierarchical = false;
     }
+  // Attached options send this notice themselves when they give one of these up (replaceOwnField).
   for (FieldReference* own :
        std::initializer_list<FieldReference*>{&nameField_, &orderFormula_, &nameFormula_})
     if (!attached_ && own->Is(field)) own->Set(nullptr);

@@ -57,6 +57,7 @@ class RDGroupOptions : public QMObjectWithDependencies {
   ~RDGroupOptions() override;
 
   // ---- Whose they are
+  // Says whose group they form. Only attached options keep its name field and its order formula in step.
   void Attach(GroupOwner, uint16_t number, RDReportDefinition*, bool attached);
   void SetAttached(bool);
   void SetLinkedOwner(RDGroupAreaPair*);
@@ -64,7 +65,7 @@ class RDGroupOptions : public QMObjectWithDependencies {
   uint16_t GetNumber() const { return number_; }  // from 0
   RDGroupAreaPair* GetLinkedOwner() const { return linkedGroup_; }
   RDReportDefinition* GetReportDefinition() const { return report_; }
-  void Refresh();
+  void Refresh();  // Brings the order formula up to date.
 
   // ---- Forming and ordering
   RDFieldDefinition* GetConditionField() const { return conditionField_.get(); }

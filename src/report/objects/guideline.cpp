@@ -127,6 +127,8 @@ bool RDGuideline::EnsureSpacing(int32_t above, int32_t below, const RDReportObje
   if (above == kNoPosition) above = GetSpaceAbove();
   if (below == kNoPosition) below = GetPrevious() ? GetPrevious()->GetSpaceBelow() : 0;
   const int32_t offset = GetOffsetFrom(), need = above + below;
+  // A guideline that stands too far away comes nearer, too. Without any space it keeps its distance, and at
+  // least that of a line of text. A file may hold negative spaces, which move nothing.
   const int32_t wanted = need > 0 ? need : need == 0 ? std::max(offset, GetMinimumSpacing()) : offset;
   if (wanted == offset) return false;
   MoveTo(wanted, object, baseline);
@@ -139,10 +141,12 @@ bool RDGuideline::MoveTo(int32_t offset, const RDReportObject* object, int32_t b
   if (!delta || !section) return false;
   // What lies below `from` moves: the guideline itself and what hangs on it too.
   const int32_t height = section->GetHeight(), from = position_ - 1;
-  // Where objects are placed freely, only those that hang on guidelines follow them.
+  // Where objects are placed freely, only those that hang on guidelines follow them. Texts count by their
+  // baselines.
   section->MoveObjectsBelow(from, delta, true, section->GetSectionOptions()->freeFormPlacement, object,
                             baseline);
   const bool moved = section->MoveGuidelinesBelow(from, delta);
+  // The section grows by itself for what moves down, but gets lower only here.
   if (RDReportDefinition* report = GetReportDefinition(); report && delta < 0)
     SetSectionHeight(*report, *section, height + delta);
   return moved;

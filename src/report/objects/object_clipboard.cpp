@@ -54,6 +54,8 @@ ErrorCode readObject(QMArchive& archive, const DataObject* data, RDSection* sect
   return 0;
 }
 
+// The form of this block is fixed: other programs get the report's path where the name of the type would
+// stand, and the name of our format as the source.
 std::string oleDescriptor(const RDReportObject& object, std::optional<Point> drag) {
   const Size full = object.GetFullRect().size();
   QMDocBase* document = object.GetDocument();

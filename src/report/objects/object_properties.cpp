@@ -13,6 +13,7 @@ enum : int32_t {
   LineColor = 200, FillColor, Right, Bottom, LineStyle, LineThickness = 208, ExtendToBottomOfSection,
   CornerEllipseHeight = 543, CornerEllipseWidth,
 };
+// The properties of a field's format, in the order in which they are announced.
 constexpr std::pair<int32_t, int32_t> kFieldFormatRuns[] = {
     {123, 123}, {125, 130}, {133, 135}, {131, 132}, {136, 156}, {399, 403}, {497, 499}, {502, 502}, {504, 506},
 };

@@ -70,6 +70,7 @@ ErrorCode makeForTag(uint16_t tag, std::unique_ptr<RDReportObject>& object) {
   return QMSetError(error::notSupported);
 }
 
+// A file may hold a negative width or height. It counts as the positive one.
 int32_t magnitude(int32_t length) {
   return length == INT32_MIN ? INT32_MAX : std::abs(length);
 }

@@ -37,7 +37,7 @@ class RDOleObject : public RDGraphicObject {
   static ErrorCode CreateFromData(const DataObject&, RDSection*, std::unique_ptr<RDReportObject>&);
 
   RDOleItem* GetItem() const { return item_.get(); }
-  void OnItemChanged(uint32_t aspect);
+  void OnItemChanged(uint32_t aspect);  // 0: the aspect that the item shows
   std::optional<Size> GetNaturalSize() const override;
   bool IsRecordDependent() const override { return false; }
   bool ReleaseExternalData() override;

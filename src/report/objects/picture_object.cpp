@@ -117,7 +117,7 @@ ErrorCode RDGraphicObject::LoadFromArchive(QMArchive& archive, const DataObject*
 }
 
 ErrorCode RDGraphicObject::writeNameInPage(QMTSLVStream& stream) {
-  if (auto e = stream.WriteByte(0)) return e;
+  if (auto e = stream.WriteByte(0)) return e;  // It means nothing (see writeBoundsRecord).
   return stream.WriteStringInCharset(GetName());
 }
 

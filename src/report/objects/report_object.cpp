@@ -135,6 +135,7 @@ void RDReportObject::SetSize(Size size) {
   size_.set({limitedLength(size.cx), limitedLength(size.cy)}, inFormatEvent());
 }
 
+// These two call the plain SetSize: that of an object in a cell asks its grid, which calls them.
 void RDReportObject::SetWidth(int32_t width) {
   RDReportObject::SetSize({width, (inFormatEvent() ? GetSize() : designSize()).cy});
 }

@@ -179,7 +179,7 @@ class RDReportObject : public RDNamedObjectWithProxy {
   virtual void DrawOutline(QMDrawContext&, Point offset, Color);
 
   // ---- For clients that listen to its properties
-  bool FirePropertyChange(int32_t dispatchId);
+  bool FirePropertyChange(int32_t dispatchId);  // Always answers true.
   void RaisePositionChanges();
   void RaiseBorderChanges();
   void RaiseObjectFormatChanges();
@@ -229,6 +229,8 @@ class RDReportObject : public RDNamedObjectWithProxy {
   static ErrorCode CreateFromClipboardFormat(const DataObject&, uint16_t format, RDSection*,
                                              std::unique_ptr<RDReportObject>&);
   struct AnalysisData {
+    // The kind is AnalysisContents::GetDataKind. Despite its name, `hasInstances` is the level of the group
+    // from which the data come, 0 for the report; 0xFFFF: none.
     uint16_t kind = 0, hasInstances = 0xFFFF;
   };
   // What a chart or a map adds to its descriptor.

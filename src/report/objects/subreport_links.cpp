@@ -129,7 +129,7 @@ ErrorCode RDPromptingVarLinkItem::SaveTSLV(QMTSLVStream& stream) {
   if (auto e = mainField_.Save(stream)) return e;
   if (auto e = stream.WriteShort(index == kNoIndex)) return e;
   if (index != kNoIndex) {
-    if (auto e = stream.WriteBool(subreportFieldKind_)) return e;
+    if (auto e = stream.WriteBool(subreportFieldKind_)) return e;  // It serves enumerations too.
     if (auto e = stream.WriteWord(index)) return e;
   }
   return stream.EndRecord();

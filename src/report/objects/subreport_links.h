@@ -102,7 +102,7 @@ bool AreSubreportLinksValid(const RDReportDefinition&);
 ErrorCode CheckSubreportLinks(RDReportDefinition&);
 void UpdateSubreportLinks(RDReportDefinition&);
 // Whether a subreport uses more or fewer parameters than its parent has links for. With `onlyUnlinked`,
-// parameters that were made for links do not count.
+// parameters that were made for links do not count, unless they are the database's. Nobody calls it.
 bool ParameterCountDiffers(const RDReportDefinition&, bool onlyUnlinked);
 
 }  // namespace vr

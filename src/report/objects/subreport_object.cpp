@@ -114,6 +114,7 @@ bool RDSubreportObject::ReleaseExternalData() {
   RDReportDocument* subreport = GetSubreportDocument();
   if (!subreport) return true;
   const bool closed = subreport->CloseAllViews();
+  // Some views may have closed even where one has refused, so hosts hear of it in any case.
   ReportNotice notice(*subreport);
   subreport->GetMainReport().UpdateAllViews(nullptr, ChangeReport, &notice);
   if (!closed) return false;
@@ -160,7 +161,7 @@ void RDSubreportObject::GetUsedFields(FieldCollector& fields, FieldWalk walk) co
 
 void RDSubreportObject::SetOnDemand(bool onDemand) {
   onDemand_ = onDemand;
-  SetToolTipText({});
+  SetToolTipText({});  // GetToolTipText makes another one, which says whether it is on demand.
 }
 
 RDFormulaFieldDefinition* RDSubreportObject::GetOnDemandCaptionFormula() const {
@@ -210,7 +211,7 @@ bool RDSubreportObject::DrawContent(QMDrawContext& context, Point offset, std::o
 ErrorCode RDSubreportObject::WriteBounds(QMTSLVStream& stream) {
   return writeBoundsRecord(stream, [&] {
     if (auto e = stream.WriteStringInCharset(reportName())) return e;
-    if (auto e = stream.WriteByte(0)) return e;
+    if (auto e = stream.WriteByte(0)) return e;  // It means nothing (see writeBoundsRecord).
     return stream.WriteStringInCharset(GetName());
   });
 }

@@ -43,6 +43,7 @@ class DSDataView : public QMObject {
   ErrorCode Save(QMTSLVStream&, SaveScope&, DSReadProgressListener* = nullptr);
   ErrorCode LoadTSLV(QMTSLVStream&);
   ErrorCode LoadSortIndexPages(DSReadProgressListener* = nullptr);
+  // Lets go of the file. Unless `loadFirst`, what was not loaded yet is lost.
   ErrorCode ReleaseStreams(bool loadFirst);
 
  private:
@@ -75,6 +76,7 @@ class DSDataView : public QMObject {
   StoredPiece indexPiece_, filterPiece_;
   std::unique_ptr<IndexArray> merged_;  // page << 16 | slot
   std::unique_ptr<RunMerge> merge_;
+  // Whether the cursors are there; whether nothing waits in the file; whether a stored order does.
   bool pagesBuilt_ = false, streamsAttached_ = true, storedOrderWaits_ = false;
 };
 

@@ -96,6 +96,7 @@ ErrorCode DSDataView::Save(QMTSLVStream& stream, SaveScope& scope, DSReadProgres
   if (auto e = LoadSortIndexPages(listener)) return e;  // its old stream goes, whatever is written
   Stored stored;
   const bool older = stream.SaveFormat == OlderFormat;
+  // What is picked from the records of another data source is not stored, but picked anew.
   const bool own = !older && source_.GetEffectiveSource() == &source_;
   stored.hasOrder = own && GetMergedCount();
   stored.hasFilter = own && filter_;
@@ -144,6 +145,7 @@ ErrorCode DSDataView::WriteFilterStream(SaveScope& scope, Stored& stored) {
 ErrorCode DSDataView::LoadTSLV(QMTSLVStream& stream) {
   Reset();
   Stored stored;
+  // The record lacks the names of the streams.
   stored.index.where = indexPiece_.where;
   stored.filter.where = filterPiece_.where;
   ErrorCode failure = guarded([&] { return transfer(FieldSink(stream, false), stored); });

@@ -187,6 +187,7 @@ ErrorCode MemoValueSet::Open(const StoredPiece& piece) {
   pages_.clear();
   RecordBytes records;
   for (uint16_t page = 0; page < entries_.GetPageCount(); ++page) {
+    // The text of this error speaks of opening, too.
     if (auto e = entries_.LoadRecords(page, records)) return QMSetError(error::memoArrayNotWritten, e);
     uint32_t first = UINT32_MAX;
     uint64_t end = 0;

@@ -59,7 +59,8 @@ ErrorCode DSRecordPageTable::GetRecord(PageSlot at, const std::byte*& record) {
   RecordPage& window = GetPage(at.page);
   if (place - window.first >= window.count) {
     // Whoever steps back gets the records before. Whoever goes on keeps the last quarter: a merge reads the
-    // last record late, and page footers and the names of groups look back.
+    // last record late, and page footers and the names of groups look back. Any other jump takes one record
+    // before it, too.
     const auto capacity = uint32_t(window.bytes.size() / width);
     const uint32_t end = window.first + window.count;
     const bool goesOn = window.count && place == end;

@@ -100,7 +100,8 @@ void RecordArray::finishWrittenPage(RecordIndexPage& page, RecordIndexPage::Writ
 }
 
 ErrorCode RecordArray::WritePages() {
-  constexpr uint32_t kWorthAPage = 20;  // Fewer records are not written as a page of their own.
+  // Fewer records are not written as a page of their own. Then the call frees no memory, and answers so.
+  constexpr uint32_t kWorthAPage = 20;
   if (auto e = EnsureStore()) return QMSetError(error::recordPagesNotWritten, e);
   if (!closedInMemory_ && currentCount_) {
     if (currentCount_ < kWorthAPage) return QMSetError(error::memoryFull);

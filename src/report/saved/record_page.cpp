@@ -58,7 +58,7 @@ CompactionPlan::CompactionPlan(const RecordLayout& layout, std::span<const std::
     if (text.offset < end) continue;  // listed twice
     end = uint32_t(text.offset) + text.length;
     const auto longest = uint32_t(longestText(text, records, width));
-    if (longest > text.length) {
+    if (longest > text.length) {  // A text lacks its 0: the whole page stays as it is.
       *this = {};
       return;
     }

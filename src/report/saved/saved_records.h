@@ -22,6 +22,7 @@ class MemoValueSet;
 
 struct SavedRecordsShape {
   uint16_t recordLength = 0, formulaLength = 0;
+  // The second are those of formula records. Only older files count any, and nobody fills their values.
   uint16_t memoFields = 0, secondMemoFields = 0;
   bool unsorted = true;
 };
@@ -116,10 +117,11 @@ class SRSavedRecords : public QMObject, public RefCounted, public Pooled<SRSaved
   }
   bool NeedsFormulaRecords() const;  // After loading: whether the formulas must be evaluated again.
   ErrorCode LoadAllPages();          // afterwards it needs its streams no more
+  // Lets go of the file. Unless `loadFirst`, what was not loaded yet is lost.
   ErrorCode ReleaseStreams(bool loadFirst);
 
  private:
-  static constexpr uint16_t kNewVersion = 0x600;
+  static constexpr uint16_t kNewVersion = 0x600;  // of a set that is in no file yet
   using SavedPieces = std::array<PiecePlace, 4>;  // In the order of pieces().
 
   void buildArrays();

@@ -29,7 +29,7 @@ struct RangeElement {
 };
 
 struct RangeIntersecting {
-  bool preferNarrower = false;
+  bool preferNarrower = false;  // Takes the one set that looks records up better, not what both admit.
   bool keepOnFailure = false;
 };
 

@@ -69,9 +69,10 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   void SetParameters(const DSDataSourceParameters&);
   bool HasAlerts() const { return parameters_->HasAlerts(); }
   bool IsDrillDownSource() const { return parameters_->GetDrillDownParameters() != nullptr; }
+  // Despite its name: whether it is a drill-down that shows records of its own.
   bool IsTopLevel() { return IsDrillDownSource() && GetEffectiveSource() == this; }
   uint16_t GetDepth() const { return parameters_->GetGroupPath().count; }
-  virtual uint16_t GetBaseLevel() const;
+  virtual uint16_t GetBaseLevel() const;           // The level of the group to which it drills down; 0: none.
   virtual DSDataSourceBase* GetEffectiveSource();  // The data source whose saved records it shows.
   // The data source that reads the records. Databases and user function libraries get it as the job's handle.
   virtual DSDataSourceBase* GetSelf() { return this; }
@@ -118,6 +119,7 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   virtual ErrorCode ReadRecord(uint32_t number, DSRecordStore&, const RecordRequest&);
   virtual uint32_t GetRecordCount() const { return 0; }
   virtual uint32_t GetSelectedRecordCount() const { return GetRecordCount(); }
+  // A drill-down counts from its group's first record. This is the number in the data source above it.
   virtual uint32_t MapRecordNumber(uint32_t number) const { return number; }
   virtual DSRecordStore* GetBeforeReadingRecord() { return nullptr; }
   virtual ErrorCode EvaluateSectionFormulas(const RDSection&, DSRecordReader&);
@@ -172,7 +174,8 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   void NoteProgress();
   // False while it reads, except for what a waiting message does that CheckCancel lets through.
   virtual bool CanBeReentered() const { return !readNesting_ || pumpDepth_; }
-  bool OnDocumentChange(int32_t code);  // stops a reading that the change has made useless
+  // Stops a reading that the change has made useless. Answers whether all data are being discarded.
+  bool OnDocumentChange(int32_t code);
   virtual bool GetAskBeforeStop() const { return askBeforeStop_; }
   virtual void SetAskBeforeStop(bool ask) { askBeforeStop_ = ask; }
 

@@ -294,6 +294,7 @@ void DSDataSourceManager::deleteWhere(const std::function<bool(DSDataSourceBase&
   }
 }
 
+// Deletes those with one user at most. The others lose a use, and so go before their last user does.
 void DSDataSourceManager::releaseWhere(const std::function<bool(DSDataSourceBase&)>& goes) {
   std::vector<DSDataSourceBase*> chosen;
   for (const Entry& entry : entries_)
@@ -330,6 +331,7 @@ void DSDataSourceManager::DropSourcesWithoutSavedData() {
   if (entries_.empty() && !document_.IsSubreport()) requireDatabaseCheck();
 }
 
+// A data source of depth d serves the levels from d + 1 on.
 void DSDataSourceManager::DropSourcesFromLevel(uint16_t level) {
   deleteWhere([&](DSDataSourceBase& source) { return source.GetDepth() + 1 >= level; });
 }
@@ -346,6 +348,7 @@ void DSDataSourceManager::ResetAllSources() {
 }
 
 void DSDataSourceManager::OnQueryOpened(DSDataSourceBase& source) {
+  // Only ranges that reach the details have `withSummaries`.
   const bool formsGroups = !source.GetFormattedReport().GetRange().withSummaries;
   queried_ =
       formsGroups ? Grouping{selectionText(), groupsText(), totalsInUse(), canUseSavedData()} : grouping_;

@@ -70,7 +70,7 @@ class DSDataSourceManager : public QMObject {
   // ---- Before records are read (preparation.cpp)
   struct Preparation {
     bool loadSavedData = false;
-    bool refresh = false;
+    bool refresh = false;  // Analyses anew, with `direct` (AnalysisRequest). Nobody asks for it.
     DSReportParameters* parameters = nullptr;  // The parameters of the run.
     bool prompt = false;                       // The user is asked for those that have no value.
   };
@@ -222,11 +222,13 @@ class DSDataSourceManager : public QMObject {
   std::multimap<size_t, DSDataNode*> roots_;  // by the hashes of their values
   Lists lists_;                               // by their last level
   std::unique_ptr<DataSourceWatch> reading_;  // whose query was opened last
-  LevelRanges ranges_, secondPassRanges_;
-  LevelRanges keptRanges_;  // With which groups serve that were read before.
+  LevelRanges ranges_, secondPassRanges_;     // of the two passes in grouping_levels.h
+  // Like ranges_, but as if no client handled events: with these, groups that are there still serve.
+  LevelRanges keptRanges_;
   bool rangesStale_ = true;
+  // The next run verifies the database unless it is checked, and calls CheckOnOpen if that is pending.
   bool databaseChecked_ = true, definitionCheckPending_ = false;
-  bool serverGroupingUnavailable_ = false;
+  bool serverGroupingUnavailable_ = false;  // The server can form no groups at all.
   std::unique_ptr<FormerSources> former_;
   std::unique_ptr<FormerSources> refreshed_, formerBeforeRefresh_;  // what there was when a refresh began
   Grouping grouping_;                                               // of the records that are there
