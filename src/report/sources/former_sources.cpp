@@ -104,6 +104,7 @@ std::string DSDataSourceManager::linksText() const {
   return object ? DescribeSubreportLinks(*object) : "";
 }
 
+// Only ranges that reach the details have `withSummaries`. All others hold groups that a server has formed.
 bool DSDataSourceManager::holdsGroups() const {
   return std::ranges::any_of(entries_, [](const Entry& entry) {
     return entry.source->HasSavedData() && !entry.source->GetFormattedReport().GetRange().withSummaries;

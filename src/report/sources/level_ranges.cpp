@@ -147,6 +147,7 @@ ErrorCode DSDataSourceManager::checkFormulas() {
   return 0;
 }
 
+// Only ranges that reach the details have `withSummaries`.
 static bool holdsDetails(const DSDataSourceNodeList& list) {
   return std::ranges::any_of(list.GetDataSources(), [](const DSDataSourceBase* source) {
     return source->HasSavedData() && source->GetFormattedReport().GetRange().withSummaries;

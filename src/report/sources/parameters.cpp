@@ -46,6 +46,7 @@ void DSDrillDownParameters::OnDependencyChanged(QMObject* source, int32_t hint, 
   if (hint != HintDeleted && hint != HintValueTypeChanged) return;
   if (conditionField_.Is(source)) conditionValue_ = {};
   if (secondField_.Is(source)) secondValue_ = {};
+  // Nothing tells the group any more, so it has no records.
   firstRecord = -1;
   recordCount = 0;
 }

@@ -155,7 +155,8 @@ class DSReportParameters : public QMObjectWithDependencies, public RefCounted {
 
   RDReportDocument* GetReport() const { return report_; }
   uint16_t GetSerial() const { return serial_; }
-  uint16_t optionWord = 0;  // Only sets of files have another: DropParameterSetsWithoutValues leaves those.
+  // 0 in all sets that are made here. A file may hold others, which DropParameterSetsWithoutValues leaves.
+  uint16_t optionWord = 0;
   // The shared variables with which a subreport begins that was opened from a page. Usually null; not stored.
   Ref<FLVariableValueSet> sharedAtStart;
 

@@ -201,6 +201,7 @@ ErrorCode DSDataSourceManager::GetReadableDataSource(const DSDataSourceParameter
   return GetDataSource(parameters, source, direct);  // The first one has gone with its query.
 }
 
+// `how.refresh` is what the other functions call `direct` (AnalysisRequest).
 ErrorCode DSDataSourceManager::PrepareDataSources(DSDataSourceBase*& source, const Preparation& how) {
   if (!source) return 0;
   // Nearly every step may delete it. Then an equal one takes its place.

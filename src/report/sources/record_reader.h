@@ -77,12 +77,12 @@ class DSRecordReader : public QMObject, public RefCounted {
   uint32_t GetRecordNumber() const;
   // The current record's place among the data source's own records; 0 without a record.
   uint32_t GetStoreValue() const;
-  bool StartsGroup() const;        // Whether group headers are due before this record.
-  uint16_t GetStartLevel() const;  // Headers are due from this level inwards.
-  bool EndsGroup() const;          // Whether group footers are due after this record.
-  uint16_t GetEndLevel() const;    // Footers are due outwards to this level.
-  void MarkCurrentEndsAndStarts();
-  SkipLevel GetSkipLevel() const;  // The level from which the record asks for its details to be skipped.
+  bool StartsGroup() const;         // Whether group headers are due before this record.
+  uint16_t GetStartLevel() const;   // Headers are due from this level inwards.
+  bool EndsGroup() const;           // Whether group footers are due after this record.
+  uint16_t GetEndLevel() const;     // Footers are due outwards to this level.
+  void MarkCurrentEndsAndStarts();  // For a report without records, whose headers and footers are due.
+  SkipLevel GetSkipLevel() const;   // The level from which the record asks for its details to be skipped.
   // The skip level, or -1 if there is none.
   int16_t GetRecordLevel() const { return int16_t(GetSkipLevel().value_or(0xFFFF)); }
   bool inRepeatedGroupHeader = false;  // The page formatter sets this and the next.
@@ -148,7 +148,7 @@ class DSRecordReader : public QMObject, public RefCounted {
   // Null restores them as they were when all records were read.
   ErrorCode RestoreVariables(const FLVariableValueSet*);
   ErrorCode EvaluateVariables(Ref<FLVariableValueSet>& newSet, FLValueSetKind);
-  uint32_t MapRecordNumber(uint32_t) const;
+  uint32_t MapRecordNumber(uint32_t) const;  // see DSDataSourceBase
   bool CheckCancel(bool force = false);
   bool IsStopRequested() const;
   bool AddChildSource(DSDataSourceBase&);  // true if its data source did not have that child

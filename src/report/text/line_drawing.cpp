@@ -224,6 +224,7 @@ class LineWriter {
     const int32_t firstLine = !line || paragraph_.StartsAfterBreak(line) ? format.firstLineIndent : 0;
     const bool isShort = withinText && firstLine >= 0;
     if (auto e = stream_.BeginRecord(ParagraphTag, kPageRecordVersion, 2)) return e;
+    // WriteBool serves enumerations too.
     if (auto e = stream_.WriteBool(isCutAtTop_ ? vrLeftAlign : alignment_)) return e;
     for (int32_t indent : {isShort ? firstLine : 0, format.leftIndent, format.rightIndent})
       if (auto e = stream_.WriteCompactLong(indent)) return e;

@@ -133,7 +133,7 @@ class RDTextObject : public RDReportObject, public Pooled<RDTextObject, 8192> {
   RDRichTextDocument* GetEngineDocument() const { return engine_.get(); }
   void SetEngineDocument(Ref<RDRichTextDocument> document) { engine_ = std::move(document); }
   ErrorCode EnsureEngineDocument();
-  ErrorCode EnsureEngineDocumentLoaded();
+  ErrorCode EnsureEngineDocumentLoaded();      // For edits: simpleText is cleared too.
   ErrorCode EnsureEngineDocumentForEditing();  // Tells the user too if the library is missing.
   void ReleaseEngineDocument();                // Releases it only if the text is simple.
   ErrorCode SyncParagraphsFromEngine();
@@ -173,6 +173,7 @@ class RDTextObject : public RDReportObject, public Pooled<RDTextObject, 8192> {
   ErrorCode WriteParagraphs(QMArchive&) const;
   ErrorCode ReadParagraphs(QMArchive&);  // appends all of them, or none
   ErrorCode ImportText(std::string_view, VRTextFormat, const RDFontColourInstance* = nullptr);
+  // Imports the block, or else the file: at a position above 0, otherwise in place of the selection.
   ErrorCode ImportFromGlobal(const std::string& path, std::optional<std::string_view> block,
                              int32_t position);
   // Appends the paragraphs of an RTF or HTML value that the owner shows.

@@ -42,6 +42,8 @@ void RDRichTextEditor::CaretToLineStart() {
   select({begin, begin}, true);
 }
 
+// Unlike Home, it goes by the caret itself (-1), which stands at the beginning of a selection that was made
+// backwards.
 void RDRichTextEditor::CaretToLineEnd() {
   const EngineLock lock;
   TextRange line;

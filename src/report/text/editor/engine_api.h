@@ -315,6 +315,6 @@ using EngineEmbedCallback = int32_t(EngineDocument*, EngineEmbed*, int32_t, Engi
   ENTRY(void, pgGetPageColor, EngineDocument*, EngineColor*)                                                 \
   ENTRY(void, pgErasePageArea, EngineDocument*, int32_t) /* 0 */                                             \
   ENTRY(void, pgDisplay, EngineDocument*, int32_t, int32_t, int32_t, int32_t,                                \
-        int32_t) /* 0 four times; 1 or 3 */
+        int32_t) /* 0 four times; 1 or 3, which our library does not heed */
 
 }  // namespace vr

@@ -116,7 +116,7 @@ class RDRichTextEditor final : public RDRichTextDocument {
   Point GetCaretPoint(bool scrolled, bool bottomRight) const;
   // The following functions raise a length in twips to what the text needs.
   void GetUnwrappedWidth(int32_t&) const;
-  void GetSingleLineWidth(int32_t&) const;
+  void GetSingleLineWidth(int32_t&) const;  // This one may also lower it.
   void GetAreaWidthAtLeast(int32_t&) const;
   void GetAreaHeightAtLeast(int32_t&) const;
   void AddFontHeight(int32_t& total) const;
