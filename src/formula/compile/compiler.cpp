@@ -117,7 +117,8 @@ bool FLFormulaCompiler::CompileTree() {
     if (unsupported) return Fail(error::notSupported, nullptr);  // last, so that any other error counts first
   }
 
-  // These kinds are evaluated at a fixed time, whatever the formula uses.
+  // These kinds count as evaluated at a fixed time, whatever the formula uses. An alert's formula counts as
+  // one of print time, though SetProperty refuses it what is known only then.
   FLProperties& properties = compiled_.properties;
   if (IsKind(FLFormulaKind::AnonymousTyped) && !properties.NeedsPrintTime) properties.UsesRecordData = true;
   if (isAlertFormula()) properties.NeedsPrintTime = true;

@@ -331,6 +331,7 @@ class Encoding {
     const Label top = newLabel(), end = newLabel();
     Place inside = place.above(kForValues);
     inside.forLoop = Exit{end, inside.depth};
+    // header->left assigns the start value to the counter, which is its left child.
     plan({Subtree{header, place}, top, jump(Op::ForTest, end), body(loop.right, inside),
           dropValueOf(loop.right), Subtree{header->left->left.get(), inside, Use::Reference},
           Instruction{Op::ForStep}, jump(Op::LoopJump, top), end, Instruction{Op::PopN, kForValues},

@@ -12,7 +12,7 @@ namespace {
 using N = FLNodeKind;
 using P = FLProperties;
 
-// A formula has these when one that it names has them.
+// A formula has these when one that it names has them. The others tell only of its own text.
 constexpr bool P::*kInherited[] = {&P::UsesRecordData,    &P::UsesSummaries,      &P::NeedsPrintTime,
                                    &P::UsesRunningTotals, &P::UsesTotalPageCount, &P::UsesAlerts};
 
@@ -37,6 +37,7 @@ bool FLFormulaCompiler::SetProperty(bool P::*property) {
   if (property == &P::UsesSummaries || property == &P::UsesRunningTotals ||
       property == &P::UsesTotalPageCount)
     return !beforePrinting;
+  // Alerts are raised while records are read or totalled, before anything is printed.
   if (property == &P::NeedsPrintTime || property == &P::UsesAlerts)
     return !beforePrinting && !isAlertFormula();
   return true;
@@ -131,6 +132,7 @@ bool FLFormulaCompiler::useFormula(FLFormula& named, const FLParseNode& at) {
 
 bool FLFormulaCompiler::useSummarizedField(FLField* field, const FLParseNode& at) {
   if (!field) return true;
+  // Where a total may be used, this is never refused: records are known before their totals.
   if (field->IsEvaluatedWhileReadingRecords()) SetProperty(&P::UsesRecordData);
   return !field->AsFormula() || useFormula(*field->AsFormula(), at);
 }

@@ -228,6 +228,7 @@ uint32_t calendarName(const FLParseNode&) {
   return kLongestName;
 }
 
+// Not capped as the others are: 256 is a length of its own (kLongestResult in compiler.cpp).
 uint32_t leftOrRight(const FLParseNode& call) {
   const auto count = Arguments(call).whole(1);
   return count ? *count + 1 : kAny;

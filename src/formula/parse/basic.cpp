@@ -20,7 +20,7 @@ FLNodePtr FLBasicSyntaxParser::ParseText() {
   if (!statements) return nullptr;
   FLNodePtr result = resultVariable(statements->start, statements->end);
   FLNodePtr whole = join(N::Sequence, std::move(statements), std::move(result));
-  whole->type = FLValueType::Untyped;
+  whole->type = FLValueType::Untyped;  // until its check finds the type of the result
   return whole;
 }
 

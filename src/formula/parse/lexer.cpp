@@ -197,6 +197,7 @@ void FLLexer::readString() {
 void FLLexer::readDateTime() {
   const auto text = readEnclosed('#', error::dateTimeLiteralTooLong, error::missingDateTimeHash);
   if (!text) return;
+  // A literal means the same moment in every region, unlike the text in CDate("...").
   const auto when = FLParseDateTime(*text, FLDateTextMode::DateAndTime, LOCALE_ENGLISH_US);
   if (!when) return ReportError(error::dateTimeLiteralNotUnderstood);
   token_.SetLiteral(FLRunValue::DateTime(*when));

@@ -114,7 +114,7 @@ FLRunValue foldDateTime(Arguments arguments) {
   }
   if (count == 2 && arguments[0]->is(N::DateLiteral) && arguments[1]->is(N::TimeLiteral))
     return FLRunValue::DateTime({arguments[0]->value().day(), arguments[1]->value().seconds()});
-  if (count != 1 || arguments[0]->is(N::DateTimeLiteral)) return {};
+  if (count != 1 || arguments[0]->is(N::DateTimeLiteral)) return {};  // CDateTime takes no date-time
   if (arguments[0]->is(N::DateLiteral)) return FLRunValue::DateTime({arguments[0]->value().day(), 0});
   const auto when = momentOf(*arguments[0]);
   return when ? FLRunValue::DateTime(*when) : FLRunValue();

@@ -55,7 +55,7 @@ enum class FLNodeKind : int32_t {
   DoLoop = 121,     // body, condition
   ExitWhile = 122, ExitFor, ForAssign,
 
-  // Conversions of their left child.
+  // Conversions of their left child. Nothing makes a DateToDateTimeEnd.
   ValueToRange = 125, ValueToArray, ArrayToRangeArray,
   NumberRangeToCurrencyRange = 128, NumberArrayToCurrencyArray, NumberRangeArrayToCurrencyRangeArray,
   DateToDateTimeStart = 131, DateToDateTimeEnd, DateRangeToDateTimeRange, DateArrayToDateTimeArray,

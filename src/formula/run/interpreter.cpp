@@ -190,6 +190,7 @@ bool nestsTooDeep(size_t depth) {
     case Op::PreviousIsNull: return pushIsNull(field(), Record::Previous);
     case Op::IsNull: return pushIsNull(field(), Record::Current);
     case Op::NextIsNull: return pushIsNull(field(), Record::Next);
+    // The field was only named. Looking it up moves `at` behind the operand.
     case Op::EvaluateAfterMark: field(); return PushValue(FLRunValue::Number(0));
     case Op::IsAlertEnabled: return PushValue(FLRunValue::Boolean(alert().IsEnabled()));
     case Op::IsAlertTriggered: return pushIsTriggered(alert());

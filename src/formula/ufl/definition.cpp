@@ -91,7 +91,7 @@ bool readParameters(Reader& reader, std::vector<FLUserParameter>& parameters) {
     const auto parameter = reader.type();
     if (!parameter) return false;
     parameters.push_back(*parameter);
-    if (parameters.size() == UFMaxParameters) return true;
+    if (parameters.size() == UFMaxParameters) return true;  // The rest of a longer list is not read.
   } while (reader.take(","));
   return reader.take(")");
 }

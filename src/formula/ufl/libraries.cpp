@@ -179,7 +179,7 @@ void FLUserFunctionLibraries::UnloadAll() {
   if (!guard.LockExclusive()) return;
   all.functionCount = 0;
   all.searchedInVain.reset();
-  const Table unloaded = std::exchange(all.table, {});
+  const Table unloaded = std::exchange(all.table, {});  // empty before the libraries end their work
 }
 
 ErrorCode FLUserFunctionLibraries::MapLibraryCode(int32_t code) {
@@ -239,7 +239,8 @@ ErrorCode FLUserFunctionLibraries::ListLibrariesInUse(FLLibrariesInUse& list) {
   return 0;
 }
 
-// ---- Jobs and states
+// ---- Jobs and states. Outside libraries know it so: all of them hear that a job starts, but that it ends
+// only while formulas use a function of any.
 
 ErrorCode FLUserFunctionLibraries::StartJob(void* job) {
   const HeldTable table;

@@ -32,7 +32,7 @@ struct FLTypeRow {
   FLValueType arrayElement;           // NumberRangeArray gives NumberRange
   FieldType fieldType;                // The field type of a formula that gives this scalar.
   uint16_t fieldLength;               // 0: not a scalar
-  uint16_t storedSize;                // Bytes in a stored value set; for arrays, those of each element.
+  uint16_t storedSize;                // Only tells types apart in stored value sets: value_set_records.cpp.
   ErrorCode required;                 // "A number is required here."
   int32_t parameterCode, returnCode;  // what user function libraries call it; 0: they know no such type
 };

@@ -100,7 +100,7 @@ void FLVariableSnapshotList::TruncateFrom(uint32_t page) {
     pagesResolved_ = false;
   }
   if (snapshots_.empty()) return;
-  GetLast()->restartNumbering = false;
+  GetLast()->restartNumbering = false;  // That page is formatted again, and tells it anew.
   // With the first page alone the report begins again, and may have more pages now.
   if (snapshots_.size() == 1) GetLast()->lastPage = false;
 }
@@ -118,7 +118,8 @@ bool FLVariableSnapshotList::ResolvePageCounts() {
       if (FLVariableSnapshot* subreportPage = entry->snapshot.get()) {
         RunLength& run = ofSubreports[entry->key];
         changed |= run.tell(*subreportPage);
-        if (subreportPage->GetPageNumber() == 2) run = {};  // What comes before is another record's.
+        // Page 2 is the first on which a subreport goes on. What comes before is another record's.
+        if (subreportPage->GetPageNumber() == 2) run = {};
       }
   }
   return changed;

@@ -60,7 +60,9 @@ double QMDateTimeToDays(DateTime);
 DateTime QMAddDays(DateTime, double days);
 DateTime QMSubtractDays(DateTime, double days);
 double QMDateTimeDifference(DateTime a, DateTime b);
-int32_t QMNormalizeSeconds(int32_t& seconds);  // answers the whole days, never below 0; also: QMWrapSeconds
+// Brings the seconds into one day, and answers how many whole days they had, without its sign: -90000 seconds
+// become 82800, and had 1 day. Also: QMWrapSeconds.
+int32_t QMNormalizeSeconds(int32_t& seconds);
 
 // ---- Periods, by which records are grouped
 enum class DatePeriod { Day, Week, TwoWeeks, HalfMonth, Month, Quarter, HalfYear, Year };

@@ -211,7 +211,7 @@ class PoolCore {
  public:
   PoolCore(size_t elementSize, uint32_t countPerBlock)
       : slotSize_(std::max(elementSize, sizeof kNoSlot)),
-        blockBytes_(slotSize_ * std::max(countPerBlock, 2u)) {}
+        blockBytes_(slotSize_ * std::max(countPerBlock, 2u)) {}  // one slot a block would save nothing
 
   // The pool's thread is the one that used it last.
   PoolCore& claim() {

@@ -10,7 +10,8 @@ class DSReadProgressListener : public QMObject {
  public:
   virtual void OnBegin() {}
   virtual void OnEnd(ErrorCode) {}
-  // The units of both counts are the worker's. `argument` is what the worker was given for its notices.
+  // The units of both counts are the worker's. `argument` is what the worker was given for its notices, and
+  // `more` is always 0.
   virtual void OnProgress(uint64_t done, uint64_t total, int32_t argument = 0, int32_t more = 0) {}
   virtual void OnGeneratingPage(uint32_t page) {}
   virtual void OnFormattingPage(uint32_t page) {}

@@ -45,7 +45,7 @@ QMThreadData& QMGetThreadData() {
 
 std::shared_ptr<QMThreadData> QMShareThreadData() {
   QMGetThreadData();
-  auto data = threadData().set(nullptr);
+  auto data = threadData().set(nullptr);  // Only set() hands out the shared pointer.
   threadData().set(data);
   return data;
 }

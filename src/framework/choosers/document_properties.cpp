@@ -72,6 +72,7 @@ class StatisticsPage : public QMPropertyPage {
     if (x.save) return;
     setText(kLastSavedBy, summary_.GetLastAuthor());
     setText(kRevision, summary_.GetRevision());
+    // Without a time of creation no editing time is shown either, even if one is stored.
     setText(kEditingTime, summary_.GetCreateTimeText().empty() ? "" : summary_.GetEditTimeText());
     setText(kLastPrinted, summary_.GetLastPrintedText());
     setText(kCreated, summary_.GetCreateTimeText());

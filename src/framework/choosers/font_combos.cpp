@@ -78,7 +78,7 @@ void QMFontNameCombo::FillFontNames(CDC&, uint8_t wanted) {
 }
 
 void QMFontNameCombo::AddFont(FontCharFormat face) {
-  if (face.charSet == MAC_CHARSET) return;
+  if (face.charSet == MAC_CHARSET) return;  // No list of fonts offers the Macintosh's characters.
   if (fixedPitchOnly && !isFixedPitch(face.pitchAndFamily)) return;
   auto isSameScript = [&](const FontCharFormat& other) {
     return other.charSet == face.charSet && other.secondName == face.secondName;

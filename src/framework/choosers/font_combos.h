@@ -74,6 +74,7 @@ class QMFontSizeCombo : public QMFormatBarCombo {
   int32_t size_ = 0;
 };
 
+// The boxes of dialogs, which add nothing to those of format bars.
 class QMFontDialogNameCombo : public QMFontNameCombo {};
 class QMFontDialogSizeCombo : public QMFontSizeCombo {};
 

@@ -94,6 +94,7 @@ intptr_t QMPreviewFileDialog::OnMessage(const Msg& m) {
     case notify(kPlacesBar, NM_CUSTOMDRAW): return drawPlacesBar(*reinterpret_cast<NMCUSTOMDRAW*>(m.lParam));
     case WM_SHOWWINDOW: fitPlaceButtons(); break;
   }
+  // The comparison holds for a click on any button.
   if (m.key() == command(uint16_t(m.wParam)) && OnPlace(m.control())) return 0;
   return CFileDialog::OnMessage(m);
 }
