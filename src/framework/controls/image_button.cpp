@@ -139,6 +139,7 @@ bool QMImageButton::DrawItem(DRAWITEMSTRUCT& item) {
   uint32_t look = flags_ & OneLook ? 0 : item.state;
   const Point origin = item.box.topLeft();
   const Point shift = look & ODS_SELECTED && !(flags_ & NoShift) ? Point{1, 1} : Point{};
+  // A checked button looks pressed, but picture and label move only while it really is.
   if (checkStyle_ && checked_ && !(flags_ & OneLook)) look |= ODS_SELECTED;
 
   ButtonFacePainter painter(item.dc, colours_ ? &*colours_ : nullptr);

@@ -25,6 +25,7 @@ class CNodeCtrl : public CTreeCtrl {
   // Takes the dialog's tree over, and answers what InitControl does. False: there is no such control.
   bool SubclassDlgItem(uint16_t id, CWnd& parent);
   virtual bool InitControl();  // Derived classes define their pictures and font here, and then call this.
+  // The tree only keeps this value, for its owner.
   virtual void SetUserValue(uintptr_t value) { userValue_ = value; }
   uintptr_t GetUserValue() const { return userValue_; }
   // Then the focus moves without selecting. Ctrl with a click and Space change one node, Shift with a click

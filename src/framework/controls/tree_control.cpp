@@ -134,7 +134,7 @@ void QMTreeCtrl::SelectNextItem(HTREEITEM item) {
   HTREEITEM next = GetNextSiblingItem(item);
   if (HTREEITEM nextParent = GetNextSiblingItem(GetParentItem(item)); !next && nextParent)
     next = GetChildItem(nextParent);
-  SelectItem(0);
+  SelectItem(0);  // The item does not stay selected if the parent refuses the next one.
   SelectItem(next);
 }
 

@@ -19,7 +19,9 @@ TWindowObject::TWindowObject(CWnd* parent, std::string_view title)
 
 TWindowObject* TWindowObject::Create() {
   RegisterWindowClass(GetClassName(), [] { return std::make_unique<CWnd>(); });
+  // It gets a copy, because messages change the attributes while the window is being made.
   if (!CreateWindowEx(GetClassName(), Attributes(attributes_), parent_)) return nullptr;
+  // A new window is shown maximized by its style alone, but not minimized.
   if ((attributes_.style & (WS_VISIBLE | WS_MINIMIZE | WS_MAXIMIZE)) == (WS_VISIBLE | WS_MINIMIZE))
     ShowWindow(SW_SHOWMINIMIZED);
   return this;

@@ -14,7 +14,7 @@ void CNSFlexDialog::SetModified(bool modified) {
 }
 
 bool CNSFlexDialog::OnInitDialog() {
-  DialogBase::OnInitDialog();
+  DialogBase::OnInitDialog();  // always answers true
   if (layout_.IsEmpty()) return true;
   minimumSize_ = GetWindowRect().size();
   layout_.SetInitialSize(GetClientRect().size());

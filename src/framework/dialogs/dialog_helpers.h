@@ -10,7 +10,7 @@ class CComboBox;
 
 using QMWaitCursor = CWaitCursor;
 
-class QMWnd : public CWnd {};
+class QMWnd : public CWnd {};  // a window without behaviour of its own
 
 // The colour dialog opens on the plain colour, whatever the high byte of `initial` holds.
 class QMColourDialog : public CColorDialog {

@@ -32,7 +32,7 @@ struct QMLayoutItem {
 class QMDialogLayout {
  public:
   explicit QMDialogLayout(CWnd& dialog) : dialog_(dialog) {}
-  void Add(const QMLayoutItem&, bool atEnd);
+  void Add(const QMLayoutItem&, bool atEnd);  // The order only matters if a control was added twice.
   bool IsEmpty() const { return items_.empty(); }
   void SetInitialSize(Size client);
   // Moves the controls for this size of the client area; a smaller one counts as the initial size. The first

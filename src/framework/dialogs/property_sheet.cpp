@@ -45,6 +45,7 @@ void QMPropertySheet::ArrangeButtons() {
   if (arrangement_ == ButtonArrangement::Standard) return;
 
   const Rect page = placeOfPages();
+  // On the left, the row begins one frame's width before the pages.
   const int leftOfOk = ok->GetWindowRectInParent().left - page.left;
   const int shift = arrangement_ == ButtonArrangement::Left
                         ? GetSystemMetrics(SM_CXDLGFRAME) + leftOfOk

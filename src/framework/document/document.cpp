@@ -141,6 +141,7 @@ void QMDoc::OnCloseDocument() {
 
 void QMDoc::OnFileClose() {
   QMDoc& root = GetRootDocument();
+  // The root may have been marked as unmodified while a subdocument was not.
   root.forEachDocument([&](QMDoc& document) { root.modified_ |= document.modified_; });
   if (root.SaveModified()) root.OnCloseDocument();
 }

@@ -131,7 +131,7 @@ ErrorCode QMDoc::OpenDocumentFile(const std::string& path, OpenMode mode, bool p
 
 ErrorCode QMDoc::OpenDocumentEx(const std::string& path, OpenMode mode, bool privateCopy) {
   if (auto e = OpenDocumentFile(path, mode, privateCopy)) return e;
-  if (!path.empty()) SetPathName(path);
+  if (!path.empty()) SetPathName(path);  // again: only an opened file belongs among the recent ones
   UpdateLinksOnce();
   return 0;
 }

@@ -75,7 +75,7 @@ void QMDoc::GetFileFilter(std::string& filter, QMDWordArray& ids) const {
 }
 
 std::string QMDoc::PromptForSaveName(const std::string& proposed, uint32_t titleId) {
-  constexpr size_t kLongestTitle = 8;  // Characters of the title that the proposed name takes.
+  constexpr size_t kLongestTitle = 8;  // Bytes of the title that the proposed name takes.
   const std::string extension = GetFileExtension();
   std::string name = proposed.empty() && IsRootDocument() ? path_ : proposed;
   if (name.empty()) name = upTo(cutText(title_, kLongestTitle), " .#%;/\\") + extension;

@@ -119,6 +119,7 @@ ErrorCode QMDoc::saveCore(const std::string& path, intptr_t argument) {
   const bool adopt = !e && remember;
   if (adopt && !path.empty()) embedded_ = false;
   endSave(adopt);
+  // A document saved without a path still counts as changed: its storage may belong to no file.
   if (adopt && !path.empty()) setAllUnmodified();
   return e;
 }

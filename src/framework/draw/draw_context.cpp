@@ -229,6 +229,7 @@ Size QMDrawContext::GetTextExtent(std::string_view text) {
 }
 
 Size QMDrawContext::GetTextExtentEx(std::string_view text, std::vector<int32_t>& positions, bool asDeltas) {
+  // An empty text has the same positions everywhere: the reference need not select the font for it.
   return (text.empty() ? *this : measuringContext()).GetOutputTextExtentEx(text, positions, asDeltas);
 }
 

@@ -60,7 +60,7 @@ LOGFONT makeDialogFont() {
   } else if (GetSystemMetrics(SM_DBCSENABLED)) {
     font.faceName = display.GetTextFace();
   } else {
-    font.height = system.height * 4 / 5;
+    font.height = system.height * 4 / 5;  // A cell's height; the negative one above is an em's.
     font.faceName = "MS Sans Serif";
   }
   return font;

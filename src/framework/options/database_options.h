@@ -23,9 +23,11 @@ struct DatabaseOptionsGroup {
   std::string ServerType, ServerName, DatabaseName, UserID, DataFile;
   int16_t ConvertDateTimeOption = 2;  // VRConvertDateTimeType; 2 keeps date-times
   bool CountNRecordsBeforeReading = false;
+  // SQL drivers may warn of more records.
   int16_t NRecordsThreshold = 500;
   int32_t MaxNBrowseValues = 500, BrowseTimeout = 5000;  // milliseconds
-  // For cubes.
+  // For cubes: their drivers get these as they are (OlapDriver::ApplyDatabaseOptions). StringWidth and
+  // UsingAliasTable are only kept.
   int16_t StringWidth = 20, OlapDeciamlsReturn = 2, IndentGenOffset = 0;
   bool UsingAliasTable = true, SuppressMissing = false, SuppressZero = false, StoreOutline = true;
 

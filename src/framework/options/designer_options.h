@@ -9,9 +9,9 @@
 namespace vr {
 
 struct NewReportOptions {
-  bool UseFrontEndDialog = true;
-  int16_t DefaultDataType = 0;  // 1: tables of SQL servers come first
-  std::string ReportDirectory;  // the user's documents
+  bool UseFrontEndDialog = true;  // only kept: nothing here reads it
+  int16_t DefaultDataType = 0;    // 1: tables of SQL servers come first
+  std::string ReportDirectory;    // the user's documents
   int16_t MaxSubreportTabTextChars = 50;
   int32_t GridSize = 120;  // twips
   bool GridVisibleInEditWin = false, SnapToGrid = true, ShowRulerInEditWin = true;
@@ -28,7 +28,7 @@ struct NewReportOptions {
 
   // The following options are not stored, and hold until the program ends.
   bool displayAlertsOnRefresh = true;
-  bool buildingSubreport = false;
+  bool buildingSubreport = false;  // nothing here sets or reads it
 
   NewReportOptions();
   void Load();
@@ -96,7 +96,7 @@ struct FormulaEditorOptions {
   Color Text{}, Background{}, Comment{0x008000}, CommentBackground{0xFFFFFF}, Keyword{0xFF0000},
       KeywordBackground{0xFFFFFF}, Selection{}, SelectionBackground{};
   std::string Font;
-  int32_t FontSize = 200;  // twips
+  int32_t FontSize = 200;                           // twips
   int16_t TabSize = 4, SearchType = 0;              // a FormulaSearchScope (designer/formula/find.h)
   bool MatchCase = false, SearchDirection = false;  // true: down
   OptionHistory Find, Replace;
@@ -139,9 +139,10 @@ struct SavedDataOptions {
 };
 
 struct ExportOptionsGroup {
+  // The usual mail destination: the library that has it, and the number that it has there.
   std::string MailDestDLL;
   int32_t MailDestType = 0;
-  int32_t BitMapMagnifNumerator = 1, BitMapMagnifDenominator = 1;  // 1 to 12.5
+  int32_t BitMapMagnifNumerator = 1, BitMapMagnifDenominator = 1;  // 1 to 12.5; only kept
 
   void Load();
   void Save() const;

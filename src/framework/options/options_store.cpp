@@ -38,7 +38,7 @@ struct MessageHolds {
 
 // Entries are read when somebody first asks for them. Until then another program may have changed them.
 void readEntries(NewObjectOptions& options) {
-  constexpr int kValueTypes = 16;
+  constexpr int kValueTypes = 16;  // as many as NewObjectOptions::ValueTypeToFormatKind knows
   for (int type = 0; type < kValueTypes; ++type) {
     options.GetFormatEntry(type);
     options.GetBorderEntry(type);
@@ -187,6 +187,7 @@ void SaveOptions() {
 void FreeOptions() {
   OptionsStore::GetInstance().Clear();
   sharedStore().Clear();
+  // What a client has chosen stands outside the stores, and ends too.
   ShowDatabaseErrors(DatabaseOptionsGroup().morePrintEngineErrorMessages);
 }
 

@@ -29,7 +29,7 @@ class OptionsStore {
   DatabaseOptionsGroup& GetDatabaseGroup();
   RecentStringList& GetRecentStringList();  // Also called GetFindOptions and GetDesignerFindSettings.
 
-  void LoadAll();  // Loads all groups except the SQL editor's.
+  void LoadAll();  // Loads all groups except the SQL editor's, which only that editor needs.
   // Saves the groups that were loaded, with the changes of all copies. The copies must not be in use
   // meanwhile.
   void SaveAll();

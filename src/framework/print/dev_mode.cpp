@@ -87,6 +87,7 @@ DEVMODE CompleteDevMode(const PrinterInfo& printer, const DEVMODE& wanted) {
   return mode;
 }
 
+// Codes from DMPAPER_USER on can mean any size, which only the lengths tell.
 DEVMODE NormalisedCopy(DEVMODE mode) {
   if ((mode.fields & DM_PAPERSIZE) && mode.paperSize < DMPAPER_USER) dropPaperLengths(mode);
   return mode;

@@ -96,6 +96,7 @@ bool Printer::SetDevMode(const DEVMODE* settings) {
   DEVMODE mode = *settings;
   mode.driverExtra.clear();  // They belong to a driver that is not here.
   if (!(mode.fields & DM_SCALE)) mode.scale = 100;
+  // Without a quality the value reads "high", but does not count: its bit is off.
   if (!mode.printQuality) {
     mode.printQuality = kHighQuality;
     mode.fields &= ~DM_PRINTQUALITY;
@@ -225,6 +226,7 @@ std::unique_ptr<CDC> DefaultPrinter::CreateDCOrIC(bool isDC) {
   return open(isComplete(names_) ? names_ : namesOf(defaultPrinter()), isDC);
 }
 
+// Like one that CreateDefaultPrinterWithDevMode makes, it has names only if it has settings.
 void DefaultPrinter::adoptLoadedNames() {
   if (devMode_) names_ = namesOf(defaultPrinter());
 }
@@ -298,6 +300,7 @@ std::unique_ptr<Printer> CreatePrinterForReport(std::string_view driver, std::st
 
 std::unique_ptr<Printer> CreatePrinterFromPrintDialog(CWnd* parent, const Printer* current) {
   const std::optional<DEVMODE> settings = current ? current->GetDevModeHandle() : std::nullopt;
+  // A default printer without settings has no properties but its own.
   const bool keepSettings = !current || !current->IsDefaultPrinter() || settings;
   QMPrintSetupDialog dialog(parent, current ? current->GetDevNamesHandle() : std::nullopt, settings,
                             keepSettings, current && !current->IsNamedPrinter());

@@ -127,7 +127,7 @@ void SLogImp::SetThreshold(uint32_t threshold) {
 }
 
 bool SLogImp::Error(SLogEvent event) {
-  constexpr uint16_t kShowDialog = 8;
+  constexpr uint16_t kShowDialog = 8;  // Audits, of which one type has this bit too, do not come here.
   if (!hasLibraries()) return true;
   SAssert(!(event.type & kShowDialog), "(eventType & 8) == 0",
           "Show Dialog is no longer supported in this version.\n");
