@@ -83,7 +83,8 @@ void drawValue(const FormatSample& sample, QMDrawContext& context, const Rect& r
   FLValue::DrawText(shown, context, room);
 }
 
-// Where the line of a text begins, which is `width` wide.
+// Where the line of a text begins, which is `width` wide. The name of a subreport stands as the design shows
+// it (RDSubreportObject::DrawContent): in the middle, unless its alignment says otherwise.
 int32_t startOfText(const FormatSample& sample, int32_t width, const Rect& room) {
   const int32_t alignment = sample.object->horAlignment;
   const int32_t free = room.width() - width;

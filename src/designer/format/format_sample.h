@@ -39,14 +39,14 @@ struct FormatSample {
   // What the user has chosen, also where this object had it already: the rest of its text and the other
   // selected objects may differ.
   struct Chosen {
-    // The words have a bit for each attribute. The indents and the most lines of a text object stand in
-    // `string`.
+    // The words have a bit for each attribute of the format that they are named after; `amount` is for
+    // numbers and currencies. The indents and the most lines of a text object stand in `string`.
     uint32_t object = 0, border = 0, common = 0, amount = 0, boolean = 0, date = 0, time = 0, dateTime = 0,
              string = 0;
     uint32_t font = 0;  // CFM_
     bool textColour = false, characterSpacing = false, lineSpacing = false;
-    bool accounting = false, zeroText = false;
-    bool valueStyle = false;  // a ready-made one
+    bool accounting = false, zeroText = false;  // the accounting format, and what is shown for zero
+    bool valueStyle = false;                    // a ready-made one
     bool operator==(const Chosen&) const = default;
 
     template <class A>

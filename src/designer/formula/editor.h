@@ -29,7 +29,7 @@ bool EditConditionalFormula(CWnd* parent, FormulaReference& slot, RDFieldManager
 bool EditNamedFormula(CWnd* parent, RDFormulaFieldDefinition&, bool isNew = false);
 bool EditRunningTotalFormula(CWnd* parent, RDFormulaFieldDefinition&, bool isNew = false);
 // For a selection formula, which keeps its syntax. It may be a copy that stands in no list of the report.
-// Answers 0 also after Cancel.
+// Always answers 0, also after Cancel. The report is not needed, since the formula knows it.
 ErrorCode EditSelectionFormulaInEditor(CWnd* parent, RDReportDefinition&, RDFormulaFieldDefinition&);
 bool EditSQLExpression(CWnd* parent, RDSQLExpressionFieldDefinition&, bool isNew = false,
                        QMErrorInfoPtr error = {});

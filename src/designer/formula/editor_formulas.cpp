@@ -83,7 +83,8 @@ std::string EditedFormula::GetTitle() const {
   return offer.name == FormulaKindOffer::Behind ? title + formula()->GetFormulaName() : title;
 }
 
-// A formula without a text has no syntax that must be kept.
+// A formula without a text has no syntax that must be kept. A selection then begins in the only one that the
+// Select Expert can show.
 FormulaText EditedFormula::GetText() const {
   const RDFormulaFieldDefinition* edited = formula();
   if (!edited) return {};

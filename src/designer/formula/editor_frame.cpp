@@ -465,7 +465,7 @@ intptr_t FormulaEditorFrame::OnMessage(const Msg& m) {
     case WM_FINDREPLACE: search_.OnDialog(m); return 0;
     case WM_SYSCOLORCHANGE: applyColours(); return 0;
     case WM_GETMINMAXINFO: reinterpret_cast<MINMAXINFO*>(m.lParam)->minTrackSize = kSmallest; return 0;
-    case WM_KICKIDLE: tools_.PlaceBoxes(); break;
+    case WM_KICKIDLE: tools_.PlaceBoxes(); break;  // The bar's tools move when its width changes.
   }
   return QMECDialogFrame::OnMessage(m);
 }

@@ -197,8 +197,8 @@ void VOperatorTreeSource::AddOperator(std::string text) {
         text[i] = upperLetter(text[i]);
 
   std::string inserted = text.substr(start, text.size() - start - 2);
-  if (inserted.ends_with(" y")) inserted.erase(0, 1);
-  inserted.back() = '!';
+  if (inserted.ends_with(" y")) inserted.erase(0, 1);  // The operand x is what stands before the caret.
+  inserted.back() = '!';                               // The last operand gives its place to the caret.
   AddItem(2, std::move(text), std::move(inserted));
 }
 

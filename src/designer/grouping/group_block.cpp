@@ -30,8 +30,9 @@ void GroupBlock::UpdateControls() {
   page_.show({kPrinted, kCondition}, field && hasConditions);
   page_.show({kAnyChange, kOf, kFieldName}, field && !hasConditions);
   page_.show({kOrder, kKeepTogether, kRepeatHeader}, field);
-  // A group that exists keeps its order. By another period there can be another one; a specified order has
-  // ended the period, and can be left again.
+  // Where the report has this group already, its order cannot be chosen here. Dates still offer their
+  // periods, since another period makes another group. A specified order may have been chosen here, so it can
+  // be left again.
   const bool isOpen = sheet_.use() == GroupingUse::ChangeGroup ||
                       sheet_.options().GetSortDirection() == vrSpecifiedOrder ||
                       !existingGroup(sheet_.report(), sheet_.options());

@@ -38,6 +38,7 @@ void GroupNameBlock::UpdateControls() {
   page_.enable({kFromField, kFromFormula}, customizes);
   page_.enable(kNameField, customizes && !fromFormula);
   page_.enable(kFormula, customizes && fromFormula);
+  // The button shows a formula that does not compile as one that is yet to be written.
   const RDFormulaFieldDefinition* formula = sheet_.name().formula.get();
   auto& button = page_.control<QMImageButton>(kFormula);
   const char* picture =

@@ -1,5 +1,8 @@
 // The first page of a grouping sheet. It is made of blocks, which the sheet's use decides: a group, the name
 // of the group. Each block works on the sheet's draft.
+//
+// The templates of all these pages give the controls of a block the same ids, so a block uses the names that
+// one of them has.
 #pragma once
 #include "designer/fields/field_combo_box.h"
 #include "dialogs/grouping.h"

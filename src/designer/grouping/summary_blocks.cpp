@@ -109,7 +109,7 @@ void OperationBlock::listOperations() {
 
 void OperationBlock::UpdateControls() {
   SummaryDesign& summary = sheet_.summary();
-  if (summary.field.get() != listed_) {
+  if (summary.field.get() != listed_) {  // Another field begins with the first of its operations.
     listOperations();
     page_.control<CComboBox>(kOperation).SetCurSel(0);
     chooseOperation();
@@ -123,6 +123,7 @@ void OperationBlock::UpdateControls() {
   page_.show(kNumber, argument == SummaryArgument::Parameter);
   summary.choice.parameter = argument == SummaryArgument::Parameter ? typedNumber().value_or(0) : 0;
 
+  // The summary of a cross-tab that exists has neither levels nor a chart, and cannot become a percentage.
   const bool hasTotal =
       sheet_.use() != GroupingUse::ChangeSummary || !summary.levels.empty() || summary.ofChart;
   const bool possible = listed_ && hasTotal && sheet_.use() != GroupingUse::InsertGrandTotal &&

@@ -4,7 +4,7 @@
 
 namespace vr {
 
-// The links between a report's tables while no diagram is open. It deletes none.
+// Attaches indexes to a report's tables while no link diagram is open. It deletes none.
 class TableLinkSet {
  public:
   explicit TableLinkSet(LinkContext& context) : context_(context) {}

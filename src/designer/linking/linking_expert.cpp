@@ -39,6 +39,7 @@ constexpr struct {
     {linkingExpert::kDeleteSelectedPair, When::HasSelection, &VLinkDiagramWnd::DeleteSelectedPair},
     {linkingExpert::kEditLinkOptions, When::HasSelection, &VLinkDiagramWnd::EditLinkOptions},
     {linkingExpert::kSmartLinkAll, When::HasBoxes, &VLinkDiagramWnd::SmartLinkAll},
+    // The description of a table is where the user attaches an index.
     {linkingExpert::kAddIndex, When::HasSelection, &VLinkDiagramWnd::DescribeToTable},
     {linkingExpert::kClearAllLinks, When::HasLinks, &VLinkDiagramWnd::ClearAllLinks},
     // Their buttons are hidden; Alt+N runs the first. Despite their names both link as "Link" does, in the
@@ -137,6 +138,8 @@ class VVisualLinkingExpertDialog final : public LinkingDialog<DialogWithHelp> {
     if (diagram_.IsClean() && mayLoseLinks()) LinkingDialog::OnCancel();
   }
 
+  // Asks before links are lost that the report does not have yet. Whoever has turned off linking by the
+  // program is not asked.
   bool mayLoseLinks() {
     return !GetDatabaseOptions().AutoSmartLinkWhenEnterGL ||
            report_.GetDatabaseDefinition().GetTableCount() < 2 || !hasNewLinks() ||

@@ -177,7 +177,7 @@ void VHighlightingExpertDialog::UpdateControls() {
 intptr_t VHighlightingExpertDialog::OnMessage(const Msg& m) {
   using namespace highlighting_expert;
   switch (m.key()) {
-    case command(kOK): OnOK(); return 0;
+    case command(kOK): OnOK(); return 0;  // The button has an id of its own, not IDOK.
     case command(kRemove): remove(); return 0;
     case command(kRemoveAll): removeAll(); return 0;
     case command(kUp): move(-1); return 0;

@@ -6,7 +6,8 @@ namespace vr {
 
 FontCharFormat GetFontChanges(const FontKey& before, const FontKey& now, uint32_t chosen) {
   FontCharFormat changes = now.toCharFormat();
-  // One list offers bold and italic together. Who has chosen one of them alone may have meant to add it.
+  // One list offers bold and italic together. Who has chosen one of them alone may have meant to add it, so
+  // the rest of the text keeps the other one, unless that has changed too.
   const bool isOneAlone = (now.weight > kNormalFontWeight) != now.italic;
   if (isOneAlone && (before.weight != now.weight || before.italic != now.italic))
     chosen &= ~(CFM_BOLD | CFM_ITALIC);

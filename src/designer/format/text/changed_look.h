@@ -13,7 +13,8 @@ inline bool isSameLook(const TextLook& changes) {
   return !changes.font.mask && !changes.colour && !changes.characterSpacing;
 }
 
-bool HasLook(const RDFontColour&, const TextLook& changes);  // but for the character spacing
+// Whether the changes would leave this font and colour as they are. The character spacing is not compared.
+bool HasLook(const RDFontColour&, const TextLook& changes);
 
 inline constexpr Indent kIndents[] = {Indent::Left, Indent::Right, Indent::FirstLine};
 // Whether the user has changed this part of the paragraphs' format, or chosen it again.

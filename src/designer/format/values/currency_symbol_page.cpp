@@ -117,6 +117,8 @@ void VCurrencySymbolPage::UpdateControls() {
          symbol_.isShown);
 }
 
+// The accounting format prescribes the symbol and its place (VNumberFormatPage::takeAccountingFormat). Its
+// flag only tells whether that still holds, so other choices clear it.
 void VCurrencySymbolPage::OnRowChanged(uint16_t control) {
   using namespace currency_symbol_page;
   if (control == kShown || control == kFixed || control == kFloating) takeSymbolType();

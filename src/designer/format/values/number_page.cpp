@@ -86,6 +86,7 @@ void VNumberFormatPage::UpdateControls() {
 
 void VNumberFormatPage::OnRowChanged(uint16_t control) {
   using namespace number_page;
+  // The accounting format prescribes how negative numbers look, so another choice ends it.
   if (control == kNegatives) amount().edit().accountingFormat = false;
   if (control == kUseSystemDefault && isChecked(control)) takeSystemFormat();
   if (control == kAccounting && isChecked(control)) takeAccountingFormat();

@@ -194,6 +194,7 @@ Status SectionDesign::insertSubreport(Ready, HostWindow parent, int32_t left, in
   return InsertSubreport(parent, object(), at, HostDesigners(designers, components));
 }
 
+// A "hyperlink" is a subreport from a file, which opens on demand.
 Status SectionDesign::insertHyperLinks(Ready, HostWindow parent, int32_t left, int32_t top) {
   const Point at = checkedPoint(left, top);
   if (document()->IsSubreport()) return QMSetError(error::invalidSection);

@@ -38,7 +38,8 @@ class AskedAnew {
   const DBChangeKind before_;
 };
 
-// A run asks for parameters.
+// A run asks for parameters, and the user may cancel that. One that is refused because the report is busy
+// (E_ACCESSDENIED) sets no error: the current one is then from an earlier call.
 Status unlessCancelledRun(HRESULT status) {
   const QMErrorInfoPtr failure = QMGetCurrentError();
   return status != E_ACCESSDENIED && failure && failure->HasCode(error::userCancelled) ? S_OK : status;

@@ -308,6 +308,8 @@ Status ReportDesign::verifyDatabase(Ready, HostWindow parent, IDispatch* data) {
   return unlessCancelled(QMSetCurrentError(failure));
 }
 
+// CheckShapeCommand asks whether to go on where a table reads a tree of commands: another driver could hardly
+// give the same records.
 Status ReportDesign::ConvertDatabaseDriver(Ready ready) {
   if (CheckShapeCommand(&report(), nullptr) != S_OK || !MayEmptyHistory(object())) return {};
   DBOpenedDatabase& database = report().GetDatabaseDefinition().GetOpenedDatabase();

@@ -79,6 +79,7 @@ int32_t widthBelow(const RDReportDefinition& report, const Column& column,
     return widthOfTexts(column, fontOf(report, NewObjectFontSlot::SummaryField));
   const int32_t needed = sizeOfTotal(report, summarized, operation).cx;
   if (operation != vrSTSum) return std::max(width, needed);
+  // A sum gets at least the room of a maximum, which is as wide as a single value.
   const int32_t least = std::max(width, sizeOfTotal(report, summarized, vrSTMaximum).cx);
   return std::max(least, std::min(needed, column.right - column.freeFrom));
 }
@@ -144,7 +145,8 @@ int32_t ReportDesign::getNSummaryFieldsInGroup() const {
       }));
 }
 
-// Columns are counted without making fields for them, of which every host would be told.
+// Hosts expect "no" also where only one field can be summarized. Columns are counted without making fields
+// for them, of which every host would be told.
 Result<One> ReportDesign::enableInsertSummary() const {
   size_t offered = 0;
   for (const FieldKind kind : {FieldKind::Formula, FieldKind::SQLExpression})

@@ -27,6 +27,7 @@ Status ReportDesign::resizeOneReportObject(Ready, RDReportObject& resized, int32
                                            int32_t right, int32_t bottom, RDSection* section,
                                            RDSection* endSection, int32_t endX, int32_t endY) {
   const Rect rect = checkedRect(left, top, right, bottom);
+  // Only lines and boxes can begin in another section when they are resized. All others stay in theirs.
   const bool leaves = section && section != resized.GetSection() && resized.IsDrawingObject();
   return leaves ? addMove(resized, *section, rect.topLeft(), endSection, {endX, endY})
                 : addResize(resized, rect, endSection, {endX, endY});

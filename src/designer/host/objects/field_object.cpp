@@ -42,7 +42,7 @@ RDReportObject* FieldObjectDesign::getFieldObjectInCrossTabParent() const {
 }
 
 Result<std::string> FieldObjectDesign::getFieldFormattedName() const {
-  field();
+  field();  // ends the call when the field is gone
   FLValueFormat shown;
   if (auto e = object().FormatShownText(shown, {})) return e;
   return shown.GetKeyText();

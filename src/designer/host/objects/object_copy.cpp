@@ -11,7 +11,7 @@ Status ObjectDesign::copyToClipboard() {
   if (!object().CanCopy()) return QMSetError(error::notSupported);
   const auto data = std::make_shared<COleDataSource>();
   if (auto e = object().CopyToClipboard(*data, {})) return e;
-  data->SetClipboard(data);
+  data->SetClipboard(data);  // The clipboard keeps it alive from now on.
   return {};
 }
 

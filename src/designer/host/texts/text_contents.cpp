@@ -123,7 +123,7 @@ Result<std::string> TextDesign::getSelectedText() const {
 Status TextDesign::copyTextToClipboard() {
   const auto copy = std::make_shared<COleDataSource>();
   if (auto e = object().CopyToDataSource(*copy)) return e;
-  copy->SetClipboard(copy);
+  copy->SetClipboard(copy);  // The clipboard keeps it alive from now on.
   return {};
 }
 

@@ -103,7 +103,8 @@ Status TextDesign::handleOnChar(Ready, int16_t nChar) {
   if (isHighSurrogate(unit) || (isLowSurrogate(unit) && !high)) return {};
   const char32_t character =
       isLowSurrogate(unit) ? 0x10000 + ((high - 0xD800) << 10) + (unit - 0xDC00) : char32_t(unit);
-  // An object that grows makes room by itself, so that the view need not follow the text.
+  // In an object that grows, the view always follows what is typed. In any other it stays while the text has
+  // only one line, which KeyInsert finds out.
   const std::optional<bool> scroll = object().MayGrow() ? std::optional(true) : std::nullopt;
   return runEdit([&](RDRichTextEditor& editor, RDRichTextEditor::UndoState& undo) {
     return editor.KeyInsert(character, {}, undo, scroll);
@@ -151,7 +152,7 @@ Status TextDesign::handleOnScroll(int16_t num, int16_t den, int32_t left, int32_
   object().SetWindowArea(num == den ? area : RDRichTextEditor::UnscaleRect(zoom, area));
   editor().SetScaling(zoom);  // The mouse's points are those of the zoom, too.
   editor().SetHiliteStates(true);
-  editor().SetSelection(selected);
+  editor().SetSelection(selected);  // Our text engine keeps the selection by itself; another one might not.
   return {};
 }
 
