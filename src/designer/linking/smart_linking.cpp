@@ -116,7 +116,7 @@ class SmartLinking {
                                [&](LinkBox* from) { return linkPair(*from, box, &SmartLinking::linkNames); });
   }
 
-  // No link leads to the start of a chain, or linkNames refuses.
+  // The start of a chain is a box that no link leads to. linkNames refuses all others.
   bool linkToAnyStart(LinkBox& box) {
     return std::ranges::any_of(placed_, [&](LinkBox* start) {
       return !marked_.contains(start) && linkPair(box, *start, &SmartLinking::linkNames);
@@ -209,6 +209,7 @@ class SmartLinking {
   const std::unique_ptr<ForeignKeyLookup> keys_;
   const bool hasServerTable_;
   LinkMethod method_ = LinkMethod::ByName;
+  // stopped_: a server could not be asked for its keys, so nothing more is linked.
   bool hasTried_ = false, stopped_ = false, hasLinked_ = false;
   std::vector<LinkBox*> placed_;
   std::unordered_set<LinkBox*> marked_;  // No link was found for them yet.

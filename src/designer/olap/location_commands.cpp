@@ -42,7 +42,7 @@ bool confirms(CWnd* parent, uint32_t question) {
 }
 
 // Clears the history here, since a command that fails later would leave it, with steps that can no longer be
-// undone.
+// undone. Whoever keeps or reads the grid's values is told before the grid has another cube.
 ErrorCode moveGrid(RDOlapGridObject& grid, const RDOlapCubeInfo& cube, CWnd* parent, bool* told) {
   grid.GetReportDefinition()->GetDocument()->GetRootDocument().ClearHistory();
   grid.NotifyDependents(HintValuesOutdated);

@@ -239,6 +239,7 @@ class DefaultValuesDialog : public TDialog {
 
   void addValue() {
     if (!takeLimits()) return;
+    // A date or time that was picked goes into the hidden field too, which checks it below.
     field_.SetText(value_.GetText());
     std::string text = typedText();
     int row = available_.Find(text);

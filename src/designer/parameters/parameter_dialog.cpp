@@ -150,6 +150,7 @@ class CreateParameterDialog : public QMDialog {
     enable({kMultiple, kRange}, !takesOneValue);
     enable(kDiscreteAndRange, isMultiple);
 
+    // Without several values to choose from, the user must be able to type one.
     const bool offersSeveral = parameter_.settings.defaults.size() > 1;
     if (!offersSeveral) setChecked(kMayEdit, true);
     enable({kMayEdit, kMayEditMore}, offersSeveral);
@@ -228,6 +229,7 @@ ErrorCode RunEditParameterField(CWnd* parent, RDReportDocument& report,
       applicationMessageBox(resourceText(textId::parameterNameReserved), MB_OK, parent);
       return;
     }
+    // The dialog does not need the sequence number, which is 0 here.
     const ParameterDescription before{name, 0, parameter.GetValueType(), parameter.settings()};
     auto edited = askForParameter(parent, *report.GetReportDefinition(), ParameterDialogMode::Edit, before);
     if (!edited || (edited->type == before.type && edited->settings == before.settings)) return;

@@ -84,6 +84,7 @@ bool EditSelectionFormula(CWnd* parent, RDReportDefinition& report, const Select
     });
     for (const OwnSelection& own : kOwnSelections)
       if (!usesBasic && cannotBeParsed(editor.GetFormula(own.selection))) {
+        // The user gets this message whatever is wrong with the formula.
         QMMessageBoxFmt(parent, own.name, error::variableNameExpected.value, MB_ICONEXCLAMATION);
         return false;
       }

@@ -201,6 +201,7 @@ class SelectExpertDialog : public DialogWithHelp {
     const std::string before = formula.GetFormulaText();
     if (auto e = EditSelectionFormulaInEditor(this, report_, formula)) QMReportError(e, this);
     const std::string edited = formula.GetFormulaText();
+    // SetText does nothing for a text that the formula has already, so the old one is put back first.
     formula.SetFormulaText(before);
     const ErrorCode failure = editor_.SetText(selection_, edited);
     addTabs();

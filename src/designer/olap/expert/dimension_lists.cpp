@@ -28,7 +28,8 @@ void OlapButtonTree::ShowRows(const std::vector<std::string>& rows, int selected
   DeleteAll();
   for (const std::string& row : rows) {
     const VTreeNode* node = AddNode(std::make_unique<OlapButtonRow>(row));
-    // CNodeCtrl keeps the pictures of a check box in pairs; this is the one for a row that is not selected.
+    // The id of a check box is minus the place of its picture for a selected row. The picture before that one
+    // is for a row that is not selected.
     if (button_ && node)
       SetItemState(node->GetHandle(), INDEXTOSTATEIMAGEMASK(-button_ - 1), TVIS_STATEIMAGEMASK);
   }

@@ -149,6 +149,7 @@ ErrorCode OLAPGridExpertData::startFromReport() {
           return std::ranges::count(fields, group->options.GetConditionField()) > 0;
         }))
       continue;
+    // The last field's group becomes the outermost.
     for (RDFieldDefinition* field : fields)
       settings_.groups.InsertAt(At{0}, std::make_unique<GroupWizardInfo>(RDGroupOptions(field)));
   }

@@ -11,7 +11,8 @@
 
 namespace vr {
 
-// To the expert: it finishes, as if the user had pressed OK. Posted. Both do the same.
+// To the expert: it finishes, as if the user had pressed OK. Posted. Both do the same; only the second
+// is sent here.
 inline constexpr uint32_t OLAP_EXPERT_FINISH_NOW = 2587, OLAP_EXPERT_FINISH = 2588;
 
 class VOLAPExpertPage : public VWizardPageDialog {

@@ -107,6 +107,7 @@ VOlapTreeItem* VOlapDimensionTreeCtrl::add(ComPtr<IOlapMember> member, VOlapTree
   if (!item) return nullptr;
   if (hasChildren) SetItem({.mask = TVIF_CHILDREN, .item = item->GetHandle(), .children = 1});
   if (checkBox_) {
+    // The picture for an unmarked member. OlapButtonTree::ShowRows tells how it is found.
     SetItemState(item->GetHandle(), INDEXTOSTATEIMAGEMASK(-checkBox_ - 1), TVIS_STATEIMAGEMASK);
     takeMark(*item);
     SelectNode(item->GetHandle(), item->isMarked);

@@ -56,6 +56,7 @@ ErrorCode CubeMembers::IsTimeDimension(const Column& dimension, bool& isTime) co
   return driver().SQLIsTimeDimension(session_->connection, nameOf(dimension), isTime);
 }
 
+// For the names of generations and levels the driver needs neither the cube's table nor a log-on.
 ErrorCode CubeMembers::GetGenerationNames(const Column& dimension, Names& names) const {
   if (!session_) return QMSetError(error::notSupported);
   return driver().SQLFetchGenerationNameOfMember({}, nullptr, nameOf(dimension), names);

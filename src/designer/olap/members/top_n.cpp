@@ -21,7 +21,7 @@
 namespace vr {
 namespace {
 
-// Null for any other field.
+// Null for a field that is no dimension of a cube. The driver says which columns are dimensions.
 RDOLAPDatabaseFieldDefinition* dimensionIn(const FieldReference& reference) {
   auto* column = dynamic_cast<RDOLAPDatabaseFieldDefinition*>(reference.get());
   return column && column->IsColumnPropertySet() ? column : nullptr;

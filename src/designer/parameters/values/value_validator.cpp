@@ -102,7 +102,7 @@ ParameterLimits WithAllDateLimits(ParameterLimits limits) {
   const DateTime first{QMDateToDayNumber(1601, 1, 1), 0};
   const DateTime last{QMDateToDayNumber(9999, 12, 31), kSecondsPerDay - 1};
   const auto fill = [](int32_t& limit, int32_t value) {
-    if (limit == kNoDate) limit = value;
+    if (limit == kNoDate) limit = value;  // kNoTime is the same number.
   };
   fill(limits.minimumDate, first.day);
   fill(limits.maximumDate, last.day);
