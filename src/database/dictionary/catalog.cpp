@@ -172,6 +172,7 @@ ErrorCode DictStoredCatalog::loadFromFiles(const std::string& path) {
 
   if (auto e = files.Open(DictFileSet::View)) return e;
   result = loadViews(viewCount);
+  // Older dictionaries have no table of security entries.
   if (!result && format.isXbase) result = checkSecurity();
   files.Close(DictFileSet::View);
   return result;
@@ -223,6 +224,7 @@ ErrorCode DictStoredCatalog::checkSecurity() {
     DictRow row = entries.GetRow();
     if (row.Number("SecurID") != kDictionaryId) return 0;
     if (row.Number("SecurType") != kLogOnEntry) continue;
+    // An entry without a name asks for no log-on.
     return row.Text("FormName").empty() ? ErrorCode{} : QMSetError(error::filePermissionError);
   }
   return result == error::endOfFile ? ErrorCode{} : result;

@@ -102,6 +102,7 @@ ErrorCode DictStoredCatalog::loadQueryParts(QMTLVFile& file, DictQueryView& quer
   if (auto e = skipExtensions(file, kCatalogExtensions)) return e;
   if (auto e = skipExtensions(file, kQueryExtensions, &count)) return e;
   if (auto e = peekTag(file, next)) return e;
+  // The extensions of a query over a dictionary cannot be passed over.
   if (next == kUnreadable || (count != 0 && query.IsBasedOnDictionary()))
     return QMSetError(error::dictionaryIntegrityError);
   // Without their descriptions, the columns come from the next run.

@@ -44,6 +44,7 @@ DictField* DictTable::FindFieldByName(std::string_view name) const {
   return nullptr;
 }
 
+// The fields stay when the table closes again.
 DBFieldItems DictTable::GetFieldList() {
   DBFieldItems fields;
   if (!Open()) return fields;

@@ -153,6 +153,7 @@ ErrorCode DBOpenStoredDocument(DBOpenedDatabase& database, const std::string& pa
   if (auto e = DictCatalog::OpenFile(path, openText, catalog)) return e;
   DictDocument* document = findDocument(*catalog, database.documentId);
   if (!document) document = catalog->GetDocument();
+  // The first view of a dictionary can stand in for one that is gone, but no query for another one.
   if (!document || (document->AsQuery() && document->GetID() != database.documentId))
     return QMSetError(error::dictionaryIntegrityError);
   if (DictQueryDocument* query = document->AsQuery()) {

@@ -159,8 +159,9 @@ ErrorCode DictStoredLink::Validate(const DictDocument& view, std::string& warnin
   warning.clear();
   if (!made_.from || !made_.to) return QMSetError(error::linkFileMissing);
   if (made_.from == made_.to) return QMSetError(error::linkToItself);
+  // There is no message of its own for a link without fields.
   if (made_.fromFields.empty() || isLinkedIn(view)) return QMSetError(error::linkExists);
-  if (IsServerLink()) {
+  if (IsServerLink()) {  // On a server, each field has an index of its own.
     if (made_.fromFields.size() != made_.toIndexes.size()) return QMSetError(error::sqlLinkFieldCount);
     if (!AllowsServerJoin()) return QMSetError(error::sqlProcedureLink);
   } else if (made_.toIndexes.empty()) {

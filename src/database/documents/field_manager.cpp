@@ -189,6 +189,7 @@ bool DictFieldManagerBase::SetPromptValue(std::string_view fieldName, const void
     return unchanged;
   }
   RDPromptingVarFieldDefinition* parameter = FindParameterField(fieldName);
+  // Each value gets a group of its own, also when the table has one already. findPromptValue looks at all.
   if (parameter && parameter->GetName() == fieldName)
     promptValues_.emplace_back(DictPromptValueGroup{std::string(tableName)})
         .values.push_back(std::make_unique<DSPromptingVarValue>(*parameter, value));

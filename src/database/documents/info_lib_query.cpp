@@ -76,6 +76,7 @@ ErrorCode InfoLibQuery::Open() {
   std::string library;
   if (auto e = findLibraryName(library)) return e;
   if (auto e = DBRegistry().GetDriver(library, driver_)) return e;
+  // Execute logs on too, but not where saved rows serve. A changed connection must be good for these as well.
   if (document_.IsConnectionChanged() && !connection_)
     if (auto e = LogOnSessions()) return e;
   if (auto e = nameSavedData()) return e;
@@ -211,6 +212,7 @@ ErrorCode InfoLibQuery::ReadRecord(uint32_t number, bool& found) {
   return 0;
 }
 
+// Asks the library on this thread, and so not at all where only the server thread may enter it.
 bool InfoLibQuery::IsRecordThere(uint32_t number, uint32_t milliseconds) {
   uint32_t saved = 0;
   if (allRead_ || !HasOpenQuery() || IsDLLServerThreadEnabled() || GetRecordCount(saved) || saved > number)

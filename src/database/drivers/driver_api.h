@@ -107,8 +107,8 @@ struct FieldRecordLayout2 {
   uint16_t driverWord1 = 0, driverWord2 = 0;  // The driver's own; reports store them.
   uint16_t typeWord1 = 0, typeWord2 = 0;      // The driver's own as well.
   uint16_t keyLength = 0;                     // The bytes of a value in the key area and in a key.
-  uint16_t typeWord4 = 0;
-  DriverFlag inRecord = 0;  // A read puts the value into the record, at recordOffset.
+  uint16_t typeWord4 = 0;                     // The driver's own as well.
+  DriverFlag inRecord = 0;                    // A read puts the value into the record, at recordOffset.
   uint16_t recordOffset = 0;
   DriverFlag inKeys = 0;  // A read puts the value into the key area, at keyOffset.
   uint16_t keyOffset = 0;
@@ -118,7 +118,9 @@ struct FieldRecordLayout1 : FieldRecordLayout2 {
   const char* secondName = nullptr;  // May be null.
 };
 
-// A member of an OLAP dimension. All texts but the name may be null.
+// A member of an OLAP dimension. All texts but the name may be null. In a field that the engine hands in, the
+// report has chosen the members that are `selected`, and `length` is the code of that choice (olapCode).
+// `consolidation` says how a member adds to its parent, as a place in "+-*/%~".
 struct ExtraMemberInfo {
   const char* name = nullptr;
   const char* alias = nullptr;
@@ -129,17 +131,19 @@ struct ExtraMemberInfo {
   DriverFlag expenseReporting = 0, shared = 0, selected = 0;
 };
 
-// What follows the second name describes a field that is an OLAP dimension.
+// What follows the second name describes a field that is an OLAP dimension, or one of its generations.
 struct DriverFieldRecord : FieldRecordLayout1 {
   uint16_t subFieldCount = 0;
   // Whether the field is a dimension, then the report's options for it (olap/outline/outline_reader.h).
   uint16_t leadingWords[4] = {};
   uint16_t valueCount = 0;
-  uint16_t trailingWords[3] = {0, 0, 1};              // The first is not 0 for a generation of a dimension.
-  const char* firstExtraText = nullptr;               // May be null.
-  const char* secondExtraText = nullptr;              // May be null.
-  const char* const* firstValues = nullptr;           // Has valueCount texts, or is null.
-  const char* const* secondValues = nullptr;          // Has valueCount texts, or is null.
+  // The number of a generation, and 0 for any other field. Reports store the other two, which nobody reads.
+  uint16_t trailingWords[3] = {0, 0, 1};
+  const char* firstExtraText = nullptr;   // The alias table that names the members; may be null.
+  const char* secondExtraText = nullptr;  // The tag of a special dimension, such as "Time"; may be null.
+  // The n-th texts are a member and one of its children. Each array has valueCount of them, or is null.
+  const char* const* firstValues = nullptr;
+  const char* const* secondValues = nullptr;
   const ExtraMemberInfo* const* subFields = nullptr;  // Has subFieldCount members.
 };
 
@@ -152,7 +156,7 @@ enum class TableKind : uint16_t {
 struct DataFileInfo {
   TableKind kind = TableKind::Recurring;
   const char* name = nullptr;  // May be null.
-  uint16_t subType = 0;
+  uint16_t subType = 0;        // The driver's own; reports store it.
   uint16_t fieldCount = 0;
   void* fields = nullptr;  // An array of records in the driver's FieldLayout.
   // The engine sets these when it prepares a read.

@@ -11,6 +11,7 @@ namespace vr {
 
 constexpr uint16_t kFirstMinorOfLayout1 = 52, kFirstMinorOfCurrentLayout = 55;
 
+// For the current layout the minor number alone counts, whatever the major one is.
 FieldLayout DriverStructVersionCheck(DriverVersion version, uint16_t exemptedMinor) {
   if (version.minor >= kFirstMinorOfCurrentLayout) return FieldLayout::Current;
   if (version.reaches(kFirstMinorOfLayout1) || version.minor == exemptedMinor) return FieldLayout::Layout1;

@@ -25,6 +25,7 @@
 
 namespace vr {
 
+// These numbers are neither stored nor passed to anybody.
 enum class DriverKind { File = 0, Server = 1, Dictionary = 3, Directory = 4, InfoLib = 6 };
 
 // Version 1.15 has the minor number 15.

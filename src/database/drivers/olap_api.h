@@ -26,7 +26,8 @@ using SQLFreeAppDb = DriverCode(char*** applications, char*** databases, uint16_
 // Fills four buffers of `size` bytes.
 using SQLFetchEssbaseConnectInfo = DriverCode(SQLSession, char* server, char* application, char* database,
                                               char* user, uint16_t size, DriverMessage);
-// Tells the driver of a table of a report that has just been loaded.
+// Tells the driver of a table of a report that has just been loaded. This engine does not call it, and our
+// drivers ignore it.
 using SQLPassDataFileInfo = DriverCode(const DataFileInfo*, uint16_t tableCount, void* context,
                                        DriverMessage);
 // The call that closes an outline gets the same flag as the one that opened it.

@@ -51,6 +51,8 @@ using SQLFreeDatabaseName = Entry<char** /*name*/>;
 // Fills the caller's array, which has room for `most`.
 using SQLFetchJoinOptionInfo = Entry<SQLJoinOption**, uint16_t /*most*/, uint16_t* /*count*/>;
 using SQLFreeJoinOptionInfo = Entry<SQLJoinOption**, uint16_t /*count*/>;
+// The picture that the library has of its kind of database. Only the library knows the form of both values,
+// and only the bitmap is given back.
 using SQLFetchDatabasebitmap = Entry<void** /*owner*/, void** /*bitmap*/>;
 using SQLFreeDatabasebitmap = Entry<void* /*bitmap*/>;
 

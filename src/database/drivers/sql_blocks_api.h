@@ -15,11 +15,12 @@ using SQLDataFile = DriverHandle;
 
 inline constexpr size_t kSQLLogOnTextSize = 255;
 
-// What the user's options say about an open or a query. The last two rows are for cubes.
+// What the user's options say about an open or a query (framework/options/database_options.h). The last two
+// rows are for cubes.
 struct SQLOpenOptions {
   uint16_t convertDateTime = 0;  // 0 makes dates of timestamps, 1 makes texts, 2 keeps them.
   uint16_t reserved = 0;
-  uint16_t recordsThreshold = 0;
+  uint16_t recordsThreshold = 0;  // The library may warn of more records.
   uint16_t indentGenOffset = 0, olapDecimals = 2, suppressMissing = 0, suppressZero = 0;
   uint16_t olapGenerationCount = 0, storeOutline = 0, useRegularAPI = 1;
 };
@@ -51,6 +52,7 @@ struct SQLLogOnPrivateInfo {
   char* data = nullptr;
   uint32_t dataSize = 0;     // A connect text is followed by two zeros, which count.
   uint32_t compareText = 0;  // With 1, only a log-on with the same bytes may share the session.
+  // The engine leaves these as they are, and our drivers read none of them.
   uint16_t useCount = 0, inUse = 0, session = 0, version = 1;
 };
 
@@ -140,7 +142,7 @@ struct SQLFunctionInfo {
   List lists[6];  // Conversion, numeric, system, string, date and time, aggregate.
 };
 
-// One foreign key between two tables.
+// One foreign key between two tables. Our drivers leave `form` and `status` 0.
 struct SQLLinkPath {
   uint16_t form = 0;                                    // The engine refuses a number above 24.
   const char *fromTable = nullptr, *toTable = nullptr;  // They are named as in the question.
@@ -194,7 +196,7 @@ inline constexpr uint32_t kSQLCommandTextData = 4;
 struct SQLExtendedInfo {
   enum Form : uint16_t { Text = 6, TextAndFlag = 8 } form = Text;
   const char* text = nullptr;  // The comment on the table.
-  DriverFlag flag = 0;
+  DriverFlag flag = 0;         // The library's own.
 };
 inline constexpr uint32_t kSQLExtendedInfoKind = 2;  // What the engine asks for.
 

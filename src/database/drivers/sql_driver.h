@@ -68,7 +68,7 @@ struct SQLTableToOpen {
 
 struct SQLTableComment {
   std::string text;
-  bool flag = false;
+  bool flag = false;  // The driver's own; nobody reads it.
 };
 
 struct SQLExpressionTable {
@@ -120,6 +120,7 @@ class PhysSQLDriver : public DriverDLL {
   ErrorCode SQLFetchDatabaseName(const std::string& server, std::vector<std::string>& names);
   // For a driver below 1.2 the engine answers the four joins that all of them knew.
   ErrorCode SQLFetchJoinOptionInfo(std::vector<SQLJoinChoice>&);
+  // The engine does not call these two: it gets the picture through DBBitmapLibrary.
   ErrorCode SQLFetchDatabasebitmap(void*& owner, void*& bitmap);
   ErrorCode SQLFreeDatabasebitmap(void* bitmap);
 

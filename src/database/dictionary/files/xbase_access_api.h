@@ -2,9 +2,9 @@
 // read and written. The engine and the library share this header only.
 //
 // An entry answers 0, a negative number for an error, or a positive one for a warning. Handles are -1 when
-// they are closed. Arguments named `unused` are 0. Rows lie in memory as files/table_layout.h says, but a
-// memo's place holds its 32-bit block number until the engine has fetched its text. Texts are of code page
-// 1252, but for paths.
+// they are closed. Arguments named `unused` are 0, and `work` is a number that only the library uses. Rows
+// lie in memory as files/table_layout.h says, but a memo's place holds its 32-bit block number until the
+// engine has fetched its text. Texts are of code page 1252, but for paths.
 #pragma once
 #include <cstdint>
 

@@ -69,6 +69,7 @@ class BlockBuilder {
  private:
   const char* text(std::string text) { return texts_.emplace_back(std::move(text)).c_str(); }
 
+  // The SQL of a query over a dictionary names no table with blanks. Texts in stored queries do so too.
   std::string aliasOf(const DBTableSource& table) const {
     std::string alias = table.GetTableName();
     if (query_.IsBasedOnDictionary()) std::ranges::replace(alias, ' ', '_');
