@@ -234,7 +234,8 @@ ErrorCode PhysSQLDriver::SQLBuildAndExecSQLQuery(const SQLQueryArguments& query,
   parts = {};
   if (auto e = RequireLoaded()) return e;
   if (query.tables.empty() || !linksFitTables(query)) return QMSetError(error::notSupported);
-  // A driver below 1.5 cannot make the statement without executing it.
+  // A driver below 1.5 cannot make the statement without executing it. The user is told so, and the caller
+  // gets an empty statement, which is no failure.
   if (!GetVersion().reaches(5) && query.textOnly && query.drivesRead) {
     if (DBShowsErrors()) QMShowErrorCode(error::sqlFeatureNotSupported);
     return 0;

@@ -188,7 +188,7 @@ ErrorCode PhysSQLDriver::SQLFetchDataFileExtendedInfo(SQLDataFile file, SQLTable
   comment = {};
   SQLExtendedInfo* info = nullptr;
   if (auto e = fetchExtended_.With(ForFile(file), file, kSQLExtendedInfoKind, &info)) return e;
-  if (!info) return QMSetError(error::memoryFull);
+  if (!info) return QMSetError(error::memoryFull);  // A success without a block means that memory ran out.
   return copyAndFree(
       [&] {
         const bool hasFlag = info->form == SQLExtendedInfo::TextAndFlag;

@@ -22,7 +22,7 @@ struct SourceRecordForm {
   DBReadPlace DBTableField::*place;
   uint16_t FieldDescription::*valueLength;
   size_t spareBytes;
-  bool mayCutTexts;
+  bool mayCutTexts;  // to make the record fit; a key is of use only as a whole
 };
 constexpr SourceRecordForm kFlatForm = {&DBTableField::flat, &FieldDescription::length,
                                         /*spareBytes=*/0, /*mayCutTexts=*/true};

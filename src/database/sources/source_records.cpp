@@ -106,7 +106,7 @@ ErrorCode readLogOnOfCatalog(DictCatalog& catalog, uint32_t id, DBLogOnTexts& lo
   DictTableFile& file = catalog.GetTableFile(DictFile::LogOns);
   if (!file.Seek(id)) return QMSetError(error::dictionaryIntegrityError);
   CatalogRow row(file.GetRecord());
-  const std::string user = row.Text(260, 128);
+  const std::string user = row.Text(260, 128);  // A line feed and what follows it are no part of the name.
   logOn = {.serverName = row.Text(4, 128),
            .database = row.Text(132, 128),
            .userId = user.substr(0, user.find('\n'))};

@@ -44,6 +44,7 @@ bool BrowseFieldData(CWnd* parent, RDFieldDefinition& field, ValueBytes* chosen,
     const CWaitCursor waiting;
     failure = ReadFieldValues(field, {}, values, &hasAll);
   }
+  // A formula may have no values to list; the dialog still tells its type.
   if (failure && field.IsDatabaseField()) {
     QMReportUnlessCancelled(failure, parent);
     return false;

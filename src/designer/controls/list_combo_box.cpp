@@ -61,6 +61,7 @@ void VComboBoxEx::PostSetText(std::string_view text) {
   PostMessage(QM_COMBO_SET_TEXT);
 }
 
+// Whoever posts the message may have it posted again `repeats` times first. PostSetText asks for none.
 void VComboBoxEx::setPostedText(uintptr_t repeats) {
   if (repeats > 0) return PostMessage(QM_COMBO_SET_TEXT, repeats - 1);
   if (auto text = std::exchange(postedText_, std::nullopt)) SetWindowText(*text);

@@ -7,7 +7,7 @@ namespace vr {
 
 class VDetailFieldDragListBox : public VFieldDragListBox {
  public:
-  bool changedByDrag = false;
+  bool changedByDrag = false;  // tells the page, which resets it, that the drag is over this list
 
  protected:
   intptr_t OnMessage(const Msg& m) override {

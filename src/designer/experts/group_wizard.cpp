@@ -39,6 +39,7 @@ bool GroupWizardSortItem::UsesTable(std::string_view alias) const {
   return RestsOnTable(field_.get(), alias) || RestsOnTable(second_.get(), alias);
 }
 
+// A copy does not keep the charted summary alive: the group that was read from the report does.
 GroupWizardInfo::GroupWizardInfo(const GroupWizardInfo& other)
     : options(other.options),
       chartedSummary(nullptr, other.chartedSummary.get(), CountedAs::Nothing),

@@ -13,9 +13,9 @@ class DBFileOpenDlg : public CFileDialog {
  public:
   using enum databaseFileType::Id;
 
-  // With a controller, the dialog adds the tables of one file after another.
+  // With a controller, the dialog adds the tables of one file after another. DoModal answers IDOK, IDCANCEL,
+  // or kServerTable when the user asks for a table of a server.
   DBFileOpenDlg(CWnd* parent, const std::vector<DBFileFilter>&, VAddTableController* = nullptr);
-  // IDOK, IDCANCEL, or kServerTable when the user asks for one.
 
  private:
   bool addsSeveral() const;

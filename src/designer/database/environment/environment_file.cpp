@@ -24,7 +24,7 @@ std::vector<std::string> fieldNames(const DsrBlock& command, std::string_view wo
 DeCommand readCommand(const DsrBlock& block) {
   DeCommand command;
   command.name = block.Text("CommandName");
-  command.connectionName = block.Text("ActiveCommandName");
+  command.connectionName = block.Text("ActiveCommandName");  // The file keeps it under this key.
   command.parentName = block.Text("ParentCommandName");
   command.type = DeCommandType(block.Number("CommandType", int32_t(DeCommandType::Unknown)));
   command.text = block.Text("CommandText");

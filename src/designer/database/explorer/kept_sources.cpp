@@ -58,6 +58,7 @@ bool writeSourceFile(const std::string& path, const ExplorerNode& node) {
   return false;
 }
 
+// The text of olapServer is "OLAP", which is sought in the driver's name.
 bool isOlapSource(const ExplorerNode& node) {
   return node.GetPropertyText(ExplorerProperty::DriverName).find(resourceText(textId::olapServer)) !=
          std::string::npos;

@@ -23,6 +23,7 @@ enum class ExplorerNodeKind : int32_t {
   Table,          // a table, view or stored procedure
   TableGroup,     // "Tables" or "Stored Procedures", where there are both
   NoItems,        // A node that stands in for the children of a node without any.
+  // Nothing depends on the number.
   BridgeSource = 10,
   BridgeCatalog,
   BridgeTable,

@@ -281,6 +281,7 @@ ErrorCode LogOnNode(ExplorerNode& node, DBSessionHandle& handle) {
   handle = logOn.session->handle;
   rememberSession(server, *logOn.session);
   if (logOn.isNew) AddToHistory(server);
+  // Only servers of this type confirm a log-on by a message.
   if (logOn.session->logOn.serverType == resourceText(textId::essbaseServer))
     QMMessageBoxIds(textId::logOnServer, textId::loggedOn, MB_OK | MB_ICONINFORMATION,
                     resourceText(textId::olapServer));

@@ -25,7 +25,7 @@ class DataExplorerListener {
 
 // What the explorer is opened for.
 struct DataExplorerTask {
-  enum class Mode : uint8_t { Tables = 0, LogOn = 2 };
+  enum class Mode : uint8_t { Tables = 0, LogOn = 2 };  // Nothing depends on the numbers.
 
   DBOpenedDatabase* database = nullptr;  // It gets the tables. Null stands for an empty one.
   DataExplorerListener* listener = nullptr;

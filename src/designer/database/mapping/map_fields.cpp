@@ -234,7 +234,9 @@ VMapFieldsTree& VMapFieldsDialog::treeOf(uint16_t id) {
 }  // namespace
 
 ErrorCode DatabaseDialogs::MapFields(std::vector<DBFieldMapItem>& fields, const DBTableRecord& current) {
-  if (!hasDisplay()) {  // Nobody cancels here: a program is told which column is gone.
+  // Nobody cancels without a display: a program is told which column is gone. One always is, since
+  // nobody is asked to map fields that all have their columns.
+  if (!hasDisplay()) {
     const auto lost = std::ranges::find(fields, std::optional<uint16_t>(), &DBFieldMapItem::mappedTo);
     if (lost != fields.end())
       return QMSetError(error::fieldNotInDatabase, 0, current.name + "." + lost->name);

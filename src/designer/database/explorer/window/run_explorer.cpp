@@ -20,7 +20,7 @@ ErrorCode RunDataExplorer(CWnd* owner, DataExplorerChoice& choice) {
 
 ErrorCode DatabaseDialogs::ExploreLogOns(bool& shown) {
   shown = !DataExplorerScope::IsTaken();
-  if (shown)
+  if (shown)  // `chooseOnly` has the explorer offer cubes too.
     VDataExplorerDialog(GetMainWindow(), {.chooseOnly = true, .mode = DataExplorerTask::Mode::LogOn})
         .DoModal();
   return 0;
