@@ -147,8 +147,8 @@ HRESULT PrintExportJob::SearchByFormula(const ViewContext& view, const std::stri
         if (!formula) return QMSetError(error::notSupported);
         formula->SetFormulaTextAndSyntax(text, FLSyntax::Vantrel);
         if (auto e = formula->Compile()) return e;
-        // The columns that only the search names are read too. Where they cannot be, the report goes on with
-        // the records that it has.
+        // The columns that only the search names are read too. Where they cannot be, the formula goes again,
+        // and the report goes on with the records that it has. Otherwise it stays until the next search.
         const auto search = [&]() -> ErrorCode {
           if (auto e = MakePageOutput(&view, {})) return e;
           auto& output = static_cast<PageOutputTarget&>(*output_);

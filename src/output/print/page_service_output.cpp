@@ -75,7 +75,7 @@ ErrorCode PageOutputTarget::RenderPageToStream(uint32_t number, QMDrawContext& m
   ApplyPlaceHolders(options);
   Ref<PFFormattedPage> page;
   const ErrorCode failure = FormatPageToShow(number, measuring, page);
-  progressive = false;
+  progressive = false;  // Only a page that is rendered may come before the count of pages is known.
   if (failure) return QMSetError(error::pageRenderingFailed, failure);
   return IsCancelled() ? QMSetError(error::userCancelled) : writePage(std::move(page), options, file);
 }

@@ -23,7 +23,9 @@ class PrinterOutputTarget : public PageOutputTarget {
   struct Sheets;
   ErrorCode prepareData();
   ErrorCode printPass(Sheets&, const PrintJobSettings&);
-  ErrorCode reported(ErrorCode);  // Tells the user of a failure that is no cancel, and answers it.
+  // Tells the user of a failure that is no cancel, and answers it. What fails while sheets go to the printer,
+  // and a first page that the report does not have, are only answered.
+  ErrorCode reported(ErrorCode);
 };
 
 }  // namespace vr

@@ -236,7 +236,7 @@ ErrorCode findOwnConditions(const DSDataSourceBase& source, RDReportDefinition& 
     tree.DescribeTo(request);
     if (auto e = database.DescribeRead(request)) return e;
     bool isAsked = false;
-    if (saysAll && database.options().useIndexForSpeed)
+    if (saysAll && database.options().useIndexForSpeed)  // Without it the database is asked for none of them.
       if (auto e = findInQuery(database.GetOpenedDatabase(), request, isAsked)) return e;
     if (!isAsked) AppendTerm(own, condition);
   }
@@ -320,7 +320,8 @@ HRESULT PrintExportJob::GetNextRows(int32_t startRow, int32_t& rowCount, VARIANT
   bool hasOnlyGroups = false;
   const auto fill = [&](PageOutputTarget& output, QMDrawContext&) -> ErrorCode {
     DSDataSourceBase& source = *output.GetDataSource();
-    // Where the server forms the groups, a data source has no single records.
+    // Where the server forms the groups, a data source has no single records. Only ranges that reach the
+    // details have `withSummaries`.
     hasOnlyGroups = !source.GetFormattedReport().GetRange().withSummaries;
     if (hasOnlyGroups) return 0;
     const std::vector<RDFieldDefinition*> columns =

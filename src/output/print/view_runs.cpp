@@ -90,7 +90,7 @@ void PrintExportJob::dropFormerRecords() {
   selectionBefore_.reset();
 }
 
-// A selection that finds no records gives way to the one before, whose records are still there.
+// A selection whose records could not all be read gives way to the one before, whose records are still there.
 void PrintExportJob::takeSelectionBack() {
   if (!selectionBefore_) return;
   const std::optional<FormulaBefore> before = std::exchange(selectionBefore_, {});
@@ -130,6 +130,8 @@ ErrorCode PrintExportJob::prepare(DataSourceUse& use, DSReportParameters& parame
   source->SetCancelled(false, CancelScope::WithChildren);
   if (auto e = source->ReadAllRecords(nullptr)) return e;
   if (!use) return QMSetError(error::dataSourceNotCreated);
+  // Where pages can be shown while records come, a cancel only stops the reading. A refresh wants all or
+  // none.
   if (RefreshScope::IsOpen() && source->IsStopRequested() && !source->ReadsAllFirst())
     return QMSetError(error::userCancelled);
   // At a limit, unlike after a cancel, the records that were read are the report.
@@ -188,8 +190,8 @@ ErrorCode PrintExportJob::PrepareRun(const ViewContext* view, Ref<DSReportParame
   ErrorCode failure = ResolveDataSource(view, parameters, source);
   if (!failure) failure = prepare(source, *parameters, how);
   if (failure) {
-    // A part that cannot be shown does not cost the records of the whole, nor do those go that were still to
-    // be selected. There may be no database any more.
+    // Where not all has been read, the next run begins anew. But saved records must not go with their last
+    // user, even if the selection among them has not ended: there may be no database any more.
     const DataSourceHold held(whole_ && whole_->HasSavedData() ? whole_.get() : nullptr);
     if (whole_ && !whole_->IsReadingComplete()) whole_.Set(nullptr);
     source_.Set(nullptr);

@@ -27,7 +27,8 @@ constexpr uint32_t mixed(uint32_t below, uint32_t above, uint32_t amount) {  // 
 }
 
 // A raster operation's table has a bit for each combination of brush * 4 + picture * 2 + present; without a
-// picture, of brush * 2 + present.
+// picture, of brush * 2 + present. SRCCOPY and its like have the table in the bits from 16 on; an R2 code is
+// the table's number and 1.
 template <int Inputs>
 uint32_t combined(uint32_t table, uint32_t brush, uint32_t picture, uint32_t present) {
   uint32_t result = 0;

@@ -209,6 +209,7 @@ class EmfPlayer : EmfShapes {
 
   // Text
 
+  // Text that stands in a path is left out.
   void text(const Bytes& r, size_t at, bool wide) {  // at: the fields from the point on
     uint32_t count = r.u32(at + 8), offset = r.u32(at + 12), options = r.u32(at + 16),
              advancesAt = r.u32(at + 36);

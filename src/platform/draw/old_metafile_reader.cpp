@@ -110,7 +110,8 @@ class OldPlayer : MetafileStage {
     bool fromBelow = false;
   };
   void picture(const Record& r, const PictureRecord& at) {
-    // One form lacks the picture and draws the brush; it has a word more before the place.
+    // One form lacks the picture and draws the brush; it has a word more before the place. A function's upper
+    // byte counts the words of this form's parameters, and three stand before them.
     if (r.words == size_t(r.function >> 8) + 3) return dc_.PatBlt(area(r, at.place + 1), r.parameters.u32(0));
     uint32_t operation = r.function == wmf::SetDibToDev ? uint32_t(SRCCOPY) : r.parameters.u32(0);
     Point corner = r.point(at.corner);

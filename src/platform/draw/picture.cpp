@@ -214,6 +214,7 @@ std::optional<Bitmap> readTiff(std::string_view file) {
   return result;
 }
 
+// The header of an EPS file with a preview has the place of the TIFF at 20, and its length at 24.
 std::optional<Bitmap> readPreview(std::string_view file) {
   Bytes header(file);
   return readTiff(header.part(header.u32(20), header.u32(24)));

@@ -47,7 +47,7 @@ struct CArchive::Objects {
   std::map<size_t, std::unique_ptr<CObject>> unclaimed;  // by number: borrowed, and without an owner so far
   std::map<std::pair<const ArchivedClass*, Cast>, bool> fits;
   uint32_t lastStored = 0;
-  size_t claims = 0;
+  size_t claims = 0;  // how many of `unclaimed` have found their owner
 
   void store(const void* key) {
     if (lastStored >= kLastNumber) throw CArchiveException(CArchiveException::badIndex);
@@ -306,8 +306,8 @@ void* CArchive::readObjectOf(void* (*cast)(CObject*), Accept accept) {
   try {
     loaded[first].object->Serialize(*this);
   } catch (...) {
-    // What it had read already dies with it; nothing may refer to that. Nor to what stood there before, if it
-    // has taken some of it.
+    // What it had read already dies with it; nothing may refer to that. If it has claimed an earlier object,
+    // this one dies too, and nothing may refer to any earlier object either.
     for (size_t i = objects_->claims == claims ? first : 0; i < loaded.size(); ++i)
       loaded[i].object = nullptr;
     throw;
