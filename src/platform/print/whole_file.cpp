@@ -50,7 +50,8 @@ int WholeFile::create(const std::string& path) {
     descriptor_ = open(temporary_.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0666);
     if (descriptor_ < 0) {
       temporary_.clear();
-      return errno == ENOENT ? ENOTDIR : errno;  // Nobody looks for a file that is yet to be written.
+      // The folder is missing; ENOENT would blame the file, which is yet to be written.
+      return errno == ENOENT ? ENOTDIR : errno;
     }
   }
   if (exists) {

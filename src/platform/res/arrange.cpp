@@ -29,7 +29,7 @@ class Arranger {
     bool closes = false;
     for (auto& place : dialog.rows.back().places) {
       const LayoutPart& part = place[0];
-      if (part.role == Role::Label || part.isBlock) return;
+      if (part.role == Role::Label || part.isBlock) return;  // an ordinary row, even with OK in it
       if (part.role != Role::Button) continue;
       const ControlTemplate& button = controls_[size_t(part.control)];
       closes |= button.id == kOk || button.id == kCancel || button.style & StyleDefault;

@@ -108,7 +108,7 @@ class DialogReader {
       else if (line.takeWord("resizable"))
         dialog_.resizable = true;
       else if (!readSize(line.peek().chars, given))
-        line.mustEnd();
+        line.mustEnd();  // It does not end here, so this reports the word.
       else
         line.take();
     }

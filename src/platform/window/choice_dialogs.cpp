@@ -28,7 +28,8 @@ struct FontPeer : ModalPeer {
     followScreens(*dialog);
     dialog->setOption(QFontDialog::DontUseNativeDialog);
   }
-  // What a font is to the toolkit is known to every window, by the messages for its own font.
+  // Every window turns a LOGFONT into the toolkit's font and back, in the messages for its own font.
+  // f borrows these; afterwards the dialog gets its own font back.
   template <class F>
   void withFont(F&& f) {
     QFont own = dialog->font();
