@@ -42,7 +42,7 @@ std::string headingOf(const ExportFieldInfo* field) {
 
 size_t GridTable::columnCalled(const std::string& name, ExportValueType type) {
   const auto [at, isNew] = places_.try_emplace(lowerText(name), columns_.size());
-  if (isNew) columns_.push_back({name, type, false});
+  if (isNew) columns_.push_back({name, type, /*isPicture=*/false});
   return at->second;
 }
 
@@ -60,7 +60,7 @@ void GridTable::add(const ExportJobInfo& job, const ExportReportObjectInfo& grid
   if (!hasRow) return;
 
   std::vector<size_t> columns;
-  std::set<std::string> taken;
+  std::set<std::string> taken;  // by this cross-tab; columns of others with the same names are used again
   const uint32_t groups = design.rowGroups.count;  // with the first, which stands for the grand total
   for (const uint32_t group : groupsBeside) {
     const std::string name = group + 1 < groups ? headingOf(design.rowGroups.items[group + 1]->field) : "";

@@ -43,7 +43,7 @@ class SeparatorsDialog : public QMDialog {
 
   void DoDataExchange(CDataExchange& x) override {
     DDX_Text(x, kSeparator, separator_);
-    DDX_Text(x, kQuote, quote_, 1);
+    DDX_Text(x, kQuote, quote_, /*mostLength=*/1);
     exchangeOptions(x, options_);
   }
   void UpdateControls() override { enable(IDOK, !text(kSeparator).empty() && !text(kQuote).empty()); }

@@ -4,7 +4,8 @@
 //   Tabs        a tab between the objects of a row
 //   Paginated   as Columns, with a form feed after so many lines; after none: where the report begins a page
 //
-// But for the last, the text is one long page: with one page header, and without page footers.
+// Only where the report's own pages are kept, each has its page header and footer. Otherwise the text is one
+// long page: with one page header, and without page footers.
 #pragma once
 #include "plugins/export/common/pages/page_job.h"
 #include "plugins/export/k7mtext/text_rows.h"

@@ -196,6 +196,7 @@ class StackedSheets : public Worksheet {  // of the third generation; a full she
   static constexpr uint8_t kCharacterSet = 1;  // code page 850
 
   void begin(uint16_t version) override {
+    // The first zeros are 8 bytes for the range, and 4 that are always 0.
     write(0x00,
           packed(version, uint16_t(4)) + std::string(12, '\0') + char(kCharacterSet) + std::string(9, '\0'));
   }

@@ -75,7 +75,8 @@ std::string numberFormatCode(const ExportNumberFormat& number) {
   if (const int32_t decimals = std::clamp(number.decimalPlaces.value, 0, kMostDecimals))
     digits += '.' + std::string(size_t(decimals), '0');
 
-  // A fixed symbol stands at the cell's edge: the digits are at the right one anyway.
+  // A fixed symbol stands at the cell's edge: "* " fills the cell with blanks up to the digits. Behind them
+  // it needs none, since they are at the right edge anyway.
   const std::string symbol =
       number.currencySymbolType.value == vrCSTNoSymbol ? "" : literal(number.currencySymbol.value);
   const bool leads = number.currencyPosition.value <= vrLeadingCurrencyOutsideNegative;

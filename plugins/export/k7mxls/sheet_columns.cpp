@@ -10,7 +10,7 @@ namespace {
 
 constexpr int32_t kSameEdge = 60;  // twips
 
-// The numbers of VRAreaKind, for a client's choice.
+// The numbers of VRAreaKind, for a client's choice. The footer of the report itself comes as SubreportFooter.
 constexpr struct {
   uint16_t chosen;
   ExportAreaKind kind;

@@ -160,7 +160,7 @@ int32_t Workbook::heightOf(std::string_view text, int32_t width, const CellLook&
 
 // Sheets know the kinds of paper by the same numbers as printers, but fewer.
 void Workbook::choosePaper() {
-  constexpr int32_t kSame = 30, kLastKnown = 68;  // twips
+  constexpr int32_t kSame = 30, kLastKnown = 68;  // twips, and the number of a kind of paper
   const Size upright{std::min(paper.cx, paper.cy), std::max(paper.cx, paper.cy)};
   for (const PaperForm& form : paperForms())
     if (form.id <= kLastKnown && std::abs(form.twips.cx - upright.cx) <= kSame &&

@@ -35,6 +35,7 @@ struct Control {
   const View& view();  // as it is now
   double zoom();       // metres that the map would show from left to right if the window was seen whole
   PointF centre();
+  // For the data that show in it. It is as it was when view() was last called.
   std::shared_ptr<const View> sharedView() const { return view_; }
   void show(const RectF& metres);  // all of it, also when the window gets another size
   void show(double zoom, PointF centre);

@@ -24,7 +24,8 @@ class Geography {
   std::vector<Feature> features;
   RectF bounds = kNowhere;
 
-  // `names` are its other names and codes. One that several features have finds none of them.
+  // `names` are its other names and codes. One that several features have finds none of them, but of features
+  // that are shown by the same name, that name finds the first.
   void add(Feature, const std::vector<std::string>& names = {});
   // The feature that has the name or code, whatever its case and accents; npos when there is none.
   size_t find(std::string_view name) const;

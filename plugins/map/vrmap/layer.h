@@ -5,6 +5,7 @@
 
 namespace vr::maps {
 
+// Labels are not drawn: this, and Layer::hasLabels, only give back what the client has set.
 struct Label {
   Style style{16};  // points of its text
   int16_t hasZoomRange = 0, allowsDuplicates = 1, allowsOverlap = 0, position = 0;

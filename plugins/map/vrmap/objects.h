@@ -63,6 +63,7 @@ struct Style {
   int16_t symbolCharacter = 35, symbolRotation = 0;  // the first of the shapes in symbols.cpp; degrees
   Color symbolColour = rgb(0, 0, 0xFF), symbolBackColour = rgb(0xFF, 0xFF, 0xFF);
   bool hasSymbolHalo = false, hasSymbolBackground = false, hasSymbolShadow = false;
+  // No symbol is a picture. These only give back what the client has set.
   bool hasPictureColour = false, isPictureTransparent = false;
   int32_t symbolKind = 0, pictureSize = 14;
   std::string pictureFile;

@@ -46,7 +46,7 @@ HRESULT SliceSpecObject::add(uint32_t dimension, int32_t axis, std::vector<Membe
   for (const auto* list : {&request.shown, &request.sliced})
     if (std::ranges::count(*list, dimension, &cube::ChosenMembers::dimension) > 0) return E_INVALIDARG;
   const bool isSlice = axis == int32_t(OlapAxis::Slice);
-  if (isSlice && members.empty()) members = {0};
+  if (isSlice && members.empty()) members = {0};  // the dimension's total, or the first measure
   (isSlice ? request.sliced : request.shown).push_back({dimension, std::move(members)});
   return S_OK;
 }

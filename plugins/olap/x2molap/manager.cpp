@@ -63,7 +63,7 @@ class TypesObject final : public Served<IOlapDatabaseTypes> {
     return index == 0 ? giveText(resourceText(cubeText::typeName), out) : E_INVALIDARG;
   }
   HRESULT GetPicture(int32_t index, uint32_t* out) override {
-    // A picture of its own has the same number in the resources as this text.
+    // The type's picture has the same number in res/pictures.res as this text has among the texts.
     return index == 0 ? answer(cubeText::caption, out) : E_INVALIDARG;
   }
   HRESULT ReleasePicture(int16_t, uint32_t) override { return S_OK; }

@@ -103,7 +103,8 @@ class CubeRows {
     return axis;
   }
 
-  // Adds what the field's member records say, in outline order, and each member once.
+  // Adds what the field's member records say, in outline order, and each member once. The `length` of a
+  // record that is selected is no length, but an olapCode.
   void select(Axis& axis, const FieldDescription& field, uint16_t generation) const {
     std::set<MemberIndex> members;
     bool hasTop = false;

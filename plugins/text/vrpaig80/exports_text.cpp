@@ -131,6 +131,7 @@ void pgGetSelection(EngineDocument* document, int32_t* begin, int32_t* end) {
 
 void pgSetSelection(EngineDocument* reference, int32_t begin, int32_t end, int32_t, int32_t draw) {
   change(reference, draw, [&](Document& document) {
+    // Who does not want it drawn only looks at another range, and selects the first one again.
     if (draw)
       document.text.select(begin, end);
     else

@@ -82,6 +82,7 @@ void HtmlReader::begin(std::string_view name, const xmlChar** attributes) {
   }
 }
 
+// An item or a row ends its paragraph also when it has only a mark or tabs, a block only when it has text.
 void HtmlReader::end() {
   if (levels_.size() < 2) return;
   if (!level().isHidden) switch (level().stands) {
@@ -112,7 +113,7 @@ void HtmlReader::beginItem() {
     format.tabs = {{EngineTabKind::Left, format.leftIndent}};
   }
   append(mark + "\t");
-  level().format = inner;
+  level().format = inner;  // Further paragraphs of the item begin where its text does.
   isFresh_ = true;
 }
 

@@ -238,6 +238,7 @@ void RtfReader::setFont(int32_t number) {
   const RtfFont& font = found->second;
   group().hasSymbols = group().holds == Holds::ListMark && font.charSet == kSymbolCharSet;
   if (group().hasSymbols) return;
+  // Character set 1 is the default one, and leaves the code page to the file.
   group().codePage = font.codePage ? font.codePage : font.charSet == 1 ? 0 : codePageOf(font.charSet);
   if (!font.name.empty()) look().face = importedFace(font.name);
   look().pitchAndFamily = uint8_t(font.family | (font.pitch & 3));

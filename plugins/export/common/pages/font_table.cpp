@@ -7,7 +7,7 @@ namespace vr {
 void FontTable::TurnTo(const PageContent& page) {
   ofPage_.clear();
   for (const PageFont& font : page.fonts) ofPage_.push_back(&use(font));
-  // The operator needs an answer for a page that lists no fonts.
+  // The operator needs an answer for a page that lists no fonts: 200 twips are 10 points.
   if (ofPage_.empty()) ofPage_.push_back(&use({.face = "Arial", .size = 200}));
 }
 

@@ -32,7 +32,7 @@ class PageRangeDialog : public QMDialog {
   intptr_t OnMessage(const Msg& m) override {
     const intptr_t answer = QMDialog::OnMessage(m);
     if (m.key() == command(kOnlyRange)) {
-      UpdateControls();
+      UpdateControls();  // The fields must be enabled before one gets the focus.
       typeInto(*this, kFirst);
     }
     return answer;

@@ -11,7 +11,7 @@ bool isNear(int64_t a, int64_t b) {
   return std::abs(a - b) <= kRounding;
 }
 
-// Blanks and numbers look the same among words that are read from the right.
+// Whether the text can stand among words that are read from the right: blanks and numbers look the same.
 bool standsFromRight(const TypedRun& run) {
   constexpr std::string_view kDigits = "0123456789", kWithinNumbers = "0123456789.,:/-";
   const std::string& text = run.text;

@@ -15,6 +15,7 @@ struct TypedRun {
   bool isSpaced = false;  // one letter of a text whose letters stand apart, each in a cell of its own
   int32_t cellWidth = 0;  // as in PageText, of a spaced letter that is read from left to right
 
+  // Where the text or its cell begins.
   int64_t left() const { return cellWidth ? end() - cellWidth : x; }
   int64_t end() const { return int64_t(x) + width; }
 };

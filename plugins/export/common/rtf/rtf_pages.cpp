@@ -36,7 +36,7 @@ std::string control(std::string_view word, int64_t value) {
   return '\\' + std::string(word) + std::to_string(value);
 }
 
-// Hatches become the tint that they have from afar.
+// Hatches become the tint that they have from afar, as if their lines took a sixth of the area.
 Color backgroundOf(const PageBorder& border) {
   constexpr int32_t kNoFill = 0, kSolid = 1;
   if (border.background == kTransparent || border.fillStyle == kNoFill) return kTransparent;
@@ -128,6 +128,7 @@ void RtfPages::Write(const PageContent& page, std::string& to) {
   do {
     const int64_t next = left + sheetWidth;
     sheetLeft_ = int32_t(left);
+    // The first sheet also has what begins left of the page, the last one what reaches into its margin.
     shown_ = {left ? sheetLeft_ : INT32_MIN, next < width ? int32_t(next) : paperEnd_};
     // Some readers spread the pictures of a paragraph over several pages if it begins with a page break.
     if (std::exchange(any_, true)) to += "\\sect";
@@ -297,7 +298,7 @@ void RtfPages::writeDashes(const PageFrame::Side& side, const Rect& line, Color 
   property("geoRight", isUpright ? 1 : length);
   property("geoBottom", isUpright ? length : 1);
   property("shapePath", kPathOfSegments);
-  // Lists begin with the bytes and the number of their items.
+  // Lists begin with the bytes and the number of their items. RTF spells "pVerticies" like this.
   property("pVerticies", "8;" + std::to_string(2 * count) + points);
   property("pSegmentInfo", "2;" + std::to_string(2 * count + 1) + segments + ';' + std::to_string(kEnd));
   property("fFilled", 0);
@@ -453,6 +454,7 @@ void RtfPages::writeWideBlank(int32_t wider) {
 }
 
 // Letters of complex scripts have looks of their own: \af for \f. The direction that is named last counts.
+// Sizes are written in half points, of 10 twips.
 void RtfPages::beginLook(const TypedRun& run) {
   const PageFont& font = run.font->font;
   const auto look = [&](const std::string& kind) {

@@ -76,7 +76,7 @@ class RtfPages {
   } shown_{};              // the part of the page's width that its current sheet shows
   int shapes_ = 0;         // of all pages so far: each lies above those before it
   size_t shapeStart_ = 0;  // of the last one, in the text
-  bool isOnSheet_ = true;
+  bool isOnSheet_ = true;  // whether the last one belongs to the current sheet
 };
 
 std::string rtfText(std::string_view);  // Everything but ASCII letters is written by its number.

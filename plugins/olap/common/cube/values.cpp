@@ -29,7 +29,7 @@ std::optional<double> numberOf(const Cell& cell) {
       break;
     default: break;
   }
-  return cells::movePoint(cell, 0);
+  return cells::movePoint(cell, /*places=*/0);
 }
 
 }  // namespace

@@ -186,12 +186,14 @@ std::vector<MemberPlace> requested(const Outline& outline, uint32_t dimension,
         want({dimension, member});
     } else if (request->code == olapCode::ChildrenAtGeneration ||
                request->code == olapCode::DescendantsAtGeneration) {
+      // The request does not say in which generation they lie, so all descendants are handed out.
       for (const MemberPlace place : outline.selected(dimension, name, olapCode::Descendants, 0)) want(place);
     } else if (request->code == olapCode::AncestorAtGeneration) {
       // Above a whole generation or a series there is no single one, and the name is none of a member.
       if (const auto place = outline.find(name); place && place->dimension == dimension) want(*place);
     } else {
       for (const MemberPlace place : outline.selected(dimension, name, request->code, 0)) want(place);
+      // A member is wanted itself, also where its code selects only what lies below it.
       if (const auto place = outline.find(name); place && place->dimension == dimension) want(*place);
     }
   }
