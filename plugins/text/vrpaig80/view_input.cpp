@@ -39,7 +39,7 @@ void Document::moveToLine(int32_t lines, bool extend) {
   text.selection.column = int32_t(std::clamp<int64_t>(column, 0, INT32_MAX));
 }
 
-// ---- Scrolling
+// ---- Scrolling. Boxes are asked for in pixels with {scrolled, zoomed}.
 
 void Document::scrollTo(int64_t x, int64_t y) {
   const TextView view(*this);

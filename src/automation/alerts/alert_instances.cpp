@@ -23,6 +23,7 @@ bool wasRaisedBy(RDReportDocument& running, const RDReportAlert& alert) {
 
 }  // namespace
 
+// Asks only the report: the alert may be gone, and then has no instances.
 HRESULT CMReportAlertInstances::admits(Need need) const {
   return reportAdmits(document(), need);
 }

@@ -145,7 +145,7 @@ Status CMReportAlerts::Delete(Ready, const VARIANT& index) {
   RDReportDefinition& owner = *alert->GetOwner();  // the report, or one of its subreports
   RecordChange();
   owner.RemoveReportAlert(*alert);
-  owner.MarkModified();
+  owner.MarkModified();  // Unlike a new alert, one less needs no other reading of the records.
   // The data that raised it may keep it for longer.
   alert->SetConditionFormula(nullptr);
   alert->SetMessageFormula(nullptr);

@@ -35,7 +35,7 @@ void StopEngine() {
       RDDefaultFieldFormats::ReleaseInstance,
       COleDataSource::FlushClipboard,  // What was copied stays for others.
   };
-  const AutomationCall errors;
+  const AutomationCall errors;  // leaves the thread's current error as it is
   for (auto step : kSteps) static_cast<void>(guarded([&] { step(); }));
 }
 

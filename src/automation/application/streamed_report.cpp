@@ -61,6 +61,7 @@ HRESULT SaveToStream(RDReportDocument& report, IStream& stream, bool clearModifi
   const std::string path = folder / "report.rpt";
   bool written = false;
   const ErrorCode failure = guarded([&]() -> ErrorCode {
+    // Data go along only if the report saves them anyway.
     if (auto e = report.SaveToFile(path, /*withData=*/false)) return e;
     written = copyFileTo(path, stream);
     return 0;

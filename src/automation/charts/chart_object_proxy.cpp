@@ -25,7 +25,7 @@ Status RDChartObjectProxy::SetGraphType(Ready, VRGraphType type) {
   ChartStyleSettings& look = settings();
   if (look.types.subtype == subtype) return {};
 
-  size_t conditions = 1, values = 1;
+  size_t conditions = 1, values = 1;  // as for charts of cross-tabs and OLAP grids
   if (const auto* grid =
           dynamic_cast<const RDStandardValueGridDefinition*>(object().GetValueGridDefinition())) {
     conditions = grid->GetConditionCount();

@@ -61,7 +61,7 @@ struct ChartSetting : ChartLine {
 
   constexpr ChartSetting within(int32_t lowest, int32_t highest) const {
     ChartSetting line = *this;
-    line.range = {lowest, highest, 0};
+    line.range = {lowest, highest, /*otherwise=*/0};
     line.others.fill(lowest);  // The places that are not needed must admit nothing new.
     return line;
   }
@@ -112,7 +112,7 @@ template <class Value>
 struct NoChartSetting : ChartLine {
   PropertyRange range{};
   constexpr NoChartSetting within(int32_t lowest, int32_t highest) const {
-    return {{}, {lowest, highest, 0}};
+    return {{}, {lowest, highest, /*otherwise=*/0}};
   }
   Value get(const ChartStyleProxy&) const { return {}; }
   Status put(ChartStyleProxy& chart, const Value& value) const {

@@ -25,6 +25,7 @@ std::unique_ptr<RDChartObject> makeChart(const ServedBody& caller, RDSection& se
     refuse(RDValueGridDefinitionBase::CreateOfKind(*kind, report, data));
   }
 
+  // Without the interface to the chart engine, the call answers E_OUTOFMEMORY.
   if (!caller.document()->GetChartInterface()) throw std::bad_alloc();
   auto style = makeRef<RDChartStyle>(report);
   style->settings.types = {ChartType::Bar, ChartSubtype::Bars};

@@ -10,7 +10,7 @@ struct Matching : std::optional<T> {
   Matching(ServedBody&, const VARIANT& given) {
     constexpr auto fits = std::is_same_v<T, std::string> ? IsVariantString : IsVariantInteger;
     if (isMissing(given)) return;
-    if (!fits(given, false)) throw COleException(DISP_E_TYPEMISMATCH);
+    if (!fits(given, /*allowMissing=*/false)) throw COleException(DISP_E_TYPEMISMATCH);
     this->emplace(detail::valueOf<T>(given));
   }
   T orDefault(T other = {}) const { return this->value_or(std::move(other)); }

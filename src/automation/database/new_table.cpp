@@ -19,7 +19,7 @@ constexpr char kRecordSetAlias[] = "ado";  // what such a table is called
 Status TakeConnectInfo(NewTable& table, const VARIANT& info) {
   const bool isRecordSet = table.logOn && DBIsRecordSetDriver(table.logOn->driverName);
   if (!isRecordSet) {
-    if (!IsVariantString(info, true)) return DISP_E_TYPEMISMATCH;
+    if (!IsVariantString(info, /*allowMissing=*/true)) return DISP_E_TYPEMISMATCH;
     if (!isMissing(info)) table.connectText = VariantToString(info);
     return {};
   }

@@ -42,6 +42,7 @@ class CMDatabaseTable : public AboutDatabase<Faces<CMDatabaseTable, ServedWrappe
   Status SetDataSource(Ready, const VARIANT& data, const Matching<int32_t>& tag);
 
   Result<std::string> DllName() const { return driverText(&DBDriverInfo::file); }
+  // The interface spells it like this, and clients call it by this name.
   Result<std::string> DecriptiveName() const { return driverText(&DBDriverInfo::descriptiveName); }
   Result<VRDatabaseType> DatabaseType() const;
   Result<std::string> LogOnServerName() const { return logOnText(&TableLogOn::server); }

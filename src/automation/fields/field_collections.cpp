@@ -44,7 +44,7 @@ std::map<RDFieldDefinition*, uint32_t> summariesOfRuns(const RDReportDocument& r
   for (int32_t i = 0; const DSDataSourceBase* source = sources ? sources->GetDataSourceAt(i) : nullptr; ++i) {
     const DSFieldManagerInterface* run = source->GetFormattedReport().GetUsedFields();
     if (!run || !runs.insert(run).second) continue;
-    // The extra summaries stand behind the others.
+    // The extra summaries stand behind the others, which `true` counts alone.
     for (size_t extra = run->GetAllSummaryFieldCount(true); extra < run->GetAllSummaryFieldCount(); ++extra)
       ++summaries[run->GetAllSummaryFieldAt(extra)];
   }
@@ -163,6 +163,7 @@ Result<RDFieldDefinition*> CMSummaryFieldDefinitions::Add(Ready, int32_t groupLe
   if (isPercentage) {
     const int32_t levelOfWhole = VariantToLong(second);
     if (levelOfWhole < 0 || levelOfWhole >= groupLevel) return E_INVALIDARG;
+    // canSummarize has refused all others.
     const auto& part = static_cast<const RDSummaryFieldDefinition&>(*field);
     RDSummaryFieldDefinition *numerator = nullptr, *whole = nullptr;
     if (auto e = fields.GetSummaryForGroup(part, pair, numerator)) return e;

@@ -30,6 +30,7 @@ Status DrawingProxy::span(Point start, Point end) {
   RecordChange();
   first.GrowTo(start.y);
   last.GrowTo(end.y);
+  // The drawing's height adds up over its sections, which may have grown.
   drawing.RecomputeSpan(&first, drawing.GetPosition());
   const Rect rect{start.x, start.y, end.x, drawing.GetContentRect().bottom + end.y - drawing.endPoint.y};
   if (auto e = MoveObject(*first.GetReportDefinition(), drawing, rect)) return e;

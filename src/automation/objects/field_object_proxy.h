@@ -1,4 +1,5 @@
 // Shows a field's value. Its format has a part for each type of value; a client sees those for all types.
+// The ranges below admit the values of each property's enumeration.
 #pragma once
 #include "automation/objects/report_object_proxy.h"
 #include "platform/com/variant.h"

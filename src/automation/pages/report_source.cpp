@@ -23,7 +23,7 @@ void ReportSource::tell(int32_t sink, Call call) {
 
 Status ReportSource::run(int32_t sink, const PromptingInfo& prompting, Kind kind, const Work& work) {
   const CWaitCursor waiting;
-  tell(sink, [](IVantrelViewerSink& viewer) { return viewer.RequestStarted(0); });
+  tell(sink, [](IVantrelViewerSink& viewer) { return viewer.RequestStarted(/*reserved=*/0); });
   Variant result, message;
   const HRESULT status = runServed(IVantrelReportSourceEx::iid, *this, Need::Idle, [&]() -> Status {
     prompting.Apply(*document());
@@ -37,7 +37,7 @@ Status ReportSource::run(int32_t sink, const PromptingInfo& prompting, Kind kind
   tell(sink, [&](IVantrelViewerSink& viewer) {
     return viewer.TakeResult(Variant(int32_t(kind)), result, message);
   });
-  tell(sink, [](IVantrelViewerSink& viewer) { return viewer.RequestFinished(0, 0); });
+  tell(sink, [](IVantrelViewerSink& viewer) { return viewer.RequestFinished(/*reserved=*/0, 0); });
   return {};
 }
 
@@ -143,6 +143,7 @@ static ErrorCode openCubes(RDReportDocument& report) {
   });
 }
 
+// The job applies the prompted values itself, since the parameters' earlier values go with the records.
 Status ReportSource::Refresh(int32_t sink, const PromptingInfo& prompting) {
   return run(sink, {}, Kind::Position, [&](PrintExportJob& job, Variant& firstPage) {
     if (auto e = openCubes(*document())) return ErrorCodeToHResult(IVantrelReportSourceEx::iid, e);

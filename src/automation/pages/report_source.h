@@ -35,6 +35,7 @@ class ReportSource : public Faces<ReportSource, ViewerBody, IVantrelReportSource
                            Reserved);
   Status FindGroup(int32_t sink, Text view, Text subreport, Text selection, const PromptingInfo&, Text group,
                    Reserved);
+  // `instance` is not read, nor is the `section` of Search.
   Status FindText(int32_t sink, Text view, Text subreport, Text selection, const PromptingInfo&, int32_t page,
                   int32_t instance, Text text, VRSearchDirection, Reserved);
   Status DrillGraph(int32_t sink, Text view, Text subreport, Text selection, const PromptingInfo&,

@@ -74,7 +74,7 @@ GroupPathArgument::GroupPathArgument(ServedBody&, const VARIANT& argument) : giv
 }
 
 DrillDownLevelArgument::DrillDownLevelArgument(ServedBody&, const VARIANT& given) {
-  if (!IsVariantInteger(given, true)) refuse(DISP_E_TYPEMISMATCH);
+  if (!IsVariantInteger(given, /*allowMissing=*/true)) refuse(DISP_E_TYPEMISMATCH);
   if (isMissing(given)) return;
   const int32_t number = VariantToLong(given);
   if (number != int16_t(number)) refuse(E_INVALIDARG);

@@ -49,7 +49,7 @@ HRESULT ViewerWindowOutput::OutputToWindow(const std::string& view, const Prompt
     switch (job.GetState()) {
       case vrPrintingCancelled: return sink.Cancelled();
       case vrPrintingFailed: return sink.Failed();
-      default: return sink.Finished(0, 0);
+      default: return sink.Finished(0, 0);  // both reserved
     }
   }));
   return status;

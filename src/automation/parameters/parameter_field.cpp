@@ -96,7 +96,7 @@ Status RDPromptingVarFieldDefinitionProxy::setLimit(const VARIANT& value, LimitE
 
 // The type that a client names; without one, the parameter's own.
 Result<FieldType> RDPromptingVarFieldDefinitionProxy::typeFrom(const VARIANT& given) const {
-  if (!IsVariantInteger(given, true)) return DISP_E_TYPEMISMATCH;
+  if (!IsVariantInteger(given, /*allowMissing=*/true)) return DISP_E_TYPEMISMATCH;
   const FieldType type = isMissing(given) ? object().GetValueType()
                                           : FromAutomationValueType(VRFieldValueType(VariantToLong(given)));
   if (!isParameterType(type)) return DISP_E_TYPEMISMATCH;
@@ -252,6 +252,7 @@ Status RDPromptingVarFieldDefinitionProxy::GetNthCurrentRange(int16_t position, 
   return hand(ValueToVariant(object().GetValueType(), range.end.data()), &end);
 }
 
+// The errors here and in newRange speak of the given value: "Parameter field value is not range."
 Result<ValueBytes> RDPromptingVarFieldDefinitionProxy::newValue(const VARIANT& given) const {
   if (DiscreteOrRangeKind() == vrRangeValue) return QMSetError(error::parameterNotRange);
   const auto [refused, type] = typeFrom(Variant());

@@ -181,7 +181,7 @@ Status CMReport::AddGroup(Ready, int32_t number, const FieldArgument& field, VRG
   if (number < 0 || number > groups) return QMSetError(error::invalidGroupNumber);
 
   auto made = std::make_unique<RDGroupAreaPair>(groups, &report);
-  RDGroupOptions options(field.get(), 0, direction);
+  RDGroupOptions options(field.get(), /*condition=*/0, direction);
   takeCondition(options, formed.value);
   made->SetGroupCondition(options);
   RecordChange();

@@ -29,7 +29,7 @@ PrinterInUse describePrinter(const Printer* printer) {
 
 ErrorCode adopt(RDReportDocument& report, std::unique_ptr<Printer> printer) {
   if (!printer || !printer->HasDC()) return QMSetError(error::invalidPrinter);
-  report.GetReportDefinition()->SetPrinter(std::move(printer), true);
+  report.GetReportDefinition()->SetPrinter(std::move(printer), /*notify=*/true);
   return 0;
 }
 
@@ -99,7 +99,7 @@ Status CMReport::PrinterSetup(Ready, uint32_t parentWindow) {
   if (parentWindow && !parent) return QMSetError(error::invalidParentWindow);
   if (!hasDisplay()) return QMSetError(ErrorCode(textId::nobodyToAsk));
   if (auto printer = CreatePrinterFromPrintDialog(parent, printerOf(*this)))
-    definition().SetPrinter(std::move(printer), true);
+    definition().SetPrinter(std::move(printer), /*notify=*/true);
   return {};
 }
 

@@ -80,7 +80,7 @@ Status CMReport::SetPerformGroupingOnServer(Ready, bool on) {
 }
 
 Result<bool> CMReport::CanPerformGroupingOnServer() const {
-  if (!options().useIndexForSpeed) return false;
+  if (!options().useIndexForSpeed) return false;  // "Use Indexes Or Server For Speed"
   bool possible = false;
   const ErrorCode failure = definition().GetDatabaseDefinition().CanGroupOnServer(possible);
   if (!failure) return possible;

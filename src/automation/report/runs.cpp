@@ -121,7 +121,7 @@ HRESULT CMReport::SetSQLQueryString(Ready, std::string text) {
   return jobOf(*this).GetSQLQueryString(IReport::iid, text);
 }
 
-// ---- Files
+// ---- Files. Data are saved only where the report's own option asks for them.
 
 Status CMReport::Save(Idle, const RequiredText& path) {
   return afterSave(path.text, document()->SaveToFile(path.text, /*withData=*/false));

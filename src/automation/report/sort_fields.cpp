@@ -73,7 +73,7 @@ Status CMSortFields::Add(Ready, const FieldArgument& field, VRSortDirection dire
   else
     report.SetGroupSortField(Count(), std::move(key));
   RecordChange();
-  report.Notify(ChangeSortFields);
+  report.Notify(ChangeSortFields);  // The change of the list has marked the report as modified already.
   return {};
 }
 

@@ -70,7 +70,7 @@ Status RDAreaProxy::ApplyOptions(const RDSectionOptions& options, SectionOption 
   } else {
     RecordChange();
     for (auto& section : object().GetSections()) {
-      SectionIndexNotice notice(*section, 1);
+      SectionIndexNotice notice(*section, 1);  // 1, as with other changes of the visibility
       report().Notify(ChangeSectionVisibility, &notice);
     }
     report().MarkModified();

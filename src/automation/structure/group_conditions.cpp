@@ -7,6 +7,7 @@ namespace vr {
 namespace {
 
 // The conditions of each type in the order of the engine's numbers, which count from 0.
+// Dates have the first eight of kDateTime, times the rest.
 std::span<const VRGroupCondition> conditionsOf(FieldType type) {
   static constexpr VRGroupCondition kDateTime[] = {
       vrGCDaily,        vrGCWeekly,   vrGCBiweekly, vrGCSemimonthly, vrGCMonthly, vrGCQuarterly,

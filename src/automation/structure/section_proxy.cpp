@@ -72,6 +72,7 @@ Status RDSectionProxy::ApplyOptions(const RDSectionOptions& options, SectionOpti
   if (section.IsInFormatEvent()) return {};
   section.GetDesignOptions().edit().freeFormPlacement = placesFreely;
   RecordChange();
+  // 1 if its visibility has changed
   SectionIndexNotice notice(section, changed == SectionOption::Suppress);
   report().Changed(ChangeSections, &notice);
   return {};

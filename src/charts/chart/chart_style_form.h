@@ -39,7 +39,7 @@ ErrorCode faces(FieldSink& sink, Style& style) {
   return e;
 }
 
-// Records have two more titles behind the third, which no chart has.
+// Records have two more titles behind the third, which no chart has. `unused` says how their part is stored.
 template <class F>
 ErrorCode eachTitle(FieldSink& sink, As unused, F&& transfer) {
   for (ChartText title : kStoredTitles) {
@@ -99,6 +99,7 @@ inline ErrorCode markerSize(FieldSink& sink, Style& style) {
   if (!sink.IsStoring()) style.SetMarkerSize(size);
   return 0;
 }
+// The size read here is dropped: the later one counts.
 inline ErrorCode pieOptions(FieldSink& sink, Style& style) {
   if (!style.types.IsPie()) return 0;
   VRPieSize size = style.pieSize;

@@ -115,8 +115,8 @@ ErrorCode RDChartStyle::SaveTSLV(QMTSLVStream& stream) {
   if (!SelectGraph() || !stream.document) return QMSetError(error::notSupported);
   StoredChartStyle stored = storedForm(*this);
   cutPercentages(stored);
-  FieldSink sink(stream, true);
-  if (auto e = sink.Begin(kStyleTag, kRecordVersion, 4)) return e;
+  FieldSink sink(stream, /*storing=*/true);
+  if (auto e = sink.Begin(kStyleTag, kRecordVersion, /*lengthSize=*/4)) return e;
   if (auto e = TransferFields(sink, stored, kFirstFields)) return e;
   if (auto e = saveGraph(*stream.document, stream.SaveFormat == OlderFormat)) return e;
   if (auto e = TransferFields(sink, stored, kLaterFields)) return e;
@@ -133,9 +133,9 @@ ErrorCode RDChartStyle::load(QMTSLVStream& stream) {
   if (!chart) return QMSetError(error::notSupported);
   StoredChartStyle stored = storedForm(*this);
   for (ChartTitle& title : stored.titles) title.isDefault = false;  // also in records that do not tell
-  FieldSink sink(stream, false);
+  FieldSink sink(stream, /*storing=*/false);
   sink.stopTag = kDefinitionEnd;
-  if (auto e = sink.Begin(kStyleTag, kRecordVersion, 4)) return e;
+  if (auto e = sink.Begin(kStyleTag, kRecordVersion, /*lengthSize=*/4)) return e;
   if (auto e = TransferFields(sink, stored, kFirstFields)) return e;
 
   const bool hasGraph = loadGraph(*stream.document, stored.id, /*packed=*/true);
