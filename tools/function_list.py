@@ -1,6 +1,10 @@
 #!/usr/bin/env python3
-"""Prints the functions that the formula editor offers, as the table that ends docs/formulas.md."""
+"""Prints the functions that the formula editor offers, as the table that ends docs/formulas.md.
+
+    function_list.py --write puts it there.
+"""
 import re
+import sys
 from pathlib import Path
 
 ROOT = Path(__file__).resolve().parent.parent
@@ -25,22 +29,27 @@ def arguments(lists):
     return " or ".join(f"`({choice.replace('/', '').replace(',  ', ', ')})`" for choice in lists.split("|") if choice)
 
 
-source = text("src/designer/formula/vocabulary_functions.cpp")
-categories = re.search(r"enum class Category.*?\{(.*?)Count", source, re.S)[1].replace(",", " ").split()
+editor = text("src/designer/formula/vocabulary_functions.cpp")
+categories = re.search(r"enum class Category.*?\{(.*?)Count", editor, re.S)[1].replace(",", " ").split()
 headings = re.search(r'functionCategories (".*?)\n\n', text("res/strings/vocabulary.res"), re.S)[1]
 headings = re.findall(r'"([^"]*)"', headings)
-lists = {constant: strings(value) for constant, value in re.findall(r"constexpr char (k\w+)\[\] =(.*?);", source, re.S)}
 
+table = text("src/formula/builtins/functions.inc").partition("#define FUNCTION")[2]
+lists = {name: strings(value) for name, value in re.findall(r"#define (\w+_ARGUMENTS)((?:.*\\\n)*.*)", table)}
 rows = {category: {} for category in categories}  # the names with the same arguments share a line
-for category, names, given in re.findall(r'\{C::(\w+), "([^"]+)"(?:, (k\w+|"[^"]*"))?\}', source):
-    rows[category].setdefault(lists.get(given, given.strip('"')), []).append(name(names))
+for function, folder, category, names, given in re.findall(
+        r'(?:FUNCTION\((\w+), \d+, (\w+)|OFFER\((\w+), "([^"]+)"), (\w+|"[^"]*")\)', table):
+    shown = lists.get(given, given.strip('"'))
+    rows[folder or category].setdefault(shown, []).append(name(function or names))
 
-functions = re.findall(r"NAME\((\w+), \d+\)", text("src/formula/builtins/function_id.h"))
-periods = functions[functions.index("WeekToDateFromSun") : functions.index("LastYearYTD") + 1]
-rows["DateRanges"][""] = [name(period) for period in periods]
-
-print("| | functions | arguments |\n|---|---|---|")
+lines = ["| | functions | arguments |", "|---|---|---|"]
 for category, heading in zip(categories, headings, strict=True):
     for given, names in rows[category].items():
-        print(f"| {heading} | {', '.join(names)} | {arguments(given)} |".replace("|  |", "| |"))
+        lines.append(f"| {heading} | {', '.join(names)} | {arguments(given)} |".replace("|  |", "| |"))
         heading = ""
+
+if "--write" in sys.argv:
+    before = text("docs/formulas.md").partition(lines[0])[0]
+    (ROOT / "docs/formulas.md").write_text(before + "\n".join(lines) + "\n", encoding="utf-8")
+else:
+    print("\n".join(lines))

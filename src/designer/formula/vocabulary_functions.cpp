@@ -1,4 +1,4 @@
-// The functions that a formula editor offers: a row for each.
+// The functions and constants that a formula editor offers.
 #include <algorithm>
 
 #include "designer/formula/vocabulary.h"
@@ -11,7 +11,6 @@
 #include "platform/draw/dc.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/report_definition.h"
-#include "report/definition/selection_operators.h"
 #include "report/fields/formula_field.h"
 #include "report/formats/font_families.h"
 #include "text_ids.h"
@@ -36,200 +35,15 @@ enum class Category : uint8_t {
   Count
 };
 
-// A list of arguments reads as it is shown: "x[, #places]" stands for two lists, "x" and "x, #places", and
-// "|" separates others. What comes behind a "/" is only shown. Arguments called cond or ...Cond begin as "".
-constexpr char kSummary[] = "fld[, condFld[, cond]]";
-constexpr char kTwoFieldSummary[] = "fld1, fld2[, condFld[, cond]]";
-constexpr char kRankedSummary[] = "#rank, fld[, condFld[, cond]]";
-constexpr char kPercentage[] =
-    "fld, condFld[, cond]|fld, innerCondFld, outerCondFld"
-    "|fld, innerCondFld, innerCond, outerCondFld, outerCond";
-constexpr char kDate[] = "x|#year, #month, #day";
-constexpr char kTime[] = "x|#hour, #minute, #second";
-constexpr char kDateTime[] = "x|date, time|#year, #month, #day, #hour, #minute, #second";
-constexpr char kText[] =
-    "x|x, #places[, separator[, decimalPoint]]|x, numberFormat[, #places[, separator[, decimalPoint]]]"
-    "|date, format|time, format[, am[, pm]]|dateTime, format[, am[, pm]]";
-
-// The name in both syntaxes, or one for each; after a "|" alone the second has none. Constants are shown
-// without their "vr".
+// Folder, names and arguments of a function, as functions.inc tells. Constants are shown without their "vr".
 struct FunctionRow {
   Category category;
   std::string_view names;
-  const char* arguments = "";
+  const char* arguments;
 };
-
-using C = Category;
-// clang-format off
 constexpr FunctionRow kFunctions[] = {
-    {C::Math, "Abs", "x"},
-    {C::Math, "Sgn", "x"},
-    {C::Math, "Int", "x"},
-    {C::Math, "Round", "x[, #places]"},
-    {C::Math, "Truncate|Fix", "x[, #places]"},
-    {C::Math, "Remainder", "num, denom"},
-    {C::Math, "Sin", "x"},
-    {C::Math, "Cos", "x"},
-    {C::Math, "Tan", "x"},
-    {C::Math, "Atn", "x"},
-    {C::Math, "vrPi"},
-    {C::Math, "Sqr", "x"},
-    {C::Math, "Exp", "x"},
-    {C::Math, "Log", "x"},
-    {C::Math, "Rnd", "[seed]"},
-
-    {C::Summary, "Sum", kSummary},
-    {C::Summary, "Average", kSummary},
-    {C::Summary, "StdDev", kSummary},
-    {C::Summary, "PopulationStdDev", kSummary},
-    {C::Summary, "Variance", kSummary},
-    {C::Summary, "PopulationVariance", kSummary},
-    {C::Summary, "Maximum", kSummary},
-    {C::Summary, "Minimum", kSummary},
-    {C::Summary, "Count", kSummary},
-    {C::Summary, "DistinctCount", kSummary},
-    {C::Summary, "Correlation", kTwoFieldSummary},
-    {C::Summary, "Covariance", kTwoFieldSummary},
-    {C::Summary, "WeightedAverage", kTwoFieldSummary},
-    {C::Summary, "Median", kSummary},
-    {C::Summary, "PthPercentile", kRankedSummary},
-    {C::Summary, "NthLargest", kRankedSummary},
-    {C::Summary, "NthSmallest", kRankedSummary},
-    {C::Summary, "Mode", kSummary},
-    {C::Summary, "NthMostFrequent", kRankedSummary},
-    {C::Summary, "PercentOfSum", kPercentage},
-    {C::Summary, "PercentOfAverage", kPercentage},
-    {C::Summary, "PercentOfMaximum", kPercentage},
-    {C::Summary, "PercentOfMinimum", kPercentage},
-    {C::Summary, "PercentOfCount", kPercentage},
-    {C::Summary, "PercentOfDistinctCount", kPercentage},
-
-    {C::Financial, "DDB", "cost, salvage, life, period[, factor]"},
-    {C::Financial, "FV", "rate, periods, payment[, presentValue[, due]]"},
-    {C::Financial, "IPmt", "rate, period, periods, presentValue[, futureValue[, due]]"},
-    {C::Financial, "IRR", "amounts[, guess]"},
-    {C::Financial, "MIRR", "amounts, financeRate, reinvestRate"},
-    {C::Financial, "NPer", "rate, payment, presentValue[, futureValue[, due]]"},
-    {C::Financial, "NPV", "rate, amounts"},
-    {C::Financial, "Pmt", "rate, periods, presentValue[, futureValue[, due]]"},
-    {C::Financial, "PPmt", "rate, period, periods, presentValue[, futureValue[, due]]"},
-    {C::Financial, "PV", "rate, periods, payment[, futureValue[, due]]"},
-    {C::Financial, "Rate", "periods, payment, presentValue[, futureValue[, due[, guess]]]"},
-    {C::Financial, "SLN", "cost, salvage, life"},
-    {C::Financial, "SYD", "cost, salvage, life, period"},
-
-    {C::Strings, "Length|Len", "str"},
-    {C::Strings, "Trim", "str"},
-    {C::Strings, "TrimLeft|LTrim", "str"},
-    {C::Strings, "TrimRight|RTrim", "str"},
-    {C::Strings, "UpperCase|UCase", "str"},
-    {C::Strings, "LowerCase|LCase", "str"},
-    {C::Strings, "StrReverse", "str"},
-    {C::Strings, "NumericText|IsNumeric", "str"},
-    {C::Strings, "ToNumber", "x"},
-    {C::Strings, "ToText", kText},
-    {C::Strings, "ToWords", "x[, #places]"},
-    {C::Strings, "ReplicateString", "str, #copies"},
-    {C::Strings, "Space", "#length"},
-    {C::Strings, "InStr", "str, part|#start, str, part"},
-    {C::Strings, "InStrRev", "str, part[, #start[, #compare]]"},
-    {C::Strings, "StrCmp", "str1, str2[, #compare]"},
-    {C::Strings, "Mid", "str, #start[, #length]"},
-    {C::Strings, "Left", "str, #length"},
-    {C::Strings, "Right", "str, #length"},
-    {C::Strings, "Val", "str"},
-    {C::Strings, "Chr", "#code"},
-    {C::Strings, "Asc", "str"},
-    {C::Strings, "Filter", "strings, part[, include[, #compare]]"},
-    {C::Strings, "Replace", "str, part, replacement[, #start[, #count[, #compare]]]"},
-    {C::Strings, "Join", "strings[, delimiter]"},
-    {C::Strings, "Split", "str[, delimiter[, #count[, #compare]]]"},
-
-    {C::DateTime, "CurrentDate"},
-    {C::DateTime, "CurrentTime"},
-    {C::DateTime, "CurrentDateTime"},
-    {C::DateTime, "Date|", kDate},
-    {C::DateTime, "Time|", kTime},
-    {C::DateTime, "DateTime|", kDateTime},
-    {C::DateTime, "DateValue", kDate},
-    {C::DateTime, "TimeValue", kTime},
-    {C::DateTime, "DateTimeValue", kDateTime},
-    {C::DateTime, "DateSerial", "#year, #month, #day"},
-    {C::DateTime, "TimeSerial", "#hour, #minute, #second"},
-    {C::DateTime, "IsDate", "x"},
-    {C::DateTime, "IsTime", "x"},
-    {C::DateTime, "IsDateTime", "x"},
-    {C::DateTime, "Year", "date"},
-    {C::DateTime, "Month", "date"},
-    {C::DateTime, "Day", "date"},
-    {C::DateTime, "DayOfWeek|WeekDay", "date[, #firstDay]"},
-    {C::DateTime, "Hour", "time"},
-    {C::DateTime, "Minute", "time"},
-    {C::DateTime, "Second", "time"},
-    {C::DateTime, "MonthName", "#month[, abbreviate]"},
-    {C::DateTime, "WeekdayName", "#weekday[, abbreviate[, #firstDay]]"},
-    {C::DateTime, "Timer"},
-    {C::DateTime, "DateAdd", "interval, #count, dateTime"},
-    {C::DateTime, "DateDiff", "interval, dateTime1, dateTime2[, #firstDay]"},
-    {C::DateTime, "DatePart", "interval, dateTime[, #firstDay[, #firstWeek]]"},
-
-    {C::Arrays, "MakeArray|Array", "x/, ..."},
-    {C::Arrays, "UBound", "array"},
-    {C::Arrays, "Sum", "array"},
-    {C::Arrays, "Average", "array"},
-    {C::Arrays, "StdDev", "array"},
-    {C::Arrays, "PopulationStdDev", "array"},
-    {C::Arrays, "Variance", "array"},
-    {C::Arrays, "PopulationVariance", "array"},
-    {C::Arrays, "Maximum", "array"},
-    {C::Arrays, "Minimum", "array"},
-    {C::Arrays, "Count", "array"},
-    {C::Arrays, "DistinctCount", "array"},
-
-    {C::TypeConversion, "CBool", "x"},
-    {C::TypeConversion, "CCur", "x"},
-    {C::TypeConversion, "CDbl", "x"},
-    {C::TypeConversion, "CStr", kText},
-    {C::TypeConversion, "CDate", kDate},
-    {C::TypeConversion, "CTime", kTime},
-    {C::TypeConversion, "CDateTime", kDateTime},
-
-    {C::Shortcuts, "Choose", "index, choice1/,  ..."},
-    {C::Shortcuts, "IIF", "condition, valueIfTrue, valueIfFalse"},
-    {C::Shortcuts, "Switch", "expr1, value1/, expr2, value2, ..."},
-
-    {C::EvaluationTime, "BeforeReadingRecords"},
-    {C::EvaluationTime, "WhileReadingRecords"},
-    {C::EvaluationTime, "WhilePrintingRecords"},
-    {C::EvaluationTime, "EvaluateAfter", "x"},
-
-    {C::PrintState, "Previous|PreviousValue", "fld"},
-    {C::PrintState, "Next|NextValue", "fld"},
-    {C::PrintState, "IsNull", "fld"},
-    {C::PrintState, "PreviousIsNull", "fld"},
-    {C::PrintState, "NextIsNull", "fld"},
-    {C::PrintState, "PageNumber"},
-    {C::PrintState, "TotalPageCount"},
-    {C::PrintState, "PageNofM"},
-    {C::PrintState, "RecordNumber"},
-    {C::PrintState, "GroupNumber"},
-    {C::PrintState, "RecordSelection"},
-    {C::PrintState, "GroupSelection"},
-    {C::PrintState, "InRepeatedGroupHeader"},
-    {C::PrintState, "OnFirstRecord"},
-    {C::PrintState, "OnLastRecord"},
-
-    {C::DocumentProperties, "PrintDate"},
-    {C::DocumentProperties, "PrintTime"},
-    {C::DocumentProperties, "ModificationDate"},
-    {C::DocumentProperties, "ModificationTime"},
-    {C::DocumentProperties, "DataDate"},
-    {C::DocumentProperties, "DataTime"},
-    {C::DocumentProperties, "ReportTitle"},
-    {C::DocumentProperties, "ReportComments"},
-    {C::DocumentProperties, "Filename"},
-    {C::DocumentProperties, "FileAuthor"},
-    {C::DocumentProperties, "FileCreationDate"},
+#define OFFER(category, names, arguments) {Category::category, names, arguments},
+#include "formula/builtins/functions.inc"
 };
 
 // Constants, whose names stand here without their "vr". The attribute of a format for which they are offered
@@ -246,6 +60,7 @@ constexpr char kColoursOrNone[] =
     "Black Maroon Green Olive Navy Purple Teal Gray Silver Red Lime Yellow Blue Fuchsia Aqua White NoColor";
 constexpr std::string_view kConstantPrefix = "vr";
 constexpr int32_t kColour = 1, kColourOrNone = 2, kFontName = 35;
+// clang-format off
 constexpr ConstantRow kConstants[] = {
     {0, textId::firstWeekdayConstants, "UseSystem Sunday Monday Tuesday Wednesday Thursday Friday Saturday"},
     {0, textId::firstWeekConstants, "UseSystem FirstJan1 FirstFourDays FirstFullWeek"},
@@ -432,8 +247,6 @@ void VFunctionTreeSource::AddLanguage() {
       if (!name.empty()) AddFunction(2, std::string(name), row.arguments);
     }
     if (category == Category::DateTime) AddConstants(0, 2);
-    if (category == Category::DateRanges)
-      for (const char* name : SelectionPeriods()) AddFunction(2, name, {});
   }
 }
 

@@ -1,4 +1,5 @@
-// The built-in functions: a row for each, in the file of its family. Their names stand in function_id.h.
+// What the built-in functions take and compute: a row for each, in the file of its family. Their names and
+// numbers stand in functions.inc.
 //
 //   {.id = Mid, .arguments = "S N [N]", .result = String, .folds = true, .run = mid,
 //    .textLength = textLength::mid},

@@ -43,11 +43,11 @@ constexpr Name<N> kBasicKeywords[] = {
 };
 constexpr Name<bool> kBooleans[] = {{"True", true}, {"False", false}, {"Yes", true}, {"No", false}};
 
-#define VR_NAMED(name, number) {#name, F::name},
-#define VR_SYNONYM(name, function) {#name, F::function},
-constexpr Name<F> kFunctions[] = {VR_FORMULA_FUNCTIONS(VR_NAMED, VR_SYNONYM)};
-#undef VR_NAMED
-#undef VR_SYNONYM
+constexpr Name<F> kFunctions[] = {
+#define NAME(name, number) {#name, F::name},
+#define ALSO(name, function) {#name, F::function},
+#include "formula/builtins/functions.inc"
+};
 constexpr Name<F> kVantrelFunctions[] = {
     {"Date", F::CDate}, {"Time", F::CTime}, {"DateTime", F::CDateTime}, {"Previous", F::Previous},
     {"Next", F::Next},
@@ -122,8 +122,16 @@ std::optional<FLFunctionRef> FLLookupFunction(std::string_view word, FLSyntax sy
 }
 
 const char* FLFunctionNameFromId(FLFunctionId id) {
-  for (const auto& name : kFunctions)
-    if (name.meaning == id) return name.text;
+  // The compiler refuses a number that two functions have.
+  switch (id) {
+// clang-format off
+#define NAME(name, number) case F::name: return #name;
+#include "formula/builtins/functions.inc"
+    // clang-format on
+    case F::Previous:
+    case F::Next:
+    case F::UserFunction: break;
+  }
   return nullptr;
 }
 

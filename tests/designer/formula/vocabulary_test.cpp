@@ -251,7 +251,7 @@ TEST_CASE("A format's formula is offered what its attribute takes") {
   }
 }
 
-// A function is added in one place and offered in another.
+// Constants and alerts are offered apart from the table of functions.
 TEST_CASE("Each function is offered where it can be used") {
   constexpr std::string_view kNotOffered =
       "Today NextNBusinessDays IsBusinessDay vrNoLeadingDay vrShortLeadingDay vrLongLeadingDay GroupName";
