@@ -7,6 +7,8 @@
 #include "report/sources/source_records.h"
 #include "text_ids.h"
 #include "values/format.h"
+#include "values/format_date.h"
+#include "values/literal.h"
 
 namespace vr {
 namespace {
@@ -26,11 +28,6 @@ constexpr Step<BlockRecord> kBlockSteps[] = {
     valueList<&BlockRecord::plan, As::DWord>(As::Word),
 };
 constexpr RecordForm<BlockRecord> kBlockForm{109, 0x800, 4, kBlockSteps};
-
-std::string plainText(FieldType type, int32_t value, const RDFieldFormatInstance& format) {
-  FLValueFormat shown;
-  return FLValue::FormatPlain(shown, type, &value, format) ? std::string() : shown.Text;
-}
 
 }  // namespace
 
@@ -60,18 +57,20 @@ ErrorCode damagedSavedData() {
   return QMSetError(error::recordPagesNotLoaded);
 }
 
+// Says which day and which minute it was, also where new fields show only "March 1999" or seconds.
 static std::string textOfDay(int32_t date) {
-  return plainText(FieldType::Date, date, defaultFormatFor(FieldType::Date));
+  return FLValue::ToFormulaText(FieldType::Date, &date, /*display=*/true);
 }
 
 static std::string textOfMinute(int32_t time) {
   RDFieldFormatInstance format = defaultFormatFor(FieldType::Time);
-  RDTimeFieldFormatInstance withoutSeconds = *format.time;
+  RDTimeFieldFormatInstance withoutSeconds = FLTimeFormatForEntry(*format.time);
   withoutSeconds.hourType = vrNumericHourNoLeadingZero;
   withoutSeconds.secondType = vrNumericNoSecond;
   withoutSeconds.minuteSecondSeparator.clear();
   format.time = std::make_shared<RDTimeFieldFormatInstance>(std::move(withoutSeconds));
-  return plainText(FieldType::Time, time, format);
+  FLValueFormat shown;
+  return FLValue::FormatPlain(shown, FieldType::Time, &time, format) ? std::string() : shown.Text;
 }
 
 void FormatSavedDataTime(int32_t date, int32_t time, std::string& text) {

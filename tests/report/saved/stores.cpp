@@ -4,6 +4,8 @@
 #include <csignal>
 
 #include "framework/base/date.h"
+#include "report/formats/default_formats.h"
+#include "report/saved/reading_moment.h"
 #include "report/saved/spill_storage.h"
 #include "saved_report.h"
 #include "support/stored.h"
@@ -198,4 +200,13 @@ TEST_CASE("The time of saved data has no seconds") {
   FormatSavedDataTime(QMDateToDayNumber(1999, 12, 31), QMTimeToSeconds(10, 5, 0), text);
   CHECK(text.find("31") < text.find("  10:05"));
   CHECK(text.find("  10:05") != text.npos);
+
+  RDDefaultFieldFormats& defaults = RDDefaultFieldFormats::GetInstance();
+  RDFieldFormat march = *defaults.GetFormatForValueType(FieldType::Date);
+  march.common.edit().useSystemDefaults = false;
+  march.date.edit().dayType = vrNoDay;
+  defaults.StoreDefault(march, FieldType::Date);
+  CHECK(FormatReadingMoment(QMDateToDayNumber(1999, 12, 31), QMTimeToSeconds(10, 5, 0)).find("31") !=
+        std::string::npos);
+  RDDefaultFieldFormats::ReleaseInstance();
 }
