@@ -82,6 +82,13 @@ void collectShown(const RDReportDefinition& report, const RDAreaPair& pair, Fiel
   }
 }
 
+// The group tree has the names of all groups, also of those that no section shows.
+void collectName(const RDGroupAreaPair& group, FieldCollector& fields) {
+  const RDGroupOptions& options = group.GetGroupOptions();
+  if (options.groupNameSource == RDGroupOptions::kNameFromFormula && options.GetGroupNameFormula())
+    options.GetGroupNameFormula()->EnumerateFields(fields, kShownFields);
+}
+
 template <class Map>
 uint16_t levelIn(const Map& levels, const typename Map::key_type& key) {
   auto found = levels.find(key);
@@ -309,6 +316,8 @@ GroupLevelUsage::GroupLevelUsage(RDReportDefinition& report)
   for (uint16_t level = 0; level <= detailLevel; ++level) {
     if (const RDAreaPair* pair = report.GetAreaPairForLevel(level)) {
       collectShown(report, *pair, shownByLevel[level]);
+      if (level > 0 && level < detailLevel)
+        collectName(*report.GetGroupAreaPair(level - 1), shownByLevel[level]);
       fieldsByLevel[level] = shownByLevel[level];
       pair->VisitUsedFields(fieldsByLevel[level], kShownFields, /*withSections=*/false);
       breaksPagesByFormula[level] =

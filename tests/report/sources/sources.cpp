@@ -216,6 +216,15 @@ TEST_CASE("Level pairs") {
          r.show(1, r.field("Orders.Date"));
        },
        "2 3", "1 2 3", "Shows one of several values of a group's field"},
+      {"a week's name that has one of its dates",
+       [](R r) {
+         r.group(1).SetConditionField(&r.field("Orders.Date"));
+         r.group(1).SetCondition(1);
+         r.group(1).SetGroupNameFormula(
+             &r.addFormula("Name", "ToText({Orders.Date})", {FLFormulaKind::AnonymousTyped}));
+         r.group(1).groupNameSource = RDGroupOptions::kNameFromFormula;
+       },
+       "3", "2 3", "Shows one of several values of a group's field"},
       {"a week's name",
        [](R r) {
          r.group(1).SetConditionField(&r.field("Orders.Date"));
