@@ -187,6 +187,7 @@ class PrintExportJob : public QMObject {
     std::string text, applied;  // applied: what appliedSelection_ was then
     FLSyntax syntax{};
   };
+  void keepPart();
   void settleRecords();
   void dropFormerRecords();
   void takeSelectionBack();

@@ -26,7 +26,16 @@ HRESULT PrintExportJob::runFor(const ViewContext* view, const GUID& iid, const W
                                    }),
                                    iid);
   if (state_ == vrPrintingFailed) takeSelectionBack();
+  if (state_ == vrPrintingCompleted) keepPart();
   return status;
+}
+
+// The group or subreport that was shown stays until another one has been: nobody could read it again without
+// the database. A look at the whole report costs it nothing.
+void PrintExportJob::keepPart() {
+  const DSDataSourceBase* top = part_.get();
+  while (top && top->GetParentSource()) top = top->GetParentSource();
+  if (source_.get() != whole_.get() || top != whole_.get()) part_.Set(source_.get());
 }
 
 HRESULT PrintExportJob::runSelected(const ViewContext* view, const std::string& selection, const GUID& iid,
@@ -200,7 +209,6 @@ ErrorCode PrintExportJob::PrepareRun(const ViewContext* view, Ref<DSReportParame
     return stopPromptingIfCancelled(failure);
   }
   source_.Set(source.get());
-  part_.Set(source.get());
   return 0;
 }
 

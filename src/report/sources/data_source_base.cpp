@@ -82,7 +82,11 @@ void DSDataSourceBase::Release() {
   if (!uses_ || --uses_ || keep) return;
   // The users of these records could have no others.
   if (GetSourceKind() == SourceKind::Main && HasOnlyFormerRecords()) return;
-  if (DSDataSourceManager* manager = GetDataSourceManager()) manager->RemoveDataSource(*this);
+  DSDataSourceManager* manager = GetDataSourceManager();
+  if (!manager) return;
+  // A group that could not be read does not take the records around it along, which may be those of a file.
+  const DataSourceHold above(parent_ && parent_->HasSavedData() && !HasSavedData() ? parent_ : nullptr);
+  manager->RemoveDataSource(*this);
 }
 
 void DSDataSourceBase::link(DSDataSourceBase& other) {

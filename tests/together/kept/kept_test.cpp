@@ -477,6 +477,25 @@ TEST_CASE("Without its database, an opened report keeps the groups that its serv
   DialogScript::failures();  // The driver's own messages.
 }
 
+TEST_CASE("Without its database, an opened report shows the details of a group more than once") {
+  const Application application = Application::create();
+  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const TestFolder folder;
+  const StockReport shown(application, stock.server(), {.hidesDetails = true, .serverGroups = true});
+  const std::string pages = shown.pages(), group = shown.pagesOfGroup(0);
+  CHECK(shown.pages() == pages);  // The file has the group's records all the same.
+  shown.report.Save(folder / "kept.rpt");
+  stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
+  const StockReport opened(application.OpenReport(folder / "kept.rpt"));
+  for (int time = 0; time < 2; ++time) {
+    CAPTURE(time);
+    CHECK(opened.pagesOfGroup(0) == group);
+    CHECK(opened.pages() == pages);
+    CHECK_THROWS(opened.pagesOfGroup(1));  // Nobody has read that one.
+  }
+  DialogScript::failures();  // The driver's own messages.
+}
+
 TEST_CASE("A viewer's selection chooses among the records that are there, and costs none of them") {
   const Application application = Application::create();
   const SampleDatabase stock(BackEnd::Sqlite, kStock);
