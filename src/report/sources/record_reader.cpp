@@ -266,6 +266,7 @@ ErrorCode DSRecordReader::NoteGroupStart(uint16_t level) {
   auto start = makeRef<GroupStart>();
   start->level = level;
   GetPositionInfo(start->position);
+  start->position[RecordSlot::Next] = {};  // Pages may pass over records that others want.
   if (runningTotals_) start->runningTotals = runningTotals_->Clone();
   if (auto e = EvaluateVariables(start->variables, FLValueSetKind::Printing)) return e;
   start->around = groupStarts;

@@ -321,6 +321,19 @@ TEST_CASE("A chart of values that pages evaluate follows the formulas and the se
   }
 }
 
+TEST_CASE("A chart of values that pages evaluate has all records of its group, also where pages show none") {
+  Orders report;
+  report.addGroup(report.field("O.Country"));
+  auto data =
+      ofDetails(report.definition(), report.addFormula("Printed", "WhilePrintingRecords; {O.Amount}"));
+  data->SetForEachRecord(true);
+  insertChart(report.definition(), 1, std::move(data));
+  must(report.load());
+  auto passesOver = makeRef<DSRecordReader>(*report.use);
+  must(passesOver->Open({}, nullptr, nullptr, /*skip=*/1));
+  CHECK(valuesOf(*passesOver) == valuesOf(*report.open()));
+}
+
 TEST_CASE("In a drill-down, charts show the groups that it has") {
   Orders report;
   RDReportDefinition& definition = report.definition();
