@@ -33,16 +33,40 @@ size_t endOfConnectValue(std::string_view text, size_t start, bool insideQuotes)
   return std::min(text.find_first_of(insideQuotes ? ";\"" : ";", end), text.size());
 }
 
+// What stands between the braces or quotes around a value, where a doubled closing one stands for one.
+// Nothing if none stand around it.
+std::optional<std::string> insideOfConnectValue(std::string_view value) {
+  constexpr std::string_view kOpening = "{'\"", kClosing = "}'\"";
+  const size_t kind = value.size() < 2 ? kOpening.npos : kOpening.find(value[0]);
+  if (kind == kOpening.npos || !value.ends_with(kClosing[kind])) return {};
+  std::string inside;
+  for (size_t i = 1; i + 1 < value.size(); ++i) {
+    inside += value[i];
+    if (value[i] == kClosing[kind] && value[i + 1] == kClosing[kind]) ++i;
+  }
+  return inside;
+}
+
 // DBFindConnectValue ends each value at the first ";". One in braces or quotes may go on behind it: that is
 // answered whole, without them. Any other stays as it was found.
 std::string wholeConnectValue(const DBConnectValue& found, std::string_view text) {
-  constexpr std::string_view kOpening = "{'\"", kClosing = "}'\"";
-  const size_t kind = found.value.empty() ? kOpening.npos : kOpening.find(found.value[0]);
-  if (kind == kOpening.npos || found.value.find(kClosing[kind], 1) != found.value.npos) return found.value;
   const size_t start = text.find('=', found.keyPosition) + 1;
   const std::string_view whole =
       DBWithoutOuterSpace(text.substr(start, endOfConnectValue(text, start, /*insideQuotes=*/false) - start));
-  return whole.ends_with(kClosing[kind]) ? std::string(whole.substr(1, whole.size() - 2)) : found.value;
+  return whole.find(';') == whole.npos ? found.value : insideOfConnectValue(whole).value_or(found.value);
+}
+
+// The last value for the key that is not empty, as it stands.
+std::string_view effectiveConnectValue(std::string_view key, std::string_view text) {
+  std::string_view effective;
+  for (size_t mark; (mark = text.find_first_of("=;")) != text.npos;) {
+    const size_t end =
+        text[mark] == '=' ? endOfConnectValue(text, mark + 1, /*insideQuotes=*/false) : mark + 1;
+    const std::string_view value = DBWithoutOuterSpace(text.substr(mark + 1, end - mark - 1));
+    if (!value.empty() && equalNames(DBWithoutOuterSpace(text.substr(0, mark)), key)) effective = value;
+    text.remove_prefix(end);
+  }
+  return effective;
 }
 
 // The second search also finds keys with blanks before them. People write these, and drivers allow them.
@@ -51,7 +75,9 @@ std::string firstConnectValue(std::initializer_list<std::string_view> keys, std:
     if (const auto found = DBFindConnectValue(key, text))
       if (std::string value = wholeConnectValue(*found, text); !value.empty()) return value;
   for (std::string_view key : keys)
-    if (std::string value = DBEffectiveConnectValue(key, text); !value.empty()) return value;
+    if (const std::string_view value = effectiveConnectValue(key, text); !value.empty())
+      return value.find(';') == value.npos ? DBEffectiveConnectValue(key, text)
+                                           : insideOfConnectValue(value).value_or(std::string(value));
   return {};
 }
 
@@ -128,17 +154,9 @@ std::string DBGetConnectValue(std::string_view key, std::string_view text) {
 }
 
 std::string DBEffectiveConnectValue(std::string_view key, std::string_view text) {
-  std::string_view effective;
-  for (size_t mark; (mark = text.find_first_of("=;")) != text.npos;) {
-    const size_t end =
-        text[mark] == '=' ? endOfConnectValue(text, mark + 1, /*insideQuotes=*/false) : mark + 1;
-    const std::string_view value = DBWithoutOuterSpace(text.substr(mark + 1, end - mark - 1));
-    if (!value.empty() && equalNames(DBWithoutOuterSpace(text.substr(0, mark)), key)) effective = value;
-    text.remove_prefix(end);
-  }
-  if (effective.starts_with('{') && effective.ends_with('}'))
-    effective = effective.substr(1, effective.size() - 2);
-  return std::string(effective);
+  const std::string_view effective = effectiveConnectValue(key, text);
+  const auto inside = effective.starts_with('{') ? insideOfConnectValue(effective) : std::nullopt;
+  return inside.value_or(std::string(effective));
 }
 
 std::string DBWithoutPassword(std::string_view text) {

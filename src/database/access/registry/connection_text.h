@@ -19,7 +19,7 @@ std::optional<DBConnectValue> DBFindConnectValue(std::string_view key, std::stri
 std::string DBGetConnectValue(std::string_view key, std::string_view text);
 
 // The value that a driver goes by: the last one that is not empty. White space around key and value, and
-// braces around the value, do not count.
+// braces around the value, do not count; within these, a doubled closing one stands for one.
 std::string DBEffectiveConnectValue(std::string_view key, std::string_view text);
 
 // The text without its entries for passwords, whose values may stand in braces or quotes.
