@@ -362,10 +362,11 @@ ErrorCode DSDataSource::finishTotals(DSReadProgressListener* listener) {
 
 void DSDataSource::tellProgress(DSReadProgressListener* listener) {
   if (!listener || !IsProgressDue()) return;
-  state_.expected = std::max(state_.expected, state_.fetched);
-  listener->OnRecordTotal(state_.expected);
+  // Few databases say how many records are to come. Without that, nobody knows which part has been read.
+  const bool isTotalKnown = state_.expected > state_.fetched;
+  listener->OnRecordTotal(std::max(state_.expected, state_.fetched));
   listener->OnRecordCount(state_.passed);
-  listener->OnRecordProgress(state_.fetched, state_.expected);
+  if (isTotalKnown) listener->OnRecordProgress(state_.fetched, state_.expected);
   NoteProgress();
 }
 
