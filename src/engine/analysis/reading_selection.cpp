@@ -41,13 +41,15 @@ bool tellsTime(const RDFieldDefinition& field) {
 // What a special field stands for, such as the report's title, belongs to the selection that names it.
 void addSpecialValues(const FieldCollector& fields, RDReportDocument& document, SelectionTexts& texts) {
   for (const StoredSpecialField& row : kStoredSpecialFields) {
-    const bool isNamed = !isMoment(row.type) && std::ranges::any_of(fields, [&](const RDFieldDefinition* field) {
-      const auto* special = dynamic_cast<const RDSpecialVarFieldDefinition*>(field);
-      return special && special->GetSpecialType() == row.type;
-    });
+    const bool isNamed =
+        !isMoment(row.type) && std::ranges::any_of(fields, [&](const RDFieldDefinition* field) {
+          const auto* special = dynamic_cast<const RDSpecialVarFieldDefinition*>(field);
+          return special && special->GetSpecialType() == row.type;
+        });
     if (!isNamed) continue;
     const ValueBytes value = row.value(document, nullptr);
-    texts.push_back(std::to_string(row.type) + "\n" + std::string(static_cast<const char*>(value.data()), value.size()));
+    texts.push_back(std::to_string(row.type) + "\n" +
+                    std::string(static_cast<const char*>(value.data()), value.size()));
   }
 }
 

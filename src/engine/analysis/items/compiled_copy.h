@@ -22,9 +22,9 @@ class CompiledCopy {
   static CompiledCopy OfFile(const RDFormulaFieldDefinition*);
 
   bool IsEmpty() const { return !code_; }  // also for a formula that was not compiled, or without a statement
-  // Whether the formula still compiles to the same code, type and length, and the special fields that it names
-  // stand for the same. Where there was no code, the text tells. Null equals only null and a formula without
-  // text.
+  // Whether the formula still compiles to the same code, type and length, and the special fields that it
+  // names stand for the same. Where there was no code, the text tells. Null equals only null and a formula
+  // without text.
   bool Matches(const RDFormulaFieldDefinition*) const;
   // The code of "MonthToDate" is another one each month. That is no difference unless somebody has set the
   // date of printing, then or now.
@@ -39,7 +39,7 @@ class CompiledCopy {
   std::string text_;
   DateTime moment_;
   std::vector<ValueBytes> specialValues_;  // of its other special fields, such as the report's title
-  bool followsClock_ = false;  // Nobody had set the date of printing.
+  bool followsClock_ = false;              // Nobody had set the date of printing.
 };
 
 }  // namespace vr
