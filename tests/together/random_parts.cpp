@@ -291,7 +291,12 @@ class Parts {
 
   void addExpression() {
     report_.SQLExpressionFields().Add("Twice", "sales.pieces * 2");
-    anywhere({"D"}).AddFieldObject("{%Twice}", 0, 0);
+    const Section section = anywhere({"D"});
+    // A server that forms the groups may add it up.
+    if (Chance own = chance_; section.Parent().Kind() != vrDetail && own.oneIn(2))
+      section.AddSummaryFieldObject("{%Twice}", vrSTSum, 0, 0);
+    else
+      section.AddFieldObject("{%Twice}", 0, 0);
   }
 
   void addAlert() {
