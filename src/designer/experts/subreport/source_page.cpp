@@ -13,7 +13,7 @@
 namespace vr {
 
 VSubreportSourcePage::VSubreportSourcePage(CWnd* parent, SubreportChoice& choice, SubreportPlace* place)
-    : QMDialog(place ? kTemplate : kPage, parent), choice_(choice), place_(place) {}
+    : QMDialog(place ? uint16_t(kTemplate) : uint16_t(kPage), parent), choice_(choice), place_(place) {}
 
 bool VSubreportSourcePage::OnInitDialog() {
   for (const ComPtr<IDispatch>& designer : choice_.host.designers) {
