@@ -7,6 +7,7 @@
 #include "platform/window/property_sheet.h"
 #include "platform/window/tab.h"
 #include "platform/window/tree.h"
+#include "values/typed_text.h"
 
 namespace vr {
 namespace {
@@ -142,25 +143,15 @@ bool OpenPage(CDialog& dialog, const ShownPage& before) {
   return openPage(dialog, before.page);
 }
 
-// Without the separators of thousands.
-static std::string ungrouped(std::string number) {
-  for (size_t i = 1; i + 4 < number.size(); ++i)
-    if ((number[i] == ',' || number[i] == '.') && !isdigit(number[i + 4]) && isdigit(number[i - 1]) &&
-        std::ranges::all_of(number.substr(i + 1, 3), isdigit))
-      number.erase(i, 1);
-  return number;
-}
-
-// "1200", "1,200" and "1,200.00" are one number. Once a text was edited, its default alignment is the left
-// one.
-static std::string plainForm(std::string state) {
+// "1200", "1,200" and "1,200.00" are one number, and so are "-3" and "(3)". Once a text was edited, its
+// default alignment is the left one.
+static std::string plainForm(const std::string& state) {
   if (state == "'Default'") return "'Left'";
-  const size_t point = state.find_last_of(".,");
-  if (point == state.npos || !state.ends_with("'")) return state;
-  size_t end = state.find_last_not_of("0'");
-  if (state.find_first_not_of("0123456789'", point + 1) != state.npos) return state;
-  const bool isGroup = state.size() == point + 5;
-  return ungrouped(isGroup ? state : state.substr(0, end == point ? point : end + 1) + "'");
+  if (!state.starts_with("'")) return state;
+  bool isNumber = false;
+  const ValueBytes number =
+      FLValue::FromText(FieldType::Number, std::string_view(state).substr(1, state.size() - 2), &isNumber);
+  return isNumber ? std::to_string(valueAs<double>(number.data())) : state;
 }
 
 // Lists show a field with its table where the report uses it: "id" is "customers.id".
@@ -175,8 +166,9 @@ std::string Differences(const ShownPage& before, const ShownPage& now) {
   std::vector<std::string> old, fresh;
   for (const auto& [control, state] : before.controls) {
     const auto found = now.controls.find(control);
-    if (found == now.controls.end() || plainForm(found->second) == plainForm(state) ||
-        isSameField(found->second, state))
+    if (found == now.controls.end()) continue;
+    const bool isFormula = found->second == "'formula:'";  // as of "1/2", typed as a value
+    if (isFormula || plainForm(found->second) == plainForm(state) || isSameField(found->second, state))
       continue;
     all += control + ": " + state + " became " + found->second + ", ";
     old.push_back(plainForm(state));

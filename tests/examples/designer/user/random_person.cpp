@@ -81,10 +81,12 @@ constexpr std::string_view kAskAnew[] = {
     "&Find...",
 };
 
-// A condition that every record meets is none, and is no longer there.
-bool hasEmptyCondition(const ShownPage& page) {
-  return std::ranges::any_of(page.controls,
-                             [](const auto& shown) { return shown.second == "'is any value.'"; });
+// A condition that every record meets is none, and is no longer there. Where all groups are shown, the list
+// of summaries only waits for one to be added.
+bool hasNothingChosen(const ShownPage& page) {
+  return std::ranges::any_of(page.controls, [](const auto& shown) {
+    return shown.second == "'is any value.'" || shown.second == "'All'";
+  });
 }
 
 }  // namespace
@@ -371,7 +373,7 @@ void RandomPerson::use(CDialog& dialog) {
       tell("OK");
       confirmed_ = true;
       const bool wasAsked = dialogs_ != before;  // and may have chosen something else
-      if (open_ == 1 && !wasAsked && !std::ranges::count(kForgetful, page.page) && !hasEmptyCondition(page))
+      if (open_ == 1 && !wasAsked && !std::ranges::count(kForgetful, page.page) && !hasNothingChosen(page))
         page_ = page;
     }
   }
