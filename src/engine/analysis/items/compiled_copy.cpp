@@ -32,22 +32,26 @@ DateTime namedMomentOf(const RDFormulaFieldDefinition& formula) {
   return moment;
 }
 
-bool namesSpecial(const RDFormulaFieldDefinition& formula, VRSpecialVarType type) {
-  return std::ranges::any_of(formula.GetCompiled().fields, [&](const FLField* field) {
-    const auto* special = dynamic_cast<const RDSpecialVarFieldDefinition*>(field);
-    return special && special->GetSpecialType() == type;
-  });
-}
-
 // What the formula's other special fields stand for.
 std::vector<ValueBytes> specialValuesOf(const RDFormulaFieldDefinition& formula) {
   std::vector<ValueBytes> values;
   const RDReportDefinition* report = formula.GetReportDefinition();
-  for (const StoredSpecialField& special : kStoredSpecialFields)
-    if (report && special.type != vrSVTPrintDate && special.type != vrSVTPrintTime &&
-        namesSpecial(formula, special.type))
-      values.push_back(special.value(*report->GetDocument(), nullptr));
+  for (const FLField* field : formula.GetCompiled().fields) {
+    const auto* special = dynamic_cast<const RDSpecialVarFieldDefinition*>(field);
+    if (!special || !report) continue;
+    const VRSpecialVarType type = special->GetSpecialType();
+    const auto row = std::ranges::find(kStoredSpecialFields, type, &StoredSpecialField::type);
+    if (row != kStoredSpecialFields.end() && type != vrSVTPrintDate && type != vrSVTPrintTime)
+      values.push_back(row->value(*report->GetDocument(), nullptr));
+  }
   return values;
+}
+
+bool namesFile(const RDFormulaFieldDefinition& formula) {
+  return std::ranges::any_of(formula.GetCompiled().fields, [](const FLField* field) {
+    const auto* special = dynamic_cast<const RDSpecialVarFieldDefinition*>(field);
+    return special && special->GetSpecialType() == vrSVTFilename;
+  });
 }
 
 bool isSameField(const FLCode::Field& a, const FLCode::Field& b) {
@@ -90,7 +94,7 @@ CompiledCopy::CompiledCopy(const RDFormulaFieldDefinition* formula) {
 
 CompiledCopy CompiledCopy::OfFile(const RDFormulaFieldDefinition* formula) {
   CompiledCopy copy(formula);
-  if (formula && namesSpecial(*formula, vrSVTFilename)) copy.specialValues_.clear();  // It matches nothing.
+  if (formula && namesFile(*formula)) copy.specialValues_.clear();  // It matches nothing.
   return copy;
 }
 
