@@ -30,12 +30,30 @@ HRESULT PrintExportJob::runFor(const ViewContext* view, const GUID& iid, const W
   return status;
 }
 
+// Whether a group that has records of its own still stands where its path says. After a change of the report
+// another group may stand there.
+static bool isInPlace(const DSDataSourceBase& group) {
+  const DSDataSourceParameters& parameters = group.GetParameters();
+  DSDataSourceBase* around = group.GetParentSource();
+  if (!around) return true;
+  const GroupPath& path = parameters.GetGroupPath();
+  const DSDrillDownParameters* opened = parameters.GetDrillDownParameters();
+  if (group.GetSourceKind() != SourceKind::Main || !opened || opened->severalValues || !around->IsComplete() ||
+      path.count != around->GetParameters().GetGroupPath().count + 1)
+    return false;
+  DSDataSourceBase::DrillDown now;
+  if (around->AskGroupNodeByPath(path, now)) QMClearError();
+  return now && !now->severalValues && now->GetConditionValue() == opened->GetConditionValue() &&
+         isInPlace(*around);
+}
+
 // The group or subreport that was shown stays until another one has been: nobody could read it again without
-// the database. A look at the whole report costs it nothing.
+// the database. A look at the whole report costs a group nothing.
 void PrintExportJob::keepPart() {
   const DSDataSourceBase* top = part_.get();
   while (top && top->GetParentSource()) top = top->GetParentSource();
-  if (source_.get() != whole_.get() || top != whole_.get()) part_.Set(source_.get());
+  const bool staysInPlace = part_ && top == whole_.get() && isInPlace(*part_);
+  if (source_.get() != whole_.get() || !staysInPlace) part_.Set(source_.get());
 }
 
 HRESULT PrintExportJob::runSelected(const ViewContext* view, const std::string& selection, const GUID& iid,
