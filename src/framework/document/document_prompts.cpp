@@ -75,10 +75,12 @@ void QMDoc::GetFileFilter(std::string& filter, QMDWordArray& ids) const {
 }
 
 std::string QMDoc::PromptForSaveName(const std::string& proposed, uint32_t titleId) {
-  constexpr size_t kLongestTitle = 8;  // Bytes of the title that the proposed name takes.
+  // What is proposed is the short name that every file system takes, and the dialog no pattern. The default
+  // name above is used without asking, so it tells as much of the title as a name can hold.
+  constexpr size_t kLongestTitle = 8;  // bytes
   const std::string extension = GetFileExtension();
   std::string name = proposed.empty() && IsRootDocument() ? path_ : proposed;
-  if (name.empty()) name = upTo(cutText(title_, kLongestTitle), " .#%;/\\") + extension;
+  if (name.empty()) name = upTo(cutText(title_, kLongestTitle), " .#%;*?\"<>|:/\\") + extension;
   std::string filter;
   QMDWordArray ids;
   GetFileFilter(filter, ids);

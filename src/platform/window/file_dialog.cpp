@@ -152,7 +152,7 @@ bool CFileDialog::OnInitDialog() {
     for (uint16_t id : {uint16_t(kType), kTypeLabel}) GetDlgItem(id)->ShowWindow(!filters_.empty());
   }
   std::string folder = begin(), name = GetFileName();
-  if (isPattern(name)) pattern_ = name;
+  if (isPattern(name) && !fileStatus(path_)) pattern_ = name;
   if (CWnd* w = GetDlgItem(kName)) w->SetWindowText(name);
   bool focusFree = CDialog::OnInitDialog();
   OnInitDone();
@@ -405,7 +405,7 @@ void CFileDialog::OnOK() {
     return void(OpenFolder(entry->name));
   if (name.empty()) return field->SetFocus();
   if (const std::vector<std::string> several = namedFiles(); !several.empty()) return choose(several);
-  if (isPattern(name)) {
+  if (isPattern(name) && !fileStatus(fullPath(name))) {  // "Why?.txt" may also be a file's name.
     pattern_ = name;
     showFiles();
     return void(field->SendMessage(EM_SETSEL, 0, -1));

@@ -296,6 +296,7 @@ TEST_CASE("Names that are proposed for a save") {
       {"Quarterly?", "Quarterly.rpt", "Quarterl.rpt"},
       {"Jahresgröße", "Jahresgröße.rpt", "Jahresgr.rpt"},
       {"Maßgröße", "Maßgröße.rpt", "Maßgrö.rpt"},
+      {"Why?", "Why.rpt", "Why.rpt"},  // With the question mark it would be a pattern.
   };
   for (auto& c : cases) {
     auto notes = makeKept<Notes>();

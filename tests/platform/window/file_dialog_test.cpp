@@ -151,6 +151,20 @@ TEST_CASE("a pattern as the first name") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("a file is opened and replaced though its name looks like a pattern") {
+  Files files;
+  writeFile(files / "Why?.rpt", "x");
+  for (const bool open : {true, false}) {
+    Dialog d(files, open, 0, open ? "" : files / "Why?.rpt");
+    DialogScript script(kFileDialog);
+    script.expect(d.shows("old A.rpt b.rpt Why?.rpt "));
+    (open ? script.doubleClick(kList, "Why?.rpt") : script.press(IDOK)).queue();
+    CHECK(d.DoModal() == IDOK);
+    CHECK(d.GetPathName() == files / "Why?.rpt");
+    CHECK(DialogScript::failures() == "");
+  }
+}
+
 TEST_CASE("a new folder is named at once") {
   Files files;
   Dialog d(files, false, 0);
