@@ -168,17 +168,14 @@ void FormulaSearch::OnDialog(const Msg& m) {
     pane_.ReplaceAll(sought, dialog.GetReplaceString());
   } else if (dialog.FindNext()) {
     lastText_ = sought.text;
-    if (dialog.marksAll()) {
-      pane_.MarkAll(sought);
-      GetDialog()->DestroyWindow();
-      return;
-    }
     scope_ = dialog.scope();
     if (scope_ == FormulaSearchScope::Text) {
       matchCase_ = sought.matchCase;
       down_ = sought.down;
     }
-    FindAgain();
+    if (!dialog.marksAll()) return FindAgain();
+    pane_.MarkAll(sought);
+    GetDialog()->DestroyWindow();
   }
 }
 

@@ -136,4 +136,10 @@ TEST_CASE("The trees are searched from the selected item on") {
   DialogScript::answer("The string 'none' was not found.", IDOK);
   editor.play(DialogScript(kTemplate).setText(kFindTexts, "none").press(IDOK));
   CHECK(tree.GetSelectedItem() == person);
+
+  // F3 goes on in the text after its lines were marked.
+  editor.pane.SetText("a person");
+  editor.play(DialogScript(kTemplate).press(kText).setText(kFindTexts, "person").press(kMarkAll));
+  editor.search.FindAgain();
+  CHECK(editor.shown() == "a [person]");
 }
