@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/base/ascii.h"
 #include "platform/base/text.h"
 #include "platform/draw/line_breaks.h"
 #include "platform/system/locale.h"
@@ -275,11 +276,20 @@ bool QMStrEndsWith(std::string_view text, std::string_view suffix, bool caseSens
   return start >= 0 && equalTexts(text.substr(skipCharacters(text, start)), suffix, caseSensitive);
 }
 
+// What stands behind the first "<" decides. "<ann@example.org>" and "a < b > c" are no HTML, whose reader
+// would drop them.
 TextFormat QMDetectTextFormat(std::string_view text) {
   if (text.starts_with('{')) return text.starts_with("{\\rtf") ? TextFormat::RichText : TextFormat::Plain;
   std::string_view tag = text.substr(std::min(text.find('<'), text.size()));
-  size_t end = tag.find('>');
-  return tag.starts_with("<!--") || (end != npos && end > 1) ? TextFormat::Html : TextFormat::Plain;
+  if (tag.starts_with("<!--")) return TextFormat::Html;
+  if (tag.find('>') == npos) return TextFormat::Plain;
+  tag.remove_prefix(1);
+  if (tag[0] == '/' || tag[0] == '!' || tag[0] == '?') tag.remove_prefix(1);
+  const std::string_view name = tag.substr(0, tag.find_first_of(" \t\r\n/>"));
+  const bool isElement = !name.empty() && isAsciiLetter(name[0]) && std::ranges::all_of(name, [](char c) {
+    return isAsciiLetter(c) || isAsciiDigit(c) || c == ':' || c == '-';
+  });
+  return isElement ? TextFormat::Html : TextFormat::Plain;
 }
 
 }  // namespace vr

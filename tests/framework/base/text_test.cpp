@@ -143,10 +143,19 @@ TEST_CASE("Pasted text tells its format") {
   struct {
     const char* text;
     TextFormat format;
-  } cases[] = {
-      {"{\\rtf1 x}", TextFormat::RichText}, {"{<b>}", TextFormat::Plain}, {"<b>x</b>", TextFormat::Html},
-      {"a <!-- b", TextFormat::Html},       {"<>", TextFormat::Plain},    {"a <> b", TextFormat::Plain},
-      {"a > b < c", TextFormat::Plain},     {"", TextFormat::Plain}};
+  } cases[] = {{"{\\rtf1 x}", TextFormat::RichText},
+               {"{<b>}", TextFormat::Plain},
+               {"<b>x</b>", TextFormat::Html},
+               {"a <!-- b", TextFormat::Html},
+               {"<>", TextFormat::Plain},
+               {"a <> b", TextFormat::Plain},
+               {"a > b < c", TextFormat::Plain},
+               {"", TextFormat::Plain},
+               {"Ann <ann@example.org>", TextFormat::Plain},
+               {"a < b > c", TextFormat::Plain},
+               {"<!DOCTYPE html><p>", TextFormat::Html},
+               {"x<br/>y", TextFormat::Html},
+               {"see <a href=\"x\">", TextFormat::Html}};
   for (auto& c : cases) {
     CAPTURE(c.text);
     CHECK(QMDetectTextFormat(c.text) == c.format);
