@@ -47,7 +47,7 @@ bool elementAssignment(FLFormulaCompiler& compiler, FLNodePtr& slot) {
 bool reDim(FLFormulaCompiler& compiler, FLNodePtr& slot) {
   const FLParseNode& array = *slot->left;
   if (!FLIsArray(array.type)) return compiler.Fail(error::arrayRequired, &array);
-  return RequireNumber(compiler, *slot->right) && gives(*slot, array.type);
+  return checkTarget(compiler, array) && RequireNumber(compiler, *slot->right) && gives(*slot, array.type);
 }
 
 // ---- Choices

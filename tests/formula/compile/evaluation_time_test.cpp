@@ -39,6 +39,7 @@ TEST_CASE("A formula has the properties of what it uses") {
       {"IsAlertTriggered('high')", {.NeedsPrintTime = true, .UsesAlerts = true}},
       {"local numberVar x := 1; global numberVar y", {}},
       {"numberVar x := 1", {.AssignsGlobalOrShared = true}},
+      {"global numberVar array x; redim preserve x[2]; 1", {.AssignsGlobalOrShared = true}},
       {"shared numberVar array x; x[1] := 1",
        {.NeedsPrintTime = true, .AssignsGlobalOrShared = true, .AssignsShared = true}},
       {"DefaultAttribute", {.UsesDefaultAttribute = true}, Kind::Format},
