@@ -51,7 +51,7 @@ void RDTextObjectProxy::SetSuppressIfDuplicated(Editable, bool on) {
 
 Status RDTextObjectProxy::SetMaxNumberOfLines(Editable, int32_t most) {
   if (most < 0) return E_INVALIDARG;
-  object().SetMaxNumberOfLines(uint16_t(most));
+  object().SetMaxNumberOfLines(uint16_t(most));  // The interface takes no more than 16 bits.
   tell(ChangeObjectFormat);
   return {};
 }

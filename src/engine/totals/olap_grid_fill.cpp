@@ -1,6 +1,7 @@
 // A chart or a map of an OLAP grid shows the members of one or two dimensions, from one generation of each.
 // Of every other dimension on the rows or columns it shows one member. So each number is one of the grid's
-// cells; where that is empty, it is 0.
+// cells; where that is empty, it is 0. Members are told apart by their names, which a cube makes unique:
+// "France Paris", "USA Paris".
 #include "charts/data/olap_value_grid.h"
 #include "charts/values/analysis_grid.h"
 #include "engine/totals/value_grid_fill.h"

@@ -125,7 +125,7 @@ class DSGroupValueGridSnapshot final : public DSGroupConditionsSnapshot {
 struct DetailModes {
   bool forEachRecord = false, forAllRecords = false;
   uint16_t summaries = 0;
-  std::vector<int32_t> asTheyAre;  // the values that are not summarized
+  std::vector<int32_t> asTheyAre;  // for each summary: 1 if it shows its field's values, not their total
   bool operator==(const DetailModes&) const = default;
 };
 constexpr Step<DetailModes> kDetailSteps[] = {

@@ -14,6 +14,8 @@
 namespace vr {
 namespace {
 
+// What hosts hear of the command with that name. Inserting a field also moves the selection. A look that
+// changes while nobody edits the text comes without a name.
 std::optional<ChangeCode> noticeOf(int32_t nameId) {
   switch (nameId) {
     case textId::editText: return ChangeTextEdited;
@@ -53,6 +55,8 @@ bool showsOneLine(RDTextObject& text) {
 // Answers by how much.
 int32_t lengthen(const RDTextObject& text, Rect& rect, int32_t missing) {
   if (isTurned(rotationOf(text))) {
+    // It gets longer downwards, where the section makes room for it, as for more lines of an upright text.
+    // Only its length is limited, to that of the longest upright one.
     missing = std::clamp(text.GetSection()->GetWidth() - rect.height(), 0, missing);
     rect.bottom += missing;
     return missing;
