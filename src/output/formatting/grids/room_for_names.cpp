@@ -169,6 +169,21 @@ class RoomFinder {
     const size_t own = grid_.GetStyle().options.totalsFirst[lines.node->GetAxis()] ? lines.first : lines.last;
     return {lines.node, own, own};
   }
+  // An indented label stands beside the group's own rows: those of its members have labels in the same
+  // column. A year has as many rows of its own as the dimensions within have members.
+  Group ownLinesOf(const Group& lines) const {
+    const size_t dimension = definition_.GetDimensionOf(Axis::Rows, lines.node->GetLevel());
+    const auto isOwn = [&](size_t line) {
+      const DSGridNode* node = &values_.GetNode(Axis::Rows, lines_[line], GridOrder::Display);
+      while (node != lines.node && definition_.GetDimensionOf(Axis::Rows, node->GetLevel()) != dimension)
+        node = node->GetParent();
+      return node == lines.node;
+    };
+    Group own = lines;
+    while (own.first < own.last && !isOwn(own.first)) ++own.first;
+    while (own.first < own.last && !isOwn(own.last)) --own.last;
+    return own;
+  }
   // In widerRowLabels. Columns don't use it.
   size_t placeOfLabels(size_t level) const {
     return isIndented(Axis::Rows) ? definition_.GetDimensionOf(Axis::Rows, level) : level;
@@ -179,14 +194,8 @@ class RoomFinder {
     if (isTurned((*label.GetObjectFormat())->rotation)) return;
     const Heading heading{label, group, typeOf(label.GetFieldDefinition())};
     const int32_t across = measure(group.GetAxis()).label[level];
-    // An indented label ends where the next one in its column begins, mostly that of its own first member.
-    // In the innermost dimension this leaves it one row, in an outer one a row for each member of the inner
-    // dimensions. There all rows of the group are counted, though, also those beside its members' labels.
-    const bool hasOwnLine =
-        isIndented(group.GetAxis()) &&
-        definition_.GetDimensionOf(Axis::Rows, level) + 1 == definition_.GetDimensionCount(Axis::Rows);
     const auto nameOf = [&](const Group& lines) -> std::optional<Name> {
-      Name name{hasOwnLine ? ownLineOf(lines) : lines, {}};
+      Name name{isIndented(group.GetAxis()) ? ownLinesOf(lines) : lines, {}};
       Ref<DSDataValue> value;
       if (group.MakeLabelValue(*lines.node, value) || !value) return {};
       const RDFieldDefinition* field = value->GetField();

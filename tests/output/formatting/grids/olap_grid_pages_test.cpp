@@ -107,6 +107,45 @@ TEST_CASE_FIXTURE(OlapPages, "A heading above its grid stands on every page, one
   CHECK(pagesOf(fourRows) == ": 0 1 2 3 | : 4 5 6 7 | : 8");
 }
 
+TEST_CASE("The indented name of a country is whole, however many cities have rows beside it") {
+  const auto widthWith = [](int cities) {
+    Sheet sheet;
+    const Star star;
+    RDOlapGridObject& grid =
+        addOlapGrid(sheet.report.details(), star,
+                    {.rows = {{"Region", 2, 3}, {"Product", 2, 2}}, .columns = {{"Date", 2, 2}}});
+    grid.GetStyle().options.indentRowLabels = true;
+    grid.Layout();
+    const auto values = makeRef<MadeOlapValues>(grid);
+    const auto append = [&](Axis axis, uint16_t level, const char* name, bool isSpanning = false) {
+      RDFieldDefinition* field = grid.GetDefinition().GetAt(axis, level)->GetCondition().GetConditionField();
+      values->AppendNode(axis, level, {makeRef<DSCachedDataValue>(field, name)}, isSpanning);
+    };
+    append(Axis::Columns, 0, "2024");
+    for (int i = 0; i <= cities; ++i) {
+      for (const char* product : {"Tools", "Toys"}) append(Axis::Rows, 2, product);
+      if (i < cities)
+        append(Axis::Rows, 1, "Lyon", true);
+      else
+        append(Axis::Rows, 0,
+               "The northern and southern regions with all of their islands, and with the overseas "
+               "departments and "
+               "territories that take part in the union",
+               true);
+    }
+    values->BuildTrees();
+    Ref<FLVariableSnapshot> state;
+    const auto page = formatOn(state, std::make_unique<MadeOlapGrid>(grid, values),
+                               {.reader = *sheet.reader, .measuring = sheet.context});
+    REQUIRE(page);
+    int32_t width = 0;
+    for (auto& heading : page->GetHeadings())
+      if (heading->GetAxis() == Axis::Rows) width = std::max(width, heading->rect.width());
+    return width;
+  };
+  CHECK(widthWith(0) == widthWith(9));
+}
+
 TEST_CASE_FIXTURE(OlapPages, "A heading that is as high as a page lets the grid go on") {
   const int32_t row = grid.GetDefinition().GetAt(Axis::Rows, 0)->GetRect().height();
   const int32_t labels = grid.GetColumnLabelBandHeight();
