@@ -40,9 +40,14 @@ std::string headingOf(const ExportFieldInfo* field) {
 
 }  // namespace
 
+// Two cross-tabs may have columns of one name. It then takes the values of both.
 size_t GridTable::columnCalled(const std::string& name, ExportValueType type) {
   const auto [at, isNew] = places_.try_emplace(lowerText(name), columns_.size());
-  if (isNew) columns_.push_back({name, type, /*isPicture=*/false});
+  if (isNew)
+    columns_.push_back({name, type, /*isPicture=*/false});
+  else if (ExportValueType& shared = columns_[at->second].type; shared != type)
+    shared =
+        std::max(shared, type) <= ExportValueType::Currency ? ExportValueType::Number : ExportValueType::Text;
   return at->second;
 }
 

@@ -190,6 +190,24 @@ TEST_CASE("As a table of a database it has the names of all groups in each row")
         TextRows{{"p", "0", "5"}});
 }
 
+TEST_CASE("Numbers and texts of two cross-tabs share the columns that both name alike") {
+  CityTable report;
+  addCrossTab(*report.definition().GetSection(AreaKind::Report, 0, 0, false),
+              {{"O.Country"}, {"O.Note"}, {{"O.City", vrSTMaximum}}}, {0, 6000});
+  LibraryExport table("k7modbc");
+  for (const BackEnd backEnd : kBackEnds) {
+    CAPTURE(int(backEnd));
+    SampleDatabase target(backEnd, "CREATE TABLE Other (A INTEGER)");
+    ExportTableOptions options{.dataSource = target.server().c_str(),
+                               .userId = kPostgresUser,
+                               .password = kPostgresPassword,
+                               .tableName = "Cities"};
+    REQUIRE(table.tryRun(report.document(), 0, &options) == 0);
+    CHECK(target.query("SELECT \"Total\" FROM \"Cities\" WHERE \"Country\" = 'D' ORDER BY 1") ==
+          TextRows{{"5"}, {"5"}, {"p"}});
+  }
+}
+
 TEST_CASE("The definition of a report names the fields of a cross-tab") {
   CityTable report;
   const std::string text = LibraryExport("k7mrdef").run(report.document());
