@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "framework/base/letters.h"
 #include "framework/base/number_text.h"
 #include "output/export/grid_api.h"
 #include "platform/base/enum_size.h"
@@ -47,7 +48,7 @@ std::string nameOf(const ExportAreaInfo& area, size_t section) {
   constexpr uint32_t kNames[] = {0, 1, 2, 3, 4, 7, 6, 7};
   static_assert(std::size(kNames) == enumSize<ExportAreaKind>());
   const uint32_t text = textId::sectionNames + kNames[size_t(area.kind)];
-  const std::string letter = area.sections.count > 1 ? std::string(1, char('a' + section % 26)) : "";
+  const std::string letter = area.sections.count > 1 ? lettersOf(uint32_t(section)) : "";
   std::string name =
       (area.group ? formatMessage(text, {area.group->number, letter}) : formatMessage(text, {letter}))
           .value_or("");

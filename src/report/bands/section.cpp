@@ -3,6 +3,7 @@
 #include "report/bands/section.h"
 
 #include "framework/app/message.h"
+#include "framework/base/letters.h"
 #include "framework/print/printer.h"
 #include "model/library.h"
 #include "platform/com/type.h"
@@ -167,12 +168,7 @@ std::string RDSection::GetDefaultNamePrefix() const {
 }
 
 std::string RDSection::MakeLetterSuffix(uint16_t index, bool capitals) {
-  constexpr int kLetters = 26;
-  const char first = capitals ? 'A' : 'a';
-  std::string suffix;
-  for (int number = index + 1; number > 0; number = (number - 1) / kLetters)
-    suffix.insert(0, 1, char(first + (number - 1) % kLetters));
-  return suffix;
+  return lettersOf(index, capitals ? 'A' : 'a');
 }
 
 std::string RDSection::formatName(uint32_t textId) const {
