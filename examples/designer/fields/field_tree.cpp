@@ -181,9 +181,9 @@ bool FieldTree::OnChildNotify(const Msg& m, intptr_t& answer) {
       SelectItem(reinterpret_cast<const NMTREEVIEW*>(m.lParam)->newItem.item);
       if (const auto data = selectedData()) DoDragDrop(*this, data, DropCopy);
       return true;
-    case NM_DBLCLK: {  // Branches open, and those that are empty get their first field.
+    case NM_DBLCLK: {  // Branches open, and a kind without fields gets its first one.
       const Node* const node = selectedNode();
-      run(node && !node->field && !GetChildItem(node->item) ? kNew : kInsert);
+      run(node && node->path == node->kind->title && !GetChildItem(node->item) ? kNew : kInsert);
       return false;
     }
     case TVN_KEYDOWN:

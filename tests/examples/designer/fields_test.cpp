@@ -90,6 +90,8 @@ TEST_CASE("A damaged table of a dictionary says so in the tree, and the others a
                     CHECK(rowsFrom(tree, tree.GetRootItem()).substr(0, expected.size()) == expected);
                     return true;
                   })
+                  .expand(DesignWindow::kFields, "Kunden")
+                  .doubleClick(DesignWindow::kFields, "Dictionary integrity error.")  // It opens no dialog.
                   .step("leave", closeWindow));
 }
 
