@@ -85,8 +85,6 @@ ErrorCode DSMapControlBase::BindDataset(const std::string& wantedLayer) {
     }
     showTitle();
     control_.put(Control::BackColour, int32_t(rgb(0xFF, 0xFF, 0xFF)));
-    // The dataset has a row for each feature, so its count says nothing about the values.
-    instance_->hasUnmatchedData = !instance_->unmatchedNames.empty();
   });
   return bound ? 0 : QMSetError(error::notSupported);
 }

@@ -155,9 +155,7 @@ ErrorCode DSMapControlBase::bindGroups(const RegionsByGroup& regions, const std:
   if (!e && !attempt([&] { CombineGroupRegions(groups, layerName); })) e = QMSetError(error::notSupported);
   grid_ = groupGrid;
   if (!e) e = BindDataset(layerName);
-  if (e) return e;
-  instance_->hasCombinedLayer = true;
-  return 0;
+  return e;
 }
 
 void DSMapControlBase::CombineGroupRegions(const std::vector<RegionGroup>& groups,

@@ -52,7 +52,6 @@ class DSMapInstance : public DSObjectInstance {
   std::vector<std::string> unmatchedNames;  // The map has no such region.
   // Of a map of an OLAP grid, for groups that no layer has. Whoever binds the values sets them.
   std::vector<RegionsByGroup> membersBelow;
-  bool hasUnmatchedData = false, hasCombinedLayer = false;  // Nothing depends on these.
 
   // ---- Stored forms (map_instance_stream.cpp)
   static constexpr uint16_t kTag = 70, kEndTag = 71;

@@ -47,7 +47,6 @@ class DBTableSourceOwner {
 // What a directory or a dictionary knows of a table's log-on.
 struct DBLocationPair {
   std::string user, password;
-  uint32_t value = 0;  // Nobody sets or reads it.
 };
 
 // One of the two records of a source.

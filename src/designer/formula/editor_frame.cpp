@@ -144,8 +144,8 @@ void FormulaEditorFrame::applyColours() {
     colours.selectionBackground = GetSysColor(COLOR_HIGHLIGHT);
   }
   pane_.SetSyntax(syntax_);
-  pane_.SetKeywords(subject_.GetKeywords(syntax_));
   pane_.SetColours(colours);
+  pane_.SetKeywords(subject_.GetKeywords(syntax_));  // It may turn the colours off.
 }
 
 void FormulaEditorFrame::EndModal(int result) {

@@ -26,7 +26,6 @@ TEST_CASE("A map shows countries in the colours of their ranges, and tells what 
   REQUIRE(world.draw() == 0);
   CHECK(world.instance->geoset->GetThemeLayer()->file == "countries.geojson");
   CHECK(world.instance->unmatchedNames == std::vector<std::string>{"Atlantis"});
-  CHECK(world.instance->hasUnmatchedData);
 
   const struct {
     const char *region, *tip;

@@ -73,8 +73,7 @@ struct TextSearch {
 
 // What lies at a point of a chart, a map or a subreport.
 struct DrillDownInfo {
-  std::string name, text;
-  bool found = false, opensSubreport = false;
+  std::string text;
   uint32_t pageNumber = 0;
   std::optional<Point> place;
 };
