@@ -1,11 +1,9 @@
 // The report expert and its pages, for scripts.
 #pragma once
-#include <cstdint>
+#include "designer/fields/tree_ids.h"
 
 namespace vr::report_expert {
 
-// clang-format off
-enum : uint16_t { kFieldTree = 16407 };
-// clang-format on
+inline constexpr uint16_t kFieldTree = kFieldTreeId;
 
 }  // namespace vr::report_expert

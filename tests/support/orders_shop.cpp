@@ -5,6 +5,7 @@
 #include "output/print/pdf_pages.h"
 #include "platform/draw/bitmap.h"
 #include "platform/window/file_dialog.h"
+#include "platform/window/standard_dialogs.h"
 #include "report/document/report_template.h"
 #include "support/dialog_look.h"
 #include "support/orders_report.h"
@@ -59,7 +60,6 @@ std::function<bool(CDialog&)> OrdersShop::addsTables(std::vector<std::string> ta
 }
 
 std::function<bool(CDialog&)> OrdersShop::choosesFile(std::string path) {
-  constexpr uint16_t kFileDialog = 1537;
   return [path](CDialog&) {
     DialogScript(kFileDialog).setText(CFileDialog::kName, path).press(IDOK).queue();
     return true;

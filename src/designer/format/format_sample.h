@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "dialogs/common-format.h"
 #include "platform/window/window.h"
 #include "report/formats/border.h"
 #include "report/formats/field_format.h"
@@ -66,11 +67,11 @@ constexpr int32_t kPaperMargin = 140;  // twips of paper around what a sample sh
 // Draws on paper what the object would look like. Formulas have no say.
 void PaintFormatSample(const FormatSample&, CDC&, Rect room);
 
-// The control that shows a sample. It takes the place of control 17367 of its page.
+// The control that shows a sample. It takes the place of the control "sample" of its page.
 class FormatSampleView : public CWnd {
  public:
-  static constexpr uint16_t kPlace = 17367;
-  void Open(CDialog& page, const FormatSample&);  // The sample must outlive the window.
+  static constexpr uint16_t kPlace = commonPage::kSample;  // all pages have the same
+  void Open(CDialog& page, const FormatSample&);           // The sample must outlive the window.
 
  protected:
   void OnPaint(CDC&) override;

@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "designer/fields/tree_ids.h"
 #include "framework/app/message.h"
 #include "framework/controls/tree_walk.h"
 #include "platform/window/style.h"
@@ -10,7 +11,7 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kFirstId = 16407;
+constexpr uint16_t kFirstId = kFieldTreeId;  // The trees of functions and of operators follow.
 constexpr uint32_t kTitles[] = {textId::fieldTreeTitle, textId::functionTreeTitle, textId::operatorTreeTitle};
 constexpr uint32_t kTreeStyle =
     WS_CHILD | WS_VISIBLE | TVS_HASBUTTONS | TVS_HASLINES | TVS_LINESATROOT | TVS_SHOWSELALWAYS;

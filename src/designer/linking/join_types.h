@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "database/drivers/sql_blocks_api.h"
+#include "dialogs/link-tables.h"
 #include "platform/base/enum_size.h"
 #include "text_ids.h"
 
@@ -15,15 +16,15 @@ struct LinkJoinType {
 };
 
 inline constexpr LinkJoinType kLinkJoinTypes[] = {
-    {SQLJoinType::Equal, textId::joinTypes, 1601},
-    {SQLJoinType::LeftOuter, textId::joinTypes + 1, 1602},
-    {SQLJoinType::RightOuter, textId::joinTypes + 2, 1603},
+    {SQLJoinType::Equal, textId::joinTypes, linkOptionsDialog::kEqual},
+    {SQLJoinType::LeftOuter, textId::joinTypes + 1, linkOptionsDialog::kLeftOuter},
+    {SQLJoinType::RightOuter, textId::joinTypes + 2, linkOptionsDialog::kRightOuter},
     {SQLJoinType::FullOuter, textId::joinTypes + 3, 0},
-    {SQLJoinType::Greater, textId::joinTypes + 4, 1604},
-    {SQLJoinType::Less, textId::joinTypes + 5, 1605},
-    {SQLJoinType::GreaterOrEqual, textId::joinTypes + 6, 1606},
-    {SQLJoinType::LessOrEqual, textId::joinTypes + 7, 1607},
-    {SQLJoinType::NotEqual, textId::joinTypes + 8, 1608},
+    {SQLJoinType::Greater, textId::joinTypes + 4, linkOptionsDialog::kGreater},
+    {SQLJoinType::Less, textId::joinTypes + 5, linkOptionsDialog::kLess},
+    {SQLJoinType::GreaterOrEqual, textId::joinTypes + 6, linkOptionsDialog::kGreaterOrEqual},
+    {SQLJoinType::LessOrEqual, textId::joinTypes + 7, linkOptionsDialog::kLessOrEqual},
+    {SQLJoinType::NotEqual, textId::joinTypes + 8, linkOptionsDialog::kNotEqual},
 };
 static_assert(size_t(SQLJoinType::Equal) + std::size(kLinkJoinTypes) ==
               enumSize<SQLJoinType, size_t(SQLJoinType::Equal)>());

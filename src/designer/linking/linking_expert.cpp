@@ -26,8 +26,6 @@ namespace {
 
 enum class When : uint8_t { Always, HasBoxes, HasLinks, HasSelection };
 
-constexpr uint16_t kSmartLinkByKey = 2014;
-
 constexpr struct {
   uint16_t button;
   When enabled;
@@ -45,7 +43,7 @@ constexpr struct {
     // Their buttons are hidden; Alt+N runs the first. Despite their names both link as "Link" does, in the
     // way that the two radio buttons show.
     {linkingExpert::kSmartLinkByName, When::HasBoxes, &VLinkDiagramWnd::SmartLinkAll},
-    {kSmartLinkByKey, When::HasBoxes, &VLinkDiagramWnd::SmartLinkAll},
+    {linkingExpert::kSmartLinkByKey, When::HasBoxes, &VLinkDiagramWnd::SmartLinkAll},
 };
 
 // The diagram with its buttons. `Base` is a dialog of its own, or a page.

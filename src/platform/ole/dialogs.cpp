@@ -2,6 +2,7 @@
 
 #include <QFileDialog>
 
+#include "dialogs/other-programs.h"
 #include "platform/com/class_factory.h"
 #include "platform/system/registry.h"
 #include "platform/window/controls.h"
@@ -13,9 +14,9 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kInsertDialog = 61840, kNewObject = 61841, kClasses = 61842, kFromFile = 61843,
-                   kPath = 61844, kBrowse = 61845, kLink = 61846;
-constexpr uint16_t kUpdateDialog = 61850, kSource = 61851, kProgress = 61852;
+using insertObjectDialog::kBrowse, insertObjectDialog::kClasses, insertObjectDialog::kFromFile,
+    insertObjectDialog::kLink, insertObjectDialog::kNewObject, insertObjectDialog::kPath;
+using updateLinksDialog::kProgress, updateLinksDialog::kSource;
 constexpr uint32_t kNextLink = WM_APP;
 
 }  // namespace
@@ -34,7 +35,7 @@ std::vector<ObjectClass> insertableClasses() {
 }
 
 COleInsertDialog::COleInsertDialog(CWnd* parent)
-    : CDialog(kInsertDialog, parent), classes_(insertableClasses()) {
+    : CDialog(insertObjectDialog::kTemplate, parent), classes_(insertableClasses()) {
   fromFile_ = classes_.empty();
 }
 
@@ -82,7 +83,7 @@ bool COleInsertDialog::CreateItem(COleClientItem& to) const {
 }
 
 COleUpdateDialog::COleUpdateDialog(COleDocument& document, CWnd* parent)
-    : CDialog(kUpdateDialog, parent), document_(document) {
+    : CDialog(updateLinksDialog::kTemplate, parent), document_(document) {
   for (COleClientItem* item : document.items())
     if (item->GetLink() && item->GetLink()->update == OLEUPDATE_ALWAYS) links_.push_back(item);
 }

@@ -1,4 +1,4 @@
-// Dialogs about objects of other programs. Their templates are in res/ole.res.
+// Dialogs about objects of other programs. Their templates are in res/dialogs/other-programs.res.
 #pragma once
 #include <vector>
 

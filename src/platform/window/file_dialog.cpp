@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "dialogs/files.h"
 #include "platform/base/ascii.h"
 #include "platform/base/text.h"
 #include "platform/system/file.h"
@@ -24,7 +25,6 @@ namespace fs = std::filesystem;
 namespace vr {
 
 namespace {
-constexpr uint16_t kStandardControls = 1119, kTypeLabel = 1089;
 struct Tool {
   uint16_t command;
   uint32_t tip;
@@ -132,7 +132,7 @@ std::shared_ptr<Peer> CFileDialog::makeWindow(CWnd* parent) {
   };
   const DialogTemplate* own = templateOfOwn ? resources().dialog(templateOfOwn) : nullptr;
   const DialogTemplate& standard = standardDialog(template_);
-  Form form(own ? withControls(standard, *own, kStandardControls) : standard, parent);
+  Form form(own ? withControls(standard, *own, filePlaces::kStandardControls) : standard, parent);
   auto window = form.makeWindow(parent);
   SubclassWindow(form);
   return window;
@@ -149,7 +149,7 @@ bool CFileDialog::OnInitDialog() {
   if (auto* type = item<CComboBox>(kType)) {
     for (auto& f : filters_) type->AddString(f.name);
     type->SetCurSel(filterIndex - 1);
-    for (uint16_t id : {uint16_t(kType), kTypeLabel}) GetDlgItem(id)->ShowWindow(!filters_.empty());
+    for (uint16_t id : {kType, fileDialog::kTypeLabel}) GetDlgItem(id)->ShowWindow(!filters_.empty());
   }
   std::string folder = begin(), name = GetFileName();
   if (isPattern(name) && !fileStatus(path_)) pattern_ = name;

@@ -4,13 +4,14 @@
 //   if (d.DoModal() == IDOK) open(d.GetPathName());
 //
 // A program may put controls of its own into the dialog: a template, which stands below the standard
-// controls, or around them where it has a control 1119. Their messages come to the dialog's object like all
-// others.
+// controls, or around them where it has a control filePlaces::kStandardControls. Their messages come to the
+// dialog's object like all others.
 #pragma once
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "dialogs/common-dialogs.h"
 #include "platform/window/window.h"
 
 namespace vr {
@@ -29,7 +30,7 @@ bool matchesAnyPattern(std::string_view name, std::string_view patterns);  // of
 class CFileDialog : public CDialog {
  public:
   // The standard controls, and the buttons of the tool bar.
-  enum : uint16_t { kTools = 1120, kList = 1121, kType = 1136, kLookIn = 1137, kName = 1152 };
+  using fileDialog::kList, fileDialog::kLookIn, fileDialog::kName, fileDialog::kTools, fileDialog::kType;
   enum : uint16_t { kUp = 40961, kNewFolder = 40962, kAsList = 40963, kDetails = 40964 };
 
   // The extension is added to new names that have none. The file name may be a pattern such as "*.mdb;*.db".

@@ -1,18 +1,21 @@
 #include "platform/window/find_dialog.h"
 
+#include "dialogs/find-in-formula.h"
 #include "platform/window/controls.h"
 
 namespace vr {
 
 namespace {
-constexpr uint16_t kFind = 1152, kReplaceWith = 1153, kUp = 1056, kDown = 1057, kReplace = 1024,
-                   kReplaceAll = 1025, kHelp = 1038;
+using formulaFindDialog::kDown, formulaFindDialog::kFindWhat, formulaFindDialog::kMatchCase,
+    formulaFindDialog::kReplace, formulaFindDialog::kReplaceAll, formulaFindDialog::kReplaceWith,
+    formulaFindDialog::kUp, formulaFindDialog::kWholeWord;
+constexpr uint16_t kHelp = 1038;  // Our own template has another.
+
 struct Choice {
   uint16_t control;
   uint32_t flag;
 };
-// 1040: whole words, 1041: match case.
-constexpr Choice kChoices[] = {{kDown, FR_DOWN}, {1040, FR_WHOLEWORD}, {1041, FR_MATCHCASE}};
+constexpr Choice kChoices[] = {{kDown, FR_DOWN}, {kWholeWord, FR_WHOLEWORD}, {kMatchCase, FR_MATCHCASE}};
 }  // namespace
 
 bool CFindReplaceDialog::Create(CWnd* owner, std::string_view find, std::string_view replace,
@@ -27,7 +30,7 @@ bool CFindReplaceDialog::Create(CWnd* owner, std::string_view find, std::string_
 }
 
 bool CFindReplaceDialog::OnInitDialog() {
-  for (auto [control, text] : {std::pair(kFind, &find_), {kReplaceWith, &replace_}})
+  for (auto [control, text] : {std::pair(kFindWhat, &find_), {kReplaceWith, &replace_}})
     if (CWnd* w = GetDlgItem(control)) w->SetWindowText(*text);
   for (auto& c : kChoices)
     if (auto* b = item<CButton>(c.control)) b->SetCheck((flags_ & c.flag) != 0);
@@ -37,13 +40,13 @@ bool CFindReplaceDialog::OnInitDialog() {
 }
 
 void CFindReplaceDialog::enableButtons() {  // there must be something to look for
-  CWnd* what = GetDlgItem(kFind);
-  for (uint16_t b : {IDOK, kReplace, kReplaceAll})
+  CWnd* what = GetDlgItem(kFindWhat);
+  for (uint16_t b : std::initializer_list<uint16_t>{IDOK, kReplace, kReplaceAll})
     if (CWnd* w = GetDlgItem(b); w && what) w->EnableWindow(!what->GetWindowText().empty());
 }
 
 void CFindReplaceDialog::tell(uint32_t what) {
-  for (auto [control, text] : {std::pair(kFind, &find_), {kReplaceWith, &replace_}})
+  for (auto [control, text] : {std::pair(kFindWhat, &find_), {kReplaceWith, &replace_}})
     if (CWnd* w = GetDlgItem(control)) *text = w->GetWindowText();
   flags_ = what;
   for (auto& c : kChoices)
@@ -58,7 +61,7 @@ void CFindReplaceDialog::OnCancel() {
 
 intptr_t CFindReplaceDialog::OnMessage(const Msg& m) {
   switch (m.key()) {
-    case command(kFind, EN_CHANGE): enableButtons(); return 0;
+    case command(kFindWhat, EN_CHANGE): enableButtons(); return 0;
     case command(kReplace): tell(FR_REPLACE); return 0;
     case command(kReplaceAll): tell(FR_REPLACEALL); return 0;
     case command(kHelp): SendMessage(WM_COMMANDHELP); return 0;

@@ -1,8 +1,5 @@
-// Find and replace: a dialog that stays open while its owner searches. The system gives the template, with
-// these ids:
-//
-//   1152 find what   1153 replace with   1040 whole words   1041 match case   1056 up   1057 down
-//   1 Find Next      1024 Replace        1025 Replace All   2 Cancel          1038 help
+// Find and replace: a dialog that stays open while its owner searches. Its template is the owner's, with the
+// ids that formulaFindDialog has (res/dialogs/find-in-formula.res).
 //
 // A press of a button comes to the owner as WM_FINDREPLACE with the dialog in lParam:
 //

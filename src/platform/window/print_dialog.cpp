@@ -3,6 +3,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "dialogs/print.h"
 #include "platform/draw/bitmap.h"
 #include "platform/res/resource.h"
 #include "platform/system/locale.h"
@@ -16,10 +17,12 @@
 namespace vr {
 
 namespace {
-constexpr uint16_t kProperties = 1025, kHelp = 1038, kCollate = 1041, kAll = 1056, kSelection = 1057,
-                   kPages = 1058, kUpright = 1056, kAcross = 1057, kSheet = 1084, kName = 1088, kType = 1098,
-                   kState = 1099, kWhere = 1101, kPrinter = 1136, kPaper = 1137, kSource = 1138, kFrom = 1152,
-                   kTo = 1153, kCopies = 1154;
+using printDialog::kAll, printDialog::kCopies, printDialog::kFrom, printDialog::kPages, printDialog::kPrinter,
+    printDialog::kTo;
+using printSetupDialog::kLandscape, printSetupDialog::kPaperSize, printSetupDialog::kPaperSource,
+    printSetupDialog::kPortrait, printSetupDialog::kPrinterName, printSetupDialog::kProperties,
+    printSetupDialog::kSheet, printSetupDialog::kStatus, printSetupDialog::kType, printSetupDialog::kWhere;
+constexpr uint16_t kHelp = 1038, kCollate = 1041, kSelection = 1057;  // Our own templates leave them out.
 
 void show(const CDialog& d, uint16_t id, std::string_view text) {
   if (CWnd* w = d.GetDlgItem(id)) w->SetWindowText(text);
@@ -106,19 +109,19 @@ std::shared_ptr<Bitmap> sheet(bool across) {
 class PrinterProperties : public CDialog {
  public:
   PrinterProperties(DEVMODE& m, CWnd* parent)
-      : CDialog(standardDialog(kPrinterDialog), parent),
+      : CDialog(standardDialog(kTemplate), parent),
         mode_(m),
         sides_(m.duplex - DMDUP_SIMPLEX),  // the radio buttons stand in the order of the DMDUP_ values
         color_(m.color == DMCOLOR_COLOR) {}
 
  protected:
   void DoDataExchange(CDataExchange& x) override {
-    DDX_Radio(x, kFirstSide, sides_);
-    DDX_Check(x, kColor, color_);
+    DDX_Radio(x, kOneSide, sides_);
+    DDX_Check(x, kInColour, color_);
   }
   bool OnInitDialog() override {
-    for (int i = 0; i < 3; ++i) GetDlgItem(uint16_t(kFirstSide + i))->EnableWindow(mode_.fields & DM_DUPLEX);
-    GetDlgItem(kColor)->EnableWindow(mode_.fields & DM_COLOR);
+    for (int i = 0; i < 3; ++i) GetDlgItem(uint16_t(kOneSide + i))->EnableWindow(mode_.fields & DM_DUPLEX);
+    GetDlgItem(kInColour)->EnableWindow(mode_.fields & DM_COLOR);
     return CDialog::OnInitDialog();
   }
   void OnOK() override {
@@ -128,7 +131,7 @@ class PrinterProperties : public CDialog {
   }
 
  private:
-  static constexpr uint16_t kFirstSide = 1059, kColor = 1042;
+  using enum printerProperties::Id;
   DEVMODE& mode_;
   int sides_, color_;
 };
@@ -148,7 +151,7 @@ bool CPrintDialog::OnInitDialog() {
     found->port = devNames->port;  // choosing paper does not change where the pages go
   chosen_ = int(found - printers_.begin());
   settings_ = mergeSettings(printer().name, devMode.value_or(DEVMODE{}));
-  if (auto* list = item<CComboBox>(kPrinter)) {
+  if (auto* list = item<CComboBox>(kPrinterName)) {
     for (auto& p : printers_) list->AddString(p.name);
     list->SetCurSel(chosen_);
   }
@@ -158,19 +161,19 @@ bool CPrintDialog::OnInitDialog() {
 }
 
 void CPrintDialog::showPrinter() {
-  show(*this, kName, printer().name);
+  show(*this, kPrinter, printer().name);
   show(*this, kType, printer().driver);
   show(*this, kWhere, printer().port);
-  show(*this, kState, printer().isDefault ? LoadString(textId::defaultPrinter).value_or("") : "");
+  show(*this, kStatus, printer().isDefault ? LoadString(textId::defaultPrinter).value_or("") : "");
 }
 
 void CPrintDialog::showPaper() {
-  fill(*this, kPaper, paperForms(printer().name), settings_.paperSize,
+  fill(*this, kPaperSize, paperForms(printer().name), settings_.paperSize,
        [](auto& f) { return std::pair(f.id, f.name); });
-  fill(*this, kSource, paperSources(printer().name), settings_.defaultSource, [](auto& s) { return s; });
+  fill(*this, kPaperSource, paperSources(printer().name), settings_.defaultSource, [](auto& s) { return s; });
   bool across = settings_.orientation == DMORIENT_LANDSCAPE;
-  check(*this, kUpright, !across);
-  check(*this, kAcross, across);
+  check(*this, kPortrait, !across);
+  check(*this, kLandscape, across);
   sheet_ = sheet(across);
   if (auto* picture = item<CStatic>(kSheet)) picture->SetBitmap(sheet_.get());
 }
@@ -182,22 +185,22 @@ void CPrintDialog::editProperties() {
 
 intptr_t CPrintDialog::OnMessage(const Msg& m) {
   switch (m.key()) {
-    case command(kPrinter, CBN_SELCHANGE):
-      chosen_ = item<CComboBox>(kPrinter)->GetCurSel();
+    case command(kPrinterName, CBN_SELCHANGE):
+      chosen_ = item<CComboBox>(kPrinterName)->GetCurSel();
       settings_ = mergeSettings(printer().name, settings_);
       showPrinter();
       if (setupOnly_) showPaper();
       return 0;
-    case command(kPaper, CBN_SELCHANGE):
-      settings_.take({.fields = DM_PAPERSIZE, .paperSize = chosenIn(*this, kPaper)});
+    case command(kPaperSize, CBN_SELCHANGE):
+      settings_.take({.fields = DM_PAPERSIZE, .paperSize = chosenIn(*this, kPaperSize)});
       return 0;
-    case command(kSource, CBN_SELCHANGE):
-      settings_.take({.fields = DM_DEFAULTSOURCE, .defaultSource = chosenIn(*this, kSource)});
+    case command(kPaperSource, CBN_SELCHANGE):
+      settings_.take({.fields = DM_DEFAULTSOURCE, .defaultSource = chosenIn(*this, kPaperSource)});
       return 0;
-    case command(kUpright):
-    case command(kAcross):
+    case command(kPortrait):
+    case command(kLandscape):
       if (!setupOnly_) break;
-      settings_.orientation = m.control() == kAcross ? DMORIENT_LANDSCAPE : DMORIENT_PORTRAIT;
+      settings_.orientation = m.control() == kLandscape ? DMORIENT_LANDSCAPE : DMORIENT_PORTRAIT;
       showPaper();
       return 0;
     case command(kPages):
@@ -206,7 +209,8 @@ intptr_t CPrintDialog::OnMessage(const Msg& m) {
     case command(kFrom, EN_CHANGE):
     case command(kTo, EN_CHANGE):
       if (setupOnly_) break;
-      for (uint16_t id : {kAll, kSelection, kPages}) check(*this, id, id == kPages);
+      for (uint16_t id : std::initializer_list<uint16_t>{kAll, kSelection, kPages})
+        check(*this, id, id == kPages);
       return 0;
     case command(kProperties): editProperties(); return 0;
     case command(kHelp): SendMessage(WM_COMMANDHELP); return 0;

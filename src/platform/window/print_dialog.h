@@ -1,9 +1,5 @@
-// The dialogs for printers, print jobs and pages. The system gives its own templates: what they leave out
-// does not work, what they have carries these ids.
-//
-//   both    1136 printer  1025 its properties  1099 state  1098 type  1101 where  1088 its name as a text
-//   1038 help print   1056 all  1057 selection  1058 pages  1152 from  1153 to  1154 copies  1041 collate
-//   setup   1137 paper  1138 source  1056 upright  1057 across  1084 a picture of that
+// The dialogs for printers, print jobs and pages. Their templates are in res/dialogs/print.res. What a
+// template leaves out does not work, and what it has carries the ids that it has there.
 #pragma once
 #include <optional>
 #include <string>

@@ -53,7 +53,7 @@ CTabCtrl* CPropertySheet::GetTabControl() const {
 }
 
 void CPropertySheet::makeControls() {
-  for (auto& t : standardDialog(kSheetDialog).controls) {
+  for (auto& t : standardDialog(sheetButtons::kTemplate).controls) {
     auto [k, style, exStyle] = styleOf(t);
     createControl(*k, {Peer::of(this)->client, t.id, t.text, style, exStyle});
     GetDlgItem(t.id)->MoveWindow(MapDialogRect(t.units));

@@ -18,6 +18,7 @@
 #include <string_view>
 #include <vector>
 
+#include "dialogs/common-dialogs.h"
 #include "platform/window/window.h"
 
 namespace vr {
@@ -51,7 +52,7 @@ class CPropertyPage : public CDialog {
 };
 
 inline constexpr uint32_t PSH_NOAPPLYNOW = 0x80;
-inline constexpr uint16_t ID_APPLY_NOW = 12321, AFX_IDC_TAB_CONTROL = 12320;
+inline constexpr uint16_t ID_APPLY_NOW = sheetButtons::kApply, AFX_IDC_TAB_CONTROL = sheetButtons::kTabs;
 
 class CPropertySheet : public CDialog {
  public:

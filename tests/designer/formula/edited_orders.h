@@ -1,5 +1,6 @@
 // A report over the orders of a SQLite database, for the formula editors.
 #pragma once
+#include "designer/fields/tree_ids.h"
 #include "designer/formula/editor.h"
 #include "designer/formula/editor_frame.h"
 #include "platform/window/script.h"
@@ -12,7 +13,8 @@
 
 namespace vr {
 
-constexpr uint16_t kFieldTree = 16407, kFunctionTree = 16408, kOperatorTree = 16409, kTools = 59392;
+constexpr uint16_t kFieldTree = kFieldTreeId, kFunctionTree = kFieldTree + 1, kOperatorTree = kFieldTree + 2,
+                   kTools = 59392;
 
 class EditedOrders {
  public:

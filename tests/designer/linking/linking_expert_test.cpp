@@ -38,9 +38,9 @@ TEST_CASE("a dragged field links tables, and the line's options say how they are
       .press(IDOK)
       .queue();
   DialogScript(linkOptionsDialog::kTemplate)
-      .expect([](CDialog& d) { return d.GetDlgItem(1601)->IsWindowEnabled(); })
+      .expect([](CDialog& d) { return d.GetDlgItem(linkOptionsDialog::kEqual)->IsWindowEnabled(); })
       .step("look", looksRight())
-      .check(1602)
+      .check(linkOptionsDialog::kLeftOuter)
       .press(IDOK)
       .queue();
   bool linksChanged = false;
@@ -105,7 +105,7 @@ TEST_CASE("what is joined in the diagram is printed, also from the report that w
         .press(linkingExpert::kEditLinkOptions)
         .press(IDOK)
         .queue();
-    DialogScript(linkOptionsDialog::kTemplate).check(1602).press(IDOK).queue();
+    DialogScript(linkOptionsDialog::kTemplate).check(linkOptionsDialog::kLeftOuter).press(IDOK).queue();
     REQUIRE(RunVisualLinkingExpert(nullptr, *document->GetReportDefinition()) == 0);
 
     ReportExpertInfo settings(document.get());

@@ -45,6 +45,7 @@
 #include "dialogs/olap-expert.h"
 #include "dialogs/olap-grid-expert.h"
 #include "dialogs/olap-members.h"
+#include "dialogs/other-programs.h"
 #include "dialogs/parameters.h"
 #include "dialogs/picture-format.h"
 #include "dialogs/print-progress.h"
@@ -61,6 +62,7 @@
 #include "dialogs/tabs-format.h"
 #include "dialogs/time-format.h"
 #include "dialogs/top-n.h"
+#include "framework/dialogs/dialog_base.h"
 #include "varied_report.h"
 
 using namespace vr;
@@ -357,15 +359,15 @@ class Explorer {
     forEachPage(d, &Explorer::look);
   }
   void press(CDialog& d) {
-    constexpr int kInsertObject = 61840, kHelp = 57670;  // The first one starts other programs.
     forEachPage(d, &Explorer::press);
-    if (d.templateId() == kInsertObject || !pressed_.insert(d.templateId()).second) return;
+    const bool startsPrograms = d.templateId() == insertObjectDialog::kTemplate;
+    if (startsPrograms || !pressed_.insert(d.templateId()).second) return;
     std::vector<uint16_t> buttons;
     for (CWnd* child : d.children())
       if (dynamic_cast<CButton*>(child)) buttons.push_back(child->GetDlgCtrlID());
     for (const uint16_t id : buttons) {
       CWnd* const button = d.GetDlgItem(id);
-      if (id == IDOK || id == IDCANCEL || id == kHelp || !button) continue;
+      if (id == IDOK || id == IDCANCEL || id == ID_HELP || !button) continue;
       if (!button->IsWindowEnabled() || !button->IsWindowVisible()) continue;
       DialogScript(0).press(id).run(d);
       forEachPage(d, &Explorer::look);

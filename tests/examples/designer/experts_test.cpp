@@ -206,7 +206,6 @@ TEST_CASE("The drill-down expert prints sums, and hides the details") {
 
 TEST_CASE("The subreport expert runs once more for the report within, which is linked to each record") {
   using enum reportExpert::Id;
-  constexpr uint16_t kSubreportTabs = 17183;
   OrdersShop shop;
   const auto makesSubreport = [](CDialog&) {
     DialogScript(kTemplate)
@@ -235,7 +234,7 @@ TEST_CASE("The subreport expert runs once more for the report within, which is l
                                                       .select(subreportSourceStep::kSection, "Details ")
                                                       .step("within", makesSubreport)
                                                       .press(subreportSourceStep::kExpert)))
-                           .select(kSubreportTabs, "Link")
+                           .select(insertSubreportPage::kTabs, "Link")
                            .step("link", onPage(DialogScript(subreportLinksPage::kTemplate)
                                                     .expand(kFieldTree, "orders")
                                                     .select(kFieldTree, "customer")

@@ -45,7 +45,6 @@ TEST_CASE("every template opens with its pictures, without overlaps and cut text
 
 TEST_CASE("the pages of the format editor fill their sheet") {
   useResources(*loadResources(resourceFolder()));
-  constexpr uint16_t kSample = 17367;
   QMPropertySheet sheet("Format Editor");
   std::deque<QMPropertyPage> pages;
   constexpr uint16_t kPages[] = {
@@ -59,7 +58,7 @@ TEST_CASE("the pages of the format editor fill their sheet") {
                 sheet.SetActivePage(page);
                 checkLayout(sheet);
                 writeLook(sheet, "sheet-" + std::to_string(page.templateId()));
-                rightEdges.insert(page.GetDlgItem(kSample)->GetWindowRect().right);
+                rightEdges.insert(page.GetDlgItem(commonPage::kSample)->GetWindowRect().right);
               }
               CHECK(*rightEdges.rbegin() - *rightEdges.begin() <= 1);
             }))

@@ -2,6 +2,7 @@
 
 #include <utime.h>
 
+#include "dialogs/other-programs.h"
 #include "framework/files/memory_file.h"
 #include "framework/objects/record_stream.h"
 #include "notes.h"
@@ -193,7 +194,7 @@ TEST_CASE("When a document opens, a lost link is reported, and the next one foll
     return pumpUntil([&] { return !dialog.IsWindowVisible(); });
   };
   DialogScript::answer("The link to " + folder / "lost" + " could not be updated.", IDOK);
-  DialogScript(61850).step("wait for the end", waitForTheEnd).queue();
+  DialogScript(updateLinksDialog::kTemplate).step("wait for the end", waitForTheEnd).queue();
   notes = Notes::open(folder / "a");
   const auto links = std::span(notes->pictures).last(2);
   CHECK(links[0]->linkUnavailable);

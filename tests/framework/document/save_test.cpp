@@ -287,7 +287,6 @@ TEST_CASE("A temporary copy goes when its document moves or closes") {
 }
 
 TEST_CASE("Names that are proposed for a save") {
-  constexpr uint16_t kFileName = 1152;
   const struct {
     const char *title, *byDefault, *prompted;
   } cases[] = {
@@ -306,7 +305,7 @@ TEST_CASE("Names that are proposed for a save") {
     std::string shown;
     DialogScript(kFileDialog)
         .expect([&](CDialog& d) {
-          shown = d.GetDlgItem(kFileName)->GetWindowText();
+          shown = d.GetDlgItem(fileDialog::kName)->GetWindowText();
           return true;
         })
         .press(IDCANCEL)

@@ -124,12 +124,15 @@ TEST_CASE_FIXTURE(Exported, "What a library asks becomes the options, and export
     DialogScript answers;
     std::string options;
   } kCases[] = {
-      {textId::exportCommaSeparated, DialogScript(valueLinesDialog::kTemplate).check(1000), "numbers=1"},
-      {textId::exportTabSeparated, DialogScript(valueLinesDialog::kTemplate).check(1004, false), "names=0"},
-      {textId::exportRecordStyle, DialogScript(numbersAndDatesDialog::kTemplate).check(1001), "dates=1"},
+      {textId::exportCommaSeparated,
+       DialogScript(valueLinesDialog::kTemplate).check(valueLinesDialog::kNumbers), "numbers=1"},
+      {textId::exportTabSeparated,
+       DialogScript(valueLinesDialog::kTemplate).check(valueLinesDialog::kColumnNames, false), "names=0"},
+      {textId::exportRecordStyle,
+       DialogScript(numbersAndDatesDialog::kTemplate).check(numbersAndDatesDialog::kDates), "dates=1"},
       {textId::exportCharacterSeparated,
        DialogScript(separatorsDialog::kTemplate)
-           .check(1001)
+           .check(separatorsDialog::kDates)
            .setText(separatorsDialog::kSeparator, "; ")
            .setText(separatorsDialog::kQuote, "«"),
        "dates=1 quote=« separator=; "},

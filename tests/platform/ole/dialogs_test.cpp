@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "dialogs/other-programs.h"
 #include "old_bytes.h"
 #include "platform/ole/status.h"
 #include "platform/window/application.h"
@@ -11,8 +12,6 @@
 using namespace vr;
 
 namespace {
-
-constexpr uint16_t kInsert = 61840, kFromFile = 61843, kPath = 61844, kLink = 61846, kUpdate = 61850;
 
 struct Counting : COleUpdateDialog {
   using COleUpdateDialog::COleUpdateDialog;
@@ -29,12 +28,12 @@ TEST_CASE("a person inserts a file, whole or as a link") {
   writeFile(folder / "a.bmp", writePictureFile({CF_DIB, DVASPECT_CONTENT, {}, smallDib()}));
   COleDocument document;
   for (bool link : {false, true}) {
-    DialogScript(kInsert)
+    DialogScript(insertObjectDialog::kTemplate)
         .expect(
             [](CDialog& d) { return !d.GetDlgItem(IDOK)->IsWindowEnabled(); })  // no program, and no file yet
-        .press(kFromFile)
-        .setText(kPath, folder / "a.bmp")
-        .check(kLink, link)
+        .press(insertObjectDialog::kFromFile)
+        .setText(insertObjectDialog::kPath, folder / "a.bmp")
+        .check(insertObjectDialog::kLink, link)
         .press(IDOK)
         .queue();
     COleInsertDialog dialog;
@@ -55,7 +54,7 @@ TEST_CASE("links are updated one after the other; one that is broken does not st
   }
   std::filesystem::remove(folder / "b");
   Counting dialog(document);
-  DialogScript(kUpdate)
+  DialogScript(updateLinksDialog::kTemplate)
       .step("waits",
             [&](CDialog&) {
               for (int i = 0; i < 10; ++i) PumpMessages();

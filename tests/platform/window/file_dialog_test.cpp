@@ -15,9 +15,8 @@
 using namespace vr;
 
 namespace {
-constexpr uint16_t kFileTools = 1120, kList = 1121, kType = 1136, kLookIn = 1137, kName = 1152,
-                   kSqlTable = 1001;
-constexpr uint16_t kPlacesBar = 4352;  // the system's own controls
+using fileDialog::kList, fileDialog::kLookIn, fileDialog::kName, fileDialog::kType;
+constexpr uint16_t kSqlTable = 1001;  // in a template of this test
 
 struct Files : TestFolder {
   Files() {
@@ -114,7 +113,7 @@ TEST_CASE("what is shown follows folder, type and pattern") {
       .expect(d.shows(""))
       .select(kType, "Reports")
       .expect(d.shows("d.rpt "))
-      .select(kFileTools, 0)
+      .select(fileDialog::kTools, 0)
       .expect(d.shows("old A.rpt b.rpt "))
       .select(kLookIn, files.path + "")
       .expect(d.shows("old A.rpt b.rpt "))
@@ -170,7 +169,7 @@ TEST_CASE("a new folder is named at once") {
   Dialog d(files, false, 0);
   DialogScript::answer("This name cannot be used.", IDOK);
   DialogScript(kFileDialog)
-      .select(kFileTools, 1)
+      .select(fileDialog::kTools, 1)
       .keys("new{Enter}{F2}old{Enter}")  // which is taken
       .expect(d.shows("new old A.rpt b.rpt "))
       .doubleClick(kList, "new")
@@ -208,7 +207,7 @@ TEST_CASE("controls of the program's own, and its say in the choice") {
   Dialog around(files, true, 0);
   around.templateOfOwn = filePlaces::kTemplate;
   DialogScript(kFileDialog)
-      .expect([&](CDialog& d) { return placeOf(d, kPlacesBar).right <= placeOf(d, kList).left; })
+      .expect([&](CDialog& d) { return placeOf(d, filePlaces::kBar).right <= placeOf(d, kList).left; })
       .setText(kName, "b.rpt")
       .press(IDOK)
       .queue();

@@ -1,4 +1,5 @@
 // Colours, fonts and finding.
+#include "dialogs/find-in-formula.h"
 #include "platform/window/choice_dialogs.h"
 #include "platform/window/controls.h"
 #include "platform/window/dialogs.h"
@@ -84,6 +85,7 @@ TEST_CASE("a key that comes after a choice does not choose again") {
 }
 
 TEST_CASE("a search dialog tells its owner what to look for") {
+  using enum formulaFindDialog::Id;
   useDialogs(R"(
 dialog 100 "Find" 200x80
   text "Fi&nd what:" edit 1152
@@ -111,13 +113,13 @@ dialog 100 "Find" 200x80
   REQUIRE(owner.find->Create(&owner, ""));
   DialogScript(100)
       .expect([](CDialog& d) { return !d.GetDlgItem(IDOK)->IsWindowEnabled(); })
-      .setText(1152, "a")
+      .setText(kFindWhat, "a")
       .press(IDOK)
-      .setText(1153, "b")
-      .press(1056)
-      .check(1041)
-      .press(1024)
-      .press(1025)
+      .setText(kReplaceWith, "b")
+      .press(kUp)
+      .check(kMatchCase)
+      .press(kReplace)
+      .press(kReplaceAll)
       .press(IDCANCEL)
       .run(*owner.find);
   CHECK(owner.log == "find a/ down; replace a/b up case; all a/b up case; end");

@@ -40,7 +40,7 @@ TEST_CASE("which pages are printed") {
     d.maxPage = d.toPage = 9;
     DialogScript script(kTemplate);
     script.expect([](CDialog& f) {
-      return f.item<CButton>(kAll)->GetCheck() && f.GetDlgItem(1088)->GetWindowText() == "PDF";
+      return f.item<CButton>(kAll)->GetCheck() && f.GetDlgItem(kPrinter)->GetWindowText() == "PDF";
     });
     if (c.from)
       script.setText(kFrom, c.from).setText(kTo, c.to).expect([](CDialog& f) {
@@ -76,9 +76,11 @@ TEST_CASE("a printer, its paper and how it lies") {
       .press(kProperties)
       .press(IDOK)
       .queue();
-  DialogScript(kPrinterDialog)
-      .expect([](CDialog& f) { return !f.GetDlgItem(1059)->IsWindowEnabled(); })  // a PDF has no sides
-      .check(1042, false)
+  DialogScript(printerProperties::kTemplate)
+      .expect([](CDialog& f) {
+        return !f.GetDlgItem(printerProperties::kOneSide)->IsWindowEnabled();
+      })  // a PDF has no sides
+      .check(printerProperties::kInColour, false)
       .press(IDOK)
       .queue();
   CHECK(d.DoModal() == IDOK);

@@ -23,6 +23,7 @@
 #include "platform/window/controls.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/script.h"
+#include "platform/window/standard_dialogs.h"
 #include "support/dialog_look.h"
 #include "support/kept_report.h"
 #include "support/without_display.h"
@@ -30,8 +31,6 @@
 using namespace vr;
 
 namespace {
-
-constexpr uint16_t kFileDialog = 1537;
 
 const char* const kReadMail = R"(
 import email, email.policy, sys

@@ -288,14 +288,16 @@ TEST_CASE_FIXTURE(Orders, "The user is asked for the options that a client does 
        }},
       {"k7mhtml", 3,
        DialogScript(htmlDialog::kTemplate)
-           .setText(1000, page)
+           .setText(htmlDialog::kFile, page)
            .check(htmlDialog::kNavigator)
            .check(htmlDialog::kSeparated),
        [&](const std::string&) {
          return countOf(readFile(page), "href=") == 2;
        }},
       {"k7mxml", 0,
-       DialogScript(xmlDialog::kTemplate).setText(1000, document).check(xmlDialog::kPictures, false),
+       DialogScript(xmlDialog::kTemplate)
+           .setText(xmlDialog::kFile, document)
+           .check(xmlDialog::kPictures, false),
        [&](const std::string&) {
          return readFile(document).starts_with("<?xml");
        }},

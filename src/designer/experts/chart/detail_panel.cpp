@@ -7,6 +7,7 @@
 #include "designer/dragging/list_selection.h"
 #include "designer/experts/chart/data_panel.h"
 #include "designer/fields/field_tree_filler.h"
+#include "designer/fields/tree_ids.h"
 #include "designer/grouping/grouping_sheet.h"
 #include "designer/sorting/group_sort_expert.h"
 #include "dialogs/chart-expert.h"
@@ -65,7 +66,7 @@ class VChartExpertDataDetailOptions : public ChartDataPanel {
 
  private:
   using enum chartDetailPanel::Id;
-  enum : uint16_t { kFieldTree = 17435 };  // The tree lies over kFields.
+  static constexpr uint16_t kFieldTree = kChartFieldTreeId;  // It lies over kFields.
 
   bool OnInitDialog() override;
   void DoDataExchange(CDataExchange&) override;

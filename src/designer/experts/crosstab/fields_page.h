@@ -6,6 +6,7 @@
 #include "designer/dragging/field_drag_list_box.h"
 #include "designer/experts/wizard_page_dialog.h"
 #include "designer/fields/field_tree_filler.h"
+#include "designer/fields/tree_ids.h"
 #include "dialogs/cross-tab.h"
 #include "engine/grids/cross_tab_description.h"
 
@@ -24,7 +25,7 @@ class VCrossTabPage : public VWizardPageDialog {
 
  private:
   using enum crossTabFieldsPage::Id;
-  enum : uint16_t { kTree = 16407 };  // The tree lies over kTreePlace.
+  static constexpr uint16_t kTree = kFieldTreeId;  // It lies over kTreePlace.
   enum List : size_t { Columns, Rows, Summaries, ListCount };
   struct Entry {
     List list;

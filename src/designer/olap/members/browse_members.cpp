@@ -1,6 +1,7 @@
 // The dialog that shows the members of a cube's dimension, and lets the user take their names over.
 #include "database/definition/database_definition.h"
 #include "designer/common/browse_field.h"
+#include "designer/fields/tree_ids.h"
 #include "designer/olap/members/find_in_tree.h"
 #include "designer/olap/members/member_views.h"
 #include "designer/selection/condition_controls.h"
@@ -25,7 +26,7 @@ class VBrowsingOLAPMember : public QMDialog {
 
  private:
   using enum browseMembersDialog::Id;
-  enum : uint16_t { kTree = 16407 };  // no control of the template: it is made in place of kTreePlace
+  static constexpr uint16_t kTree = kFieldTreeId;  // It lies over kTreePlace.
 
   bool OnInitDialog() override {
     tree_.Create(kMemberTreeStyle, {}, this, kTree);

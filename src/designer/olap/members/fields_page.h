@@ -7,6 +7,7 @@
 #include "designer/dragging/drag_manager.h"
 #include "designer/experts/expert_pages.h"
 #include "designer/fields/field_tree_filler.h"
+#include "designer/fields/tree_ids.h"
 #include "designer/olap/members/chosen_field.h"
 #include "designer/olap/members/cube_offer.h"
 #include "dialogs/report-fields.h"
@@ -26,7 +27,7 @@ class VFieldMemberPage : public VWizardPageDialog, private VSimpleTreeOwner {
 
  protected:
   using enum expertFieldsPage::Id;
-  enum : uint16_t { kTree = 16407 };  // no control of the template: the page makes it
+  static constexpr uint16_t kTree = kFieldTreeId;
 
   // ---- What an expert with other settings does in its own way
   virtual void LoadFields();

@@ -5,6 +5,7 @@
 #include "database/definition/database_definition.h"
 #include "designer/controls/dialog_with_help.h"
 #include "designer/dragging/drag_manager.h"
+#include "designer/fields/tree_ids.h"
 #include "designer/olap/members/find_in_tree.h"
 #include "designer/olap/members/member_change.h"
 #include "designer/olap/members/member_views.h"
@@ -35,7 +36,7 @@ class VOLAPMembersDialog : public DialogWithHelp {
 
  private:
   using enum membersDialog::Id;
-  enum : uint16_t { kTree = 16407 };  // no control of the template: it is made in place of kTreePlace
+  static constexpr uint16_t kTree = kFieldTreeId;  // It lies over kTreePlace.
 
   // ---- Set-up
   bool OnInitDialog() override {

@@ -84,7 +84,8 @@ TEST_CASE_FIXTURE(Servers, "A table is chosen on one of the servers") {
                             "|Database:||User ID:|" + kPostgresUser + "|";
   const auto tellsOfStock = [=](CDialog& dialog) {
     std::string texts;
-    for (uint16_t id = 2440; id < 2448; ++id) texts += dialog.GetDlgItem(id)->GetWindowText() + "|";
+    for (uint16_t id = kServerTypeLabel; id <= kUser; ++id)
+      texts += dialog.GetDlgItem(id)->GetWindowText() + "|";
     CHECK(texts == lines);
     return true;
   };

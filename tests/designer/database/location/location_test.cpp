@@ -39,8 +39,10 @@ DialogScript answering(uint16_t dialog, std::string partOfText, int button) {
 
 auto shows(const std::string& expected) {
   return [=](CDialog& dialog) {
+    using enum setLocationDialog::Id;  // The other dialogs have the same.
     std::string texts;
-    for (uint16_t id : {2430, 2420, 2440, 2441, 2442, 2443, 2444, 2445, 2446, 2447})
+    for (uint16_t id : {kLocationLabel, kLocation, kServerTypeLabel, kServerType, kServerLabel, kServer,
+                        kDatabaseLabel, kDatabase, kUserLabel, kUser})
       texts += dialog.GetDlgItem(id)->GetWindowText() + "|";
     CHECK(texts == expected);
     return true;

@@ -9,11 +9,6 @@ namespace {
 using namespace chart_expert;
 using Style = ChartStyleSettings;
 
-// clang-format off
-enum : uint16_t { kGroupMajor = 17427, kSecondMajor, kGroupMinor, kSecondMinor, kThirdMajor = 17273, kThirdMinor = 17422 };
-enum : uint16_t { kOtherAutoRange = 17424, kOtherMaximum = 17431, kOtherFormat = 17433, kOtherManual = 17437,
-                  kOtherDivisions = 17439, kOtherMinimum = 17440 };
-// clang-format on
 constexpr ChartTypes kRisers{ChartType::Riser, ChartSubtype::Risers},
     kOddBars{ChartType::Bar, ChartSubtype::Unlisted};
 constexpr StyleAxis kData = StyleAxis::Data, kSecond = StyleAxis::SecondData, kSeries = StyleAxis::Series;
@@ -32,11 +27,11 @@ TEST_CASE("Each axis has its grid lines, its range and its divisions") {
     DialogScript panel;
     std::function<void(Style&)> change;
   } cases[] = {
-      {kBars, flat().check(kGroupMajor).check(kGroupMinor),
+      {kBars, flat().check(kMajorGroupLines).check(kMinorGroupLines),
        [](Style& s) {
          s.groupGridlines = vrMajorAndMinorGridlines;
        }},
-      {kBars, flat().check(kSecondMajor, false).check(kSecondMinor),
+      {kBars, flat().check(kMajorSecondLines, false).check(kMinorSecondLines),
        [](Style& s) {
          s.axis(kData).gridlines = vrMinorGridlines;
        }},
@@ -60,14 +55,18 @@ TEST_CASE("Each axis has its grid lines, its range and its divisions") {
          s.axis(kData).divisionMethod = vrManualDivision;
          s.axis(kData).divisions = 100;
        }},
-      {kOddBars, flat().check(kThirdMajor).check(kOtherManual).setText(kOtherDivisions, "4"),
+      {kOddBars, flat().check(kMajorThirdLines).check(kOtherManual).setText(kOtherDivisions, "4"),
        [](Style& s) {
          s.axis(kSecond).gridlines = vrMajorGridlines;
          s.axis(kSecond).divisionMethod = vrManualDivision;
          s.axis(kSecond).divisions = 4;
        }},
       {kRisers,
-       solid().check(kSecondMinor).check(kThirdMinor).check(kOtherManual).setText(kOtherDivisions, "4"),
+       solid()
+           .check(kMinorSecondLines)
+           .check(kMinorThirdLines)
+           .check(kOtherManual)
+           .setText(kOtherDivisions, "4"),
        [](Style& s) {
          s.axis(kSeries).gridlines = vrMinorGridlines;
          s.axis(kData).gridlines = vrMajorAndMinorGridlines;

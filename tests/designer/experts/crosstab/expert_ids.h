@@ -1,11 +1,10 @@
 // The pages of Format Cross-Tab for scripts.
 #pragma once
+#include "designer/fields/tree_ids.h"
 #include "support/row_drags.h"
 
 namespace vr::cross_tab_expert {
 
-// clang-format off
-enum : uint16_t { kTree = 16407 };
-// clang-format on
+inline constexpr uint16_t kTree = kFieldTreeId;
 
 }  // namespace vr::cross_tab_expert

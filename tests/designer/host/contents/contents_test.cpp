@@ -74,8 +74,9 @@ TEST_CASE("Each dialog of a chart is one step of the history") {
       {&Design::changePelmetChartType, DialogScript(kTemplate).select(kKinds, "Bar")},
       {&Design::changePelmetChartOptions,
        DialogScript(chartOptionsPage::kTemplate).setText(chartOptionsPage::kBarGap, "80")},
-      {&Design::changePelmetChartGrid,
-       DialogScript(chartDataAxisPage::kTemplate).check(1000, false).check(1001)},
+      {&Design::changePelmetChartGrid, DialogScript(chartDataAxisPage::kTemplate)
+                                           .check(chartDataAxisPage::kMajorLines, false)
+                                           .check(chartDataAxisPage::kMinorLines)},
   };
   ChartedReport report;
   RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());

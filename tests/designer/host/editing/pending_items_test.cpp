@@ -2,6 +2,7 @@
 #include <fstream>
 
 #include "client/DReport.h"
+#include "dialogs/other-programs.h"
 #include "platform/draw/bitmap.h"
 #include "platform/ole/client_item.h"
 #include "platform/window/file_dialog.h"
@@ -50,7 +51,7 @@ TEST_CASE("A chosen picture waits with its size until it is placed or given up")
 }
 
 TEST_CASE("An object of a file waits in the same way, and one that cannot be made is a cancel") {
-  constexpr uint16_t kInsertObject = 61840, kFromFile = 61843, kPath = 61844;
+  using enum insertObjectDialog::Id;
   const TestFolder folder;
   std::ofstream(folder / "sign.png", std::ios::binary) << writePng(Bitmap(96, 48));
   TestReport report;
@@ -58,7 +59,7 @@ TEST_CASE("An object of a file waits in the same way, and one that cannot be mad
   for (const bool isThere : {true, false}) {
     int32_t width = 0, height = 0;
     bool cancelled = false;
-    DialogScript(kInsertObject)
+    DialogScript(kTemplate)
         .check(kFromFile)
         .setText(kPath, folder / (isThere ? "sign.png" : "gone.png"))
         .press(IDOK)

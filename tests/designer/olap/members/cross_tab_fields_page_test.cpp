@@ -1,5 +1,6 @@
 // The page "Fields" of an expert that makes a cross-tab of a cube.
 #include "designer/experts/expert_pages.h"
+#include "designer/fields/tree_ids.h"
 #include "dialogs/report-fields.h"
 #include "olap/outline/star_report.h"
 #include "platform/window/controls.h"
@@ -12,7 +13,7 @@ using namespace vr;
 
 TEST_CASE("What is chosen of a dimension becomes the generations of a cross-tab") {
   using enum expertFieldsPage::Id;
-  constexpr uint16_t kTree = 16407;
+  constexpr uint16_t kTree = kFieldTreeId;
   const struct {
     std::vector<OlapMember> members;
     const char* generations;

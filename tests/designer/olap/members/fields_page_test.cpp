@@ -4,6 +4,7 @@
 
 #include "database/access/registry/log_on.h"
 #include "designer/experts/build/build_report.h"
+#include "designer/fields/tree_ids.h"
 #include "dialogs/report-fields.h"
 #include "olap/outline/star_report.h"
 #include "platform/window/script.h"
@@ -19,7 +20,7 @@ using namespace vr;
 namespace {
 
 namespace page {
-enum : uint16_t { kTree = 16407 };
+constexpr uint16_t kTree = kFieldTreeId;
 }
 
 // An expert that shows only this page.

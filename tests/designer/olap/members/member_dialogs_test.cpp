@@ -1,6 +1,7 @@
 // The dialogs about the members that a report reads of a cube.
 #include "database/access/registry/opened_list.h"
 #include "designer/common/browse_field.h"
+#include "designer/fields/tree_ids.h"
 #include "designer/olap/members/member_functions.h"
 #include "designer/olap/members/members_dialog.h"
 #include "designer/olap/members/top_n.h"
@@ -20,7 +21,7 @@ using namespace vr;
 
 namespace {
 
-constexpr uint16_t kTree = 16407;
+constexpr uint16_t kTree = kFieldTreeId;
 
 struct CubeReport : StarReport {
   explicit CubeReport(Star& star) : StarReport(star), database(star.database) {}

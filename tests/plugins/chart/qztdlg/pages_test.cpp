@@ -170,11 +170,14 @@ TEST_CASE("each data axis has its lines and its scale") {
   SampleChart chart(kTwoAxes);
   edit(chart, kPromptAxes,
        {DialogScript(chartDataAxisPage::kTemplate)
-            .check(1000)
-            .check(1011)
-            .setText(1012, "-50")
-            .setText(1013, "400.5"),
-        DialogScript(chartSecondAxisPage::kTemplate).check(1014).setText(1015, "4").select(1016, "1.0")});
+            .check(chartDataAxisPage::kMajorLines)
+            .check(chartDataAxisPage::kManualRange)
+            .setText(chartDataAxisPage::kMinimum, "-50")
+            .setText(chartDataAxisPage::kMaximum, "400.5"),
+        DialogScript(chartSecondAxisPage::kTemplate)
+            .check(chartSecondAxisPage::kManualDivisions)
+            .setText(chartSecondAxisPage::kDivisions, "4")
+            .select(chartSecondAxisPage::kFormat, "1.0")});
   const GraphLook look = chart.look();
   const ChartValueRange range = look.get(attribute::DataRange);
   CHECK((range.manual && range.minimum == -50. && range.maximum == 400.5));

@@ -45,7 +45,9 @@ TEST_CASE("each dialog changes the chart, which undo gives back; Cancel changes 
       {ChartDialog::SeriesOptions, DialogScript(chartSeriesPage::kTemplate)
                                        .select(chartSeriesPage::kNames, 0)
                                        .press(chartSeriesPage::kColour)},
-      {ChartDialog::GridAndScale, DialogScript(chartDataAxisPage::kTemplate).check(1000, false).check(1001)},
+      {ChartDialog::GridAndScale, DialogScript(chartDataAxisPage::kTemplate)
+                                      .check(chartDataAxisPage::kMajorLines, false)
+                                      .check(chartDataAxisPage::kMinorLines)},
       {ChartDialog::ViewingAngle,
        DialogScript(chartAnglePage::kTemplate).select(chartAnglePage::kAngles, "Max View"), kRisers},
       {ChartDialog::Titles,

@@ -226,7 +226,6 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
     CHECK(session.result == 0);
   }
   SUBCASE("a file is browsed for") {
-    constexpr uint16_t kFileNameBox = 1152;
     const SampleDatabase file(BackEnd::Sqlite, "CREATE TABLE t(n int)");
     DialogScript(kTemplate)
         .expect(showsText(kReason, "gone.db"))
@@ -234,7 +233,7 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
         .expect(showsText(kReason, ""))
         .press(IDOK)
         .queue();
-    DialogScript(kFileDialog).setText(kFileNameBox, file.server()).press(IDOK).queue();
+    DialogScript(kFileDialog).setText(fileDialog::kName, file.server()).press(IDOK).queue();
     const DriverSession session(DriverLogOn{.server = "/nowhere/gone.db", .mayPrompt = true});
     CHECK(session.result == 0);
     CHECK(session.block.server == file.server());
