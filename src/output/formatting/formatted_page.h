@@ -31,7 +31,6 @@ class PFFormattedPage : public QMObject, public RefCounted {
 
   bool lastPage = false;
   bool formattedBeforeCountWasKnown = false;
-  bool sectionBreak = false;       // an option of a section has ended it
   bool contentHeightPage = false;  // Lines and boxes that go on end with the content, as in a subreport.
   uint16_t openedLevel = 0;        // of the group that is shown alone, without what is around it; 0: none is
 

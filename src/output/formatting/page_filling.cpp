@@ -338,7 +338,6 @@ void PFPageBuilder::breakAt(Place place, Ref<PFPageState> rest, BreakCause cause
     if (resetMark_ >= place.mark) resetMark_.reset();
     rest = makeRef<PFPageState>(PFPageState::After{}, *state_);
   }
-  page_->sectionBreak = cause == BreakCause::Option;
   lastConsumed_ = std::move(place.lastConsumed);
   rest->start = std::move(place.start);
   next_ = std::move(rest);
