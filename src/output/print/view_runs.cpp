@@ -30,6 +30,14 @@ HRESULT PrintExportJob::runFor(const ViewContext* view, const GUID& iid, const W
   return status;
 }
 
+// Whether a data source with records of its own has those of another group.
+static bool isOfOtherGroup(const DSDataSourceBase& source, const DSDrillDownParameters& group) {
+  const DSDrillDownParameters* read = source.GetParameters().GetDrillDownParameters();
+  return source.GetSourceKind() == SourceKind::Main && read &&
+         (read->severalValues != group.severalValues ||
+          read->GetConditionValue() != group.GetConditionValue());
+}
+
 // Whether a group that has records of its own still stands where its path says. After a change of the report
 // another group may stand there.
 static bool isInPlace(const DSDataSourceBase& group) {
@@ -43,8 +51,7 @@ static bool isInPlace(const DSDataSourceBase& group) {
     return false;
   DSDataSourceBase::DrillDown now;
   if (around->AskGroupNodeByPath(path, now)) QMClearError();
-  return now && !now->severalValues && now->GetConditionValue() == opened->GetConditionValue() &&
-         isInPlace(*around);
+  return now && !isOfOtherGroup(group, *now) && isInPlace(*around);
 }
 
 // The group or subreport that was shown stays until another one has been: nobody could read it again without
@@ -182,8 +189,13 @@ ErrorCode PrintExportJob::openGroup(DataSourceUse& source, DSReportParameters& p
   if (!group) return QMSetError(error::groupNotFound);
   DSDataSourceParameters wanted = source->GetParameters();
   wanted.SetDrillDownParameters(std::move(group));
+  DSDataSourceManager& sources = *source->GetDocument()->GetDataSourceManager();
+  // Data sources are found by their paths. Since a change of the groups' order, all of them may be others'.
+  if (const DSDataSourceBase* known = sources.FindDataSource(wanted);
+      known && isOfOtherGroup(*known, *wanted.GetDrillDownParameters()))
+    sources.DropSourcesFromLevel(known->GetDepth() + 1);
   DSDataSourceBase* opened = nullptr;
-  if (auto e = source->GetDocument()->GetDataSourceManager()->GetDataSource(wanted, opened)) return e;
+  if (auto e = sources.GetDataSource(wanted, opened)) return e;
   source.Set(opened);
   return 0;
 }

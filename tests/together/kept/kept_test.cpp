@@ -496,6 +496,22 @@ TEST_CASE("Without its database, an opened report shows the details of a group m
   DialogScript::failures();  // The driver's own messages.
 }
 
+TEST_CASE("After another order of the groups, a file shows no group with the records of another one") {
+  const Application application = Application::create();
+  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const TestFolder folder;
+  const StockDesign design{.hidesDetails = true, .serverGroups = true};
+  StockDesign descending = design;
+  descending.descends = true;
+  const StockReport shown(application, stock.server(), design);
+  shown.pagesOfGroup(3);
+  shown.Change(design, descending);
+  shown.report.Save(folder / "kept.rpt");
+  const StockReport opened(application.OpenReport(folder / "kept.rpt"));
+  const StockReport fresh(application, stock.server(), descending);
+  CHECK(opened.pagesOfGroup(3) == fresh.pagesOfGroup(3));
+}
+
 TEST_CASE("A viewer's selection chooses among the records that are there, and costs none of them") {
   const Application application = Application::create();
   const SampleDatabase stock(BackEnd::Sqlite, kStock);
