@@ -66,8 +66,10 @@ std::vector<int> ListPeer::selectedRows() const {
   return found;
 }
 int ListPeer::current() const {
-  int caret = list->currentIndex().row();
-  return multiple() || (caret >= 0 && selected(caret)) ? caret : -1;
+  if (multiple()) return list->currentIndex().row();
+  // While the mouse is dragged to another row, the toolkit selects that before it makes it the current one.
+  const std::vector<int> chosen = selectedRows();
+  return chosen.empty() ? -1 : chosen.front();
 }
 void ListPeer::select(int first, int last, bool on) {
   if (!rows.count()) return;

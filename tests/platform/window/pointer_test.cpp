@@ -46,6 +46,21 @@ TEST_CASE("The window under a point is the innermost one that is enabled") {
   CHECK(under({20, 20}) == &desk);
 }
 
+TEST_CASE("While the mouse is dragged over a list, each row that it selects is told") {
+  struct Told : Desk {
+    std::string rows;
+    intptr_t OnMessage(const Msg& m) override {
+      if (m.id == WM_COMMAND && m.code() == LBN_SELCHANGE) rows += std::to_string(list.GetCurSel()) + " ";
+      return Desk::OnMessage(m);
+    }
+  } desk;
+  const auto middleOf = [&](int row) {
+    return Point{5, (desk.list.GetItemRect(row).top + desk.list.GetItemRect(row).bottom) / 2};
+  };
+  dragMouse(desk.list, {middleOf(0), middleOf(1)});
+  CHECK(desk.rows == "0 1 ");
+}
+
 TEST_CASE("A played click is what a person's click is") {
   struct Clicked : CWnd {
     std::string heard;
