@@ -145,13 +145,22 @@ bool OpenPage(CDialog& dialog, const ShownPage& before) {
 
 // "1200", "1,200" and "1,200.00" are one number, and so are "-3" and "(3)". Once a text was edited, its
 // default alignment is the left one.
-static std::string plainForm(const std::string& state) {
+static std::string plainText(const std::string& state) {
   if (state == "'Default'") return "'Left'";
   if (!state.starts_with("'")) return state;
   bool isNumber = false;
   const ValueBytes number =
       FLValue::FromText(FieldType::Number, std::string_view(state).substr(1, state.size() - 2), &isNumber);
   return isNumber ? std::to_string(valueAs<double>(number.data())) : state;
+}
+
+// Of a list it is that of each row.
+static std::string plainForm(const std::string& state) {
+  if (!state.ends_with("' ")) return plainText(state);
+  std::string rows;
+  for (size_t from = 0, end; (end = state.find("' ", from)) != state.npos; from = end + 2)
+    rows += plainText(state.substr(from, end + 1 - from)) + " ";
+  return rows;
 }
 
 // Lists show a field with its table where the report uses it: "id" is "customers.id".
@@ -161,13 +170,21 @@ static bool isSameField(const std::string& one, const std::string& other) {
          (&column == &one ? other : one).ends_with("." + column.substr(1));
 }
 
+static bool hasNewRow(const ShownPage& before, const ShownPage& now) {
+  return std::ranges::any_of(now.controls, [&](const auto& shown) {
+    const auto old = before.controls.find(shown.first);
+    return shown.second.ends_with("' ") && (old == before.controls.end() || old->second != shown.second);
+  });
+}
+
 std::string Differences(const ShownPage& before, const ShownPage& now) {
   std::string all;
   std::vector<std::string> old, fresh;
   for (const auto& [control, state] : before.controls) {
     const auto found = now.controls.find(control);
     if (found == now.controls.end()) continue;
-    const bool isFormula = found->second == "'formula:'";  // as of "1/2", typed as a value
+    const bool isFormula = found->second == "'formula:'";           // as of "1/2", typed as a value
+    if (found->second == "''" && hasNewRow(before, now)) continue;  // OK has added what was typed.
     if (isFormula || plainForm(found->second) == plainForm(state) || isSameField(found->second, state))
       continue;
     all += control + ": " + state + " became " + found->second + ", ";
