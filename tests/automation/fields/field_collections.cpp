@@ -92,7 +92,7 @@ TEST_CASE("Clients add summaries that suit their fields") {
   const auto summaries = makeKept<CMSummaryFieldDefinitions>(report.document());
   checkCalls(report, *summaries,
              {{"Add", {0, amount, vrSTSum}, S_OK, 1},  // There is one already.
-              {"Add", {0, amount, 20}, kInvalidType, 1},
+              {"Add", {0, amount, 127}, kInvalidType, 1},
               {"Add", {0, name, vrSTSum}, kInvalidType, 1},
               {"Add", {0, name, vrSTMaximum}, S_OK, 2},
               {"Add", {2, amount, vrSTSum}, E_INVALIDARG, 2},  // There is no such group.

@@ -42,7 +42,7 @@ TEST_CASE("Clients choose what a summary does with its field") {
   const NamedClient client(summary);
   checkPuts(client, {{"SummaryType", vrSTSum, kCannotConvert, vrSTMaximum},
                      {"SummaryType", vrSTDPercentage, kCannotConvert, vrSTMaximum},
-                     {"SummaryType", 20, automationStatus(error::invalidSummaryType), vrSTMaximum},
+                     {"SummaryType", 127, automationStatus(error::invalidSummaryType), vrSTMaximum},
                      {"SummaryType", vrSTCount, S_OK, vrSTCount},
                      {"HierarchicalSummaryType", 2, E_INVALIDARG, vrHierarchicalSummaryNone},
                      {"SummaryOperationParameter", 70'000, S_OK, 4464}});

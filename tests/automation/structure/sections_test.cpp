@@ -173,7 +173,7 @@ TEST_CASE("Sections take the objects that suit them") {
       {"a group's sum", [&] { gh.AddSummaryFieldObject(amount, vrSTSum, 0, 0); }, ""},
       {"a sum of texts", [&] { gh.AddSummaryFieldObject(name, vrSTSum, 0, 0); }, "Invalid summary type."},
       {"a count of texts", [&] { gh.AddSummaryFieldObject(name, vrSTCount, 0, 0); }, ""},
-      {"no such summary", [&] { gh.AddSummaryFieldObject(name, VRSummaryType(20), 0, 0); },
+      {"no such summary", [&] { gh.AddSummaryFieldObject(name, VRSummaryType(127), 0, 0); },
        "Invalid summary type."},
       {"the second largest", [&] { gh.AddSummaryFieldObject(amount, vrSTDNthLargest, 0, 0, 2); }, ""},
       {"the largest but how many", [&] { gh.AddSummaryFieldObject(amount, vrSTDNthLargest, 0, 0); },

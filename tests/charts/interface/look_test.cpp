@@ -178,7 +178,7 @@ TEST_CASE("a graph tells its type again") {
     CHECK(report.engine.GetChartType() == types);
   }
   CHECK_FALSE(report.engine.SetChartType({ChartType::Stock, ChartSubtype(102)}));
-  CHECK(report.engine.GetChartType() == typesOf(ChartSubtype::HighLowOpenClose));
+  CHECK(report.engine.GetChartType() == typesOf(chartSubtypes().back().subtype));
 }
 
 TEST_CASE("what the report has no word for stays the graph's own") {

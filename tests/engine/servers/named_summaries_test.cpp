@@ -1,5 +1,6 @@
 // Random summaries, each beside a formula that names it as formulas do, also after the groups have changed.
 // VR_SEEDS=FIRST-LAST brings more.
+#include "platform/base/enum_size.h"
 #include "report/commands/groups/group_commands.h"
 #include "report/fields/summary_kinds.h"
 #include "server_report.h"
@@ -54,7 +55,7 @@ class Summarized : public GoodsReport {
   void addSummary() {
     const uint16_t level = uint16_t(chance_.below(definition().GetNumberOfGroups() + 1u));
     SummaryOperands operands{&field(chance_.any(kSummedColumns)),
-                             VRSummaryType(chance_.below(vrSTDPercentage))};
+                             VRSummaryType(chance_.below(enumSize<VRSummaryType>()))};
     if (!canSummarize(operands.operation, *operands.field)) return;
     const SummaryKind& kind = summaryKindOf(operands.operation);
     if (kind.hasSecondField()) operands.second = &field("goods.stock");

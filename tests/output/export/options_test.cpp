@@ -92,6 +92,10 @@ TEST_CASE("Libraries get the options of their format or destination, and answer 
     CAPTURE(type);
     CHECK(passed(FindExportFormatType(type)) == expected);
   }
+  for (const ExportFormatType& row : GetExportFormatTypes())
+    CHECK_MESSAGE(
+        (!row.options || std::ranges::count(kFormats, row.type, [](auto& one) { return one.first; })),
+        row.type);
   const std::pair<VRExportDestinationType, const char*> kDestinations[] = {
       {vrEDTDiskFile, "disk=o.pdf"},
       {vrEDTEMailMAPI, "to=a@b.c cc=d@e.f bcc=g@h.i subject=Orders message=Look"},

@@ -194,7 +194,7 @@ TEST_CASE("Descriptions that cannot be read") {
   } cases[] = {
       {"another table", hex("00 00 05") + "Sales" + hex("06") + "Amount", 28961},
       {"no such kind", hex("0B 00"), 14593},
-      {"no such operation", hex("02 00 14 00 00 00") + id, 14596},
+      {"no such operation", hex("02 00 7F 00 00 00") + id, 14596},
       {"a percentage of no summary", hex("02 00 13 00 00 00") + id, 14596},
       {"a generation of no dimension", hex("07 00 01 00") + id, 14596},
       {"a condition that is no formula", hex("09 00 00 00 01 00 00 00 00 00 00 00 00 03 00") + id, 14596},

@@ -276,7 +276,7 @@ TEST_CASE("Short and damaged records of summaries") {
   REQUIRE_FALSE(summary.ResolveLocation());
   CHECK(summary.GetFormulaReference() == "Minimum ({Orders.Date}, {Customers.Country})");
 
-  CHECK(readInto(report, summary, stored(20, date)) == error::unsupportedVersion);
+  CHECK(readInto(report, summary, stored(127, date)) == error::unsupportedVersion);
   CHECK(readInto(report, summary, stored(vrSTSum, reference("", FieldKind::Formula, 99))) ==
         error::unsupportedVersion);
   CHECK(readInto(report, summary, stored(vrSTSum, reference("", FieldKind::Summary, 0))) ==

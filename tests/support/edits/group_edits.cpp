@@ -1,3 +1,4 @@
+#include "platform/base/enum_size.h"
 #include "report/bands/areas.h"
 #include "report/commands/fields/sort_records.h"
 #include "report/commands/groups/change_summary.h"
@@ -85,7 +86,7 @@ GroupCommand changeGroup(EditedReport& report, Choices& choices) {
 }
 
 SummaryChoice anyChoice(const EditedReport& report, Choices& choices) {
-  SummaryChoice choice{.operation = VRSummaryType(choices.between(vrSTSum, vrSTDPercentage + 1)),
+  SummaryChoice choice{.operation = VRSummaryType(choices.between(0, int32_t(enumSize<VRSummaryType>()))),
                        .parameter = uint16_t(choices.between(0, 3)),
                        .acrossHierarchy = choices.oneIn(4)};
   if (!choices.oneIn(4)) choice.second = &report.field("Orders.Id");

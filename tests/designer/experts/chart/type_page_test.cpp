@@ -1,6 +1,7 @@
 #include "designer/experts/chart/edited_chart.h"
 #include "dialogs/chart-expert.h"
 #include "framework/app/message.h"
+#include "platform/base/enum_size.h"
 #include "support/dialog_look.h"
 #include "support/test_pch.h"
 
@@ -31,6 +32,7 @@ TEST_CASE("Each type has its subtypes and its pages") {
       {"Radar", ChartType::Radar, 2, kWithAxes},          {"Bubble", ChartType::Bubble, 1, kWithAxes},
       {"Stock", ChartType::Stock, 2, kWithAxes},
   };
+  static_assert(std::size(types) == enumSize<ChartType>());
   EditedChart edited;
   DialogScript page(kTemplate);
   for (const auto& [name, type, subtypes, pages, hasDirection] : types) {

@@ -89,6 +89,11 @@ TEST_CASE("No type that reports know is drawn as bars for want of a row") {
     CHECK_MESSAGE((row.code == bars || drawn(row.code) != drawn(bars)), int(row.subtype));
 }
 
+TEST_CASE("Each type that reports know is among those to look at") {
+  for (const ChartSubtypeRow& row : chartSubtypes())
+    CHECK_MESSAGE(std::ranges::count(knownTypes(), row.code, &KnownType::code), int(row.subtype));
+}
+
 TEST_CASE("every type to look at, in colour and in black and white") {
   ChartPages pages(2, 4), labelled(2, 4);
   for (const KnownType& type : knownTypes())
