@@ -26,8 +26,13 @@ void DSDataSourceManager::InvalidateNodeLists() {
   for (const Ref<DSDataSourceNodeList>& list : lists_) list->Invalidate();
 }
 
-// What is read completely stays; the next run finds out what it is still good for.
+// What is read completely stays; the next run finds out what it is still good for. Only single groups with
+// records of their own go when the groups change: they are found by their places, which may be others' now.
 void DSDataSourceManager::OnDocumentChange(int32_t code) {
+  if (code == ChangeGroups)
+    deleteWhere([](const DSDataSourceBase& source) {
+      return source.GetDepth() && source.GetSourceKind() == SourceKind::Main;
+    });
   for (const Entry& entry : entries_)
     if (!entry.source->IsReadingComplete()) entry.source->OnDocumentChange(code);
 }
