@@ -20,6 +20,7 @@
 #include "designer_user.h"
 #include "dialogs/chart-engine.h"
 #include "dialogs/chart-expert.h"
+#include "dialogs/common-dialogs.h"
 #include "dialogs/create-data-source.h"
 #include "dialogs/data-environment.h"
 #include "dialogs/data-explorer.h"
@@ -414,6 +415,7 @@ const std::vector<std::pair<const char*, std::vector<int>>> kElsewhere = {
       mailDialog::kTemplate}},
     {"of a mail server", {mailFolderDialog::kTemplate}},
     {"while a run lasts", {exportProgressDialog::kTemplate, printProgressDialog::kTemplate}},
+    {"while links to other programs are updated", {updateLinksDialog::kTemplate}},
     {"of pictures, which the report lacks", {pictureFormatPage::kTemplate}},
     {"of charts with other data",
      {chartOlapPanel::kTemplate, chartDataTypeDialog::kTemplate, chartLayoutPage::kTemplate,
@@ -436,8 +438,9 @@ const std::vector<std::pair<const char*, std::vector<int>>> kElsewhere = {
       createDataSourceDialog::kTemplate}},
     {"of a project's data sources", {logOnServerDialog::kTemplate}},
     {"part of another dialog",
-     {databaseFileType::kTemplate, 1536, filePlaces::kTemplate, linkTableBox::kTemplate}},
-    {"for hosts: nothing here asks for it", {1542, membersDialog::kTemplate, crossTabSortPage::kTemplate}},
+     {databaseFileType::kTemplate, sheetButtons::kTemplate, filePlaces::kTemplate, linkTableBox::kTemplate}},
+    {"for hosts: nothing here asks for it",
+     {printerProperties::kTemplate, membersDialog::kTemplate, crossTabSortPage::kTemplate}},
 };
 
 std::set<int> allTemplates() {
