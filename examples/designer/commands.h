@@ -47,7 +47,8 @@ std::string textOf(const Command&, const std::string& nameNow = {});  // as its 
 
 vr::CMenu makeMenu();
 vr::CMenu makeContextMenu(DesignWindow&, Context);  // only with what can be done now
-// The keys of all commands but those that stand in one of the contexts `without`.
+// The keys of all commands but those of the contexts `without`, which may be a sum. So a window that has the
+// focus can keep such keys for itself.
 std::vector<vr::Accelerator> makeAccelerators(uint8_t without = NoContext);
 // Adds a button for each command that has a picture from `first` to `last`, in the order of the pictures.
 void addButtons(vr::CToolBarCtrl&, ToolPicture first, ToolPicture last);

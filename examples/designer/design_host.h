@@ -15,7 +15,8 @@ class DesignHost {
   // Ends the editing of a text in its place on the surface. Whatever works on the report or its fields calls
   // this first.
   virtual void endEditing() {}
-  // The project that tables can come from. Members such as addDatabase take it as their last argument.
+  // A folder of forms whose data environments can be added as tables (docs/hosts.md). Members such as
+  // addDatabase take it as their last argument.
   virtual vr::client::Object project() const { return {}; }
   virtual void openSubreport(const vr::client::SubreportObject&) = 0;
   virtual void showContextMenu(vr::Point onScreen) = 0;  // of what is selected in the surface that is shown

@@ -5,5 +5,5 @@
 
 // Whether the failure of a run is the user's own cancel, which nobody needs to tell.
 bool wasCancelled(const vr::client::Report&, const vr::client::Failure&);
-// An export that the user has cancelled is no failure.
+// Call it after each export that has not failed: one that the user has cancelled does not fail either.
 void afterExport(const vr::client::Report&);

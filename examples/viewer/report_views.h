@@ -62,7 +62,8 @@ class ReportViews {
   std::function<void()> beforeRefresh;  // logs on
   RaisedAlerts alerts;                  // which each run of the pages tells
 
-  // A report that cannot be shown is told, and has no page.
+  // A report that cannot be shown is told, and has no page. `parameterValues` is a ParameterValueInfos, such
+  // as proposedValues answers: nobody is asked for these values, until a refresh.
   void Open(vr::IUnknown* report, const vr::client::Value& parameterValues = {});
   std::string News();                             // of the pages that are shown; see onNews
   void Close();                                   // lets go of the report

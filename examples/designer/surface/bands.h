@@ -11,7 +11,8 @@
 #include "client/Report.h"
 #include "designer/surface/changes.h"
 
-struct ViewOptions {  // as the user has chosen them
+// What the user has chosen. `showsFields` is for the tree of fields beside the design.
+struct ViewOptions {
   bool showsRuler = true, showsGrid = false, snaps = true, showsFields = true, showsHidden = true;
   int32_t gridSize = 120;
 };
@@ -37,7 +38,7 @@ struct PlacedObject {
 
 struct Band {
   vr::client::Section section;
-  std::string description, shortDescription;
+  std::string description, shortDescription;  // for its tip, and for the gutter beside it
   vr::Color ground{};
   bool isHidden = false;
   int32_t top = 0, height = 0;
@@ -80,7 +81,7 @@ class Bands {
  private:
   void readObjects(size_t band);
   void forget(const PlacedObject&);
-  void follow(const PlacedObject&) const;  // gives a line or a box its height
+  void follow(const PlacedObject&) const;  // tells the report how high a line or a box is by now
   void place(PlacedObject&);               // measures it, and puts it into its rows
   void stack();                            // the tops of the bands
   vr::Rect onSurface(const PlacedObject&) const;

@@ -10,7 +10,7 @@
 #include "client/Section.h"
 
 struct Change {
-  enum Code : int32_t {  // as the report numbers them
+  enum Code : int32_t {  // As the report numbers them; src/report/definition/change.h says when each comes.
     SectionHeight = 1000,
     ObjectInserted = 1001,  // or it has another place in the drawing order
     ObjectRemoved = 1002,   // Sent before the object goes.

@@ -15,14 +15,14 @@ struct DraggedField {
   vr::client::FieldDefinition field;  // empty for a special one
   std::optional<vr::VRSpecialVarType> special;
 };
-void insertField(Surface&, const DraggedField&);  // If a text is edited, it goes there at once.
-void insertUnboundField(Surface&, vr::VRFieldValueType);
+void insertField(Surface&, const DraggedField&);          // If a text is edited, it goes there at once.
+void insertUnboundField(Surface&, vr::VRFieldValueType);  // a new formula, whose text a program sets later
 void insertText(Surface&);
 void insertPicture(Surface&);
 void insertOleObject(Surface&);
 void insertCrossTab(Surface&);
-void insertSubreport(Surface&, const vr::client::Object& components);  // of the host's project
-void insertHyperlink(Surface&);
+void insertSubreport(Surface&, const vr::client::Object& components);  // a DesignHost::project
+void insertHyperlink(Surface&);  // a subreport on demand: pages show its name, and a click opens it
 void insertLine(Surface&);
 void insertBox(Surface&);
 

@@ -14,7 +14,7 @@ using OwnGraph = std::unique_ptr<ChartGraph, GraphDeleter>;
 
 class EditedChart {
  public:
-  // All callers of AllocDrawEnvPtr pass 0, 0.
+  // AllocDrawEnvPtr does nothing with its arguments. All callers pass 0, 0.
   explicit EditedChart(ChartGraph* original)
       : graph_(chartBridge::Clone_TIFFGraph(original)), drawing_(chartBridge::AllocDrawEnvPtr(0, 0)) {}
   ~EditedChart() { chartBridge::FreeDrawEnvPtr(drawing_); }

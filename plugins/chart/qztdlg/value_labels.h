@@ -11,7 +11,7 @@ class ValueLabels {
 
   bool shows(ChartValueLabel what) const { return shown() & what; }  // kLabelValue or kLabelName
   void show(ChartValueLabel, bool on) const;
-  // Pies tell parts instead of amounts when their numbers are percentages.
+  // For whoever has changed the number format: pies tell parts instead of amounts when it is a percentage.
   void followFormat() const { write(shown()); }
 
  private:

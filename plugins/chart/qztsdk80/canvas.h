@@ -30,13 +30,13 @@ class Canvas {
   // around it. The angle turns it counter-clockwise, in degrees. One that would meet another text or leave
   // the chart is left out, and the answer is false.
   bool addText(ChartElement, std::string_view, const FontSpec&, PointF, PointF side, double angle = 0);
-  bool addText(ChartElement, Text);
+  bool addText(ChartElement, Text);         // the same for a text that has its place
   bool addTextOnPaper(ChartElement, Text);  // hides what stands behind it
 
   double width() const { return layout_.width; }
   double height() const { return layout_.height; }
   const Layout& layout() const { return layout_; }
-  const std::vector<RectF>& markers() const { return markers_; }  // where they stand
+  const std::vector<RectF>& markers() const { return markers_; }  // the places that value labels keep free
   std::shared_ptr<const Layout> finish(const RectF& frame);
 
  private:
@@ -45,7 +45,7 @@ class Canvas {
   TextPlaces places_;
 };
 
-// A text whose place is still open.
+// The first makes a text whose place is still open, the second one that stands as Canvas::addText says.
 Text textOf(std::string_view, const FontSpec&, double angle = 0);
 Text placedText(std::string_view, const FontSpec&, PointF, PointF side, double angle = 0);
 Path rectPath(const RectF&);

@@ -83,7 +83,7 @@ struct ChartGraph {
   std::array<std::string, chartEngine::kTitles> titles;
   std::vector<std::string> seriesLabels, groupLabels;
   chartEngine::Values values;
-  ChartDataInfo info{};
+  ChartDataInfo info{};  // How many series and groups are shown. The rest is only kept for the caller.
   std::array<int16_t, 4> dataRange{};  // first series, first group, last ones; all 0: everything
 
   // How it was drawn or laid out last: what FindDetNode searches. Not copied.

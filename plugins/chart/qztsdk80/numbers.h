@@ -9,6 +9,6 @@ namespace vr::chartEngine {
 // An automatic format has as many decimals as numbers that are `step` apart need, and up to 10 digits without
 // a step.
 std::string formatNumber(double, const ChartNumberFormat&, double step = 0);
-void initNumberFormat(ChartNumberFormat&);
+void initNumberFormat(ChartNumberFormat&);  // makes it automatic, with the user's currency sign
 
 }  // namespace vr::chartEngine

@@ -69,7 +69,7 @@ struct Layout {
   // The topmost shape at the point that belongs to a series or group, or else the topmost one at all. Thin
   // lines can be missed by the tolerance.
   const Shape* find(PointF, double tolerance = 2) const;
-  const Shape* find(const ChartElement&) const;
+  const Shape* find(const ChartElement&) const;  // the element's first shape; null: it has none
 };
 
 }  // namespace vr::chartEngine

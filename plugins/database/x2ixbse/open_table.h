@@ -17,8 +17,8 @@ class OpenTable {
 
   struct Request {
     XbaseSearch search = XbaseSearch::NextInFile;
-    bool first = false;
-    const char* key = nullptr;
+    bool first = false;         // The first row is next, instead of the one behind the last that was read.
+    const char* key = nullptr;  // Only for a search by key. Without one, `keyParts` still tell the order.
     std::span<const DictKeyPart* const> keyParts;
     std::span<const DictRecordField* const> fields;  // What the record has.
   };

@@ -57,7 +57,7 @@ class SavedTable {
   bool read(uint32_t number, std::byte* record, DriverFlag* nulls);
   char* newMemo(const std::byte* slot);  // What a slot of a record refers to, as newDriverMemo makes it.
 
-  // Between these two no file is open. Reading or appending opens them again.
+  // Closes the files, with all rows in them. Reading or appending opens them again.
   void disconnect();
 
  private:

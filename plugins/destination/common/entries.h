@@ -1,5 +1,5 @@
 // The entry points of a destination library. Exactly one file of each library includes this, after it has
-// defined destinationLibrary().
+// defined destinationLibrary(). export_api.h says what the parameters without a name are.
 #pragma once
 #include "plugins/destination/common/destination_library.h"
 
@@ -7,7 +7,8 @@
   extern "C" __attribute__((visibility("default"))) vr::kotEntry::name name; \
   extern "C"
 
-// All state lies in the handles, and the text of a failure without one belongs to its thread.
+// All state lies in the handles, and the text of a failure without one belongs to its thread. So any thread
+// may call the library, which these three say (framework/app/library.h).
 extern "C" int IsThreadSafe() {
   return 1;
 }
@@ -20,6 +21,7 @@ VR_DESTINATION_ENTRY(KOTInitialize) int32_t KOTInitialize(uint32_t) {
   return vr::kExportDone;
 }
 VR_DESTINATION_ENTRY(KOTTerminate) void KOTTerminate() {}
+// The newest version of destinations that the engine knows. Formats have a newer one.
 VR_DESTINATION_ENTRY(KOTGetVersion) uint16_t KOTGetVersion() {
   return vr::kExportVersion500;
 }

@@ -6,7 +6,8 @@
 
 namespace vr {
 
-// A picture of a record as a bitmap. Metafiles are drawn finely enough to be printed.
+// A picture of a record as a bitmap. Metafiles are drawn finely enough to be printed. Nothing: it is damaged,
+// of an unknown format or too large.
 std::optional<Bitmap> bitmapOf(const ExportPicture&);
 
 }  // namespace vr

@@ -1,5 +1,5 @@
 // The entry points of a format library. Exactly one file of each library includes this: the one that defines
-// formatLibrary().
+// formatLibrary(). export_api.h says what each entry is for, and what the parameters without a name are.
 #pragma once
 #include "plugins/export/common/format_library.h"
 #include "plugins/export/common/thread_safe.h"

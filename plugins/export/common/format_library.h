@@ -53,7 +53,7 @@ class FormatJob {
   // The files of the format, which the engine opens unless `writtenByLibrary` is set. Set them in the
   // constructor; without any, there is one with the extension of the format's row.
   std::vector<ExportFileInfo> files;
-  bool hasFiles = true;
+  bool hasFiles = true;  // false: the export makes no file, but fills a database
   // A file that the job has written itself beside the others, before it ends. Its type is by default that of
   // the format.
   void addFile(std::string path, const char* mimeType = nullptr) {
@@ -101,7 +101,7 @@ struct LibraryFormat {
   // defaults hold.
   FormatOptions (*ask)(CWnd* parent, const ExportReportInfo&, const OptionsForm&) = nullptr;
   uint16_t pageOptions = 0;  // ExportPageOptions
-  bool leftToRight = false;
+  bool leftToRight = false;  // see ExportFormatInfo
 };
 
 class FormatLibrary {

@@ -19,7 +19,7 @@ class FormatOutput {
     buffer_ += bytes;
   }
   void write(char byte) { write({&byte, 1}); }
-  void writeFile(const std::string& path);
+  void writeFile(const std::string& path);  // all that this other file holds
   // Writes over what has been written before. Only for files of the engine.
   virtual void writeAt(uint64_t place, std::string_view) = 0;
   // Everything is written, and a file of our own stands under its name. Without it, such a file never

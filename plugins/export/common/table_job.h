@@ -102,7 +102,7 @@ class TableJob : public RecordJob {
   std::vector<KeptValue> groupValues_;  // of the first columns, from the headers around this row
   ExportAreaKind rowArea_ = ExportAreaKind::Details;  // the header, for groups and the report
   uint32_t rowLevel_ = 0;
-  bool isConstant_ = false;  // No column goes by the database.
+  bool isConstant_ = false;  // No column needs the database, so there is a row even without records.
   bool hasRow_ = false;
   size_t written_ = 0;  // columns of this row
 

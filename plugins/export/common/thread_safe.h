@@ -1,4 +1,5 @@
-// Tells the engine that any thread may call this library. Exactly one file of a library includes it.
+// Tells the engine that any thread may call this library. Exactly one file of a library includes it. The last
+// two have nothing to do, but without them the first does not count (framework/app/library.h).
 #pragma once
 
 extern "C" int IsThreadSafe() {

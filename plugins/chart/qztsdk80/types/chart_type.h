@@ -34,7 +34,7 @@ struct Axes {
   bool pointsOnEdges = false;  // the first and the last group stand on the plot's edges, as in area charts
   bool isApart = false;        // each data axis has its own half of the plot
   bool labelsBeyond = false;   // The labels of values stand beyond them, so the last one needs room.
-  double labelPart = 0;        // of a group's room, that each of these labels has; 0: any
+  double labelPart = 0;        // the part of a group's room into which each such label must fit; 0: no limit
 };
 
 // A place for the label of a value. It may stand upright there.
@@ -79,7 +79,8 @@ class Plot : public Canvas {
   bool showsSizes(int series) const;   // The labels of bubbles can show their sizes.
   FontSpec font(ChartObject object) const { return fontOf(graph, object); }
 
-  // Where a chart looks solid, the side that lies behind a line. The edge at its back belongs to all of them.
+  // Where a chart looks solid: the side that reaches from a line to the back, and the edge at the back of a
+  // whole row of such sides, which is drawn once.
   void addSide(ChartElement, PointF from, PointF to, const Area&);
   void addBackEdge(ChartElement, Path front, const Area&);
   // Where a value is found that has no shape of its own: on a part of a line, or of an area.

@@ -161,7 +161,7 @@ class Connection {
   virtual std::unique_ptr<Rows> streamDistinct(const std::string& /*query*/, const std::string& /*all*/) {
     return nullptr;
   }
-  // Null where one connection does as well.
+  // Has several connections sort a part of the rows each. Null where one connection does as well.
   virtual std::unique_ptr<Rows> streamSorted(const SortedQuery&) { return nullptr; }
   virtual std::unique_ptr<PreparedStatement> prepare(const std::string& query) = 0;
   // Refuses a query that has more parameters than will get a value.

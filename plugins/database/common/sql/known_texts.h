@@ -22,7 +22,7 @@ class KnownTexts {
 
   // Adds a text that is not known yet. Answers false when there is no room for it.
   bool add(std::string_view text, std::string_view made = {}) {
-    // The first text is taken whatever its size.
+    // The first text is taken whatever its size, so that whoever empties a full one can always go on.
     if (count_ > 0 &&
         bytes_.size() + text.size() + made.size() + entries_.size() * sizeof(Entry) > kMostBytes)
       return false;

@@ -26,7 +26,8 @@ class DriverPart {
     Table table;
     std::vector<Column> columns;
   };
-  // What lies at a location; nothing when there is no such table. The engine may keep data with it.
+  // What lies at a location; nothing when there is no such table. The last argument is what the report has
+  // stored with the table for its driver, such as the text of a command. It may be null.
   virtual std::optional<FoundTable> find(Connection&, const std::string& location, TableKind,
                                          const SQLTablePrivateInfo*) const;
   // Adds what the catalog does not know of a table.
