@@ -15,7 +15,7 @@ class Notice : public Parts<QMDualWrapperObject, I, Also..., ISupportErrorInfo> 
  public:
   using Carried = Data;
   Notice(CCmdTarget& document, Data& data) : Notice::Parts(&document), data_(&data) {}
-  void Empty() { data_ = nullptr; }
+  void Empty() { data_ = nullptr; }  // when the sender's call ends
   HRESULT InterfaceSupportsErrorInfo(const GUID& iid) override {
     return iid == I::iid || ((iid == Also::iid) || ...) ? S_OK : S_FALSE;
   }

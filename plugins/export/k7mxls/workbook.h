@@ -46,6 +46,7 @@ struct TextRoom {
 
 class Workbook {
  public:
+  // The folder takes the sheets as temporary files, until `finish` makes the book of them.
   Workbook(const std::string& path, const std::string& folderForParts);
   ~Workbook();
   Workbook(const Workbook&) = delete;

@@ -39,7 +39,7 @@ struct Control {
   std::shared_ptr<const View> sharedView() const { return view_; }
   void show(const RectF& metres);  // all of it, also when the window gets another size
   void show(double zoom, PointF centre);
-  void setGeoset(const std::string& name);
+  void setGeoset(const std::string& name);  // The layer of this name replaces all others. Empty: no layer.
   void drawMap(Canvas&);
   static const Members<Control> members;
 

@@ -6,6 +6,8 @@
 
 namespace vr::maps {
 
+// A value of a dataset, or one that a theme shows. Only for a theme the source is read: it is the number of
+// the dataset's field. `total` says what becomes of several rows for one feature.
 struct Field {
   std::string source, name;
   mapControl::FieldTotal total = mapControl::Single;

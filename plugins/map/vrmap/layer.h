@@ -5,7 +5,8 @@
 
 namespace vr::maps {
 
-// Labels are not drawn: this, and Layer::hasLabels, only give back what the client has set.
+// Labels are not drawn, and nobody can select. So this, Layer::hasLabels and Layer::isSelectable only give
+// back what the client has set.
 struct Label {
   Style style{16};  // points of its text
   int16_t hasZoomRange = 0, allowsDuplicates = 1, allowsOverlap = 0, position = 0;
@@ -55,7 +56,7 @@ struct Layers : List<Layer> {
   static const Members<Layers> members;
 };
 
-struct FeatureFactory {
+struct FeatureFactory {  // makes one feature of several
   static const Members<FeatureFactory> members;
 };
 

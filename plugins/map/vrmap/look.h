@@ -14,7 +14,9 @@ struct LegendEntry {
 class Look {
  public:
   virtual ~Look() = default;
-  virtual bool uses(Color) const { return false; }  // for regions, or a colour much like it
+  // Whether regions with a value can have this colour, or one much like it. Then those without one are
+  // hatched.
+  virtual bool uses(Color) const { return false; }
   virtual std::optional<Color> colourOf(size_t /*feature*/) const { return {}; }  // none: the layer's own
   virtual void drawOver(Canvas&) const {}                                         // what lies on the map
   virtual std::vector<LegendEntry> legend() const = 0;

@@ -41,6 +41,8 @@ struct RangeStyle {
   static const Members<RangeStyle> members;
 };
 
+// map_control_api.h says what the members of this and of Legend mean, and for which kinds of themes they
+// count.
 struct ThemeProperties {
   mapControl::RangeMethod rangeMethod = mapControl::EqualCount;
   List<RangeStyle> ranges;

@@ -50,7 +50,7 @@ struct Document : EngineDocument {
   Text text;
   Record record{};
   uint32_t attributes = 0;           // see EngineDocInfo
-  std::weak_ptr<UndoStep> prepared;  // for the next embed
+  std::weak_ptr<UndoStep> prepared;  // The step for inserting the next embed, which is then noted in it.
   EngineStyle walked{};              // what a walk through the styles shows
   const EngineGlobals* globals;
 
@@ -61,7 +61,7 @@ struct Document : EngineDocument {
   EngineScale screenScale{1, 1};
   std::optional<EngineScale> drawingScale;  // while it draws on another device
   EngineDevice defaultDevice{};
-  HDC printDevice = 0;
+  HDC printDevice = 0;  // only given back to the caller
   EngineColor pageColour{0xFFFFFF};
   EngineHilite hilite = EngineHilite::Hidden, caret = EngineHilite::Hidden;
   std::optional<Range> pressed;  // what the button selected, until it is released

@@ -18,7 +18,8 @@ class CMApplication : public Faces<CMApplication, LogOnMembers<ServedWrapper, Ne
   // answers error::invalidTlvRecord.
   Result<Kept<RDReportDocument>> OpenReport(const std::string& path, const Matching<int32_t>& method);
   Result<Kept<RDReportDocument>> NewReport();
-  bool CanClose() const { return true; }
+  bool CanClose() const { return true; }  // for clients that ask; there is nothing to wait for
+  // Both hold for the whole process; see ShowDatabaseErrors and DBSetMatchLogOnInfo.
   void SetMorePrintEngineErrorMessages(bool);
   void SetMatchLogOnInfo(bool);
   int16_t GetVersion() const { return 2128; }  // 0x850: version 8.5

@@ -21,8 +21,8 @@ class ReportClassInfo : public Part<RDReportDocument, IProvideDynamicClassInfo> 
   // Answers REGDB_E_KEYMISSING unless the component through which hosts show reports is registered.
   HRESULT GetClassInfo(ITypeInfo**) override;
   HRESULT GetDynamicClassInfo(ITypeInfo**, uint32_t* cookie) override;
-  HRESULT FreezeShape() override { return S_OK; }
-  void MembersChanged(uint32_t changes);
+  HRESULT FreezeShape() override { return S_OK; }  // does nothing: members may change all the same
+  void MembersChanged(uint32_t changes);           // see HostParts
 
  private:
   std::shared_ptr<const Type> build();

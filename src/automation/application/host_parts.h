@@ -13,7 +13,8 @@ class HostParts {
  public:
   virtual ~HostParts() = default;
   virtual void* find(const GUID& iid) = 0;  // Adds no reference. Null for an interface that it lacks.
-  virtual void MembersChanged(uint32_t changes) = 0;  // Sections or objects have come, gone or got new names.
+  // Sections or objects have come or gone: so many. A new name counts as two.
+  virtual void MembersChanged(uint32_t changes) = 0;
 };
 std::unique_ptr<HostParts> createHostParts(RDReportDocument&);
 

@@ -1,5 +1,6 @@
 // What clients call the types, the data and the legend's places of charts. Several of their numbers may mean
-// the same; then the first row of it has the one that they read.
+// the same; then the first row of it has the one that they read. Those without a name stand in no
+// enumeration: clients can put them, and never read them.
 #pragma once
 #include <algorithm>
 #include <optional>

@@ -23,7 +23,7 @@ class RDChartObjectProxy : public Faces<RDChartObjectProxy, ChartStyleProxy, IGr
   VRGraphType GraphType() const;
   Status SetGraphType(Ready, VRGraphType);  // one that suits the number of conditions and summaries
 
-  // ---- The titles
+  // ---- The titles. A chart has a series axis or a second data axis, so one text serves both.
   static constexpr auto Title = title(ChartText::Title), SubTitle = title(ChartText::Subtitle),
                         FootNote = title(ChartText::Footnote), GroupsTitle = title(ChartText::GroupsTitle),
                         DataTitle = title(ChartText::DataTitle), SeriesTitle = title(ChartText::SeriesTitle),

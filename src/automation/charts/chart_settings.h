@@ -19,7 +19,8 @@ enum class GraphPart : uint8_t {
 };
 
 void followData(RDChartObject&);  // The chart's graph and default titles follow what it shows.
-// Called after a client has changed what a chart shows.
+// Called after a client has changed what a chart shows: does the same, ends undo and redo, and tells the
+// report.
 void chartDataChanged(const ServedBody& caller, RDChartObject&);
 
 class ChartStyleProxy : public ObjectProxyOf<RDChartObject> {
@@ -39,7 +40,7 @@ class ChartStyleProxy : public ObjectProxyOf<RDChartObject> {
   Status applyFont(ChartText, const LogicalFont&);
 
   std::array<std::unique_ptr<ConnectedFont>, kChartTexts> fonts_;  // those that a client has asked for
-  uint32_t styleOfFonts_ = 0;
+  uint32_t styleOfFonts_ = 0;  // The id of the style that they belong to. Another style drops them.
 };
 
 struct ChartLine {

@@ -17,18 +17,21 @@ class DBDatabaseDefinitionProxy
 
   Kept<CCmdTarget> Tables() const;
   Kept<CCmdTarget> Links() const;
+  // As CMDatabaseTable::SetDataSource, for the table at that position, or else for the first one.
   Status SetDataSource(Ready, const VARIANT& data, const Matching<int32_t>& tag,
                        const Matching<int32_t>& table);
   Status Verify(Ready);
+  // Needs a driver "xqsoledb", which is none of ours: the machine's owner may have installed one.
   Status AddOLEDBSource(Ready, std::string connectText, std::string table);
   // Each is a text, or an object that has it as its ConnectionString and its CommandText.
   Status AddADOCommand(Ready, const VARIANT& connection, const VARIANT& command);
   // Without a dictionary, asking for its location and setting it answer error::noDictionary.
   Result<std::string> DictionaryLocation() const;
   Status SetDictionaryLocation(Ready, const RequiredText&);
-  Status ConvertDatabaseDriver(Ready, std::string driver, bool immediately);
+  Status ConvertDatabaseDriver(Ready, std::string driver, bool immediately);  // or at the next verification
 
-  // ---- For the tables. These tell the report, and drop what it has read from the places before.
+  // ---- For the tables. All three end undo and redo, and tell the report. The last two also drop its
+  // records, which came by other links or from other places.
   void TellTablesChanged() const;
   void TellLinksChanged() const;
   void TellTablesMoved() const;

@@ -33,11 +33,14 @@ class CMDatabaseTable : public AboutDatabase<Faces<CMDatabaseTable, ServedWrappe
   Status SetName(Ready, const RequiredText&);
   Result<std::string> Location() const { return locationText(&DBTableLocation::location); }
   Status SetLocation(Ready, const RequiredText&);
+  // Only of a table in a file that has several: its name there, and the file's connect text.
   Result<std::string> SubLocation() const { return locationText(&DBTableLocation::subLocation); }
   Result<std::string> ConnectBufferString() const { return locationText(&DBTableLocation::connection); }
   Status SetTableLocation(Ready, std::string location, std::string subLocation, std::string connection);
   Kept<CCmdTarget> Fields();
 
+  // Both hand data to the table's driver (table_data.h). Without a tag, the second takes them for
+  // a record set.
   Status SetPrivateData(Ready, int32_t tag, const VARIANT& data);
   Status SetDataSource(Ready, const VARIANT& data, const Matching<int32_t>& tag);
 
@@ -50,6 +53,7 @@ class CMDatabaseTable : public AboutDatabase<Faces<CMDatabaseTable, ServedWrappe
   Result<std::string> LogOnUserID() const { return logOnText(&TableLogOn::user); }
   Result<std::string> SessionUserID() const;
   Result<bool> TestConnectivity(Idle) const;  // A failure only where the driver cannot try it.
+  // The first is for the server of a table, the second for a database file that has users of its own.
   Status SetLogOnInfo(Ready, std::string server, const MatchingText& database, const MatchingText& user,
                       const MatchingText& password);
   Status SetSessionInfo(Ready, std::string user, std::string password);
@@ -69,7 +73,7 @@ class CMDatabaseTables : public AboutDatabase<Collection<CMDatabaseTables, IData
   int32_t Count() const { return database().GetTableCount(); }
   Result<Kept<CMDatabaseTable>> Item(int32_t index) const;
   // With anything of a driver or a log-on the table is one of that server; otherwise it lies in a file. The
-  // connect information is a text, but for the driver for record sets a record set.
+  // connect information is a text, but for the driver for record sets a record set. The type is a TableKind.
   Status Add(Ready, std::string location, const MatchingText& subLocation, const VARIANT& connectInfo,
              const Matching<int32_t>& type, const MatchingText& driver, const MatchingText& server,
              const MatchingText& serverType, const MatchingText& database, const MatchingText& user,

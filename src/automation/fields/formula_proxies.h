@@ -14,7 +14,7 @@ class RDFormulaFieldDefinitionProxy
  public:
   using Faces::Faces;
   const std::string& FormulaFieldName() const { return object().GetName(); }
-  const std::string& Text() const;     // Notes its syntax as the report's last one.
+  const std::string& Text() const;     // Notes its syntax, for IReport's LastGetFormulaSyntax.
   Status SetText(Ready, std::string);  // in the report's syntax; a faulty text is kept too
   // A text that does not compile is no failure of the call: the message tells why.
   void Check(VARIANT_BOOL& ok, BSTR& message);

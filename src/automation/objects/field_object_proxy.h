@@ -1,5 +1,6 @@
 // Shows a field's value. Its format has a part for each type of value; a client sees those for all types.
-// The ranges below admit the values of each property's enumeration.
+// The ranges below admit the values of each property's enumeration. A Set without a state asks for it only
+// when it changes something, as the lines do (format_lines.h).
 #pragma once
 #include "automation/objects/report_object_proxy.h"
 #include "platform/com/variant.h"

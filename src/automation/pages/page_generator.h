@@ -34,7 +34,7 @@ class CMPageGenerator : public Faces<CMPageGenerator, RenderedView, IPageGenerat
   // The same, but it never fails: then the page stays as it was.
   Result<bool> FindText(Anytime, const std::string& text, VRSearchDirection, VARIANT& page);
 
-  // ---- Other views
+  // ---- Other views. What stands at the point decides what opens, whichever of the first three is called.
   Result<Kept<CMPageGenerator>> DrillOnGraph(Idle, int32_t page, int32_t x, int32_t y);
   Result<Kept<CMPageGenerator>> DrillOnMap(Idle idle, int32_t page, int32_t x, int32_t y) {
     return DrillOnGraph(idle, page, x, y);
@@ -42,6 +42,7 @@ class CMPageGenerator : public Faces<CMPageGenerator, RenderedView, IPageGenerat
   Result<Kept<CMPageGenerator>> DrillOnSubreport(Idle idle, int32_t page, int32_t x, int32_t y) {
     return DrillOnGraph(idle, page, x, y);
   }
+  // The same report or subreport, with the view of another group.
   Kept<CMPageGenerator> CreateSubreportPageGenerator(Idle, const GroupPathArgument&,
                                                      const DrillDownLevelArgument&);
 

@@ -21,6 +21,7 @@ class RenderedView : public ServedWrapper {
   virtual const ViewContext& view() const = 0;
 
   // The tree below the group of the first argument, as the job writes it: always an array of bytes.
+  // PrintExportJob::GroupTreeRequest says what the numbers choose of it.
   Result<Variant> RenderTotallerETF(Idle, const GroupPathArgument& root, int32_t firstChild, int16_t levels,
                                     const VARIANT& mostGroups, VRRenderResultType);
   // Renders the group tree for a browser, with the branch of one group open.

@@ -29,6 +29,7 @@ class ReportSource : public Faces<ReportSource, ViewerBody, IVantrelReportSource
   // The last argument may be a VRValueFormatType. Without it, fields keep their paragraphs.
   Status GetPage(int32_t sink, Text view, Text subreport, Text selection, const PromptingInfo&, int32_t page,
                  const VARIANT& valueFormat);
+  // The group tree of the view; the numbers are those of RenderedView::RenderTotallerETF.
   Status GetTotaller(int32_t sink, Text view, Text subreport, Text selection, const PromptingInfo&,
                      int32_t firstChild, int16_t levels, const VARIANT& mostGroups);
   Status GetLastPageNumber(int32_t sink, Text view, Text subreport, Text selection, const PromptingInfo&,

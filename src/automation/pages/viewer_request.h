@@ -12,7 +12,7 @@ class ViewerBody : public ServedBody {
   CCmdTarget& counted() override;
   HRESULT admits(Need need) const override { return reportAdmits(&report_, need); }
   RDReportDocument* document() const override { return &report_; }
-  virtual void* findPart(const GUID&) { return nullptr; }
+  virtual void* findPart(const GUID&) { return nullptr; }  // Faces adds the interfaces.
 
  private:
   RDReportDocument& report_;

@@ -73,6 +73,8 @@ class RDPromptingVarFieldDefinitionProxy
   // ---- Default values
   bool IsDefaultValueSet() const { return NumberOfDefaultValues() > 0; }
   Variant DefaultValue() const { return defaultValue(0); }
+  // `type` is a VRFieldValueType, which becomes that of the parameter. Without it, the parameter's type
+  // stays. SetCurrentValue does the same.
   Status SetDefaultValue(Ready, const VARIANT& value, const VARIANT& type);
   int16_t NumberOfDefaultValues() const { return int16_t(object().settings().defaults.size()); }
   Result<Variant> GetNthDefaultValue(int16_t) const;

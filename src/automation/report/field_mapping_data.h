@@ -13,6 +13,7 @@ class CMFieldMappingData : public Faces<CMFieldMappingData, ServedWrapper, IFiel
   VRFieldValueType ValueType() const { return type_; }
   const std::string& TableName() const { return table_; }
   const std::string& FieldName() const { return field_; }
+  // The place of the new field in its table, from 0; -1: there is none.
   int16_t MappingToFieldIndex() const { return mapped_; }
   void SetMappingToFieldIndex(int16_t field) { mapped_ = field; }
   // Clients can change the mapping only; the setters below do nothing.

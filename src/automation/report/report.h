@@ -34,11 +34,14 @@ class CMReport : public Faces<CMReport, ReportBody, IReport> {
   void SetVerifyOnEveryPrint(Ready, bool);
   bool MorePrintEngineErrorMessages() const { return options().morePrintEngineErrorMessages; }
   void SetMorePrintEngineErrorMessages(Ready, bool);  // Only a main report's counts, for all its subreports.
+  // With vrEventFieldMapping a client's event maps the fields of changed tables. The other two are alike: the
+  // user is asked for those without a counterpart.
   VRFieldMappingType FieldMappingType(Idle) const { return fieldMapping_; }
   Status SetFieldMappingType(Ready, VRFieldMappingType);
   bool PerformGroupingOnServer() const;
   Status SetPerformGroupingOnServer(Ready, bool);  // does nothing while the server cannot
   Result<bool> CanPerformGroupingOnServer() const;
+  // Only kept for clients: nothing heeds it.
   bool EnableGeneratingDataForHiddenObject() const { return main().generatesHiddenData_; }
   void SetEnableGeneratingDataForHiddenObject(bool);
   bool SavePreviewPicture(Idle) const;
@@ -59,8 +62,8 @@ class CMReport : public Faces<CMReport, ReportBody, IReport> {
   Status SetPrintDate(Ready, DATE);
   VRFormulaSyntax FormulaSyntax(Anytime) const;
   Status SetFormulaSyntax(Anytime, VRFormulaSyntax);
-  VRFormulaSyntax LastGetFormulaSyntax(Anytime) const;
-  bool NeedUpdatePages(Anytime) const;
+  VRFormulaSyntax LastGetFormulaSyntax(Anytime) const;  // of the formula text that a client got last
+  bool NeedUpdatePages(Anytime) const;                  // There are no pages, or a change has dropped them.
 
   // ---- Printer and paper (printer_settings.cpp)
   std::string PrinterName() const;
@@ -117,10 +120,12 @@ class CMReport : public Faces<CMReport, ReportBody, IReport> {
   Status SetReportFormatStyle(Ready, VRReportFormatStyle);
 
   // ---- Variables of its formulas, and unbound fields (variables.cpp)
+  // The size of an array is not read: each variable holds a single value.
   Status AddReportVariable(Ready, VRReportVariableValueType, const RequiredText& name, int32_t arraySize,
                            const VARIANT& reserved);
   Result<Variant> GetReportVariableValue(Running, const RequiredText& name) const;
   Status SetReportVariableValue(Running, const RequiredText& name, const VARIANT&);
+  // Gives each unbound field the column whose name its object has.
   Status AutoSetUnboundFieldSource(Ready, VRBindingMatchType, const VARIANT& withSubreports);
 
   // ---- Runs and files (runs.cpp)
@@ -133,7 +138,7 @@ class CMReport : public Faces<CMReport, ReportBody, IReport> {
   void DiscardSavedData(Ready);
   Kept<CCmdTarget> PrintingStatus() const;
   HRESULT ReadRecords(Idle);
-  Result<Variant> GetNextRows(int32_t startRow, int32_t& rowCount);
+  Result<Variant> GetNextRows(int32_t startRow, int32_t& rowCount);  // see PrintExportJob::GetNextRows
   Result<std::string> SQLQueryString() const;
   HRESULT SetSQLQueryString(Ready, std::string);
   HRESULT SetDialogParentWindow(Idle, uint32_t);
@@ -141,6 +146,7 @@ class CMReport : public Faces<CMReport, ReportBody, IReport> {
   void SetEnableParameterPrompting(Idle, bool);
   bool DisplayProgressDialog() const;
   void SetDisplayProgressDialog(Idle, bool);
+  // Another path than the report's own gets a copy. Without a format the file has the current one.
   Status Save(Idle, const RequiredText& path);
   Status SaveAs(Idle, const RequiredText& path, VRReportFileFormat);
 

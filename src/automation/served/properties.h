@@ -4,7 +4,8 @@
 //       border<&BorderValues::leftLineStyle>(BorderAttribute::LeftLineStyle).within(0, 4,
 //       error::invalidLineStyle);
 //
-// The frame asks a line for `readNeed`, `need`, get(body) and put(body, value). Lines stand in constant data.
+// The frame asks a line for `readNeed`, `need`, get(body) and put(body, value). If the body also has a
+// function with Set before the line's name, puts go to that. Lines stand in constant data.
 #pragma once
 #include <cmath>
 
