@@ -31,13 +31,14 @@ class RDChartDefinition : public RDAnalysisObjectDefinition {
   // What the older form says of any data.
   struct OlderData {
     GridLayout layout;
-    bool subdivided;
+    bool subdivided;           // A second group divides the first.
     RDFieldDefinition* value;  // null for none
   };
+  // Makes the value grid of them. The classes of older charts override it (older_charts.cpp).
   virtual ErrorCode makeOlderGrid(const OlderData&, std::unique_ptr<RDValueGridDefinitionBase>&) const;
 
  private:
-  void UpgradeOldForm();
+  void UpgradeOldForm();  // that of a detail grid: IsOldForm
 
   Ref<RDChartStyle> style_;
 };

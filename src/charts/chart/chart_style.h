@@ -20,7 +20,8 @@ class RDValueGridDefinitionBase;
 struct ChartGraph;
 struct StoredChartStyle;
 
-// What is left to do before the next drawing.
+// What is left to do before the next drawing. DSChartInterface says what each is: ApplyLegendSettings,
+// Measure, FixAxisTitle and PlaceDefaultElements.
 struct PendingChartWork {
   bool applyLegend = false, measure = false, fixAxisTitle = false, placeElements = false;
   explicit operator bool() const { return applyLegend || measure || fixAxisTitle || placeElements; }
@@ -39,17 +40,18 @@ class RDChartStyle : public QMObject, public RefCounted {
   // Names the stream of its graph. No other style of the document has it.
   uint32_t GetId() const { return id_; }
   void TakeNewId();
-  // Takes over how the other style looks, and titles for those that are empty.
+  // Takes over how the other style looks, and titles for those that are empty. Only tests call it.
   void TakeSettingsFrom(const RDChartStyle&);
 
   // ---- The graph. Without the chart engine there is none, and these do nothing.
   ChartGraph* GetGraph() const;  // null if there is none
   const Ref<RDChartGraphHolder>& GetGraphHolder() const { return graph_; }
   void SetGraphHolder(Ref<RDChartGraphHolder>);
-  ErrorCode CreateGraph();  // Answers error::notSupported without the engine.
-  void DetachGraph();       // Gives it a copy of its graph, which no other style shares.
-  void ApplyToGraph();
-  void LoadTemplateForType();
+  ErrorCode CreateGraph();     // Answers error::notSupported without the engine.
+  void DetachGraph();          // Gives it a copy of its graph, which no other style shares.
+  void ApplyToGraph();         // Gives it the settings.
+  void LoadTemplateForType();  // Gives it the look that charts of the type begin with.
+  // To be called after the type or the data have changed; see DSChartInterface::ApplyDataLayout.
   void ApplyDataLayout(const RDValueGridDefinitionBase&);
   // The document's interface, with this graph as its current one; null if there is no interface.
   DSChartInterface* SelectGraph() const;

@@ -25,15 +25,16 @@ enum class ChartText : uint8_t {
 };
 inline constexpr size_t kChartTitles = 6, kChartTexts = 10;
 
+// With Custom the legend stays where the graph has it.
 enum class ChartLegendPosition : int32_t { Right, Left, Bottom, Custom };
 
 // An axis with numbers.
 struct ChartValueAxis {
   double minimum = 0, maximum = 0;  // used when autoRange is off
   VRNumberFormat format = vrNoDecimal;
-  bool autoRange = true, autoScale = false;
+  bool autoRange = true, autoScale = false;  // With autoScale the axis need not include 0.
   VRDivisionMethod divisionMethod = vrAutomaticDivision;
-  int32_t divisions = 1;
+  int32_t divisions = 1;  // used when the method is not the automatic one
   VRGridlineType gridlines = vrNoGridlines;
   bool operator==(const ChartValueAxis&) const = default;
 };
@@ -58,7 +59,7 @@ struct ChartLook {
   // Sizes of pies, bars and markers, as the graph has them. What lies between two sizes of the object model
   // counts as the smaller one; for markers, as the middle size.
   VRPieSize pieSize = vrLargePieSize;
-  int32_t barPercentage = 81, markerWidth = 750;
+  int32_t barPercentage = 81, markerWidth = 750;  // of the room that a bar has; hundredths of a point
   VRBarSize GetBarSize() const;
   void SetBarSize(VRBarSize);
   VRMarkerSize GetMarkerSize() const;

@@ -18,8 +18,11 @@ struct ChartTypes {
   bool IsMultiplePie() const;
   bool IsSinglePie() const { return IsPie() && !IsMultiplePie(); }
   bool IsUnlistedBarOrLine() const;
+  // Whether it has an axis of series, with a title of its own.
   bool IsThreeDLike() const { return IsThreeD() || IsUnlistedBarOrLine(); }
-  bool UsesRiserColors() const;  // Whether it is a bar chart, or a listed riser chart. Colours play no part.
+  // Whether it is a bar chart, or a listed riser chart. Colours play no part: the chart expert asks it where
+  // to offer a size of bars.
+  bool UsesRiserColors() const;
 };
 
 enum class ChartBody : uint8_t { Flat, Pie, ThreeD };
@@ -43,12 +46,12 @@ struct ChartTypeRow {
   bool hasRisers = false;          // bars, flat or not
   bool hasDirection = false;       // The user chooses whether it stands or lies.
   bool canShowValues = true;       // as labels
-  bool coloursGroups = true;       // if there is one series, and it is no pie
+  bool coloursGroups = true;       // each in its own colour, if there is one series, and it is no pie
   bool isSolidIfUnlisted = false;  // What is none of its subtypes has an axis of series.
   // What a chart of pies becomes when its data have one series, and a single pie when they have several.
   ChartSubtype onePie = ChartSubtype::Unlisted, severalPies = ChartSubtype::Unlisted;
 
-  uint32_t hints;         // the text that describes its first subtype
+  uint32_t hints;         // the text that describes its first subtype; those of the others follow
   uint32_t title = 0;     // of a chart of records; 0: its data give it
   uint32_t footnote = 0;  // names the third value of a point
 };

@@ -36,7 +36,8 @@ class RDDetailValueGridDefinition : public RDStandardValueGridDefinition {
   void PutConditionsAside();
   void TakeConditionsBack();
   void SetForAllRecords(bool forAllRecords) { forAllRecords_ = forAllRecords; }
-  bool IsOldForm() const { return oldForm_; }  // The stored record ended before the flag for all records.
+  // The stored record ended before the flag for all records. The chart then finds out what it should say.
+  bool IsOldForm() const { return oldForm_; }
 
   void AddConditionOptions(const RDGroupOptions&) override;              // Does nothing when there are three.
   void ReplaceConditionOptions(size_t, const RDGroupOptions&) override;  // Does nothing for the third.

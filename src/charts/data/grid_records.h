@@ -9,7 +9,8 @@
 
 namespace vr {
 
-// Ends the records of a grid like writeEndMark, but with a length in its header: stored reports have it so.
+// Ends the records of a grid like writeEndMark, but with a length in its header, which takes `lengthSize`
+// bytes: stored reports have it so.
 inline ErrorCode writeEmptyRecord(QMTSLVStream& stream, uint16_t tag, int lengthSize) {
   if (auto e = stream.BeginRecord(tag, kRecordVersion, lengthSize)) return e;
   return stream.EndRecord();

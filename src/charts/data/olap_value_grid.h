@@ -33,7 +33,7 @@ class RDOlapValueGridDefinition : public RDValueGridDefinitionBase {
   // ---- What it shows
   GridLayout GetLayoutMode() const { return layout_; }
   void SetLayoutMode(GridLayout layout) { layout_ = layout; }
-  int32_t GetSecondMode() const { return secondMode_; }  // kept for those who set it
+  int32_t GetSecondMode() const { return secondMode_; }  // only stored and handed on; nothing heeds it
   void SetSecondMode(int32_t mode) { secondMode_ = mode; }
   void SetSubdivided(bool subdivided) { subdivided_ = subdivided; }
   size_t GetConditionCount() const override { return subdivided_ ? 2 : 1; }

@@ -19,7 +19,7 @@ class RDStandardValueGridDefinition : public RDValueGridDefinitionBase {
   bool IsSummarized(size_t summary) const;
   void SetSummarized(size_t summary, bool);
   void AddSummaryField(RDSummaryFieldDefinition&);
-  void ReplaceSummaryField(size_t, RDSummaryFieldDefinition&);
+  void ReplaceSummaryField(size_t, RDSummaryFieldDefinition&);  // Only tests call it.
   virtual void RemoveSummaryFieldAt(size_t);
   virtual void ClearSummaryFields();
 

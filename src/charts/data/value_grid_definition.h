@@ -41,11 +41,12 @@ class RDValueGridDefinitionBase : public QMObject {
   virtual size_t GetConditionCount() const = 0;
   virtual bool RemoveField(const RDFieldDefinition*) { return false; }  // as an AnalysisContents does
   virtual bool IsComplete() const { return true; }                      // false if a field is gone
-  virtual bool UsesPrintTimeFields() const { return false; }
-  virtual bool HasPercentageSummary() const { return false; }
+  virtual bool UsesPrintTimeFields() const { return false; }            // Only tests ask this.
+  virtual bool HasPercentageSummary() const { return false; }  // Only a detail grid asks this, of itself.
   // False if the values are gathered only when a page shows them, since some are evaluated while printing.
   virtual bool GathersDataWhileReading() const { return true; }
-  // Only detail grids go by this: for all others the function above says enough.
+  // What a detail grid answers above. Nobody asks the other kinds, so that it does not matter what they
+  // answer.
   virtual bool CanGatherDataWhileReading() const { return false; }
   virtual const RDReportObject* GetShownGrid() const { return nullptr; }  // the grid whose values it shows
 
@@ -76,7 +77,7 @@ class RDValueGridDefinitionBase : public QMObject {
   uint16_t level_ = 0;
 };
 
-// Makes an empty definition of kind Olap.
+// What CreateOfKind calls for the kind Olap.
 ErrorCode createOlapValueGrid(RDReportDefinition&, std::unique_ptr<RDValueGridDefinitionBase>&);
 
 }  // namespace vr

@@ -110,7 +110,7 @@ enum class PieChart : int16_t {
   ProportionalPies = 3,
   Doughnuts = 4,
   ProportionalDoughnuts = 5,
-  OtherDoughnuts = 6,
+  OtherDoughnuts = 6,  // look like ProportionalDoughnuts; stored graphs may have it
 };
 enum class SpecialChart : int16_t {
   Scatter = 3,
@@ -252,17 +252,17 @@ inline constexpr int16_t kViewingAngles = 16;  // numbered from 1
   ATTRIBUTE(SwapSeriesAndGroups, 560, int16_t)                                                            \
   ATTRIBUTE(ReverseSeries, 559, int16_t)                                                                  \
   ATTRIBUTE(ReverseGroups, 558, int16_t)                                                                  \
-  /* Colours, bars and markers */                                                                         \
+  /* Colours, bars and markers. AllMarkerShapes serves series without a shape of their own. */            \
   ATTRIBUTE(Colouring, 549, int16_t)             /* a ChartColouring */                                   \
   ATTRIBUTE(LegendOfSeries, 12, int16_t)         /* 0: the legend lists the groups */                     \
   ATTRIBUTE(BarGap, 11, int16_t)                 /* percentage of a bar's room that stays free */         \
   ATTRIBUTE(MarkersShown, 96, ChartIndexedValue) /* a ChartMarkersShown */                                \
   ATTRIBUTE(MarkerShape, 60, int16_t)            /* a series of Riser: a ChartMarker */                   \
   ATTRIBUTE(AllMarkerShapes, 683, ChartIndexedValue)                                                      \
-  ATTRIBUTE(MarkerShape3D, 290, int16_t)    /* a series of Riser3D */                                     \
+  ATTRIBUTE(MarkerShape3D, 290, int16_t)    /* a series of Riser3D; our engine only keeps it */           \
   ATTRIBUTE(MarkerSize, 61, int16_t)        /* hundredths of a point */                                   \
   ATTRIBUTE(LegendMarkerSize, 671, int16_t) /* the same for the legend */                                 \
-  ATTRIBUTE(MarkerSize3D, 292, int16_t)                                                                   \
+  ATTRIBUTE(MarkerSize3D, 292, int16_t)     /* our engine only keeps it */                                \
   /* The legend */                                                                                        \
   ATTRIBUTE(ShowLegend, 116, int16_t)                                                                     \
   ATTRIBUTE(LegendPlace, 644, int16_t) /* a ChartLegendPlace */                                           \
@@ -275,7 +275,7 @@ inline constexpr int16_t kViewingAngles = 16;  // numbered from 1
   ATTRIBUTE(SliceValueFormat, 623, ChartNumberFormat)                                                     \
   ATTRIBUTE(SliceLabel, 205, ChartIndexedValue) /* SliceLabel: a sum of ChartValueLabel */                \
   ATTRIBUTE(SliceNamePlace, 639, int16_t)       /* kLabelsOutside */                                      \
-  ATTRIBUTE(SliceValuePlace, 638, int16_t)                                                                \
+  ATTRIBUTE(SliceValuePlace, 638, int16_t)      /* the same for amounts and percentages */                \
   /* The data axes */                                                                                     \
   ATTRIBUTE(DataLines, 40, ChartAxisLines)                                                                \
   ATTRIBUTE(SecondDataLines, 41, ChartAxisLines)                                                          \
@@ -309,7 +309,7 @@ inline constexpr int16_t kViewingAngles = 16;  // numbered from 1
   ATTRIBUTE(ShowDataTitle3D, 322, int16_t)                                                                \
   ATTRIBUTE(ShowSecondDataTitle, 126, int16_t)                                                            \
   ATTRIBUTE(ShowSeriesTitle3D, 326, int16_t)                                                              \
-  /* The texts of an object */                                                                            \
+  /* The texts of an object. JapaneseFont takes the place of Font for users of that language. */          \
   ATTRIBUTE(Font, 576, ChartFont)                                                                         \
   ATTRIBUTE(JapaneseFont, 607, ChartFont)                                                                 \
   ATTRIBUTE(FontSize, 583, int32_t)  /* virtual units: four make a tenth of a point, of either sign */    \

@@ -62,6 +62,7 @@ inline constexpr int32_t kVirtualExtent = 28800, kChartDocument = 25400;
 // A data range names the first and last series and group that are shown, each with what is added to it.
 inline constexpr int16_t kRangeSeriesBase = 5, kRangeGroupBase = 3;
 
+// Our engine draws the same in both.
 enum class ChartPortMode : int32_t { Device = 1, Export = 3 };
 struct ChartPort {
   HDC context = 0;

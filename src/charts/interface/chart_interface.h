@@ -86,14 +86,17 @@ class DSChartInterface : public std::enable_shared_from_this<DSChartInterface> {
   void ReadChartStyle(ChartStyleSettings&);
   bool SetChartType(ChartTypes);  // False for a type that no graph stands for.
   ChartTypes GetChartType();
-  void ApplyTitles(const ChartStyleSettings&);
-  void ApplyInstanceTitles(const ChartStyleSettings&);  // Names the bound drawing's group in the subtitle.
+  void ApplyTitles(const ChartStyleSettings&);  // As the style has them. Only tests call it.
+  // Shows all titles, and names the bound drawing's group in the subtitle.
+  void ApplyInstanceTitles(const ChartStyleSettings&);
   void ApplyElementFonts(const ChartStyleSettings&);
   void ReadElementFonts(ChartStyleSettings&);
   void SetElementFont(ChartObject, const LOGFONT&);
   void GetElementFont(ChartObject, LOGFONT&);
-  void ApplyDataLayout(bool singleBreakdown);  // After the chart's data have changed.
-  void ApplyLegendSettings();
+  // After the type or the data have changed: says whether series and groups are exchanged, and which of them
+  // the colours and the legend tell apart. The argument is what IsSingleBreakdown answers.
+  void ApplyDataLayout(bool singleBreakdown);
+  void ApplyLegendSettings();  // The legend of a pie shows names if it would be empty without them.
   void SetShowLegend(bool);
   void SetMarkerSize(int32_t width);  // hundredths of a point
   int32_t GetMarkerSize();
@@ -105,8 +108,11 @@ class DSChartInterface : public std::enable_shared_from_this<DSChartInterface> {
   // Lays it out without drawing. With `keepFrame` the attribute PlotFrame stays as it was if the plot has got
   // another size.
   void Measure(QMDrawContext&, const Rect&, bool keepFrame);
+  // The same in a context that is no screen. Only tests call it: exports get the drawings of pages.
   bool DrawForExport(CDC&, const Rect& pixels);
+  // Has the engine place titles and legend anew. Ours has only the legend to place.
   void PlaceDefaultElements(QMDrawContext&, const Rect&, ChartLegendPosition);
+  // Tells the engine that the data axis has another title. Ours places it at each drawing anyway.
   void FixAxisTitle(QMDrawContext&, const Rect&, const ChartStyleSettings&);
 
   // ---- What stands at a point of the bound drawing, which is laid out in the rectangle first
@@ -118,6 +124,7 @@ class DSChartInterface : public std::enable_shared_from_this<DSChartInterface> {
   // "Group: Series : 12.5". False if no value stands there; then the text is "Chart".
   bool GetTooltipText(QMDrawContext&, Point, const Rect&, std::string& text);
   ChartElement HitTestElement(Point pixels);  // of the last drawing
+  // The elements that the engine's dialogs begin with. Only tests select any.
   void ClearSelection();
   void SelectElement(ChartElement&);  // The element becomes empty if the graph has none such.
 

@@ -16,7 +16,7 @@ class RDMapDefinition : public RDAnalysisObjectDefinition {
 
   RDMapStyle* GetMapStyle() const { return style_.get(); }  // null only while it is read
   void SetMapStyle(Ref<RDMapStyle> style) { style_ = std::move(style); }
-  RDFieldDefinition* GetField() const { return field_.get(); }  // null or one that is only stored
+  RDFieldDefinition* GetField() const { return field_.get(); }  // only stored, if there is one
   void SetField(RDFieldDefinition* field) { field_.Set(field); }
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;

@@ -29,7 +29,7 @@ class DSMapInstance : public DSObjectInstance {
   std::optional<Metafile> mapPicture, legendPicture;
   Size drawnFor;                      // twips
   bool IsDrawnFor(Size twips) const;  // Also for smaller ones of the same shape.
-  bool drawable = true;
+  bool drawable = true;               // false: its values fit no layer of a map
   size_t GetCacheBytes() const override;
   void ClearCache() override;
   double GetMapShare() const;  // of the width; the legend has the rest

@@ -41,7 +41,7 @@ class DSMapControlBase {
   // Answers error::notSupported if the values fit no layer; the drawing is then not drawable.
   enum class Content { All, ThemeLayer };
   ErrorCode PrepareMap(DSMapInstance*, Content = Content::All);
-  DSMapInstance* GetCurrentInstance() const { return instance_.get(); }
+  DSMapInstance* GetCurrentInstance() const { return instance_.get(); }  // Nothing here calls it.
 
   // Makes the pictures of a drawing, unless it has them in that size. Answers what PrepareMap answers.
   ErrorCode DrawPictures(DSMapInstance&, Size twips);
@@ -53,6 +53,7 @@ class DSMapControlBase {
   // Plays the pictures of a drawing. Without one, or with one that is not drawable, DrawMap shows a map of
   // the world.
   void DrawMap(QMDrawContext&, const Rect&, const DSMapInstance*);
+  // One of the two pictures, where both would have it. Nothing here calls these.
   void DrawMapOnly(QMDrawContext&, const Rect&, const DSMapInstance*);
   void DrawLegendOnly(QMDrawContext&, const Rect&, const DSMapInstance*);
 
@@ -61,14 +62,15 @@ class DSMapControlBase {
   bool GetToolTipText(Point, const Rect&, std::string& text);  // false also where charts stand on the map
 
   // ---- The view of the current drawing, which is kept in the geoset. The pictures follow when they are
-  // drawn next. Nothing happens without a drawing.
+  // drawn next. Nothing happens without a drawing. Only tests call these, but for ApplyView.
   void PanBy(Point offset, const Rect&);
   void ZoomAt(Point, const Rect&, double factor);
+  // The first two give the control what the geoset says; the third also binds the values anew.
   void ApplyView();
   void ApplyCoordSys();
   ErrorCode ReloadLayers();
 
-  // ---- Dialogs of the control. `changed` stays false if it has none.
+  // ---- Dialogs of the control. `changed` stays false if it has none, as ours. Nothing here calls these.
   void ShowLayerDialog(bool& changed);
   void ShowCoordSysDialog(DSMapCoordSys&, bool& changed);
   void ShowThemeDialog();

@@ -13,6 +13,7 @@
 namespace vr {
 
 enum class MapType : uint16_t { Ranges, DotDensity, Symbols, Pies, Bars };
+// Default leaves the choice to the control; ours takes equal widths.
 enum class MapRangeMethod : uint16_t { EqualCount, EqualWidth, NaturalBreaks, StandardDeviation, Default };
 enum class MapChartSize : uint16_t { Half, Normal, Double };
 enum class MapLegendKind : uint16_t { Full, Compact, Hidden };
@@ -46,15 +47,16 @@ struct MapStyleSettings {
     MapRangeMethod method = MapRangeMethod::EqualCount;
     uint16_t count = 5;
     bool showEmpty = true;
-    Color first{0}, last{0xFFFFFF};
+    Color first{0}, last{0xFFFFFF};  // of the lowest and the highest values
     bool operator==(const Ranges&) const = default;
   } ranges;
   bool smallDots = false;
   RDMapSymbolStyle symbols;
   MapChartSize pieSize = MapChartSize::Normal, barSize = MapChartSize::Normal;
-  bool graduatedPies = true;
+  bool graduatedPies = true;  // The area of a pie shows the total of its values.
 
-  bool showLegend = true;  // in a strip beside the map
+  // In a strip beside the map. Without a legend the map has that room too; a hidden one leaves it empty.
+  bool showLegend = true;
   MapLegendKind legendKind = MapLegendKind::Full;
   bool usesLegendTitles = false;  // else the legend makes its own
   std::string legendTitle, legendSubtitle;

@@ -42,6 +42,7 @@ class PageSource {
   GroupTree GetGroupTree(const ReportViewName&);
   int32_t GetLastPageNumber(const ReportViewName&);                            // 0: it was cancelled
   int32_t FindGroup(const ReportViewName&, const std::vector<int32_t>& path);  // 0: there is none
+  // The next page that has the text, that page included; 0: there is none.
   int32_t FindText(const ReportViewName&, const std::string& text, int32_t fromPage);
   // What a double click opens: the subreport or the group that stands at the place, or the group of a chart's
   // bar or a map's region. Nothing where there is none, and for the group that the view shows already.

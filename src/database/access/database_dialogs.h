@@ -51,7 +51,7 @@ class DBServerTableChooser {
   virtual void SetSessions(std::vector<DBSessionChoice>) = 0;
   // Lists the tables of the current session, and answers how many there are.
   virtual ErrorCode FillTableList(size_t& count) = 0;
-  virtual void TakeOnlyTable() = 0;
+  virtual void TakeOnlyTable() = 0;  // chooses it without running the dialog
   // The user may ask to switch to another way of choosing.
   virtual ErrorCode Run(CWnd* owner, bool& switchWanted) = 0;
 };
@@ -74,7 +74,7 @@ struct DBFieldMapItem {
   std::optional<uint16_t> mappedTo;  // The field's position in the table as that is now.
 };
 
-// The bodies stand with the dialogs, in designer/.
+// The bodies stand with the dialogs, in designer/. Tests override them, to answer in the user's place.
 class DatabaseDialogs {
  public:
   virtual ~DatabaseDialogs() = default;

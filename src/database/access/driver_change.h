@@ -24,7 +24,7 @@ bool DBOptionsApply(DBOpenedDatabase&);
 // until the user sets its location.
 bool DBSessionReplaceDriver(DBTableRecord&, std::string_view driverName);
 
-bool DBDefUsesJetOrDao(const DBOpenedDatabase&);
+bool DBDefUsesJetOrDao(const DBOpenedDatabase&);  // Nothing here calls it.
 
 // What the dialog for the conversion shows.
 struct DBDriverChoices {

@@ -30,7 +30,7 @@ struct DBFileLocation {
   void ComputeRelativeFolder(std::string_view base);
 };
 
-// The path of a file that belongs to another one, such as a field's memo file.
+// The path of a file that belongs to another one, such as a field's memo file. Nothing here uses it.
 struct DBRelativeLocation {
   std::string path;
 };

@@ -12,7 +12,7 @@ namespace vr {
 
 struct DBTableRecord;
 
-// How two tables that are looked up from the same one combine their matches.
+// How two tables that are looked up from the same one combine their matches; read/level_stepper.h shows each.
 enum class DBLookupType : uint16_t { Parallel, Product, Series };
 
 // "Attribute A" to "E" are what operations such as DBLinkSetAttrC call these members.
@@ -27,7 +27,8 @@ struct DBLinkRecord {
 
   SQLJoinType joinType = SQLJoinType::Equal;         // attribute C
   DBLookupType lookupType = DBLookupType::Parallel;  // attribute D
-  bool partialMatch = false;                         // attribute E
+  // Attribute E. A text in the last to-field need only begin with that of its from-field.
+  bool partialMatch = false;
 
   // The numbers of the to-table's indexes that serve the link, in order; none when it has no index.
   std::vector<uint16_t> ServingIndexes() const;
@@ -37,7 +38,7 @@ struct DBLinkRecord {
   uint32_t FromLength() const;
 
   // Setting and clearing answer whether something has changed. Clearing between tables on one server always
-  // counts.
+  // counts: there `indexes` serve the link, and go too. Only tests clear a choice.
   bool SetIndexChoice(uint16_t number);
   bool ClearIndexChoice();
   // Lists the to-table's indexes whose keys, one index after the other, are exactly these fields, as far as

@@ -100,7 +100,7 @@ class DBOpenedDatabase {
   DBPushDown pushDown;
   SQLQueryProgress* queryProgress = nullptr;  // Lets the user stop a query that takes long.
   std::optional<uint32_t> quickQueryTick;     // When the last query ended, if it was a quick one.
-  bool localProcessing = false;               // Some read could not be left to one server.
+  bool localProcessing = false;               // Some read could not be left to one server. Nothing heeds it.
 
   std::unique_ptr<DBRead> read;  // It is there from DBDefPrepareRead to DBDefEndRead.
 
@@ -114,13 +114,14 @@ class DBOpenedDatabase {
   DictDocument* document = nullptr;      // It is not owned. See SetDocument.
   std::shared_ptr<DictCatalog> catalog;  // It keeps the document alive that was attached from a file.
   bool HasDocument() const { return document != nullptr; }
-  uint32_t documentId = 0;
+  uint32_t documentId = 0;         // by which a stored report finds it again in its file
   std::string dictionaryOpenText;  // What the dictionary's file had to be opened with, if anything.
   // Descriptions of fields that stand in for a dictionary that could not be opened. While there are any,
   // nothing can be read.
   std::vector<DBInfoFieldRef> infoFieldRefs;
 
-  // With this bit in `modeValue` a query with parameters is not run only to learn its columns.
+  // With this as its `modeValue`, a query with parameters is not run only to learn its columns. Only tests
+  // set it.
   static constexpr uint32_t kModeWithoutParameters = 2;
   uint32_t modeValue = 0;
   std::string temporaryFile;  // It holds an embedded query, and is deleted with the database.
@@ -142,7 +143,8 @@ class DBOpenedDatabase {
 
 // Whether some table lies on a server.
 bool DBDefHasServerTable(const DBOpenedDatabase&);
-// The number of parameters of the last table that is a stored procedure; nothing when there is none.
+// The number of parameters of the last table that is a stored procedure; nothing when there is none. Callers
+// only ask whether there is one.
 std::optional<size_t> DBDefAnyTableHasParams(const DBOpenedDatabase&);
 // Asks for the parameter values of every stored procedure.
 ErrorCode DBDefPromptTableParams(DBOpenedDatabase&);

@@ -41,14 +41,16 @@ ErrorCode SyncStoredProcParams(DBConnectionRecord&, std::string_view procedure, 
                                const DBParameterSync& = {});
 
 // The next three functions are about the first remembered parameter of that name, in whichever set. When
-// there is none, they answer null, answer nothing, and do nothing.
+// there is none, they answer null, answer nothing, and do nothing. Only tests call the first and the last: a
+// report sets values by ApplyParamFieldValues, which also gives them to the tables.
 const RDPromptingVarFieldDefinition* FindParamField(const DBConnectionRecord&, std::string_view paramName);
 // The values that its procedure would get, in the report's form; none is null.
 std::optional<std::vector<PhysDbParamValue>> CheckParamValues(DBConnectionRecord&,
                                                               std::string_view paramName);
 void SetParamFieldValue(DBConnectionRecord&, std::string_view paramName, const void* value);
 
-// Gives one remembered parameter a value of its field's type, or null. The tables keep theirs.
+// Gives one remembered parameter a value of its field's type, or null. The tables keep theirs. Only tests
+// call it.
 void SetStoredProcParamValue(DBConnectionRecord&, std::string_view paramName, std::string_view procedure,
                              const void* value);
 // The remembered parameters of that name are from now on asked for as this field is. Also: UpdateParamFields.

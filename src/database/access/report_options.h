@@ -24,15 +24,18 @@ struct DBReportOptions {
   VRConvertDateTimeType convertDateTimeType;          // 0x06
   bool convertNullFieldToDefault;                     // 0x08
   bool morePrintEngineErrorMessages;                  // 0x0A
-  PreviewStart previewStart = PreviewStart::FitPage;  // 0x0C
+  PreviewStart previewStart = PreviewStart::FitPage;  // 0x0C; the zoom with which a viewer begins
   bool sqlDataCaseSensitive;                          // 0x18
 
   // The tables are to be converted to another driver.
   bool driverChangeRequested = false;  // 0x1A
   std::string requestedDriver;         // 0x1C, 32 bytes with the terminator
 
-  uint16_t dataSourceWord = 0;  // 0x3C; the report experts reset it when they replace the data source
+  // 0x3C. Not 0: a cube of the report is read through a script, which this release cannot run
+  // (DBDatabaseDefinition::UsesScriptMethod). The report experts reset it when they replace the data source.
+  uint16_t dataSourceWord = 0;
 
+  // What the drivers of cubes get; see DatabaseOptionsGroup.
   int16_t olapStringWidth;      // 0x3E
   int16_t olapDecimals;         // 0x40
   int16_t olapIndentOffset;     // 0x42
@@ -44,8 +47,8 @@ struct DBReportOptions {
   bool createGroupTree = true;  // 0x58
   bool cartesianProduct;        // 0x5C, bit 0 of 32; unlinked tables are read as nested levels
   bool asyncQuery;              // 0x66
-  bool selectDistinct = false;  // 0x6C
-  bool browseDistinct;          // 0x6E
+  bool selectDistinct = false;  // 0x6C; servers leave out equal records
+  bool browseDistinct;          // 0x6E; the same for reads that only list values
 
   bool operator==(const DBReportOptions&) const = default;
 };

@@ -19,7 +19,7 @@ struct DBRangedField {
   DBFieldHandle field = kNoFieldHandle;
   bool ranged = false;
 };
-// Marks the fields that have ranges, and none unless the options allow indexes.
+// Marks the fields that have ranges, and none unless the options allow indexes. Only tests call it.
 void DBDefMarkRangedFields(const DBOpenedDatabase&, std::span<DBRangedField>);
 
 // Whether the sort fields lie together: all in data files, or all on one server that also has every other
@@ -30,6 +30,7 @@ bool DBDefCheckOrderOnOneServer(const DBOpenedDatabase&, std::span<const DBSortF
 void DBDefSetTableOrder(DBOpenedDatabase&, std::vector<DBSortField>, bool complete);
 // The table in which all sort fields lie; null when there are none, or when they lie in several.
 const DBTableRecord* DBDefGetTableOrderSession(const DBOpenedDatabase&);
+// Whether the first sort field lies on a server.
 bool DBDefSortStartsOnServer(const DBOpenedDatabase&);
 // The index of the driving table that delivers the sort order. Without a read, one is planned to find that
 // table, which may fail.
@@ -51,6 +52,7 @@ RangeDescription::Pair DBDriverPairOf(const RangeElement&, size_t keywordLength 
 struct DBIndexedTable {
   std::span<const FieldDescription> fields;
   std::span<const IndexDescription> indexes;
+  // Without takesAnyRange it takes no patterns, no negated ranges and no lists of them.
   bool onServer = false, takesAnyRange = false;
   // The position of the handle's field; nothing when that is not one of this table.
   std::function<std::optional<uint16_t>(DBFieldHandle)> numberOf;

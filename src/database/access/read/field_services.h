@@ -33,7 +33,7 @@ DBColumnInfo DBDescribeColumn(DBTableColumn);
 // "table.field"
 ErrorCode DBDefGetFieldName(const DBOpenedDatabase&, DBFieldHandle, std::string& name);
 
-// Whether a field of a server table has a use.
+// Whether a field of a server table has a use. Only tests call it.
 bool DBDefAnyServerFieldUsed(const DBOpenedDatabase&);
 // Tells the listener that each field of the table that has a handle is gone.
 void DBReportTableFieldsGone(DBOpenedDatabase&, const DBTableRecord&);

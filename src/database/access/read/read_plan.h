@@ -73,7 +73,7 @@ inline bool DBIsComputedField(const SQLQueryField& field) {
 ErrorCode DBCollectUsedFields(const DBOpenedDatabase&, std::vector<DBTableColumn>&);
 // Makes the plan anew, of the tables of the used fields.
 ErrorCode DBBuildReadTableList(const DBOpenedDatabase&, DBReadPlan&);
-// Makes the plan anew, of all tables.
+// Makes the plan anew, of all tables. Nothing here calls it.
 ErrorCode DBListAllReadTables(const DBOpenedDatabase&, DBReadPlan&);
 
 // Whether the table's driver builds queries; false when it cannot be asked.

@@ -33,6 +33,7 @@ struct DBConnectParts {
 // What the text says of a log-on. The source is "unknown" when it names none.
 DBConnectParts DBParseOleDbConnectString(std::string_view text);
 
+// The first is for a driver that takes no connect text, and so learns the connection from the server's name.
 enum class DBConnectForm {
   Descriptor,  // The source becomes a description of the connection, and the text stays.
   Shaped,      // The text is rewritten to pass through the data-shape provider.

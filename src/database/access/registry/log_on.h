@@ -24,6 +24,7 @@ struct DBSessionRequest {
 };
 struct DBSessionAnswer {
   std::shared_ptr<DBSession> session;
+  // Whether the session was open already, and then whether it may be another user's than the one wanted.
   bool reused = false, looselyMatched = false;
 };
 // Finds the calling thread's session for the log-on, or logs on. A password that the user gives the driver

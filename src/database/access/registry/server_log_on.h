@@ -35,10 +35,13 @@ struct DBServerLogOn : DBLogOnTexts {
   // What it was before the user corrected it, for others that bring the same (corrected_log_on.h).
   std::shared_ptr<const DBCorrectedLogOn> correction = {};
 
-  // Takes the four texts that are not empty, and the password when one is given. "NULL" and "VRWNull" empty
-  // the database or the user. A connection that is still called "New" also takes an empty type and server.
+  // Update and SetStrings change a log-on by the texts that somebody has given. Update is for the server
+  // tables of a report and for the explorer. It takes the four that are not empty, and the password when one
+  // is given. "NULL" and "VRWNull" empty the database or the user. A connection that is still called "New"
+  // also takes an empty type and server.
   void Update(const DBLogOnTexts&, std::optional<std::string_view> newPassword = {});
-  // Takes server name, database and user where they are not empty, and the password when one is given.
+  // For files, queries and the tables of documents: takes server name, database and user where they are not
+  // empty, and the password when one is given.
   void SetStrings(const DBLogOnTexts&, std::optional<std::string_view> newPassword = {});
   // Takes a server type that is not empty.
   void SetServer(std::string_view type);

@@ -16,6 +16,8 @@ std::optional<std::string> SQLOnlyStatementOf(std::string_view text);
 // The text of a query as the user sees and edits it. The generated and the user's parts must outlive it.
 class SQLQueryText {
  public:
+  // Whether ApplyText takes over what the text has in ORDER BY, or leaves the user's part as it was. Only
+  // tests leave it.
   enum class OrderBy { TakenBack, Kept };
   SQLQueryText(const SQLGeneratedParts& generated, SQLUserParts& user, OrderBy orderBy = OrderBy::TakenBack)
       : generated_(generated), user_(user), orderBy_(orderBy) {}
