@@ -6,7 +6,8 @@
 
 namespace vr {
 
-// The bits of DBTableDifference::mask.
+// The bits of DBTableDifference::mask. Programs get them too (CMDatabaseTable::CheckDifferences), so the
+// numbers must stay.
 namespace table_change {
 inline constexpr uint32_t kName = 0x8;
 inline constexpr uint32_t kIndexes = 0x10;

@@ -48,7 +48,7 @@ ErrorCode DBOpenTableSession(DBConnectionRecord&, DBTableRecord&, DBTableSession
 // A file table answers error::notSupported.
 ErrorCode DBReadyTableSession(DBConnectionRecord&, DBTableRecord&, std::shared_ptr<DBSession>&);
 
-// Whether the session runs through the table's driver; false for no session.
+// Whether the session runs through the table's driver; false for no session. Only tests call it.
 ErrorCode DBSessionUsesTableDriver(DBSessionHandle, const DBTableRecord&, bool& uses);
 
 enum class DBLocationChange {

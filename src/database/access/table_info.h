@@ -29,9 +29,9 @@ struct DBColumnInfo {
 
 struct DBTableInfo {
   std::string alias;
-  std::string location, subLocation, connection;
-  std::string cubeName;  // empty for a plain table
-  bool listsColumns = true;
+  std::string location, subLocation, connection;  // those of its DBTableLocation
+  std::string cubeName;                           // empty for a plain table
+  bool listsColumns = true;                       // false: lists show only its name. Nothing here sets that.
   std::vector<DBColumnInfo> columns;
 };
 
@@ -49,7 +49,7 @@ struct DBParameterInfo {
 // A function of the server, for SQL expressions.
 struct DBScalarFunction {
   enum Group { Conversion, Numeric, System, String, DateTime, Aggregate } group = Numeric;
-  uint32_t identifier = 0;
+  uint32_t identifier = 0;  // the driver's own, which nothing reads
   std::string name;
   FieldType result = FieldType::Unknown;  // unknown: that of its first argument
   std::vector<FieldType> arguments;       // unknown: any
@@ -58,12 +58,15 @@ struct DBScalarFunction {
   bool escaped = false;  // written {fn name(...)}
 };
 
+// The first opens the server of a table. The second opens a database file that has users of its own, or the
+// connection of a command.
 struct TableLogOn {
   std::string server, database, user, password;
 };
 struct DBSessionInfo {
   std::string user, password;
 };
+// What the texts are depends on the table: DBDefTableFilePath in tables/table_places.h.
 struct DBTableLocation {
   std::string location, subLocation, connection;
 };

@@ -35,7 +35,8 @@ size_t DBCountTablesWithFileName(const DBConnectionRecord&, const DBTableRecord&
 std::vector<DBFileLocation> DBCollectLocations(const DBConnectionRecord&);
 // Gives each table the location at its position, unless that has no folder.
 void DBSetLocations(DBConnectionRecord&, std::span<const DBFileLocation>);
-// Marks the tables that lie in the folder of one of the locations for relocation.
+// Marks the tables that lie in the folder of one of the locations for relocation. The mark is stored with
+// them, and nothing heeds it. Only tests call this.
 void DBMarkTablesAtLocations(DBConnectionRecord&, std::span<const DBFileLocation>);
 
 // ---- The database file that holds it
@@ -73,7 +74,8 @@ void DBReplaceFileLocation(DBConnectionRecord&, std::string oldPath, std::string
 void DBReplaceFileLocationExact(DBConnectionRecord&, std::string oldPath, std::string_view newPath);
 // Whether a table's dictionary file has the folder or the file name of one of the locations.
 bool DBFileLocationMatches(const DBConnectionRecord&, std::span<const DBFileLocation>);
-// Asks the user for the table's dictionary file, and answers as DBChooseDatabaseFile does.
+// Asks the user for the table's dictionary file, and answers as DBChooseDatabaseFile does. Nothing here calls
+// it.
 ErrorCode DBChooseTableFile(CWnd* owner, DBConnectionRecord&, DBTableRecord&, DBPropagate);
 
 }  // namespace vr

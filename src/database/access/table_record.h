@@ -69,7 +69,7 @@ struct DBTableRecord : DBLocationRecord {
   std::vector<DBIndexRecord> indexes;
   uint16_t generatedIndexCount = 0;  // So many of the last indexes were made by the engine.
 
-  bool markedForRelocation = false;  // see DBMarkTablesAtLocations
+  bool markedForRelocation = false;  // only stored; see DBMarkTablesAtLocations
   // Makes `keyAreaLength` and `keyFieldCount` 0xFFFF in the description that a driver gets. Nobody sets it.
   bool creationFlag = false;
   bool driverFlag = false;  // The flag that the driver gave with the description. Nobody reads it.

@@ -156,7 +156,8 @@ class DBDatabaseDefinition final : public QMObjectWithProxy {
 
   ErrorCode GetTableLocation(uint16_t table, DBTableLocation&) const;
   ErrorCode SetTableLocation(uint16_t table, const DBTableLocation&);
-  // Moves each data file to the folder of the path. It goes on after a failure, and answers the first.
+  // Moves each data file to the folder of the path. It goes on after a failure, and answers the first. Only
+  // tests call it.
   ErrorCode SetLocationFromPath(std::string_view path);
   // See table_list.h.
   void GetTableLocations(DBTableList&) const;
@@ -171,7 +172,8 @@ class DBDatabaseDefinition final : public QMObjectWithProxy {
   ErrorCode GetTableDllInfo(uint16_t table, DBDriverInfo&) const;
   // Whether the table can be opened now. It logs on if it must.
   bool TestTableConnectivity(uint16_t table);
-  // Logs every server table on. It goes on after a failure, and answers the first.
+  // Logs every server table on. It goes on after a failure, and answers the first. Only tests call these two:
+  // a read logs on by itself, and the destructor logs off.
   ErrorCode ConnectSessions();
   // The tables forget their sessions; those that no other report uses are logged off.
   ErrorCode ReleaseSessions();
@@ -260,14 +262,16 @@ class DBDatabaseDefinition final : public QMObjectWithProxy {
   // "DoAsyncQuery", or while the thread's windows go on. These two may be called from any thread.
   void RequestCancel();
   bool IsWaitingForQuery() const;  // Also: CancelCallbackState.
-  // The caller's way to wait, in place of the definition's; null for none. Also: SuppressCancelCallback.
+  // The caller's way to wait, in place of the definition's; null for none. Nothing here calls it. Also:
+  // SuppressCancelCallback.
   void SetCancelCallback(SQLQueryProgress*);
 
   // ---- A second read, of some columns only, beside the report's own. They are named by their places in the
   // list. With the option "BrowseDistinct" a server leaves out equal records, unless they hold a memo or
   // blob.
 
-  // While a read is open the answer is error::databaseAlreadyRead.
+  // While a read is open the answer is error::databaseAlreadyRead. Only tests read so; the engine calls
+  // BrowseValues.
   ErrorCode BeginSubsetRead(std::span<const DBFieldHandle>);
   void EndSubsetRead();
   bool HasSubsetRead() const;

@@ -36,8 +36,10 @@ ErrorCode DBDefSetLocationAndVerify(DBOpenedDatabase&, DatabaseLocationRequest&)
 struct DBVerifyManner {
   // No wait cursor, no messages about changes and the outcome, and no questions for the values of procedures.
   bool silently = false;
-  bool withoutAsking = false;  // no messages about changed tables and their outcome
-  bool* changed = nullptr;     // Is set when a table was replaced, also when the verification fails later.
+  // No messages about changed tables and their outcome, which `silently` leaves out too. The run of a report
+  // sets both, and goes by this one in what else it does (report/definition/verification.cpp).
+  bool withoutAsking = false;
+  bool* changed = nullptr;  // Is set when a table was replaced, also when the verification fails later.
   std::function<bool()> mayLoseColumns;  // as in DBVerifyOptions
 };
 // Brings the tables, or the fields of the document, up to date. That nothing has changed is success. A

@@ -37,6 +37,7 @@ class DBTableLink : public QMObject {
   DBTableItemBase *fromTable = nullptr, *toTable = nullptr;
   DBFieldItems fromFields, toFields;
 
+  // These three mean what those of DBLinkRecord do.
   SQLJoinType joinType = SQLJoinType::Equal;
   DBLookupType lookupType = DBLookupType::Parallel;
   bool partialMatch = false;

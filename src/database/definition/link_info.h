@@ -13,6 +13,7 @@ class DBDatabaseDefinition;
 struct DBLinkInfo {
   uint16_t fromTable = 0, toTable = 0;
   std::vector<uint16_t> fromFields, toFields;
+  // These three mean what those of DBLinkRecord do.
   SQLJoinType joinType = SQLJoinType::Equal;
   DBLookupType lookupType = DBLookupType::Parallel;
   bool partialMatch = false;

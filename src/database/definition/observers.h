@@ -52,7 +52,7 @@ class DBTableRef : public DBObserver<DBTableItemBase> {
  public:
   using DBObserver::DBObserver;
 
-  std::string GetTableText() const;
+  std::string GetTableText() const;  // the table's name
   std::string GetDescription() const;
   // The field at a place in the list that the user sees; null when there is none.
   DBFieldItemBase* GetField(size_t place) const;

@@ -45,7 +45,7 @@ class DBTableItemBase : public QMObjectWithID {
  public:
   using QMObjectWithID::QMObjectWithID;
 
-  virtual bool IsTableItem() const { return false; }
+  virtual bool IsTableItem() const { return false; }        // True for a DBTableItem. Nothing here asks.
   virtual bool IsDictionaryTable() const { return false; }  // Also: IsLocked.
   virtual std::string GetName() const = 0;
   virtual std::string GetDescription() const { return {}; }

@@ -23,8 +23,8 @@ struct DBTableEntry : QMObject {
   std::shared_ptr<DBGlobalBuffer> connectBuffer;
 
   std::string_view GetKindText() const;
-  // Writes the texts above. The connect text is left out for a driver named "OLAP", and never has its
-  // password.
+  // Writes the texts above. The connect text never has its password. It is left out for a driver whose name
+  // has "OLAP" in it, such as that of cubes; no reason is known.
   ErrorCode SaveTSLV(QMTSLVStream&) override;
 };
 
@@ -45,9 +45,9 @@ struct DBTableList {
 
 // Sets the current entries: one for each table, or one for the dictionary through which the report reads.
 void DBDefFillTableList(const DBOpenedDatabase&, DBTableList&);
-// Gives each table that lies where a stored entry says the place of that node's current entry. A table is
-// moved once at most. One that goes to another server, database or user loses its session and its password.
-// That a dictionary has been replaced is shown to the user.
+// Moves the tables: one that lies where a node's stored entry says gets the place of that node's current
+// entry. A table is moved once at most. One that goes to another server, database or user loses its session
+// and its password. That a dictionary has been replaced is shown to the user.
 void DBDefApplyTableList(DBOpenedDatabase&, const DBTableList&);
 
 }  // namespace vr

@@ -82,6 +82,7 @@ class DictStoredCatalog final : public QMObject, public DictCatalog {
   std::shared_ptr<DictDocument> changedView;
 
   // Deletes the table of the master view together with its physical table. Answers false when it has none.
+  // Only tests call it.
   bool RemoveDictionaryTable(DictTable&);
 
   // ---- Records

@@ -238,6 +238,7 @@ class DictLink : public QMObjectWithID {
   uint32_t GetFromLength() const;
   uint32_t GetToKeyLength() const;
   // Whether a key has one match at most: the first index is unique, and the fields fill the whole key.
+  // Nothing here asks.
   bool IsKeyMatch() const;
 };
 
@@ -290,7 +291,8 @@ class DictDocument : public QMObjectWithID, public DBLinkOwner {
   virtual DictField* FindFieldOfFormerVersion(const DictField&) = 0;
 
   bool useAliasNames = false;  // Formulas name fields by the document's names, not by the physical ones.
-  // With those names, its formula fields are found by "@" and their formula's name.
+  // With those names, its formula fields are found by "@" and their formula's name. Nothing here turns it
+  // off.
   bool offersFormulas = true;
   // The subreport that reads, or empty. The field manager keeps parameter values under this as a table's
   // name.

@@ -49,7 +49,8 @@ class DictStoredField : public DictField {
   DictAggregate aggregate = DictAggregate::None;
 
   // ---- Reading this field alone. A physical field has the rows of its table, a formula that needs no record
-  // has a single one, and all others have none.
+  // has a single one, and all others have none. Only tests read so: a report reads through the document
+  // (documents/document_read.h).
 
   virtual ErrorCode OpenForReading() { return QMSetError(error::notSupported); }
   // A buffer that is too small for the field answers error::notSupported.

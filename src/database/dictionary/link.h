@@ -32,7 +32,8 @@ class DictStoredLink final : public DictLink {
 
   const std::string& GetHelpText() const { return helpText_; }
   void SetHelpText(std::string_view);
-  // Changing a table empties the list that belongs to it.
+  // Changing a table empties the list that belongs to it. Hardly any of these setters and of the questions
+  // below has a caller but tests: the designer only adds links.
   void SetFromTable(DictTable*);
   void SetToTable(DictTable*);
   void SetFromFields(std::vector<DictField*>);

@@ -24,6 +24,8 @@ struct IDictionaryObject : IUnknown {
 struct IDictionaryMetadata : IUnknown {
   static constexpr GUID iid{"C3234CD6-0265-11D3-B7B3-00A0C9A4144A"};
   virtual HRESULT SetLibrary(BSTR fileName) = 0;  // The library through which it is to read.
+  // The engine always passes the request "MetaDataOpen.xml" and the mode 1; what others would mean is not
+  // known. `opened` stays 0 when there is no such dictionary.
   virtual HRESULT Open(BSTR request, VARIANT connectText, VARIANT path, int32_t mode, int16_t* opened) = 0;
 
  protected:

@@ -25,7 +25,8 @@ class DictQueryView : public DictViewOf<DictQueryDocument> {
   virtual ErrorCode SaveParameterFields(QMTLVFile&) = 0;
   virtual ErrorCode LoadParameterFields(QMTLVFile&) = 0;
 
-  uint16_t storedMark = 0;  // A catalog with another mark is for another program, and is not read.
+  // Nothing here sets it: a catalog with another mark is for another program, and loading it fails.
+  uint16_t storedMark = 0;
   // With 0, a query that knows no columns may open with the fields that a report remembers.
   uint16_t requiresColumnDescriptions = 1;
   // With 0, the SQL leaves out tables that its result does not need.

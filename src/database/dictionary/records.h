@@ -1,6 +1,7 @@
 // How a catalog lies in records, as query files and reports keep it (framework/files/tlv_file.h).
 //
-//   0x5042   the mark of a query, if it has one: such a catalog is for another program    16 bits
+//   0x5042   the mark of a query (16 bits), if it has one. Such a catalog is for another program: loading it
+//            fails
 //   0x5000   version: major, minor (16 bits each), letter; last id (32 bits); number of views (16 bits)
 //   0x5001   name                    0x5002   help text
 //   formulas and physical tables (documents/field_manager_records.cpp)

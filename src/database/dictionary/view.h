@@ -56,13 +56,15 @@ class DictView {
   // The link is this view's from now on.
   DictStoredLink& InsertLink(std::unique_ptr<DictStoredLink>, size_t position);
   std::unique_ptr<DictStoredLink> TakeLink(size_t position);
+  // Nothing here calls the next two.
   // How many links join the same two tables; the given one counts too.
   size_t CountSameLinks(const DictLink&) const;
   // How many links begin at the same table. Those that end at the same one too are left out or counted.
   enum class ToSameTable { Leave, Count };
   size_t CountLinksFrom(const DictLink&, ToSameTable) const;
 
-  // ---- Stored queries and graphics. They are not written to records.
+  // ---- Stored queries and graphics. They are not written to records. The designer lists the queries;
+  // only a load fills these lists.
 
   enum FileKind : uint8_t { Query, Graphic };
   const std::vector<DictStoredFile>& GetFiles(FileKind kind) const { return files_[kind]; }

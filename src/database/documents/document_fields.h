@@ -70,6 +70,6 @@ ErrorCode DBRemapDocumentFields(DBOpenedDatabase&,
 // Appends the working form of every link of the document. One that does not open, or lacks a table, answers
 // error::dictionaryIntegrityError.
 ErrorCode DBDefBuildQueryLinks(DBOpenedDatabase&, std::vector<std::unique_ptr<DBTableLink>>&);
-void DBDefClearQueryLinks(DBOpenedDatabase&);
+void DBDefClearQueryLinks(DBOpenedDatabase&);  // Only tests call it.
 
 }  // namespace vr

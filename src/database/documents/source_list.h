@@ -28,7 +28,7 @@ struct DBAddedSources {
 struct DBDataFileRequest {
   std::optional<std::string> path;       // Without it the user is asked.
   DBSessionHandle session = kNoSession;  // With it, the path is the location of a table on that server.
-  bool showNotRecognized = true;
+  bool showNotRecognized = true;         // Tells the user when no driver recognises the file.
 };
 
 class DBTableSourceList final : public QMObject, public DBTableSourceOwner {
@@ -55,7 +55,8 @@ class DBTableSourceList final : public QMObject, public DBTableSourceOwner {
   // How many tables are files in the same folder, or lie on the same server with the same driver and user.
   size_t CountTablesSharingSource(const DBTableSource&) const;
 
-  // ---- Moving tables. An old folder limits the change to the tables that have it.
+  // ---- Moving tables. An old folder limits the change to the tables that have it. Only tests call the first
+  // three.
 
   void SetFolderOfTables(std::string_view folder, std::optional<std::string_view> oldFolder = {});
   void SetDictionaryFolder(std::string_view folder, std::optional<std::string_view> oldFolder = {});

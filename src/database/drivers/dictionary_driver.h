@@ -28,6 +28,7 @@ class PhysDictDriver : public DriverDLL {
   ErrorCode TermPhysicalDictionary();
   ErrorCode FetchDictionaryName(std::string& name);
 
+  // The engine asks none of these four. A driver that lacks one is refused all the same.
   ErrorCode CanFetchSingleDataFileInfo(bool& answer);  // Whether FetchDictFileInfo works.
   ErrorCode CanFetchDataFileIndexInfo(bool& answer);
   ErrorCode CanBuildIndex(bool& answer);

@@ -48,7 +48,7 @@ class PhysDirDriver : public DriverDLL {
   ErrorCode TermPhysicalDirectory();
   ErrorCode FetchDirectoryName(std::string& name);
 
-  ErrorCode CanFetchFileLinksInfo(bool& answer);
+  ErrorCode CanFetchFileLinksInfo(bool& answer);            // Nothing here asks.
   ErrorCode DefaultFileLinkLookupType(DefaultLookupType&);  // Version 1.0 gives the defaults of the struct.
 
   // A path that the driver does not recognise is no failure, and leaves nothing to close.

@@ -15,7 +15,7 @@ namespace vr {
 // that a name from a report finds only what findLibrary allows.
 std::string DBCompanionName(std::string_view driverName);
 
-// The picture that a server driver has of its kind of database.
+// The picture that a server driver has of its kind of database. Only tests ask for it.
 class DBBitmapLibrary {
  public:
   // Null when the driver's library is missing, or lacks one of the two entries.
@@ -44,7 +44,7 @@ struct DBTextGroup {
   std::string name;
 };
 
-// Texts that are collected under names, such as the server types of each driver.
+// Texts that are collected under names, such as the server types of each driver. Only tests use it.
 class DBTextGroupList {
  public:
   const DBTextGroup* Find(std::string_view name) const;  // Letter case counts. Null when there is none.

@@ -37,7 +37,7 @@ struct DBServerTableRequest {
 // error::serverNotOpened, and a table that the server lacks error::databaseFileNotFound.
 ErrorCode DBChooseTableEx(DBOpenedDatabase&, const DBServerTableRequest&);
 
-// Adds what has been opened, as the explorer does with its selection.
+// Adds what has been opened, as the explorer does with its selection. Nothing here calls it.
 ErrorCode DBFillFromDirectory(DBOpenedDatabase&, const DBLogOnInfo&);
 
 // Who says which view is meant: the user, or nobody, and then it is that of the present name, or the first.
@@ -54,6 +54,7 @@ struct DBViewChoice {
 ErrorCode DBAttachDocumentFile(DBOpenedDatabase&, const std::string& path, const std::string& entry = {},
                                DBViewChoice = {});
 
+// These numbers are neither stored nor passed to anybody.
 enum class DBChoiceKind { Explorer, Dictionary = 2, DictionaryName = 3, Query = 4 };
 struct DBDatabaseChoice {
   DBChoiceKind kind = DBChoiceKind::Explorer;

@@ -3,6 +3,10 @@
 //
 // A table past the end answers error::notSupported, one that is no stored procedure error::badNumberOfFiles,
 // and a parameter past the end error::invalidParameterValues.
+//
+// Only tests call these functions. A report gets its parameters by DBDefGetParameters
+// (access/server/server_services.h), and gives them values by ApplyParamFieldValues
+// (access/remembered_parameters.h).
 #pragma once
 #include "database/access/opened_database.h"
 

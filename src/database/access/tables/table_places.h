@@ -13,7 +13,8 @@ struct DictConnectInfo;
 
 // A query without tables counts as one when it has a log-on of its own. Also: DBDefGetSessionTableCount.
 size_t DBDefCountSessionTables(const DBOpenedDatabase&);
-// The same, but of a document it counts the tables that it shows. Also: DBDefCountTablesDirect.
+// The same, but of a document it counts the tables that it shows. Only tests call it. Also:
+// DBDefCountTablesDirect.
 size_t DBDefCountTablesOrQuery(const DBOpenedDatabase&);
 // The record of a table that is read without a document.
 ErrorCode DBDefTableAt(const DBOpenedDatabase&, size_t table, DBTableRecord*&);
@@ -34,7 +35,8 @@ ErrorCode DBDefTableFilePath(const DBOpenedDatabase&, size_t table, DBTableLocat
 // DBDefSetTableFilePath.
 ErrorCode DBDefSetTableFileLocation(DBOpenedDatabase&, size_t table, DBTableLocation);
 
-// The table's own stored path as one text. These two answer error::databaseFileNotFound past the end.
+// The table's own stored path as one text. These two answer error::databaseFileNotFound past the end. Only
+// tests call them.
 ErrorCode DBDefGetTableNameHandle(const DBOpenedDatabase&, size_t table, std::string& path);
 ErrorCode DBDefSetTableNameFromHandle(DBOpenedDatabase&, size_t table, std::string_view path);
 

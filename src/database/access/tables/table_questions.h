@@ -17,7 +17,7 @@ std::string DBIndexDescription(const DBFieldItemBase&);
 size_t DBDefCountUsedTableFields(const DBOpenedDatabase&, DBTableItemBase&);
 
 // Whether the driver has marked "table.field" as a key, and lists no values for it. The generations of a cube
-// have the same mark.
+// have the same mark. Only tests call this and the next two.
 bool DBDefIsKeyField(const DBOpenedDatabase&, std::string_view qualifiedName);
 
 // Whether the report reads through a query document, and whether that has been run.

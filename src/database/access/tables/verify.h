@@ -7,7 +7,8 @@
 
 namespace vr {
 
-// Why a table could not be compared. These bits stand beside those of table_change (table_comparison.h).
+// Why a table could not be compared. These bits stand beside those of table_change (table_comparison.h), and
+// programs get them in the same way. A place past the end has kNotChecked.
 namespace table_status {
 inline constexpr uint32_t kFileNotOpened = 0x1;
 inline constexpr uint32_t kServerTableNotOpened = 0x2;

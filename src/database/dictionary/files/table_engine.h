@@ -31,6 +31,7 @@ class DictTableEngine {
   // layout's size, with the memos' texts in it. Without such a row the answer is error::endOfFile; only the
   // library of older dictionaries then also shows that it does not find a key.
   virtual ErrorCode Read(DictSearch, size_t tag, std::string_view key, std::string& row) = 0;
+  // The new row enters all indexes, whichever tag is named: only the library of older dictionaries wants one.
   virtual ErrorCode Insert(size_t tag, std::string_view row) = 0;
 };
 

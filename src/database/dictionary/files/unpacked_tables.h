@@ -37,7 +37,7 @@ class DictUnpackedTable final : public DictTableFile {
   // Puts an empty table with its index and memo file into the place of what is there. The table must be
   // closed.
   ErrorCode Rebuild();
-  // Appends a row. The table must be open for writing.
+  // Appends a row. The table must be open for writing. Any tag of the table does (DictTableEngine::Insert).
   ErrorCode Insert(size_t tag, std::string_view row);
 
   // Makes the row the current one. Answers error::endOfFile when there is none, and another code when the

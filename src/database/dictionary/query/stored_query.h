@@ -47,6 +47,7 @@ struct DictQuerySortItem {
 };
 struct DictQueryFilterItem {
   uint32_t id = 1, fieldId = 0;
+  // Both options are 1. What others mean is not known, so a query that has them is not run.
   uint16_t condition = 0, firstOption = 1, secondOption = 1;
   std::vector<std::string> values;
 };
