@@ -88,7 +88,8 @@ class ColumnArranger {
   const RDGuideline* densest_ = nullptr;
 };
 
-// Arranges a report's objects in columns. AutoArrange leaves labels and columns alone.
+// Arranges a report's objects in columns. AutoArrange does nothing for a report of labels or of multiple
+// columns. In others it then also removes the guidelines on which nothing hangs, and tells the document.
 ErrorCode AutoArrange(RDReportDefinition&, ArrangeOptions);
 ErrorCode ArrangeObjects(RDReportDefinition&, ArrangeOptions);
 

@@ -19,7 +19,8 @@ class RDFormattedReport : public QMObject, public RefCounted {
     uint16_t lowestLevel = 0, highestLevel = 0;  // Both are included. They count as LevelOf does.
     bool withSummaries = false;                  // Summaries and record sorts are taken too.
     bool withPagePair = false;
-    bool keepCollected = false;  // the fields of group orders and grids stay in the set
+    // The fields that only group orders and grids use stay in the set. A run leaves them out.
+    bool keepCollected = false;
   };
   ErrorCode Build(const Range&);
   // Adds to the innermost level the summaries that outer levels have, so that theirs can be added up from it.
@@ -44,6 +45,7 @@ class RDFormattedReport : public QMObject, public RefCounted {
   RDAreaPair* GetAreaPairForLevel(uint16_t) const;
   RDSection* GetSection(AreaKind, uint16_t index = 0, uint16_t group = 0, bool header = true) const;
   int32_t GetSectionIndex(const RDSection*) const;  // Answers -1 if it is not there.
+  // Counts the report and its groups, also those outside the range.
   uint16_t GetNumberOfLevels() const;
   std::vector<RDGroupAreaPair*> GetGroupsInOriginalOrder() const;  // those with vrOriginalOrder
   void CollectBoxes(std::vector<RDDrawingObject*>&) const;

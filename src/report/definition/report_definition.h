@@ -64,7 +64,7 @@ class RDReportDefinition : public QMObject {
   explicit RDReportDefinition(RDReportDocument* = nullptr);
   ~RDReportDefinition() override;
   // Sets up a new report, once the document has it. Makes a database definition if none is given. With a
-  // printer, FinishLoading is left to the caller.
+  // printer, FinishLoading is left to the caller. A subreport has no page pair.
   ErrorCode Initialize();
   ErrorCode Initialize(std::unique_ptr<DBDatabaseDefinition>);
   ErrorCode Initialize(std::unique_ptr<DBDatabaseDefinition>, std::unique_ptr<Printer>, bool withPagePair);
@@ -72,7 +72,7 @@ class RDReportDefinition : public QMObject {
   // needs once after it was opened.
   ErrorCode FinishLoading(bool compileOnly = false);
   ErrorCode CompileSelectionFormulas();  // Also compiles all other stale formulas that are used.
-  ErrorCode CheckSQLExpressions();
+  ErrorCode CheckSQLExpressions();       // Checks those that are not known to be valid.
   void CreateStandardAreas();
   void DeleteAllAreaPairs();
 
@@ -110,7 +110,8 @@ class RDReportDefinition : public QMObject {
   void SetPrinter(std::unique_ptr<Printer>, bool notify);  // Sets the printer of the main report.
   void OnPrinterChanged();
   void RefreshDefaultPrinter();
-  void RefreshObjectLayouts();
+  void RefreshObjectLayouts();  // Objects whose formats follow the system take what it has now.
+  // Moves texts, whose heights may have changed, so that their baselines stand on their guidelines again.
   ErrorCode RealignGuidelineObjects();
   void SetPageMargins(const PageMargins&);
   const PageMargins& GetOwnPageMargins() const { return margins_; }  // Some of the four may not be set.
@@ -129,15 +130,21 @@ class RDReportDefinition : public QMObject {
   bool GetShowAllHeadersOnDrillDown() const { return showAllHeaders_; }
   void SetShowAllHeadersOnDrillDown(bool);
   bool GetPerformGroupingOnServer() const { return groupOnServer_; }
+  // Stays off while the database's indexes are not used. When it goes on, nulls are no longer converted.
   void SetPerformGroupingOnServer(bool, bool notify = true);
+  // Whether the user is shown what database drivers say of a failure. Sets it for all subreports too; called
+  // on a subreport, it does nothing.
   void SetMorePrintEngineErrorMessages(bool);
+  // An object of another program that waits until the host places it in a section. `deleteOld` deletes the
+  // one that has waited so far; else the caller has taken that.
   COleClientItem* GetOleItem() const { return oleItem_; }
   void SetOleItem(COleClientItem*, bool deleteOld);
 
   // ---- Fields
-  void PurgeUnusedSummaries();
-  bool PurgeUnusedFields();    // Answers whether anything changed.
-  void ApplyParameterLinks();  // The document saves between this and ReleaseParameterLinks.
+  void PurgeUnusedSummaries();  // Nothing here calls it: PurgeUnusedFields removes summaries too.
+  bool PurgeUnusedFields();     // Answers whether anything changed.
+  // Between these two, the columns whose values parameters offer count as used. So a save stores them.
+  void ApplyParameterLinks();
   void ReleaseParameterLinks();
   // Whether a named formula that is in use has a shared variable.
   bool HasFormulaWithFirstUsageFlag() const;
@@ -172,7 +179,7 @@ class RDReportDefinition : public QMObject {
   // only the field counts.
   RDGroupAreaPair* FindGroupAreaPair(const RDGroupOptions&, bool ignoreOrder, bool fieldOnly) const;
   bool HasHierarchicalGroups() const;
-  bool UsesOnlyBasicGrouping() const;
+  bool UsesOnlyBasicGrouping() const;  // No groups are ordered by their summaries, or form a tree.
 
   void BuildSectionList();  // Builds it anew from the pairs.
   RDSection& InsertSection(std::unique_ptr<RDSection>);
@@ -186,6 +193,7 @@ class RDReportDefinition : public QMObject {
 
   // ---- Guidelines (section_list.cpp)
   RDHorizontalRulerDefinition* GetRuler() const { return ruler_.get(); }  // null without guidelines
+  // The index is a place in the list, where guidelines stand in any order; -1 appends.
   RDGuideline& AddGuideline(int32_t position, int32_t index = -1);
   void DeleteGuideline(RDGuideline&);
   int32_t GetGuidelineIndex(const RDGuideline*) const;
@@ -201,6 +209,7 @@ class RDReportDefinition : public QMObject {
   bool SetRecordSortField(int32_t index, std::unique_ptr<RDSortField>);
   bool SetGroupSortField(int32_t index, std::unique_ptr<RDSortField>);
   bool RemoveRecordSortField(int32_t index);
+  // With `resetTopN`, groups that lose their last sort field are all shown again, and not only N of them.
   bool RemoveGroupSortField(int32_t index, bool resetTopN);
   bool SwapRecordSortFields(int32_t i, int32_t j);
   void SetRecordSortFields(std::span<const RDSortField* const>);  // Copies the sort fields.
@@ -210,9 +219,10 @@ class RDReportDefinition : public QMObject {
   RDFormulaFieldDefinition* GetBuiltInFormula(FLFormulaKind) const;
   RDFormulaFieldDefinition* GetRecordSelectionFormula() const;
   RDFormulaFieldDefinition* GetGroupSelectionFormula() const;
+  // Selects among the records that the record selection takes. Nothing here but tests gives it a text.
   RDFormulaFieldDefinition* GetSupplementarySelectionFormula() const;
-  RDFormulaFieldDefinition* GetRecordSearchFormula() const;
-  RDFormulaFieldDefinition* GetGroupSearchFormula() const;
+  RDFormulaFieldDefinition* GetRecordSearchFormula() const;  // of the last search by a viewer
+  RDFormulaFieldDefinition* GetGroupSearchFormula() const;   // Nothing here gives it a text.
   // Answers the error of compiling it.
   ErrorCode SetSelectionFormula(RDFormulaFieldDefinition&, std::string text, FLSyntax);
   // The record selection together with the supplementary one, for as long as this lives.
@@ -235,6 +245,7 @@ class RDReportDefinition : public QMObject {
 
   const std::vector<RDReportObject*>& GetCrossTabs() const { return crossTabs_; }  // each a CrossTabContents
   const std::vector<RDReportObject*>& GetOlapGrids() const { return olapGrids_; }  // each an OlapGridContents
+  // Enters a grid in one of these two lists, and answers its index there.
   int32_t RegisterGridObject(RDReportObject&);
   void RemoveCrossTab(RDReportObject&);
   void RemoveOlapGrid(RDReportObject&);

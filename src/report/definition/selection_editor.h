@@ -30,7 +30,8 @@ class SelectionEditor {
  public:
   enum Selection : uint8_t { Records, Groups };
 
-  // One condition for each field that the report selects by, and for each that is added.
+  // One condition for each field that the report selects by, and for each that is added. With `groupsOnly`,
+  // all that are saved select groups, also those on fields by which records could be selected.
   explicit SelectionEditor(RDReportDefinition&, bool groupsOnly = false);
   // One condition for each alternative of a named group. All are about the field by which the report is
   // grouped. An empty text is true for every record.

@@ -24,15 +24,15 @@ struct SelectionOperator {
   Operands operands = Operands::One;
   bool negated = false;  // not ({field} operator operands)
 };
-// The kinds that no person chooses are those of RangeKind::Formula.
+// A kind that no person chooses gets the row of RangeKind::Formula.
 const SelectionOperator& OperatorOf(RangeKind);
 
 struct OfferedOperator {
   RangeKind kind;
   uint32_t text;  // its id
 };
-// In the order in which people see them. Named groups are offered neither formula text nor a cube's
-// attributes.
+// In the order in which people see them. `forSelection` is false for the conditions of named groups: these
+// are offered neither formula text nor a cube's attributes.
 std::vector<OfferedOperator> OperatorsFor(const RDFieldDefinition&, bool forSelection);
 
 std::span<const char* const> SelectionPeriods();  // "LastFullMonth", as formulas name them

@@ -28,8 +28,10 @@ class RDSortField : public QMObjectWithProxy {
   ErrorCode ReadTSLV(QMTSLVStream&);
   static ErrorCode LoadTSLV(QMTSLVStream&, std::unique_ptr<RDSortField>&);
   ErrorCode SerializeEx(QMArchive&) override;  // Reads the older form, which is never written.
+  // Writes or reads it with the place of its field in this report's lists.
   ErrorCode SerializeByReference(QMArchive&);
-  ErrorCode Write(QMArchive&) const;  // Writes it with a description of its field.
+  // Writes it with a description of its field, by which any report finds or makes that.
+  ErrorCode Write(QMArchive&) const;
   static ErrorCode Read(QMArchive&, RDFieldManager&, std::unique_ptr<RDSortField>&);
 
  protected:

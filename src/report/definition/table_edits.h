@@ -17,7 +17,7 @@ ErrorCode SetTableSessionInfo(RDReportDefinition&, uint16_t table, const DBSessi
 ErrorCode SetTableLogOnInfo(RDReportDefinition&, uint16_t table, const TableLogOn&, bool allTables = false);
 ErrorCode SetTableLocation(RDReportDefinition&, uint16_t table, const DBTableLocation&);
 
-// The parameters of stored procedures are bound by DBDatabaseDefinition::BindParameter. Also:
-// BindDatabaseParameter, SetDatabaseString3.
+// The parameters of stored procedures are bound by DBDatabaseDefinition::BindParameter, which is also called
+// BindDatabaseParameter and SetDatabaseString3.
 
 }  // namespace vr

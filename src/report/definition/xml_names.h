@@ -8,9 +8,11 @@ namespace vr {
 
 class RDReportDefinition;
 
-void AssignXmlNames(RDReportDefinition&);    // Gives a name to each part that has none.
-void ClearXmlNames(RDReportDefinition&);     // Takes all names away, with the other settings for XML.
-void BindXmlTags(RDReportDefinition&);       // Also called ResolveXmlAttributes.
+void AssignXmlNames(RDReportDefinition&);  // Gives a name to each part that has none.
+void ClearXmlNames(RDReportDefinition&);   // Takes all names away, with the other settings for XML.
+// Finds the objects from which the attributes of XML elements take their values. Also called
+// ResolveXmlAttributes.
+void BindXmlTags(RDReportDefinition&);
 void RegisterXmlNames(RDReportDefinition&);  // Lists the names anew from the parts that have them.
 bool IsXmlNameFree(const RDReportDefinition&, std::string_view);
 // Answers false if the name is there already. Also called RegisterXmlName.

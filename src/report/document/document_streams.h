@@ -9,7 +9,7 @@ namespace vr {
 
 class RDReportDocument;
 
-inline constexpr uint16_t kContentsVersion = 0x700;
+inline constexpr uint16_t kContentsVersion = 0x700;  // of the document's own records
 inline constexpr uint32_t kReadStream = CFile::modeRead | CFile::shareExclusive;
 inline constexpr uint32_t kCreateStream = CFile::modeCreate | CFile::modeReadWrite | CFile::shareExclusive;
 

@@ -7,7 +7,8 @@ namespace vr {
 
 enum class FileFormat : uint16_t { Older = 0x700, Current = 0x800 };  // what callers ask for
 enum class SaveFormat : uint16_t { Older = 0x701, Current = 0x801 };  // for record streams and record sets
-enum class Layout : uint16_t { Whole = 0x700, Blocked = 0x800 };      // for one stream of saved data
+// For one stream of saved data: it is compressed as a whole, or each page by itself.
+enum class Layout : uint16_t { Whole = 0x700, Blocked = 0x800 };
 
 constexpr SaveFormat saveFormatOf(FileFormat format) {
   return format == FileFormat::Older ? SaveFormat::Older : SaveFormat::Current;

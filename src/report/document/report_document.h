@@ -80,6 +80,8 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   RDReportDocument* FindSubreportById(uint32_t number) const;
   bool FindSubreportByName(std::string_view name, const RDReportDocument* ignored);
   RDReportDocument* CreateSubreport() { return static_cast<RDReportDocument*>(CreateSubdocument()); }
+  // False while a subreport's links are not checked, or one lacks its field or parameter. The next function
+  // checks them, and drops those.
   bool AreSubreportLinksCurrent() const;
   ErrorCode RefreshSubreportLinks();
   void DropUnreferencedSubreports();
@@ -97,8 +99,9 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   ErrorCode GetPrintExportJob(PrintExportJob*&);  // made on first use
   // Draws the charts of this report. Made on first use; null if that failed.
   const std::shared_ptr<DSChartInterface>& GetChartInterface();
+  // Gives all parts of the main report and its subreports the names that an export to XML needs.
   ErrorCode PrepareObjectNames();
-  // Both let the next run find out whether the records still serve the report.
+  // These two do the same: the next run finds out whether the records still serve the report.
   void MarkSavedDataStale();
   void InvalidateData();
 
@@ -135,13 +138,16 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   bool AnyReportHasOlapCubes();
   uint16_t BumpDataReadCounter();           // Gives a data source the number of its next run.
   ReadLimitTracker* GetReadLimits() const;  // Null without limits.
+  // Nothing here but tests sets any limits.
   void SetReadLimits(std::unique_ptr<ReadLimitTracker>);
+  // Whether there are changes that are not saved, and the last one is at least so old. Nothing here calls it.
   bool IsDataModifiedFor(uint32_t seconds) const;
 
+  // Whether reading and other long work serves window messages meanwhile, so that windows stay alive.
   void SetMessagePumping(bool);
   bool IsMessagePumping() const;
-  bool PumpMessages();
-  bool RunIdleUntilMessage();
+  bool PumpMessages();         // Serves those that wait. Answers false, and does nothing, while it is off.
+  bool RunIdleUntilMessage();  // Serves one message, or does idle work. Answers whether another one waits.
 
   // ---- Formatted pages and the parameters that they were made with
   ReportFormatter* FindFormatter(const DSDataSourceBase*, const DSReportParameters*) const;
@@ -151,15 +157,18 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   // The same, and the report keeps the set until it is removed.
   void KeepParameterSet(Ref<DSReportParameters>);
   void RemoveParameterSet(DSReportParameters&);
+  // Despite its name it drops those with values, too: data were discarded, and the next run asks again.
   void DropParameterSetsWithoutValues();
   ErrorCode CreateFormatter(DSDataSourceBase&, DSReportParameters*);
   void ResetFormatters(bool recursive);
   bool HasFormatters() const { return formatters_.GetSize() > 0; }
   bool HasBegunFormatting();  // also if only a subreport has
   void DiscardFormattedPages(PageDiscarding);
+  // Call these two around a run of the report and its subreports. Until it ends, the design cannot be
+  // changed, also that of the reports around it.
   void BeginPrintFormatting();
   void EndPrintFormatting();
-  bool IsPrintFormatting() const;
+  bool IsPrintFormatting() const;  // also while only one of its subreports runs
 
   // ---- Changes
   // Also called NotifyChange.
@@ -167,6 +176,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   void SetModified(bool modified, ModificationDate = ModificationDate::Renew) override;
   // Notes a change that came through the object model, which ends undo and redo.
   ErrorCode RecordChange();
+  // Asks the user first if the command cannot be undone. A No answers 0, and nothing has happened.
   ErrorCode ConfirmAndSubmitCommand(std::unique_ptr<QMCommand>);
   // Tells the views of the whole tree: false before records are read for an older save, true afterwards.
   void BroadcastRefreshState(bool);
@@ -202,6 +212,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   bool HasSavedData(bool thisReportOnly);  // Else all subreports must have some, too.
   ErrorCode DiscardAllSavedData();
   ErrorCode AnalyseAllReports(ReportAnalysis);
+  // `complete`: no records are missing for the parameter sets. `usable`: a save can take what is there.
   ErrorCode CheckSavedDataComplete(bool& complete, bool& usable, SavedDataCheck);
   void PrepareSavedDataForSave(bool& cancel, bool olderFormat);  // May leave the data out of the next save.
   void DropAllSourcesWithoutSavedData();
@@ -225,6 +236,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   ErrorCode SaveToFile(const std::string& path, bool withData, FileFormat = FileFormat::Current);
   SaveScope* GetSaveScope();  // The scope of the save that is running; null outside one.
   // Call these after a change of the selections, and of the author or title: records remember their texts.
+  // Both always answer true. Nothing here calls the first.
   bool ClearSelectionFieldValues();
   bool ApplyDocumentProperties();
   void LoadContents(bool withoutData) override;
@@ -238,7 +250,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   bool warnAboutOlderFormat = true;  // every save sets it again
 
   // ---- Names of the file
-  struct SubstituteFile {  // The file under whose name a host knows the report.
+  struct SubstituteFile {  // The file under whose name a host knows the report. Nothing here sets one.
     std::string name;
     bool flag = false;    // the host's own; the engine only keeps it
     int32_t number = -1;  // -1 means that there is no substitute.
@@ -277,7 +289,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   void SetTitle(std::string) override;
   bool SetSavePreview(bool) override;
   bool IsFeatureSupported(uint16_t) const override;
-  // Nothing here calls these two.
+  // Nothing here calls these two. They take the system's formats, and the default printer, as they are now.
   void ExtensionHookA() override;
   void ExtensionHookB() override;
   bool ReportError(ErrorCode) override;

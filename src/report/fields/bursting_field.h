@@ -1,4 +1,5 @@
-// A field by whose values a report can be split. When the field goes, it sends HintDeleted for itself.
+// A field by whose values a report can be split. Nothing here splits one: such fields are only kept
+// and saved again. When the field goes, it sends HintDeleted for itself.
 //
 //   332 { reference }
 #pragma once
@@ -14,7 +15,8 @@ class RDFieldManager;
 class RDBurstingField : public QMObjectWithDependencies {
  public:
   RDFieldDefinition* GetField() const { return field_.get(); }
-  int32_t GetOption() const { return condition_; }  // the condition under which its values compare
+  // The condition under which its values compare. Only tests ask for it.
+  int32_t GetOption() const { return condition_; }
   void SetField(RDFieldDefinition*);
   void EnumerateFields(FieldCollector& fields, FieldWalk walk) const { field_.EnumerateFields(fields, walk); }
   bool IsEqual(const QMObject*) const override;

@@ -59,7 +59,7 @@ class RDDatabaseFieldDefinition : public RDFieldDefinition {
   DBDatabaseDefinition* database_ = nullptr;
   DBFieldHandle handle_ = kNoFieldHandle;
   std::string tableAlias_;
-  bool early_ = false;
+  bool early_ = false;    // DBColumnInfo::early: its value is known before records are read.
   bool counted_[2] = {};  // For each CountedAs, whether the database definition was told.
 };
 
@@ -72,11 +72,15 @@ class RDOLAPDatabaseFieldDefinition : public RDDatabaseFieldDefinition {
   bool IsColumnPropertyClear() const { return !IsColumnPropertySet(); }
 
   const std::vector<OlapMember>& GetMembers() const { return members_; }  // Also called CopyMemberListsOut.
+  // Answers false for one generation: the field of its dimension has the selection.
   virtual bool SetMemberLists(std::vector<OlapMember>);
+  // Whether it selects more than ancestors (olapCode::AncestorAtGeneration). Nothing here calls it.
   bool HasSpecialMemberCodes() const;
+  // Selects the topmost member if nothing is selected, and answers whether it did. Only tests call it.
   bool SelectDefaultMember();
-  virtual void HandOverSelection(OlapSelection&);
-  void LoadBackSelection(OlapSelection&);
+  virtual void HandOverSelection(OlapSelection&);  // for the next read of the cube
+  void LoadBackSelection(OlapSelection&);          // Takes that selection for its own. Only tests call it.
+  // The whole dimension has the generation 0, and refuses another.
   virtual uint16_t GetGeneration() const { return 0; }
   virtual bool SetGeneration(uint16_t) { return false; }
   virtual std::string GetNameWithoutGeneration() const { return GetShortName(); }
@@ -99,8 +103,9 @@ class RDOLAPCrossTabFieldDefinition : public RDOLAPDatabaseFieldDefinition {
   void TakeGenerationFrom(const std::string& column);     // "Region, Gen 2"
   std::string GetNameWithoutGeneration() const override;  // Also called GetBaseName.
   RDOLAPDatabaseFieldDefinition* GetDimensionField();     // looked up when it is first asked for
+  // Makes its members of those that are selected of the dimension. False: there is no field of the dimension.
   bool AdaptSelectionToGeneration();
-  void HandOverAdaptedSelection(OlapSelection&);
+  void HandOverAdaptedSelection(OlapSelection&);  // Adapts it first. Use it in place of HandOverSelection.
 
   ErrorCode ResolveFieldReferences(std::span<const DeferredFieldReference>) override;
   ErrorCode SerializeEx(QMArchive&) override;

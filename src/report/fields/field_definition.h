@@ -71,8 +71,8 @@ class RDFieldDefinition : public QMObjectWithProxy, public FLField {
   bool IsOlapGenerationField() const { return is(FieldKind::OlapGeneration); }
   bool IsOlapGridSummaryField() const { return is(FieldKind::OlapGridSummary); }
   bool IsSQLExpressionField() const { return is(FieldKind::SQLExpression); }
-  virtual bool IsOlapField() const { return false; }  // True for an RDOLAPDatabaseFieldDefinition.
-  virtual bool IsDictionaryField() const { return false; }
+  virtual bool IsOlapField() const { return false; }        // True for an RDOLAPDatabaseFieldDefinition.
+  virtual bool IsDictionaryField() const { return false; }  // a field of a dictionary or a query file
 
   // ---- The values
   FieldType GetValueType() const override { return type_; }
@@ -91,15 +91,16 @@ class RDFieldDefinition : public QMObjectWithProxy, public FLField {
   bool IsBinary() const { return IsBinaryType(GetValueType()); }
   bool CanBeGrouped() const { return IsEvaluatedWhileReadingRecords() && !IsMemo() && !IsBinary(); }
   bool IsNumericRecordField() const { return IsEvaluatedWhileReadingRecords() && IsNumeric(); }
-  virtual bool AllowsDiscreteValues() const { return true; }
-  virtual bool IsStringSensitive() const { return false; }  // its value depends on how texts compare
+  virtual bool AllowsDiscreteValues() const { return true; }  // False for a parameter that takes only ranges.
+  virtual bool IsStringSensitive() const { return false; }    // its value depends on how texts compare
 
   virtual EvaluationLevel GetEvaluationLevel() const { return EvaluationLevel::None; }
   bool IsEvaluatedBeforeReadingRecords() const final { return at(EvaluationLevel::BeforeReading); }
   bool IsEvaluatedWhileReadingRecords() const final { return at(EvaluationLevel::WhileReading); }
   bool IsEvaluatedWhilePrintingRecords() const final { return at(EvaluationLevel::WhilePrinting); }
+  // Whether it is a formula that assigns global or shared variables while pages are printed.
   virtual bool HasPrintTimeState() const { return false; }
-  // Whether evaluating it assigns a shared variable.
+  // Whether it is a formula that assigns shared variables, at any time.
   virtual bool GetPrintTimeStateFlag() const { return false; }
 
   // ---- Counts. A release may delete the field.
@@ -119,18 +120,21 @@ class RDFieldDefinition : public QMObjectWithProxy, public FLField {
   virtual void SetName(std::string);
   // The name as it stands between braces: the kind's prefix, then the name.
   virtual std::string GetFormulaName() const;
-  virtual std::string GetShortName() const;
+  virtual std::string GetShortName() const;  // a column's without its table
   virtual std::string GetDescriptiveName() const { return GetFormulaName(); }
+  // A summary answers "Sum of Amount"; with `operandOnly`, "Amount".
   virtual std::string GetShortNameFor(bool operandOnly) const { return GetShortName(); }
   virtual std::string GetFormulaReference() const;  // as formulas write it
+  // Gives the name for lists: a running total and a group's name also tell what field they rest on.
   virtual FieldType GetNameAndValueType(std::string& name) const;
-  virtual std::string GetDatabaseDescription() const { return {}; }
+  virtual std::string GetDatabaseDescription() const { return {}; }  // what the database says of a column
   virtual std::string GetColumnHeading() const;
   void SetColumnHeading(std::string);
 
   // ---- What it rests on
   virtual void EnumerateFields(FieldCollector&, FieldWalk);  // Collects the field itself too.
-  // A formula is also in a list that has a field which it names, directly or through other formulas.
+  // A formula is also in a list that has a field which it names, directly or through other formulas. Only
+  // tests call it.
   virtual bool IsInList(std::span<RDFieldDefinition* const>) const;
   // Whether a column that it rests on has no other use.
   virtual bool RestsOnSingleUseDatabaseField() const { return false; }
@@ -140,6 +144,7 @@ class RDFieldDefinition : public QMObjectWithProxy, public FLField {
   // With a list, the references in its record wait there for ResolveFieldReferences.
   virtual ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr);
   virtual ErrorCode ResolveFieldReferences(std::span<const DeferredFieldReference>) { return 0; }
+  // Describes the field for programs that do not load the report (field_definition.cpp). Only tests call it.
   virtual ErrorCode SaveDescriptorTSLV(QMTSLVStream&) const;
   virtual ErrorCode WriteEmbeddedDescription(QMArchive&) const;  // see RDFieldManager::ReadEmbeddedField
   // If it answers false, it has added the reason to the message.

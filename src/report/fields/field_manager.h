@@ -32,8 +32,10 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   // The name's prefix tells the kind.
   ErrorCode FindFieldByName(std::string_view formulaName, RDFieldDefinition*&) override;
   ErrorCode FindDatabaseFieldByName(std::string_view qualifiedName, RDDatabaseFieldDefinition*&);
+  // Only tells whether there is one. The name comes without its prefix; kinds that have none answer false.
   bool FindFieldByNameAndKind(std::string_view name, FieldKind) const;
   ErrorCode GetDatabaseField(std::string_view field, std::string_view table, RDDatabaseFieldDefinition*&);
+  // Without `create`, a column that has no field yet gives null.
   ErrorCode GetDatabaseFieldById(DBFieldHandle, bool create, RDDatabaseFieldDefinition*&);
   ErrorCode GetSpecialVarField(VRSpecialVarType, RDSpecialVarFieldDefinition*&) override;
   ErrorCode GetGroupNameField(GroupOwner, uint16_t number, RDGroupNameFieldDefinition*&);
@@ -44,6 +46,7 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   // ignored.
   ErrorCode GetSummaryFieldLike(const RDSummaryFieldDefinition& model, const SummaryOperands&,
                                 RDSummaryFieldDefinition*&);
+  // Finds or makes the same summary over another pair. The base of a percentage stays outside of that.
   ErrorCode GetSummaryForGroup(const RDSummaryFieldDefinition& model, RDAreaPair*,
                                RDSummaryFieldDefinition*&);
   ErrorCode GetRunningTotalField(const SummaryOperands&, std::string name,
@@ -67,8 +70,10 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   RDFieldDefinition& AdoptUnlisted(std::unique_ptr<RDFieldDefinition>);
   void RemoveField(RDFieldDefinition&) override;
   void OnFieldRenamed(RDFieldDefinition&) override;
-  bool RemoveUnusedRecordSelectionFormulas();  // This and the next answer whether anything changed.
+  // Removes what older programs left among the formulas. This and the next answer whether anything changed.
+  bool RemoveUnusedRecordSelectionFormulas();
   bool PurgeUnusedFields();
+  // Removes only summaries that have neither a pair nor a cross-tab.
   void PurgeUnusedSummaries();
   void SetFieldOrder(FieldKind, std::vector<RDFieldDefinition*>);  // Takes all fields of the kind.
 
@@ -83,21 +88,30 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
                                   FieldKind);
   static bool RenameColumnInFormulaText(std::string& text, std::string_view table, std::string_view oldName,
                                         std::string_view newName);
+  // These two go through all formulas, the orders of groups, and the names of columns whose values parameters
+  // offer. The second is for a column.
   void RenameInAllFormulas(std::string_view oldName, std::string_view newName, FieldKind);
   void RenameFieldInFormulaTexts(std::string_view table, std::string_view oldName, std::string_view newName);
+  // Lets the formulas name the alert by its new name. The alert itself is renamed afterwards.
   bool RenameReportAlert(std::string_view newName, RDReportAlert&);
+  // Looks only into formulas that are compiled. Nothing here calls it: see RenameInAllFormulas.
   bool RenameFieldInFormulas(std::string_view oldName, std::string_view newName);
 
   // ---- The database
   void RegisterDatabaseCallbacks();
+  // Gives the report the parameters that its queries and stored procedures have now, and no others of theirs.
   ErrorCode SyncDatabaseParameterFields();
   // The same, with the parameters that the database has reported.
   ErrorCode TakeDatabaseParameters(std::span<const DBParameterInfo>);
+  // The same, after ResolveParameterLinks if `resolveLinks`.
   ErrorCode SyncDatabaseParameters(bool resolveLinks);
+  // The same once a report is loaded. It also binds them to the parameters of its stored procedures.
   ErrorCode FinishLoadingParameters();
   void ResolveParameterLinks();  // A link is stored only to a column that has its field.
   // Uses the linked columns, so that they are stored, or lets go of them.
   void ApplyParameterLinks(bool take);
+  // Makes a parameter of each variable that the cube's server has; null means the cube among the report's
+  // tables. Answers whether one of them is "Latest", up to which a time series can run.
   bool ImportOlapServerVariables(OlapCube*);
 
   // ---- References
@@ -121,6 +135,7 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   static ErrorCode ResolveDeferredFieldReferences(const DeferredFieldReferences&);
   ErrorCode WriteFieldReferenceArchive(const RDFieldDefinition*, QMArchive&) const;
   ErrorCode ReadFieldReferenceArchive(RDFieldDefinition*&, QMArchive&);
+  // Only tests call these two.
   ErrorCode WriteFieldReferenceRaw(const RDFieldDefinition*, QMFileBase&) const;
   ErrorCode ReadFieldReferenceRaw(RDFieldDefinition*&, QMFileBase&);
   ErrorCode SaveConditionTSLV(const RDRunningTotalCondition&, QMTSLVStream&) const;

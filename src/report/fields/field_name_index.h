@@ -20,6 +20,7 @@ class FieldNameIndex {
   Entry& Add(std::string name, RDFieldDefinition&);
   void Remove(Entry&);
   const Namesakes* Find(std::string_view name) const;
+  // Call it after the list has got another order: then another of several namesakes may be the first.
   void ForgetOrder();
 
  private:

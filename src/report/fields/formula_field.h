@@ -70,7 +70,7 @@ class RDFormulaFieldDefinition : public RDFieldDefinition, public FLFormula {
   bool GetPrintTimeStateFlag() const final { return GetProperties().AssignsShared; }
 
   bool holdsBackFolding = false;  // see FLFormula::HoldsBackFolding
-  bool changed = false;           // a dependency made it compile again or lose a field
+  bool changed = false;           // A dependency made it compile again or lose a field. Only tests read it.
 
   // ---- Evaluating. `byDefault` is DefaultAttribute, and stands in for a null result; without either the
   // answer is 0, false or empty. Whole numbers that are none, or lie outside, give error::badFormulaResult.

@@ -24,10 +24,14 @@ struct FieldListItem {
 using FieldList = std::vector<FieldListItem>;
 
 struct FieldListOptions {
-  bool indent = false, bareNames = false;
-  bool restrict = false;  // Offers only what can be used while records are read.
-  // `cubeFields` offers the fields of cubes, except those with a time series among their members.
+  bool indent = false, bareNames = false;  // with a tab before the names; without their prefixes
+  // Offers only what can be used while records are read: no summaries, no running totals, and of the formulas
+  // those that are evaluated then. `allowBeforeReading` adds formulas that are known before.
+  bool restrict = false;
+  // `cubeFields` offers the fields of cubes, except those with a time series among their members. `unused`
+  // offers the formulas that nothing uses.
   bool memoAndBinary = false, cubeFields = false, unused = false, sqlExpressions = false;
+  // The last two limit the formulas by the time of their evaluation, also without `restrict`.
   bool allowBeforeReading = false, excludeWhilePrinting = false, requireWhileReading = false;
   bool noRunningTotals = false, groupNames = false, parameters = false;
   bool noReportFields = false, noSummaries = false;
@@ -47,19 +51,22 @@ class FieldListBuilder {
   void AppendFormulaFieldItems();
   void AppendRunningTotalFieldItems();
   void AppendSQLExpressionFieldItems();
-  void AppendReportFieldItems();
+  void AppendReportFieldItems();  // With a heading, all of the above that the options offer.
   void AppendSummaryFieldItems();
   void AppendParameterFieldItems();
-  void AppendParameterSection();
+  void AppendParameterSection();  // The same with a heading; nothing without parameters.
   void AppendGroupNameFieldItems(bool blankFirst);
   void AppendSpecialVarFieldItems(bool blankFirst);
-  void AppendSpecialFieldsSection(bool blankFirst);
+  void AppendSpecialFieldsSection(bool blankFirst);  // both of the above
+  // The report's fields and summaries. Its formulas are those that are used, and evaluated while records are
+  // read.
   void BuildRecordFieldList();
+  // What the options offer of the report's fields, also formulas that nothing uses; then its tables.
   ErrorCode BuildFieldListWithDatabase();
   ErrorCode BuildFieldList();  // the report's tables and their columns
   void BuildFieldListFromTables(std::span<const DBTableInfo>);
   ErrorCode AppendColumnItems(std::string_view table);  // the columns alone, also of a collapsed table
-  // With `byLocation`, the other aliases of the table are listed too.
+  // As BuildFieldListWithDatabase, but with one table alone; with `byLocation`, also under its other aliases.
   ErrorCode BuildFieldListForTable(std::string_view table, bool byLocation);
 
  private:

@@ -20,7 +20,7 @@ class RunningTotal {
   struct Condition {
     When when = When::None;
     const QMObject* object = nullptr;  // the field or formula
-    int group = 0;
+    int group = 0;                     // from 1, the outermost
   };
   virtual Condition ResetsWhen() const = 0;
   virtual Condition CountsWhen() const = 0;
@@ -46,8 +46,10 @@ class RunningTotalRecord {
 class RunningTotalResults {
  public:
   virtual ~RunningTotalResults() = default;
+  // Init makes results for these totals, and begins to count. SetInfos only lists the totals, for a copy that
+  // has no results.
   virtual ErrorCode Init(std::span<RunningTotal* const>) = 0;
-  virtual void SetInfos(std::span<RunningTotal* const>) = 0;  // Makes no new results.
+  virtual void SetInfos(std::span<RunningTotal* const>) = 0;
   virtual bool HasResults() const = 0;
   virtual int32_t GetSize() const = 0;
   virtual RunningTotal* GetOperation(int32_t index) const = 0;

@@ -124,7 +124,7 @@ class RDSQLExpressionFieldDefinition : public RDFieldDefinition {
   ErrorCode ResolveFieldReferences(std::span<const DeferredFieldReference>) override;
   ErrorCode WriteEmbeddedDescription(QMArchive&) const override;
 
-  bool changed = false;  // a field that it names has changed or gone
+  bool changed = false;  // A field that it names has changed or gone. Only tests read it.
 
  private:
   ErrorCode transferRecord(FieldRecordSink&) override;

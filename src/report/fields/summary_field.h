@@ -98,9 +98,9 @@ class RDSummaryFieldDefinition : public RDSummaryFieldDefinitionBase {
   RDAreaPair* GetAreaPair() const { return pair_; }
   RDReportObject* GetCrossTab() const { return location_ == SummaryLocation::CrossTab ? object_ : nullptr; }
   int16_t GetGroupNumber() const;  // Answers 0 for the report, and -1 without a pair.
-  bool IsGroupOrNoPair() const;
+  bool IsGroupOrNoPair() const;    // False for a total of the whole report: it selects no groups.
   // Whether the area belongs to a group inside that of the summary; for a total of the report, to any group.
-  // For a summary of a chart or a map, and if `forced`, the answer is always true.
+  // For a summary of a chart or a map, and if `forced`, the answer is always true. Only tests call it.
   bool IsShownInArea(const RDAreaPairIdentifier&, bool forced) const;
   bool IsEqual(const QMObject*) const override;
   ErrorCode ResolveLocation();  // Call it once the areas are loaded.

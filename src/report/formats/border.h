@@ -75,9 +75,10 @@ template <> const FormatTable<RDAdornmentTypeInstance>& formatTable();
 class RDAdornmentType : public RDFormat<RDAdornmentTypeInstance, BorderAttribute> {
  public:
   using RDFormat::RDFormat;
-  void Assign(const RDAdornmentType&);  // a rounded frame loses its shadow; also: CopyFormulasFrom
+  // Copies values and formulas. A rounded frame loses its shadow. Also called CopyFormulasFrom.
+  void Assign(const RDAdornmentType&);
   void Reset();
-  bool HasLayoutFormulas() const;
+  bool HasLayoutFormulas() const;  // Whether formulas may change how high an object is with its border.
   ErrorCode BuildHighlightFormulas(RDFieldManager&, std::span<const HighlightRule>, RDFieldDefinition* shown);
   static ErrorCode LoadTSLV(QMTSLVStream&, std::unique_ptr<RDAdornmentType>&);
 };

@@ -19,16 +19,19 @@ class RDDefaultFieldFormats {
   const RDFieldFormat* GetFormatForValueType(FieldType) const;  // null for types that have no format
   // Types without a format get the values of a new one.
   const RDFieldFormatInstance& GetValues(FieldType) const;
+  // Gives a format what the default has for values of the type, and its common options.
   void CopyDefaultInto(RDFieldFormat&, FieldType) const;
-  void StoreDefault(const RDFieldFormat&, FieldType);
+  void StoreDefault(const RDFieldFormat&, FieldType);  // The format becomes the user's choice for the type.
+  // Copies only the parts of a format that values of the type need. Whole numbers get no decimals.
   static void ApplyDefaultsForValueType(const RDFieldFormat& source, RDFieldFormat& target, FieldType);
+  // Lets the format follow the region from now on. The parts that do so lose their formulas.
   void ApplySystemDefaults(RDFieldFormat&, FieldType) const;
   const RDFieldFormat& GetSystemFormat() const { return system_; }  // with the short date
   const RDFieldFormat& GetSystemLongDateFormat() const { return systemLongDate_; }
 
-  void Refresh();
-  void Load();
-  void Save() const;
+  void Refresh();     // The defaults that follow the region take what it has.
+  void Load();        // Reads the user's choices from the registry.
+  void Save() const;  // Writes those that this program has changed.
 
   MeasurementSystem measurementSystem = MeasurementSystem::Inches;
   std::string thousandsSeparator, decimalSeparator, listSeparator;

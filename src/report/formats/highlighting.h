@@ -45,7 +45,9 @@ struct HighlightRule {
   bool operator==(const HighlightRule&) const = default;
 };
 
+// "CurrentFieldValue < 0". Only the ranges use `second`.
 std::string ConditionFormulaText(HighlightComparison, std::string_view first, std::string_view second);
+// A number, "NoColor", or "DefaultAttribute": then `isDefault` is true, and the object keeps its own colour.
 std::string ColourFormulaText(Color, bool& isDefault);
 // Writes a clause for each rule whose result is not empty. Without such a rule the text is empty.
 std::string highlightFormulaText(std::span<const HighlightRule>,

@@ -30,7 +30,9 @@ struct RDSectionOptionsInstance {
   bool printAtBottomOfPage = false;
   bool underlaySection = false;
   Color backColor = kNoColour;
-  int32_t areaValue = 0;          // stored and evaluated; nothing reads it
+  // Twips by which an area's sections stand further to the right, or to the left below 0. Only stored reports
+  // bring it: nothing here sets it.
+  int32_t areaValue = 0;
   bool freeFormPlacement = true;  // objects need not hang on guidelines
   bool reserveMinimumPageFooter = false;
   bool operator==(const RDSectionOptionsInstance&) const = default;
@@ -44,7 +46,9 @@ class RDSectionOptions : public RDFormat<RDSectionOptionsInstance, SectionOption
  public:
   RDSectionOptions() = default;
   RDSectionOptions(AreaKind kind, bool header, bool isSection) : RDFormat({kind, header, isSection}) {}
-  RDSectionOptions(const RDSectionOptions&);  // The copy lacks the area value, and has free-form placement.
+  // The copy has free-form placement, and lacks the area value. For the latter no reason is known; a test
+  // holds it. Where the value must stay, use Assign.
+  RDSectionOptions(const RDSectionOptions&);
   RDSectionOptions& operator=(const RDSectionOptions&) = delete;
   void Assign(const RDSectionOptions&);  // Copies the area value too, and sets free-form placement.
 
@@ -53,7 +57,7 @@ class RDSectionOptions : public RDFormat<RDSectionOptionsInstance, SectionOption
   void ClearOption(SectionOption);  // Switches it off, and removes its formula.
   // For a merge with the section below: what happens after that one then happens after this one.
   void MoveBreakOptionsFrom(RDSectionOptions&);
-  virtual bool IsCombined() const { return false; }
+  virtual bool IsCombined() const { return false; }  // True for an area and its only section, edited as one.
   virtual bool Applies(SectionOption option) const { return values()->Applies(option); }
 };
 

@@ -79,7 +79,7 @@ class CrossTabContents : public GridContents {
   // Removes the groups and summaries that use the field. The field may be deleted with its last use. Answers
   // false if nothing is left that a page could show.
   virtual bool RemoveField(const RDFieldDefinition*) { return false; }
-  virtual void Refresh() = 0;
+  virtual void Refresh() = 0;  // Gives each row and column an order formula of its own again.
 
  protected:
   ~CrossTabContents() = default;

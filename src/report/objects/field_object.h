@@ -130,6 +130,7 @@ class RDFieldObjectInCrossTab : public RDFieldObject {
   bool CanMove() const override { return false; }
   void SetSize(Size) override;  // Asks the grid, which sets width and height.
   bool IsRecordDependent() const override { return true; }
+  // The first makes nothing: the grid makes the objects of its cells, with the second.
   ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) override { return 0; }
   ErrorCode CreateFormattedObjectInGrid(std::unique_ptr<PFFormattedObject>&, DSRecordReader&,
                                         const class GridCellValues* cell, DSDataValue* value);

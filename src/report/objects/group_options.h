@@ -60,6 +60,8 @@ class RDGroupOptions : public QMObjectWithDependencies {
   // Says whose group they form. Only attached options keep its name field and its order formula in step.
   void Attach(GroupOwner, uint16_t number, RDReportDefinition*, bool attached);
   void SetAttached(bool);
+  // Says which pair of the report they form, whose number they follow. With null a report's group lets go of
+  // its name field and its formulas.
   void SetLinkedOwner(RDGroupAreaPair*);
   GroupOwner GetOwnerKind() const { return ownerKind_; }
   uint16_t GetNumber() const { return number_; }  // from 0
@@ -86,8 +88,11 @@ class RDGroupOptions : public QMObjectWithDependencies {
   bool IsSpecifiedOrderWithOthersKept() const;
   // True in specified order, if the others mode is OwnGroups.
   bool IsSpecifiedOrderWithOthersGrouped() const;
+  // Whether the order formula is needed: in specified order, to put all but the best N into one group, and
+  // where a cross-tab is in specified order.
   bool HasCustomGroupOrder() const;
-  ErrorCode CheckSpecifiedOrder() const;
+  ErrorCode CheckSpecifiedOrder() const;  // Fails in specified order without a named group.
+  // Makes a formula that is true for the values of named groups. Nobody calls it.
   RDFormulaFieldDefinition* CreateNamedGroupSelection();  // null after a reported error
 
   uint16_t GetTopOrBottomN() const { return topOrBottomN_; }  // How many groups are kept; 0 keeps all.
@@ -97,10 +102,12 @@ class RDGroupOptions : public QMObjectWithDependencies {
   void SetTopNOthersName(std::string);
   uint16_t rankingSummary = 0;  // which of a cross-tab's summaries ranks its groups
 
+  // Whether all groups are called by texts, all by other values, or all by names that the user has given.
+  // None of these is true where some are and others are not. Nobody calls it.
   struct DerivedFlags {
     bool first = false, second = false, third = false;
   };
-  DerivedFlags GetDerivedFlags() const;  // Nobody calls it.
+  DerivedFlags GetDerivedFlags() const;
 
   // ---- The name
   RDGroupNameFieldDefinition* GetGroupNameField() const;
@@ -117,7 +124,7 @@ class RDGroupOptions : public QMObjectWithDependencies {
   void SetParentIdField(RDFieldDefinition*);    // Also called SetFieldReference.
 
   // Choices for the rows and columns of a grid, by kLastDateFlag (engine/totals/group_name.h) and by
-  // kSuppressSubtotalFlag and kSuppressLabelFlag (engine/grids/grid_condition.h).
+  // kSuppressSubtotalFlag and kSuppressLabelFlag (engine/grids/grid_condition.h). Flag 1 is only stored.
   std::array<bool, 4> groupFlags{};
 
   void RenameInConditions(std::string_view oldName, std::string_view newName, FieldKind);
@@ -129,7 +136,10 @@ class RDGroupOptions : public QMObjectWithDependencies {
   ErrorCode SaveToStream(QMTSLVStream&) const;
   ErrorCode LoadFromStream(QMTSLVStream&, RDGroupAreaPair* linkedGroup);
   ErrorCode SerializeEx(QMArchive&) override;  // Reads the older form, which is never written.
+  // Writes or reads the same form with references to its fields, as the saved data of older reports have it.
   ErrorCode SerializeArchive(QMArchive&);
+  // For undo and the clipboard: the fields are described, so that any report finds or makes them. The last
+  // two do the same with a file of its own.
   ErrorCode StoreToMemoryArchive(QMArchive&) const;
   ErrorCode LoadFromMemoryArchive(QMArchive&, RDReportDefinition&, RDSection*);
   ErrorCode CopyToMemory(QMFileBase&) const;

@@ -87,7 +87,7 @@ class RDGuideline : public QMObject {
   int32_t AddOffset() const;      // The room that it and the previous guideline need between them.
   virtual int32_t GetSpaceAbove() const;
   virtual int32_t GetSpaceBelow() const;
-  int32_t GetMinimumSpacing() const;
+  int32_t GetMinimumSpacing() const;  // the height of a line of text in the font of new fields
   static int32_t GetBottomBorderInset(const RDReportObject&);
   // A space of kNoPosition is what the guidelines ask for. An object whose font is changing is passed with
   // its new baseline.
@@ -123,7 +123,11 @@ class RDHorizontalGuideline : public RDGuideline {
   bool IsHorizontal() const override { return true; }
   int32_t GetSpaceAbove() const override;
   int32_t GetSpaceBelow() const override;
+  // Hangs a text or a field on the guideline by its baseline. `makeRoom` moves the guideline down first, if
+  // there is too little room above it. Does nothing, and answers false, for other objects.
   bool AlignObject(RDReportObject&, bool makeRoom);
+  // After baselines have changed: moves the guideline down to the lowest of them, and all that hangs on it by
+  // a baseline with it.
   ErrorCode AlignBaselineObjects();
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;

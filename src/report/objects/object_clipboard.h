@@ -22,7 +22,7 @@ ClipFormat descriptorsClipboardFormat();
 
 struct ReportObjectDescriptor {
   static constexpr uint16_t kSize = 50;
-  // The drag point comes in hundredths of a millimetre. Also: FillObjectDescriptor.
+  // The drag point comes in hundredths of a millimetre. Also called FillObjectDescriptor.
   ReportObjectDescriptor(const RDReportObject&, std::optional<Point> drag);
   std::string bytes() const;
 
@@ -37,8 +37,8 @@ struct ReportObjectDescriptor {
 // Several objects at once. Our own designer copies one at a time, so only other programs need these.
 // Puts nothing into the data source if there are more than 99 objects.
 ErrorCode copyObjects(std::span<RDReportObject* const>, COleDataSource&, std::optional<Point> drag);
-// Makes all objects, or none. They are not in their sections yet. An OLE object among them is refused: its data
-// lie beside its block, where there is room for those of one object only.
+// Makes all objects, or none. They are not in their sections yet. An OLE object among them is refused: its
+// data lie beside its block, where there is room for those of one object only.
 ErrorCode pasteObjects(const DataObject&, const std::function<RDSection*(size_t index)>& sectionOf,
                        std::vector<std::unique_ptr<RDReportObject>>&);
 

@@ -11,11 +11,13 @@ class RDGraphicObject : public RDReportObject {
   const PictureScale& GetCropScale() const { return scale_; }
   void ComputeCropScale(const PictureScale&);  // The object's size follows the new scale.
   void RestoreCropScale(const PictureScale& scale) { scale_ = scale; }  // The size stays.
+  // Gives a new object all three at once. The scale follows from them.
   void RestorePictureGeometry(Size natural, const Rect& crop, const Rect& place);
   void SetSize(Size) override;  // The scale follows the new size.
   virtual void SetNaturalSize(Size) {}
+  // Whether it may take more or less room on a page than in the design. Notices of its changes say so.
   bool HasVariableLook() const { return MayGrow() || HasConditionalFormulas(); }
-  void RaiseCropScaleChanges();
+  void RaiseCropScaleChanges();  // Tells clients that crops and scales have changed.
   void ClearFormattingState() override;
 
   ErrorCode SerializeEx(QMArchive&) override;
