@@ -21,8 +21,10 @@ class DSDataValueBase : public QMObject {
  public:
   bool IsSortable() const override { return true; }
   virtual bool IsLess(const DSDataValueBase* other) const { return false; }
+  // Nobody overrides or calls it.
   virtual uint32_t GetKindCode() const { return 0; }
   virtual ErrorCode GetValuePtr(const void*& bytes) const = 0;  // null for a null value
+  // The base counts nothing: DSDataValue does.
   virtual void AddRef() const {}
   virtual uint32_t Release() const { return 0; }
   virtual uint32_t GetRefCount() const { return 0; }

@@ -48,6 +48,7 @@ class FLValueFormat {
 
   // ---- Numbers: a whole one, and the three steps that follow the digits of any
   ErrorCode FormatNumber(int64_t value, bool isSigned, const RDNumericFieldFormatInstance&);
+  // With `suppress` the symbol only keeps its room.
   void AddCurrencySymbol(const RDNumericFieldFormatInstance&, bool suppress);
   void AddSign(const RDNumericFieldFormatInstance&, bool negative);
   void Merge();  // the floating decoration that has no edge to keep to becomes part of the text
@@ -102,6 +103,7 @@ namespace FLValue {
 ErrorCode FormatValue(FLValueFormat&, FieldType, const void* data, const RDFieldFormatInstance&, FLValueBox&);
 ErrorCode FormatValue(FLValueFormat&, FieldType, const DSDataValueBase&, const RDFieldFormatInstance&,
                       FLValueBox&);
+// Without a place: a text stays in one piece.
 ErrorCode FormatPlain(FLValueFormat&, FieldType, const void* data, const RDFieldFormatInstance&);
 // Formats a value that stands for all of its type. The length is a field's: its characters, and one for the
 // end.
@@ -109,6 +111,7 @@ ErrorCode FormatSample(FLValueFormat&, FieldType, uint32_t length, const RDField
 
 // ---- In an object. Its format gives the rotation, can-grow, and the alignment where the box has none.
 void PlaceInObject(FLValueFormat&, const RDReportObjectFormatInstance&, FLValueBox&);
+// For the design view, which shows a text in place of the value.
 ErrorCode FormatForField(FLValueFormat&, const std::string& designText, const RDReportObjectFormatInstance&,
                          const RDFieldFormatInstance&, FLValueBox&);
 ErrorCode FormatSampleForField(FLValueFormat&, FieldType, uint32_t length,

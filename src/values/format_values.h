@@ -25,12 +25,13 @@ struct RDCommonFieldFormatInstance {
   bool operator==(const RDCommonFieldFormatInstance&) const = default;
 };
 
+// As a text for zero it means that zero is shown like other numbers.
 inline constexpr std::string_view kDefaultFormatName = "<Default Format>";
 
 struct RDNumericFieldFormatInstance {
   static constexpr uint16_t kMostDecimals = 10;
 
-  bool accountingFormat = false;
+  bool accountingFormat = false;  // It changes nothing by itself: the designer sets other members with it.
   bool suppressIfZero = false;
   VRNegativeType negativeType = vrLeadingMinus;
   bool displayReverseSign = false;
@@ -45,7 +46,7 @@ struct RDNumericFieldFormatInstance {
   std::string decimalSymbol = ".";
   std::string currencySymbol = "$";
   bool allowFieldClipping = true;
-  std::string zeroValueString{kDefaultFormatName};
+  std::string zeroValueString{kDefaultFormatName};  // stands for zero
   bool operator==(const RDNumericFieldFormatInstance&) const = default;
 
   // The rounding is never finer than what is shown: each of the two corrects the other.

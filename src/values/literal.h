@@ -27,7 +27,7 @@ std::string WriteFormulaLiteral(FieldType, const void* data, FLLiteralStyle);
 inline std::string ToFormulaText(FieldType type, const void* data, bool display) {
   return WriteFormulaLiteral(type, data, display ? FLLiteralStyle::Entry : FLLiteralStyle::Generated);
 }
-void BoolToText(std::string& trueText, std::string& falseText);
+void BoolToText(std::string& trueText, std::string& falseText);  // the two words of the default format
 
 // How a date or a time is to be typed. Quoted: "M'/'d'/'yyyy", for pickers; else "M/D/YYYY", for people.
 std::string DateToText(FLPictureStyle);                   // Also called DatePatternText.

@@ -6,7 +6,7 @@
 
 namespace vr {
 
-// One group of the tree: for each level, the outermost first, its number within its parent. Also:
+// One group of the tree: for each level, the outermost first, its number within its parent. Also called
 // FieldIdList.
 struct GroupPath {
   static constexpr uint16_t kMostLevels = 25;

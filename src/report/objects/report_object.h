@@ -108,19 +108,21 @@ class RDReportObject : public RDNamedObjectWithProxy {
   virtual void SetRect(const Rect&);
   Rect GetContentRect() const;
   Rect GetFullRect() const;  // Includes the lines and the shadow of the design's border.
+  // The size that its content asks for, whatever size it has now.
   virtual std::optional<Size> GetNaturalSize() const { return {}; }
   virtual std::optional<int32_t> GetBaseline() const { return {}; }  // Counts from the object's top.
   int32_t GetBaselineOrHeight() const { return GetBaseline().value_or(GetHeight()); }
-  virtual void AdjustMinimumSize(Size&) const {}
+  virtual void AdjustMinimumSize(Size&) const {}  // Raises it to what the indents of its text need.
   virtual bool CanMove() const { return true; }
   virtual bool CanMoveHorizontally() const { return true; }
   virtual bool CanMoveVertically() const { return true; }
   virtual bool CanResize() const { return true; }
   virtual bool CanResizeHorizontally() const { return true; }
   virtual bool CanResizeVertically() const { return true; }
-  virtual bool OnMoved() { return true; }  // Called when a guideline has moved it.
+  // Called when a guideline has moved it. Nothing overrides it, and nobody heeds the answer.
+  virtual bool OnMoved() { return true; }
 
-  Rect contentInsets;  // How far its content lies from each side.
+  Rect contentInsets;  // How far its text or picture lies inside each of its sides.
 
   // ---- Formats: those in force. To change one, copy it and set the copy.
   const RDReportObjectFormat* GetObjectFormat() const;
@@ -136,15 +138,18 @@ class RDReportObject : public RDNamedObjectWithProxy {
   bool HasHyperlink() const;
   bool HasConditionalFormulas() const;  // Counts only formulas that may change its layout.
   bool MayGrow() const;
+  // Gives a group's name the default format of its type. Nobody calls it.
   virtual ErrorCode ApplyDefaultFormats() { return 0; }
-  virtual void OnDefaultFormatsChanged() {}
-  virtual ErrorCode UpdateAfterChange() { return 0; }  // Also called after loading.
-  virtual void InvalidateLayout() {}
+  virtual void OnDefaultFormatsChanged() {}  // Formats that follow the system take what it has now.
+  // Called when it has come into a section, and after loading: it takes what only the whole report tells.
+  virtual ErrorCode UpdateAfterChange() { return 0; }
+  virtual void InvalidateLayout() {}  // Called after a change of the printer: texts are measured anew.
 
   // ---- What it shows
   virtual RDFieldDefinition* GetFieldDefinition() const { return nullptr; }
   virtual void GetUsedFields(FieldCollector&, FieldWalk) const;
-  bool HasFieldReferences() const;  // Counts only formulas that are evaluated while printing.
+  // Counts only formulas that are evaluated while printing. Nobody calls it.
+  bool HasFieldReferences() const;
   virtual bool HasFieldElements() const { return false; }
   virtual bool IsMultiLineCapable() const { return false; }
   virtual bool IsOnDemand() const { return false; }  // True for a subreport that waits until it is opened.
@@ -173,7 +178,8 @@ class RDReportObject : public RDNamedObjectWithProxy {
   }
   virtual ErrorCode WriteBounds(QMTSLVStream&);
 
-  // ---- In the design view
+  // ---- In the design view. Drawing answers false if the content could not be drawn. `text` replaces the
+  // colour of its texts, where it is highlighted or suppressed.
   bool Draw(QMDrawContext&, Point offset, bool highlighted);
   virtual bool DrawContent(QMDrawContext&, Point offset, std::optional<Color> text) { return true; }
   virtual void DrawOutline(QMDrawContext&, Point offset, Color);
@@ -183,8 +189,8 @@ class RDReportObject : public RDNamedObjectWithProxy {
   void RaisePositionChanges();
   void RaiseBorderChanges();
   void RaiseObjectFormatChanges();
-  void RaisePropertyChanges(bool fieldFormatChanged);
-  void RefreshTextProxy();
+  void RaisePropertyChanges(bool fieldFormatChanged);  // Without that change it does nothing.
+  void RefreshTextProxy();                             // Tells of the font and the colour.
 
   // ---- XML
   RDXmlTag* GetXmlTag() const;  // never null
@@ -208,7 +214,7 @@ class RDReportObject : public RDNamedObjectWithProxy {
   void UpdateGuidelinesOfSection(const GuidelinePositions&);
   // Detaches the object from the guidelines at these positions.
   void UpdateGuidelineConnections(const GuidelinePositions&);
-  void SnapToGuidelines();
+  void SnapToGuidelines();  // Takes the place and the size that its guidelines give it. Nobody calls it.
 
   // ---- Records: the kind's record around record 158, the parts, the kind's end mark
   static ErrorCode CreateFromStream(QMTSLVStream&, RDSection*, std::unique_ptr<RDReportObject>&);

@@ -13,7 +13,8 @@ namespace vr {
 class QMTSLVStream;
 
 struct SubreportImportInfo {
-  SubreportImportInfo();  // Describes a subreport that was not imported.
+  // Where nobody says `onlyOnRequest`, the user's option decides: ReimportSubrptsOnFileOpen.
+  SubreportImportInfo();  // Describes a subreport that was not imported: without a path, as of now.
   SubreportImportInfo(std::string_view path, DateTime imported, FILETIME stamp);
   SubreportImportInfo(std::string_view path, DateTime imported, bool onlyOnRequest, FILETIME stamp);
   bool operator==(const SubreportImportInfo&) const = default;

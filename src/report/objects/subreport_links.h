@@ -44,7 +44,7 @@ class RDPromptingVarLinkItem : public QMAssociationItem {
   uint16_t GetParameterNumber() const;  // Also called GetFieldKind.
   bool IsComplete() const;
   bool RefersTo(const void* parameterNumber) const override;  // Also called Matches.
-  void Resolve(RDReportDocument& subreport);
+  void Resolve(RDReportDocument& subreport);                  // Finds its fields there, after loading.
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;
@@ -97,10 +97,12 @@ void OnSubreportLinksChanged(const RDSubreportObject&, const std::string& before
 // ---- Over all subreports of a report
 RDSubreportPromptingVarLinkObject* FindSubreportLinks(const RDReportDefinition&,
                                                       const RDReportDocument&);  // may be null
+// Adds a copy of the link. If there is one to the same parameter, that takes its subreport field. Without
+// `add` the link to that parameter goes.
 void SetSubreportLink(RDReportDefinition&, const RDPromptingVarLinkItem&, bool add, RDSubreportObject&);
-bool AreSubreportLinksValid(const RDReportDefinition&);
-ErrorCode CheckSubreportLinks(RDReportDefinition&);
-void UpdateSubreportLinks(RDReportDefinition&);
+bool AreSubreportLinksValid(const RDReportDefinition&);  // IsValid of all links
+ErrorCode CheckSubreportLinks(RDReportDefinition&);      // Drops the incomplete ones, so that they are valid.
+void UpdateSubreportLinks(RDReportDefinition&);          // Resolves them all.
 // Whether a subreport uses more or fewer parameters than its parent has links for. With `onlyUnlinked`,
 // parameters that were made for links do not count, unless they are the database's. Nobody calls it.
 bool ParameterCountDiffers(const RDReportDefinition&, bool onlyUnlinked);

@@ -22,7 +22,7 @@ class RDSubreportObject : public RDReportObject {
   RDReportDefinition* GetSubreportDefinition() const;
   RDSubreportPromptingVarLinkObject* GetPromptingVarLinks() const { return links_.get(); }
   void SetPromptingVarLinks(std::unique_ptr<RDSubreportPromptingVarLinkObject>);
-  bool HasRecordBoundLinks() const;
+  bool HasRecordBoundLinks() const;  // A link takes more than a parameter of the main report.
 
   bool IsOnDemand() const override { return onDemand_; }
   void SetOnDemand(bool);

@@ -42,7 +42,7 @@ class DataStore {
   std::vector<std::byte> latest_;
 };
 
-// The stores of one formatted report, by kind and id. Make it with makeRef. Also: SpillFilePool.
+// The stores of one formatted report, by kind and id. Make it with makeRef. Also called SpillFilePool.
 class TempStorageCache : public QMObject, public RefCounted {
  public:
   explicit TempStorageCache(SpillStorage* spill) : spill_(spill) {}
@@ -54,7 +54,8 @@ class TempStorageCache : public QMObject, public RefCounted {
   using RefCounted::Release;
   RDReportDocument* GetDocument() const;
   bool IsDocumentClosing() const;
-  // The stores of records stay with their users; whoever comes next gets new ones. Always answers true.
+  // The stores of records stay with their users; whoever comes next gets new ones. Always answers true. Only
+  // tests call it.
   bool RekeyEntries();
 
  private:

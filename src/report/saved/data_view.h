@@ -34,15 +34,15 @@ class DSDataView : public QMObject {
   // Whether it has pages in another order than the set has them.
   bool HasPageOrders() const;
 
-  void DropSortOrder();
-  void DropFilterAndOrder();
-  void Reset();
+  void DropSortOrder();       // also the orders of single pages
+  void DropFilterAndOrder();  // The single pages keep their orders.
+  void Reset();               // Forgets the pages too, as when the set has other records.
 
   // ---- The file
   ErrorCode SaveTSLV(QMTSLVStream&) override;  // Works only within a save of the document.
   ErrorCode Save(QMTSLVStream&, SaveScope&, DSReadProgressListener* = nullptr);
   ErrorCode LoadTSLV(QMTSLVStream&);
-  ErrorCode LoadSortIndexPages(DSReadProgressListener* = nullptr);
+  ErrorCode LoadSortIndexPages(DSReadProgressListener* = nullptr);  // Afterwards it needs no stream.
   // Lets go of the file. Unless `loadFirst`, what was not loaded yet is lost.
   ErrorCode ReleaseStreams(bool loadFirst);
 

@@ -15,6 +15,8 @@ class StoredPiece;
 
 class RecordArray {
  public:
+  // A page is full when it has its count of records, or one more would exceed the budget; 0 sets none. The
+  // map tells where closed pages go. Without one they stay in memory.
   RecordArray(const PageShape&, uint32_t pageByteBudget, RecordKindMap*, PageCacheLimits = {});
   RecordArray(const RecordArray&) = delete;
   virtual ~RecordArray();
@@ -27,9 +29,9 @@ class RecordArray {
     return page < pages_.size() ? pages_[page].get() : nullptr;
   }
   uint32_t GetPageRecordCount(size_t page) const;  // Works for the current page too.
-  bool HasPartialPages(bool excludeLast) const;
+  bool HasPartialPages(bool excludeLast) const;    // Whether closed pages have room for more records.
   uint64_t GetBytesInMemory() const { return uint64_t(GetCurrentCount() + closedInMemory_) * shape_.width; }
-  uint64_t GetTotalSize(bool storedForm) const;
+  uint64_t GetTotalSize(bool storedForm) const;  // `storedForm`: with compacted records, as stores have them
   bool IsUnsorted() const { return unsorted_; }
   void SetUnsorted(bool);  // An unsorted array is read from front to back.
   virtual bool HasRandomAccess() const { return !unsorted_; }
@@ -40,9 +42,11 @@ class RecordArray {
   bool IsFull() const { return pages_.size() >= kMostPages; }
   virtual ErrorCode ClosePage();  // Does nothing if the page is empty.
   ErrorCode Commit();             // Closes the current page, and frees its buffer.
-  ErrorCode EnsureStore();
+  ErrorCode EnsureStore();        // Takes the store of its kind, if it has none yet.
+  // Writes the closed pages that are in memory, to free that. If there are none, it closes the current page
+  // first; one of a few records is not worth it, and answers error::memoryFull.
   ErrorCode WritePages();
-  ErrorCode FlushToStore();
+  ErrorCode FlushToStore();  // Writes all records, also those of the current page.
 
   // ---- Reading. A buffer that is narrower than a record gets its beginning.
   virtual ErrorCode GetRecord(PageSlot, std::span<std::byte>);

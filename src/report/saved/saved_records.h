@@ -99,8 +99,8 @@ class SRSavedRecords : public QMObject, public RefCounted, public Pooled<SRSaved
   // ---- Memory
   uint64_t GetBytesInMemory() const;
   void ReleaseCaches();
-  void ReleaseStores();  // Afterwards the set cannot be read any more.
-  ErrorCode FlushArrays();
+  void ReleaseStores();     // Afterwards the set cannot be read any more. Nobody calls it.
+  ErrorCode FlushArrays();  // Writes all records into temporary files. A save begins with it.
 
   // ---- The file
   ErrorCode SaveTSLV(QMTSLVStream&) override;  // Works only within a save of the document.

@@ -12,7 +12,8 @@ namespace vr {
 
 class RDReportDocument;
 
-class NamedStreamRegistry : public QMObject, public RefCounted {  // make it with makeRef. Also: DSStreamTable
+// Make it with makeRef. Also called DSStreamTable.
+class NamedStreamRegistry : public QMObject, public RefCounted {
  public:
   enum class Mode { Read, Create };
   enum class Destroy {

@@ -32,14 +32,14 @@ struct SelectionRangeNode {
 class ServerSelectionRangeTree final : public SelectionAccumulator {
  public:
   // Each of these adds one more condition that must hold.
-  ErrorCode AddSelection(const SelectionItem&, bool& analysable) override;  // Also: Build.
+  ErrorCode AddSelection(const SelectionItem&, bool& analysable) override;  // Also called Build.
   void AddRange(std::vector<SelectionRangeSet> alternatives);
   void Merge(SelectionRangeNode);
 
   const SelectionRangeNode& GetRoot() const { return root_; }  // The root is True when nothing is restricted.
 
   // Makes the tree the request's selection, and names the SQL expressions that it is about. A driver is given
-  // as much of it as it understands (pushed_selection.h). Also: MakeIndexedCopy, CollectFieldRanges.
+  // as much of it as it understands (pushed_selection.h). Also called MakeIndexedCopy and CollectFieldRanges.
   void DescribeTo(ReadRequest&) const;
 
  private:

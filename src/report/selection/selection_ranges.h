@@ -53,7 +53,7 @@ class SelectionRangeSet {
                                                          bool positive, PatternKind = PatternKind::None);
 
   void Negate();
-  void FlipInclusiveFlags();
+  void FlipInclusiveFlags();  // For what lies outside of a range: its bounds belong to one of the two.
   // Intersect and Union answer whether the result can be expressed as ranges. If not, the set becomes
   // RangeKind::Formula, or with `keepOnFailure` stays as it was.
   bool Intersect(const SelectionRangeSet&, RangeIntersecting);
@@ -69,7 +69,7 @@ class SelectionRangeSet {
   bool Includes(const SelectionRangeSet& other) const;
 
   // The set in the forms for the database (push_down.h); nothing for a set without elements, and for a field
-  // that the database does not know.
+  // that the database does not know. Servers get the second; only tests ask for the first.
   std::optional<ColumnRanges> FromObjectList() const;
   std::optional<NamedFieldRanges> FromFieldList() const;
 };

@@ -90,8 +90,10 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   size_t AddChild(DSDataSourceBase&);
   void ReleaseChild(DSDataSourceBase&);  // may delete it
   void ReleaseChildren(bool ofEarlierRunsOnly, const RDReportDocument* ofReport = nullptr);
-  uint16_t UpdateRunNumber();
+  uint16_t UpdateRunNumber();  // Begins a run: children from before are those of earlier runs.
   uint16_t GetRunNumber() const { return runNumber_; }
+  // The parent has the records of the group around this one's. The attached one is that whose records it
+  // shows, if it has none of its own: as for raised alerts.
   DSDataSourceBase* GetParentSource() const { return parent_; }
   DSDataSourceBase* GetAttachedSource() const { return attached_; }
   virtual void SetParentSource(DSDataSourceBase*);
@@ -105,7 +107,7 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   bool AddTriggeredAlert(RDReportAlert&);  // false if it was there already
   bool RemoveTriggeredAlert(const RDReportAlert&, bool withChildren = false);  // false if it was not there
   bool IsAlertTriggered(const RDReportAlert&, bool withChildren = false) const;
-  // The children's alerts stand behind its own. Null past the end.
+  // The children's alerts stand behind its own. Null past the end. Nobody calls it.
   RDReportAlert* GetTriggeredAlert(size_t index, bool withChildren = false) const;
 
   // ---- For its readers. These bodies lie in engine/datasources; here it has no records.
@@ -118,9 +120,10 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   // Sets the record's number, which a filter may have changed, or its end of data.
   virtual ErrorCode ReadRecord(uint32_t number, DSRecordStore&, const RecordRequest&);
   virtual uint32_t GetRecordCount() const { return 0; }
-  virtual uint32_t GetSelectedRecordCount() const { return GetRecordCount(); }
+  virtual uint32_t GetSelectedRecordCount() const { return GetRecordCount(); }  // that the selection took
   // A drill-down counts from its group's first record. This is the number in the data source above it.
   virtual uint32_t MapRecordNumber(uint32_t number) const { return number; }
+  // The values that are known before records are read, and hold for all of them.
   virtual DSRecordStore* GetBeforeReadingRecord() { return nullptr; }
   virtual ErrorCode EvaluateSectionFormulas(const RDSection&, DSRecordReader&);
   // Makes the totals for a reader at the first record; none if the report has no running totals.
@@ -176,11 +179,13 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   virtual bool CanBeReentered() const { return !readNesting_ || pumpDepth_; }
   // Stops a reading that the change has made useless. Answers whether all data are being discarded.
   bool OnDocumentChange(int32_t code);
+  // Whether a cancel asks the user if the records that were read so far are to be used.
   virtual bool GetAskBeforeStop() const { return askBeforeStop_; }
   virtual void SetAskBeforeStop(bool ask) { askBeforeStop_ = ask; }
 
   // ---- Reading, as far as the manager drives it
   virtual bool IsComplete() const = 0;  // True when it has all records, with their totals.
+  // Whether it has all that it will read: also true when a cancel has cut that short.
   virtual bool IsReadingComplete() const { return IsComplete(); }
   virtual ErrorCode ReadAllRecords(DSReadProgressListener*) = 0;
   ErrorCode PromptForParameters();  // Gives the database the values of its queries' parameters.
@@ -230,7 +235,7 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   virtual NamedStreamRegistry* GetStreamTable();
   // Where its streams lie. That is the document's storage, except while a save writes another one.
   IStorage* GetDocumentInterface() const { return storage_.get(); }
-  virtual void SetStorage(IStorage*);  // closes the streams of the old one. Also: SetDocumentInterface
+  virtual void SetStorage(IStorage*);  // Closes the streams of the old one. Also called SetDocumentInterface.
   bool IsSavedInPlace() const;
   // The id to write under: the current one where that can stay, else a new one with a use.
   ErrorCode ReserveStream(uint32_t currentId, std::string_view name, uint32_t& id);

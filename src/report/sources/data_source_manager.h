@@ -40,6 +40,8 @@ class DSDataSourceManager : public QMObject {
   ErrorCode GetDataSource(const DSDataSourceParameters&, DSDataSourceBase*&, bool direct = false);
   // For who reads it at once. Groups that the server does not form give way to all records.
   ErrorCode GetReadableDataSource(const DSDataSourceParameters&, DSDataSourceBase*&, bool direct = false);
+  // Both answer null if there is none. The second also finds a subreport's share of records, which stands in
+  // no tree (IsDrillDownWithoutPath).
   DSDataSourceBase* FindDataSource(const DSDataSourceParameters&) const;
   DSDataSourceBase* FindDataSourceForSubreport(const DSDataSourceParameters&) const;
   // On failure the data source is deleted. A detached one stands in no tree.
@@ -49,9 +51,11 @@ class DSDataSourceManager : public QMObject {
   // Records name a data source by its place in the file, which after a load is that of its registration.
   DSDataSourceBase* GetDataSourceAt(int32_t index) const;  // null when there is none
   int16_t GetStoredIndex(const DSDataSourceBase*) const;   // Answers -1 if it is not there.
+  // Nobody calls these two.
   ErrorCode WriteDataSourceIndex(QMTSLVStream&, const DSDataSourceBase*) const;
   size_t CountSourcesContaining(const RDFieldDefinition&) const;
   DSDataNode* FindNodeOf(const DSDataSourceBase&) const;
+  // Before a drill-down reads records of its own: reads the data source above it whole.
   ErrorCode PositionDrillDownSource(DSDataSourceBase&);
   // Gives the view of the report for the data sources of this depth, or of depth 0.
   ErrorCode GetFormattedReport(uint16_t depth, RDFormattedReport*&);
@@ -59,11 +63,13 @@ class DSDataSourceManager : public QMObject {
 
   void DropSourcesWithoutUsers();
   void DropUnusedSources();    // Like DropSourcesWithoutUsers, but keeps those with saved data.
-  void ReleaseStaleSources();  // Also covers the subreports.
+  void ReleaseStaleSources();  // Also covers the subreports. Nobody calls it.
   void DropSourcesWithoutSavedData();
+  // Drops those whose groups are of this level, or of an inner one.
   void DropSourcesFromLevel(uint16_t level);
-  void ReleaseChildSources();
-  void ResetAllSources();  // Ends the read of the database, of which a report has one at a time.
+  void ReleaseChildSources();  // They let go of their children of earlier runs.
+  // Ends the read of the database, of which a report has one at a time. OnQueryOpened tells whose it is.
+  void ResetAllSources();
   void OnQueryOpened(DSDataSourceBase&);
   ErrorCode MergeParameters(const DSReportParameters*);  // Also covers the subreports.
 
@@ -101,8 +107,8 @@ class DSDataSourceManager : public QMObject {
 
   // ---- Saved data (saved_data_directory.cpp)
   bool HasSavedData() const;
-  void DiscardSavedData(bool withSubreports);
-  void DropAll();
+  void DiscardSavedData(bool withSubreports);  // Data sources that are in use stay, without records.
+  void DropAll();                              // Data sources go too, also those of subreports.
   ErrorCode Load(uint32_t streamId, SaveFormat, bool& found);
   ErrorCode Save(uint32_t streamId, SaveFormat);
   ErrorCode SaveTSLV(QMTSLVStream&) override;
@@ -110,7 +116,7 @@ class DSDataSourceManager : public QMObject {
   ErrorCode ReadDataSources(QMArchive&, bool& found, uint16_t archiveVersion);
   ErrorCode SkipDataSources(QMArchive&, uint16_t archiveVersion);  // Also destroys their streams.
   ErrorCode AttachLegacySavedData(std::unique_ptr<QMObject> reader);
-  ErrorCode CheckStorable() const;
+  ErrorCode CheckStorable() const;  // Fails if there are more data sources than a file can count.
   ErrorCode PrepareSavedRecords();  // Call it before a save in the current format.
   // Whether all that there is was read for another selection of the report, and can't serve the present one.
   bool HasOnlyFormerSources() const;
@@ -132,7 +138,7 @@ class DSDataSourceManager : public QMObject {
 
   // ---- When the report is to read all its records anew. Those that it has go only once others are there.
   void BeginRefresh();
-  void EndRefresh(bool takesBack);
+  void EndRefresh(bool takesBack);  // `takesBack`: no others have come, and the former ones serve again.
 
   // ---- What charts and maps keep for their drawings
   DrawingStore& GetObjectInstanceManager();

@@ -45,6 +45,8 @@ class DSDrillDownParameters : public QMObject {
   int16_t severalValues = 0;
   GroupPath groupPath;
 
+  // The field and the value that form the group. In specified order the condition is the number of a named
+  // group, and the second is what forms groups among the others.
   RDFieldDefinition* GetConditionField() const { return conditionField_.get(); }
   RDFieldDefinition* GetSecondField() const { return secondField_.get(); }
   const ValueBytes& GetConditionValue() const { return conditionValue_; }

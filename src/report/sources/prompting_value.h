@@ -27,9 +27,9 @@ class DSPromptingVarValue : public QMAssociationItem {
     bool operator==(const Range&) const = default;
   };
 
-  explicit DSPromptingVarValue(RDPromptingVarFieldDefinition* = nullptr);  // Also: ConstructForField.
+  explicit DSPromptingVarValue(RDPromptingVarFieldDefinition* = nullptr);  // Also called ConstructForField.
   DSPromptingVarValue(RDPromptingVarFieldDefinition&, const void* raw);
-  DSPromptingVarValue(const DSPromptingVarValue&);  // Also: CopyConstruct.
+  DSPromptingVarValue(const DSPromptingVarValue&);  // Also called CopyConstruct.
   void CopyFrom(const DSPromptingVarValue&);
 
   RDPromptingVarFieldDefinition* GetField() const { return field_.get(); }

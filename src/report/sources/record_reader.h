@@ -58,7 +58,8 @@ class DSRecordReader : public QMObject, public RefCounted {
 
   // ---- Moving
   // Reads the position's records; RecordPosition{} is the first record. It does not count that record in the
-  // running totals: MatchSharedValues does, which is due only at the first record of the report.
+  // running totals: MatchSharedValues does, which is due only at the first record of the report. The
+  // variables of formulas become those given (see RestoreVariables), or stay with `keepVariables`.
   ErrorCode Open(const RecordPosition&, const FLVariableValueSet* variables = nullptr,
                  DSReadProgressListener* = nullptr, SkipLevel = {}, bool keepVariables = false);
   // ReadNext and ReadNextForPage count the new record in the running totals. Behind the last record,
@@ -88,7 +89,7 @@ class DSRecordReader : public QMObject, public RefCounted {
   bool inRepeatedGroupHeader = false;  // The page formatter sets this and the next.
   bool firstOnPage = true;             // A page's first record shows duplicates and currency symbols.
 
-  // ---- Values; none for null. Also: GetCurrentValue, GetPreviousValuesWithFlags and their kin.
+  // ---- Values; none for null. Also called GetCurrentValue, GetPreviousValuesWithFlags and so on.
   virtual ErrorCode GetValue(RDFieldDefinition&, RecordSlot, Ref<DSDataValue>&);
   // All values of a parameter; a range is two values and one byte of flags.
   ErrorCode GetValues(RDFieldDefinition&, RecordSlot, std::vector<Ref<DSDataValue>>&,

@@ -104,8 +104,8 @@ class RDParagraph : public QMObject, public Pooled<RDParagraph> {
   // another width it begins again. Answers whether the end of the paragraph was reached.
   bool BreakIntoLines(LineRoom);
   void DiscardLines();
-  void InvalidateLines();  // Call it after a change of fonts or of the printer.
-  void InvalidateAnalysis();
+  void InvalidateLines();     // Call it after a change of fonts or of the printer.
+  void InvalidateAnalysis();  // Also has the texts cut into segments again. Nobody calls it.
 
   const LineList* GetLines() const { return lines_.get(); }  // null before it is broken
   uint32_t GetLineCount() const { return lines_ ? uint32_t(lines_->records.size() - 1) : 0; }

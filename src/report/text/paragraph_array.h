@@ -1,5 +1,5 @@
 // The paragraphs of one text: those of a design, of a text formatted for a record, or of a field's value. The
-// pieces of a text that goes on over several pages share it. Also: RDParagraphElementArray and
+// pieces of a text that goes on over several pages share it. Also called RDParagraphElementArray and
 // RDParagraphLinesArray, since a formatted paragraph holds its own elements and lines.
 //
 // Lines are numbered through the whole text. A paragraph that has no lines yet ends every walk over them.

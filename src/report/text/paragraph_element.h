@@ -56,8 +56,8 @@ class RDParagraphElement : public QMObjectWithDependencies, public RefCounted {
 
   uint32_t GetLastBoundary() const { return uint32_t(boundaries_.size() - 1); }
   const TextBoundary& GetBoundary(uint32_t i) const { return boundaries_[i]; }
-  // The boundary behind the next tab or before the next line break, else the last one. Also: FindTabAfter,
-  // FindHardBreak.
+  // The boundary behind the next tab or before the next line break, else the last one. Also called
+  // FindTabAfter and FindHardBreak.
   uint32_t FindRunEnd(uint32_t from) const;
   bool HasTabsOrBreaks() const { return !stops_.empty(); }
   int64_t SegmentWidth(uint32_t from, uint32_t to) const {

@@ -38,7 +38,8 @@ class RDTextObject : public RDReportObject, public Pooled<RDTextObject, 8192> {
   TextRange GetParagraphRange(int32_t paragraph) const;
   bool IsSinglePlainRun() const;  // Also called IsSimpleSingleLine.
   bool IsSingleFieldElement() const;
-  bool simpleText = false;  // one line of one run, as far as the editor knows. Also: the engine-released flag
+  // One line of one run, as far as the editor knows. Such a text does not keep the editor's document.
+  bool simpleText = false;
 
   bool GetSuppressIfDuplicated() const { return suppressIfDuplicated_.get(); }
   bool GetStoredSuppressIfDuplicated() const { return suppressIfDuplicated_.design(); }
@@ -107,7 +108,7 @@ class RDTextObject : public RDReportObject, public Pooled<RDTextObject, 8192> {
 
   Size GetTextRoom() const;  // inside the insets, along and across the lines
   int32_t MeasureText();     // Answers the height of the text.
-  bool IsMultiline() const;
+  bool IsMultiline() const;  // Nobody calls it.
   // Makes paragraphs in which the fields are replaced by their values. The result is null after a failure.
   ErrorCode BuildFormattedParagraphs(const TextRecord&, Ref<RDParagraphArray>&) const;
   // Another text in the format of its first paragraph and the font of its first run, or in the font given.
@@ -132,7 +133,7 @@ class RDTextObject : public RDReportObject, public Pooled<RDTextObject, 8192> {
   // ---- The editor's document (text_editing.cpp)
   RDRichTextDocument* GetEngineDocument() const { return engine_.get(); }
   void SetEngineDocument(Ref<RDRichTextDocument> document) { engine_ = std::move(document); }
-  ErrorCode EnsureEngineDocument();
+  ErrorCode EnsureEngineDocument();            // Makes it of the paragraphs, if there is none.
   ErrorCode EnsureEngineDocumentLoaded();      // For edits: simpleText is cleared too.
   ErrorCode EnsureEngineDocumentForEditing();  // Tells the user too if the library is missing.
   void ReleaseEngineDocument();                // Releases it only if the text is simple.
@@ -146,15 +147,18 @@ class RDTextObject : public RDReportObject, public Pooled<RDTextObject, 8192> {
   // Inserting replaces the editor's selection.
   ErrorCode InsertElementIntoEngine(RDParagraphElement&);  // text or a field, with its look
   ErrorCode InsertFieldIntoEngine(RDFieldElement&, std::unique_ptr<RDRichTextUndoState>* = nullptr);
+  // For a selection that a person has made: where it ends inside a field, that field counts whole.
   ErrorCode InsertFieldAtSelection(RDFieldElement&, std::unique_ptr<RDRichTextUndoState>* = nullptr);
 
   // Each beginning needs its end; one that fails needs none. The rectangle is the text's, in the window.
   ErrorCode BeginInPlaceEdit(CWnd&, const Rect* client = nullptr);
   void EndInPlaceEdit(CWnd* = nullptr);
   bool IsInEditHighlight() const { return editHighlight_; }
-  void SetEditHighlight(bool on);
-  void StartHighlight(CWnd*);
-  void StopHighlight();
+  void SetEditHighlight(bool on);  // Shows or hides the selection and the caret.
+  void StartHighlight(CWnd*);      // The same in this window,
+  void StopHighlight();            // and then in none.
+  // Sets the colour behind the text: its own, or else that of its section. Where neither has one it is white,
+  // but while the text is edited that of a window (`selected`), or of the space behind windows.
   void SetEngineBackColour(bool editing, bool selected);
   void SetWindowArea(const Rect& pixels);  // where a window shows the text, before its zoom
   void SetEditArea(const Rect&);           // Also called SetEngineRect.

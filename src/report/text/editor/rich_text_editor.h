@@ -2,7 +2,8 @@
 // windows and commands need besides: keys, the mouse, undo, and formats of the selection.
 //
 // The units and the numbering are those of RDRichTextDocument. Only the keys, the mouse, moves of the caret,
-// scrolling and Undo draw at once; after other changes the window is redrawn by whoever made them.
+// scrolling and Undo draw at once; after other changes the window is redrawn by whoever made them. Some
+// functions have no caller here.
 #pragma once
 #include "platform/window/key_modifiers.h"
 #include "report/commands/snapshot.h"
@@ -65,6 +66,7 @@ class RDRichTextEditor final : public RDRichTextDocument {
   // ---- Undo. Each state is made before its edit. A failure leaves the text and its fields as they were.
   ErrorCode PrepareUndoForTyping(UndoState&);
   ErrorCode PrepareUndoForDelete(EngineUndoVerb, UndoState&);  // Backspace or ForwardDelete
+  // `data` is the count of characters that will come.
   ErrorCode PrepareUndoForInsert(int32_t data, UndoState&);
   ErrorCode PrepareUndoForEmbed(UndoState&);
   // Turns the state round, so that the next call makes the edit again. Fields that come back belong to the
@@ -73,7 +75,9 @@ class RDRichTextEditor final : public RDRichTextDocument {
   void BeginUpdate();  // Called after each change that the text object has to read back.
 
   // ---- Text and selection
+  // Makes an editor with the same text, whose lines break as on that printer. Only tests call it.
   ErrorCode CloneForDevice(Ref<RDRichTextEditor>&, CDC* printer) const;
+  // Puts all of its text in the place of all of the other's, or only of what is selected there.
   ErrorCode CopyTextInto(RDRichTextEditor&, bool replaceAll) const;
   void DeleteSelection();
   bool HasSelection() const;
@@ -107,19 +111,21 @@ class RDRichTextEditor final : public RDRichTextDocument {
   int32_t GetLineSpacing(VRLineSpacingType&) const;
   void SetTab(RDTabStop);  // An alignment that no tab can have removes the tab at the position.
   void ClearTabAt(int32_t position);
-  void ResetTabBase();
+  void ResetTabBase();  // Tabs count from the left edge again.
 
   // ---- Measuring
+  // Where a line begins, the one before it ends: `lineBegins` says which of the two is meant.
   int32_t OffsetToLineNum(int32_t offset, bool lineBegins) const;
   int32_t GetLinesHeight(int32_t first, int32_t last) const;
   Rect GetCharRectAtPoint(Point) const;
+  // A corner of the character at the end of the selection: as it is seen, or as if nothing were scrolled.
   Point GetCaretPoint(bool scrolled, bool bottomRight) const;
   // The following functions raise a length in twips to what the text needs.
-  void GetUnwrappedWidth(int32_t&) const;
+  void GetUnwrappedWidth(int32_t&) const;   // of one paragraph, whose lines are that wide now, in one line
   void GetSingleLineWidth(int32_t&) const;  // This one may also lower it.
   void GetAreaWidthAtLeast(int32_t&) const;
   void GetAreaHeightAtLeast(int32_t&) const;
-  void AddFontHeight(int32_t& total) const;
+  void AddFontHeight(int32_t& total) const;  // Adds the size of the font at the selection.
 
   // ---- Fields
   ErrorCode InsertEmbed(RDFieldElement&, Size, int32_t descent, bool noScrolling, EngineEmbedRef*&);
@@ -140,7 +146,7 @@ class RDRichTextEditor final : public RDRichTextDocument {
   // ---- View
   void DrawScaled(const Rect&, QMDrawContext&);
   void SetScaling(EngineScale);
-  static EngineScale NormaliseZoom(EngineScale);
+  static EngineScale NormaliseZoom(EngineScale);  // Avoids zooms at which letters would stand badly.
   static Rect UnscaleRect(EngineScale, const Rect&);
   void SetDeviceDC(CDC*);
   void SetDisplayDevice();
