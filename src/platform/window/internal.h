@@ -69,9 +69,9 @@ struct Creation {             // what a window is made from
 struct Host;
 struct Event {
   QEvent* toolkit;
-  Host* host;         // whose widget acts on it
-  bool used = false;  // the widget has seen to it
-  bool result = true;
+  Host* host;          // whose widget acts on it
+  bool used = false;   // the widget has seen to it
+  bool result = true;  // what the widget answers the toolkit: whether the event ends here
 };
 
 bool belongsToContent(QEvent*);  // True for events of a scrolled widget that come to its viewport.
@@ -170,7 +170,7 @@ struct Peer : std::enable_shared_from_this<Peer> {
   // ---- life
   void bind(CWnd* to);                // `to` answers the messages from now on
   void destroy() { destroy(false); }  // WM_DESTROY and WM_NCDESTROY, to its children too; the widget goes
-  bool deliver(QEvent*);              // from the widgets
+  bool deliver(QEvent*);              // from the widgets; answers as QObject::event does
   void widgetDies();
 
  protected:

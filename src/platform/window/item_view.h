@@ -32,7 +32,8 @@ struct ItemViewPeer : Peer {
 
   void show(QAbstractItemView*);  // once it has its model
   virtual ItemLook look(const QModelIndex&) const = 0;
-  virtual bool mayEdit(const QModelIndex&) = 0;  // the editor is there already
+  // Whether the user may edit the item's text. `editor` is there already, so that the program can set it up.
+  virtual bool mayEdit(const QModelIndex&) = 0;
   // The text is null if the edit was given up.
   virtual void edited(const QModelIndex&, const std::string*) = 0;
   HWND editControl() const;  // 0: nothing is edited

@@ -90,6 +90,7 @@ class CListCtrl : public CWnd {
   bool SetCheck(int item, bool on = true) {
     return SetItemState(item, on ? 2 << 12 : 1 << 12, LVIS_STATEIMAGEMASK);
   }
+  // The next item with all these LVNI_ flags; `after` is -1 for the first. Answers -1 when there is none.
   int GetNextItem(int after, uint32_t flags) const {
     return int(ask(LVM_GETNEXTITEM, uintptr_t(after), flags));
   }

@@ -5,7 +5,8 @@
 
 namespace vr {
 
-void NotifyParent(CWnd& control, uint16_t code);                    // by WM_COMMAND
-intptr_t NotifyParent(CWnd& control, NotifyHeader&, int32_t code);  // by WM_NOTIFY; fills in the header
+void NotifyParent(CWnd& control, uint16_t code);  // by WM_COMMAND
+// By WM_NOTIFY; fills in the header. Answers what the parent answers, whose meaning belongs to the code.
+intptr_t NotifyParent(CWnd& control, NotifyHeader&, int32_t code);
 
 }  // namespace vr

@@ -12,6 +12,7 @@ Bitmap pictureOf(const CWnd&);
 // which scroll, answer false.
 bool isTextCut(const CWnd&);
 int textWidthIn(const CWnd&, std::string_view);  // pixels, in the font of the window; 0 when there is none
-int rowWidthIn(const CWnd&, std::string_view);   // the same with the room of an average character around it
+// For rows of lists: the same with the room of an average character around it.
+int rowWidthIn(const CWnd&, std::string_view);
 
 }  // namespace vr

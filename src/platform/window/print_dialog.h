@@ -11,6 +11,8 @@
 
 namespace vr {
 
+// PD_NOSELECTION and PD_NOPAGENUMS disable these choices. PD_HIDEPRINTTOFILE changes nothing: the dialog has
+// no box for that.
 inline constexpr uint32_t PD_ALLPAGES = 0, PD_SELECTION = 1, PD_PAGENUMS = 2, PD_NOSELECTION = 4,
                           PD_NOPAGENUMS = 8, PD_COLLATE = 0x10, PD_HIDEPRINTTOFILE = 0x100000;
 

@@ -34,6 +34,7 @@ enum class RowMessage : uint8_t {
 
 class Rows {
  public:
+  // `type` is ODT_LISTBOX or ODT_COMBOBOX, for messages about single rows.
   Rows(Peer& control, uint32_t type, bool sorted) : control_(control), type_(type), sorted_(sorted) {}
   QStandardItemModel* model = nullptr;  // the widget's
   std::vector<int> tabs;                // in dialog units

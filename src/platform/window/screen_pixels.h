@@ -11,7 +11,8 @@ double PixelsPerUnit(const CWnd&);  // of the screen on which the window is now
 
 Rect RoomOnPrimaryScreen();  // in units, without bars of the desktop
 
-// Takes a window to the screen of that number as somebody who drags it does: with the pixels that it has.
+// For tests. Takes a window to the screen of that number as somebody who drags it does: with the pixels that
+// it has.
 void DragToScreen(CWnd&, size_t screen);
 
 }  // namespace vr

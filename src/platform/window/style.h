@@ -1,4 +1,7 @@
 // Styles of windows and of the plain controls. Templates say the same in words of their own (res/resource.h).
+//
+// A program may set them all, but some change nothing here, such as WS_CLIPCHILDREN. WS_GROUP and WS_TABSTOP
+// are for controls; for windows of their own the same bits are WS_MINIMIZEBOX and WS_MAXIMIZEBOX.
 #pragma once
 #include <cstdint>
 

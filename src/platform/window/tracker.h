@@ -9,6 +9,8 @@ namespace vr {
 
 class CRectTracker {
  public:
+  // Only a rectangle with handles can be resized. They lie within it or around it (resizeInside,
+  // resizeOutside); without either it can only be moved.
   enum StyleFlags : uint32_t {
     solidLine = 1,
     dottedLine = 2,

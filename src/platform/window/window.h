@@ -78,6 +78,7 @@ class CWnd : public CCmdTarget {
   CWnd* GetParent() const;
   CWnd* GetTopLevelParent() const;
   std::vector<CWnd*> children() const;  // in tab order
+  // Whether `within` is a child of this window, or lies in one.
   bool IsChild(const CWnd* within) const;
   std::string_view GetClassName() const;
   uint32_t GetStyle() const;
@@ -98,6 +99,7 @@ class CWnd : public CCmdTarget {
   Rect GetWindowRect() const;  // on the screen
   Rect GetWindowRectInParent() const;
   void MoveWindow(Rect);  // in the parent
+  // Null: over its parent or owner; without one, on its screen.
   void CenterWindow(CWnd* over = nullptr);
   void BringWindowToTop();
   Point ClientToScreen(Point) const;

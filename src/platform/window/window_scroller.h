@@ -23,9 +23,11 @@ class WindowScroller {
   WindowScroller(CWnd& window, Size unit, Size range);
   virtual ~WindowScroller() = default;
 
-  virtual bool UpdateBarFlags();  // from the window's style; false: there is no window
-  virtual void SetPageSize();
-  virtual void SetBarRange();
+  // The window calls the first when it is made, and the other two whenever its size or a range has changed.
+  virtual bool UpdateBarFlags();  // `hasBar`, from the window's style; false: there is no window
+  virtual void SetPageSize();     // `page`, from the window's size
+  virtual void SetBarRange();     // shows ranges, pages and positions in the bars
+  // Around the painting. BeginView sets the origin; only a derived class may want to know what is painted.
   virtual void BeginView(CDC&, Rect invalid);
   virtual void EndView();
 

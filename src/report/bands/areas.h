@@ -100,13 +100,17 @@ class RDAreaPair : public QMObjectWithDependencies, public FLAreaPair {
   RDSection& InsertSection(std::unique_ptr<RDSection>);
   std::unique_ptr<RDSection> RemoveSection(RDSection&);
 
+  // The first two are true if both areas say so; the footer of the details does not count. The third: both
+  // are hidden, but a drill-down shows one.
   bool IsHidden() const;
   bool IsDrillDownVisible() const;
   bool IsHiddenForDrillDownOnly() const;
   bool IsMultiColumn() const;
+  // See RDSection::HasMarkedObject. Nothing here calls these two.
   bool HeaderHasMarkedObject() const;
   bool FooterHasMarkedObject() const;
   virtual bool UsesHierarchicalGrouping() const { return false; }
+  // False if the older file format cannot hold the pair; then the reason is added to the message.
   bool CheckSaveInOldFormat(std::string& message) const;
 
   // ---- In the header's sections, then in the footer's
@@ -121,6 +125,7 @@ class RDAreaPair : public QMObjectWithDependencies, public FLAreaPair {
   virtual void VisitUsedFields(FieldCollector&, FieldWalk, bool withSections,
                                bool withNameFormula = true) const;
 
+  // The three differ for groups only, in how they describe the grouping: as Wording::Long, Short and Middle.
   virtual std::string GetDescription() const { return GetLongDescription(); }
   virtual std::string GetShortDescription() const { return GetLongDescription(); }
   virtual std::string GetLongDescription() const;
@@ -181,6 +186,8 @@ class RDGroupAreaPair : public RDAreaPair {
   const RDGroupOptions& GetGroupOptions() const { return options_; }
   RDGroupOptions& GetGroupOptions() { return options_; }
   void SetGroupCondition(const RDGroupOptions&);  // sends HintGroupConditionChanged
+  // Compares the field, the condition (such as "for each month") and the sort direction; with `ignoreOrder`
+  // not the direction, with `fieldOnly` the field alone.
   bool IsSameGroupAs(const RDGroupOptions&, bool ignoreOrder, bool fieldOnly) const;
   bool UsesHierarchicalGrouping() const override { return options_.hierarchical; }
 
@@ -188,13 +195,16 @@ class RDGroupAreaPair : public RDAreaPair {
   void CollectSummaries(std::vector<RDFieldDefinition*>&, bool fromSections) const;
   void VisitUsedFields(FieldCollector&, FieldWalk, bool withSections,
                        bool withNameFormula = true) const override;
-  // The formula of the specified order, if the group has such an order now, or if it has none.
+  // Adds the formula of the group's specified order, if the group has one. With `whenCustomOrder` only while
+  // RDGroupOptions::HasCustomGroupOrder is true, and without it only while that is false and nobody needs it.
   void VisitGroupFormula(FieldCollector&, bool whenCustomOrder) const;
 
   std::string GetDescription() const override;
   std::string GetShortDescription() const override;
   std::string GetLongDescription() const override;
   std::string GetGroupTitle() const;
+  // Long takes the field's descriptive name, the others the name that formulas use. For dates and some
+  // booleans, Long and Middle have parentheses that stay empty: hosts know them so.
   enum class Wording { Long, Middle, Short };
   // Answers a text like ": Orders.Amount - A", to follow the name of the pair or of a section; an empty one
   // if the grouping cannot be described.

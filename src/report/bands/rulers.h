@@ -17,16 +17,18 @@ class RDRulerDefinition : public QMObject {
 
   const QMOwnerArray<RDGuideline>& GetGuidelines() const { return guidelines_; }
   // Makes a guideline of the ruler's direction at the index, or at the end if the index is outside the list.
+  // The caller gives it its position.
   RDGuideline& CreateGuideline(int32_t index = -1);
   RDGuideline* GetGuideline(int32_t index) const;  // Answers null if the index is outside the list.
   bool DeleteGuideline(const RDGuideline*);
 
-  // Guidelines by their position on the ruler; null if there is no such guideline.
+  // Guidelines by their position on the ruler; null if there is no such guideline. One at 0 or before that is
+  // never the last, which tells how much of the ruler is in use.
   RDGuideline* GetFirstGuideline() const;
   RDGuideline* GetLastGuideline() const;
   RDGuideline* GetPreviousGuideline(int32_t position) const;
   RDGuideline* GetNextGuideline(int32_t position) const;
-  RDGuideline* GetGuidelineByOrder(int32_t n) const;
+  RDGuideline* GetGuidelineByOrder(int32_t n) const;  // from 0; outside the list it is the first or the last
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode ReadTSLV(QMTSLVStream&);
@@ -55,8 +57,10 @@ class RDVerticalRulerDefinition : public RDRulerDefinition {
   RDReportDefinition* GetReportDefinition() const override;
   RDSection* GetSection() const override { return section_; }
   bool IsVertical() const override { return true; }
-  RDHorizontalGuideline& InsertGuideline(int32_t order);  // A negative order puts it after the last.
-  // With `attach` it gets the distance from the guideline above that both need for their objects.
+  // Puts a new one below the guideline that comes before it in this order, at the distance that both need for
+  // their objects. A negative order puts it after the last.
+  RDHorizontalGuideline& InsertGuideline(int32_t order);
+  // Puts a new one at the position. With `attach` it keeps that distance from the guideline above.
   RDHorizontalGuideline& AddGuideline(int32_t position, bool attach);
   ErrorCode SerializeEx(QMArchive&) override;
 

@@ -62,6 +62,7 @@ class RDSection : public RDNamedObjectWithProxy {
   // only be for that group.
   bool CanInsertChart(VRGraphDataType, int16_t groupNumber) const;
 
+  // In a group the first three end with its grouping: in the Long, Middle and Short RDGroupAreaPair::Wording.
   std::string GetDescription() const;
   std::string GetLongDescription() const;
   std::string GetShortDescription() const;
@@ -78,8 +79,9 @@ class RDSection : public RDNamedObjectWithProxy {
   const RDSectionOptions& GetSectionOptions() const { return eventOptions_ ? *eventOptions_ : options_; }
   void SetSectionOptions(const RDSectionOptions&);
   RDSectionOptions& GetDesignOptions() { return options_; }
+  // Neither the section nor its area is suppressed in the design. Formulas do not count.
   bool IsVisible() const;
-  bool SuppressIfBlankValue() const { return options_->suppressIfBlank; }
+  bool SuppressIfBlankValue() const { return options_->suppressIfBlank; }  // Nothing here calls it.
   void NotifyOptionsChanged();
 
   int32_t GetWidth() const;
@@ -125,13 +127,14 @@ class RDSection : public RDNamedObjectWithProxy {
   void RemoveSpanningObject(RDDrawingObject&);
 
   int32_t CountSubreports() const;
-  int32_t IndexOfChart(const RDReportObject&) const;  // among the charts; 0 also if it is not there
+  int32_t IndexOfChart(const RDReportObject&) const;  // among the charts; else 0. Only a test calls it.
   void CollectBoxes(std::vector<RDDrawingObject*>&) const;
   void CollectLines(std::vector<RDDrawingObject*>&) const;
   void CollectFieldDefinitions(std::vector<RDFieldDefinition*>&) const;
   void CollectSummaries(std::vector<RDFieldDefinition*>&) const;
   void VisitUsedFields(FieldCollector&, FieldWalk) const;
-  // Whether an object has content that can only be completed later, such as the count of pages.
+  // Whether a formula that an object shows assigns global or shared variables while pages are printed. With
+  // `deep`, and within subreports, only shared ones count, but at any time.
   bool HasMarkedObject(bool deep = false) const;
   void InvalidateLayouts();
   void RefreshObjectLayouts();
@@ -142,7 +145,8 @@ class RDSection : public RDNamedObjectWithProxy {
   bool FindElement(const RDReportObject&, ObjectLocation&) const;
   RDReportObject* GetElement(const ObjectLocation&) const;
   RDFieldObject* FindFieldObject(const RDFieldDefinition&) const;
-  RDFieldObject* FindSummaryObject(const SummaryOperands&) const;
+  RDFieldObject* FindSummaryObject(const SummaryOperands&) const;  // `hierarchical` does not count.
+  // One that shows a summary of this type as a percentage of the same in the base group.
   RDFieldObject* FindGroupSummaryObject(VRSummaryType, int16_t baseGroup) const;
   RDTextObject* FindTextObjectByText(std::string_view) const;
   RDTextObject* FindHeadingTextObject(const RDFieldDefinition&) const;
@@ -168,7 +172,7 @@ class RDSection : public RDNamedObjectWithProxy {
   // guidelines.
   void MoveObjectsBelow(int32_t y, int32_t dy, bool byBaseline, bool connectedOnly,
                         const RDReportObject* object = nullptr, int32_t objectBaseline = 0);
-  bool MoveGuidelinesBelow(int32_t y, int32_t dy);
+  bool MoveGuidelinesBelow(int32_t y, int32_t dy);  // false: the section has no guidelines
   struct RemovedGuideline {
     int32_t index, position;
   };

@@ -27,7 +27,7 @@ class GuidelineTies {
     int32_t place;           // among the guideline's connections
     HorizontalEdge horizontalEdge;
     VerticalEdge verticalEdge;
-    int32_t firstValue, secondValue;  // only stored with the connection
+    int32_t firstValue, secondValue;  // Nobody uses them, but they are stored with the connection.
   };
   std::vector<Tie> ties_;
 };

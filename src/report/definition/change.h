@@ -30,7 +30,7 @@ enum ChangeCode : int32_t {
   ChangeFormulaDeleted = 1011,
   ChangeFormulaText = 1012,      // FieldTextNotice
   ChangeFormulaName = 1013,      // FieldTextNotice
-  ChangeParameterEdited = 1014,  // ParameterFieldNotice
+  ChangeParameterEdited = 1014,  // without a notice
   ChangeParameterAdded = 1015,
   ChangeParameterDeleted = 1016,
   ChangeParameterName = 1017,  // FieldTextNotice
@@ -56,7 +56,7 @@ enum ChangeCode : int32_t {
   ChangeSavedDataDiscarded = 1038,
   ChangeReport = 1042,  // The report has other contents. ReportNotice when a subreport goes.
   ChangeTableLocations = 1043,
-  ChangeGridItem = 1045,  // ReportObjectNotice
+  ChangeGridItem = 1045,  // Nothing here sends it.
   ChangeStringCompare = 1046,
   ChangeTotalsDiscarded = 1048,    // ReportNotice
   ChangeSectionVisibility = 1049,  // SectionIndexNotice
@@ -72,7 +72,7 @@ enum ChangeCode : int32_t {
   ChangeSQLExpressionText = 1062,  // FieldTextNotice
   ChangeSQLExpressionName = 1063,  // FieldTextNotice
   ChangeGroupingOnServer = 1064,
-  ChangeParameterOptions = 1065,      // ParameterFieldNotice
+  ChangeParameterOptions = 1065,      // without a notice
   ChangeFieldUsed = 1067,             // FieldDefinitionNotice: its first use
   ChangeFieldUnused = 1068,           // FieldDefinitionNotice: its last use went
   ChangeRunningTotalInserted = 1069,  // as an object
@@ -88,6 +88,7 @@ enum ChangeCode : int32_t {
   ChangeAlerts = 2007,
 };
 
+// `value` is 1 if the section is shown or suppressed by the change, or is deleted for good; else 0.
 struct SectionIndexNotice : QMChangeData {
   SectionIndexNotice(RDSection& section, uint16_t meaning) : section(section) { value = meaning; }
   RDSection& section;
@@ -108,7 +109,7 @@ struct GroupRemovalNotice : QMChangeData {
   GroupRemovalNotice(RDAreaPair& pair, bool deleted, uint16_t groupNumber)
       : pair(pair), deleted(deleted), groupNumber(groupNumber) {}
   RDAreaPair& pair;
-  bool deleted;
+  bool deleted;  // Nobody reads it.
   uint16_t groupNumber;
 };
 
@@ -119,7 +120,7 @@ struct ReportObjectNotice : QMChangeData {
 void TellObjectChanged(RDReportObject&, ChangeCode);  // tells its report, with such a notice
 struct ObjectChangeEvent : ReportObjectNotice {
   ObjectChangeEvent(RDReportObject& object, bool deleted) : ReportObjectNotice(object), deleted(deleted) {}
-  bool deleted;
+  bool deleted;  // Nobody reads it.
 };
 struct ObjectFormatNotice : ReportObjectNotice {
   ObjectFormatNotice(RDReportObject& object, bool hadFormulas)
@@ -166,6 +167,7 @@ struct FieldTextNotice : FieldDefinitionNotice {
       : FieldDefinitionNotice(field), before(std::move(before)) {}
   std::string before;  // The field's name or text before the change.
 };
+// Nothing here sends it: changes of a parameter come without a notice. Clients would get both texts.
 struct ParameterFieldNotice : FieldTextNotice {
   ParameterFieldNotice(RDFieldDefinition& field, std::string text, std::string secondText)
       : FieldTextNotice(field, std::move(text)), secondText(std::move(secondText)) {}

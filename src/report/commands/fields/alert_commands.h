@@ -30,6 +30,7 @@ struct AlertNotice : QMChangeData {
   RDReportAlert& alert;
 };
 
+// error::memoryFull stands for a name that is taken or missing. No reason is known; a test holds it.
 class AlertCommand : public ReportCommand {
  public:
   using ReportCommand::ReportCommand;

@@ -56,7 +56,7 @@ class EditParameterCommand : public NamedFieldCommand {
 };
 
 // Runs a dialog over the parent window, and gives the command that its OK asks for; none if it is cancelled,
-// or if the parameter is one of those that nobody may edit.
+// or if the parameter is one of those that nobody may edit. `name` becomes that of the new parameter.
 ErrorCode RunNewParameterField(CWnd* parent, RDReportDocument&, std::string& name,
                                std::unique_ptr<QMCommand>&);
 ErrorCode RunEditParameterField(CWnd* parent, RDReportDocument&, const RDPromptingVarFieldDefinition&,

@@ -29,7 +29,8 @@ class TextObjectCommand : public ObjectCommand {
  public:
   using UndoState = RDRichTextEditor::UndoState;
   // The name says what the report is told.
-  // `insertedLength` counts characters.
+  // `insertedLength` counts characters. An object whose only line no longer fits gets a little wider for a
+  // single one, and for more of them as wide as the whole line.
   TextObjectCommand(RDReportDocument&, int32_t nameId, const RDTextObject&, UndoState, const TextBeforeEdit&,
                     int32_t insertedLength = 1);
   ~TextObjectCommand() override;
