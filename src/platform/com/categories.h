@@ -4,7 +4,9 @@
 
 namespace vr {
 
-enum PropertyCategory : int32_t {  // Own headings have positive numbers, and a name.
+// Every property browser knows these headings and names them itself. Those that an object adds have positive
+// numbers, and GetCategoryName answers their names.
+enum PropertyCategory : int32_t {
   PROPCAT_Misc = -2,
   PROPCAT_Font = -3,
   PROPCAT_Position = -4,

@@ -35,6 +35,7 @@ void revokeClasses(std::span<const ClassEntry>);
 // Classes of this process come first, then those of libraries that the registry names:
 // HKEY_CLASSES_ROOT "CLSID\{...}\InprocServer32".
 HRESULT CoGetClassObject(const GUID& clsid, const GUID& iid, void** out);
+// `outer` must be null: no class here can be a part of another object.
 HRESULT CoCreateInstance(const GUID& clsid, IUnknown* outer, const GUID& iid, void** out);
 HRESULT CLSIDFromProgID(std::string_view name, GUID* clsid);  // in any letter case
 template <class I>

@@ -47,8 +47,10 @@ class CConnectionPoint : public IConnectionPoint {
   HRESULT EnumConnections(IEnumConnections**) override;
 
  protected:
+  // Nothing here overrides the first two. OnAdvise: a sink has come, or gone. GetMaxConnections: how many
+  // there may be at once; -1 for any number.
   virtual void OnAdvise(bool advised) {}
-  virtual int GetMaxConnections() { return -1; }     // no limit
+  virtual int GetMaxConnections() { return -1; }
   virtual void* QuerySinkInterface(IUnknown* sink);  // Answers the counted interface that notify calls.
 
  private:
@@ -72,7 +74,8 @@ class CConnectionPoint : public IConnectionPoint {
 class EventPoint : public CConnectionPoint {
  public:
   using CConnectionPoint::CConnectionPoint;
-  // The last argument comes first. One client's failure is nothing to the others.
+  // The last argument comes first. One client's failure is nothing to the others: all are called. Then the
+  // first exception that a client has described is thrown, as a COleDispatchException.
   void fire(int32_t id, std::span<VARIANT> lastFirst);
 
  protected:

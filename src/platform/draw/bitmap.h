@@ -20,7 +20,8 @@ class Bitmap {
   uint32_t* row(int y) { return pixels_.data() + size_t(y) * width_; }  // 0xAARRGGBB, the top row first
   const uint32_t* row(int y) const { return pixels_.data() + size_t(y) * width_; }
   int dpiX = 96, dpiY = 96;
-  bool indexed = false;  // it was read from a palette or from greys, without transparency
+  // It was read from a palette or from greys, without transparency: 8 bits a pixel are enough to store it.
+  bool indexed = false;
   // The JPEG file that these very pixels came from, if any: a PDF carries it as it is. Whoever changes pixels
   // drops it.
   std::shared_ptr<const std::string> jpeg;

@@ -151,7 +151,7 @@ class CDC {
   Point LPtoDP(Point) const;
   Point DPtoLP(Point) const;
   int SaveDC();
-  bool RestoreDC(int saved = -1);
+  bool RestoreDC(int saved = -1);  // to what SaveDC answered; -1: the last that was saved
 
   Pen SelectPen(const Pen&);
   Brush SelectBrush(const Brush&);

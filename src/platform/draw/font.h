@@ -14,6 +14,7 @@ struct LOGFONT {
   int32_t height = 0;      // < 0: em height, > 0: cell height (ascent + descent), 0: the default
   int32_t width = 0;       // average width; 0: the font's own
   int32_t escapement = 0;  // tenths of a degree, counter-clockwise
+  // Only kept, like the precisions and the quality: it changes no drawing.
   int32_t orientation = 0;
   int32_t weight = 400;
   bool italic = false, underline = false, strikeOut = false;

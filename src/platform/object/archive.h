@@ -96,6 +96,8 @@ class CArchive {
     return readObject<T>(Borrowed);
   }
   void WriteClass(const ArchivedClass&);
+  // Where an object that came before may stand, or none, `objectTag` gets its tag, and the answer is null.
+  // Without `objectTag` that throws badIndex.
   const ArchivedClass* ReadClass(uint32_t* objectTag = nullptr);
   void MapObject(
       const CObject*);  // a reference to an object that the owner writes itself, such as the document

@@ -15,6 +15,8 @@ namespace vr {
 
 struct IPersistStorage;
 struct ItemSite;
+// Saved, Closed and Renamed are what the object's program has done; State: it was activated. Nothing here
+// tells Aspect.
 enum class OleChange { Changed, Saved, Closed, Renamed, State, Aspect };
 
 class COleClientItem : public CCmdTarget {
@@ -52,6 +54,7 @@ class COleClientItem : public CCmdTarget {
   std::optional<std::string> GetPresentationData(ClipFormat f) const {
     return object_ ? object_->data(f) : std::nullopt;
   }
+  // Puts a copy there. In pixels: where the mouse took it, and how large it is shown; null: its own extent.
   void GetClipboardData(COleDataSource&, const Point* hotSpot = nullptr, const Size* pixels = nullptr);
 
   // ---- Links
@@ -71,17 +74,18 @@ class COleClientItem : public CCmdTarget {
 
   // ---- Storing. The record lies with whoever owns the item, the object in the document's storage.
   struct Record {
-    uint32_t number = 0;
-    bool moniker = false;  // the object was given a name within the document
+    uint32_t number = 0;   // that of its storage, "Embedding N"; 0 before it is first written
+    bool moniker = false;  // the object was given a name within the document; only stored
     uint32_t aspect = DVASPECT_CONTENT;
   };
   const Record& GetRecord() const { return record_; }
   // For an item that takes the place of a deleted one. Answers false if another item has that number.
   bool TakeRecord(const Record&);
   void AssignMoniker() { record_.moniker = true; }
-  HRESULT WriteItem();
-  HRESULT ReadItem(const Record&);
+  HRESULT WriteItem();              // to the document's storage, under its number
+  HRESULT ReadItem(const Record&);  // from there
   void Serialize(CArchive&) override;
+  // A document calls these for all its items, see COleDocument.
   void CloseWritten();
   void CommitItem(bool success);
   void ReleaseStorage();
@@ -89,9 +93,9 @@ class COleClientItem : public CCmdTarget {
 
  protected:
   virtual void OnChange(OleChange, uint32_t aspect) {}
-  virtual bool CanActivate() { return true; }
+  virtual bool CanActivate() { return true; }  // with false, Activate fails with E_ABORT
   virtual void OnActivate() {}
-  virtual void OnDeactivateUI(bool undoable) {}
+  virtual void OnDeactivateUI(bool undoable) {}  // `undoable` is always false.
   void OnFinalRelease() override;
 
  private:

@@ -26,6 +26,7 @@ class COleDocument : public CCmdTarget {
   // wait for an undo, get a copy of their own. Throws COleException.
   void KeepUnwrittenItems();
   void CloseWrittenItems();  // A host may use the storage that was written before it ends the save.
+  // Ends a save to a new place. With true the items live there from now on: whoever saves heeds `remember`.
   void CommitItems(bool success);
   void ReleaseItemStorages();  // Call it before the file is replaced.
   void ReopenItemStorages();   // Call it after the file was replaced. Throws COleException.

@@ -12,7 +12,7 @@ struct ObjectDescriptor {
   uint32_t aspect = 1;  // DVASPECT_CONTENT
   Size size;            // hundredths of a millimetre
   Point point;          // where the mouse took it, from its corner
-  uint32_t status = 0;
+  uint32_t status = 0;  // what GetMiscStatus answers (server.h); nobody sets it
   std::string userType, source;
 };
 std::string writeObjectDescriptor(const ObjectDescriptor&);

@@ -47,7 +47,7 @@ class COleDataSource : public DataObject {
  public:
   void CacheGlobalData(ClipFormat, std::string bytes);  // a format that is there already gets the new data
   void CacheStorage(ClipFormat, ComPtr<IStorage>);
-  void SetClipboard(std::shared_ptr<COleDataSource> self);
+  void SetClipboard(std::shared_ptr<COleDataSource> self);  // `self`: this object, which the clipboard keeps
   static void FlushClipboard();  // Turns storages into bytes: the clipboard needs nothing else of its source.
   std::vector<ClipFormat> formats() const override;
   std::optional<std::string> data(ClipFormat) const override;  // a storage: as a compound file

@@ -11,6 +11,8 @@ Presentation pictureOfFile(const std::string& path);
 GUID classOfFile(const std::string& path);     // Only a compound file has a class.
 FILETIME timeOfFile(const std::string& path);  // The time of its last change; 0 if it is not there.
 
+// Both fill an empty storage. A link also keeps the way to the file from the document's folder, so that the
+// two can move together.
 HRESULT storePackage(IStorage& to, const std::string& path);
 HRESULT storeLink(IStorage& to, const std::string& path, const std::string& documentFolder);
 

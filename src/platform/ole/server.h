@@ -26,6 +26,7 @@ enum : int32_t {
   OLEIVERB_UIACTIVATE = -4,
   OLEIVERB_INPLACEACTIVATE = -5
 };
+// Nobody is asked: OLECLOSE_PROMPTSAVE saves like the first.
 enum : uint32_t { OLECLOSE_SAVEIFDIRTY = 0, OLECLOSE_NOSAVE = 1, OLECLOSE_PROMPTSAVE = 2 };
 enum : uint32_t { OLEMISC_INSIDEOUT = 0x80, OLEMISC_ACTIVATEWHENVISIBLE = 0x100 };  // GetMiscStatus
 struct OleVerb {
@@ -52,6 +53,8 @@ struct IAdviseSink : IUnknown {  // hears of changes to an object
   virtual void OnClose() = 0;
 };
 
+// Only SetClientSite, GetClientSite, Close, DoVerb, Advise, Unadvise and GetMiscStatus are called here. A
+// program may answer E_NOTIMPL to the others.
 struct IOleObject : IUnknown {
   static constexpr GUID iid{"00000112-0000-0000-C000-000000000046"};
   virtual HRESULT SetClientSite(IOleClientSite*) = 0;

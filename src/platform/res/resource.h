@@ -120,7 +120,7 @@ struct TextEntry {
   std::string_view name;  // The name of its error constant, or empty.
   std::string_view text;
   TextForm form;
-  bool own;  // a text of our own invention
+  bool own;  // a text of our own invention ("!" in its script); only a note for people
 };
 enum class FileKind : uint8_t { Picture, Icon, Cursor, Data };
 

@@ -15,6 +15,7 @@
 
 namespace vr {
 
+// STGM_PRIORITY and STGC_OVERWRITE are taken, but change nothing.
 enum : uint32_t {
   STGM_READ = 0,  // mode & 3: the access
   STGM_WRITE = 1,

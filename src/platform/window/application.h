@@ -20,7 +20,7 @@ void onLostException(std::function<void(std::exception_ptr)>);
 
 bool hasDisplay();  // Else there is nobody to ask, and questions count as Cancel. See window_thread.h.
 void MessageBeep();
-void Wait(bool on);        // the hourglass for the whole program; counted
+void Wait(bool on);        // the hourglass for the whole program; counted. Only for CWaitCursor: use that.
 void ShowCursor(bool on);  // counted, too
 
 inline constexpr int COLOR_SCROLLBAR = 0, COLOR_BACKGROUND = 1, COLOR_ACTIVECAPTION = 2, COLOR_MENU = 4,

@@ -56,10 +56,10 @@ inline constexpr uint32_t ODT_MENU = 1, ODT_LISTBOX = 2, ODT_COMBOBOX = 3, ODT_B
 inline constexpr uint32_t ODA_DRAWENTIRE = 1, ODA_SELECT = 2, ODA_FOCUS = 4;
 inline constexpr uint32_t ODS_SELECTED = 1, ODS_GRAYED = 2, ODS_DISABLED = 4, ODS_CHECKED = 8,
                           ODS_FOCUS = 0x10, ODS_DEFAULT = 0x20, ODS_COMBOBOXEDIT = 0x1000;
-struct DRAWITEMSTRUCT {  // WM_DRAWITEM's lParam
-  uint32_t type = 0, control = 0;
+struct DRAWITEMSTRUCT {            // WM_DRAWITEM's lParam
+  uint32_t type = 0, control = 0;  // ODT_, and the control's id
   int32_t item = -1;
-  uint32_t action = 0, state = 0;
+  uint32_t action = 0, state = 0;  // ODA_ and ODS_
   HWND window = 0;
   CDC* dc = nullptr;
   Rect box;
@@ -111,6 +111,7 @@ class CEdit : public CWnd {
   std::string_view windowClass() const override { return "EDIT"; }
   void GetSel(int& start, int& end);
   void SetSel(int start, int end, bool noScroll = false);  // from 0 to -1: everything; from -1: nothing
+  // The user can undo it, whatever `canUndo` says.
   void ReplaceSel(std::string_view text, bool canUndo = false);
   void LimitText(int characters = 0) { SendMessage(EM_LIMITTEXT, uintptr_t(characters)); }  // 0: no limit
   bool GetModify() { return SendMessage(EM_GETMODIFY) != 0; }
@@ -155,6 +156,7 @@ class CListBox : public CWnd {
   int GetCaretIndex() const { return ask(LB_GETCARETINDEX); }
   int SetCaretIndex(int index) { return int(SendMessage(LB_SETCARETINDEX, uintptr_t(index))); }
   int GetItemHeight(int index = 0) const { return ask(LB_GETITEMHEIGHT, uintptr_t(index)); }
+  // The height is that of all rows, whatever the index.
   int SetItemHeight(int index, int height) {
     return int(SendMessage(LB_SETITEMHEIGHT, uintptr_t(index), height));
   }
@@ -199,6 +201,7 @@ class CComboBox : public CWnd {
   bool GetDroppedState() const { return ask(CB_GETDROPPEDSTATE) != 0; }
   void SetDroppedWidth(int pixels) { SendMessage(CB_SETDROPPEDWIDTH, uintptr_t(pixels)); }
   int GetItemHeight(int index = 0) const { return ask(CB_GETITEMHEIGHT, uintptr_t(index)); }
+  // The height is that of all rows, whatever the index. -1 means the field, which keeps its own.
   int SetItemHeight(int index, int height) {
     return int(SendMessage(CB_SETITEMHEIGHT, uintptr_t(index), height));
   }

@@ -29,6 +29,7 @@ struct CDataExchange {
   // After the user was told: the control gets the focus, and UpdateData answers false.
   [[noreturn]] void Fail();
   [[noreturn]] void Fail(std::string_view message);  // tells the user first
+  // The control that `control` answered last, for Fail.
   HWND last = 0;
 };
 
