@@ -46,7 +46,7 @@ class VFileOptEditorPage : public OptionsPage {
   QMFontSizeCombo sizes_;
   VColorComboBox text_, background_;
   Sample sample_;
-  bool wasShown_ = false;
+  bool wasShown_ = false;  // The first time, the focus goes to the list of elements.
 };
 
 }  // namespace vr

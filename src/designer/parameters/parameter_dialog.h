@@ -9,6 +9,7 @@ namespace vr {
 class CWnd;
 class RDReportDefinition;
 
+// Edit leaves the name as it is. EditName lets the user change that too; nothing here asks for it.
 enum class ParameterDialogMode { Create, Edit, EditName };
 
 // Nothing: the user has cancelled. The report stays as it is; a new name is not in use there. A parameter

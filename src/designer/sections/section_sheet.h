@@ -37,6 +37,7 @@ class VFormatSectionSheet : public QMPropertySheet {
   // The line of this section is chosen first.
   VFormatSectionSheet(CWnd* parent, const RDReportDefinition&, const RDSection* current);
 
+  // The user's choice of columns, and whether he has none: see DetailColumns. Nothing here calls these two.
   bool GetMultipleColumns() const { return columns_.on; }
   bool IsFixedMultipleColumns() const { return columns_.fixed; }
   // Call it once, after OK. Null: nothing was changed.

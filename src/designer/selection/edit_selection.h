@@ -6,7 +6,7 @@ namespace vr {
 
 // Opens the Select Expert, or the formula editor where a selection cannot be shown as conditions. False: the
 // user has cancelled the expert, or was told what is wrong. But the answer is true when the user cancels the
-// choice between the two formulas.
+// choice between the two formulas. Nothing but tests heeds it.
 bool EditSelectionFormula(CWnd* parent, RDReportDefinition&, const SelectExpertStart& = {});
 
 // Opens the formula editor for one of the two. 0 also after Cancel.

@@ -22,7 +22,7 @@ class GroupListBox : public QMExtentListBox {
                   const GroupListItem&);  // first for a negative index, last for one that is too high
   void RemoveItem(int index);
   const GroupListItem* GetItem(int index) const;  // null: there is no such row, or it has none
-  void DeleteAllItemData();                       // The rows stay.
+  void DeleteAllItemData();                       // The rows stay. Nothing here calls it.
 
  protected:
   intptr_t OnMessage(const Msg&) override;

@@ -53,7 +53,7 @@ class RDTextEditWnd : public CWnd {
   ErrorCode detach();
   void onKeyDown(uint16_t key);
   void onCharacter(char32_t);
-  bool onDragOver(Point& screen);
+  bool onDragOver(Point& screen);  // moves the point, which tells who drags that he may drop here
   bool onDrop(intptr_t dropped);
   void textChanged();
   void tellExpert();

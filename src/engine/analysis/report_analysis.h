@@ -113,6 +113,8 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   };
   ErrorCode ReadArchivePart(QMArchive&, ArchivePart);
   ErrorCode FinishArchive(const LayoutNumbers&, bool areRecordsSorted);  // Call it after the last part.
+  // False while the records are those of an older release, which ordered texts otherwise. Reading them anew
+  // makes it true.
   bool IsAnalysisCurrent() const { return version_ == kCurrentVersion; }
   void MakeAnalysisCurrent() { version_ = kCurrentVersion; }
 

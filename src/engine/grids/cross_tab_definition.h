@@ -30,7 +30,7 @@ class RDCrossTabDefinition : public RDGridObjectDefinition {
   const RDGroupOptions* GetGroupOptions(Axis, size_t group) const;  // null past the end
   size_t GetGroupIndex(const RDGridGroup&) const;                   // 0 also for one that is not here
   bool SharesOrderField() const;  // a row and a column are ordered by the same formula
-  void NotifyOrderFields();
+  void NotifyOrderFields();       // tells those who depend on such formulas that these are stale
   // Names the first group whose field has no value of each record that is read, as a formula of printing time
   // has none, in error::crossTabRowFieldMissing or crossTabColumnFieldMissing.
   ErrorCode CheckGroupFields() const;

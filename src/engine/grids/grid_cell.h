@@ -53,6 +53,7 @@ class RDGridCell : public QMObject {
                                               const Rect&) = 0;  // none: it is not here
   // Raises the height to the largest line height among the other objects of that row of objects.
   virtual void MeasureObjectRow(const RDReportObject& skipped, int32_t& height, uint16_t row) const = 0;
+  // The user's font for new summaries, for objects to which the style gives none. Nothing overrides it.
   virtual LogicalFont* GetDefaultFont() const;
 
   virtual void DrawObjects(QMDrawContext&, Point offset, std::optional<Color>) = 0;

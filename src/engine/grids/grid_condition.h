@@ -18,8 +18,8 @@ class RDGridGroupCondition : public QMObject {
   virtual bool IsSubtotalSuppressed() const { return false; }
   virtual bool IsLabelSuppressed() const { return false; }
   virtual bool IsSpecifiedOrder() const { return false; }
-  // Adds the formula that orders the groups, if they have an order of their own just when `customOrder` is
-  // set.
+  // Adds the formula that puts the groups in specified order, if they have one and RDGroupOptions::
+  // HasCustomGroupOrder answers `customOrder`. Nothing here asks for those where it is true.
   virtual void CollectOrderField(std::vector<RDFieldDefinition*>&, bool customOrder) const {}
 
   virtual ErrorCode LoadTSLV(QMTSLVStream&) { return 0; }

@@ -12,8 +12,9 @@ class RDFieldObjectInCrossTab;
 class RDReportObject;
 struct ObjectInGridFmtOptions;
 
-// The user's options for new objects say how it looks, and the style where it gives a format. Without a font
-// in either it answers error::memoryFull, and makes nothing.
+// The user's options for new objects say how it looks, and the style where it gives a format. `otherwise` is
+// the font for a style that gives none. Without a font in either it answers error::memoryFull, and makes
+// nothing.
 ErrorCode makeFieldObjectInGrid(RDReportObject& grid, RDFieldDefinition&, LogicalFont* otherwise,
                                 const ObjectInGridFmtOptions*, std::unique_ptr<RDFieldObjectInCrossTab>&);
 

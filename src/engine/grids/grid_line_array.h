@@ -1,5 +1,5 @@
 // A table of pointers that grows and shrinks by whole rows and columns. It does not own what they point to.
-// The engine's own grids keep their values in other forms; none is made of this table.
+// The engine's own grids keep their values in other forms: only a test makes such a table.
 #pragma once
 #include "framework/base/object.h"
 

@@ -90,7 +90,8 @@ struct ReportHeader {
   FileVersion writer, version;
   uint16_t sections = 0, groups = 0, recordSorts = 0, groupSorts = 0, lines = 0, boxes = 0;
 
-  // ---- Saved data. They are there if the first three are set.
+  // ---- Saved data. They are there if the first three are set. In a header that ends before these the first
+  // one alone is set, which means nothing.
   uint16_t hasRecords = 1, hasSecond = 0, hasThird = 0;
   uint16_t hasMemos = 0;
   uint8_t savedFlag = 0;                // the last byte of a version; nothing uses it

@@ -12,6 +12,7 @@ class DSDetailValueGridTotaller final : public DSTotaller {
  public:
   using DSTotaller::DSTotaller;
 
+  // So groups in original order stand as their first records came, and groups are named by their own keys.
   bool IsPlainTotaller() const override { return false; }
   // This totaller does not know where its records lie, so no formula can name a group.
   ErrorCode GetGroupName(std::string& name, const DSSubtotalHandle& group) override {

@@ -17,7 +17,8 @@ ErrorCode WriteTopN(const OlapTopNSetting& before, const OlapTopNSetting& now);
 // Asks for the numbers of a report that exists, for a dimension in its details. A change discards the saved
 // data, and can be undone. False: the user cancelled, or changed nothing.
 bool RunTopNDialog(CWnd* parent, RDReportDocument&);
-// The choice of the top N as a page of the report expert, for a dimension among its fields.
+// The choice of the top N as a page of the report expert, for a dimension among its fields. As all such pages
+// (expert_pages.h), it lives while its tab is shown.
 VWizardPageDialog* makeExpertTopNPage(CWnd* expert, ReportExpertInfo&);
 
 }  // namespace vr

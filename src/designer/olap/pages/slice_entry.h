@@ -6,6 +6,7 @@ namespace vr {
 
 class OLAPSliceEntry {
  public:
+  // With `useAliases` the label calls the member by its alias.
   OLAPSliceEntry(RDOlapGridQualifyDimCondition& slice, bool useAliases)
       : slice_(&slice), useAliases_(useAliases) {
     SetMember(slice.GetMemberName());

@@ -39,7 +39,8 @@ class EditMask {
   // The character as it appears when it is typed at a position; nothing where it is refused.
   std::optional<char32_t> Typed(int32_t position, char32_t) const;
 
-  // Converts what was typed alone to the text with literals, and back.
+  // Converts what was typed alone to the text with literals, and back. Here and in AlignToMask `fill` stands
+  // where nothing was typed: kMaskPlaceholder in a field, a blank in a value.
   std::string FormatText(std::string_view raw, char32_t fill) const;
   std::string StripLiterals(std::string_view shown) const;
   // Makes a text that has its literals, or blanks in their place, as long as the mask.

@@ -36,7 +36,7 @@ class DSAssociationItem : public QMAssociationItem {
   // The older form with its kind before it. The item is null if none was stored.
   static ErrorCode ReadFromArchive(QMArchive&, std::unique_ptr<DSAssociationItem>&);
 
-  bool changed = false;
+  bool changed = false;            // Only tests heed it: the analysis compares the fields themselves.
   uint16_t valueIndex = kNoIndex;  // ValueDescription::index of its field
 
  protected:
@@ -55,6 +55,7 @@ class DSFieldAssociationItem : public DSAssociationItem {
   virtual EvaluationLevel GetEvaluationLevel() const;
 
   ErrorCode SaveTSLV(QMTSLVStream&) final;
+  // Leaves the field out, for an item whose place in the file tells which it is. The reader sets it.
   ErrorCode SaveWithoutTarget(QMTSLVStream&);
   // Into a new item. A field of another kind than the item's answers error::unsupportedVersion.
   ErrorCode LoadTSLV(QMTSLVStream&);

@@ -46,11 +46,13 @@ class DSAnalysisObjectAssociationItem : public DSPlacedObjectItem {
   static ErrorCode Create(RDReportObject&, std::unique_ptr<DSAnalysisObjectAssociationItem>&);
   DSAnalysisObjectAssociationItem() = default;  // Makes an empty item, to be filled by reading.
 
+  // What DSValueGridSnapshot::IsChanged and IsLayoutChanged say.
   struct Difference {
     bool data = false, layout = false;  // at most one is set, unless the object has been replaced or moved
   };
   Difference IsChanged(RDReportObject&, const ChangedFormulas&) const;
   ErrorCode DiscardDetails() const;  // Call it when the records stand in another order.
+  // Whether texts form its groups, so that it changes when texts compare otherwise.
   bool HasStringConditions() const { return stringConditions_; }
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;

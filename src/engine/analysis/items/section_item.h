@@ -14,7 +14,7 @@ class DSSectionAssociationItem : public QMAssociationItem {
 
   RDSection* GetSection() const { return section_; }  // null once it has gone
   const std::vector<DSFormulaAssociationItem*>& GetItems() const { return items_; }
-  bool GetChanged() const { return changed_; }
+  bool GetChanged() const { return changed_; }  // by any notice of the two; nothing but tests heeds it
   bool RefersTo(const void* section) const override { return section == section_; }
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 

@@ -6,7 +6,9 @@ namespace vr {
 
 struct GridOptions {
   bool showGridLines = true;
-  int32_t gridOption = 0;  // stored beside showGridLines; -1 once somebody has edited the lines
+  // Stored beside showGridLines; -1 once somebody has edited the lines. Nothing here heeds it, but files keep
+  // the number that they came with.
+  int32_t gridOption = 0;
   bool repeatRowLabels = false, keepColumnsTogether = true;
   PerAxis<bool> suppressEmpty;
   PerAxis<bool> totalsFirst;  // on top, or on the left

@@ -11,8 +11,10 @@ struct CrossTabDescription;
 class RDGridStyle : public QMObject {
  public:
   GridOptions options;
-  bool showGrid = true;  // Clients and experts set it together with options.showGridLines.
-  GridFormats formats;   // for the groups and summaries that are being inserted; neither stored nor copied
+  // Clients and experts set it together with options.showGridLines, which decides about all lines. Pages also
+  // ask this one, but only for the lines within headings and beside grand totals.
+  bool showGrid = true;
+  GridFormats formats;  // for the groups and summaries that are being inserted; neither stored nor copied
 
   // ---- Only cross-tabs have these. A grand total is that of the axis on which it is a line: the grand-total
   // column shows the "row grand totals".

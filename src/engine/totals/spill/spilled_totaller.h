@@ -28,7 +28,7 @@ class DSSpilledTotaller : public DSTotallerBase, public Pooled<DSSpilledTotaller
   // ---- The first pass. Without records to take, or after it, these two answer error::notSupported.
   ErrorCode AddRecord(DSRecordStore&) override;
   ErrorCode FinishTotals(DSReadProgressListener* = nullptr) override;
-  void Flush() override;
+  void Flush() override;  // gives up the memory of what was read last; despite its name it writes nothing
   void ClearRecordBuffer() override;
   const DSSubtotaller* GetOpenSubtotal(uint16_t level) const;  // Null once they have all ended.
 
