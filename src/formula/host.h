@@ -144,15 +144,15 @@ enum class FLFormulaKind : int32_t {
   Named = 0,
   RecordSelection = 1,
   GroupSelection = 2,
-  RecordSearch = 3,
-  GroupSearch = 4,
-  AnonymousNumber = 5,
-  Format = 6,  // of one attribute
-  AnonymousCondition = 7,
+  RecordSearch = 3,        // by which a viewer seeks a record
+  GroupSearch = 4,         // Nothing here seeks by it.
+  AnonymousNumber = 5,     // puts groups in specified order
+  Format = 6,              // of one attribute
+  AnonymousCondition = 7,  // Only files have it; nothing here makes one.
   RunningTotalCondition = 8,
-  AnonymousTyped = 9,  // always evaluated while reading records
+  AnonymousTyped = 9,  // names groups; always evaluated while reading records
   SupplementarySelection = 10,
-  ListedCondition = 11,
+  ListedCondition = 11,  // Only files have it; nothing here makes one.
   AlertCondition = 12,
   AlertMessage = 13,
 };
@@ -268,8 +268,11 @@ class FLFormulaInterface : public QMObject {
   virtual ErrorCode CreateSpecialVarField(int32_t kind, FLField*& field) { return unknown(field); }
   virtual ErrorCode CreateGroupNameField(int32_t ownerKind, FLAreaPair& group, FLField*& field) { return 0; }
   virtual FLAreaPair* FindAreaPair(int32_t kind) { return nullptr; }
-  // The first group on the field with that condition; a formula that names none asks for 0.
+  // The first group on the field with that condition; a formula that names none asks for 0. `exact` is always
+  // true, and nothing heeds it.
   virtual FLAreaPair* FindGroupCondition(FLField&, int32_t condition, bool exact) { return nullptr; }
+  // What an alert's formula may use: a field with one value wherever the fields that it uses already are
+  // evaluated, and wherever the alert's other formula is.
   virtual bool IsFieldConstantOverGroup(FLField&, FLFormula&, std::span<FLField* const> used) {
     return false;
   }
@@ -280,6 +283,8 @@ class FLFormulaInterface : public QMObject {
   virtual std::optional<int32_t> LookupBooleanGroupCondition(std::string_view name) { return {}; }
   // Despite its name, it tells whether texts are compared with their letter case.
   virtual bool IsRecordDataOnly() { return false; }
+  // Whether there is a record from which constant fields can be put into the code. In a subreport there is
+  // none without `evenInSubreport`: see FLFormula::HoldsBackFolding.
   virtual bool AreFieldValuesAvailable(bool evenInSubreport) { return false; }
 
   // ---- While evaluating. No object, an object without data and an empty list are null. The lists are for
@@ -296,7 +301,7 @@ class FLFormulaInterface : public QMObject {
   virtual bool IsOnFirstRecord() { return false; }
   virtual bool IsOnLastRecord() { return false; }
   virtual void* GetUserFunctionState() { return nullptr; }                     // only libraries look into it
-  virtual const RDBusinessCalendar* GetBusinessCalendar() { return nullptr; }  // the main report's
+  virtual const RDBusinessCalendar* GetBusinessCalendar() { return nullptr; }  // Only tests have one.
 
   // ---- Grids. The type of a row or column of the grid around the object; nothing: there is none of the
   // name.

@@ -38,10 +38,12 @@ class DSSubtotalHandle {
 
   GroupPath path;
   // For a handle that a drill-down gives away: the sorted index at which its own records begin.
-  uint32_t positionOffset = 0;
+  uint32_t positionOffset = 0;  // only heeded by GetFirstSortedIndex
 
   uint16_t GetLevel() const;
   virtual MergeKind GetMergeKind() const = 0;
+  // Where it stands if its level arranges groups as a hierarchy: 0 at the top, and how many groups lie right
+  // below it there. Both are 0 otherwise.
   virtual uint16_t GetHierarchyDepth() const = 0;
   virtual uint32_t GetHierarchyChildCount() const = 0;
   // Whether its name changes with the order of its records.
@@ -58,7 +60,7 @@ class DSSubtotalHandle {
   ErrorCode GetKey(GroupKey&) const;
 
   // ---- The records
-  // Unless `absolute`, positionOffset is subtracted.
+  // Unless `absolute`, positionOffset is subtracted; nothing here asks for that.
   uint32_t GetFirstSortedIndex(bool absolute = true) const;
   virtual uint32_t GetRecordCount() const = 0;
   uint32_t GetFirstReadingPosition() const { return GetRange(0).start; }
@@ -71,7 +73,7 @@ class DSSubtotalHandle {
   ErrorCode CopySummaries(std::unique_ptr<OwnedSummaries>&) const;
   ErrorCode GetSummaryValue(uint16_t index, Ref<DSDataValue>&) const;
   ErrorCode GetSummaryValue(const RDFieldDefinition& summaryField, Ref<DSDataValue>&) const;
-  // Stores the finished summaries as the values of their fields.
+  // Stores the finished summaries as the values of their fields. Nothing here calls it.
   ErrorCode StoreResults(DSRecordStore&) const;
   // The values of a cross-tab in the areas of its level. None while records of the group may still come, and
   // after a cancel.
@@ -82,6 +84,7 @@ class DSSubtotalHandle {
   virtual uint32_t GetChildCount() const = 0;
   ErrorCode GetChild(uint32_t index, SubtotalHandle&) const;
   ErrorCode GetChildForSortedIndex(uint32_t sortedIndex, SubtotalHandle&) const;
+  // With `trim`, white space at the end of the groups' names does not count.
   ErrorCode FindChildByName(std::string_view, SubtotalHandle&, bool trim) const;
   ErrorCode GetNextSibling(SubtotalHandle&) const;
   ErrorCode GetPreviousSibling(SubtotalHandle&) const;

@@ -44,6 +44,8 @@ class DSSubtotaller {
   DSSubgroupNode* GetChildNode() const { return node_; }
   const DSSummaryArray& GetSummaries() const { return summaries_; }
   virtual MergeKind GetMergeKind() const { return MergeKind::None; }
+  // Whether it is a DSMergedGroupSubtotaller. Its merge kind is None if the groups that it joins had one
+  // value.
   virtual bool IsMerged() const { return false; }
   // The cross-tabs in the order of their descriptions.
   std::span<const std::unique_ptr<DSCrossTabTotaller>> GetCrossTabs() const;

@@ -33,12 +33,15 @@ class DSSummaryArray {
 
   // ---- While it is live. Values are those of the description's value and second field; null adds nothing.
   ErrorCode AddValue(uint16_t index, const void* value, const void* second, DSTotallerArena&);
+  // Ask the record for the values. `firstOfGroup` is for summaries with DSSummaryInfo::firstRecordOnly.
   ErrorCode AddRecord(uint16_t index, DSRecordStore&, bool firstOfGroup, DSTotallerArena&);
   ErrorCode AddRecordForField(const RDFieldDefinition&, DSRecordStore&, bool firstOfGroup, DSTotallerArena&);
   ErrorCode AddRecordForIndexes(DSRecordStore&, std::span<const uint16_t>, bool firstOfGroup,
                                 DSTotallerArena&);
   void Merge(const DSSummaryArray& sameList, DSTotallerArena&);
   void Merge(const DSSummaryArray& sameList, std::span<const uint16_t> indexes, DSTotallerArena&);
+  // The other array is of a deeper level with a list of its own: each summary takes in its source there (see
+  // DSSummaryInfo::SetSource).
   void MergeFromSubtotal(const DSSummaryArray& deeper, std::span<const uint16_t> indexes, DSTotallerArena&);
   ErrorCode ResetSummary(const RDFieldDefinition&, DSTotallerArena&);
   void Finish(DSTotallerArena&);

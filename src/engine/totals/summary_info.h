@@ -11,8 +11,8 @@ namespace vr {
 enum class SummaryFeed : uint8_t {
   Records,
   TotalledRecords,  // each record is the total of a group, and holds the summary field's own value
-  None,
-  Merged,  // from a summary of a deeper level
+  None,             // of percentages, which other summaries give, and of what is supplied or never shown
+  Merged,           // from a summary of a deeper level
 };
 
 // Describes one summary, and holds its fields. Should one be deleted all the same, it is null here.
@@ -32,7 +32,8 @@ class DSSummaryInfo {
   bool IsPercentage() const { return operation_ == vrSTDPercentage; }
   // Whether it includes the groups below its own in a hierarchy.
   bool IsHierarchical() const { return hierarchical_; }
-  bool firstRecordOnly = false;  // Only the first record of each group counts.
+  // Only the first record of each group counts: a chart shows the field's value there, and sums up nothing.
+  bool firstRecordOnly = false;
 
   // ---- Where its values come from; at first, from the records
   SummaryFeed GetFeed() const { return feed_; }

@@ -45,6 +45,8 @@ class DSTotallerBase : public QMObject {
   DSDataSourceBase& GetDataSource() const { return source_; }
   void SetListener(DSReadProgressListener*);
   bool IsCancelled() const;
+  // Whether it totals the data source's records in their places, and can read them again. Only a chart's or
+  // map's own totaller does not (DSDetailValueGridTotaller).
   virtual bool IsPlainTotaller() const { return true; }
 
   // ---- The first pass
@@ -52,10 +54,9 @@ class DSTotallerBase : public QMObject {
   // For levels in original order, writes the numbers of its groups into the record.
   virtual ErrorCode AddRecord(DSRecordStore&) = 0;
   virtual ErrorCode FinishTotals(DSReadProgressListener* = nullptr) = 0;
-  virtual void CountGroup(uint16_t level) {}
+  virtual void CountGroup(uint16_t level) {}  // Called for each new group: GetGroupCount answers the sum.
+  // Gives up the memory for what can be read again. Despite its name it writes nothing.
   virtual void Flush() {}
-
-  // ---- Records
   virtual uint32_t GetRecordCount() const = 0;  // Does not count the records of groups that were cut off.
   // Sets endOfData, storedPosition (the reading position), startsGroup and endsGroup with the outermost level
   // at which they hold (0 for the first and the last record), and skipLevel (in discarded others).

@@ -74,7 +74,8 @@ class DSGroupSubtotalInfo : public DSSubtotalInfo {
   RDFormulaFieldDefinition* GetNameFormula() const;  // Null unless it names the groups.
   const ValueOrder& GetOrder() const { return order_; }
   const ValueOrder& GetSecondOrder() const { return secondOrder_; }
-  // Others that are discarded still have their group, while there are records of theirs.
+  // Others that are discarded still have their group, while there are records of theirs. What it asks is true
+  // for such, despite its name.
   bool HasDiscardedGroup() const { return options_.IsSpecifiedOrderWithOthersKept(); }
   bool IsDiscarded(const void* groupFieldValue) const;
   bool IsOriginalOrder() const { return options_.GetSortDirection() == vrOriginalOrder; }

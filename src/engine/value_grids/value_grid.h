@@ -77,6 +77,8 @@ class DSGridCell : public QMObject {
   uint32_t GetColumn() const { return column_; }
   bool IsBlank() const;  // Whether this is the cell that its grid answers where there are no data.
 
+  // Only the cells of cross-tabs do something here: they take in what another one has summed up, and turn it
+  // into results when no more comes. Those of a cube have their values from the start.
   virtual ErrorCode Merge(DSGridCell& other) { return 0; }
   virtual ErrorCode Finish() { return 0; }
   // The bytes of a summary's value, or null. They live as long as the grid.

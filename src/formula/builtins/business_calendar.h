@@ -1,4 +1,5 @@
-// The days on which a report's owner does business: a set of integers, one bit for each from the first on.
+// The days on which a report's owner does business: a set of integers, one bit for each from the first on. No
+// report here has such a calendar. Without one IsBusinessDay and NextNBusinessDays fail in formulas.
 //
 //   archive   version, a value that is only stored, the first day (4 bytes each), the bits
 //             (framework/objects/bits.h)

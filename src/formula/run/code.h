@@ -64,7 +64,7 @@ enum class FLOpcode : uint8_t {
   JumpIfFalse = 141, Jump, LoopJumpIfFalse, ForTest,  // operand: target
   ForStep = 145,
   PopN = 146,  // operand: count, 1 byte
-  LoopJump = 147,  // operand: target. Runs as Jump does.
+  LoopJump = 147,  // operand: target. Runs as Jump does: passes are counted where a loop is tested.
   ReDim = 148, ReDimPreserve,
   // True for any text; a Not right behind them does nothing
   UdaString = 150, UdaStringArray,

@@ -42,7 +42,7 @@ class FLUserFunctionLibraries {
   static ErrorCode MapLibraryCode(int32_t code);
 
   // ---- States. A library is named by its file's title in lower case; of a stored name the second character
-  // does not count.
+  // does not count, since it may be another one than all libraries have here.
   static std::optional<std::string> FindLibraryByName(std::string_view stored);
   static ErrorCode SaveState(std::string_view library, void* job, std::string& bytes);
   static ErrorCode RestoreState(std::string_view library, void* job, std::string_view bytes);
@@ -56,7 +56,7 @@ class FLUserFunctionLibraries {
 
   // ---- Jobs. The states are of the libraries whose functions with a state are in use.
   ErrorCode StartJob(void* job);  // Also called ResetForContext.
-  void EndJob(void* job);
+  void EndJob(void* job);         // Libraries hear of it only while some formula uses a function of any.
   ErrorCode CaptureStates(void* job, FLUserFunctionStates&) const;  // none after a failure
   static ErrorCode RestoreStates(void* job, const FLUserFunctionStates&);
 

@@ -95,12 +95,12 @@ typedef struct UFParameter {
 typedef struct UFParameterBlock {
   uint16_t structSize;
   UFValue result;
-  uint16_t elementCount; /* of an array: how many there is room for; set it to how many there are */
-  uint16_t functionIndex;
-  uint32_t reserved;
+  uint16_t elementCount;  /* of an array: how many there is room for; set it to how many there are */
+  uint16_t functionIndex; /* the caller's own number for the function */
+  uint32_t reserved;      /* 0 */
   UFParameter* parameters;
-  void* job;
-  uint8_t* rangeFlags;
+  void* job;           /* see UFStartJob */
+  uint8_t* rangeFlags; /* of the result */
 } UFParameterBlock;
 
 typedef int32_t (*UFFunction)(UFParameterBlock*);
@@ -178,7 +178,11 @@ const UFDefinitions* UFGetFunctionDefStrings(void);
 const UF5Definitions* UF5GetFunctionDefStrings(void);
 const UFTexts* UFGetFunctionTemplates(void);
 const UFTexts* UFGetFunctionExamples(void);
-const char* UFErrorRecovery(UFParameterBlock*, int32_t code);
+const char* UFErrorRecovery(UFParameterBlock*, int32_t code); /* the code is always UFUserError */
+
+/* A job is the work on one set of a report's records, for as long as the report has them. Its value only
+ * tells jobs apart: libraries must not read at that address. Each hears that a job starts, but that it ends
+ * only while formulas use a function of any library. */
 void UFStartJob(void* job);
 void UFEndJob(void* job);
 

@@ -8,7 +8,8 @@ namespace vr {
 
 class FieldSink;
 
-// Which variables a set takes when it copies another.
+// Which variables a set takes when it copies another: those that formulas use until all records are read, or
+// while they are printed.
 enum class FLValueSetKind : int32_t { All = 0, Reading = 1, Printing = 2, SharedOnly = 3 };
 
 class FLVariableValueSet : public QMObject, public RefCounted {

@@ -17,8 +17,8 @@ class FLFormulaVariable : public QMObjectWithDependencies,
   FLValueType GetValueType() const { return type_; }
   FLScope GetScope() const { return scope_; }
 
-  // References and declarations are the formulas that use the variable, and compiles under way. When a
-  // release leaves neither, the variable leaves its manager.
+  // References are the formulas that use the variable. Declarations are compiles under way, and clients that
+  // have made it themselves. When a release leaves neither, the variable leaves its manager.
   void AddReference() { ++references_; }
   void ReleaseReference();
   uint32_t GetReferenceCount() const { return references_; }

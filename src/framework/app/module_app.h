@@ -41,10 +41,11 @@ class QMModuleApp {
   ErrorCode LoadResourceLibrary(std::string_view baseName, uint32_t expectedVersion, uint16_t language = 0);
   ErrorCode RegisterResourceModule(std::string_view baseName, uint32_t expectedVersion, uint16_t language,
                                    uint16_t module);
-  // A text of a module. Without the module, the usual texts are taken.
+  // A text of a module. Without the module, the usual texts are taken. Only tests register one.
   std::optional<std::string> LoadModuleString(uint32_t id, uint16_t module);
 
-  // What parts of the system keep for the whole process, by keys of theirs. Also: SetProcessItem and so on.
+  // What parts of the system keep for the whole process, by keys of theirs; nothing here does. Also:
+  // SetProcessItem and so on.
   void SetProcessValue(uint16_t key, void*);
   void* GetProcessValue(uint16_t key) const;  // Answers null if none is set.
   bool RemoveProcessValue(uint16_t key);
@@ -59,7 +60,7 @@ class QMModuleApp {
   void RunIdle();
 
  protected:
-  virtual bool InitModule() { return true; }
+  virtual bool InitModule() { return true; }  // A step of InitInstance; false ends it. Nothing overrides it.
 
  private:
   friend bool QMRunIdleUntilMessage();

@@ -8,7 +8,8 @@
 
 namespace vr {
 
-// Starts the thread; from now on calls go through it. Also called StartDLLServerThread.
+// Starts the thread; from now on calls go through it. The engine has none unless its host calls this. Also
+// called StartDLLServerThread.
 ErrorCode EnableDLLServerThread();
 // Runs what has been posted, then ends the thread. Does nothing when called on that thread. Also called
 // StopDLLServerThread.

@@ -38,11 +38,13 @@ std::string QMGetModuleDirectory();              // with its last separator
 std::string QMGetSpecialFolderPath(int folder);  // 5: the user's documents; empty when there is none
 std::string QMGetPersonalFolder();
 bool QMSpecialFolderAccessible(int folder, int mode);  // as access(2) has it
-constexpr bool QMHasWebFolders() {                     // no desktop here shows web servers as folders
+// Nothing here calls it. File dialogs ask WebFoldersAvailable, which finds those that are mounted.
+constexpr bool QMHasWebFolders() {  // no desktop here shows web servers as folders
   return false;
 }
 
-constexpr uint32_t QMGetAvailableMemory() {  // In bytes. It is always the same, and measures nothing.
+// In bytes. It is always the same, and measures nothing. Nothing here calls it.
+constexpr uint32_t QMGetAvailableMemory() {
   return 0x100000;
 }
 

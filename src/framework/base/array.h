@@ -96,6 +96,7 @@ struct DWordPair {
   uint32_t first = 0, second = 0;
   bool operator==(const DWordPair&) const = default;
 };
+// Nothing here uses it.
 class QMDWordPairArray : public QMArray<DWordPair> {
  public:
   using QMArray::QMArray;

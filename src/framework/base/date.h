@@ -34,6 +34,7 @@ int32_t QMDateToDayNumber(int year, int month, int day);  // kNoDate for a date 
 CalendarDate QMDayNumberToDate(int32_t day);
 int32_t QMTimeToSeconds(int hour, int minute, int second);  // Answers kNoTime for a time that does not exist.
 TimeOfDay QMSecondsToTime(int32_t seconds);
+// The same four by other names, which nothing here uses.
 inline int32_t DateToJulianDay(int year, int month, int day) {
   return QMDateToDayNumber(year, month, day);
 }
@@ -68,8 +69,10 @@ int32_t QMNormalizeSeconds(int32_t& seconds);
 enum class DatePeriod { Day, Week, TwoWeeks, HalfMonth, Month, Quarter, HalfYear, Year };
 enum class TimePeriod { Second, Minute, Hour, HalfDay };
 
+// Each week or pair of weeks begins on a Sunday, whose place in it is 1. The numbers of periods, here and
+// below, only tell them apart and in which order they come.
 void QMGetWeek(int32_t day, int32_t& week, int& dayOfWeek);
-void QMGetTwoWeeks(int32_t day, int32_t& index, int& position);  // from 1
+void QMGetTwoWeeks(int32_t day, int32_t& index, int& position);
 int32_t QMGetHalfMonthIndex(int32_t day);
 int32_t QMGetMonthIndex(int32_t day);
 int32_t QMGetQuarterIndex(int32_t day);

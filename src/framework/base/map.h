@@ -72,7 +72,7 @@ using QMStringToPtrMap = QMMap<std::string, V>;
 template <class V = void*>
 using QMWordToPtrMap = QMMap<uint16_t, V>;
 
-// Owns objects that are found by a key and listed in an order.
+// Owns objects that are found by a key and listed in an order. Only a test uses it.
 template <class T>
 class QMOrderedStringMap {
  public:

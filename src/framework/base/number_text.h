@@ -15,6 +15,7 @@ std::string isoDate(const CalendarDate&);  // "2024-03-05"
 std::string isoTime(const TimeOfDay&);     // "14:05:09"
 
 namespace QMString {
+// formatPadded by other names, which nothing here uses.
 inline std::string FormatUnsignedPadded(uint16_t v, bool zeros, int width) {
   return formatPadded(v, zeros, width);
 }

@@ -20,7 +20,7 @@ class QMObject : public CObject {
  public:
   void Serialize(CArchive&) override;  // a QMArchive; throws what SerializeEx answers
   virtual void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) {}
-  virtual bool IsSortable() const { return false; }
+  virtual bool IsSortable() const { return false; }  // nobody asks for it
   virtual bool IsEqual(const QMObject* other) const { return other == this; }
   virtual ErrorCode SerializeEx(QMArchive&) { return 0; }
   virtual ErrorCode SaveTSLV(QMTSLVStream&) { return 0; }
@@ -30,8 +30,8 @@ class QMObject : public CObject {
 class QMSortableObject : public QMObject {
  public:
   bool IsSortable() const override { return true; }
-  virtual bool IsLessThan(const QMSortableObject* other) const = 0;
-  virtual bool IsSortFlagSet() const { return false; }  // nobody asks for it
+  virtual bool IsLessThan(const QMSortableObject* other) const = 0;  // Nothing here calls it.
+  virtual bool IsSortFlagSet() const { return false; }               // nobody asks for it
 };
 
 // Tells other objects when it changes. Whoever depends on it lets go before either of them dies.

@@ -24,6 +24,6 @@ bool QMComparePaths(const std::string& a, const std::string& b);  // whether the
 
 bool IsUNCPath(std::string_view);     // "\\server\share\..."
 std::string ToUNC(std::string_view);  // as other machines reach it; local paths stay as they are
-bool QMIsURL(std::string_view);       // begins with "http://"
+bool QMIsURL(std::string_view);       // begins with "http://", in small letters; only a test asks
 
 }  // namespace vr

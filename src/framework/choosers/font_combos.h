@@ -29,7 +29,8 @@ class QMFormatBarCombo : public QMToolTipComboBox {
 // The template says `ownerdraw sorted`. A face that is listed for several scripts reads "Face (Script)".
 class QMFontNameCombo : public QMFormatBarCombo {
  public:
-  bool fixedPitchOnly = false, oneEntryPerName = false;  // Set them before filling.
+  // Set them before filling. With one entry for each name, a face is not listed again for other scripts.
+  bool fixedPitchOnly = false, oneEntryPerName = false;
 
   void FillFontNames(CDC& device, uint8_t charSet);  // DEFAULT_CHARSET: all. The text that is shown stays.
   // DEFAULT_CHARSET takes any script, the Western one first. A face that is not listed stands in the field.

@@ -14,7 +14,9 @@ class QMFontStyleCombo : public CComboBox {
     bool operator==(const Style&) const = default;
   };
 
-  // A face that has only the plain style gets the four usual ones. The selection stays as near as it can.
+  // A face that has only the plain style gets the four usual ones, and so does one whose type (the `reserved`
+  // of its FontCharFormat) is not TRUETYPE_FONTTYPE. The device is not looked at: all have the same fonts.
+  // The selection stays as near as it can.
   void FillStyles(CDC& device, std::string_view faceName, uint32_t fontType);
   // Selects the lightest style that is as heavy as the wanted one, or else the heaviest; with the wanted
   // slant, where that weight has it.

@@ -18,6 +18,7 @@ class BalloonHelpWnd : public TWindowObject {
 
   BalloonHelpWnd(CWnd& owner, std::string_view text);
   ~BalloonHelpWnd() override;
+  // Only the class under which the window is registered: no code here looks for the name.
   std::string_view GetClassName() const override { return "OrvathBalloonHelp"; }
 
  protected:

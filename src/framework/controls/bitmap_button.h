@@ -16,7 +16,8 @@ class TBitmapButton : public TDialogItem {
   using TDialogItem::TDialogItem;
   enum class Look : uint8_t { Normal, Pressed, Disabled };
 
-  // Another look's picture stands in for one that is missing. Nothing: it has none at all.
+  // Another look's picture stands in for one that is missing. Nothing: it has none at all. `lowResolution` is
+  // for a screen whose pixels are higher than wide.
   virtual std::optional<Bitmap> LoadStateBitmap(Look, bool lowResolution) const;
   virtual void DrawBitmap(const DRAWITEMSTRUCT&);
   bool DrawItem(DRAWITEMSTRUCT&) override;

@@ -61,6 +61,7 @@ class ButtonFacePainter {
     ImageKindMask = 0xF,
     ImageDisabled = 0x20
   };
+  // The size of a cell, with its corner at 0; the whole bitmap; or where the cell lies in it.
   enum class ImagePart : uint8_t { CellAtOrigin, Whole, Cell };
 
   // Without a context the painter only measures. Without colours it takes the system's.

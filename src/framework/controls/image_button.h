@@ -53,6 +53,7 @@ class QMImageButton : public CButton {
   // Takes over the parent's control with this id, and reads its text. Without a parent, the object must have
   // its window already. True: it has a picture now.
   virtual bool SubclassAndSetup(uint16_t id, CWnd* parent);
+  // SetColours and SubclassAndSetup in one. Nothing here calls it.
   virtual bool Init(uint16_t id, CWnd* parent, uint32_t flags, const ButtonColours*);
   // False: it has no picture now. The user is told of one that is there and cannot be read.
   virtual bool LoadImage(std::string_view name);
