@@ -50,7 +50,7 @@ std::string TableOfDimension(const DBDatabaseDefinition&, std::string_view dimen
 bool IsFieldOfDimension(std::string_view dimension, const RDFieldDefinition&);
 
 // Gives the column with the names of the same generation as the given one (wantLevel), or that with its
-// aliases.
+// aliases. The server driver calls the first "Region, Level 1" and the second "Region, Gen 2".
 ErrorCode GetGenerationOrLevelField(IOlapDimension&, RDFieldManager&, RDFieldDefinition& column,
                                     bool wantLevel, RDFieldDefinition*&);
 

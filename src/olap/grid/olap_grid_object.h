@@ -16,7 +16,7 @@ class RDOlapGridSectionHeadingObject;
 extern const ObjectKind kOlapGridObjectKind;
 
 // What a grid tells its dependents, besides HintDeleted. Whoever keeps its values drops them at
-// HintValuesOutdated.
+// HintValuesOutdated. No other hint may have the same number (report/hints.h).
 enum OlapGridHint : int32_t {
   HintSlicesChanged = 13,  // or whether members are shown by aliases
   HintSidesSwapped = 1071,
@@ -42,6 +42,7 @@ class RDOlapGridObject : public RDGridObjectOf<OlapGridContents> {
   RDOlapGridSectionHeadingObject* GetHeading() const { return heading_.get(); }
   void SetHeading(std::unique_ptr<RDOlapGridSectionHeadingObject>);
   void GetHeadingSettings(OLAPItemEntry&) const;
+  // With `force` the heading gets the size that a new one has, also where its placement stays.
   ErrorCode SetHeadingSettings(const OLAPItemEntry&, bool force = false);
 
   // Changes the definition's cube, and the heading.

@@ -84,10 +84,10 @@ class RDOlapGridSectionHeadingObject final : public RDReportObject {
   ErrorCode SetHeadingSettings(const OLAPItemEntry&, bool force);
 
   // ---- The grid calls these
-  void LayoutLines();  // Breaks the texts into lines, from which its size comes.
-  void PlaceLines();   // Puts itself and its lines into their places beside the grid.
-  void RefreshAfterCubeChange();
-  void RefreshAfterReconcile();
+  void LayoutLines();             // Breaks the texts into lines, from which its size comes.
+  void PlaceLines();              // Puts itself and its lines into their places beside the grid.
+  void RefreshAfterCubeChange();  // The grid has another cube: the texts follow its slices.
+  void RefreshAfterReconcile();   // The cube may have lost dimensions. If it has, their texts go.
   // Drops the objects of an older heading, in place of which it has texts. They stay until the report is
   // loaded.
   void ClearHeadingObjects() { converted_.clear(); }

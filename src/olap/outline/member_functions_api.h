@@ -13,6 +13,7 @@ extern "C" {
 
 // Operators by which members are summed up: 0 "+", 1 "-", 2 "*", 3 "/", 4 "%", 5 "~".
 int32_t GetUFLConsolidationType(const void* key, const char* member, int16_t* operation);
+// Generations count from the top, beginning with 1. Levels count from below: a member without children has 0.
 int32_t GetUFLGeneration(const void* key, const char* member, int16_t* generation);
 int32_t GetUFLLevel(const void* key, const char* member, int16_t* level);
 int32_t GetUFLExpenseReporting(const void* key, const char* member, int16_t* flag);

@@ -17,6 +17,7 @@ ErrorCode AddMembers(DBOpenedDatabase&, DBFieldHandle, const Members&);
 ErrorCode SetMembersFromList(DBOpenedDatabase&, DBFieldHandle, const Members&);
 ErrorCode ListSelectedMembers(DBOpenedDatabase&, DBFieldHandle, Members&);  // Only single members.
 ErrorCode ListNamedMembers(DBOpenedDatabase&, DBFieldHandle, Members&);  // Generations, levels and the like.
+// These two drop what the two above list. Nothing here calls them: SetMembersFromList does both.
 ErrorCode ClearSelection(DBOpenedDatabase&, DBFieldHandle);
 ErrorCode ClearNamedMembers(DBOpenedDatabase&, DBFieldHandle);
 
@@ -38,7 +39,7 @@ ErrorCode GetAliasTable(DBOpenedDatabase&, DBFieldHandle, std::string&);
 bool SetAliasTableOfTable(DBOpenedDatabase&, std::string_view table, const std::string&);
 bool GetAliasTableOfTable(const DBOpenedDatabase&, std::string_view table, std::string&);
 
-// ---- Members, as far as they are known
+// ---- Members, as far as they are known. Only LearnDimension and AncestorOf have callers here.
 
 // Learns all of them, where the report uses an outline.
 ErrorCode LearnDimension(DBOpenedDatabase&, DBFieldHandle);
@@ -62,6 +63,7 @@ std::optional<std::string> AncestorOf(DBOpenedDatabase&, const DBFieldRecord& di
 inline bool HasOutline(const DBOpenedDatabase& database) {
   return database.options.olapStoreOutline;
 }
+// Nothing here calls the next three.
 inline uint16_t GetGenerationCount(const DBOpenedDatabase& database) {
   return uint16_t(database.options.olapGenerationCount);
 }

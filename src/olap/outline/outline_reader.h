@@ -105,8 +105,8 @@ class OLAPOutlineReader {
   ~OLAPOutlineReader() { static_cast<void>(CloseOutline()); }
   OLAPOutlineReader(const OLAPOutlineReader&) = delete;
 
-  // Answers error::userCancelled when the report uses no outline, or when the log-on fails, and
-  // error::notSupported for a table that is no cube's.
+  // Answers error::userCancelled, of which the user is not told, when the report uses no outline, or when the
+  // log-on fails; and error::notSupported for a table that is no cube's.
   ErrorCode OpenOutline();
   ErrorCode CloseOutline();  // if this reader has opened it
 

@@ -39,7 +39,7 @@ class PFPageContentStream : public PageContentWriter {
  public:
   explicit PFPageContentStream(QMFileBase*);
   ~PFPageContentStream() override;
-  static std::unique_ptr<PFPageContentStream> Create(QMFileBase*);
+  static std::unique_ptr<PFPageContentStream> Create(QMFileBase*);  // the same; nothing here calls it
 
   // ---- Options, set before the page is written
   void CopyOptions(const PFOptionTable& from) { options_.Add(from); }
@@ -90,7 +90,7 @@ class PFPageContentStream : public PageContentWriter {
   ErrorCode WriteHeader();  // with the definitions of the report's objects, groups and sections
   ErrorCode WriteSubreportPages();
   ErrorCode WritePictures();
-  ErrorCode WriteMark(uint16_t tag);
+  ErrorCode WriteMark(uint16_t tag);  // a record without a value
   template <class Write>
   ErrorCode WriteRecord(uint16_t tag, int lengthSize, Write write) {
     if (auto e = BeginRecord(tag, DefaultVersion, lengthSize)) return e;

@@ -24,10 +24,10 @@ inline constexpr Color kTransparent{0xFFFFFFFF};
 
 struct PageFont {
   std::string face;
-  int32_t size = 0;
+  int32_t size = 0;  // the height of the characters
   uint16_t weight = 400;
   bool italic = false, underline = false, strikeout = false;
-  uint8_t charSet = 1, pitchAndFamily = 0;
+  uint8_t charSet = 1, pitchAndFamily = 0;  // as in a LOGFONT, where 1 is the default character set
   Color colour{};
   bool operator==(const PageFont&) const = default;
 };
@@ -37,9 +37,10 @@ struct PageBorder {
   Color colour{}, background = kTransparent;
   int32_t lineWidth = 0;
   int32_t fillStyle = 1;  // 0 none, 1 solid; 2 to 7 hatched
-  int32_t placement = 0;  // of the lines: 0 around the content, 1 inside, 2 around, with the sides exchanged
-  bool keepsGap = false, dropShadow = false;
-  Size corner;  // the ellipse of a rounded frame
+  // Of the lines: 0 around the content, 1 inside, 2 around, each side with the room of the opposite one.
+  int32_t placement = 0;
+  bool keepsGap = false, dropShadow = false;  // The gap is that between the content and the lines.
+  Size corner;                                // the ellipse of a rounded frame
   bool operator==(const PageBorder&) const = default;
 };
 
@@ -92,8 +93,8 @@ struct PageObject {
   std::string name;   // of the report object
   std::string field;  // what it shows: "Orders.Amount", "@Total"
   Rect rect;
-  bool shown = true;
-  int32_t border = -1;                       // in PageContent::borders, or -1
+  bool shown = true;    // false: a hidden field, which a page has only for clients that ask for them
+  int32_t border = -1;  // in PageContent::borders, or -1
   bool openTop = false, openBottom = false;  // the border is open where a page break cuts the object
   std::string toolTip, link;                 // where a click leads
 

@@ -25,7 +25,7 @@ struct DesignOnPage {
   uint16_t kind = 0;
   Rect rect, insets;
   std::string name, field;
-  int32_t valueType = 0;
+  int32_t valueType = 0;              // of a Field: the FieldType of its values
   std::vector<ParagraphOnPage> text;  // of one without fields
 };
 

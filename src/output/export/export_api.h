@@ -47,6 +47,7 @@ struct ExportJobContext;  // the engine's; first argument of every callback
 
 // ---- What a format library offers
 
+// What it is fed with. Numbers that are not here count as Records.
 enum class ExportFeed : uint16_t {
   Design = 0,  // the report information alone
   Records = 1,
@@ -145,7 +146,7 @@ struct ExportValueFormat {
   const char* empty2;
   const char* amText;
   const char* pmText;
-  int32_t hasFormat;  // 1 by default
+  int32_t hasFormat;  // always 1
 };
 
 enum class ExportPictureKind : uint32_t { Encoded, Metafile, Bitmap };
@@ -245,10 +246,13 @@ using KOMDecodeFormatOptions = int32_t(ExportHandle, void* encodedOptions);
 using KOMFreeFormatOptions = int32_t(uint32_t formatId, void* encodedOptions);
 using KOMStartJob = int32_t(ExportHandle, const ExportJobInfo*);
 using KOMEndJob = int32_t(ExportHandle);
+// `groupCount` groups end with the record. A library that has KOMProcessRecordEx gets only that call.
 using KOMProcessRecord = int32_t(ExportHandle, uint16_t groupCount, int32_t isLast);
 using KOMProcessRecordEx = int32_t(ExportHandle, const ExportRecordInfo*);  // ?
 // The page number that the record reader shows to formulas.
 using KOMGetPageN = uint32_t(ExportHandle);
+// A library that counts page ranges gets the pages in these. Any other is asked for each page whether it
+// needs it. Pages come by KOMProcessMemPage, or as files to a library without that entry.
 using KOMPageNeeded = int32_t(ExportHandle, uint32_t page, int32_t* needed);                        // ?
 using KOMGetNPageRanges = uint16_t(ExportHandle);                                                   // ?
 using KOMGetNthPageRange = int32_t(ExportHandle, uint16_t index, uint32_t* first, uint32_t* last);  // ?
@@ -320,7 +324,8 @@ struct ExportOutputFiles {
   uint32_t count;
   const char* const* fileNames;  // null for those written through the destination
   ExportJobContext* context;
-  // Present if the engine wrote a file; each answers kExportNotImplemented.
+  // Libraries expect these if the engine wrote a file, but each answers kExportNotImplemented: what was
+  // written is read by the names above.
   int32_t (*open)(ExportJobContext*, uint32_t reserved);
   int32_t (*close)(ExportJobContext*, uint32_t reserved);
   int32_t (*abandon)(ExportJobContext*, uint32_t reserved);

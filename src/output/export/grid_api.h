@@ -20,7 +20,7 @@ struct ExportGridLineInfo : ExportRecord {
 
 struct ExportGridObject : ExportRecord {
   ExportList<ExportGridGroupInfo> rowGroups, columnGroups;  // The first of each stands for the grand total.
-  const ExportFieldInfo* field;
+  const ExportFieldInfo* field;  // the first of the next ones; null if there are none
   ExportList<ExportFieldInfo> summarizedFields;
   int32_t showsGridLines;
   ExportList<ExportGridLineInfo> gridLines;

@@ -107,8 +107,8 @@ struct ExportFontInfo : ExportRecord {
 
 struct ExportBorderInfo : ExportRecord {
   uint16_t left, right, top, bottom;  // 0 none, 1 single, 2 double, 3 dashed, 4 dotted
-  int32_t tight;                      // the border's option TightHorizontal
-  int32_t reservedFlag;
+  int32_t tight;                      // 1: a field's frame is as narrow as its text
+  int32_t reservedFlag;               // always 0
   int32_t dropShadow;
   uint32_t borderColour, backColour;  // 0xFFFFFFFF: none
   const char* formulas[9];            // of the same, in this order; the sixth stays null
@@ -129,6 +129,9 @@ struct ExportSectionFormat : ExportRecord {
 };
 
 // ---- How values become text. First as a page shows them
+//
+// Types, orders and positions are numbers of the enum in model/enums.h that has such a name, as VRDateOrder,
+// unless a comment says what they are.
 
 struct ExportPageValueFormat : ExportRecord {
   uint16_t alignment;  // 0 default, 1 left, 2 centred, 3 right
@@ -166,7 +169,7 @@ struct ExportFieldValueFormat : ExportRecord {};
 
 struct ExportCommonFormat : ExportFieldValueFormat {
   ExportCondition suppressIfDuplicated;
-  int32_t useSystemDefaults = 0;
+  int32_t useSystemDefaults = 0;  // 1: the other parts were taken from the user's regional settings
 };
 
 struct ExportNumberFormat : ExportFieldValueFormat {
@@ -193,7 +196,7 @@ struct ExportTimeFormat : ExportFieldValueFormat {
 };
 
 struct ExportDateTimeFormat : ExportFieldValueFormat {
-  ExportCondition order;
+  ExportCondition order;  // 0 date and time, 1 time and date, 2 only the date, 3 only the time
   ExportTextCondition separator;
 };
 
@@ -241,7 +244,7 @@ struct ExportTextElement : ExportRecord {
 };
 struct ExportTabStop : ExportRecord {
   int32_t position;
-  uint16_t alignment;
+  uint16_t alignment;  // 2 centre, 3 right, 5 at the decimal point; others left
 };
 struct ExportParagraph : ExportRecord {
   uint16_t alignment;  // 0 to 5, a VRAlignment
@@ -273,7 +276,8 @@ struct ExportPoint : ExportRecord {
   uint32_t section;  // its place among all sections
   int32_t left, top;
 };
-struct ExportLineObject : ExportRecord {  // lines and boxes
+// Of lines and boxes. Both points have the left and top edge of the object, and only their sections differ.
+struct ExportLineObject : ExportRecord {
   const ExportPoint *start, *end;
 };
 
@@ -305,6 +309,7 @@ struct ExportReportObjectInfo : ExportRecord {
   const ExportBorderInfo* border;
   ExportObjectKind kind;
   // ExportFieldObject (also of pictures in fields), ExportTextInfo, ExportLineObject, ExportSubreportObject
+  // or ExportGridObject; an empty record for other kinds
   const ExportRecord* details;
   const ExportXmlName* xmlName;
   const char* name;
@@ -342,7 +347,7 @@ enum class ExportAreaKind : uint16_t {
 };
 
 struct ExportAreaInfo : ExportRecord {
-  ExportAreaKind kind;  // Here the report footer is SubreportFooter.
+  ExportAreaKind kind;  // Here the report footer is SubreportFooter, and libraries seek it as that.
   const ExportGroupInfo* group;
   const ExportDetailsInfo* details;
   const ExportSectionFormat* format;
@@ -368,7 +373,7 @@ struct ExportLine : ExportRecord {
 };
 struct ExportPictureInfo : ExportRecord {
   int32_t top, left, width, height;
-  const ExportRecord* object;
+  const ExportRecord* object;  // an ExportFieldObject for a picture in a field, else an empty record
 };
 struct ExportSectionBlock : ExportRecord {
   ExportAreaKind kind;

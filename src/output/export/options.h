@@ -27,12 +27,13 @@ struct ExportOptions {
   // ---- Formats
   bool useReportNumberFormat = false, useReportDateFormat = false;
   std::string charStringDelimiter, charFieldDelimiter;
-  bool valuesHaveColumnNames = true;  // in the first line of separated values; only the user is asked
-  int16_t numberOfLinesPerPage = 0;
+  // In the first line of separated values. The user can choose it, but clients have no property for it.
+  bool valuesHaveColumnNames = true;
+  int16_t numberOfLinesPerPage = 0;   // of plain text; 0: it is not broken into pages
   bool tabHasColumnHeadings = false;  // also ExchangeTabHasColumnHeadings and ExcelTabHasColumnHeadings
   bool excelUseWorksheetFunctions = true;
   bool excelUseConstantColumnWidth = false;
-  double excelConstantColumnWidth = 10;
+  double excelConstantColumnWidth = 10;  // characters
   bool excelUseTabularFormat = false;
   std::string odbcDataSourceName, odbcDataSourceUserID, odbcDataSourcePassword, odbcExportTableName;
   std::string htmlFileName;
@@ -45,6 +46,7 @@ struct ExportOptions {
   std::string diskFileName, applicationFileName;
   std::string mailToList, mailCcList, mailBccList, mailSubject, mailMessage;
   std::string exchangeProfile, exchangePassword, exchangeFolderPath;
+  // For the library k7tnotes, which is none of ours.
   std::string lotusDominoDatabaseName, lotusDominoFormName, lotusDominoComments;
 
   void Reset() { *this = {}; }

@@ -33,7 +33,7 @@ struct ExportSeparatedValuesOptions {
 
 struct ExportPaginatedTextOptions {
   uint32_t size = sizeof(ExportPaginatedTextOptions);
-  uint16_t linesPerPage = 0;
+  uint16_t linesPerPage = 0;  // 0: no page ends
 };
 
 struct ExportPageRangeOptions {
@@ -46,7 +46,7 @@ struct ExportSheetOptions {
   uint32_t size = sizeof(ExportSheetOptions);
   int32_t columnHeadings = 0;
   int32_t useConstantColumnWidth = 0;
-  double constantColumnWidth = 10;
+  double constantColumnWidth = 10;  // characters
   int32_t tabular = 0;
   uint16_t areaType = 4;  // a VRAreaKind: whose objects make the columns
   uint16_t areaGroupNumber = 1;

@@ -32,8 +32,8 @@ class PageExportTranslator {
     const std::string& baseUrl;
     bool links = false;  // to groups, subreports and other pages
   };
-  // All failures are E_FAIL; the output file may then hold anything. Also called ExportPage and
-  // ExportTotaller.
+  // All failures are E_FAIL; the output file may then hold anything. Of the toolbar only the bit
+  // vrToolbarRefreshButton counts. Also called ExportPage and ExportTotaller.
   HRESULT ConvertPage(const Conversion&, const GroupPath&, VRHTMLPageStyle, VRHTMLToolbarStyle);
   // `open` is the group whose branch is shown open. `root`, where the tree begins, is not used: the groups in
   // the input file have their whole paths.

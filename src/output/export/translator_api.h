@@ -12,7 +12,7 @@ inline constexpr uint32_t kTranslatorVersion = 256;
 
 enum TranslatorSourceKind : uint16_t { kPageSource, kTreeSource };
 
-// How links open the views that they lead to.
+// How links open the views that they lead to. Our library does not ask for it.
 enum TranslatorLinkStyle : uint16_t {
   kLinksOfPage = 1,
   kLinksOfTree = 3,
@@ -38,11 +38,12 @@ struct TranslatorOptions {
   int32_t links = 0;                 // 1: groups, subreports and pages lead on to baseUrl
   const char* linkTarget = nullptr;  // the frame for what is neither a page nor within the same frame
   uint16_t linkStyle = kNoLinks;
-  const char* imageFolder = nullptr;  // for pictures that do not lie within the document
-  uint16_t pageStyle = 0;             // of a page: a VRHTMLPageStyle
-  int32_t toolbar = 0;                // of a page: 1 adds a way to fetch it anew
-  const char* openPath = nullptr;     // of a tree
-  const char* pageFrame = nullptr;    // of a tree: the frame that shows pages
+  // For pictures that do not lie within the document. Those of our library all do.
+  const char* imageFolder = nullptr;
+  uint16_t pageStyle = 0;           // of a page: a VRHTMLPageStyle
+  int32_t toolbar = 0;              // of a page: 1 adds a way to fetch it anew
+  const char* openPath = nullptr;   // of a tree
+  const char* pageFrame = nullptr;  // of a tree: the frame that shows pages
 };
 
 namespace exEntry {

@@ -35,6 +35,8 @@ class PFFormattedPage : public QMObject, public RefCounted {
   uint16_t openedLevel = 0;        // of the group that is shown alone, without what is around it; 0: none is
 
   // ---- Placing (page_placing.cpp)
+  // What the section finds. `underlays` tells whether it is an underlay itself, and `record` is its record:
+  // the next section of the same area and record may lie over an underlay.
   Size GetAvailableSpace(const RDSection&, bool underlays, uint32_t record) const;
   bool AddSection(Ref<PFFormattedSection>);      // Answers false if the section is blank and suppressed.
   void AddPlaceholder(Ref<PFFormattedSection>);  // a transient one, for an area of which nothing prints
@@ -86,6 +88,7 @@ class PFFormattedPage : public QMObject, public RefCounted {
   ErrorCode CallObjectAt(const DSReportParameters& parent, Point, DSDataSourceBase*&,
                          Ref<DSReportParameters>&) const;  // what a drill-down there would run on
   bool FindText(const TextSearch&, TextCursor&, bool forward) const;
+  // The next functions find sections for a group. Nothing here calls them.
   // Finds among the record's sections its header from that level inwards, or its details, or else the first.
   PFFormattedSection* FindSectionForGroup(uint32_t record, uint16_t level) const;
   struct GroupSearch {

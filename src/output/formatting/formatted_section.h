@@ -55,8 +55,9 @@ class PFFormattedSection : public QMObject, public RefCounted, public Pooled<PFF
   // ---- The objects, in drawing order
   const std::vector<std::unique_ptr<PFFormattedObject>>& GetObjects() const { return objects_; }
   void AddObject(std::unique_ptr<PFFormattedObject>);
-  void InsertObject(std::unique_ptr<PFFormattedObject>);  // at the front
-  int32_t IndexOf(const PFFormattedObject*) const;        // Also answers 0 if the object is not there.
+  void InsertObject(std::unique_ptr<PFFormattedObject>);  // at the front; nothing here calls it
+  // Also answers 0 if the object is not there, as one in the cell of a grid, which only the grid lists.
+  int32_t IndexOf(const PFFormattedObject*) const;
 
   const RDSectionOptionsInstance* GetOptions() const { return options_.get(); }
   void SetOptions(Options options) { options_ = std::move(options); }

@@ -38,7 +38,7 @@ class PFReportFormatter : public ReportFormatter {
   DSDataSourceBase* GetDataSource() const { return source_.get(); }  // null once that is deleted
   DSReportParameters* GetParameters() const { return parameters_.get(); }
   bool IsFor(const DSDataSourceBase*, const DSReportParameters*) const override;
-  bool IsSubreportData() const;
+  bool IsSubreportData() const;  // Also true for a drill-down.
   bool NeedsTotalPageCount() const;
   bool TakeRestart() { return std::exchange(restart_, false); }  // true once at the start of each run
 
@@ -54,7 +54,7 @@ class PFReportFormatter : public ReportFormatter {
   bool IsStateListFinal() const { return states_.ArePagesResolved(); }
   // Whether the last page is known, but texts with the count of pages may yet make pages end elsewhere.
   bool AreStatesProvisional();
-  void SettleStates();
+  void SettleStates();  // No page will end elsewhere. Drops the cached ones, which were made before.
   bool IsLastPageKnown() const { return states_.IsLastPageKnown(); }
   uint32_t GetLastPageNumber() const { return states_.GetLastPageNumber(); }
   uint32_t GetPageCountSoFar() const { return GetLastPageNumber() - !IsLastPageKnown(); }
@@ -73,14 +73,15 @@ class PFReportFormatter : public ReportFormatter {
   Ref<PFFormattedPage> GetCachedPage(uint32_t page);
   Ref<PFFormattedPage> GetPage(uint32_t page, PageReuse);  // Drops a cached page that is not good enough.
   void CachePage(Ref<PFFormattedPage>);
-  void DiscardPagesFrom(uint32_t page);
-  void DropCachedPages();  // the run goes on
-  void FlushPageCache();
+  void DiscardPagesFrom(uint32_t page);  // and the layouts of all sections
+  void DropCachedPages();                // all pages, but no layouts: the run goes on
+  void FlushPageCache();  // Drops nothing: the first page becomes the preview picture of its document.
   bool HasBegun() const override { return !restart_ || nextRow; }
   void DiscardPages(bool alsoStates) override;
   bool FlushPagesUnlessDataAreReady() override;
 
   bool IsDrillDownLevel(const RDAreaPair& pair) const { return drillDown_.Matches(pair); }
+  // Nothing here calls it. The constructor takes the level from the data source.
   void SetDrillDownLevel(const RDAreaPair* pair, bool active) { drillDown_.Set(pair, active); }
   PFFormatterObjectLists& GetObjectLists() { return lists_; }
 

@@ -16,15 +16,19 @@ namespace vr {
 class DSReadProgressListener;
 class RDGroupAreaPair;
 
+// Hears how far a builder is. Where nothing else is said, only a progress observer is told. Nothing here
+// overrides OnPageStarting, OnRecordsReady and OnFormattingEnded.
 class PFPageObserver {
  public:
   // Called for a page that is formatted only to reach a later one.
   virtual void OnPageStarting(uint32_t page) {}
-  virtual void OnPageChosen(uint32_t page) {}
-  virtual void OnRecordsReady() {}
+  virtual void OnPageChosen(uint32_t page) {}  // The wanted page, or the last one before it, is next.
+  virtual void OnRecordsReady() {}             // before a page, once all records are there
   virtual void OnFormattingEnded() {}
-  virtual void OnPageFormatted(uint32_t page, bool last) {}  // only the page observer is told this
-  virtual void OnReportDeclined() {}  // Clients have cancelled the report, as it has no records.
+  // Only a page observer is told these two: that the sizes on a page are known, and that clients have
+  // cancelled the report, as it has no records.
+  virtual void OnPageFormatted(uint32_t page, bool last) {}
+  virtual void OnReportDeclined() {}
   virtual DSReadProgressListener* GetReadListener() { return nullptr; }
 
  protected:

@@ -13,13 +13,13 @@ class PFReportFormatter;
 
 class PFPageCache : public QMObject {
  public:
-  explicit PFPageCache(PFReportFormatter* = nullptr);
+  explicit PFPageCache(PFReportFormatter* = nullptr);  // Without one there is no preview picture.
   ~PFPageCache() override;
 
   // The page comes with its lines and boxes. Answers null if it is not there.
   Ref<PFFormattedPage> Find(uint32_t page);
-  Ref<PFFormattedPage> FindNext(const PFFormattedPage&);
-  void Add(Ref<PFFormattedPage>);  // a second first or last page is not kept
+  Ref<PFFormattedPage> FindNext(const PFFormattedPage&);  // Nothing here calls it.
+  void Add(Ref<PFFormattedPage>);                         // a second first or last page is not kept
   void Remove(uint32_t page);
   void DiscardFrom(uint32_t page);
   void FlushFirstPage();  // The first page becomes the preview picture of its document.

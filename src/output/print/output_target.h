@@ -32,7 +32,7 @@ class OutputTarget : public QMObject {
   bool cancelled_ = false;
 };
 
-// What an export runs on (output/export/job).
+// What an export runs on (output/export/job). It adds only its name, as PrintPageOutput does.
 class ExportOutputTarget : public OutputTarget {
  public:
   using OutputTarget::OutputTarget;

@@ -20,7 +20,8 @@ class PFFormattedAnalysisObject : public PFFormattedGraphicObject {
   ErrorCode GetDrillDownPath(const DSReportParameters&, Point, GroupPath&, std::string& text) const override;
   // Answers error::userCancelled if no group is there.
   ErrorCode GetDrillDownInfo(const DSReportParameters&, Point, DrillDownInfo&) const override;
-  // What stands under the point. `changed` tells whether it is another text than the last time.
+  // What stands under the point. `changed` tells whether it is another text than the last time. Nothing here
+  // calls it.
   ErrorCode GetTipTextAt(Point, std::string& text, bool& changed);
 
  protected:

@@ -71,7 +71,8 @@ struct TextSearch {
   bool matchCase = false, wholeWord = false;
 };
 
-// What lies at a point of a chart, a map or a subreport.
+// What lies at a point of a chart, a map or a subreport. Nothing here sets or reads `name`, `found` and
+// `opensSubreport`.
 struct DrillDownInfo {
   std::string text;
   uint32_t pageNumber = 0;
@@ -95,7 +96,7 @@ class PFFormattedObject : public QMObject {
   virtual bool IsTextInCrossTab() const { return false; }
   virtual bool IsSimpleObject() const { return true; }  // no subreport and no grid
   virtual bool IsNotSubreport() const { return true; }
-  virtual bool HasResolvedText() const { return false; }
+  virtual bool HasResolvedText() const { return false; }  // It shows another text than the design has.
 
   // ---- Formats for its record; null until they are resolved
   const RDReportObjectFormatInstance* GetFormatInstance() const { return format_.get(); }
@@ -149,6 +150,7 @@ class PFFormattedObject : public QMObject {
   virtual void Draw(QMDrawContext&, const Rect& clip, Point offset);
   virtual void DrawContent(QMDrawContext&, const Rect& clip, Point offset) {}
   virtual void DrawBorder(QMDrawContext&, const Rect&) const;
+  // May move the box in which it is drawn. Nothing here overrides it.
   virtual void AdjustContentRect(Rect&, Point offset) const {}
 
   // ---- For a viewer
@@ -173,6 +175,7 @@ class PFFormattedObject : public QMObject {
   // what stands within the object.
   virtual bool CanUsePlaceholder() const { return deferred_; }
   virtual bool WritesAsPlaceholder() const { return CanUsePlaceholder(); }
+  // Bring what it shows into memory, and let it go. Nothing here calls them: values load themselves.
   virtual ErrorCode LoadValue() { return 0; }
   virtual void UnloadValue() {}
   virtual void RegisterResources(PageContentWriter&);

@@ -29,7 +29,7 @@ class PFFormattedGraphicObject : public PFFormattedObject, public Pooled<PFForma
   // Draws all of the picture there. Answers error::notSupported if that fails.
   virtual ErrorCode DrawPicture(QMDrawContext&, const Rect&) { return 0; }
   // The same through a bitmap of half the size, or of less if that is large, for devices that need one.
-  // Answers error::notSupported without a printer, whose fonts it takes.
+  // Answers error::notSupported without a printer, whose fonts it takes. Nothing here calls it.
   ErrorCode DrawViaBitmap(QMDrawContext&, const Rect&);
   ErrorCode Save(PageContentWriter& stream, Point offset) override;
 

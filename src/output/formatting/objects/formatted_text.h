@@ -36,7 +36,8 @@ class PFFormattedTextObject : public PFFormattedLinesObject, public Pooled<PFFor
   bool plain_ = true;  // it shows the lines of the design
 };
 
-// What gives the cells in the heading of an OLAP grid their texts.
+// Gives an object its text for a record. Nothing here is such a source: the heading of an OLAP grid hands its
+// texts over by ApplyText.
 class ResolvedTextSource {
  public:
   virtual ErrorCode GetResolvedText(DSRecordReader&, std::string&) const = 0;

@@ -25,7 +25,7 @@ class InGridCell : public Object {
 
   void SetGrid(const PFFormattedObject* piece) { grid_ = piece; }
   void SetCell(const GridCellValues* cell) { cell_ = cell; }
-  void SetCellOffset(Point offset) { offset_ = offset; }
+  void SetCellOffset(Point offset) { offset_ = offset; }  // as SetPosition; nothing here calls it
 
   PFFormattedSection* GetSection() const override { return grid_ ? grid_->GetSection() : nullptr; }
   Point GetPosition() const override { return grid_ ? grid_->GetPosition() + offset_ : offset_; }
