@@ -210,7 +210,7 @@ struct IOlapCube : OlapInterface {
   virtual HRESULT GetDimensions(IOlapDimensions**) = 0;  // the measures are one of them, the last
   virtual HRESULT GetName(BSTR*) = 0;
   virtual HRESULT GetDimension(const char16_t* name, IOlapDimension**) = 0;
-  virtual HRESULT Activate(int16_t) = 0;  // with 1, reads the members
+  virtual HRESULT Activate(int16_t) = 0;  // with 1, reads the members; nothing here gives another number
 
  protected:
   ~IOlapCube() = default;
@@ -284,7 +284,8 @@ struct IOlapDatabaseManager : OlapInterface {
 
 struct IOlapManagerSetup : OlapInterface {
   static constexpr GUID iid{"CF8997D0-3D1B-11D2-BE48-00A0C9A413BE"};
-  virtual HRESULT SetMode(int32_t) = 0;  // Called once, with 0.
+  // Called once, with 0, before the manager is asked for its opener. Ours does nothing then.
+  virtual HRESULT SetMode(int32_t) = 0;
 
  protected:
   ~IOlapManagerSetup() = default;

@@ -80,6 +80,7 @@ class CNodeCtrl : public CTreeCtrl {
   int GetNodeIndex(HTREEITEM node) const { return shown_.positionOf(node); }
 
   // ---- The focus and the selection
+  // These two are the same node, whether it is selected or not.
   HTREEITEM GetCurrentNode() const { return GetSelectedItem(); }
   HTREEITEM GetFocusNode() const { return GetSelectedItem(); }
   void SetFocusNode(HTREEITEM);

@@ -33,7 +33,7 @@ class TWindowObject : public CWnd {
 
   virtual std::string_view GetClassName() const { return "VRW::DEFAULT"; }
   virtual WindowClass GetWindowClass() const { return {}; }
-  virtual bool CanClose() { return true; }
+  virtual bool CanClose() { return true; }  // False: WM_CLOSE does nothing.
   const Attributes& GetAttributes() const { return attributes_; }
   WindowScroller* GetScroller() const { return scroller_.get(); }
 

@@ -13,11 +13,11 @@ class CNSFlexDialog : public DialogBase<CDialog> {
       : DialogBase(templateId, parent), applyContext_(applyContext) {}
 
   // Call it before OnInitDialog. From the first call on, only anchored controls move: the template's rules
-  // are off.
+  // are off. For `atEnd` see QMDialogLayout::Add. Only tests call it.
   void AddLayoutControl(uint16_t id, QMHorzAnchor, QMVertAnchor, bool atEnd = true);
   void SetModified(bool modified);  // enables the Apply button, if there is one
   bool IsModified() const { return modified_; }
-  virtual void SetApplyContext(uintptr_t context) { applyContext_ = context; }
+  virtual void SetApplyContext(uintptr_t context) { applyContext_ = context; }  // Nothing here calls it.
 
  protected:
   // Checks and applies the values after they were taken from the controls. False: the dialog stays as it is.
@@ -36,6 +36,7 @@ class CNSFlexDialog : public DialogBase<CDialog> {
   uintptr_t applyContext_;
 };
 
+// The name by which dialogs know their base. It adds nothing.
 class QMDialog : public CNSFlexDialog {
  public:
   using CNSFlexDialog::CNSFlexDialog;

@@ -19,7 +19,7 @@ bool isChecked(CWnd& button);
 void setChecked(CWnd& button, bool checked);
 int selectedRow(CWnd& list);
 bool mayChangeValues(const Msg&);  // a notification that tells of something that the user did
-void disableHelp(CDialog&);
+void disableHelp(CDialog&);        // There are no help files.
 // Objects for the buttons whose text names a picture, unless the dialog has given them objects of its own.
 std::vector<std::unique_ptr<CWnd>> makePictureButtons(CDialog&);
 }  // namespace dialog_base

@@ -20,6 +20,7 @@ class TDialogItem : public ControlObject<CButton> {
   bool OnChildNotify(const Msg&, intptr_t& answer) override;
 };
 
+// This and TDialogListBox are names for what they derive from, and add nothing.
 class TDialogButton : public TDialogItem {
  public:
   using TDialogItem::TDialogItem;
@@ -76,6 +77,7 @@ class TDialogScrollBar : public ControlObject<CScrollBar> {
   int lineStep = 1, pageStep = 10;
 
   void ScrollBarSetPos(int64_t position);  // the nearest one within the range
+  // What the user can do. "Track": the thumb is dragged; "Position": it was let go.
   virtual void ScrollBarToBottom() { ScrollBarSetPos(GetScrollRange().max); }
   virtual void ScrollBarLineDown() { moveBy(lineStep); }
   virtual void ScrollBarLineUp() { moveBy(-lineStep); }

@@ -32,7 +32,9 @@ struct QMLayoutItem {
 class QMDialogLayout {
  public:
   explicit QMDialogLayout(CWnd& dialog) : dialog_(dialog) {}
-  void Add(const QMLayoutItem&, bool atEnd);  // The order only matters if a control was added twice.
+  // Puts the item behind all others, or in front of them. That only matters if a control was added twice: the
+  // one behind the other counts.
+  void Add(const QMLayoutItem&, bool atEnd);
   bool IsEmpty() const { return items_.empty(); }
   void SetInitialSize(Size client);
   // Moves the controls for this size of the client area; a smaller one counts as the initial size. The first

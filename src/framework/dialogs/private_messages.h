@@ -5,8 +5,8 @@
 namespace vr {
 
 // ---- Modeless dialogs
-// To the owner when the dialog closes; twice, when WM_CLOSE closes it. wParam is the template's id, lParam
-// the QMModelessDialog.
+// To the owner when the dialog closes; when WM_CLOSE closes it, twice: before that, so that the owner may
+// delete it, and when its window goes. wParam is the template's id, lParam the QMModelessDialog.
 inline constexpr uint32_t QM_MODELESS_CLOSED = 0x502;
 // The owner was shown or hidden. wParam tells whether the owner is shown now.
 inline constexpr uint32_t QM_OWNER_SHOWN = 0x503;
@@ -66,7 +66,8 @@ inline constexpr uint32_t DM_RELAY = 0xDE8, DM_RELAYED = 0xDE9;
 // handles both.
 inline constexpr uint32_t QM_DISMISS_BALLOON = 0x9FD;
 
-// ---- Posted by a VComboBoxEx to itself, to set its text. wParam tells how often to post it again first.
+// ---- Posted by a VComboBoxEx to itself, to set its text. wParam tells how often to post it again first;
+// nothing here gives more than 0.
 inline constexpr uint32_t QM_COMBO_SET_TEXT = 0x47B;
 
 // ---- From a VTabButtonStrip to its owner. wParam is the tab's index, lParam the strip's window.

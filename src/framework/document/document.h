@@ -44,7 +44,8 @@ class QMView {
  protected:
   ~QMView() = default;
 };
-// Takes a document's error reports.
+// Takes a document's error reports. OnErrorQuery may also cancel what has failed, but nothing here asks
+// (ReportErrorQuery).
 class QMErrorSink {
  public:
   virtual void OnErrorQuery(ErrorCode, bool& cancel) = 0;
@@ -75,7 +76,7 @@ class QMDoc : public QMDocBase {
   ~QMDoc() override;
 
   // ---- Opening
-  virtual bool OnNewDocument();
+  virtual bool OnNewDocument();  // Makes an empty document. False: that has failed.
   virtual bool OnOpenDocument(const std::string& path) { return !OpenDocumentFile(path, OpenToEdit); }
   // With `privateCopy`, in the modes that read, the file is free at once, and only an explicit save writes
   // it. Without a path it opens the attached storage, and shows nothing when that fails.
@@ -109,8 +110,11 @@ class QMDoc : public QMDocBase {
   bool IsSaving() const {
     return GetRootDocument().save_ == Save::Writing || GetRootDocument().preparingSave;
   }
-  // Answers an empty name if the user cancels.
+  // Answers an empty name if the user cancels. Without a proposal it offers the path, or else up to 8 bytes
+  // of the title. Nothing here calls it; a test holds that form of the name.
   std::string PromptForSaveName(const std::string& proposed, uint32_t titleId);
+  // The name that a save proposes: the substitute name, or else the path. A document without a path that
+  // moves to the new file (`replace`) has one made of its whole title, and any other an empty one.
   virtual std::string GetDefaultSaveName(bool replace) const;
   // The filter for the file dialog has a name and a pattern for each format, each with "|" behind it; `ids`
   // gets the formats' own numbers.
@@ -119,7 +123,9 @@ class QMDoc : public QMDocBase {
   // ---- Closing
   // Closes a root document that is not being saved. It may be deleted with its views.
   virtual void OnCloseDocument();
-  virtual bool SaveModified();  // Answers false if the user cancelled.
+  // Asks by SaveModifiedPrompt, but only for a root document with `askToSave`.
+  virtual bool SaveModified();
+  // Asks about changes, and saves them if the user wants that. False: the user cancelled, or the save failed.
   virtual bool SaveModifiedPrompt();
   void AddHold();  // for tools that work on a document without a view
   void DropHold();
@@ -177,13 +183,16 @@ class QMDoc : public QMDocBase {
   void TruncateRedo();  // Also called DiscardRedo.
 
   // ---- Views
+  // Tells all views but the sender. Those of the parent hear of it by a QMSubdocumentChange (history.h).
   virtual void UpdateAllViews(QMView* sender, int32_t hint = 0, QMChangeData* = nullptr);
+  // Tells the views of the documents directly below this one, and no others, even while notifications are
+  // suspended.
   virtual void UpdateSubdocumentViews(QMView* sender, int32_t hint = 0, QMChangeData* = nullptr);
   const QMPtrArray<QMView>& GetViews() const { return views_; }
   void AddView(QMView&);
-  void RemoveView(QMView&);  // the document may go with its last view
-  bool CloseAllViews();      // Answers false if a view refuses.
-  void OnShowViews(bool visible);
+  void RemoveView(QMView&);         // the document may go with its last view
+  bool CloseAllViews();             // Answers false if a view refuses.
+  void OnShowViews(bool visible);   // With true it calls UpdateLinksOnce.
   void PreCloseFrame(CWnd& frame);  // closes the items that are active in it
 
   // ---- Errors. False: nobody took the report.
@@ -208,7 +217,7 @@ class QMDoc : public QMDocBase {
   SummaryInfo* GetSummaryInfo();
   std::string GetSummaryTitle();
   std::string GetSummaryComments();
-  virtual bool SetSavePreview(bool on) {
+  virtual bool SetSavePreview(bool on) {  // Always answers true.
     savePreview = on;
     return true;
   }

@@ -46,6 +46,7 @@ class SummaryInfo : public QMPropertySet {
 
   void RecordCreate();  // Call it for a new document.
   void RecordSave();    // Call it before each save.
+  // ---- The steps of these two
   void StartEditClock(FILETIME start = now()) { editStart_ = start; }
   void AddEditTime();
   void IncrementRevision();

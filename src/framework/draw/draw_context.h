@@ -77,6 +77,7 @@ class QMDrawContext : public QMObjectWithDependencies {
   Color SetPixelTwips(Point, Color, const QMRotation* frame = nullptr);
   void Rectangle(const Rect&);
   void FillRect(const Rect&, const Brush*);  // null fills nothing
+  // Moves the frame that shows a drag. Null: there is none now, or was none before.
   void DrawDragRect(const Rect* box, const Rect* lastBox);
   Point MoveTo(Point);  // Answers the position from before.
   void LineTo(Point);
@@ -135,7 +136,7 @@ class QMDrawContext : public QMObjectWithDependencies {
   std::vector<int32_t> advances_;  // reused, so that drawing allocates nothing
 };
 
-constexpr bool IsWindowsNT() {  // asked by those who fear devices with 16-bit coordinates
+constexpr bool IsWindowsNT() {  // for those who fear devices with 16-bit coordinates; nothing here asks
   return true;
 }
 

@@ -14,7 +14,8 @@ class FontManager : public QMObject {
  public:
   explicit FontManager(Printer* printer = nullptr) : printer_(printer) {}
   FontManager(const FontManager&) = delete;
-  ~FontManager() override;  // tells the user of each font that is still held
+  // A font that is still held stays for its holder. That should not happen: the user gets a message for each.
+  ~FontManager() override;
 
   Printer* GetPrinter() const { return printer_; }
   bool SetPrinter(Printer*);  // realises all fonts anew; false when the printer cannot

@@ -33,7 +33,8 @@ class InputProgress {
   std::optional<uint32_t> lastReport_;
 };
 
-// Appends expanded data to a file. More than mostBytes of them count as damage.
+// Appends expanded data to a file. More than mostBytes of them count as damage. The file gets room for
+// `firstReservation` bytes at once; with `growAhead` it is extended ahead of the data (growing_writer.h).
 class ExpandedOutput {
  public:
   ExpandedOutput(QMFileBase& target, uint64_t mostBytes, bool growAhead, uint64_t firstReservation);

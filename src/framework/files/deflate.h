@@ -19,7 +19,8 @@ class QMDeflateCopier : public QMObject {  // Also called QMZlibCodec.
   // Without a source, derived copiers give the data. Too few of them answer error::memoryFull.
   virtual ErrorCode Compress(QMFileBase* source, uint64_t offset, uint64_t length, QMFileBase& target,
                              uint64_t& compressedLength, int32_t readArgument = 0);
-  // Appends to the target, and fails past dataLength: forged data cannot fill the disk.
+  // Appends to the target, and fails past dataLength: forged data cannot fill the disk. The last two
+  // arguments are those of ExpandedOutput.
   virtual ErrorCode Decompress(QMFileBase* source, uint64_t offset, uint64_t compressedLength,
                                QMFileBase& target, uint64_t dataLength, bool growAhead = false,
                                uint64_t firstReservation = 0);

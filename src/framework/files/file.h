@@ -30,7 +30,8 @@ class QMFileBase : public QMObject {
   virtual ErrorCode GetPosition(uint64_t&) = 0;
   virtual ErrorCode GetLength(uint64_t&) = 0;
   virtual ErrorCode SetLength(uint64_t) = 0;
-  // The duplicate has the same data, and a position of its own.
+  // The duplicate has the same data, and a position of its own. Files that cannot make one answer
+  // error::notImplemented. The flags are for files on disk; 0 opens them to read and write, and shares them.
   virtual ErrorCode Duplicate(std::unique_ptr<QMFileBase>& copy, uint32_t openFlags = 0);
   virtual bool IsOpen() const { return true; }
   virtual void Lock() { mutex_.lock(); }  // for threads that share the file; its operations do not lock

@@ -7,8 +7,9 @@ namespace vr {
 
 class FileAccessKeeper {  // both answer error::fileNotFound or error::accessDenied
  public:
-  ErrorCode Capture(const std::string& path);        // mode, owner, group, access-control list
-  ErrorCode Restore(const std::string& path) const;  // what this process may not give stays as it is
+  ErrorCode Capture(const std::string& path);  // mode, owner, group, access-control list
+  // What this process may not give stays as it is. Without a Capture it does nothing, and succeeds.
+  ErrorCode Restore(const std::string& path) const;
 
  private:
   std::optional<FileRights> rights_;

@@ -23,7 +23,8 @@ class QMFileBuffer : public QMFileBase {
 
   // What fails can be tried again: nothing is lost, and the position is where it was, or behind what was
   // read.
-  ErrorCode Read(void*, size_t count, size_t& got) override;  // at the end: no bytes, and no error
+  // At the end it answers no bytes and, unlike other files, no error. ReadAll allows for both.
+  ErrorCode Read(void*, size_t count, size_t& got) override;
   ErrorCode Write(const void*, size_t count) override;
   ErrorCode Close() override;  // the file below stays open
   void Abort() override;       // still writes what it holds

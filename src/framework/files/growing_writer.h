@@ -8,10 +8,10 @@ namespace vr {
 class QMGrowingFileWriter {
  public:
   struct Growth {
-    uint64_t first = 0;   // bytes to reserve when the first ones come
-    uint64_t step = 0;    // 0: never ahead; else at least 4096
-    bool growing = true;  // each step is half as long again as the one before
-    uint64_t cap = 10485760;
+    uint64_t first = 0;       // bytes to reserve when the first ones come
+    uint64_t step = 0;        // 0: never ahead; else at least 4096
+    bool growing = true;      // each step is half as long again as the one before
+    uint64_t cap = 10485760;  // Steps grow up to this.
   };
   // With a buffer size of 0 every write goes to the file.
   QMGrowingFileWriter(QMFileBase&, size_t bufferSize, Growth);

@@ -19,7 +19,8 @@ class QMCompressedStream : public QMObject {
   // From the source's position to its end; files given here replace those of the constructor. Also:
   // BeginWrite.
   virtual ErrorCode Compress(QMFileBase* source = nullptr, QMFileBase* target = nullptr);
-  // Appends, and stops with a failure past mostBytes: forged data cannot fill the disk. Also: BeginRead.
+  // Appends, and stops with a failure past mostBytes: forged data cannot fill the disk. The last three
+  // arguments are those of ExpandedOutput. Also: BeginRead.
   virtual ErrorCode Decompress(QMFileBase* source = nullptr, QMFileBase* target = nullptr,
                                bool growAhead = false, uint64_t firstReservation = 0,
                                uint64_t mostBytes = UINT64_MAX);

@@ -26,7 +26,7 @@ HRESULT RaiseAutomationErrorFromString(const GUID& iid, uint32_t textId);
 // Why a call failed, in words: what the thread's error information tells, which is cleared, or else the
 // status.
 std::string TakeDescription(HRESULT);
-inline HRESULT ReturnHResult(HRESULT h) {
+inline HRESULT ReturnHResult(HRESULT h) {  // Nothing here calls it.
   return h;
 }
 

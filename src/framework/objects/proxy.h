@@ -70,6 +70,7 @@ class QMNamedObjectWithProxy : public QMObjectWithProxy {
   ErrorCode SerializeEx(QMArchive&) override;  // the name and the dispatch id, in side stream 257
   virtual ErrorCode WriteName(QMArchive&);     // Also called WriteNameRecord.
   virtual ErrorCode ReadName(QMArchive&);      // Also called ReadNameRecord.
+  // The class by which clients know such objects. False: there is none. Nothing here asks for it.
   virtual bool GetClassID(GUID&) const { return false; }
 
   int32_t dispatchId = -1;  // The id by which hosts know the object; -1 until it has one.

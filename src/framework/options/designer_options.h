@@ -9,26 +9,29 @@
 namespace vr {
 
 struct NewReportOptions {
-  bool UseFrontEndDialog = true;  // only kept: nothing here reads it
-  int16_t DefaultDataType = 0;    // 1: tables of SQL servers come first
-  std::string ReportDirectory;    // the user's documents
-  int16_t MaxSubreportTabTextChars = 50;
-  int32_t GridSize = 120;  // twips
+  bool UseFrontEndDialog = true;          // only kept: nothing here reads it
+  int16_t DefaultDataType = 0;            // 1: tables of SQL servers come first
+  std::string ReportDirectory;            // the user's documents
+  int16_t MaxSubreportTabTextChars = 50;  // only kept
+  int32_t GridSize = 120;                 // twips
   bool GridVisibleInEditWin = false, SnapToGrid = true, ShowRulerInEditWin = true;
   bool ShowHiddenSectionInEditWin = true;  // If they are shown, the designer searches them too.
+  // These four are only kept.
   bool ShowToolTipInEditWin = true, ShowToolTipInPrintWin = true, ShowToolTipInAnalyzerView = true;
   bool ShortSectionNameInPrintWin = true;
   bool ShowFields = true;  // the names of fields in place of sample values
   bool ShowObjectsNames = false, ShowFieldView = true;
+  // For hosts whose projects have forms: whether a new report gets one with a viewer, which the program then
+  // shows first, and whether the user is asked before.
   bool AddViewer = true, SetViewerStartupPage = true, PromptToAddViewer = true;
   int16_t UseBitmapBuffer = 1;  // only kept: nothing here reads it
   Color SuppressedFieldTextColour{0x969696}, SuppressedFieldBackColour{0xFFFFFF};
-  bool ShowPageBreaksInWidePages = true;
-  bool SaveThumbnail = false;
+  bool ShowPageBreaksInWidePages = true;  // only kept
+  bool SaveThumbnail = false;             // New reports keep a picture of their first page.
 
   // The following options are not stored, and hold until the program ends.
-  bool displayAlertsOnRefresh = true;
-  bool buildingSubreport = false;  // nothing here sets or reads it
+  bool displayAlertsOnRefresh = true;  // the default for new reports
+  bool buildingSubreport = false;      // nothing here sets or reads it
 
   NewReportOptions();
   void Load();
@@ -116,6 +119,7 @@ struct SQLEditorOptions : FormulaEditorOptions {  // keeps the window and the se
 };
 
 struct InsertFieldsSheetOptions {
+  // Both are only kept.
   Rect InsertFieldsSheetInit;
   bool ShowFieldInfo = false;
 
@@ -126,8 +130,10 @@ struct InsertFieldsSheetOptions {
 };
 
 struct SavedDataOptions {
+  // The first is only kept. The second: older reports keep their layout of texts (olderTextLayout in
+  // report/definition/report_settings.h).
   bool SavingDataInPresortedOrder = false, Use70TextCompatability = true;
-  int32_t MultiplyFontSize = 90;  // percent, for fonts of older reports
+  int32_t MultiplyFontSize = 90;  // percent, for the fonts of such reports
 
   // The following options are not stored, and hold until the program ends.
   bool discardSavedDataOnLoad = false;
@@ -139,7 +145,8 @@ struct SavedDataOptions {
 };
 
 struct ExportOptionsGroup {
-  // The usual mail destination: the library that has it, and the number that it has there.
+  // The usual mail destination: the library that has it, and the number that it has there. The user can
+  // choose it, but nothing here mails by it.
   std::string MailDestDLL;
   int32_t MailDestType = 0;
   int32_t BitMapMagnifNumerator = 1, BitMapMagnifDenominator = 1;  // 1 to 12.5; only kept

@@ -22,7 +22,9 @@ class BlockPicture : public QMObject {
 // Tells a block's format by its beginning alone, so a block that passes may still give no picture.
 bool IsSupportedPicture(const Block&);
 bool IsOleObjectBlock(const Block&);
-bool DecodeImageBlock(const Block&);  // it begins as a BMP, TIFF, JPEG or PNG file, or EPS with a preview
+// Whether it begins as a BMP, TIFF, JPEG or PNG file, or as EPS with a preview. In spite of its name it
+// decodes nothing.
+bool DecodeImageBlock(const Block&);
 
 // Answers null if the block is no picture. A picture keeps what it needs of the block.
 std::unique_ptr<BlockPicture> CreatePictureFromBlock(const Block&);

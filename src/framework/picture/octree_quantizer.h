@@ -19,7 +19,8 @@ class OctreeQuantizer {
 
   // Above 8 bits a pixel, one pixel in nine is looked at. The table covers all bitmaps that were added.
   void AddBitmap(const Bitmap&);
-  // False for an unknown depth, or a damaged one. One that is empty or runs from the top adds nothing.
+  // False for an unknown depth, or a damaged one. One that is empty or runs from the top adds nothing, and
+  // answers true all the same: no reason is known, but a test holds it. Nothing here calls this form.
   bool AddBitmap(std::string_view packedDib);
 
   uint32_t GetCount() const { return leafCount_; }

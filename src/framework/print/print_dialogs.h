@@ -32,6 +32,7 @@ class QMPrintDialog : public CPrintDialog {
                 int lowestPage, int highestPage);
 
   const PrintJobSettings& GetSettings() const { return job_; }  // after OK, as they were chosen
+  // -1: all pages. Nothing here asks for these two; GetSettings has the pages too.
   int GetFromPage() const { return PrintRange() ? fromPage : -1; }
   int GetToPage() const { return PrintRange() ? toPage : -1; }
   int DoModal() override;

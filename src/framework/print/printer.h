@@ -22,7 +22,7 @@ class Printer : public QMObject {
 
   virtual bool IsNamedPrinter() const { return false; }
   virtual bool IsDefaultPrinter() const { return false; }
-  virtual bool IsBlackIceDriver() { return false; }
+  virtual bool IsBlackIceDriver() { return false; }  // Nothing here asks.
 
   virtual Size GetPaperSize();                     // twips, as it is turned
   virtual bool GetPrintableMargins(PageMargins&);  // what the device cannot reach

@@ -10,6 +10,7 @@ SString GetSystemErrorText(uint32_t code);
 SString GetComErrorText(uint32_t code);
 
 // The platform layer behaves as version 5.0 of the NT family. A minimum is major + minor / 100; 0 is any.
+// Nothing here asks.
 constexpr bool IsPlatformNT(double minimumVersion = 0) {
   return minimumVersion <= 5.0;
 }

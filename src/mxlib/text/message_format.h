@@ -16,7 +16,10 @@ class SMessageFormat {
  public:
   explicit SMessageFormat(uint32_t messageId);  // An id without a text gives the empty template.
   explicit SMessageFormat(SString text);
-  SMessageFormat(const SMessageFormat& other) : SMessageFormat(other.template_) {}  // without its arguments
+  // A copy has only the template, without the arguments; a test holds that. This one has lost x, too:
+  //
+  //   SMessageFormat message = SMessageFormat(id) << x;
+  SMessageFormat(const SMessageFormat& other) : SMessageFormat(other.template_) {}
   SMessageFormat& operator=(const SMessageFormat&) = delete;
 
   // Inserts the next argument: a text, a character or a number.

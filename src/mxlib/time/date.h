@@ -31,7 +31,7 @@ class STimeSpan {
 // A day of the Gregorian calendar, and before 15 October 1582 of the Julian one. The year before 1 is -1.
 class SDate {
  public:
-  static constexpr int lastDayOfMonth = 100;
+  static constexpr int lastDayOfMonth = 100;  // for the constructor, in place of a day
 
   SDate() = default;                    // invalid
   SDate(int year, int month, int day);  // A day that does not exist is invalid, with an assertion.
