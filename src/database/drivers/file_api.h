@@ -55,7 +55,7 @@ using RebuildConnectBuf = DriverCode(const LogOnInfo*, char* connectText, uint16
 //
 // On entry `file` holds the bits of open_option; the driver replaces them by its handle. A file that is not
 // of the driver's format is no failure: `recognized` stays 0. The four log-on texts may be null. With
-// `silent` the driver shows no dialog.
+// `silent` the driver shows no dialog. `byEngine` says that the engine is the caller, and is always set.
 
 using OpenDataFileIfRecognizedVer113 = DriverCode(const char* path, DriverFlag withDefaultIndex,
                                                   DriverFlag* recognized, DriverHandle* file,

@@ -28,6 +28,8 @@ struct SavedDataInfo {
 namespace info_lib_entry {
 
 using InfoLibVersionNumber = DriverVersionEntry;
+// The engine calls neither this entry nor HasSavedData and InvalidSavedData. Libraries must have them all the
+// same.
 using CanReadDetailAndTotal = DriverCode(DriverFlag* detail, DriverFlag* total, DriverMessage);
 using InitInfoLib = DriverCode(DriverMessage);
 using TermInfoLib = DriverCode(DriverMessage);

@@ -30,7 +30,8 @@ using SQLFetchEssbaseConnectInfo = DriverCode(SQLSession, char* server, char* ap
 // drivers ignore it.
 using SQLPassDataFileInfo = DriverCode(const DataFileInfo*, uint16_t tableCount, void* context,
                                        DriverMessage);
-// The call that closes an outline gets the same flag as the one that opened it.
+// The call that closes an outline gets the same flag as the one that opened it. Dialogs that browse members
+// set it; what reads outlines and fills grids does not.
 using SQLOpenOutline = DriverCode(SQLSession, DriverHandle* outline, DriverFlag forBrowsing, DriverMessage);
 using SQLCloseOutline = DriverCode(SQLSession, DriverHandle* outline, DriverFlag forBrowsing, DriverMessage);
 

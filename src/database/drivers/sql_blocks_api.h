@@ -73,6 +73,7 @@ struct SQLConnectInfo {
 // ---- What a server has and can do
 
 // Which tables a list is to hold. The two patterns are those of SQL's LIKE; an empty one takes every name.
+// The engine takes `tablesMax` tables at most. The three members before that are for the library alone.
 struct SQLFetchOptions {
   DriverFlag includeBaseTable = 1, includeView = 1, includeSystemTable = 0, includeSynonym = 0;
   DriverFlag includeStoredProcedure = 0, includeAlias = 0;

@@ -84,9 +84,9 @@ struct SQLQueryArguments {
 // Lets the user wait for a query that the server is still executing, and stop it.
 class SQLQueryProgress {
  public:
-  virtual bool IsEnabled() const = 0;
+  virtual bool IsEnabled() const = 0;  // Whether the driver may answer that the query is still executing.
   virtual uint32_t GetTimeout() const = 0;  // How many milliseconds one wait takes; 0 when it has no limit.
-  virtual void SetWaiting(bool) = 0;
+  virtual void SetWaiting(bool) = 0;  // Called before the first wait, and after the last one.
   virtual bool WaitForCancel() = 0;  // Waits for a while, and answers whether the user wants to stop.
 
  protected:

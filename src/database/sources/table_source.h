@@ -84,7 +84,7 @@ class DBTableSource : public QMObjectWithID {
   bool IsServerSource() const { return GetKind() == DBTableSourceKind::Server; }  // Also: IsSQLTable.
   bool IsStoredProcedure() const { return tableType_ == TableKind::StoredProcedure; }
   TableKind GetTableType() const { return tableType_; }
-  uint16_t GetTableSubType() const { return tableSubType_; }
+  uint16_t GetTableSubType() const { return tableSubType_; }  // The driver gives it, and it is stored.
   DBTableSourceOwner& GetOwner() const { return owner_; }
   DictCatalog& GetCatalog() const { return owner_.GetCatalog(); }
   uint32_t IdOrNew(uint32_t id) const;  // For 0 it takes a new one from the catalog.
@@ -132,7 +132,7 @@ class DBTableSource : public QMObjectWithID {
   size_t InsertField(std::unique_ptr<DBTableField>, size_t position);
   // The indexes lose it as a key. Answers null when it is not the table's.
   std::unique_ptr<DBTableField> RemoveField(const DBTableField&);
-  bool AnyFieldMarked() const;
+  bool AnyFieldMarked() const;  // by its extraWord
 
   size_t GetIndexCount() const { return indexes_.size(); }
   DBTableIndex& GetIndex(size_t position) const { return *indexes_[position]; }

@@ -11,6 +11,7 @@ class DialogWithHelp : public TDialog {
   using TDialog::TDialog;
 
   // Among its own controls that are shown and enabled (ControlFinder). Null: none of them is a tab stop.
+  // Only tests call these two.
   virtual CWnd* GetFirstTabStop() const;
   virtual CWnd* GetLastTabStop() const;
 

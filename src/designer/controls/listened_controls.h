@@ -43,6 +43,7 @@ class VButtonEx : public WithListener<TDialogItem, ButtonListener> {
   bool OnChildNotify(const Msg&, intptr_t& answer) override;
 };
 
+// A button of a VOrderedListBox. It adds nothing to its base.
 class VOrderedListButton : public VButtonEx {
  public:
   using VButtonEx::VButtonEx;

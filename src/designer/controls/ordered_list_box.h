@@ -1,5 +1,6 @@
 // A list whose order the user changes, by two buttons or a scroll bar. Two texts may tell the position of the
 // selected row and the count of rows. It keeps all of them up to date, and each may be missing.
+// No dialog has such a list yet.
 #pragma once
 #include "designer/controls/listened_controls.h"
 

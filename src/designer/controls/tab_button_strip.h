@@ -1,6 +1,7 @@
 // A row of tabs within a window, which scrolls when they do not fit. The owner passes the clicks of the two
 // scroll buttons on to ScrollLeft and ScrollRight, and hears QM_TAB_SELECTED and QM_TAB_ACTIVATED
 // (framework/dialogs/private_messages.h). Lengths are pixels, and places are in the owner's client area.
+// No dialog has such a strip yet.
 #pragma once
 #include <memory>
 #include <vector>

@@ -64,7 +64,7 @@ class DragManagerListBox : public OwnerDrawFieldListBox {
   // Whether a row that was moved into another list leaves this one.
   virtual void SetRemovesMovedItems(bool removes) { removesMovedItems_ = removes; }
   virtual bool RemovesMovedItems() const { return removesMovedItems_; }
-  virtual bool CanMoveItems() const { return true; }
+  virtual bool CanMoveItems() const { return true; }  // False: a drag from here always copies.
   virtual bool AllowsReorder() const { return options_.allowsReorder; }
   // Asked before the Delete key removes a row.
   void SetDeleteFilter(std::function<bool(VFieldListItem&)> mayDelete) { mayDelete_ = std::move(mayDelete); }
@@ -81,7 +81,7 @@ class DragManagerListBox : public OwnerDrawFieldListBox {
   void TakeDrop(const ItemDrag&);
 
  protected:
-  // ---- What the owner is told
+  // ---- What the owner is told, by the DM_ messages. Nothing overrides these functions.
   virtual void NotifyItemDropped(VFieldListItem&);
   virtual void NotifyItemMoved(VFieldListItem&);
   virtual void NotifyItemRemoving(const CWnd& from, VFieldListItem&);

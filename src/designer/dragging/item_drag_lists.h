@@ -1,5 +1,5 @@
 // Lists of field items, whose fields are dragged onto any window that takes them: one that answers
-// QM_QUERY_DROP and does something at QM_DROP.
+// QM_QUERY_DROP and does something at QM_DROP. No dialog has such a list yet.
 #pragma once
 #include "designer/dragging/drag_tracker.h"
 #include "designer/fields/field_list_item.h"
@@ -17,7 +17,7 @@ class VFieldItemDragList : public QMDragListBox {
 
  protected:
   virtual void BeginDrag();
-  virtual CWnd* GetDropParent() const { return GetParent(); }
+  virtual CWnd* GetDropParent() const { return GetParent(); }  // whose children count as siblings, below
   virtual void Drop(Point);  // QM_DROP gets no argument: the receiver asks the list.
   virtual CWnd* FindDropTarget(Point);
   virtual bool CanDrag();  // whether the row at the caret has a field

@@ -43,6 +43,7 @@ class VTreeNode {
   bool IsExpanded() const;
   virtual bool CanDrag() const { return false; }
   // Adds the node's children, unless they are there. Called each time before they are shown.
+  // False: some could not be had. The tree takes no notice of that.
   virtual bool LoadChildren() { return true; }
 
  private:

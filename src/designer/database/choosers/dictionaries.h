@@ -31,11 +31,12 @@ ErrorCode OpenOrChooseDictionary(CWnd* parent, DictionaryChoice&, DictionaryAski
 
 // The same, and then one of its views: the only one, that of a query file, or the one that the user chooses.
 // An open catalog is first given another file, which the user chooses; if that cannot be read, the answer is
-// error::databaseFileError, and the catalog has what it had.
+// error::databaseFileError, and the catalog has what it had. Only tests call it.
 ErrorCode ChooseDictionaryView(CWnd* parent, DictionaryChoice&, DictionaryAsking);
 
 // A report, or one that the dictionary at the path lists. Without such a dictionary the user chooses either,
 // and a dictionary becomes the path. One that does not open answers error::databaseFileNotFound.
+// Only tests call it.
 ErrorCode ChooseReportFile(CWnd* parent, std::string& dictionary, std::string& report);
 
 }  // namespace vr

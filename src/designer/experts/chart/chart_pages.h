@@ -8,7 +8,6 @@ namespace vr {
 
 class VChartExpertSheet;
 
-// Null: there is no such page yet, and the sheet goes without it.
 std::unique_ptr<QMPropertyPage> makeChartTypePage(VChartExpertSheet&);
 std::unique_ptr<QMPropertyPage> makeChartAxesPage(VChartExpertSheet&);
 std::unique_ptr<QMPropertyPage> makeChartOptionsPage(VChartExpertSheet&);
