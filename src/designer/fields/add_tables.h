@@ -42,7 +42,7 @@ class VAddTableController {
   // dictionaries, the other dialogs take turns.
   bool AddFromFiles(CWnd* parent, TableAdding);
   bool AddFromServers(CWnd* parent, TableAdding);
-  bool AddOLAPCubes(CWnd* parent, TableAdding);
+  bool AddOLAPCubes(CWnd* parent, TableAdding);  // Only tests call it.
   bool AddByDefaultType(CWnd* parent, bool single);  // begins with what the user's options name
 
   // ---- For the dialogs

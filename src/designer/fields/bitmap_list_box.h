@@ -65,7 +65,7 @@ class VOrderListBox : public VBitmapListBox {
   intptr_t OnMessage(const Msg&) override;
 };
 
-// Shows the fields' names, and one field as often as it is added.
+// Shows the fields' names, and one field as often as it is added. No dialog has such a list yet.
 class VNamedOrderListBox : public VOrderListBox {
  public:
   int FindItem(VFieldListItem&) override;

@@ -1,5 +1,5 @@
 // The rows of a dictionary's or a query's tables, fields and other objects, in the lists of the database
-// dialogs.
+// dialogs. No dialog has such lists yet.
 #pragma once
 #include "database/definition/observers.h"
 #include "designer/fields/field_list_item.h"

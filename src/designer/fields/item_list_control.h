@@ -14,6 +14,7 @@ namespace vr {
 class ItemListControl;
 
 // A control that acts on the list that had the focus last, such as a button that moves its rows.
+// There is none yet.
 class ItemListPartner {
  public:
   virtual ~ItemListPartner() = default;

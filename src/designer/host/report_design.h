@@ -32,11 +32,13 @@ class ReportDesign : public Faces<ReportDesign, DesignOf<RDReportDocument>, IDRe
   Status getUnboundFieldDefaultSize(VRFieldValueType type, int32_t& width, int32_t& height) const;
   Status getCrossTabDefaultSize(int32_t& width, int32_t& height) const;
   Status getSubreportDefaultSize(int32_t& width, int32_t& height) const;
+  // These two ask the user for a picture or an object, and make it. It waits in the report until it is
+  // placed, or dropped by cancelInsertOleObject. `cancel`: none was made.
   Status getPictureSize(Ready, HostWindow, int32_t& width, int32_t& height, VARIANT_BOOL& cancel);
   Status getOleSize(Ready, int32_t& width, int32_t& height, VARIANT_BOOL& cancel);
   Status cancelInsertOleObject() const;
 
-  // ---- Undo and redo (editing/undo.cpp)
+  // ---- Undo and redo (editing/undo.cpp). The forms with "Ex" are for several steps.
   Status canUndo(VARIANT_BOOL& can, BSTR& description) const;
   Status canRedo(VARIANT_BOOL& can, BSTR& description) const;
   Status canUndoEx(VARIANT_BOOL& can, VARIANT& descriptions) const;
@@ -133,11 +135,12 @@ class ReportDesign : public Faces<ReportDesign, DesignOf<RDReportDocument>, IDRe
 
   // ---- Options (database/options.cpp, database/view_options.cpp)
   Status changeReportOptions(Ready, HostWindow);
-  Status fileOptions(Ready, HostWindow);
+  Status fileOptions(Ready, HostWindow);  // The user's own. OK marks the report as modified all the same.
   Status getReportViewOptions(VARIANT_BOOL& showRuler, VARIANT_BOOL& showGrid, VARIANT_BOOL& snapToGrid,
                               int32_t& gridSize, VARIANT_BOOL& showFieldView,
                               VARIANT_BOOL& showHiddenSections, VARIANT_BOOL& sortFieldNames,
                               VARIANT_BOOL& sortTableNames) const;
+  // Also has the user's options offer these from now on: a host that asks can add viewers to its project.
   Status getDesignerStartOptions(VARIANT_BOOL& addViewer, VARIANT_BOOL& setViewerStartPage,
                                  VARIANT_BOOL& promptToAddViewer) const;
   Status setDesignerStartOptions(bool promptToAddViewer);
@@ -145,7 +148,7 @@ class ReportDesign : public Faces<ReportDesign, DesignOf<RDReportDocument>, IDRe
   // ---- Files (database/files.cpp)
   Result<ComPtr<IUnknown>> getReportInfoStream() const;
   Status doSaveCopyAs(IUnknown* storage);
-  Status SaveAs(Ready);
+  Status SaveAs(Ready);  // Asks for the file. The report keeps its own path.
 
  private:
   // ---- editing/

@@ -82,7 +82,8 @@ class LinkSet {
   ErrorCode WriteLinksToReport();
   // Also warns of several starting points.
   ErrorCode ApplyLinks();
-  // The user has confirmed. After a failure everything is as it was.
+  // The user has confirmed. After a failure everything is as it was. Only tests call it: the diagram's window
+  // calls ApplyLinks.
   ErrorCode FinishDiagram();
   // Not while an index has been deleted and the links were not written since: Cancel and Escape are refused
   // then. If the diagram ends all the same, the report has its former links.

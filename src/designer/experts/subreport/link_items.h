@@ -52,7 +52,7 @@ class VLinkListItem {
 using LinkItems = std::vector<std::unique_ptr<VLinkListItem>>;
 
 // The links are appended to those that are there. Links without a main field are left out, and names of which
-// a field is missing.
+// a field is missing. Only tests call the second function.
 void BuildLinkItemsFromSubreport(const RDSubreportObject&, LinkItems&);
 void BuildLinkItemsFromNames(RDReportDefinition& container, RDReportDocument& subreport,
                              std::span<const SubreportLinkNames>, LinkItems&);

@@ -31,7 +31,7 @@ class SectionDesign : public Faces<SectionDesign, DesignOf<RDSection>, IDSection
   Status insertCrossTab(Ready, HostWindow, int32_t left, int32_t top);
   Status insertSubreport(Ready, HostWindow, int32_t left, int32_t top, const VARIANT& designers,
                          IDispatch* components);
-  std::string getFullName() const;
+  std::string getFullName() const;  // In a subreport, the name of its object and "_" stand in front.
   Status insertSectionBelow(Ready);
   Status mergeSectionBelow(Ready);
   Status deleteSection(Ready);

@@ -13,7 +13,7 @@ class SubreportDesign : public Faces<SubreportDesign, DesignOf<RDSubreportObject
   using Faces::Faces;
 
   Status updateSubreportLinks(Ready, HostWindow);
-  Result<bool> ReimportSubreport(Ready);
+  Result<bool> ReimportSubreport(Ready);  // False: there was no need to, or the user said no.
   bool canReimportSubreport() const;
 
  private:

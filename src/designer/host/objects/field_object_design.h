@@ -10,6 +10,7 @@ class FieldObjectDesign : public Faces<FieldObjectDesign, DesignOf<RDFieldObject
  public:
   using Faces::Faces;
 
+  // A subtotal needs a number of the records. The other two ask only whether the field can be grouped.
   One canBeSummarized() const;
   One canBeSubtotalled() const;
   One canBeGrandTotalled() const;

@@ -16,11 +16,14 @@ class ObjectDesign : public Faces<ObjectDesign, DesignOf<RDReportObject>, IDRepo
   Status changeObjectBounds(Ready, int32_t left, int32_t top, int32_t right, int32_t bottom,
                             RDSection* endSection, int32_t endX, int32_t endY);
   Status formatObject(Ready, HostWindow);
+  // The zoom is num / den.
   Status drawObject(HostDevice, int16_t num, int16_t den, int32_t xOffset, int32_t yOffset);
   Status moveObject(Ready, RDSection& section, int32_t newX, int32_t newY, RDSection* endSection,
                     int32_t endX, int32_t endY);
   One canMove() const;
   One canResize() const;
+  // These three follow what the host shows of a line or box that ends in another section. So they are no
+  // steps of the history.
   Status setLineBoxWidth(Ready, int32_t width);
   Status setLineBoxHeight(Ready, int32_t height);
   Status setLineBoxTop(Ready, int32_t top);

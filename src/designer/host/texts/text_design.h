@@ -1,4 +1,5 @@
-// A text object as its design host edits it, in place.
+// A text object as its design host edits it, in place. Points and rectangles are pixels of the host's window,
+// and its zoom is num / den.
 #pragma once
 #include <functional>
 
@@ -35,6 +36,7 @@ class TextDesign : public Faces<TextDesign, DesignOf<RDTextObject>, IDTextObject
   Status handleOnScroll(int16_t num, int16_t den, int32_t clientLeft, int32_t clientTop, int32_t clientRight,
                         int32_t clientBottom);
   Status getSelection(int32_t& start, int32_t& end) const;
+  // The lower right corner of the character at the end of the selection, as if nothing were scrolled.
   Status getCurrentSelectionOffset(int32_t& xOffset, int32_t& yOffset) const;
   Result<std::string> getSelectedText() const;
   Status performPaste(Ready, const std::string& text);
@@ -47,6 +49,7 @@ class TextDesign : public Faces<TextDesign, DesignOf<RDTextObject>, IDTextObject
   One isTextObjectInCrossTab() const;
   One hasEmbeddedFieldSelected() const;
   Status getSelectedEmbededFieldRect(int32_t& left, int32_t& top, int32_t& right, int32_t& bottom) const;
+  // The width is in the editor's units; 0: that of what the field shows.
   Status changeEmbeddedFieldSize(Ready, int32_t width);
   RDReportObject* getTextObjectInCrossTabParent() const;
   Status insertFromFile(Ready, HostWindow);
