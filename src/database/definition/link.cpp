@@ -143,6 +143,7 @@ void showLinkObjection(const LinkWay& way) {
 void showLinkWarnings(const DBFieldItems& from, const DBFieldItems& to) {
   if (!std::ranges::equal(from, to, {}, &DBFieldItemBase::GetValueType, &DBFieldItemBase::GetValueType))
     QMMessageBoxIds(textId::fileLinkWarning, textId::linkTypesDiffer, MB_OK | MB_ICONEXCLAMATION);
+  // Keys of several fields are not compared by their lengths.
   if (from.size() == 1 && from[0]->GetLength() != to[0]->GetLength())
     QMMessageBoxIds(textId::fileLinkWarning, textId::linkLengthsMayDiffer, MB_OK | MB_ICONEXCLAMATION);
 }

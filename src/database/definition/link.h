@@ -53,8 +53,8 @@ class DBTableLink : public QMObject {
   // Whether the link can be stored. Within one server, each to-field must be in an index, and a stored
   // procedure is linked from nowhere. Otherwise the to-fields must be the leading keys of one index, which is
   // chosen now unless there is a choice. Without both tables, without fields, with more fields on one side or
-  // with more than kMostLinkIndexes indexes it is invalid without a message. Fields of different types or
-  // lengths only bring a warning.
+  // with more than kMostLinkIndexes indexes it is invalid without a message. Fields of different types only
+  // bring a warning, and so do different lengths where a single pair links.
   bool Validate(Messages = Messages::Hide);
   // Puts the pairs into the key order of the index, and appends the link to those of the database or hands it
   // to the owner. Answers false and stores nothing exactly when the link is not valid.

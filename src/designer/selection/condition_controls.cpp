@@ -29,6 +29,7 @@ bool takeTheSameValues(Operands a, Operands b) {
 }
 
 FieldBrowseKind browseKindFor(RangeKind kind) {
+  // Not `kind` itself: some higher kinds are no operators that a user chooses. OperatorOf makes them Formula.
   if (OperatorOf(kind).kind >= RangeKind::Attribute) return FieldBrowseKind::UserAttributes;
   return kind == RangeKind::Equal || kind == RangeKind::NotEqual ? FieldBrowseKind::SeveralValues
                                                                  : FieldBrowseKind::SingleValues;

@@ -132,7 +132,8 @@ class DSRecordReader : public QMObject, public RefCounted {
   uint32_t GetFirstRecordOfGroup(uint32_t record, uint16_t level) const;
   uint32_t GetLastRecordOfGroup(uint32_t record, uint16_t level) const;
   uint16_t GetGroupValue(uint16_t level) const;  // how deep the current record's group lies in its hierarchy
-  // Asks the data source the same, for the current record's group of the level.
+  // Describes a drill-down into a child of the current record's group of the level, or into that child's own
+  // child in a series of a chart over both levels: DSDataSourceBase::FindRecordForValues.
   ErrorCode FindRecordForValues(uint16_t level, uint32_t child, std::optional<size_t> series,
                                 std::unique_ptr<DSDrillDownParameters>&, GroupPath* = nullptr);
 
