@@ -42,6 +42,13 @@ void FormatPages::run(QMPropertyPage& page, const DialogScript& steps) {
   if (std::string failures = DialogScript::failures(); !failures.empty()) throw std::runtime_error(failures);
 }
 
+std::string tabsOf(const CPropertySheet& sheet) {
+  std::string tabs;
+  for (int i = 0; i < sheet.GetPageCount(); ++i)
+    tabs += (i ? ", " : "") + sheet.GetPage(i)->GetCaption() + (i == sheet.GetActiveIndex() ? "*" : "");
+  return tabs;
+}
+
 std::function<bool(CDialog&)> writesFormula(uint16_t button, std::string text) {
   return [=](CDialog& page) {
     DialogScript(FormulaEditorFrame::kFrame).keys("{Ctrl+A}" + text + "{Ctrl+S}").queue();

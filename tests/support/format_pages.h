@@ -45,6 +45,9 @@ struct FormatPages {
   void run(QMPropertyPage&, const DialogScript&);
 };
 
+// The captions of a sheet's pages, with a star behind the one that is shown: "Common, Border, Boolean*".
+std::string tabsOf(const CPropertySheet&);
+
 // Steps for a page: presses the button of a formula, and types the text in the editor that opens.
 std::function<bool(CDialog&)> writesFormula(uint16_t button, std::string text);
 

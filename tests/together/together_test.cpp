@@ -385,7 +385,7 @@ class PostgresLogOn {
   const Application application_ = Application::create();
 };
 
-// Its names have lower-case letters, as in the database.
+// The file's names have lower-case letters, as in the database.
 void putInFile(const SampleDatabase& shop, const std::string& table, const char* columns,
                const std::string& values) {
   XBaseTable file{columns, {}, "vfp"};

@@ -14,15 +14,13 @@ using namespace vr;
 
 namespace {
 
-// Answers the templates of the pages, in the order of their tabs.
+// Answers the tabs of the pages.
 template <class Sheet>
 std::string play(Sheet& sheet, uint16_t page, const DialogScript& steps, int button = IDOK) {
   std::string pages;
   DialogScript(uint16_t(textId::formatEditor))
       .expect([&](CDialog& open) {
-        const auto& tabs = dynamic_cast<CPropertySheet&>(open);
-        for (int i = 0; i < tabs.GetPageCount(); ++i)
-          pages += std::to_string(tabs.GetPage(i)->templateId()) + (i == tabs.GetActiveIndex() ? "* " : " ");
+        pages = tabsOf(dynamic_cast<CPropertySheet&>(open));
         return true;
       })
       .step("page " + std::to_string(page), onPage(steps))
@@ -51,7 +49,7 @@ TEST_CASE("a boolean field prints in the words that were chosen") {
   CHECK(play(sheet, booleanPage::kTemplate,
              DialogScript(booleanPage::kTemplate)
                  .select(booleanPage::kOutputType, "Yes or No")
-                 .step("look", looksRight("boolean-page"))) == "16405 16431 16505 16392* 22745 ");
+                 .step("look", looksRight("boolean-page"))) == "Common, Border, Font, Boolean*, Hyperlink");
   must(report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands()));
   CHECK(shipped.GetFieldFormat()->boolean->outputType == vrYesOrNo);
   CHECK(report.document().IsModified());
@@ -62,7 +60,7 @@ TEST_CASE("fields of several types have no page for the value") {
   for (const char* field : {"Orders.Shipped", "Customers.Name"}) {
     VFieldObjectPropertySheet sheet(nullptr, report.addField(field), FormatTab::Value, SelectedValues::Mixed);
     CHECK(play(sheet, commonPage::kTemplate, DialogScript(commonPage::kTemplate)) ==
-          "16405* 16431 16505 22745 ");
+          "Common*, Border, Font, Hyperlink");
   }
 }
 
@@ -143,7 +141,7 @@ TEST_CASE("a field within a text gets another format, and its old one back") {
   VEmbeddedFieldPropertySheet sheet(nullptr, text, *text.GetFieldElement(0));
   CHECK(play(sheet, booleanPage::kTemplate,
              DialogScript(booleanPage::kTemplate).select(booleanPage::kOutputType, "1 or 0")) ==
-        "16392* 16505 ");
+        "Boolean*, Font");
   must(report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands()));
   CHECK(words() == vrOneOrZero);
   must(report.document().Undo());
@@ -173,7 +171,7 @@ TEST_CASE("default formats are changed without a report, and only by OK") {
     VDefaultFieldFormatSheet sheet(nullptr, FieldType::Boolean, {object, border, field});
     CHECK(play(sheet, booleanPage::kTemplate,
                DialogScript(booleanPage::kTemplate).select(booleanPage::kOutputType, "T or F"),
-               button) == "16405* 16392 16431 22745 ");
+               button) == "Common*, Boolean, Border, Hyperlink");
     CHECK(field.boolean->outputType == vrTrueOrFalse);
     if (button == IDOK) sheet.Apply();
   }

@@ -75,9 +75,9 @@ TEST_CASE("The gallery shows a sample of each style") {
   DialogScript(gridFormatPage::kTemplate)
       .step("look", looksRight())
       .select(gridFormatPage::kStyles, "Blue Jeans")
-      .step("look", looksRight("22007-jeans"))
+      .step("look", looksRight("gridFormatPage-jeans"))
       .select(gridFormatPage::kStyles, "Custom")
-      .step("look", looksRight("22007-custom"))
+      .step("look", looksRight("gridFormatPage-custom"))
       .run(*expert.page);
   CHECK(DialogScript::failures() == "");
 }

@@ -107,7 +107,7 @@ TEST_CASE("A pick list is exported, edited as text and imported") {
                                    DialogScript(kTemplate)
                                        .press(kImport)
                                        .select(kDefaults, 0)
-                                       .step("look", looksRight("16765_number"))
+                                       .step("look", looksRight("defaultValuesDialog_number"))
                                        .press(IDOK),
                                    parameter, choose);
   REQUIRE(imported);
@@ -148,7 +148,7 @@ TEST_CASE("What is offered and accepted stays as it was until the user confirms"
                         .setText(kValueDate, "2003-02-28")
                         .press(kAdd)
                         .select(kDefaults, 0)
-                        .step("look", looksRight("16765_date"))
+                        .step("look", looksRight("defaultValuesDialog_date"))
                         .press(kRemoveAll)
                         .press(IDCANCEL),
                     parameter));
@@ -169,7 +169,7 @@ TEST_CASE("Moments and times are picked") {
                                      .setText(kMinimumTime, "00:00:00")
                                      .setText(kMaximumDate, "2002-12-31")
                                      .setText(kMaximumTime, "12:00:00")
-                                     .step("look", looksRight("16765_moment"))
+                                     .step("look", looksRight("defaultValuesDialog_moment"))
                                      .press(IDCANCEL),
                                  {"At", 0, FieldType::DateTime});
   CHECK(!moment);
@@ -184,7 +184,7 @@ TEST_CASE("Moments and times are picked") {
                                    .setText(kMaximumDate, "17:30:00")
                                    .setText(kValueDate, "09:15:00")
                                    .press(kAdd)
-                                   .step("look", looksRight("16765_time"))
+                                   .step("look", looksRight("defaultValuesDialog_time"))
                                    .press(IDOK),
                                {"From", 0, FieldType::Time});
   REQUIRE(time);
@@ -206,7 +206,7 @@ TEST_CASE("Where years are counted by emperors, dates are typed") {
                                      .setText(kMaximum, "2001/12/31")
                                      .setText(kValue, "2001/3/15")
                                      .press(kAdd)
-                                     .step("look", looksRight("16765_typed_date"))
+                                     .step("look", looksRight("defaultValuesDialog_typed_date"))
                                      .press(IDOK),
                                  {"Since", 0, FieldType::Date});
   RDDefaultFieldFormats::ReleaseInstance();
@@ -243,7 +243,7 @@ TEST_CASE("Wrong limits and values are refused") {
                    .setText(kMaximum, c.most)
                    .setText(kValue, c.typed)
                    .press(kAdd)
-                   .step("look", looksRight("16765_limited"))
+                   .step("look", looksRight("defaultValuesDialog_limited"))
                    .expect(rowsAre(kDefaults, ""))
                    .press(IDCANCEL),
                {"P", 0, c.type});
@@ -267,7 +267,7 @@ TEST_CASE("Default values that new limits or a mask refuse are lost only if the 
                                      .press(IDOK)
                                      .setText(kValue, "34")
                                      .press(kAdd)
-                                     .step("look", looksRight("16765_mask"))
+                                     .step("look", looksRight("defaultValuesDialog_mask"))
                                      .press(IDOK),
                                  parameter);
   REQUIRE(masked);
@@ -297,7 +297,7 @@ TEST_CASE("A boolean parameter offers its two values") {
                                      .select(kDisplay, "Description")
                                      .select(kOrder, "Alphabetical descending")
                                      .select(kSortKey, "Description")
-                                     .step("look", looksRight("16765_boolean"))
+                                     .step("look", looksRight("defaultValuesDialog_boolean"))
                                      .press(IDOK),
                                  {"Urgent", 0, FieldType::Boolean});
   REQUIRE(answer);

@@ -119,10 +119,10 @@ TEST_CASE("What can be chosen goes together") {
                                   .discreteValues = false,
                                   .rangeValues = true,
                                   .discreteAndRangeValues = true};
-  const auto single = play(
-      report,
-      DialogScript(kTemplate).step("look", looksRight("16486_several")).check(kMultiple, false).press(IDOK),
-      described(FieldType::String, several));
+  const auto single =
+      play(report,
+           DialogScript(kTemplate).step("look", looksRight("parameter")).check(kMultiple, false).press(IDOK),
+           described(FieldType::String, several));
   CHECK(single->settings.discreteValues);
   CHECK(!single->settings.discreteAndRangeValues);
   CHECK(single->settings.disallowEditing);
@@ -135,7 +135,7 @@ TEST_CASE("What can be chosen goes together") {
                                .expect(isEnabled(kMultiple, false))
                                .expect(isEnabled(kRange, false))
                                .expect(isEnabled(kMayEdit, false))
-                               .step("look", looksRight("16486_password"))
+                               .step("look", looksRight("parameter_password"))
                                .press(IDOK),
                            described(FieldType::String, password));
   CHECK(!secret->settings.multipleValues);
@@ -164,7 +164,7 @@ TEST_CASE("A boolean's group number lies between 0 and 255") {
                     .check(kPlaceInGroup)
                     .check(kExclusive, false)
                     .setText(kGroupNumber, number)
-                    .step("look", looksRight("16486_boolean"))
+                    .step("look", looksRight("parameter_boolean"))
                     .press(IDOK),
                 described(FieldType::Boolean));
   };

@@ -23,11 +23,11 @@ TEST_CASE("The rows of a cross-tab are ranked by one of its summaries") {
   CHECK(groups[0]->GetTopOrBottomN() == 0);
 
   DialogScript(kTemplate)
-      .step("look", looksRight("16601-all"))
+      .step("look", looksRight("crossTabSortExpert-all"))
       .select(kType, "Top N")
       .select(kSummary, "Avg of Orders.Amount")
       .setText(kNumber, "3")
-      .step("look", looksRight("16601-top"))
+      .step("look", looksRight("crossTabSortExpert-top"))
       .press(IDOK)
       .queue();
   CHECK(RunCrossTabTopNExpert(nullptr, groups, summaries));

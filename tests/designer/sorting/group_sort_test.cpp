@@ -39,7 +39,7 @@ TEST_CASE("Groups are printed in the order of their summaries, until that is und
       .step("count", picks(kSummary, "Count of @Amount"))
       .step("sum", picks(kSummary, "Sum of @Amount"))
       .check(kDescending)
-      .step("look", looksRight("16682-all"))
+      .step("look", looksRight("groupSortExpert-all"))
       .expect(listIs("Count of @Amount|Sum of @Amount|"))
       .select(kSorted, 0)
       .press(kRemove)
@@ -69,7 +69,7 @@ TEST_CASE("Only the groups with the highest summaries are printed, or the others
     DialogScript script(kTemplate);
     script.select(kType, "Top N").select(kSummary, "Sum of @Amount").setText(kNumber, "2");
     if (withOthers)
-      script.setText(kOthersName, "Elsewhere").step("look", looksRight("16682-top"));
+      script.setText(kOthersName, "Elsewhere").step("look", looksRight("groupSortExpert-top"));
     else
       script.check(kWithOthers, false);
     script.press(IDOK).queue();

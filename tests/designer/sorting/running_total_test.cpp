@@ -115,7 +115,7 @@ TEST_CASE("A running total is edited in the dialog and by a command, and cancell
         .press(kTakeSummarized)
         .expect(shows(kOperation, "maximum"))
         .select(kOperation, "distinct count")
-        .step("look", looksRight("22000-edited"))
+        .step("look", looksRight("runningTotalExpert-edited"))
         .press(button)
         .queue();
     DialogScript(FormulaEditorFrame::kFrame).keys("{Ctrl+A}3 > 1{Ctrl+S}").queue();
@@ -151,7 +151,7 @@ TEST_CASE("The dialog stays open until what the running total needs is there") {
       .press(kTakeSummarized)
       .expect(isEnabled(IDOK))
       .select(kOperation, "correlation")
-      .step("look", looksRight("22000-second"))
+      .step("look", looksRight("runningTotalExpert-second"))
       .expect(isEnabled(IDOK, false));
   script.select(kFields, "Orders.product").press(kTakeSecond).expect(shows(kSecond, ""));
   script.select(kFields, "Orders.quantity")
@@ -167,7 +167,7 @@ TEST_CASE("The dialog stays open until what the running total needs is there") {
       .setText(kParameter, "101")
       .press(IDOK)
       .setText(kParameter, "0")
-      .step("look", looksRight("22000-parameter"))
+      .step("look", looksRight("runningTotalExpert-parameter"))
       .press(IDOK)
       .queue();
   RunningTotalExpert expert(nullptr, fields);

@@ -17,25 +17,35 @@
 #include "client/Sections.h"
 #include "client/SubreportObject.h"
 #include "client/TextObject.h"
+#include "designer/formula/editor_frame.h"
 #include "designer_user.h"
+#include "dialogs/alerts.h"
 #include "dialogs/chart-engine.h"
 #include "dialogs/chart-expert.h"
+#include "dialogs/choose-field.h"
 #include "dialogs/common-dialogs.h"
+#include "dialogs/convert-database-driver.h"
 #include "dialogs/create-data-source.h"
+#include "dialogs/cross-tab.h"
 #include "dialogs/data-environment.h"
 #include "dialogs/data-explorer.h"
 #include "dialogs/database-file.h"
+#include "dialogs/database-location.h"
 #include "dialogs/date-time-format.h"
+#include "dialogs/enter-field-name.h"
 #include "dialogs/export-mail-folder.h"
 #include "dialogs/export-mail.h"
 #include "dialogs/export-pages.h"
 #include "dialogs/export-progress.h"
 #include "dialogs/export-records.h"
+#include "dialogs/export.h"
 #include "dialogs/files.h"
 #include "dialogs/find-in-formula.h"
+#include "dialogs/find.h"
 #include "dialogs/form-letter.h"
 #include "dialogs/grouping.h"
 #include "dialogs/groups.h"
+#include "dialogs/highlighting.h"
 #include "dialogs/input.h"
 #include "dialogs/insert-subreport.h"
 #include "dialogs/link-tables.h"
@@ -47,12 +57,18 @@
 #include "dialogs/olap-grid-expert.h"
 #include "dialogs/olap-members.h"
 #include "dialogs/other-programs.h"
+#include "dialogs/page-setup.h"
 #include "dialogs/parameters.h"
 #include "dialogs/picture-format.h"
+#include "dialogs/print-date.h"
 #include "dialogs/print-progress.h"
+#include "dialogs/print.h"
 #include "dialogs/query-text.h"
 #include "dialogs/report-expert.h"
 #include "dialogs/report-fields.h"
+#include "dialogs/report-gallery.h"
+#include "dialogs/report-options.h"
+#include "dialogs/running-total.h"
 #include "dialogs/section-expert.h"
 #include "dialogs/select-expert.h"
 #include "dialogs/selection-formula.h"
@@ -63,7 +79,10 @@
 #include "dialogs/tabs-format.h"
 #include "dialogs/time-format.h"
 #include "dialogs/top-n.h"
+#include "dialogs/visual-linking.h"
 #include "framework/dialogs/dialog_base.h"
+#include "platform/window/standard_dialogs.h"
+#include "text_ids.h"
 #include "varied_report.h"
 
 using namespace vr;
@@ -191,21 +210,25 @@ std::ostream& operator<<(std::ostream& out, const Row& row) {
   return out << row.command << ": " << row.state << ": " << row.outcome;
 }
 
+std::string opens(uint32_t dialog) {
+  return "opens " + std::to_string(dialog);
+}
+
 // For each command the first state in which the menu offers it, and what it then does. Orders have no stored
 // procedures, and only subreports that were inserted by their dialog follow a file.
 const std::vector<Row> kRows = {
-    {"File|New...", "nothing is selected", "opens 16819"},
-    {"File|Open...", "nothing is selected", "opens 1537"},
+    {"File|New...", "nothing is selected", opens(reportGallery::kTemplate)},
+    {"File|Open...", "nothing is selected", opens(fileDialog::kTemplate)},
     {"File|Save", "nothing is selected", ""},
-    {"File|Save As...", "nothing is selected", "opens 1537"},
-    {"File|Save a Copy...", "nothing is selected", "opens 1537"},
-    {"File|Page Setup...", "nothing is selected", "opens 16571"},
-    {"File|Printer Setup...", "nothing is selected", "opens 4099"},
-    {"File|Print...", "nothing is selected", "opens 4098"},
-    {"File|Export...", "nothing is selected", "opens 16402"},
-    {"File|Document Properties...", "nothing is selected", "opens 4359"},
-    {"File|Report Options...", "nothing is selected", "opens 16693"},
-    {"File|Options...", "nothing is selected", "opens 17136"},
+    {"File|Save As...", "nothing is selected", opens(fileDialog::kTemplate)},
+    {"File|Save a Copy...", "nothing is selected", opens(fileDialog::kTemplate)},
+    {"File|Page Setup...", "nothing is selected", opens(pageSetupDialog::kTemplate)},
+    {"File|Printer Setup...", "nothing is selected", opens(printSetupDialog::kTemplate)},
+    {"File|Print...", "nothing is selected", opens(printDialog::kTemplate)},
+    {"File|Export...", "nothing is selected", opens(exportDialog::kTemplate)},
+    {"File|Document Properties...", "nothing is selected", opens(textId::documentProperties)},
+    {"File|Report Options...", "nothing is selected", opens(reportOptionsDialog::kTemplate)},
+    {"File|Options...", "nothing is selected", opens(textId::defaultSettings)},
     {"Edit|Undo", "a section was inserted", "undone"},
     {"Edit|Redo", "an insertion was undone", "does Insert Section"},
     {"Edit|Undo All", "a section was inserted", "undone"},
@@ -215,8 +238,8 @@ const std::vector<Row> kRows = {
     {"Edit|Paste", "nothing is selected", "does Insert Object"},
     {"Edit|Delete", "a field", "does Clear Objects"},
     {"Edit|Select All", "nothing is selected", "selects"},
-    {"Edit|Find...", "nothing is selected", "opens 16596"},
-    {"Edit|Browse Data...", "a field", "opens 16690"},
+    {"Edit|Find...", "nothing is selected", opens(findDialog::kTemplate)},
+    {"Edit|Browse Data...", "a field", opens(fieldDataList::kTemplate)},
     {"View|Preview", "nothing is selected", "shows another tab"},
     {"View|Refresh Data", "nothing is selected", "shows another tab"},
     {"View|Close Subreport", "a subreport is open", "shows another tab"},
@@ -225,7 +248,7 @@ const std::vector<Row> kRows = {
     {"View|Zoom Out", "nothing is selected", "zooms"},
     {"View|Actual Size", "nothing is selected", ""},
     {"Insert|Text Object", "nothing is selected", "waits for a click"},
-    {"Insert|Text from File...", "a text is edited", "opens 1537"},
+    {"Insert|Text from File...", "a text is edited", opens(fileDialog::kTemplate)},
     {"Insert|Unbound Field|Text", "nothing is selected", "waits for a click"},
     {"Insert|Unbound Field|Number", "nothing is selected", "waits for a click"},
     {"Insert|Unbound Field|Currency", "nothing is selected", "waits for a click"},
@@ -233,24 +256,24 @@ const std::vector<Row> kRows = {
     {"Insert|Unbound Field|Date", "nothing is selected", "waits for a click"},
     {"Insert|Unbound Field|Time", "nothing is selected", "waits for a click"},
     {"Insert|Unbound Field|Date and Time", "nothing is selected", "waits for a click"},
-    {"Insert|Formula Field...", "nothing is selected", "opens 16733"},
-    {"Insert|Parameter Field...", "nothing is selected", "opens 16486"},
-    {"Insert|SQL Expression Field...", "nothing is selected", "opens 16733"},
-    {"Insert|Running Total Field...", "nothing is selected", "opens 22000"},
-    {"Insert|Group...", "nothing is selected", "opens 17119"},
-    {"Insert|Subtotal...", "nothing is selected", "opens 17121"},
-    {"Insert|Grand Total...", "nothing is selected", "opens 17122"},
-    {"Insert|Summary...", "nothing is selected", "opens 17120"},
+    {"Insert|Formula Field...", "nothing is selected", opens(fieldNameDialog::kTemplate)},
+    {"Insert|Parameter Field...", "nothing is selected", opens(parameterDialog::kTemplate)},
+    {"Insert|SQL Expression Field...", "nothing is selected", opens(fieldNameDialog::kTemplate)},
+    {"Insert|Running Total Field...", "nothing is selected", opens(runningTotalExpert::kTemplate)},
+    {"Insert|Group...", "nothing is selected", opens(textId::insertGroupCaption)},
+    {"Insert|Subtotal...", "nothing is selected", opens(textId::insertSubtotalCaption)},
+    {"Insert|Grand Total...", "nothing is selected", opens(textId::insertGrandTotalCaption)},
+    {"Insert|Summary...", "nothing is selected", opens(textId::insertSummaryCaption)},
     {"Insert|Cross-Tab...", "nothing is selected", "waits for a click"},
-    {"Insert|Chart...", "nothing is selected", "opens 17426"},
+    {"Insert|Chart...", "nothing is selected", opens(textId::chartExpert)},
     {"Insert|Subreport...", "nothing is selected", "waits for a click"},
     {"Insert|Line", "nothing is selected", "waits for a click"},
     {"Insert|Box", "nothing is selected", "waits for a click"},
-    {"Insert|Picture...", "nothing is selected", "opens 1537"},
-    {"Insert|Object...", "nothing is selected", "opens 61840"},
+    {"Insert|Picture...", "nothing is selected", opens(fileDialog::kTemplate)},
+    {"Insert|Object...", "nothing is selected", opens(insertObjectDialog::kTemplate)},
     {"Insert|Hyperlink...", "nothing is selected", "waits for a click"},
-    {"Format|Format...", "a field", "opens 17006"},
-    {"Format|Font...", "a field", "opens 1540"},
+    {"Format|Format...", "a field", opens(textId::formatEditor)},
+    {"Format|Font...", "a field", opens(kFontDialog)},
     {"Format|Bold", "a field", "does Change Font"},
     {"Format|Italic", "a field", "does Change Font"},
     {"Format|Underline", "a field", "does Change Font"},
@@ -258,56 +281,56 @@ const std::vector<Row> kRows = {
     {"Format|Alignment|Center", "a field", "does Change Format"},
     {"Format|Alignment|Right", "a field", "does Change Format"},
     {"Format|Alignment|Justified", "a field", "does Change Format"},
-    {"Format|Field in Text|Format...", "a field in a text", "opens 17006"},
+    {"Format|Field in Text|Format...", "a field in a text", opens(textId::formatEditor)},
     {"Format|Field in Text|Wider", "a field in a text", "does Insert Field in Text Object"},
     {"Format|Field in Text|Narrower", "a field in a text", "does Insert Field in Text Object"},
     {"Format|Field in Text|Fit to Content", "a field in a text", "does Insert Field in Text Object"},
-    {"Format|Highlighting...", "a field", "opens 16726"},
-    {"Format|Summary Operation...", "a summary", "opens 16963"},
-    {"Format|Chart|Expert...", "a chart", "opens 17426"},
-    {"Format|Chart|Type...", "a chart", "opens 50560"},
-    {"Format|Chart|Options...", "a chart", "opens 50560"},
-    {"Format|Chart|Grid Lines...", "a chart", "opens 50560"},
-    {"Format|Chart|Viewing Angle...", "a 3D chart", "opens 50560"},
-    {"Format|Chart|Titles...", "a chart", "opens 50560"},
-    {"Format|Cross-Tab...", "a cross-tab", "opens 16768"},
+    {"Format|Highlighting...", "a field", opens(highlightingExpert::kTemplate)},
+    {"Format|Summary Operation...", "a summary", opens(textId::changeSummary)},
+    {"Format|Chart|Expert...", "a chart", opens(textId::chartExpert)},
+    {"Format|Chart|Type...", "a chart", opens(chartOptions::kTemplate)},
+    {"Format|Chart|Options...", "a chart", opens(chartOptions::kTemplate)},
+    {"Format|Chart|Grid Lines...", "a chart", opens(chartOptions::kTemplate)},
+    {"Format|Chart|Viewing Angle...", "a 3D chart", opens(chartOptions::kTemplate)},
+    {"Format|Chart|Titles...", "a chart", opens(chartOptions::kTemplate)},
+    {"Format|Cross-Tab...", "a cross-tab", opens(crossTabSheet::kTemplate)},
     {"Format|Subreport|Open", "a subreport", "shows another tab"},
-    {"Format|Subreport|Links...", "a subreport", "opens 16570"},
+    {"Format|Subreport|Links...", "a subreport", opens(subreportLinksDialog::kTemplate)},
     {"Format|Subreport|Reimport", "", ""},
     {"Format|Order|Bring to Front", "a field", "does Bring To Front"},
     {"Format|Order|Send to Back", "a text", "does Send To Back"},
     {"Format|Order|Bring Forward", "a field", "does Bring Forward"},
     {"Format|Order|Send Backward", "a text", "does Send Backward"},
-    {"Format|Section|Format...", "nothing is selected", "opens 17118"},
+    {"Format|Section|Format...", "nothing is selected", opens(textId::sectionExpert)},
     {"Format|Section|Suppress (No Drill-Down)", "nothing is selected", "does Show/Hide Section"},
     {"Format|Section|Hide Area (Drill-Down OK)", "nothing is selected", "does Hide Sections"},
     {"Format|Section|Insert Below", "nothing is selected", "does Insert Section"},
     {"Format|Section|Merge with Next", "a section was inserted", "does Merge Section"},
     {"Format|Section|Delete", "a section was inserted", "does Delete Section"},
     {"Format|Section|Delete Group", "a group's section", "asks"},
-    {"Database|Add Tables...", "nothing is selected", "opens 22743"},
-    {"Database|Remove Tables...", "nothing is selected", "opens 16673"},
-    {"Database|Set Location...", "nothing is selected", "opens 16674"},
-    {"Database|Set Alias...", "nothing is selected", "opens 16675"},
-    {"Database|Links...", "nothing is selected", "opens 16649"},
+    {"Database|Add Tables...", "nothing is selected", opens(dataExplorer::kTemplate)},
+    {"Database|Remove Tables...", "nothing is selected", opens(removeDatabaseDialog::kTemplate)},
+    {"Database|Set Location...", "nothing is selected", opens(setLocationDialog::kTemplate)},
+    {"Database|Set Alias...", "nothing is selected", opens(setAliasDialog::kTemplate)},
+    {"Database|Links...", "nothing is selected", opens(linkingExpert::kTemplate)},
     {"Database|Verify Database", "nothing is selected", "asks"},
-    {"Database|Convert Database Driver...", "nothing is selected", "opens 16704"},
-    {"Database|Show SQL Query...", "nothing is selected", "opens 16654"},
+    {"Database|Convert Database Driver...", "nothing is selected", opens(convertDriverDialog::kTemplate)},
+    {"Database|Show SQL Query...", "nothing is selected", opens(showQueryDialog::kTemplate)},
     {"Database|Stored Procedure Parameters...", "", ""},
-    {"Database|Log On Server...", "nothing is selected", "opens 22743"},
-    {"Database|Log Off Server...", "a server was asked", "opens 16650"},
-    {"Report|Select Records...", "nothing is selected", "opens 16724"},
-    {"Report|Selection Formula|Records...", "nothing is selected", "opens 16628"},
-    {"Report|Selection Formula|Groups...", "nothing is selected", "opens 16628"},
-    {"Report|Group Expert...", "nothing is selected", "opens 16483"},
-    {"Report|Delete Group...", "nothing is selected", "opens 16579"},
-    {"Report|Sort Records...", "nothing is selected", "opens 16646"},
-    {"Report|Sort Groups...", "nothing is selected", "opens 16682"},
-    {"Report|Hierarchical Grouping...", "nothing is selected", "opens 16780"},
+    {"Database|Log On Server...", "nothing is selected", opens(dataExplorer::kTemplate)},
+    {"Database|Log Off Server...", "a server was asked", opens(listChoice::kTemplate)},
+    {"Report|Select Records...", "nothing is selected", opens(chooseFieldDialog::kTemplate)},
+    {"Report|Selection Formula|Records...", "nothing is selected", opens(FormulaEditorFrame::kFrame)},
+    {"Report|Selection Formula|Groups...", "nothing is selected", opens(FormulaEditorFrame::kFrame)},
+    {"Report|Group Expert...", "nothing is selected", opens(changeGroupDialog::kTemplate)},
+    {"Report|Delete Group...", "nothing is selected", opens(deleteGroupDialog::kTemplate)},
+    {"Report|Sort Records...", "nothing is selected", opens(sortOrderDialog::kTemplate)},
+    {"Report|Sort Groups...", "nothing is selected", opens(groupSortExpert::kTemplate)},
+    {"Report|Hierarchical Grouping...", "nothing is selected", opens(hierarchyDialog::kTemplate)},
     {"Report|Report Expert...", "nothing is selected", "asks"},
     {"Report|Style Expert...", "nothing is selected", "asks"},
-    {"Report|Alerts...", "nothing is selected", "opens 16866"},
-    {"Report|Set Print Date...", "nothing is selected", "opens 16573"},
+    {"Report|Alerts...", "nothing is selected", opens(alertList::kTemplate)},
+    {"Report|Set Print Date...", "nothing is selected", opens(printDateDialog::kTemplate)},
 };
 
 }  // namespace

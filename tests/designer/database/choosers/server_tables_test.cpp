@@ -179,7 +179,7 @@ TEST_CASE_FIXTURE(Servers, "Tables are added to a report until the user is done"
       .select(kTables, "goods")
       .press(IDOK)
       .expect(waitsForTheNext)
-      .step("look", looksRight("16640-adding"))
+      .step("look", looksRight("serverTablesDialog-adding"))
       .select(kTables, "cheap")
       .press(IDOK)
       .press(IDCANCEL)

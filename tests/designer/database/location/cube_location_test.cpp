@@ -36,7 +36,7 @@ TEST_CASE("A cube can show its members by their aliases, and be replaced by one 
   CHECK(report.setLocation(DialogScript(kTemplate)
                                .expect(looksLikeACube)
                                .check(kUseAlias)
-                               .step("look", looksRight("16674-cube"))
+                               .step("look", looksRight("setLocationDialog-cube"))
                                .press(IDOK)) == 0);
   CHECK(!report.request.changed);
   CHECK(report.aliasTable() == "Default");

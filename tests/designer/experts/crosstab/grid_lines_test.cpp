@@ -128,6 +128,6 @@ TEST_CASE("An OLAP grid has no lines for grand totals alone") {
                                   [](CDialog& dialog) {
                                     return !dialog.GetDlgItem(gridLinesDialog::kTotalOnly)->IsWindowVisible();
                                   })
-                            .step("look", looksRight("103-olap"))
+                            .step("look", looksRight("gridLinesDialog-olap"))
                             .check(gridLinesDialog::kDraw, false)) == "12 16 17 18 19");
 }

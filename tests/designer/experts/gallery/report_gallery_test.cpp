@@ -68,7 +68,7 @@ TEST_CASE("An expert stays chosen") {
   using enum reportGallery::Id;
   DialogScript(kTemplate)
       .expect(isSelected("Standard"))
-      .step("look", looksRight("16819"))
+      .step("look", looksRight("reportGallery"))
       .select(kExperts, "Cross-Tab")
       .step("hint",
             [](CDialog& dialog) {
@@ -78,7 +78,7 @@ TEST_CASE("An expert stays chosen") {
             })
       .check(kBlank)
       .expect(isSelected(""))
-      .step("look", looksRight("16819-blank"))
+      .step("look", looksRight("reportGallery-blank"))
       .check(kByExpert)
       .expect(isSelected("Cross-Tab"))
       .step("click beside the rows",

@@ -160,7 +160,7 @@ TEST_CASE("lines take the style of their direction, and nothing of a box") {
                                                  : "&Extend to Bottom of Section when Printing"));
                       return true;
                     })
-                    .step("look", looksRight(line.IsHorizontal() ? "16543-line" : "16543-vertical"))});
+                    .step("look", looksRight(line.IsHorizontal() ? "line-across" : "line-upright"))});
     BorderValues expected = before;
     expected.lineWidth = 0;
     (line.IsHorizontal() ? expected.bottomLineStyle : expected.leftLineStyle) = vrLSDotLine;

@@ -199,7 +199,7 @@ TEST_CASE("values of the database can be chosen") {
                 .select(kComparison, "not between")
                 .select(kSecondCombo, "-15.25")
                 .expect([](CDialog& dialog) { return !dialog.GetDlgItem(kFirstEdit)->IsWindowVisible(); })
-                .step("look", looksRight("16726-values"))) ==
+                .step("look", looksRight("highlightingExpert-values"))) ==
         std::vector{when(NotBetween, "80.00", "-15.25")});
 }
 
@@ -212,7 +212,7 @@ TEST_CASE("the Highlighting Expert looks right") {
   none.border = 3;
   HighlightedField field({red, boxed, none});
   field.edit(expert()
-                 .step("new", looksRight("16726-new"))
+                 .step("new", looksRight("highlightingExpert-new"))
                  .select(highlightingExpert::kList, 1)
                  .step("look", looksRight()));
 }

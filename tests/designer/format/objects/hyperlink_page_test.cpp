@@ -181,7 +181,7 @@ TEST_CASE("a sheet asks for a report file") {
                  })
                  .step("file", browsesFor(path))
                  .expect(shows(kReport, path))
-                 .step("look", looksRight("22745-report"))},
+                 .step("look", looksRight("hyperlinkPage-report"))},
             IDOK, textId::formatHyperlink);
   CHECK(sheet.GetReportFile() == path);
 }
@@ -190,13 +190,13 @@ TEST_CASE("the Hyperlink page looks right for each kind") {
   using enum hyperlinkPage::Id;
   LinkedField field({});
   field.edit(linkPage()
-                 .step("look", looksRight("22745-none"))
+                 .step("look", looksRight("hyperlinkPage-none"))
                  .press(kWeb)
-                 .step("look", looksRight("22745-web"))
+                 .step("look", looksRight("hyperlinkPage-web"))
                  .press(kMail)
-                 .step("look", looksRight("22745-mail"))
+                 .step("look", looksRight("hyperlinkPage-mail"))
                  .press(kFile)
-                 .step("look", looksRight("22745-file"))
+                 .step("look", looksRight("hyperlinkPage-file"))
                  .press(kFieldValue)
-                 .step("look", looksRight("22745-field")));
+                 .step("look", looksRight("hyperlinkPage-field")));
 }

@@ -23,10 +23,7 @@ std::function<bool(CDialog&)> customizes(std::vector<DialogScript> pages, int bu
     DialogScript script{uint16_t(textId::customStyles)};
     if (tabs)
       script.expect([=](CDialog& open) {
-        const auto& sheet = dynamic_cast<CPropertySheet&>(open);
-        for (int i = 0; i < sheet.GetPageCount(); ++i)
-          *tabs +=
-              std::to_string(sheet.GetPage(i)->templateId()) + (i == sheet.GetActiveIndex() ? "* " : " ");
+        *tabs = tabsOf(dynamic_cast<CPropertySheet&>(open));
         return true;
       });
     for (const DialogScript& one : pages) script.step("page", onPage(one));
@@ -57,11 +54,11 @@ std::vector<Case> cases() {
                      dateTime = DialogScript(dateTimePage::kTemplate).setText(dateTimePage::kSeparator, "~"),
                      date = DialogScript(datePage::kTemplate).select(datePage::kMonthType, "Mar"),
                      time = DialogScript(timePage::kTemplate).select(timePage::kMinuteType, "5");
-  return {{"Orders.Amount", "16397 16396* ", {number, symbol}},
-          {"Orders.Quantity", "16397 16396* ", {number, symbol}},
-          {"Orders.Date", "16394* ", {date}},
-          {"Orders.Time", "16413* ", {time}},
-          {"Orders.Stamp", "16414* 16394 16413 ", {dateTime, date, time}}};
+  return {{"Orders.Amount", "Currency Symbol, Number*", {number, symbol}},
+          {"Orders.Quantity", "Currency Symbol, Number*", {number, symbol}},
+          {"Orders.Date", "Date*", {date}},
+          {"Orders.Time", "Time*", {time}},
+          {"Orders.Stamp", "Date/Time*, Date, Time", {dateTime, date, time}}};
 }
 
 void play(FormatPages& pages, const std::function<bool(CDialog&)>& step,

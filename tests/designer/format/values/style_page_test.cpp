@@ -115,30 +115,25 @@ TEST_CASE("a new field has the system's style") {
 TEST_CASE("the Format Editor has the page for the value's type") {
   FormatReport report;
   report.database().add("Orders", "Stars", FieldType::Int8u, {ValueBytes::Of(uint8_t(5))});
-  const auto pages = [](const QMPropertySheet& sheet) {
-    std::string all;
-    for (int i = 0; i < sheet.GetPageCount(); ++i)
-      all += std::to_string(sheet.GetPage(i)->templateId()) + " ";
-    return all;
-  };
   const struct {
     const char* field;
     std::string inObject, inText;
   } cases[] = {
-      {"Orders.Amount", "16405 16431 16505 16840 22745 ", "16840 16505 "},
-      {"Orders.Quantity", "16405 16431 16505 16840 22745 ", "16840 16505 "},
-      {"Orders.Stars", "16405 16431 16505 16840 22745 ", "16840 16505 "},
-      {"Orders.Date", "16405 16431 16505 101 22745 ", "101 16505 "},
-      {"Orders.Time", "16405 16431 16505 101 22745 ", "101 16505 "},
-      {"Orders.Stamp", "16405 16431 16505 101 22745 ", "101 16505 "},
-      {"Orders.Notes", "16405 16431 16505 16772 22745 ", "16772 16505 "},
+      {"Orders.Amount", "Common*, Border, Font, Currency, Hyperlink", "Currency*, Font"},
+      {"Orders.Quantity", "Common*, Border, Font, Number, Hyperlink", "Number*, Font"},
+      {"Orders.Stars", "Common*, Border, Font, Number, Hyperlink", "Number*, Font"},
+      {"Orders.Date", "Common*, Border, Font, Date, Hyperlink", "Date*, Font"},
+      {"Orders.Time", "Common*, Border, Font, Time, Hyperlink", "Time*, Font"},
+      {"Orders.Stamp", "Common*, Border, Font, Date Time, Hyperlink", "Date Time*, Font"},
+      {"Orders.Notes", "Common*, Border, Font, Paragraph Formatting, Hyperlink",
+       "Paragraph Formatting*, Font"},
   };
   for (const auto& one : cases) {
     INFO(one.field);
-    CHECK(pages(VFieldObjectPropertySheet(nullptr, report.addField(one.field))) == one.inObject);
+    CHECK(tabsOf(VFieldObjectPropertySheet(nullptr, report.addField(one.field))) == one.inObject);
     RDTextObject& text = report.addText();
     const auto element = makeRef<RDFieldElement>(report.field(one.field), report.font());
-    CHECK(pages(VEmbeddedFieldPropertySheet(nullptr, text, *element)) == one.inText);
+    CHECK(tabsOf(VEmbeddedFieldPropertySheet(nullptr, text, *element)) == one.inText);
   }
 }
 

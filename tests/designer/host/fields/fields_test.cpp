@@ -23,8 +23,11 @@
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client/SortFields.h"
+#include "designer/formula/editor_frame.h"
 #include "designer/grouping/grouped_orders.h"
 #include "dialogs/enter-field-name.h"
+#include "dialogs/list-choice.h"
+#include "dialogs/parameters.h"
 #include "dialogs/running-total.h"
 #include "report/objects/object_format.h"
 #include "support/handles.h"
@@ -177,17 +180,15 @@ TEST_CASE("Each kind of field opens its editor, and a column shows its data") {
   const auto column = s.section("D").ReportObjects()[1].as<client::FieldObject>().Field();
   DialogScript::answer("none", IDOK);  // From now on, dialogs without a script are cancelled.
   CHECK(DialogScript::failures() != "");
-  const auto opened = [](const std::function<void()>& open) {
+  const auto opens = [](uint16_t dialog, const std::function<void()>& open) {
     CHECK(failureOf(open) == "");
-    return DialogScript::failures();
+    CHECK(DialogScript::failures() == "dialog " + std::to_string(dialog) + " was not expected\n");
   };
-  CHECK(opened([&] { s.report.FormulaFields()[1].as<client::DFormulaFieldDefinition>().editFormula(0); }) ==
-        "dialog 16628 was not expected\n");
-  CHECK(opened([&] {
-          s.report.ParameterFields()[1].as<client::DParameterFieldDefinition>().editParameterField(0);
-        }) == "dialog 16486 was not expected\n");
-  CHECK(opened([&] { column.as<client::DDatabaseFieldDefinition>().browseData(0); }) ==
-        "dialog 16690 was not expected\n");
+  opens(FormulaEditorFrame::kFrame,
+        [&] { s.report.FormulaFields()[1].as<client::DFormulaFieldDefinition>().editFormula(0); });
+  opens(parameterDialog::kTemplate,
+        [&] { s.report.ParameterFields()[1].as<client::DParameterFieldDefinition>().editParameterField(0); });
+  opens(fieldDataList::kTemplate, [&] { column.as<client::DDatabaseFieldDefinition>().browseData(0); });
 }
 
 TEST_CASE("Sections come, merge, hide and go, and undo brings them back") {

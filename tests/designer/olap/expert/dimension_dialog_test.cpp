@@ -94,7 +94,7 @@ TEST_CASE("Marks become a selection of members") {
     RDOlapDimensionSelection selection("Region");
     if (!test.before.empty()) selection = selectionOf(test.before);
     if (std::string(test.what) == "a gap is filled") DialogScript::answer("above the selected", IDOK);
-    DialogScript(test.user).step("look", looksRight("16702-marks")).press(IDOK).queue();
+    DialogScript(test.user).step("look", looksRight("dimensionDialog-marks")).press(IDOK).queue();
     CHECK(askForMembers(nullptr, *region.field, selection, false));
     CHECK(textOf(selection) == test.after);
     CHECK(DialogScript::failures() == "");
@@ -165,7 +165,7 @@ TEST_CASE("One member is found in the tree and replaced") {
   Dimension region("Region");
   const std::string halle = "\\\\Region\\\\Germany\\\\Halle (Saale)";
   std::string member = halle;
-  DialogScript(kTemplate).step("look", looksRight("16702-member")).press(IDOK).queue();
+  DialogScript(kTemplate).step("look", looksRight("dimensionDialog-member")).press(IDOK).queue();
   CHECK(askForMember(nullptr, *region.field, member, nullptr, true));
   CHECK(member == halle);
 
@@ -178,7 +178,7 @@ TEST_CASE("One member is found in the tree and replaced") {
   DialogScript(kTemplate)
       .expect([](CDialog& dialog) { return !dialog.GetDlgItem(IDOK)->IsWindowEnabled(); })
       .expand(kTree, "Deutschland")
-      .step("look", looksRight("16702-offered"))
+      .step("look", looksRight("dimensionDialog-offered"))
       .click(kTree, "USA")
       .press(IDOK)
       .queue();

@@ -169,13 +169,13 @@ TEST_CASE("A new report gets its grid, from the log-on to the page") {
   ReportExpertInfo settings;
   DialogScript(kTemplate)
       .step("log on", onPage(DialogScript(cubePage::kTemplate).press(cubePage::kLogOn)))
-      .step("look", looksRight("16624"))
+      .step("look", looksRight("cubePage"))
       .press(kNext)
       .step("dimensions", onPage(regionsByDate().clickCheck(rowsColumnsPage::kRows, "Region")))
-      .step("look", looksRight("16623"))
+      .step("look", looksRight("rowsColumnsPage"))
       .select(kTabs, Style)
       .step("style", onPage(DialogScript(gridFormatPage::kTemplate).select(gridFormatPage::kStyles, 2)))
-      .step("look", looksRight("16626-style"))
+      .step("look", looksRight("olapExpert-style"))
       .select(kTabs, Chart)
       .step("chart", chartData())
       .press(IDOK)
@@ -248,7 +248,7 @@ TEST_CASE("Run again, the expert changes the grid alone, by one step that can be
   report.addGroup(report.field("Customers.Country"));
   report.addField(report.field("Orders.Amount"));
   const std::string before = report.stored();
-  runAgain(report.document(), visitAllPages("16626-"), error::userCancelled);
+  runAgain(report.document(), visitAllPages("olapExpert-"), error::userCancelled);
   CHECK(report.stored() == before);
 
   const DialogScript changes = DialogScript(olapExpert::kTemplate)
@@ -334,7 +334,7 @@ TEST_CASE("A chart of a group's totals stays when the expert is run again") {
   must(report.document().SubmitCommand(std::make_unique<InsertChartCommand>(
       report.document(), std::move(data), style, report.reportFooter(), Rect{0, 0, 4000, 3000})));
   const std::string before = report.stored();
-  runAgain(report.document(), visitAllPages("16626-chart-"), error::userCancelled);
+  runAgain(report.document(), visitAllPages("olapExpert-chart-"), error::userCancelled);
   CHECK(report.stored() == before);
   CHECK(definition.GetNumberOfGroups() == 1);
 }
@@ -368,7 +368,7 @@ TEST_CASE("Run again, the expert changes the grids of all pages at once, and lea
                                             &addOlapGrid(header, otherStar, shape)};
 
   const std::string before = recordsOf(report);
-  runAgain(document, visitAllPages("16626-pages-"), error::userCancelled);
+  runAgain(document, visitAllPages("olapExpert-pages-"), error::userCancelled);
   CHECK(recordsOf(report) == before);
   runAgain(document, DialogScript(kTemplate).press(kNext).step(
                          "alias", onPage(rowsPage().check(rowsColumnsPage::kUseAliases, false))));
@@ -528,7 +528,7 @@ TEST_CASE("A chart shows the grid that the expert is making") {
   agreeToRebuild();
   REQUIRE(report.run(settings, DialogScript(olapExpert::kTemplate)
                                    .select(olapExpert::kTabs, Chart)
-                                   .step("look", looksRight("16801"))
+                                   .step("look", looksRight("expertChartPage"))
                                    .step("chart", chartData())));
   CHECK(settings.chart.IsWanted());
   CHECK(settings.chart.choice.layout == ValueGridKind::Olap);

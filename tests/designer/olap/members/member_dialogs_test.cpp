@@ -86,7 +86,7 @@ TEST_CASE("A field's members are browsed, and taken over by who wants them") {
   DialogScript(kTemplate)
       .doubleClick(kTree, "Deutschland")
       .click(kTree, "USA")
-      .step("look", looksRight("16716-choose"))
+      .step("look", looksRight("browseMembersDialog-choose"))
       .press(kChoose)
       .press(IDOK)
       .queue();
@@ -305,7 +305,7 @@ TEST_CASE("The expert has a page for the best and the worst members") {
   DialogScript(0)
       .expect([](CDialog& dialog) { return dialog.GetDlgItem(kDimensions)->GetWindowText() == "Sales.Date"; })
       .step("needs summaries", isEnabled(kGroupSort, false))
-      .step("look", looksRight("16602"))
+      .step("look", looksRight("topMembersPage"))
       .select(kDimensions, "Sales.Region")
       .check(kHasTop)
       .setText(kTop, "5")

@@ -224,7 +224,7 @@ TEST_CASE("Page dimensions have an order, and become slices again") {
       .click(dimensionDialog::kTree, "Orders")
       .press(IDOK)
       .queue();
-  CHECK(pages.play(makeOlapSlicePage, user().press(kToPages).step("look", looksRight("16625-pages"))));
+  CHECK(pages.play(makeOlapSlicePage, user().press(kToPages).step("look", looksRight("slicePage-pages"))));
   const std::string region = "Region, Level 1: Deutschland Frankreich\n",
                     measures = "Measures, Level 0: Amount Orders\n";
   CHECK(groupsOf(pages) == measures + region);

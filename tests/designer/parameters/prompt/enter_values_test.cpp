@@ -113,7 +113,7 @@ TEST_CASE("Each parameter is asked for, and Cancel leaves all as they were") {
                                   .expect(lists(kParameters, {"Name", "Price"}))
                                   .expect(hasText(kPrompt, "Whose?"))
                                   .setText(kDiscrete, "O'Neil")
-                                  .step("look", looksRight("22744_string"))
+                                  .step("look", looksRight("enterValuesDialog_string"))
                                   .select(kParameters, "Price")
                                   .expect(hasText(kDiscrete, "0.125"));
   CHECK(!prompt.ask(DialogScript(typing).press(IDCANCEL)));
@@ -142,7 +142,7 @@ TEST_CASE("Several values are gathered in a list, none of them twice") {
                        .select(kDiscrete, "DE - Germany")
                        .press(kAddDiscrete)
                        .expect(lists(kList, {"FR", "Peru", "DE"}))
-                       .step("look", looksRight("22744_several"))
+                       .step("look", looksRight("enterValuesDialog_several"))
                        .select(kList, "Peru")
                        .press(kDelete)
                        .press(IDOK)));
@@ -216,7 +216,7 @@ TEST_CASE("A range has a start and an end, one of them, or none") {
                        .press(IDOK)
                        .setText(kEnd, "200")
                        .check(kIncludesEnd, false)
-                       .step("look", looksRight("22744_range"))
+                       .step("look", looksRight("enterValuesDialog_range"))
                        .press(IDOK)));
   CHECK(prompt.answers() == "[12.50;200.00)");
   CHECK(prompt.ask(DialogScript(kTemplate)
@@ -224,7 +224,7 @@ TEST_CASE("A range has a start and an end, one of them, or none") {
                        .check(kNoLower)
                        .expect(isEnabled(kStart, false))
                        .expect(isEnabled(kIncludesStart, false))
-                       .step("look", looksRight("22744_open_range"))
+                       .step("look", looksRight("enterValuesDialog_open_range"))
                        .press(IDOK)));
   CHECK(prompt.answers() == "(;200.00)");
   CHECK(prompt.ask(
@@ -250,7 +250,7 @@ TEST_CASE("Dates are picked, or chosen from the default values") {
                        .expect(isShown(kDiscrete, false))
                        .expect(isShown(kFromDefaults, false))
                        .setText(kDiscreteDate, "2000-02-29")
-                       .step("look", looksRight("22744_date"))
+                       .step("look", looksRight("enterValuesDialog_date"))
                        .select(kParameters, "Until")
                        .expect(isShown(kDiscrete))
                        .check(kFromDefaults, false)
@@ -260,21 +260,21 @@ TEST_CASE("Dates are picked, or chosen from the default values") {
                        .expect(hasText(kDiscrete, "3/16/2001"))
                        .select(kDiscrete, "3/15/2001 - Ides")
                        .check(kFromDefaults, false)
-                       .step("look", looksRight("22744_defaults"))
+                       .step("look", looksRight("enterValuesDialog_defaults"))
                        .select(kParameters, "Holidays")
                        .setText(kDiscreteDate, "2001-01-01")
                        .press(kAddDiscrete)
                        .setText(kStartDate, "2001-07-01")
                        .setText(kEndDate, "2001-08-31")
                        .press(kAddRange)
-                       .step("look", looksRight("22744_both"))
+                       .step("look", looksRight("enterValuesDialog_both"))
                        .select(kParameters, "Moment")
                        .setText(kDiscreteDate, "2002-03-04")
                        .setText(kDiscreteTime, "11:12:13")
-                       .step("look", looksRight("22744_moment"))
+                       .step("look", looksRight("enterValuesDialog_moment"))
                        .select(kParameters, "Hour")
                        .setText(kDiscreteDate, "23:59:59")
-                       .step("look", looksRight("22744_time"))
+                       .step("look", looksRight("enterValuesDialog_time"))
                        .select(kParameters, "Since")
                        .select(kParameters, "Hour")
                        .select(kParameters, "Moment")
@@ -379,7 +379,7 @@ TEST_CASE("Booleans of a group are asked for together") {
                        .expect(lists(kList, {"State (Paid)"}))
                        .select(kDiscrete, "(Lost)")
                        .press(kAddDiscrete)
-                       .step("look", looksRight("22744_group"))
+                       .step("look", looksRight("enterValuesDialog_group"))
                        .select(kList, "State (Paid)")
                        .press(kDelete)
                        .press(IDOK)));
@@ -396,7 +396,7 @@ TEST_CASE("What a parameter allows does not count for the group shown after it")
                        .setText(kDiscrete, "3")
                        .select(kParameters, "Group #0")
                        .select(kDiscrete, "Rail")
-                       .step("look", looksRight("22744_exclusive"))
+                       .step("look", looksRight("enterValuesDialog_exclusive"))
                        .press(IDOK)));
   CHECK(prompt.answers() == "3.00 | False | True");
 }
@@ -494,7 +494,7 @@ TEST_CASE("A single boolean takes what passes for one") {
   DialogScript::answer("Please enter a boolean value", IDOK);
   CHECK(prompt.ask(DialogScript(kTemplate)
                        .setText(kDiscrete, "perhaps")
-                       .step("look", looksRight("22744_boolean"))
+                       .step("look", looksRight("enterValuesDialog_boolean"))
                        .press(IDOK)
                        .setText(kDiscrete, "TRUE")
                        .press(IDOK)));
@@ -520,7 +520,7 @@ TEST_CASE("What is entered must be a value of the parameter, and the dialog stay
                        .select(kParameters, "Count")  // but what was begun must be finished.
                        .expect(hasText(kDiscrete, "a_-__"))
                        .keys("b12")
-                       .step("look", looksRight("22744_mask"))
+                       .step("look", looksRight("enterValuesDialog_mask"))
                        .select(kParameters, "Count")
                        .setText(kDiscrete, "11")
                        .press(IDOK)
@@ -540,7 +540,7 @@ TEST_CASE("A password is never listed, and stays as it is unless another is type
   };
   CHECK(prompt.ask(DialogScript(enterValuesDialog::kTemplate)
                        .expect(listsNothing)
-                       .step("look", looksRight("22744_password"))
+                       .step("look", looksRight("enterValuesDialog_password"))
                        .press(IDOK)));
   CHECK(prompt.answers() == "sesame");
 }
@@ -573,7 +573,7 @@ TEST_CASE("The parameter of a stored procedure may be null") {
   ask(DialogScript(kTemplate)
           .expect(isEnabled(kDiscrete, false))
           .expect(isEnabled(kList, false))
-          .step("look", looksRight("22744_null"))
+          .step("look", looksRight("enterValuesDialog_null"))
           .check(kIsNull, false)
           .setText(kDiscrete, "5")
           .press(kAddDiscrete)
@@ -631,6 +631,6 @@ TEST_CASE("A long question is shown whole, also when it is not the first") {
                         .press(kAddDiscrete)
                         .check(kNoUpper)
                         .press(kAddRange)
-                        .step("look", looksRight("22744_question"))
+                        .step("look", looksRight("enterValuesDialog_question"))
                         .press(IDCANCEL)));
 }

@@ -17,7 +17,7 @@ struct PlacedControl {
   CWnd* control;
 };
 
-// Those of pages within it come last.
+// Controls of pages within the page come last.
 void findControls(CDialog& page, std::vector<PlacedControl>& found) {
   std::vector<CDialog*> pages;
   for (CWnd* child : page.children()) {
