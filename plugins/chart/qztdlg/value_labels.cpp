@@ -36,8 +36,7 @@ void ValueLabels::write(int16_t labels) const {
     if (hasValues) look_.set(attribute::SliceValuePlace, kLabelsOutside);
     return;
   }
-  const bool isBubble = HasPoints(type) && type.subtype >= int16_t(SpecialChart::Bubble);
-  const int16_t kinds = hasValues && isBubble ? labels | kLabelSize : labels;
+  const int16_t kinds = hasValues && HasSizes(type) ? labels | kLabelSize : labels;
   // `kLabelOn` is always set: ShowValueLabels decides whether there are labels.
   look_.set(attribute::ValueLabel, kinds | kLabelOn, {ChartObject::None, series_});
   look_.set(attribute::ShowValueLabels, {series_, labels != kLabelNone});

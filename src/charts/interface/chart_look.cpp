@@ -163,7 +163,7 @@ void applyDataPoints(const GraphLook& graph, const ChartStyleSettings& style, co
     label = kLabelValue;
     if (IsPie(type)) graph.set(attribute::SliceValueFormat, format);
     if (IsPie(type) && format.kind == ChartNumberKind::Percent) label |= kLabelPercent;
-    if (HasPoints(type) && type.subtype >= int16_t(SpecialChart::Bubble)) label |= kLabelSize;
+    if (HasSizes(type)) label |= kLabelSize;
   }
   if (!IsPie(type)) return labelAllSeries(graph, label | kLabelOn, style.dataPoint != vrNoDataPoint);
   graph.set(attribute::SliceLabel, {.value = label}, kSliceLabels);

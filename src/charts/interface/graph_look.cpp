@@ -10,9 +10,14 @@ bool HasBars(ChartTypeCode type) {
 }
 
 bool HasPoints(ChartTypeCode type) {
-  constexpr SpecialChart kPoints[] = {SpecialChart::Scatter, SpecialChart::SecondScatter,
-                                      SpecialChart::Bubble, SpecialChart::SecondBubble};
-  return type.kind == ChartKind::Special && std::ranges::count(kPoints, SpecialChart(type.subtype));
+  constexpr SpecialChart kScatters[] = {SpecialChart::Scatter, SpecialChart::SecondScatter};
+  return HasSizes(type) ||
+         (type.kind == ChartKind::Special && std::ranges::count(kScatters, SpecialChart(type.subtype)));
+}
+
+bool HasSizes(ChartTypeCode type) {
+  constexpr SpecialChart kBubbles[] = {SpecialChart::Bubble, SpecialChart::SecondBubble};
+  return type.kind == ChartKind::Special && std::ranges::count(kBubbles, SpecialChart(type.subtype));
 }
 
 bool HasSecondDataAxis(ChartTypeCode type) {

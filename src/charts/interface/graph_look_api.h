@@ -17,6 +17,7 @@ constexpr bool IsPie(ChartTypeCode type) {
 }
 bool HasBars(ChartTypeCode);    // also 3-D ones
 bool HasPoints(ChartTypeCode);  // a scatter or bubble chart
+bool HasSizes(ChartTypeCode);   // a bubble chart: a third value is the size of each point
 bool HasSecondDataAxis(ChartTypeCode);
 
 class GraphLook {
