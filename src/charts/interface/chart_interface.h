@@ -138,7 +138,7 @@ class DSChartInterface : public std::enable_shared_from_this<DSChartInterface> {
     uint32_t style = 0;                     // the id of its style
     std::optional<std::string> groupTitle;  // "For USA": the subtitle unless the style has one of its own
     std::array<int16_t, 4> dataRange{};
-    bool findsCells = false;    // Its cells are groups of the report, to which HitTestTooltip leads.
+    bool findsCells = false;    // The grid's cells are groups of the report: HitTestTooltip leads there.
     bool splitsSeries = false;  // The series are those of a second condition.
   };
 

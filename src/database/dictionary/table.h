@@ -98,7 +98,7 @@ class DictStoredTable final : public DictTable {
   std::vector<std::unique_ptr<DictStoredField>> fields_;
   size_t declaredFieldCount_ = 0;  // How many it is known to have, before they are loaded.
   uint32_t openCount_ = 0;
-  std::string faultyFormulas_;  // Those that the user has not been told of yet, a line for each.
+  std::string faultyFormulas_;  // Formulas that the user has not been told of yet, a line for each.
   std::shared_ptr<const DictHostObject> description_;  // The fields are loaded from there.
 };
 

@@ -19,8 +19,8 @@ struct RecordTaking {
   static std::vector<Formula> FormulasOf(DSReportAnalysis&, EvaluationLevel);
 
   std::vector<Formula> formulas;  // Each stands behind those that it uses.
-  // Those that set variables, or use such ones. A record that is left out must not count in them: whether it
-  // comes at all depends on what the server can select.
+  // Formulas that set variables, or use such formulas. A record that is left out must not count in them:
+  // whether it comes at all depends on what the server can select.
   std::vector<Formula> formulasOfSelected;
   std::vector<RDFormulaFieldDefinition*> selections;  // All must hold.
   std::optional<DSRecordFilter> ofReport;             // For an alert's records: those that its report shows.
