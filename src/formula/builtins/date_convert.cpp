@@ -105,6 +105,7 @@ bool partOfTime(FLCall& call) {
 }
 
 // ---- Business days
+// No report has a calendar of them, so these two fail there, and the formula editor does not offer them.
 
 bool isBusinessDay(FLCall& call) {
   const RDBusinessCalendar* calendar = call.evaluation.host.GetBusinessCalendar();
