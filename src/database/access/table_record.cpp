@@ -90,11 +90,17 @@ std::optional<uint16_t> DBFindFieldValue(const DBFieldRecord& field, std::string
   return {};
 }
 
+// Whether each table has its own user's rights. One without a password may share another user's session.
+static bool comeAsThemselves(const DBTableRecord& a, const DBTableRecord& b) {
+  const bool haveSessions = a.session != kNoSession && b.session != kNoSession && a.session != b.session;
+  return haveSessions || (!a.logOn->password.empty() && !b.logOn->password.empty());
+}
+
 bool DBTablesOnSameServer(const DBTableRecord& a, const DBTableRecord& b) {
   if (!a.isServerTable || !b.isServerTable || !a.logOn || !b.logOn) return false;
   return DBDriverNamesMatch(a.driverName, b.driverName) &&
          DBSameConnection({*a.logOn, a.connectBuffer.get()}, {*b.logOn, b.connectBuffer.get()},
-                          DBLogOnMatch::Database);
+                          comeAsThemselves(a, b) ? DBLogOnMatch::User : DBLogOnMatch::Database);
 }
 
 ErrorCode DBTableGetIndex(const DBTableRecord& table, uint16_t number, const DBIndexRecord*& index) {
