@@ -5,6 +5,7 @@
 #include "database/access/file_location.h"
 #include "database/access/opened_tables.h"
 #include "database/access/registry/driver_names.h"
+#include "database/access/registry/session.h"
 #include "database/access/table_driver.h"
 #include "database/access/table_locations.h"
 #include "designer/database/location/asked_aliases.h"
@@ -74,12 +75,20 @@ bool isSameServerTable(const DBTableRecord& a, const DBTableRecord& b) {
   return a.location == b.location && isProcedure(a) == isProcedure(b);
 }
 
+// Whoever the users are.
+bool isInSameDatabase(const DBTableRecord& a, const DBTableRecord& b) {
+  return a.isServerTable && b.isServerTable && a.logOn && b.logOn &&
+         DBDriverNamesMatch(a.driverName, b.driverName) &&
+         DBSameConnection({*a.logOn, a.connectBuffer.get()}, {*b.logOn, b.connectBuffer.get()},
+                          DBLogOnMatch::Database);
+}
+
 // Finds the other tables that move along with one. On another server they keep their names, and take only
 // what stands before the name in a location. A file replaces only the same table.
 ErrorCode findServerMoves(const DBConnectionRecord& connection, const DBTableRecord& table,
                           const DBTableRecord& now, std::vector<Move>& moves) {
   std::vector<size_t> places;
-  if (now.isServerTable && DBTablesOnSameServer(table, now)) return 0;
+  if (isInSameDatabase(table, now)) return 0;
   if (auto e = DBFindTablesOnSameServer(connection, table, places)) return e;
   const bool isRenamed = now.location != table.location;
   for (const size_t place : places) {
