@@ -266,10 +266,7 @@ std::optional<FieldType> RDGridObjectDefinition::FindGroupValueType(std::string_
   for (Axis axis : kAxes)
     for (size_t i = 0; i < GetGroupCount(axis); ++i) {
       const RDGridGroup& group = *GetGroup(axis, i);
-      if (lowerText(GetNameInFormulas(group)) != wanted) continue;
-      if (group.IsSpecifiedOrder()) return FieldType::String;
-      const RDFieldDefinition* field = group.GetCondition().GetConditionField();
-      return field ? std::optional(field->GetValueType()) : std::nullopt;
+      if (lowerText(GetNameInFormulas(group)) == wanted) return GetTypeInFormulas(group);
     }
   return {};
 }

@@ -14,6 +14,12 @@ std::string GetNameInFormulas(const RDGridGroup& group) {
   return grid && grid->GetGridObject().IsOlapGridObject() ? field->GetName() : field->GetFormulaName();
 }
 
+std::optional<FieldType> GetTypeInFormulas(const RDGridGroup& group) {
+  if (group.IsSpecifiedOrder()) return FieldType::String;
+  const RDFieldDefinition* field = group.GetCondition().GetConditionField();
+  return field ? std::optional(field->GetValueType()) : std::nullopt;
+}
+
 // A group that still has an alias which another gets waits under a name of its own.
 void SetAliases(const RDGridObjectDefinition& definition,
                 const std::vector<std::pair<RDGridGroup*, std::string>>& wanted) {

@@ -211,9 +211,13 @@ void DSValueGrid::addToDisplay(DSGridNode& node) {
 ErrorCode DSValueGrid::AddGroupValues(const DSGridNode& innermost, GroupValueList& list) {
   for (const DSGridNode* node = &innermost; node; node = node->GetParent()) {
     if (node->GetGrid().IsGrandTotalLevel(node->GetLevel())) break;
+    // Groups of one field may share their name, which has the type of the first one.
+    std::string name = GetNameInFormulas(node->GetGroup());
+    if (node->GetGroup().GetDefinition()->FindGroupValueType(name) != GetTypeInFormulas(node->GetGroup()))
+      continue;
     Ref<DSDataValue> value;
     if (auto e = valueForFormulas(*node, value)) return e;
-    list.values.push_back({GetNameInFormulas(node->GetGroup()), value.get()});
+    list.values.push_back({std::move(name), value.get()});
     list.owned.push_back(std::move(value));
   }
   return 0;

@@ -297,6 +297,14 @@ TEST_CASE("Formulas in a cell know each group around it by its alias, by values 
        onlyPeruIsNamed(OthersMode::OwnGroups),
        "Inca | none | Chile | "},
       {"the name of the rest", {country}, keepTop(2), "Chile | Peru | Rest | "},
+      {"nothing of a group that shares its name with one of another type",
+       {day, day},
+       [](RDGroupOptions& options) {
+         const RDValueRangeList named{{{"Old", "{T.Day} < Date (2001, 1, 1)"}}, OthersMode::Discarded};
+         options.SetSpecifiedGroups(&named);
+         options.SetSortDirection(vrSpecifiedOrder);
+       },
+       "Old | Old | Old | "},
       {"no name for the rest of numbers", {amount}, keepTop(4), "$0.01 | $0.02 | $0.04 | $0.08 | none | "},
   };
   for (auto& test : cases) {
