@@ -500,18 +500,23 @@ TEST_CASE("After another order of the groups, a file shows no group with the rec
   const Application application = Application::create();
   const SampleDatabase stock(BackEnd::Sqlite, kStock);
   const TestFolder folder;
-  for (const std::vector<std::string>& groups : {std::vector<std::string>{"shelf"}, {"shelf", "box"}}) {
-    const StockDesign design{.hidesDetails = true, .serverGroups = true, .groups = groups};
-    StockDesign descending = design;
-    descending.descends = true;
-    const StockReport shown(application, stock.server(), design);
-    shown.pagesOfGroup(3);
-    shown.Change(design, descending);
-    shown.report.Save(folder / "kept.rpt");
-    const StockReport opened(application.OpenReport(folder / "kept.rpt"));
-    const StockReport fresh(application, stock.server(), descending);
-    CHECK(opened.pagesOfGroup(3) == fresh.pagesOfGroup(3));
-  }
+  for (const std::vector<std::string>& groups : {std::vector<std::string>{"shelf"}, {"shelf", "box"}})
+    for (const bool byTotals : {false, true}) {
+      const StockDesign design{.hidesDetails = true, .serverGroups = true, .groups = groups};
+      StockDesign reordered = design;
+      (byTotals ? reordered.largestOnly : reordered.descends) = true;
+      CAPTURE(reordered.text());
+      const StockReport shown(application, stock.server(), design);
+      const std::string before = shown.pagesOfGroup(3);
+      shown.Change(design, reordered);
+      shown.report.Save(folder / "kept.rpt");
+      const StockReport opened(application.OpenReport(folder / "kept.rpt"));
+      const StockReport fresh(application, stock.server(), reordered);
+      const std::string now = fresh.pagesOfGroup(3);
+      CHECK(now != before);
+      CHECK(opened.pagesOfGroup(3) == now);
+      CHECK(shown.pagesOfGroup(3) == now);
+    }
 }
 
 TEST_CASE("A viewer's selection chooses among the records that are there, and costs none of them") {
