@@ -27,9 +27,14 @@ void DSDataSourceManager::InvalidateNodeLists() {
 }
 
 // What is read completely stays; the next run finds out what it is still good for. Only single groups with
-// records of their own go when the groups change: they are found by their places, which may be others' now.
+// records of their own go when the groups or their order change: they are found by their places, which may be
+// others' now. Another order of the records alone costs them nothing.
 void DSDataSourceManager::OnDocumentChange(int32_t code) {
-  if (code == ChangeGroups)
+  const auto wasRanked = [](const Entry& entry) {
+    return !entry.source->GetFormattedReport().GetGroupSortFields().empty();
+  };
+  if (code == ChangeGroups || (code == ChangeSortFields && (!definition().GetGroupSortFields().IsEmpty() ||
+                                                            std::ranges::any_of(entries_, wasRanked))))
     deleteWhere([](const DSDataSourceBase& source) {
       return source.GetDepth() && source.GetSourceKind() == SourceKind::Main;
     });
