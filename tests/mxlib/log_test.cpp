@@ -7,6 +7,7 @@
 #include "journal.h"
 #include "mxlib/log/event_log.h"
 #include "mxlib/system/registry_key.h"
+#include "mxlib/time/time_zone.h"
 #include "test_machine.h"
 
 using namespace vr;
@@ -210,4 +211,24 @@ TEST_CASE("the event log is the system's, and a file only where a path is given"
   file.OpenFile(true);
   CHECK(readFile(path).empty());
   CHECK(machine.systemLog().empty());
+}
+
+TEST_CASE("the log file's clock is the system's, also when that has other rules than at the start") {
+  TestMachine machine;
+  CHECK(STimeZone::Local().GetOffset(SDateTime::Now()) == STimeSpan());
+  for (const char* zone : {"A-9:30", "B+8", "UTC"}) {
+    CAPTURE(std::string(zone));
+    setenv("TZ", zone, 1);
+    tzset();
+    const std::string path = machine.folder / zone;
+    SEventLog file(path);
+    file.OpenFile(false);
+    const SYSTEMTIME before = localNow();
+    CHECK(file.ReportText("x"));
+    const SYSTEMTIME after = localNow();
+    int hour = -1, minute = -1;
+    sscanf(readFile(path).c_str(), "%*d/%*d/%*d %d:%d", &hour, &minute);
+    CHECK((hour == before.wHour % 12 || hour == after.wHour % 12));
+    CHECK((minute == before.wMinute || minute == after.wMinute));
+  }
 }

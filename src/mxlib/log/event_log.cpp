@@ -4,7 +4,7 @@
 
 #include "mxlib/log/assertion.h"
 #include "mxlib/text/message_format.h"
-#include "mxlib/time/time_zone.h"
+#include "mxlib/time/conversions.h"
 
 namespace vr {
 namespace {
@@ -25,6 +25,14 @@ SString hexDigitsOf(std::span<const uint8_t> data) {
   SString text;
   for (uint8_t byte : data) text << kDigits[byte >> 4] << kDigits[byte & 15];
   return text;
+}
+
+// The zone's rules are those of the year in which the program began, and some countries have others each year.
+// So the system tells the local time, which is then shown as it is.
+SString textOfNow() {
+  const SYSTEMTIME local = localNow();
+  const STimeZone& asItIs = STimeZone::Universal();
+  return SDateTimeFromSystemTime(&local, asItIs).Format("M'/'d'/'yy'   'h':'mm':'sstt'    '", asItIs);
 }
 
 }  // namespace
@@ -59,8 +67,7 @@ bool SEventLog::Report(uint16_t type, std::span<const char* const> arguments, ui
 
   SString line;
   if (!path_.isEmpty()) {
-    line << SDateTime::Now().Format("M'/'d'/'yy'   'h':'mm':'sstt'    '", STimeZone::Local()) << type
-         << "    " << category << "      " << message.getText();
+    line << textOfNow() << type << "    " << category << "      " << message.getText();
     file_ << line.native() << std::endl;
     return true;
   }
