@@ -500,22 +500,27 @@ TEST_CASE("After another order of the groups, a file shows no group with the rec
   const Application application = Application::create();
   const SampleDatabase stock(BackEnd::Sqlite, kStock);
   const TestFolder folder;
-  for (const std::vector<std::string>& groups : {std::vector<std::string>{"shelf"}, {"shelf", "box"}})
+  const struct {
+    std::vector<std::string> groups;
+    std::string opened;
+  } cases[] = {{{"shelf"}, "3"}, {{"shelf", "box"}, "3"}, {{"shelf", "box"}, "3-1"}};
+  for (const auto& [groups, group] : cases)
     for (const bool byTotals : {false, true}) {
       const StockDesign design{.hidesDetails = true, .serverGroups = true, .groups = groups};
       StockDesign reordered = design;
       (byTotals ? reordered.largestOnly : reordered.descends) = true;
       CAPTURE(reordered.text());
+      CAPTURE(group);
       const StockReport shown(application, stock.server(), design);
-      const std::string before = shown.pagesOfGroup(3);
+      const std::string before = shown.pagesOfGroup(group);
       shown.Change(design, reordered);
       shown.report.Save(folder / "kept.rpt");
       const StockReport opened(application.OpenReport(folder / "kept.rpt"));
       const StockReport fresh(application, stock.server(), reordered);
-      const std::string now = fresh.pagesOfGroup(3);
+      const std::string now = fresh.pagesOfGroup(group);
       CHECK(now != before);
-      CHECK(opened.pagesOfGroup(3) == now);
-      CHECK(shown.pagesOfGroup(3) == now);
+      CHECK(opened.pagesOfGroup(group) == now);
+      CHECK(shown.pagesOfGroup(group) == now);
     }
 }
 

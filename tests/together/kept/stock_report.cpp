@@ -222,10 +222,12 @@ std::string StockReport::pages(size_t most) const {
   return pagesOf(source, {}, most);
 }
 std::string StockReport::pagesOfGroup(size_t which) const {
+  const GroupTree tree = client::PageSource(report.get()).GetGroupTree({});
+  return tree.groups.empty() ? "" : pagesOfGroup(pathText(tree.groups[which % tree.groups.size()].path));
+}
+std::string StockReport::pagesOfGroup(const std::string& path) const {
   client::PageSource source(report.get());
-  const GroupTree tree = source.GetGroupTree({});
-  if (tree.groups.empty()) return "";
-  return pagesOf(source, {pathText(tree.groups[which % tree.groups.size()].path)}, SIZE_MAX);
+  return pagesOf(source, {path}, SIZE_MAX);
 }
 std::string StockReport::pagesOfSubreport(const std::string& name) const {
   client::PageSource source(report.get());

@@ -46,7 +46,9 @@ class StockReport {
   void Change(const StockDesign& before, const StockDesign& now) const;
 
   std::string pages(size_t most = SIZE_MAX) const;
-  std::string pagesOfGroup(size_t which) const;  // What opens where somebody clicks on a group's name.
+  // What opens where somebody clicks on a group's name. The path of one within another is "3-1".
+  std::string pagesOfGroup(size_t which) const;
+  std::string pagesOfGroup(const std::string& path) const;
 
   std::string pagesOfSubreport(const std::string& name) const;  // as a click on it opens them
 
