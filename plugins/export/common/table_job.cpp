@@ -188,11 +188,13 @@ void TableJob::putInFront(size_t firstColumn) {
   groupValues_.assign(count, KeptValue(kNull));
 }
 
-std::string uniqueColumnName(std::string name, std::set<std::string>& taken) {
+std::string uniqueColumnName(std::string name, std::set<std::string>& taken, size_t mostBytes) {
   if (name.empty()) name = "Column";
-  std::string unique = name;
-  for (int number = 2; !taken.insert(lowerText(unique)).second; ++number)
-    unique = name + ' ' + std::to_string(number);
+  std::string unique(cutText(name, mostBytes));
+  for (int number = 2; !taken.insert(lowerText(unique)).second; ++number) {
+    const std::string end = ' ' + std::to_string(number);
+    unique = std::string(cutText(name, mostBytes - end.size())) + end;
+  }
   return unique;
 }
 

@@ -26,7 +26,8 @@ struct TableColumn {
 };
 
 // "Amount", "Amount 2". Databases take names that differ only in letter case for the same.
-std::string uniqueColumnName(std::string name, std::set<std::string>& taken);
+std::string uniqueColumnName(std::string name, std::set<std::string>& taken,
+                             size_t mostBytes = std::string::npos);
 
 // Outlives the callback that lent it.
 class KeptValue {

@@ -9,6 +9,7 @@ namespace {
 
 constexpr size_t kRowsAtOnce = 100;         // each statement is a journey to the server
 constexpr size_t kMostParameters = 65'000;  // of one statement, which counts them in 16 bits
+constexpr size_t kLongestName = 63;         // bytes; the server cuts others, and then finds two alike
 
 constexpr ColumnTypes kPostgresTypes{.whole = "bigint",
                                      .number = "double precision",
@@ -20,13 +21,21 @@ constexpr ColumnTypes kPostgresTypes{.whole = "bigint",
                                      .text = "text",
                                      .bytes = "bytea"};
 
+std::vector<NewColumn> withNamesForServer(std::vector<NewColumn> columns) {
+  std::set<std::string> taken{"tableoid", "xmin", "cmin", "xmax", "cmax", "ctid"};  // by each of its tables
+  for (NewColumn& column : columns) column.name = uniqueColumnName(column.name, taken, kLongestName);
+  return columns;
+}
+
 class PostgresTable final : public NewTable {
  public:
   PostgresTable(const sql::DataSource& source, const std::string& name, const std::vector<NewColumn>& columns)
-      : name_(sql::quoteName(name)), columns_(columns), connection_(sql::logOnToPostgres(source)) {
+      : name_(sql::quoteName(name)),
+        columns_(withNamesForServer(columns)),
+        connection_(sql::logOnToPostgres(source)) {
     execute("BEGIN");
-    execute(tableDefinition(name, columns, kPostgresTypes));
-    rowsAtOnce_ = std::clamp<size_t>(kMostParameters / columns.size(), 1, kRowsAtOnce);
+    execute(tableDefinition(name, columns_, kPostgresTypes));
+    rowsAtOnce_ = std::clamp<size_t>(kMostParameters / columns_.size(), 1, kRowsAtOnce);
     // Rows go to the server in full blocks; those that are left at the end go one by one.
     prepare("row", 1);
     prepare("rows", rowsAtOnce_);

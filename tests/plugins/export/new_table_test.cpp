@@ -1,6 +1,7 @@
 // A report's records in a table of a database, read back by the database's own program.
 #include "library_export.h"
 #include "output/export/options_api.h"
+#include "support/kept_report.h"
 #include "support/test_pch.h"
 #include "whole_report.h"
 
@@ -39,4 +40,20 @@ TEST_CASE("A new table has what the query answers, and an existing one stays as 
     }
     CHECK(target.query("SELECT count(*) FROM pg_tables WHERE tablename = 'Refused'") == TextRows{{"0"}});
   }
+}
+
+TEST_CASE("Columns keep their values where the server cuts their names, or has such columns itself") {
+  const std::string same(70, 'x');
+  KeptReport report(1);
+  for (const auto& [name, value] : {std::pair{same + "1", "1"}, {same + "2", "2"}, {"xmin", "3"}})
+    report.show(report.details(), report.addFormula(name, value));
+  LibraryExport table("k7modbc");
+  const SampleDatabase target(BackEnd::Postgres, "CREATE TABLE Other (A INTEGER)");
+  ExportTableOptions options{.dataSource = target.server().c_str(),
+                             .userId = kPostgresUser,
+                             .password = kPostgresPassword,
+                             .tableName = "Named"};
+  REQUIRE(table.tryRun(report.document(), 0, &options) == 0);
+  CHECK(target.query("SELECT \"" + same.substr(0, 63) + "\", \"" + same.substr(0, 61) +
+                     " 2\", \"xmin 2\" FROM \"Named\"") == TextRows{{"1", "2", "3"}});
 }
