@@ -36,12 +36,23 @@ bool leadsToSameLogOn(const DBTableRecord& table, const DBSession& session) {
                           {session.logOn, session.connectBuffer.get()}, DBLogOnMatch::User);
 }
 
-// Whoever brings a password comes as himself. But when the user has corrected a log-on in the driver's
-// dialog, also to another file or server, that holds for all tables that had it.
-bool followsLogOn(const DBTableRecord& table, const DBServerLogOn& given, bool propagate) {
+// Whether the report names both users, the table's and the session's. Then each table waits for its own.
+bool namesBothUsers(const DBConnectionRecord& connection, const DBTableRecord& table,
+                    const DBSession& session) {
+  return !table.logOn->userId.empty() && std::ranges::any_of(connection.Tables(), [&](const auto& other) {
+    return other->logOn && DBDriverNamesMatch(other->driverName, table.driverName) &&
+           leadsToSameLogOn(*other, session);
+  });
+}
+
+// Whoever brings a password comes as himself, and so does who has a session. But when the user has corrected
+// a log-on in the driver's dialog, also to another file or server, that holds for all tables that had it.
+bool followsLogOn(const DBTableRecord& table, const DBServerLogOn& given, bool isForAll) {
   if (!table.logOn) return false;
-  if (propagate && table.logOn->password.empty()) return true;
-  return table.logOn->password == given.password && table.logOn->Matches(given, DBLogOnMatch::User);
+  if (table.logOn->password == given.password && table.logOn->Matches(given, DBLogOnMatch::User)) return true;
+  return isForAll && table.logOn->password.empty() &&
+         !DBRegistry().FindSession(table.driverName, *table.logOn, DBLogOnMatch::User,
+                                   table.connectBuffer.get());
 }
 
 std::shared_ptr<DBSession> ownSessionOf(const DBTableRecord& table) {
@@ -152,15 +163,22 @@ ErrorCode DBOpenTableSession(DBConnectionRecord& connection, DBTableRecord& tabl
   if (!table.isServerTable) return 0;
   if (!table.logOn) return QMSetError(error::notSupported);
   DBLocateMovedServerFile(connection, table);
-  const DBSessionRequest request = {
+  DBSessionRequest request = {
       .strict = options.strict, .mayPrompt = connection.prepareDone, .connectBuffer = table.connectBuffer};
   const DBServerLogOn given = *table.logOn;
   DBSessionAnswer answer;
   if (auto e = DBRegistryLogOnSession(table.driverName, *table.logOn, request, answer)) return e;
+  if (answer.looselyMatched && namesBothUsers(connection, table, *answer.session)) {
+    request.strict = true;
+    if (auto e = DBRegistryLogOnSession(table.driverName, *table.logOn, request, answer)) return e;
+  }
   if (looselyMatched) *looselyMatched = answer.looselyMatched;
 
+  // Another user than the one wanted stands in for those of all tables.
+  const bool isForAll = (options.propagate || answer.looselyMatched) &&
+                        !given.Matches(answer.session->logOn, DBLogOnMatch::User);
   for (const auto& other : connection.Tables()) {
-    if (other.get() == &table || !followsLogOn(*other, given, options.propagate)) continue;
+    if (other.get() == &table || !followsLogOn(*other, given, isForAll)) continue;
     if (!DBTablesOnSameServer(*other, table)) continue;
     takeSessionTexts(*other, *answer.session);
     other->logOn->password = table.logOn->password;

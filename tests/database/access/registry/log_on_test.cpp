@@ -197,6 +197,43 @@ TEST_CASE_FIXTURE(LogOnTest, "A table without a password shares another user's s
   }
 }
 
+TEST_CASE_FIXTURE(LogOnTest, "Where a report names several users of a database, each table has its own") {
+  std::string typed;
+  DEFINE_ENTRY(server, sql_entry, SQLLogOnSQLServerWithExtendableOptions,
+               [&](SQLServerLogOnBlock* block, SQLSession* session, char* password, DriverFlag,
+                   SQLLogOnOptions*, DriverMessage) {
+                 if (!typed.empty()) putDriverText(block->user, sizeof block->user, typed);
+                 putDriverText(password, kSQLLogOnTextSize, "secret");
+                 *session = ++server.connections;
+               });
+  const struct {
+    const char *open, *typed;  // who is logged on already, and who logs on in place of all that are asked for
+    const char* users;
+  } cases[] = {
+      {"", "", "Ann Bob Ann"},    {"Ann", "", "Ann Bob Ann"}, {"Bob", "", "Ann Bob Ann"},
+      {"", "Eve", "Eve Eve Eve"}, {"Eve", "", "Eve Eve Eve"},
+  };
+  for (const auto& c : cases)
+    for (const bool propagate : {false, true}) {
+      CAPTURE(&c - cases);
+      CAPTURE(propagate);
+      typed.clear();
+      if (*c.open) REQUIRE(clientLogOn(logOnOf("Shop", c.open)) == 0);
+      typed = c.typed;
+      DBConnectionRecord several;
+      for (const char* user : {"Ann", "Bob", "Ann"})
+        several.Append(serverTableOf("Orders", logOnOf("Shop", user, "")));
+      std::string users;
+      for (const auto& each : several.Tables())
+        if (each->session == kNoSession)
+          REQUIRE(DBOpenTableSession(several, *each, {.propagate = propagate}) == 0);
+      for (const auto& each : several.Tables())
+        users += (users.empty() ? "" : " ") + DBRegistry().LookupSession(each->session)->logOn.userId;
+      CHECK(users == c.users);
+      CHECK(DBReleaseThreadSessions({.kept = true, .used = true}) == 0);
+    }
+}
+
 TEST_CASE_FIXTURE(LogOnTest, "The user corrects a password once for all tables that have it") {
   int corrections = 0;
   DEFINE_ENTRY(server, sql_entry, SQLLogOnSQLServerWithExtendableOptions,
