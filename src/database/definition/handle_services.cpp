@@ -6,7 +6,9 @@
 #include "database/access/registry/opened_list.h"
 #include "database/access/server/clause_text.h"
 #include "database/access/server_files.h"
+#include "database/access/table_names.h"
 #include "framework/base/path.h"
+#include "framework/base/switch_scope.h"
 
 namespace vr {
 namespace {
@@ -52,6 +54,17 @@ ErrorCode DBDefDeleteTable(DBOpenedDatabase& database, DBTableRecord& table) {
 void DBDefTellOfNewAlias(DBOpenedDatabase& database, std::string_view before, std::string_view now) {
   SQLRenameTable(database.serverRequest.userParts, before, now);
   if (database.listener) database.listener->OnTableRenamed(before, now);
+}
+
+void DBDefNameTablesForFormulas(DBOpenedDatabase& database) {
+  if (database.HasDocument()) return;
+  DBConnectionRecord& connection = database.Connection();
+  const SwitchScope unasked(connection.asksForNames, false);
+  for (const auto& table : connection.Tables()) {
+    if (DBCanNameTable(table->name)) continue;
+    const std::string before = table->name;
+    if (!DBRenameTableRecord(connection, *table, before)) DBDefTellOfNewAlias(database, before, table->name);
+  }
 }
 
 ErrorCode DBDefRunLocationDialog(DBOpenedDatabase& database, DatabaseLocationRequest& request) {

@@ -24,6 +24,9 @@ ErrorCode DBDefDeleteTable(DBOpenedDatabase&, DBTableRecord&);
 
 // Tells the report of a table's new alias. What the user has written around the query's clauses follows it.
 void DBDefTellOfNewAlias(DBOpenedDatabase&, std::string_view before, std::string_view now);
+// For a report that was just loaded: a table whose stored name no formula can write, such as "a}b", gets one
+// that can stand there, and formulas follow.
+void DBDefNameTablesForFormulas(DBOpenedDatabase&);
 
 // Runs the dialog that lists the tables. Answers error::databaseFileNotFound when there are none, and
 // error::userCancelled when the user has changed nothing. Also: DBDefSetLocation, DBDefSetLocationMode2.

@@ -7,6 +7,7 @@
 // Older reports hold it as an archived object of version 1280 to 1283, which is only read.
 #include "database/access/opened_database.h"
 #include "database/access/text_lengths.h"
+#include "database/definition/handle_services.h"
 #include "framework/app/message.h"
 #include "framework/draw/font_manager.h"
 #include "framework/options/options_store.h"
@@ -286,6 +287,7 @@ ErrorCode DefinitionRecords::refuseScriptMethod() {
 
 void DefinitionRecords::finish() {
   fields_.RegisterDatabaseCallbacks();
+  DBDefNameTablesForFormulas(report_.database_->GetOpenedDatabase());
   for (RDReportObject* grid : report_.olapGrids_) dynamic_cast<GridContents&>(*grid).CountLabels();
   for (RDSection* section : report_.sections_) {  // what has no name gets one by being asked
     section->GetArea()->GetName();

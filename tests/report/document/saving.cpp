@@ -5,11 +5,13 @@
 #include "client/Database.h"
 #include "client/DatabaseTable.h"
 #include "client/DatabaseTables.h"
+#include "client/FormulaFieldDefinitions.h"
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/Report.h"
 #include "client/Section.h"
 #include "client/Sections.h"
+#include "database/definition/handle_services.h"
 #include "files.h"
 #include "framework/document/history.h"
 #include "framework/options/options_store.h"
@@ -17,6 +19,7 @@
 #include "report/needs/designer.h"
 #include "report/sources/prompting_value.h"
 #include "support/accidents.h"
+#include "support/hosted_report.h"
 #include "support/sqlite_rows.h"
 #include "support/without_display.h"
 
@@ -328,6 +331,34 @@ TEST_CASE("A text that is too long for its place in the file is told, and not cu
     const client::Report saved = application.OpenReport(folder / "a");
     CHECK(saved.ParameterFields()[1].GetNthDefaultValue(1).text() == value);
     CHECK(saved.Database().Tables()[1].Location() == location);
+  }
+}
+
+TEST_CASE("A table whose stored name no formula can write gets another one when its report opens") {
+  const std::pair<const char*, const char*> cases[] = {
+      {"a}b", "a_b"}, {"two\nlines", "two_lines"}, {"@a", "_a"}, {"}", "__1"}};
+  const TestFolder folder;
+  SqliteDatabase shop(folder / "shop.db");
+  shop.execute("CREATE TABLE Orders (id INTEGER); INSERT INTO Orders VALUES (1), (2), (3); CREATE TABLE _ (n)");
+  const client::Application application = client::Application::create();
+  for (const auto& [stored, opened] : cases) {
+    CAPTURE(std::string(stored));
+    const client::Report report = application.NewReport();
+    for (const char* table : {"Orders", "_"})
+      report.Database().Tables().Add(table, {}, {}, {}, "XQSODBC.DLL", folder / "shop.db");
+    report.FormulaFields().Add("Tens", "10 * {Orders.id}");
+    report.setRecordSelectionFormula("{Orders.id} > 1");
+    report.Sections()["D"].AddFieldObject("{@Tens}", 0, 0);
+    DBOpenedDatabase& database =
+        documentOf(report.get()).GetReportDefinition()->GetDatabaseDefinition().GetOpenedDatabase();
+    database.Connection().Tables()[0]->name = stored;
+    DBDefTellOfNewAlias(database, "Orders", stored);
+    report.SaveAs(folder / opened, vr80FileFormat);
+
+    const client::Report again = application.OpenReport(folder / opened);
+    CHECK(again.Database().Tables()[1].Name() == opened);
+    CHECK(again.RecordSelectionFormula() == "{" + std::string(opened) + ".id} > 1");
+    CHECK(pagesOf(documentOf(again.get())) == "20.00 30.00");
   }
 }
 
