@@ -1,5 +1,6 @@
 #include "framework/picture/octree_quantizer.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "platform/draw/bitmap.h"
@@ -40,10 +41,16 @@ OctreeQuantizer::OctreeQuantizer(uint32_t maxColours, uint32_t colourBits)
     : maxColours_(std::max(maxColours, 1u)), colourBits_(std::clamp(colourBits, 1u, 8u)) {}
 OctreeQuantizer::~OctreeQuantizer() = default;
 
-// Rows count from the bottom, as in a packed DIB, so that the same pixels of a picture are looked at.
+// Drawings have long runs of one colour.
 void OctreeQuantizer::AddBitmap(const Bitmap& bitmap) {
-  sample(bitmap.width(), bitmap.height(),
-         [&](int32_t row, int32_t column) { AddColor(bitmap.row(bitmap.height() - 1 - row)[column]); });
+  for (int y = bitmap.height(); y-- > 0;) {
+    const std::span row(bitmap.row(y), size_t(bitmap.width()));
+    for (auto run = row.begin(); run != row.end();) {
+      const auto end = std::find_if(run, row.end(), [&](uint32_t colour) { return colour != *run; });
+      AddColor(*run, uint64_t(end - run));
+      run = end;
+    }
+  }
 }
 
 bool OctreeQuantizer::AddBitmap(std::string_view packedDib) {
@@ -66,7 +73,7 @@ bool OctreeQuantizer::AddBitmap(std::string_view packedDib) {
   return true;
 }
 
-void OctreeQuantizer::AddColor(uint32_t colour) {
+void OctreeQuantizer::AddColor(uint32_t colour, uint64_t pixels) {
   const uint8_t red = uint8_t(colour >> 16), green = uint8_t(colour >> 8), blue = uint8_t(colour);
   if (!root_) root_ = CreateNode(0);
   OctreeNode* node = root_.get();
@@ -76,10 +83,10 @@ void OctreeQuantizer::AddColor(uint32_t colour) {
     if (!child) child = CreateNode(level + 1);
     node = child.get();
   }
-  ++node->pixelCount;
-  node->red += red;
-  node->green += green;
-  node->blue += blue;
+  node->pixelCount += pixels;
+  node->red += red * pixels;
+  node->green += green * pixels;
+  node->blue += blue * pixels;
   while (leafCount_ > maxColours_) ReduceTree();
 }
 

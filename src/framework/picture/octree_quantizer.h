@@ -17,10 +17,11 @@ class OctreeQuantizer {
   OctreeQuantizer(uint32_t maxColours, uint32_t colourBits);  // at least 1; 1 to 8
   ~OctreeQuantizer();
 
-  // Above 8 bits a pixel, one pixel in nine is looked at. The table covers all bitmaps that were added.
+  // The table covers all bitmaps that were added. Each pixel counts, so that a thin line keeps its colour.
   void AddBitmap(const Bitmap&);
-  // False for an unknown depth, or a damaged one. One that is empty or runs from the top adds nothing, and
-  // answers true all the same: no reason is known, but a test holds it. Nothing here calls this form.
+  // Looks at one pixel in nine if they have more than 8 bits. False for an unknown depth, or a damaged bitmap.
+  // One that is empty or runs from the top adds nothing, and answers true all the same: no reason is known,
+  // but a test holds it. Nothing here calls this form.
   bool AddBitmap(std::string_view packedDib);
 
   uint32_t GetCount() const { return leafCount_; }
@@ -28,7 +29,7 @@ class OctreeQuantizer {
 
  private:
   struct OctreeNode;
-  void AddColor(uint32_t colour);
+  void AddColor(uint32_t colour, uint64_t pixels = 1);
   std::unique_ptr<OctreeNode> CreateNode(uint32_t level);
   void ReduceTree();
   static void GetPaletteColors(const OctreeNode&, std::span<uint32_t>& rest);

@@ -65,16 +65,26 @@ TEST_CASE("The quantizer refuses unknown depths and missing rows") {
   CHECK(quantizer.GetCount() == 0);
 }
 
-TEST_CASE("Deep bitmaps are sampled from the bottom, staggered") {
+TEST_CASE("Deep packed bitmaps are sampled from the bottom, staggered") {
   Bitmap bitmap(5, 10);
   for (int row = 0; row < 10; ++row)
     for (int x = 0; x < 5; ++x) bitmap.row(9 - row)[x] = 0xFF000000 | uint32_t(row << 4 | x);
   const Colours sampled = {0x00, 0x03, 0x31, 0x34, 0x62, 0x90, 0x93};  // row and column
-  OctreeQuantizer direct(236, 8), packed(236, 8);
-  direct.AddBitmap(bitmap);
+  OctreeQuantizer packed(236, 8);
   packed.AddBitmap(writeDib(bitmap));
-  CHECK(tableOf(direct) == sampled);
   CHECK(tableOf(packed) == sampled);
+}
+
+TEST_CASE("A line keeps its colour, however thin it is and wherever it stands") {
+  for (int at = 0; at < 9; ++at) {
+    CAPTURE(at);
+    Bitmap bitmap(9, 9);
+    for (int i = 0; i < 9; ++i) bitmap.row(at)[i] = 0xFFFF0000;
+    for (int i = 0; i < 9; ++i) bitmap.row(i)[at] = 0xFF0000FF;
+    OctreeQuantizer quantizer(236, 6);
+    quantizer.AddBitmap(bitmap);
+    CHECK(tableOf(quantizer) == Colours{0x0000FF, 0xFF0000, 0xFFFFFF});
+  }
 }
 
 TEST_CASE("Many colours come down to the wanted number") {
