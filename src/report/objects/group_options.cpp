@@ -109,6 +109,7 @@ RDGroupOptions& RDGroupOptions::operator=(const RDGroupOptions& other) {
   }
   replaceConditionField(other.GetConditionField());
   replaceCondition(other.condition_);
+  const bool hadNames = direction_ == vrSpecifiedOrder;
   direction_ = other.direction_;
   specified_ = other.specified_;
   othersName_ = other.othersName_;
@@ -122,6 +123,9 @@ RDGroupOptions& RDGroupOptions::operator=(const RDGroupOptions& other) {
   instanceId_.Set(other.GetInstanceIdField());
   parentId_.Set(other.GetParentIdField());
   groupFlags = other.groupFlags;
+  // Formulas in a grid get texts from groups in specified order, else values. They compile again.
+  if (hadNames != (direction_ == vrSpecifiedOrder) && attached_ && nameField_)
+    nameField_->NotifyDependents(HintValueLengthChanged, nameField_->GetLength());
   return *this;
 }
 

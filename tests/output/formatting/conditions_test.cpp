@@ -105,4 +105,14 @@ TEST_CASE("Conditions that ask for a value follow it when it gets another type")
       }
     CHECK(found == 3);
   }
+
+  // A group in specified order has names in place of dates.
+  auto& rows = static_cast<RDCrossTabGroup&>(*grid.GetGroup(Axis::Rows, 0));
+  RDGroupOptions named = rows.GetGroupOptions();
+  const RDValueRangeList old{{{"Old", "{@When} < Date (2024, 2, 1)"}}, OthersMode::Discarded};
+  named.SetSpecifiedGroups(&old);
+  named.SetSortDirection(vrSpecifiedOrder);
+  rows.SetGroupOptions(named);
+  book.report.document().DiscardFormattedPages({.alsoStates = true, .recursive = true});
+  CHECK_THROWS(book.page(1));
 }
