@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <set>
 
+#include "client/Application.h"
 #include "client/Database.h"
 #include "client/DatabaseFieldDefinition.h"
 #include "client/DatabaseFieldDefinitions.h"
@@ -47,6 +49,37 @@ static bool hasGone(const DatabaseTable& table) {
   return state == kTableNotOpened;
 }
 
+// The users that a report and its subreports name, by driver, server and database.
+using NamedUsers = std::map<std::array<std::string, 3>, std::set<std::string>>;
+
+static void collectUsers(const Report& report, NamedUsers& users) {
+  for (const DatabaseTable& table : report.Database().Tables())
+    if (const std::string user = table.LogOnUserID(); !user.empty())
+      users[{table.DllName(), table.LogOnServerName(), table.LogOnDatabaseName()}].insert(user);
+  for (const SubreportObject& subreport : subreportsOf(report))
+    collectUsers(subreport.OpenSubreport(), users);
+}
+
+// A table without a password takes any user's log-on to its database. Where a report and its subreports name
+// several users, each is asked for, as long as this lives.
+class AskingEachUser {
+ public:
+  explicit AskingEachUser(const Report& report) {
+    NamedUsers users;
+    collectUsers(report, users);
+    if (std::ranges::all_of(users, [](const auto& of) { return of.second.size() < 2; })) return;
+    application_ = report.Application();
+    application_.SetMatchLogOnInfo(true);
+  }
+  ~AskingEachUser() {
+    if (application_) application_.SetMatchLogOnInfo(false);
+  }
+  AskingEachUser(const AskingEachUser&) = delete;
+
+ private:
+  Application application_;
+};
+
 static bool hasParameters(const Report& report) {
   return report.ParameterFields().Count() > 0 ||
          std::ranges::any_of(subreportsOf(report), [](const SubreportObject& subreport) {
@@ -83,6 +116,7 @@ void logOn(const Report& report, LogOnTo servers) {
   // A run asks for the values of parameters before it reads. Where a table has gone, the user would answer in
   // vain.
   const bool needsTables = servers == LogOnTo::All && hasParameters(report);
+  const AskingEachUser each(report);
   TriedLogOns tried;
   logOn(report, servers, needsTables, tried);
 }

@@ -12,6 +12,7 @@
 #include "designer_user.h"
 #include "dialogs/parameters.h"
 #include "dialogs/sql-log-on.h"
+#include "output/print/viewed.h"
 #include "support/accidents.h"
 #include "support/dictionary_maker.h"
 #include "support/sample_database.h"
@@ -277,6 +278,34 @@ TEST_CASE("Who corrects a password that a program gave to all reports is asked o
   DialogScript(logOnDialog::kTemplate).setText(logOnDialog::kPassword, kPostgresPassword).press(IDOK).queue();
   logOn(report);
   report.ReadRecords();
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A subreport that names another user is read with that one's rights") {
+  const SampleDatabase shop(
+      BackEnd::Postgres,
+      "DROP ROLE IF EXISTS ann, bob; CREATE ROLE ann LOGIN PASSWORD 'ann';"
+      "CREATE ROLE bob LOGIN PASSWORD 'bob';"
+      "CREATE VIEW me AS SELECT current_user::varchar(9) AS name; GRANT SELECT ON me TO PUBLIC");
+  const TestFolder folder;
+  const client::Application application = client::Application::create();
+  const auto showsUser = [&](const client::Report& report, const char* user) {
+    report.Database().Tables().Add("me", {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, user, user);
+    report.Sections()["D"].AddFieldObject("{me.name}", 0, 0);
+  };
+  {
+    const client::Report report = application.NewReport();
+    showsUser(report, "ann");
+    showsUser(report.Sections()["RF"].AddSubreportObject("Other", 0, 0).OpenSubreport(), "bob");
+    report.Save(folder / "users.rpt");
+  }
+  for (const char* user : {"ann", "bob"}) {
+    application.LogOffServer("XQSODBC.DLL", shop.server(), {}, user);
+    DialogScript(logOnDialog::kTemplate).setText(logOnDialog::kPassword, user).press(IDOK).queue();
+  }
+  const client::Report report = application.OpenReport(folder / "users.rpt");
+  logOn(report);
+  CHECK(wordsOn(client::PageSource(report.get()).GetPage({}, 1).sections) == "ann bob");
   CHECK(DialogScript::failures() == "");
 }
 
