@@ -47,6 +47,8 @@ struct Column {
   // The column can hold nothing but whole numbers, and SQLite's rows lie in their order.
   bool isRowNumber = false;
   bool equalsByBytes = false;  // The collation is known to take only the same bytes for equal.
+  // The number of PostgreSQL's type, which compares itself with few others. 0: with all, as in SQLite.
+  uint32_t strictType = 0;
 };
 
 struct Parameter {

@@ -184,6 +184,7 @@ void setPostgresType(Column& column, uint32_t typeId, int32_t modifier) {
   const PostgresType& type = postgresType(typeId);
   column.kind = type.kind;
   column.castTo = type.castTo;
+  column.strictType = typeId;
   if (type.decode == decodeText && modifier > kModifierOfNoCharacters)
     column.characters = uint32_t(modifier - kModifierOfNoCharacters);
   column.isPadded = typeId == kTypeIdOfCharacter && column.characters > 0;

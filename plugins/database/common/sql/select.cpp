@@ -39,6 +39,42 @@ const JoinForm& joinFormOf(const QueryLink& link, const QueryTable& to) {
   return *form;
 }
 
+// The two sides of a link between columns of different types match as in a look-up. PostgreSQL does not
+// compare a number and a text, for instance: there "7" is 7, and a text that is no number equals none.
+std::string strictlyLinked(const Column& column, const std::string& name, const Column& other) {
+  if (column.kind == ColumnKind::Boolean) return "CAST(" + name + " AS integer)";
+  if (column.kind != ColumnKind::Text && column.kind != ColumnKind::Money) return name;
+  const std::string value = readableValue(column, name);
+  if (column.kind == ColumnKind::Money || other.kind > ColumnKind::Boolean) return value;
+  return "(CASE WHEN " + value + " ~ '^ *[-+]?([0-9]+[.]?[0-9]*|[.][0-9]+) *$' THEN CAST(" + value +
+         " AS numeric) END)";
+}
+
+bool isMoment(const Column& column) {
+  return column.kind == ColumnKind::Date || column.kind == ColumnKind::Timestamp;
+}
+
+// In SQLite both are texts, and a date equals its midnight. Only this side is converted, so that an index can
+// serve the other.
+std::string momentAs(ColumnKind kind, const std::string& name) {
+  const std::string moment = "substr(" + name + ", 1, 19)";
+  if (kind == ColumnKind::Timestamp) return "datetime(" + moment + ")";
+  return "(CASE time(" + moment + ") WHEN '00:00:00' THEN date(" + moment + ") END)";
+}
+
+std::string compareColumns(const Column& fromColumn, const std::string& from, std::string_view comparison,
+                           const Column& toColumn, const std::string& to) {
+  std::string left = from, right = to;
+  if (fromColumn.strictType != toColumn.strictType) {
+    left = strictlyLinked(fromColumn, from, toColumn);
+    right = strictlyLinked(toColumn, to, fromColumn);
+  } else if (comparison == " = " && fromColumn.kind != toColumn.kind && isMoment(fromColumn) &&
+             isMoment(toColumn)) {
+    left = momentAs(toColumn.kind, from);
+  }
+  return left.append(comparison).append(right);
+}
+
 std::string aliasOf(const QueryTable& table) {
   return quoteName(table.description.name.empty() ? table.table.name : table.description.name);
 }
@@ -154,7 +190,9 @@ std::string Select::linkCondition(const QueryLink& link) const {
     const bool isPartial = link.partialMatch && comparison == " = " &&
                            conditions.size() + 1 == link.fields.size() &&
                            IsStringOrMemoType(field(link.toTable, toField).type);
-    conditions.push_back(isPartial ? beginsWith(to, from) : from + std::string(comparison) + to);
+    conditions.push_back(isPartial ? beginsWith(to, from)
+                                   : compareColumns(column(link.fromTable, fromField), from, comparison,
+                                                    column(link.toTable, toField), to));
   }
   return joined(conditions, " AND ");
 }

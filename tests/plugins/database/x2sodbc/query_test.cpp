@@ -65,6 +65,60 @@ TEST_CASE("a group of tables gives the rows of the join that a person would writ
   }
 }
 
+TEST_CASE("a join matches columns of different types as a look-up does") {
+  constexpr const char* kColumns[] = {"number", "word", "amount", "cash", "done", "day", "at"};
+  const struct {
+    const char *from, *to, *matches;  // the rows of the first table and their partners
+  } cases[] = {
+      {"number", "word", "1=1 2=2"}, {"word", "number", "1=1 2=2"}, {"amount", "word", "1=3 2=2"},
+      {"cash", "amount", "1=1 2=2"}, {"done", "number", "1=1"},     {"word", "done", "1=1"},
+      {"day", "at", "1=1"},          {"at", "day", "1=1"},          {"number", "amount", "2=2"},
+  };
+  for (const BackEnd backEnd : kBackEnds) {
+    std::string statements;
+    for (const char* table : {"a", "b"})
+      statements +=
+          std::string("CREATE TABLE ") + table +
+          "(number int, word varchar(9), amount numeric(8, 2), cash money, done boolean, day date, "
+          "at timestamp, id int); INSERT INTO " +
+          table +
+          " VALUES (1, '1', 1.5, 1.5, true, '2024-02-29', '2024-02-29 00:00:00', 1), "
+          "(7, ' 7', 7, 7, NULL, '2024-03-01', '2024-03-01 12:00:00', 2), "
+          "(NULL, '1.5', NULL, NULL, NULL, NULL, NULL, 3), (NULL, 'x1', NULL, NULL, NULL, NULL, NULL, 4);";
+    const SampleDatabase database(backEnd, statements);
+    DriverSession session(database);
+    for (const auto& c : cases) {
+      INFO(database.server(), ": ", std::string(c.from), " to ", std::string(c.to));
+      const auto place = [&](std::string_view name) {
+        return uint16_t(std::ranges::find(kColumns, name) - kColumns);
+      };
+      DriverRead read(session, {storedTable(session, "a"), storedTable(session, "b")},
+                      {{{0, 1, {place(c.from)}, {place(c.to)}, SQLJoinType::Equal}}});
+      std::string matches;
+      for (const TextRow& row : inOrder(read.rest()))
+        matches += (matches.empty() ? "" : " ") + row[std::size(kColumns)] + "=" + row.back();
+      CHECK(matches == c.matches);
+      CHECK(read.result == 0);
+    }
+  }
+}
+
+TEST_CASE("PostgreSQL joins a text with what only the report takes for one") {
+  const SampleDatabase database(BackEnd::Postgres, R"(
+      CREATE TYPE mood AS ENUM ('sad', 'glad');
+      CREATE TABLE a(key uuid, mood mood);
+      INSERT INTO a VALUES ('00000000-0000-0000-0000-000000000007', 'glad');
+      CREATE TABLE b(key text, mood varchar(9), own uuid);
+      INSERT INTO b SELECT key, mood, key FROM a; INSERT INTO b VALUES ('x', 'y'))");
+  DriverSession session(database);
+  for (const auto& [from, to] : {std::pair<uint16_t, uint16_t>{0, 0}, {1, 1}, {0, 2}}) {
+    DriverRead read(session, {storedTable(session, "a"), storedTable(session, "b")},
+                    {{{0, 1, {from}, {to}, SQLJoinType::Equal}}});
+    CHECK(read.rest().size() == 1);
+    CHECK(read.result == 0);
+  }
+}
+
 TEST_CASE("a look-up finds the rows whose fields a report would see as equal to the key") {
   using enum FieldType;
   const int32_t leapDay = QMDateToDayNumber(2024, 2, 29), lunch = QMTimeToSeconds(13, 5, 0);
