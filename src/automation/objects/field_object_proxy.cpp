@@ -77,15 +77,16 @@ Status RDFieldObjectProxy::SetUseSystemDefaults(Ready, bool on) {
   return copy.apply(Stays);
 }
 
-// A number that has no symbol yet gets that of the system's currency, as in the Format Editor, and also its
-// place, unless a client has chosen one.
+// A number also gets what it needs to show one, as in the Format Editor.
 Status RDFieldObjectProxy::SetCurrencySymbolType(VRCurrencySymbolType type) {
   if (auto s = CurrencySymbolType.put(*this, type)) return s;
-  if (type == vrCSTNoSymbol || !CurrencySymbol.get(*this).empty()) return {};
-  const RDFieldFormat& system = RDDefaultFieldFormats::GetInstance().GetSystemFormat();
-  if (CurrencyPositionType.get(*this) == system.number->currencyPositionType)
-    if (auto s = CurrencyPositionType.put(*this, system.currency->currencyPositionType)) return s;
-  return CurrencySymbol.put(*this, system.currency->currencySymbol);
+  NumberValues shown{.currencyPositionType = CurrencyPositionType.get(*this),
+                     .currencySymbol = CurrencySymbol.get(*this)};
+  ShowCurrencySymbol(shown, type);
+  if (shown.currencyPositionType != CurrencyPositionType.get(*this))
+    if (auto s = CurrencyPositionType.put(*this, shown.currencyPositionType)) return s;
+  if (shown.currencySymbol == CurrencySymbol.get(*this)) return {};
+  return CurrencySymbol.put(*this, shown.currencySymbol);
 }
 
 Status RDFieldObjectProxy::SetDateWindowsDefaultType(Ready, VRDateWindowsDefaultType type) {

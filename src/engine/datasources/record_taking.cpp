@@ -141,7 +141,8 @@ ErrorCode DSDataSource::selectRecord(const RecordTaking& taking, bool& passes) {
   for (const RecordField& order : taking.groupOrders) {
     RecordValue value;
     if (auto e = order.Read(*current_, value)) return QMSetError(error::recordFilterFailed, e);
-    if (value.bytes &&
+    // Null: the condition of a named group has read a null, and so takes nothing.
+    if (!value.bytes ||
         DSDataValue::ToDouble(order.GetType(), value.bytes) == DSGroupSubtotalInfo::kDiscardedKey) {
       passes = false;
       state_.discardsOthers |= feed_ != nullptr;

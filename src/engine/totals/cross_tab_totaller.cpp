@@ -147,7 +147,7 @@ ErrorCode DSCrossTabTotaller::isDiscarded(DSRecordStore& record, bool& discarded
       if (!level.info.HasDiscardedGroup()) continue;
       GroupKeyFields::Values values;
       if (auto e = level.keyFields.Read(record, values)) return e;
-      discarded = discarded || (values.first.bytes && level.info.IsDiscarded(values.first.bytes));
+      discarded = discarded || level.info.IsDiscarded(values.first.bytes);
     }
   return 0;
 }

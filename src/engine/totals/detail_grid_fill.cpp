@@ -140,7 +140,7 @@ class DiscardedRecords {
     for (const Level& level : levels_) {
       GroupKeyFields::Values values;
       if (auto e = level.key.Read(record, values)) return e;
-      discarded |= values.first.bytes && level.group.IsDiscarded(values.first.bytes);
+      discarded |= level.group.IsDiscarded(values.first.bytes);
     }
     return 0;
   }

@@ -62,7 +62,7 @@ RDFormulaFieldDefinition* DSGroupSubtotalInfo::GetNameFormula() const {
 }
 
 bool DSGroupSubtotalInfo::IsDiscarded(const void* value) const {
-  return HasDiscardedGroup() && DSDataValue::ToDouble(order_.type, value) == kDiscardedKey;
+  return HasDiscardedGroup() && (!value || DSDataValue::ToDouble(order_.type, value) == kDiscardedKey);
 }
 
 bool DSGroupSubtotalInfo::GroupsArriveInOrder() const {

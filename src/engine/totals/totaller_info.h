@@ -77,6 +77,7 @@ class DSGroupSubtotalInfo : public DSSubtotalInfo {
   // Others that are discarded still have their group, while there are records of theirs. What it asks is true
   // for such, despite its name.
   bool HasDiscardedGroup() const { return options_.IsSpecifiedOrderWithOthersKept(); }
+  // Also where the value is null, since the condition of a named group has read a null.
   bool IsDiscarded(const void* groupFieldValue) const;
   bool IsOriginalOrder() const { return options_.GetSortDirection() == vrOriginalOrder; }
   bool GroupsArriveInOrder() const;

@@ -492,4 +492,13 @@ void RDDefaultFieldFormats::Save() const {
   });
 }
 
+void ShowCurrencySymbol(RDNumericFieldFormatInstance& number, VRCurrencySymbolType type) {
+  number.currencySymbolType = type;
+  if (type == vrCSTNoSymbol || !number.currencySymbol.empty()) return;
+  const RDFieldFormat& system = RDDefaultFieldFormats::GetInstance().GetSystemFormat();
+  if (number.currencyPositionType == system.number->currencyPositionType)
+    number.currencyPositionType = system.currency->currencyPositionType;
+  number.currencySymbol = system.currency->currencySymbol;
+}
+
 }  // namespace vr

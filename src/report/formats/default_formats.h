@@ -51,4 +51,8 @@ class RDDefaultFieldFormats {
   RDFieldFormat system_, systemLongDate_;
 };
 
+// A number that has no currency symbol yet gets that of the system's currency, and also its place, unless
+// another one was chosen.
+void ShowCurrencySymbol(RDNumericFieldFormatInstance&, VRCurrencySymbolType);
+
 }  // namespace vr

@@ -1,6 +1,6 @@
 // The attributes and stored forms of the parts of a field format; the date's stand in date_format.cpp.
 // Archives and the slot form keep enumerations in four bytes.
-#include "report/formats/field_format.h"
+#include "report/formats/default_formats.h"
 
 namespace vr {
 namespace {
@@ -126,7 +126,11 @@ constexpr Attribute<V> kAttributes[] = {
      [](V& v, AttributeValue&& places) {
        v.SetDecimalPlaces(uint16_t(whole(places)));
      }},
-    attribute<&V::currencySymbolType>(FormulaName::CurrencySymbolType, wholeResult(0, 2)),
+    {FormulaName::CurrencySymbolType, wholeResult(0, 2),
+     [](const V& v) -> AttributeValue { return double(v.currencySymbolType); },
+     [](V& v, AttributeValue&& type) {
+       ShowCurrencySymbol(v, VRCurrencySymbolType(whole(type)));
+     }},
     attribute<&V::useOneSymbolPerPage>(FormulaName::OneCurrencySymbolPerPage, kFlagResult),
     {FormulaName::CurrencyPositionType, wholeResult(0, 3),
      [](const V& v) -> AttributeValue { return double(v.currencyPositionType ^ kOtherSideOfSign); },

@@ -57,6 +57,9 @@ TEST_CASE("Records print under the group that has totalled them") {
       {[](Orders& o) { groupInSpecifiedOrder(o, OthersMode::Discarded); }, "0(3 7)1 1(6)0", "10 10 50"},
       {[](Orders& o) { groupInSpecifiedOrder(o, OthersMode::OwnGroups); },  //
        "0(3 7)1 1(6)1 1(1 4)1 1(2 5)0", "10 10 50 14 14 2 2"},
+      // A condition that reads a null takes no record.
+      {[](Orders& o) { groupCities(o, {{"Cheap", "{O.Amount} < 8"}}, OthersMode::Discarded); },  //
+       "0(2 3 4 7)0", "16 16 16 16"},
       {[](Orders& o) { groupByTopCities(o, 2, true); }, "0(6)1 1(1 4)0", "50 14 14"},
       {[](Orders& o) { groupByTopCities(o, 0, false); }, "0(6)1 1(1 4)1 1(3 7)1 1(2 5)0",
        "50 14 14 10 10 2 2"},

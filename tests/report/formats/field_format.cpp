@@ -71,6 +71,23 @@ TEST_CASE("Formulas of a number format") {
   CHECK(report.fields().GetFormulaFieldCount() == 2);  // the others ended with their formats
 }
 
+TEST_CASE("A formula that shows the currency symbol of a number shows the system's where it has none") {
+  const RDNumericFieldFormatInstance& currency = *RDDefaultFieldFormats::GetInstance().GetSystemFormat().currency;
+  const struct {
+    std::string symbol, formula, shown;
+  } cases[] = {
+      {"", "vrFixedCurrencySymbol", currency.currencySymbol},
+      {"", "vrNoCurrencySymbol", ""},
+      {"US$", "vrFloatingCurrencySymbol", "US$"},
+  };
+  FormatReport report;
+  for (auto& c : cases) {
+    RDNumericFieldFormat format({.currencySymbol = c.symbol});
+    format.SetFormula(NumericAttribute::CurrencySymbolType, report.number(c.formula));
+    CHECK(report.resolve(format)->currencySymbol == c.shown);
+  }
+}
+
 TEST_CASE("A field format resolves what the value's type needs, and shares the rest") {
   FormatReport report;
   RDFieldFormat format;

@@ -169,8 +169,7 @@ ErrorCode SpilledLevel::IsDiscarded(uint32_t index, bool& discarded) {
   if (index != lastJudged_) {
     std::shared_ptr<const OwnedGroupKey> key;
     if (auto e = ReadKey(index, key)) return e;
-    const void* value = key->Get().first.data();
-    lastDiscarded_ = value && group->IsDiscarded(value);
+    lastDiscarded_ = group->IsDiscarded(key->Get().first.data());
     lastJudged_ = index;
   }
   discarded = lastDiscarded_;
