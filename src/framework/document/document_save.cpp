@@ -2,6 +2,7 @@
 #include "framework/base/path.h"
 #include "framework/document/document.h"
 #include "framework/document/summary_info.h"
+#include "platform/ole/client_item.h"
 #include "platform/storage/edited_root.h"
 #include "platform/window/wait_cursor.h"
 
@@ -101,6 +102,9 @@ void QMDoc::setAllUnmodified() {
 // ---- Files
 
 ErrorCode QMDoc::writeFile(const std::string& path, intptr_t argument) {
+  forEachDocument([&](QMDoc& document) {
+    for (COleClientItem* item : document.items()) item->KeepWayToSource(folderOf(path));
+  });
   ComPtr<IStorage> storage;
   if (auto e = QMSetOleError(StgCreateToCommitAs(path, kEditMode | STGM_CREATE, storage))) return e;
   if (auto e = QMSetOleError(rootStorage ? copyForeignProperties(*rootStorage, *storage) : S_OK)) return e;

@@ -271,6 +271,16 @@ bool COleClientItem::IsLinkUpToDate() const {
   return link && link->modified && timeOfFile(link->find(folder())) == link->modified;
 }
 
+void COleClientItem::KeepWayToSource(const std::string& documentFolder) {
+  const std::string file = GetLink() ? GetLink()->find(folder()) : std::string();
+  if (file.empty()) return;  // A source that is lost may come back to where it was.
+  LinkSource link = *GetLink();
+  link.path = file;
+  link.relative = relativePath(documentFolder, file);
+  if (link.path != GetLink()->path || link.relative != GetLink()->relative)
+    static_cast<void>(object_->setLink(link));
+}
+
 HRESULT COleClientItem::updateLink(bool evenIfClassDiffers) {
   if (!GetLink()) return OLE_E_NOCONNECTION;
   LinkSource link = *GetLink();

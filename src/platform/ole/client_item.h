@@ -63,6 +63,9 @@ class COleClientItem : public CCmdTarget {
   bool IsLinkUpToDate() const;
   bool UpdateLink();  // OLE_E_CLASSDIFF: the source is of another class now
   bool BindLink();    // to the source as it is now, whatever its class
+  // Call it before the document is saved to a folder: if it then moves together with the source, the link
+  // finds that again.
+  void KeepWayToSource(const std::string& documentFolder);
 
   // ---- The object's program
   virtual bool Activate(int32_t verb, CWnd* view = nullptr);

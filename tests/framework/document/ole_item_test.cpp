@@ -2,6 +2,8 @@
 
 #include <utime.h>
 
+#include <filesystem>
+
 #include "dialogs/other-programs.h"
 #include "framework/files/memory_file.h"
 #include "framework/objects/record_stream.h"
@@ -203,6 +205,23 @@ TEST_CASE("When a document opens, a lost link is reported, and the next one foll
   // The dialog ends by itself, and may do so before its script begins. The message box must come either way.
   const std::string failures = DialogScript::failures();
   CHECK_MESSAGE((failures.empty() || failures == "dialog 61850 never opened\n"), failures);
+}
+
+TEST_CASE("A document that moves together with a link's source finds it again, wherever it was saved before") {
+  TestFolder folder;
+  for (auto* name : {"reports/pictures", "elsewhere"}) std::filesystem::create_directories(folder / name);
+  writeFile(folder / "reports/pictures/source", "text");
+  auto notes = Notes::sample("a");
+  auto* link = notes->sub(0).pictures.emplace_back(new QMOleItem(notes->sub(0)));
+  REQUIRE(link->CreateLinkFromFile(folder / "reports/pictures/source"));
+  for (auto* name : {"elsewhere/a", "reports/a"}) REQUIRE(!notes->SaveToPath(folder / name));
+  notes = nullptr;
+  std::filesystem::rename(folder / "reports", folder / "moved");
+  notes = Notes::open(folder / "moved/a");
+  CHECK(notes->sub(0).pictures.at(0)->IsLinkUpToDate());
+  REQUIRE(!notes->SaveToPath(folder / "elsewhere/b"));
+  notes = Notes::open(folder / "elsewhere/b");
+  CHECK(notes->sub(0).pictures.at(0)->GetLinkSourceName() == folder / "moved/pictures/source");
 }
 
 TEST_CASE("One item is active in a view; one that stays open inside it is hidden afterwards") {
