@@ -24,7 +24,8 @@ std::string titleIn(ChartGraph* graph, const Entry& entry) {
 
 // ---- Fonts
 
-// The objects that have a font of the style, by the kind of the chart.
+// The objects that have a font of the style, by the kind of the chart. Where a kind has no such text, the
+// font lies with an object of another kind, until the chart becomes one that shows it.
 struct ElementFont {
   ChartText text;
   std::array<ChartObject, 2> flat, threeD;
@@ -39,8 +40,11 @@ constexpr ElementFont kElementFonts[] = {
     {ChartText::DataTitle,
      {ChartObject::DataTitle, ChartObject::SecondDataTitle},
      {ChartObject::DataTitle3D, ChartObject::RightDataTitle3D},
-     {}},
-    {ChartText::SeriesTitle, {}, {ChartObject::SeriesTitle3D}, {}},
+     ChartObject::DataTitle},
+    {ChartText::SeriesTitle,
+     {ChartObject::SeriesTitle3D},
+     {ChartObject::SeriesTitle3D},
+     ChartObject::SeriesTitle3D},
     {ChartText::GroupLabels,
      {ChartObject::GroupLabels},
      {ChartObject::GroupLabels3D},
@@ -48,8 +52,11 @@ constexpr ElementFont kElementFonts[] = {
     {ChartText::DataLabels,
      {ChartObject::DataLabels},
      {ChartObject::DataLabels3D, ChartObject::RightDataLabels3D},
-     {}},
-    {ChartText::SeriesLabels, {}, {ChartObject::SeriesLabels3D}, {}},
+     ChartObject::DataLabels},
+    {ChartText::SeriesLabels,
+     {ChartObject::SeriesLabels3D},
+     {ChartObject::SeriesLabels3D},
+     ChartObject::SeriesLabels3D},
 };
 
 // What is left is ChartObject(0), which is none.

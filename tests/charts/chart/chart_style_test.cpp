@@ -98,6 +98,7 @@ TEST_CASE("A style keeps all its settings in records and archives") {
     CHECK(settings.axis(StyleAxis::Series).divisions == 70002);
     CHECK(settings.axis(StyleAxis::SecondData).gridlines == vrMajorGridlines);
     CHECK(settings.elements.at(0).words[2] == 65535);
+    CHECK(settings.fonts == style->settings.fonts);  // also of texts that the type does not show
     CHECK(settings.viewingAngle == (types.IsThreeD() ? vrBirdsEyeAngle : vrStandardAngle));
     CHECK(settings.detachedSlice == (types.IsPie() ? vrLargestSlice : vrNoSlice));
 
