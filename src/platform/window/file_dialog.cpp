@@ -63,8 +63,9 @@ bool isFolder(const std::string& path) {
   auto s = fileStatus(path);
   return s && s->isFolder;
 }
-bool isPattern(std::string_view name) {
-  return name.find_first_of("*?") != name.npos;
+// Who saves may well call a new file "Why?".
+bool isPattern(std::string_view name, bool opens) {
+  return name.find_first_of(opens ? "*?" : "*") != name.npos;
 }
 
 // The end of "Sales 08.2026" or "Sales by Dr. Smith" belongs to the name.
@@ -152,7 +153,7 @@ bool CFileDialog::OnInitDialog() {
     for (uint16_t id : {kType, fileDialog::kTypeLabel}) GetDlgItem(id)->ShowWindow(!filters_.empty());
   }
   std::string folder = begin(), name = GetFileName();
-  if (isPattern(name) && !fileStatus(path_)) pattern_ = name;
+  if (isPattern(name, open_) && !fileStatus(path_)) pattern_ = name;
   if (CWnd* w = GetDlgItem(kName)) w->SetWindowText(name);
   bool focusFree = CDialog::OnInitDialog();
   OnInitDone();
@@ -405,7 +406,7 @@ void CFileDialog::OnOK() {
     return void(OpenFolder(entry->name));
   if (name.empty()) return field->SetFocus();
   if (const std::vector<std::string> several = namedFiles(); !several.empty()) return choose(several);
-  if (isPattern(name) && !fileStatus(fullPath(name))) {  // "Why?.txt" may also be a file's name.
+  if (isPattern(name, open_) && !fileStatus(fullPath(name))) {  // "Why?.txt" may also be a file's name.
     pattern_ = name;
     showFiles();
     return void(field->SendMessage(EM_SETSEL, 0, -1));

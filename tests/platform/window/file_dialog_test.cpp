@@ -150,7 +150,7 @@ TEST_CASE("a pattern as the first name") {
   CHECK(DialogScript::failures() == "");
 }
 
-TEST_CASE("a file is opened and replaced though its name looks like a pattern") {
+TEST_CASE("a file is opened, replaced and made though its name looks like a pattern") {
   Files files;
   writeFile(files / "Why?.rpt", "x");
   for (const bool open : {true, false}) {
@@ -162,6 +162,10 @@ TEST_CASE("a file is opened and replaced though its name looks like a pattern") 
     CHECK(d.GetPathName() == files / "Why?.rpt");
     CHECK(DialogScript::failures() == "");
   }
+  Dialog saved(files, false, 0);
+  DialogScript(kFileDialog).setText(kName, "Who?").press(IDOK).queue();
+  CHECK(saved.DoModal() == IDOK);
+  CHECK(saved.GetPathName() == files / "Who?.rpt");
 }
 
 TEST_CASE("a new folder is named at once") {
