@@ -1,11 +1,13 @@
 // Before records are saved or exported, the pass gives each object that shows more than the report's own
-// records, as subreports and OLAP grids do, what it needs for each of its instances. So the file has it too.
+// records, as subreports, OLAP grids and charts of these do, what it needs for each of its instances. So the
+// file has it too.
 //
 // It goes through the records as pages do, and passes over what nobody sees: suppressed bands, and records
 // within a group where only headers and footers have such objects. Where only the pages can tell, as for a
-// page header that is linked to its first record, or for a link that counts, all of them are formatted. What
-// the pages of a drill-down show is there too, except where only those could tell: it is read when somebody
-// opens one. So are subreports on demand, of which the file has those that were opened.
+// page header that is linked to its first record, for a link that counts, or for the OLAP grids of a
+// subreport, all of them are formatted. What the pages of a drill-down show is there too, except where only
+// those could tell: it is read when somebody opens one. So are subreports on demand, of which the file has
+// those that were opened.
 #include "engine/datasources/all_pages.h"
 #include "engine/datasources/data_source.h"
 #include "olap/cubes/slice_condition.h"
@@ -19,6 +21,7 @@
 #include "report/fields/constant_fields.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/print_state.h"
+#include "report/needs/charts.h"
 #include "report/objects/object_format.h"
 #include "report/objects/subreport_links.h"
 #include "report/objects/subreport_object.h"
@@ -57,9 +60,16 @@ ErrorCode readSubreport(RDReportObject& object, const InstanceRun& run, DSRecord
   return ready ? 0 : object.RefreshData(run, reader, ready);
 }
 
+// The grid itself, or that whose values a chart or a map shows; null if there is none.
+const RDOlapGridObject* shownOlapGrid(const RDReportObject& object) {
+  const auto* chart = dynamic_cast<const AnalysisContents*>(&object);
+  const RDReportObject* grid = chart ? chart->GetShownGrid() : &object;
+  return grid && grid->IsOlapGridObject() ? static_cast<const RDOlapGridObject*>(grid) : nullptr;
+}
+
 FieldList sliceFieldsOf(const RDReportObject& object) {
   FieldList fields;
-  for (const auto& slice : static_cast<const RDOlapGridObject&>(object).GetDefinition().GetSlices())
+  for (const auto& slice : shownOlapGrid(object)->GetDefinition().GetSlices())
     std::ranges::copy(slice->GetFields(), std::back_inserter(fields));
   return fields;
 }
@@ -69,21 +79,23 @@ ErrorCode readOlapGrid(RDReportObject& object, const InstanceRun& run, DSRecordR
       static_cast<OlapGridStore&>(reader.GetDataSource()->GetDataSourceManager()->GetOlapGridStore());
   Ref<DSOLAPGrid> values;
   const ErrorCode failure = store.GetGridData(
-      reader, static_cast<RDOlapGridObject&>(object), values,
+      reader, const_cast<RDOlapGridObject&>(*shownOlapGrid(object)), values,
       run.readMissing ? OlapGridStore::WhenMissing::ReadCube : OlapGridStore::WhenMissing::GiveNull);
   ready = bool(values);
   return failure;
 }
 
 struct InstanceKind {
-  bool (RDReportObject::*isOne)() const;
+  bool (*isOne)(const RDReportObject&);
   FieldList (*fieldsOf)(const RDReportObject&);               // Their values tell its instances apart.
   void (*keepAll)(const RDReportObject&, DSDataSourceBase&);  // The instances belong to this run too.
   ErrorCode (*read)(RDReportObject&, const InstanceRun&, DSRecordReader&, bool& ready);
 };
 constexpr InstanceKind kInstanceKinds[] = {
-    {&RDReportObject::IsSubreportObject, linkedFieldsOf, keepSourcesOf, readSubreport},
-    {&RDReportObject::IsOlapGridObject, sliceFieldsOf, [](auto&, auto&) {}, readOlapGrid},  // All are kept.
+    {[](auto& object) { return object.IsSubreportObject(); }, linkedFieldsOf, keepSourcesOf, readSubreport},
+    {[](auto& object) { return shownOlapGrid(object) != nullptr; }, sliceFieldsOf,
+     [](auto&, auto&) {},  // All are kept.
+     readOlapGrid},
 };
 
 // Whether only pages know the values that tell the instances apart.
@@ -91,6 +103,13 @@ bool isLinkedToPages(const RDReportObject& object, const FieldList& fields) {
   return !fields.empty() &&
          (object.IsInPageArea() ||
           std::ranges::any_of(fields, [](RDFieldDefinition* field) { return dependsOnPages(*field); }));
+}
+
+bool hasOlapGridsWithin(const RDReportObject& object) {
+  if (!object.IsSubreportObject() || object.IsOnDemand()) return false;
+  const RDReportDefinition* subreport =
+      static_cast<const RDSubreportObject&>(object).GetSubreportDefinition();
+  return subreport && !subreport->GetOlapGrids().empty();
 }
 
 // The formula that hides what the format is for, if it has one.
@@ -200,9 +219,10 @@ void InstancePass::collect(const RDArea& area, std::vector<Place>& places, uint1
     Place shown{&*section, {}}, all{nullptr, {}};
     for (const auto& object : section->GetObjects())
       for (const InstanceKind& kind : kInstanceKinds) {
-        if (!((*object).*kind.isOne)()) continue;
+        if (!kind.isOne(*object)) continue;
         const FieldList fields = kind.fieldsOf(*object);
-        const Search search = isHidden ? Search() : searchFor(*object, fields, hiding, repeatedGroup);
+        Search search = isHidden ? Search() : searchFor(*object, fields, hiding, repeatedGroup);
+        search.onPages |= search.inRecords && hasOlapGridsWithin(*object);
         if (search.onPages || !search.inRecords) kind.keepAll(*object, *source_);
         pagesTell_ |= search.onPages;
         if (!search.inRecords) continue;

@@ -1,10 +1,14 @@
 // A report with an OLAP grid for each country: a column tells the member of the slice.
+#include "charts/commands/chart_commands.h"
+#include "charts/data/olap_value_grid.h"
 #include "engine/servers/server_report.h"
 #include "olap/cubes/slice_condition.h"
 #include "olap/grid/olap_grid_definition.h"
 #include "pdf_pages.h"
 #include "report/commands/objects/move_resize.h"
 #include "report/definition/data_kind.h"
+#include "report/objects/object_format.h"
+#include "report/objects/subreport_object.h"
 #include "support/kept_report.h"
 #include "support/olap_grid.h"
 
@@ -47,6 +51,40 @@ struct CountryReport : KeptReport {
 
   Star star;
 };
+
+void addGridInSubreport(CountryReport& report) {
+  RDReportDefinition& sales = addSubreport(report.document());
+  must(sales.FinishLoading());
+  addOlapGrid(*sales.GetSection(AreaKind::Report), report.star,
+              {.rows = {{"Region", 2, 2}}, .columns = {{"Date", 2, 2}}});
+  RDSection& header = *report.definition().GetSection(AreaKind::Report);
+  SetSectionHeight(report.definition(), header, 300, false);
+  const FontRef font = report.definition().GetFontManager()->GetFont({.face = "Arial", .size = 200});
+  InsertObject(report.definition(),
+               std::make_unique<RDSubreportObject>(&header, font, Color{},
+                                                   sales.GetDocument()->GetSubdocumentNumber()),
+               header, {0, 0, 9000, 300}, -1);
+}
+
+void hideGridBehindChart(CountryReport& report) {
+  RDReportDefinition& definition = report.definition();
+  RDSection& header = *definition.GetSection(AreaKind::Report);
+  RDOlapGridObject& grid =
+      addOlapGrid(header, report.star, {.rows = {{"Region", 2, 2}}, .columns = {{"Date", 2, 2}}});
+  auto data = std::make_unique<RDOlapValueGridDefinition>(definition, grid, GridLayout::Rows, false,
+                                                          RDOlapValueGridDefinition::Levels{});
+  must(data->BuildDimensionConditions());
+  const auto style = makeRef<RDChartStyle>(definition);
+  style->settings.types = {ChartType::Bar, ChartSubtype::Bars};
+  style->LoadTemplateForType();
+  style->ApplyToGraph();
+  style->ApplyDataLayout(*data);
+  must(report.document().SubmitCommand(std::make_unique<InsertChartCommand>(
+      report.document(), std::move(data), style, header, Rect{0, 0, 5000, 3000})));
+  RDReportObjectFormat format(*grid.GetObjectFormat());
+  format.edit().shown = false;
+  must(grid.SetObjectFormat(format));
+}
 
 }  // namespace
 
@@ -111,13 +149,28 @@ TEST_CASE("A report that is saved with its data prints the same without its cube
 }
 
 TEST_CASE("A report is saved with the values of all its grids, also when nobody has looked at its pages") {
-  CountryReport seen, unseen;
-  const std::string pages = seen.pages();
-  DataSourceUse records;
-  unseen.readRecords(records);
-  unseen.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
-    INFO(form);
-    writeFile(unseen.star.definition, "");
-    CHECK(opened.pages() == pages);
-  });
+  const struct {
+    const char* place;
+    void (*change)(CountryReport&);
+  } cases[] = {
+      {"in the details",
+       [](CountryReport&) {
+       }},
+      {"in a subreport", addGridInSubreport},
+      {"behind its chart", hideGridBehindChart},
+  };
+  for (const auto& test : cases) {
+    CAPTURE(std::string(test.place));
+    CountryReport seen, unseen;
+    for (CountryReport* report : {&seen, &unseen}) test.change(*report);
+    const auto pages = printedLines(seen);
+    DataSourceUse records;
+    unseen.readRecords(records);
+    unseen.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
+      INFO(form);
+      writeFile(unseen.star.definition, "");
+      CHECK(printedLines(opened) == pages);
+      writeFile(unseen.star.definition, starDefinition("shop.db"));
+    });
+  }
 }
