@@ -1,6 +1,7 @@
 #include "output/formatting/grids/shown_lines.h"
 
 #include "engine/grids/object/grid_object.h"
+#include "output/formatting/grids/heading_room.h"
 #include "report/fields/field_definition.h"
 
 namespace vr {
@@ -48,6 +49,20 @@ bool hasData(const DSGridNode& line, const RDGridObjectDefinition& definition) {
   return false;
 }
 
+// An indented group is named in this row alone, and stays while it has members to name.
+bool namesMembers(const DSGridNode& line, const RDGridObjectDefinition& definition) {
+  if (line.GetAxis() != Axis::Rows || !definition.GetStyle().options.indentRowLabels ||
+      line.GetLevel() < FirstGroupLevel(definition, Axis::Rows))
+    return false;
+  const DSValueGrid& grid = line.GetGrid();
+  for (uint32_t i = line.GetIndex(); i > 0; --i) {
+    const DSGridNode& member = grid.GetNode(Axis::Rows, i - 1);
+    if (member.GetLevel() <= line.GetLevel()) return false;
+    if (hasData(member, definition)) return true;
+  }
+  return false;
+}
+
 // Whether a line is a total that the design suppresses. The line "Others" of a top N is no total: it has no
 // rows but its own.
 bool isSuppressedTotal(const DSGridNode& line) {
@@ -60,9 +75,9 @@ bool IsLineHidden(DSGridNode& line) {
   using Visibility = DSGridNode::Visibility;
   if (line.visibility == Visibility::Undecided) {
     const RDGridObjectDefinition& definition = line.GetGrid().GetGridObject().GetDefinition();
-    const bool hidden =
-        line.hidden || line.isSpanning || isSuppressedTotal(line) ||
-        (definition.GetStyle().options.suppressEmpty[line.GetAxis()] && !hasData(line, definition));
+    const bool hidden = line.hidden || line.isSpanning || isSuppressedTotal(line) ||
+                        (definition.GetStyle().options.suppressEmpty[line.GetAxis()] &&
+                         !hasData(line, definition) && !namesMembers(line, definition));
     line.visibility = hidden ? Visibility::Hidden : Visibility::Shown;
   }
   return line.visibility == Visibility::Hidden;

@@ -40,6 +40,12 @@ TEST_CASE("a grid shows its rows, columns and headings as its style says") {
          for (uint32_t row = 0; row < 6; ++row) grid.cell(row, 1).value = 0;
        },
        "2024 Total | France Lyon 11 13 | Total 31 33 | Spain Madrid 41 43 | Total 51 53 | Total 61 63"},
+      {[](MadeCrossTab& grid) {  // France adds up to nothing, but names its cities.
+         grid.options().indentRowLabels = grid.options().suppressEmpty.rows = true;
+         for (uint32_t row : {2, 3, 4})
+           for (uint32_t column = 0; column < 3; ++column) grid.cell(row, column).value = 0;
+       },
+       "2024 2025 Total | Lyon 11 12 13 | Paris 21 22 23 | France | Total 61 62 63"},
       {[](MadeCrossTab& grid) { grid.suppress(kSuppressSubtotalFlag); },
        "2024 2025 Total | France Lyon 11 12 13 | Paris 21 22 23 | Spain Madrid 41 42 43 | Total 61 62 63"},
       {[](MadeCrossTab& grid) {  // What a top N leaves out is no subtotal.
