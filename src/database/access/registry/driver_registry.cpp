@@ -22,11 +22,34 @@ bool isOwnSessionOf(const DBSession& session, std::string_view driverName) {
          DBDriverNamesMatch(session.driver->GetDriverName(), driverName);
 }
 
+bool namesOlapType(std::string_view driverName, const DBLogOnTexts& logOn) {
+  return DBDriverFamilyOf(driverName) == DBDriverFamily::Olap && !logOn.serverType.empty();
+}
+
 // The list of servers has one entry for all that an OLAP driver reaches. A table knows the real type.
 void replaceGeneralOlapType(DBSession& session, const std::string& type) {
   if (session.logOn.serverType != resourceText(textId::essbaseServer)) return;
   session.logOn.serverType = type;
   putDriverText(session.state.serverType, sizeof session.state.serverType, type);
+}
+
+// The caller holds the registry's lock: exclusively where the texts name the type of an OLAP server.
+std::shared_ptr<DBSession> findAmong(const std::map<DBSessionHandle, std::shared_ptr<DBSession>>& sessions,
+                                     std::string_view driverName, const DBConnectionTexts& wanted,
+                                     DBLogOnMatch match) {
+  // This driver reaches servers of several types, and cannot change the user or the database of a session.
+  const bool isOlapServer = DBDriverNamesMatch(driverName, kOlapServerDriver);
+  if (isOlapServer) match = DBLogOnMatch::User;
+  const std::string& type = wanted.logOn.serverType;
+  for (const auto& [handle, session] : sessions) {
+    const DBGlobalBuffer* own = session->connectBuffer.get();
+    if (!isOwnSessionOf(*session, driverName)) continue;
+    if (!DBConnectionServes({session->logOn, own}, wanted, match)) continue;
+    if (namesOlapType(driverName, wanted.logOn)) replaceGeneralOlapType(*session, type);
+    if (isOlapServer && !type.empty() && !equalNames(type, session->logOn.serverType)) continue;
+    if (!own || !own->compareText || DBSameConnectText(own, wanted.connectBuffer)) return session;
+  }
+  return nullptr;
 }
 
 template <class Driver>
@@ -153,6 +176,7 @@ ErrorCode DBDriverRegistry::CloseAll() {
   FirstFailure failure;
   for (const auto& [handle, session] : sessions_) failure.Note(session->LogOff());
   sessions_.clear();
+  lost_.clear();
   failure.Note(DetachThread());  // Its guard finds the lock held by this thread, and does not wait for it.
   for (; !loaded_.empty(); loaded_.pop_back()) {
     failure.Note(loaded_.back().driver->End());
@@ -166,8 +190,13 @@ ErrorCode DBDriverRegistry::CloseAll() {
 // ---- Sessions
 
 DBSessionHandle DBDriverRegistry::AddSession(std::shared_ptr<DBSession> session) {
+  // It takes the place of one that was lost, which is declared before the guard as in RemoveSession.
+  std::shared_ptr<DBSession> lost;
   DBReadWriteLockGuard guard(lock_);
   guard.LockExclusive();
+  lost = findAmong(lost_, session->driver->GetDriverName(), {session->logOn, session->connectBuffer.get()},
+                   DBLogOnMatch::User);
+  if (lost) lost_.erase(lost->handle);
   const DBSessionHandle handle = nextSession_++;
   session->handle = handle;
   sessions_.emplace(handle, std::move(session));
@@ -193,28 +222,12 @@ std::vector<DBSessionEntry> DBDriverRegistry::ListSessions() {
 std::shared_ptr<DBSession> DBDriverRegistry::FindSession(std::string_view driverName,
                                                          const DBLogOnTexts& logOn, DBLogOnMatch match,
                                                          const DBGlobalBuffer* connectBuffer) {
-  // This driver reaches servers of several types, and cannot change the user or the database of a session.
-  const bool isOlapServer = DBDriverNamesMatch(driverName, kOlapServerDriver);
-  if (isOlapServer) match = DBLogOnMatch::User;
-
-  const bool namesOlapType =
-      DBDriverFamilyOf(driverName) == DBDriverFamily::Olap && !logOn.serverType.empty();
-
   DBReadWriteLockGuard guard(lock_);
-  if (namesOlapType)
+  if (namesOlapType(driverName, logOn))
     guard.LockExclusive();
   else
     guard.LockShared();
-  for (const auto& [handle, session] : sessions_) {
-    const DBGlobalBuffer* own = session->connectBuffer.get();
-    if (!isOwnSessionOf(*session, driverName)) continue;
-    if (!DBConnectionServes({session->logOn, own}, {logOn, connectBuffer}, match)) continue;
-    if (namesOlapType) replaceGeneralOlapType(*session, logOn.serverType);
-    if (isOlapServer && !logOn.serverType.empty() && !equalNames(logOn.serverType, session->logOn.serverType))
-      continue;
-    if (!own || !own->compareText || DBSameConnectText(own, connectBuffer)) return session;
-  }
-  return nullptr;
+  return findAmong(sessions_, driverName, {logOn, connectBuffer}, match);
 }
 
 std::shared_ptr<DBSession> DBDriverRegistry::FindSessionForLogOn(std::string_view driverName,
@@ -245,9 +258,37 @@ ErrorCode DBDriverRegistry::ReleaseSession(DBSessionHandle handle) {
   return 0;
 }
 
+void DBDriverRegistry::DropLostSession(DBSessionHandle handle) {
+  const std::shared_ptr<DBSession> session = LookupSession(handle);
+  if (!session || !session->keep) return RemoveSession(handle);
+  DBReadWriteLockGuard guard(lock_);
+  guard.LockExclusive();
+  lost_.insert(sessions_.extract(handle));
+}
+
+std::shared_ptr<DBSession> DBDriverRegistry::TakeUpLostSession(std::string_view driverName,
+                                                               const DBLogOnTexts& logOn, DBLogOnMatch match,
+                                                               const DBGlobalBuffer* connectBuffer) {
+  DBReadWriteLockGuard guard(lock_);
+  guard.LockExclusive();
+  const std::shared_ptr<DBSession> found = findAmong(lost_, driverName, {logOn, connectBuffer}, match);
+  if (found) sessions_.insert(lost_.extract(found->handle));
+  return found;
+}
+
+void DBDriverRegistry::ForgetLostSessions(uint32_t threadId) {
+  std::vector<Sessions::node_type> forgotten;  // as in RemoveSession
+  DBReadWriteLockGuard guard(lock_);
+  guard.LockExclusive();
+  for (auto next = lost_.begin(); next != lost_.end();) {
+    const auto lost = next++;
+    if (lost->second->threadId == threadId) forgotten.push_back(lost_.extract(lost));
+  }
+}
+
 void DBDriverRegistry::RemoveSession(DBSessionHandle handle) {
   // The session is declared before the guard, so that the driver logs off after the lock has been given back.
-  decltype(sessions_)::node_type removed;
+  Sessions::node_type removed;
   DBReadWriteLockGuard guard(lock_);
   guard.LockExclusive();
   removed = sessions_.extract(handle);

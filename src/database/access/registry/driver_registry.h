@@ -82,12 +82,21 @@ class DBDriverRegistry {
   ErrorCode ReleaseSession(DBSessionHandle);
   // Removes the session whatever its driver says.
   void RemoveSession(DBSessionHandle);
+  // The same for one whose server cannot be reached. That of a client is only set aside: nobody else knows
+  // its password.
+  void DropLostSession(DBSessionHandle);
+  // Finds a session that was set aside, as FindSession does, and enters it again. Its driver connects anew.
+  std::shared_ptr<DBSession> TakeUpLostSession(std::string_view driverName, const DBLogOnTexts&, DBLogOnMatch,
+                                               const DBGlobalBuffer* connectBuffer = nullptr);
+  void ForgetLostSessions(uint32_t threadId);
 
  private:
   struct LoadedDriver {
     std::shared_ptr<DriverDLL> driver;
     std::set<uint32_t> threads;
   };
+  using Sessions = std::map<DBSessionHandle, std::shared_ptr<DBSession>>;
+
   template <class Driver>
   ErrorCode getDriver(std::string_view name, std::shared_ptr<Driver>&);
   template <class Driver>
@@ -98,7 +107,7 @@ class DBDriverRegistry {
   std::optional<std::vector<std::string>> known_;
   std::vector<LoadedDriver> loaded_;
   std::map<std::string, QMErrorInfoPtr> failedServerDrivers_;  // by name, with the reason
-  std::map<DBSessionHandle, std::shared_ptr<DBSession>> sessions_;
+  Sessions sessions_, lost_;                                   // The lost ones are those that were set aside.
   DBSessionHandle nextSession_ = 0;
 };
 

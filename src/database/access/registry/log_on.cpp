@@ -76,6 +76,17 @@ bool logOnCorrected(std::string_view driverName, DBServerLogOn& logOn, const DBG
   return true;
 }
 
+// Nobody brings the password of a session that a client has opened. When its server was away and nobody was
+// asked, the log-on goes on with it.
+std::shared_ptr<DBSession> takeUpLostSession(std::string_view driverName, const DBServerLogOn& logOn,
+                                             const DBSessionRequest& wanted) {
+  const DBGlobalBuffer* connectBuffer = wanted.connectBuffer.get();
+  auto lost = DBRegistry().TakeUpLostSession(driverName, logOn, DBLogOnMatch::User, connectBuffer);
+  if (!lost && !wanted.strict && !matchLogOnInfo)
+    lost = DBRegistry().TakeUpLostSession(driverName, logOn, DBLogOnMatch::Database, connectBuffer);
+  return lost;
+}
+
 void noteCorrection(std::string_view driverName, DBServerLogOn& given,
                     const std::shared_ptr<DBGlobalBuffer>& connectBuffer, DBSession& session,
                     const std::string& password) {
@@ -132,6 +143,7 @@ ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& log
     if (e == error::userCancelled) return e;
     // In the driver's dialog the user may have named a log-on that is open already.
     if (!bringsPassword) answer.session = findSameSession(*session);
+    if (!bringsPassword && !answer.session) answer.session = takeUpLostSession(driverName, logOn, wanted);
     answer.reused = answer.session != nullptr;
     if (answer.reused) return 0;
     return e == error::serverNotOpened ? e : QMSetError(error::serverNotOpened, e);
@@ -203,7 +215,10 @@ ErrorCode DBLogOnServerWithPrivateInfo(std::string_view driverName, void* privat
 
 ErrorCode DBLogOffServerByName(std::string_view driverName, const DBLogOnTexts& logOn) {
   DBSessionHandle handle = kNoSession;
-  if (auto session = DBRegistry().FindSessionByLogOn(driverName, logOn)) handle = session->handle;
+  if (auto session = DBRegistry().FindSessionByLogOn(driverName, logOn))
+    handle = session->handle;
+  else if (auto lost = DBRegistry().TakeUpLostSession(driverName, logOn, DBLogOnMatch::User))
+    handle = lost->handle;
   if (handle == kNoSession) return QMSetError(error::serverNotOpened);
   if (DBIsSessionUsed(handle)) return QMSetError(error::serverInUse);
   return DBRegistry().ReleaseSession(handle);

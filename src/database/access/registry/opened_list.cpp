@@ -69,7 +69,7 @@ void DBForgetSession(DBSessionHandle session) {
 
 void DBDropLostSession(DBSessionHandle session) {
   DBForgetSession(session);
-  DBRegistry().RemoveSession(session);
+  DBRegistry().DropLostSession(session);
 }
 
 ErrorCode DBReleaseDefinitionSessions(DBConnectionRecord& connection) {
@@ -82,6 +82,7 @@ ErrorCode DBReleaseDefinitionSessions(DBConnectionRecord& connection) {
 }
 
 ErrorCode DBReleaseThreadSessions(DBSessionRelease release) {
+  if (release.kept) DBRegistry().ForgetLostSessions(release.threadId);
   FirstFailure failure;
   for (DBSessionHandle handle : sessionsOfThread(release)) {
     if (release.used) DBForgetSession(handle);

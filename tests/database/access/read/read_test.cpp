@@ -336,6 +336,23 @@ TEST_CASE("a connection that is lost is never the end of the data, and the next 
   CHECK(tables.rows() == Rows{"1", "2"});
   server.killConnections();  // Between two reads, nobody need notice.
   CHECK(tables.rows() == Rows{"1", "2"});
+
+  const PostgresDatabase other;
+  const auto allowConnections = [&](const char* answer) {
+    other.execute("ALTER DATABASE " + server.name() + " ALLOW_CONNECTIONS " + answer);
+  };
+  const auto readWhileAway = [&] {
+    allowConnections("false");
+    server.killConnections();
+    for (int i = 0; i < 2; ++i) CHECK(DBDefPrepareRead(tables.database) == error::serverNotOpened);
+    allowConnections("true");
+  };
+  readWhileAway();
+  CHECK(tables.rows() == Rows{"1", "2"});
+  if (!isOfClient) return;
+  readWhileAway();
+  CHECK(DBLogOffServerByName(kSqlDriver, logOn) == 0);
+  CHECK(DBDefPrepareRead(tables.database) == error::serverNotOpened);
 }
 
 TEST_CASE("four threads read at once") {
