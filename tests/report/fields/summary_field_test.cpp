@@ -113,6 +113,7 @@ TEST_CASE("The name of a summary, and a text by which formulas find it again") {
 
 TEST_CASE("Formulas can name the summary of each operation, and lists have a text for it") {
   Grouped report;
+  std::string reason;
   std::vector<FieldReference> uses;
   for (size_t i = 0; i < enumSize<VRSummaryType>(); ++i) {
     CAPTURE(i);
@@ -124,6 +125,8 @@ TEST_CASE("Formulas can name the summary of each operation, and lists have a tex
         0, {&report.amount, operation, kind.hasSecondField() ? &report.field("Orders.Quantity") : nullptr,
             uint16_t(kind.argument == SummaryArgument::Parameter ? 3 : 0)});
     CHECK(summary.GetFormulaName() != "");
+    // Version 7.0 knows the operations before the percentage.
+    CHECK(summary.CheckOlderFormat(reason) == (operation < vrSTDPercentage));
     uses.push_back(use(report.addFormula(std::to_string(i), summary.GetFormulaReference())));
     CHECK(summary.IsUsed());
     if (!kind.hasPercentage) continue;
