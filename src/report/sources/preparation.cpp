@@ -115,8 +115,9 @@ ErrorCode DSDataSourceManager::ReadWithProgress(DSDataSourceBase& source, bool i
   const auto listener = std::make_shared<StatusProgressListener>(document_.IsSubreport());
   listener->OnBegin();
   const auto read = [&]() -> ErrorCode {
-    // After a failure, only an analysis lets it read again. One with former records has outlived its failure.
-    if (isNew || source.HasOnlyFormerRecords()) {
+    // After a failure, only an analysis lets it read again. One without usable records has outlived a
+    // failure.
+    if (isNew || !source.HasUsableRecords()) {
       Ref<DSDataSourceNodeList> list;
       if (auto e = listOfDepth(source.GetDepth(), list)) return e;
       if (auto e = list->Analyse({}, &source)) return e;

@@ -331,13 +331,18 @@ TEST_CASE("A subreport whose records could not be read anew is read by a later r
   order(vrAscendingOrder);
   CHECK(readFirst() == "300 | 100 700 ");
 
+  const auto readAfterFailure = [&] {
+    goodsOn(BackEnd::Sqlite).execute("ALTER TABLE goods RENAME TO gone");
+    CHECK_THROWS(readFirst());
+    goodsOn(BackEnd::Sqlite).execute("ALTER TABLE gone RENAME TO goods");
+    DialogScript::failures();  // The driver's own message.
+    return readFirst();
+  };
   // Only the database knows the original order.
   order(vrOriginalOrder);
-  goodsOn(BackEnd::Sqlite).execute("ALTER TABLE goods RENAME TO gone");
-  CHECK_THROWS(readFirst());
-  goodsOn(BackEnd::Sqlite).execute("ALTER TABLE gone RENAME TO goods");
-  DialogScript::failures();  // The driver's own message.
-  CHECK(readFirst() == "100 | 300 | 700 ");
+  CHECK(readAfterFailure() == "100 | 300 | 700 ");
+  report.subreport.GetDocument()->GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/false);
+  CHECK(readAfterFailure() == "100 | 300 | 700 ");
 }
 
 // A subreport's links may give values that no server selects by, such as none.
