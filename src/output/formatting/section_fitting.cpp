@@ -195,6 +195,7 @@ ErrorCode SectionFormatPass::Fitting::keepAbove(Object& one, std::unique_ptr<PFF
     }
   }
   one.state = Object::Here;
+  one.right = std::max(one.right, rightOnSheet(*piece));
   one.piece = std::move(piece);
   return 0;
 }
@@ -289,9 +290,9 @@ std::vector<SectionPart> SectionFormatPass::Fitting::listParts() const {
     part.leastTop = one.least;
     if (one.state == Object::Elsewhere || (one.state == Object::Here && !showsAnything(*one.piece))) continue;
     part.kind = layout.isCaption ? SectionPart::Caption : SectionPart::Object;
+    part.place.right = std::max(part.place.right, one.right);
     if (one.state != Object::Here) continue;
     part.hasTop = !one.piece->IsResumed();
-    part.place.right = std::max(part.place.right, rightOnSheet(*one.piece));
     // What goes on at the next page leaves nothing below it on this one.
     const int32_t end = one.piece->IsContinued()
                             ? line_ + SlackBelow(layout.fullRect) + SectionPart::kUnseen + 1

@@ -52,6 +52,8 @@ class SectionFormatPass::Fitting {
     bool mustStay = false;  // The next page would have no more room for it.
     // How much further down than in the design it stands. The page before has moved it by `least` already.
     int32_t least = 0, distance = 0;
+    // How far it reached when it was formatted, which also counts while it waits for the next page.
+    int32_t right = 0;
     std::unique_ptr<PFFormattedObject> piece;
     Ref<FLVariableValueSet> variables;  // as they were before its formulas, if those change any
   };

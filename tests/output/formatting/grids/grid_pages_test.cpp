@@ -204,6 +204,29 @@ TEST_CASE("what stands below a cross-tab in its section follows its last row, on
   }
 }
 
+// The text stands to the right of the cross-tab's design, but above its last columns.
+TEST_CASE("a wide cross-tab below a text that goes over pages stands behind it") {
+  for (int32_t words = 5; words <= 50; words += 5) {
+    CAPTURE(words);
+    Book book({"a1", "a2", "a3", "b1", "b2", "b3", "b4"});
+    book.paper = {12000, 12 * Book::kLine};
+    for (RDSection* section : {&book.header(), &book.details(), &book.footer()})
+      Book::options(*section).suppress = true;
+    RDSection& footer = book.section(AreaKind::Report, false);
+    Book::options(footer).keepTogether = Book::options(*footer.GetArea()).keepTogether = false;
+    RDFieldObject& text = book.show(footer, "ReplicateString ('word ', " + std::to_string(words) + ")");
+    Book::letGrow(text, /*keepTogether=*/false);
+    const RDCrossTabObject& grid = addCrossTab(
+        footer, {.rows = {"T.Group"}, .columns = {"T.Item"}, .summaries = {{"T.Amount"}}}, {0, 300});
+    text.SetPosition({grid.GetFullRect().right + 100, 0});
+    text.SetSize({600, Book::kLine});
+
+    const std::string pages = book.read();
+    CHECK(pages.find("28") != std::string::npos);
+    CHECK(pages.find("28") > pages.rfind("word"));
+  }
+}
+
 TEST_CASE_FIXTURE(MadeCrossTab, "a group with a name of its own shows that in place of a number") {
   RDGroupOptions options(&report.field("Orders.Id"), 0, vrAscendingOrder);
   options.SetTopNOthersName("the rest");
