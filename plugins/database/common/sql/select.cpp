@@ -54,12 +54,19 @@ bool isMoment(const Column& column) {
   return column.kind == ColumnKind::Date || column.kind == ColumnKind::Timestamp;
 }
 
-// In SQLite both are texts, and a date equals its midnight. Only this side is converted, so that an index can
-// serve the other.
-std::string momentAs(ColumnKind kind, const std::string& name) {
-  const std::string moment = "substr(" + name + ", 1, 19)";
-  if (kind == ColumnKind::Timestamp) return "datetime(" + moment + ")";
-  return "(CASE time(" + moment + ") WHEN '00:00:00' THEN date(" + moment + ") END)";
+// In SQLite both are texts, which can be written in several ways. A date equals its midnight.
+std::string compareMoments(const Column& fromColumn, const std::string& from, std::string_view comparison,
+                           const Column& toColumn, const std::string& to) {
+  const auto moment = [](const Column& column, const std::string& name) {
+    return "datetime(substr(" + name + (column.kind == ColumnKind::Date ? ", 1, 10))" : ", 1, 19))");
+  };
+  const auto isOnDayOf = [](const std::string& name, const std::string& other) {
+    const std::string day = "substr(" + other + ", 1, 10)";
+    return name + " >= " + day + " AND " + name + " < " + day + " || '~' AND ";
+  };
+  // These ranges only let an index of either column serve.
+  const std::string ranges = comparison == " = " ? isOnDayOf(from, to) + isOnDayOf(to, from) : "";
+  return ranges + moment(fromColumn, from) + std::string(comparison) + moment(toColumn, to);
 }
 
 std::string compareColumns(const Column& fromColumn, const std::string& from, std::string_view comparison,
@@ -68,9 +75,8 @@ std::string compareColumns(const Column& fromColumn, const std::string& from, st
   if (fromColumn.strictType != toColumn.strictType) {
     left = strictlyLinked(fromColumn, from, toColumn);
     right = strictlyLinked(toColumn, to, fromColumn);
-  } else if (comparison == " = " && fromColumn.kind != toColumn.kind && isMoment(fromColumn) &&
-             isMoment(toColumn)) {
-    left = momentAs(toColumn.kind, from);
+  } else if (fromColumn.kind != toColumn.kind && isMoment(fromColumn) && isMoment(toColumn)) {
+    return compareMoments(fromColumn, from, comparison, toColumn, to);
   }
   return left.append(comparison).append(right);
 }

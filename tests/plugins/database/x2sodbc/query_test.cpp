@@ -119,6 +119,43 @@ TEST_CASE("PostgreSQL joins a text with what only the report takes for one") {
   }
 }
 
+TEST_CASE("a date links to the date-times of its midnight, and comes before later ones") {
+  using enum SQLJoinType;
+  using Pairs = std::vector<std::string>;  // the ids of a day and a moment
+  const struct {
+    SQLJoinType join;
+    Pairs fromDays, fromMoments;
+  } cases[] = {
+      {Equal, {"11", "13"}, {"11", "13"}},
+      {LeftOuter, {"11", "13", "2", "3"}, {"11", "13", "2", "4", "5"}},
+      {Greater, {"21", "22", "23"}, {"12", "14", "24"}},
+      {LessOrEqual, {"11", "12", "13", "14", "24"}, {"11", "13", "21", "22", "23"}},
+      {NotEqual, {"12", "14", "21", "22", "23", "24"}, {"12", "14", "21", "22", "23", "24"}},
+  };
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(backEnd, R"(
+      CREATE TABLE days(id int, day date);
+      INSERT INTO days VALUES (1, '2024-02-28'), (2, '2024-02-29'), (3, NULL);
+      CREATE TABLE moments(id int, at timestamp);
+      INSERT INTO moments VALUES (1, '2024-02-28 00:00:00'), (2, '2024-02-28T13:05:00'), (3, '2024-02-28'),
+                                 (4, '2024-03-01 00:00:00'), (5, NULL))");
+    DriverSession session(database);
+    const StoredTable days = storedTable(session, "days"), moments = storedTable(session, "moments");
+    const auto linked = [&](const StoredTable& from, const StoredTable& to, SQLJoinType join, bool fromDays) {
+      Pairs pairs;
+      DriverRead read(session, {from, to}, {.links = {{0, 1, {1}, {1}, join}}});
+      for (const TextRow& row : read.rest()) pairs.push_back(fromDays ? row[0] + row[2] : row[2] + row[0]);
+      std::ranges::sort(pairs);
+      return pairs;
+    };
+    for (const auto& c : cases) {
+      INFO(database.server(), ": case ", &c - cases);
+      CHECK(linked(days, moments, c.join, true) == c.fromDays);
+      CHECK(linked(moments, days, c.join, false) == c.fromMoments);
+    }
+  }
+}
+
 TEST_CASE("a look-up finds the rows whose fields a report would see as equal to the key") {
   using enum FieldType;
   const int32_t leapDay = QMDateToDayNumber(2024, 2, 29), lunch = QMTimeToSeconds(13, 5, 0);
