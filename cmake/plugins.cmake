@@ -70,6 +70,14 @@ foreach(kind IN LISTS kinds)
   endforeach()
 endforeach()
 
+# A plugin whose folder is gone would still be found by its name.
+foreach(name IN LISTS BUILT_PLUGINS)
+  if(NOT name IN_LIST PLUGINS)
+    file(REMOVE ${CMAKE_BINARY_DIR}/bin/${name}.so ${CMAKE_BINARY_DIR}/bin/data/${name})
+  endif()
+endforeach()
+set(BUILT_PLUGINS ${PLUGINS} CACHE INTERNAL "Those of the last run")
+
 add_custom_target(plugins)
 if(PLUGINS)
   add_dependencies(plugins ${PLUGINS})

@@ -190,3 +190,17 @@ TEST_CASE("Copies share a graph until one is detached") {
   copy->SelectGraph()->SetChartType({ChartType::Pie, ChartSubtype::Pie});
   CHECK(style->SelectGraph()->GetChartType() == kBars);
 }
+
+TEST_CASE("Version 7.0 has the types of charts up to stock charts, and others are not saved for it") {
+  ChartedReport report;
+  for (const ChartSubtypeRow& row : chartSubtypes()) {
+    CAPTURE(int(row.subtype));
+    const auto style = makeRef<RDChartStyle>(report.definition());
+    style->settings.types = {row.type, row.subtype};
+    std::string bytes;
+    const auto save = [&](QMTSLVStream& to) {
+      return style->SaveTSLV(to);
+    };
+    CHECK(!report.write(bytes, save, OlderFormat) == (row.type <= ChartType::Stock));
+  }
+}

@@ -113,7 +113,7 @@ TEST_CASE("The name of a summary, and a text by which formulas find it again") {
 
 TEST_CASE("Formulas can name the summary of each operation, and lists have a text for it") {
   Grouped report;
-  std::string reason;
+  std::string reason, bytes;
   std::vector<FieldReference> uses;
   for (size_t i = 0; i < enumSize<VRSummaryType>(); ++i) {
     CAPTURE(i);
@@ -121,12 +121,17 @@ TEST_CASE("Formulas can name the summary of each operation, and lists have a tex
     if (operation == vrSTDPercentage) continue;  // Lists offer it beside the operations.
     CHECK(resourceText(textId::summaryOperations + uint32_t(i)) != "");
     const SummaryKind& kind = summaryKindOf(operation);
-    const RDSummaryFieldDefinition& summary = report.at(
+    RDSummaryFieldDefinition& summary = report.at(
         0, {&report.amount, operation, kind.hasSecondField() ? &report.field("Orders.Quantity") : nullptr,
             uint16_t(kind.argument == SummaryArgument::Parameter ? 3 : 0)});
     CHECK(summary.GetFormulaName() != "");
     // Version 7.0 knows the operations before the percentage.
-    CHECK(summary.CheckOlderFormat(reason) == (operation < vrSTDPercentage));
+    const bool isKnown = operation < vrSTDPercentage;
+    CHECK(summary.CheckOlderFormat(reason) == isKnown);
+    const auto save = [&](QMTSLVStream& to) {
+      return summary.SaveTSLV(to);
+    };
+    CHECK(!report.write(bytes, save, OlderFormat) == isKnown);
     uses.push_back(use(report.addFormula(std::to_string(i), summary.GetFormulaReference())));
     CHECK(summary.IsUsed());
     if (!kind.hasPercentage) continue;

@@ -1,9 +1,11 @@
 // What the pages of the dialog do to a chart.
+#include "charts/interface/graph_look.h"
 #include "dialogs/chart-engine.h"
 #include "dialogs/font.h"
 #include "platform/window/controls.h"
 #include "platform/window/script.h"
 #include "platform/window/script_steps.h"
+#include "plugins/chart/qztdlg/second_axis.h"
 #include "sample_chart.h"
 #include "support/dialog_look.h"
 #include "support/test_pch.h"
@@ -91,6 +93,17 @@ TEST_CASE("series and groups change places, and get axes and colours") {
   CHECK(look.get(attribute::ReverseGroups) == 0);
   CHECK(look.get(attribute::Colouring) == kColourByGroup);
   CHECK(look.type().subtype == int16_t(BarChart::SecondSideBySideApart));
+}
+
+TEST_CASE("a second axis leaves a chart of its type") {
+  using namespace chartDialogs;
+  for (const ChartSubtypeRow& row : chartSubtypes())
+    for (const SecondAxis axis : {SecondAxis::Shared, SecondAxis::Apart}) {
+      if (!canHaveSecondAxis(row.code)) continue;
+      CAPTURE(int(row.subtype));
+      const SampleChart chart(withSecondAxis(row.code, axis));
+      CHECK(ReadChartTypes(chart.look()).type == row.type);
+    }
 }
 
 TEST_CASE("bars, legend and labels have options") {
