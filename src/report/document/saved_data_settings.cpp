@@ -257,8 +257,10 @@ ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool 
     const MessageWatch watch;
     const ErrorCode failure = answer == IDYES ? readAllForSave(complete, usable, olderFormat) : 0;
     if (mayAsk && failure) tellWhyNotRead(*this, failure, watch);
-    const bool mayKeep = answer == IDYES && !olderFormat && !(mayAsk && failure == error::userCancelled);
     // objectInstancesFailed: the records are there, but not what a subreport or another object needs besides.
+    const bool areInOrder =
+        !olderFormat || (failure == error::objectInstancesFailed && !hasFormerRecords(*this));
+    const bool mayKeep = answer == IDYES && areInOrder && !(mayAsk && failure == error::userCancelled);
     const bool hasFailed = failure == error::objectInstancesFailed ||
                            (failure && !QMIsUserCancelled(failure) && hasRecords(*this));
     if (mayKeep && (hasFailed || hasFormerRecords(*this))) return keepWhatWasRead(*this, good);

@@ -174,3 +174,27 @@ TEST_CASE("A report is saved with the values of all its grids, also when nobody 
     });
   }
 }
+
+TEST_CASE("While the cube is away, a file keeps the records beside a grid that has lost its values") {
+  for (const FileFormat format : {FileFormat::Current, FileFormat::Older}) {
+    CAPTURE(int(format));
+    const Star star;
+    KeptReport report;
+    addOlapGrid(*report.definition().GetSection(AreaKind::Report), star,
+                {.rows = {{"Region", 2, 2}}, .columns = {{"Date", 2, 2}}});
+    static_cast<void>(report.pages());
+    KeptReport opened(report.save(format));
+    opened.emptyDatabase();
+    auto& grid = static_cast<RDOlapGridObject&>(*opened.definition().GetOlapGrids()[0]);
+    grid.GetDefinition().SetUseAliases(!grid.GetDefinition().GetUseAliases());
+    opened.select("{O.Amount} > 5");
+    opened.sortBy("O.Amount", vrDescendingOrder);
+    opened.document().SetModified(true);
+    writeFile(star.definition, "");
+    KeptReport again(opened.save(format));
+    writeFile(star.definition, starDefinition("shop.db"));
+    const std::string pages = again.pages();
+    CHECK(pages.ends_with(" r 7.00 s 6.00"));
+    CHECK(pages == opened.pages());
+  }
+}
