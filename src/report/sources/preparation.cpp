@@ -116,8 +116,8 @@ ErrorCode DSDataSourceManager::ReadWithProgress(DSDataSourceBase& source, bool i
   listener->OnBegin();
   const auto read = [&]() -> ErrorCode {
     // After a failure, only an analysis lets it read again. One without usable records has outlived a
-    // failure.
-    if (isNew || !source.HasUsableRecords()) {
+    // failure, unless somebody has cancelled it just now: the analysis would forget that.
+    if (isNew || source.HasOnlyFormerRecords() || (!source.HasUsableRecords() && !source.IsCancelled())) {
       Ref<DSDataSourceNodeList> list;
       if (auto e = listOfDepth(source.GetDepth(), list)) return e;
       if (auto e = list->Analyse({}, &source)) return e;
