@@ -11,6 +11,7 @@
 #include "client/FieldObject.h"
 #include "client/FormulaFieldDefinition.h"
 #include "client/FormulaFieldDefinitions.h"
+#include "client/GroupNameFieldDefinitions.h"
 #include "client/ObjectSummaryFieldDefinitions.h"
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
@@ -44,7 +45,7 @@ namespace random_changes {
 using namespace client;
 
 int groupsOf(const Report& report) {
-  return (report.Areas().Count() - 5) / 2;  // beside the report, the page and the details
+  return report.GroupNameFields().Count();
 }
 Section footerOf(const Report& report, Chance& chance) {
   const uint32_t level = chance.below(size_t(groupsOf(report)) + 1);

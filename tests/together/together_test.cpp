@@ -4,7 +4,12 @@
 #include <thread>
 
 #include "client/ExportOptions.h"
+#include "client/ReportObjects.h"
+#include "client/Sections.h"
+#include "client/SubreportLinks.h"
+#include "client/SubreportObject.h"
 #include "client/viewer/page_source.h"
+#include "orders/report_parts.h"
 #include "output/content/view_names_api.h"
 #include "output/print/pdf_pages.h"
 #include "output/print/viewed.h"
@@ -470,6 +475,27 @@ class Together {
       }
   }
 
+  // A subreport bears changes like a report, also where its tables are away for a while.
+  void checkSubreport(uint32_t seed) {
+    const Report shown = reportAround(seed), fresh = reportAround(seed);
+    const std::vector<std::string> before = pagesOrFailure(shown);
+    documentOf(shown.get()).SetSaveDataWithReport(true);
+    shown.SaveAs(folder_ / "around.rpt", vr80FileFormat);
+    const Report opened = application_.OpenReport(folder_ / "around.rpt");
+    setParameters(subreportOf(opened));
+    CHECK(difference(pagesOrFailure(opened), before) == "");
+    std::string changes, refusal;
+    for (const Report& report : {fresh, opened, shown})
+      refusal = failureOf([&] { changes = changeRandomly(subreportOf(report), seed); });
+    CAPTURE(changes);
+    CAPTURE(refusal);
+    const std::vector<std::string> pages = pagesOrFailure(fresh);
+    for (const Report& report : {opened, shown}) {
+      checkWithoutTables(report, pages);
+      CHECK(difference(pagesOrFailure(report), pages) == "");
+    }
+  }
+
   // The older format shows the same, or refuses what it cannot store.
   void checkOlderFormat(uint32_t seed) {
     const Report report = RandomReport::design(application_, sqlite_, seed).report;
@@ -494,6 +520,22 @@ class Together {
   }
 
  private:
+  static Report subreportOf(const Report& report) {
+    return report.Sections()["RF"].ReportObjects()[1].as<client::SubreportObject>().OpenSubreport();
+  }
+  // Shows a random report for the name of its last record.
+  Report reportAround(uint32_t seed) {
+    RandomReport::design(application_, sqlite_, seed).report.Save(folder_ / "inner.rpt");
+    const Report report = newReport(application_, "Around");
+    addSales(report, sqlite_);
+    const client::SubreportObject inner =
+        report.Sections()["RF"].ImportSubreport(folder_ / "inner.rpt", 0, 0);
+    inner.setWidth(kWidth);
+    if (seed % 2) inner.Links().Add("{sales.name}", "{sales.name}");
+    setParameters(subreportOf(report));
+    return report;
+  }
+
   void checkRecords(const RandomReport& made, const std::vector<std::string>& pages) {
     witness_.setReportCollation(documentOf(made.report.get()).GetReportDefinition()->GetStringCompare());
     const std::string records = joined(witness_.query(made.recordsInSql()));
@@ -826,6 +868,13 @@ TEST_CASE("No report depends on whether it reads its tables through a dictionary
       CHECK(difference(lowerCase(pagesOf(report)), pages) == "");
     }
   });
+}
+
+TEST_CASE("A changed subreport shows the same as a new one") {
+  Together together;
+  // The last change discards what has been read.
+  forEachSeed({1, 2, 27},
+              [&](uint32_t seed) { CHECK(failureOf([&] { together.checkSubreport(seed); }) == ""); });
 }
 
 TEST_CASE("Several threads can work at once, each with reports of its own") {
