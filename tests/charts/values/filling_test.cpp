@@ -1,5 +1,6 @@
 #include "charts/values/charted.h"
 #include "engine/datasources/orders.h"
+#include "engine/totals/group_name.h"
 #include "output/formatting/book.h"
 #include "output/formatting/subreport/customers.h"
 #include "report/sources/data_source_manager.h"
@@ -165,6 +166,26 @@ TEST_CASE("A chart of a cross-tab shows all that stands in its area, or what the
                 std::make_unique<RDCrossTabValueGridDefinition>(report.definition(), crossTab, 0,
                                                                 GridLayout::Rows, false));
     CHECK(valuesOf(*report.open()) == one.values);
+  }
+}
+
+TEST_CASE("A chart of a cross-tab calls its weeks as that does, by their first dates or their last") {
+  Orders report;
+  report.addFormula("Day", "Date (2024, 1, 3 + {O.Id} * 0)");
+  constexpr int32_t kWeekly = 1;
+  RDCrossTabObject& crossTab = addCrossTab(report.footer(0), {{{"@Day", kWeekly}}, {}, {"O.Amount"}});
+  insertChart(report.definition(), 0,
+              std::make_unique<RDCrossTabValueGridDefinition>(report.definition(), crossTab, 0,
+                                                              GridLayout::Rows, false));
+  auto& week = dynamic_cast<RDCrossTabGroup&>(*crossTab.GetDefinition().GetLast(Axis::Rows));
+  for (const auto& [last, name] :
+       {std::pair{false, "12/31/2023"}, {true, "1/6/2024"}, {false, "12/31/2023"}}) {
+    RDGroupOptions options(week.GetGroupOptions());
+    options.groupFlags[kLastDateFlag] = last;
+    week.SetGroupOptions(options);
+    report.document().GetDataSourceManager()->InvalidateNodeLists();  // as every change of the report does
+    must(report.load());
+    CHECK(valuesOf(*report.open()) == name + std::string("|Sum of Amount|76.00\n"));
   }
 }
 

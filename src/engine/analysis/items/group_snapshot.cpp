@@ -2,6 +2,7 @@
 
 #include "engine/analysis/changed_formulas.h"
 #include "engine/analysis/items/item_records.h"
+#include "engine/totals/group_name.h"
 #include "report/bands/areas.h"
 
 namespace vr {
@@ -22,6 +23,12 @@ constexpr RecordForm<StoredGroup> kGroupForm{27, kSourceRecordVersion, 1, kGroup
 bool hasSameNames(const RDValueRangeList* a, const RDValueRangeList* b) {
   return a && b ? std::ranges::equal(a->ranges, b->ranges, {}, &RDValueRange::name, &RDValueRange::name)
                 : a == b;
+}
+
+// Only a grid's rows and columns have the choice.
+bool isCalledByOtherDates(const RDGroupOptions& before, const RDGroupOptions& now) {
+  return now.GetOwnerKind() != GroupOwner::Report &&
+         before.groupFlags[kLastDateFlag] != now.groupFlags[kLastDateFlag];
 }
 
 }  // namespace
@@ -62,7 +69,7 @@ bool DSGroupOptionsSnapshot::IsTopNChanged(const RDGroupOptions& now) const {
 
 bool DSGroupOptionsSnapshot::IsGroupNameFormulaChanged(const RDGroupOptions& now,
                                                        const ChangedFormulas& changed) const {
-  return options_.groupNameSource != now.groupNameSource ||
+  return options_.groupNameSource != now.groupNameSource || isCalledByOtherDates(options_, now) ||
          !nameFormula_.Matches(now.GetGroupNameFormula()) || changed.Affect(now.GetGroupNameFormula());
 }
 
