@@ -91,7 +91,7 @@ HRESULT PrintExportJob::GetNumberOfPages(uint32_t& count, const GUID& iid) {
                 [&](PageOutputTarget& output, QMDrawContext& measuring) {
                   return goToLastPage(output, measuring, count);
                 },
-                {.asPrinted = true});
+                {.read = true, .whole = true, .asPrinted = true});
 }
 
 HRESULT PrintExportJob::IsMissingTotalPageCount(const ViewContext& view, uint32_t page, int16_t& missing,

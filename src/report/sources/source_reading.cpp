@@ -82,8 +82,8 @@ bool DSDataSourceBase::CheckCancel(bool force) {
   return DecideCancel(/*limitReached=*/true);
 }
 
-// Answers whether reading is cancelled. Instead it is only stopped, and the records so far stay, if the user
-// says so, or where pages are shown while records are read.
+// Answers whether reading is cancelled. For a viewer it is only stopped instead, and the records so far stay,
+// if the user says so, or where pages are shown while records are read.
 bool DSDataSourceBase::DecideCancel(bool limitReached) {
   if (!cancelled_ || IsComplete() || HasUsableRecords()) return cancelled_;
   const auto mayUseSome = [this] {
@@ -91,8 +91,9 @@ bool DSDataSourceBase::DecideCancel(bool limitReached) {
     static_cast<void>(CloseQuery());  // A server need not work on until the user has answered.
     return askToUseDataReadSoFar();
   };
-  const bool keepsWhatWasRead = !hasModalDialogEnded() &&  // Who has closed the window does not want it.
-                                (ReadsAllFirst() ? mayUseSome() : !cancelEndsReading_);
+  // A run that needs all records has no use for some, nor has a user who has closed the window.
+  const bool keepsWhatWasRead =
+      !cancelEndsReading_ && !hasModalDialogEnded() && (!ReadsAllFirst() || mayUseSome());
   if (keepsWhatWasRead) cancelled_ = false;
   if (keepsWhatWasRead || limitReached) {
     stopRequested_ = true;

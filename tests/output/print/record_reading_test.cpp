@@ -365,7 +365,7 @@ TEST_CASE("A report whose records cannot be read gives no rows, and is ready aga
   CHECK(Rowset(job, 1, 1, {&book.report.field("T.Item")}).column(0) == "a1");
 }
 
-TEST_CASE("A reading that is cancelled gives no rows, and the next one reads all") {
+TEST_CASE("Who cancels a run that needs all records is asked nothing, and the next one reads all") {
   struct App : QMModuleApp {
     std::function<void()> idle;
     bool OnIdle(int32_t) override {
@@ -375,17 +375,20 @@ TEST_CASE("A reading that is cancelled gives no rows, and the next one reads all
   } app;
   Book book;
   book.fillTables();
+  TestFolder folder;
+  choosePdf(book.report.definition(), folder / "book.pdf");
   PrintExportJob& job = jobOf(book.report);
   RDFieldDefinition& item = book.report.field("T.Item");
   app.idle = [&] {
     job.CancelPrinting();
   };
-  for (int reading = 0; reading < 2; ++reading)
-    DialogScript::answer("print the report with the data read so far?", IDNO);
   CHECK(job.ReadRecords(kReader) == automationStatus(30511));
   CHECK(Rowset(job, 1, 10, {&item}).status == E_FAIL);
-  CHECK(DialogScript::failures() == "");
   CHECK(job.GetState() == vrPrintingFailed);
+  const Variant none;
+  static_cast<void>(job.PrintOut(Variant(false), none, none, none, none, kReader));
+  CHECK(job.GetState() == vrPrintingCancelled);
+  CHECK(DialogScript::failures() == "");
   CHECK_FALSE(book.report.document().IsPrintFormatting());
   app.idle = nullptr;
   CHECK(Rowset(job, 7, 10, {&item}).column(0) == "b4 c1");
@@ -397,8 +400,8 @@ TEST_CASE("After a viewer's reading was cancelled, a program reads all records")
     void OnRecordCount(uint32_t) override { source->SetCancelled(true, CancelScope::WithChildren); }
     DSDataSourceBase* source = nullptr;
   } cancelling;
-  for (const bool wantsRows : {false, true}) {
-    CAPTURE(wantsRows);
+  for (const std::string wanted : {"records", "rows", "pages"}) {
+    CAPTURE(wanted);
     GoodsReport report(BackEnd::Sqlite);
     must(prepareSource(report.document(), report.source));
     cancelling.source = report.source.get();
@@ -408,10 +411,10 @@ TEST_CASE("After a viewer's reading was cancelled, a program reads all records")
     REQUIRE(job.RenderEPF({}, "", 1, &page, kReader) == S_OK);
     CHECK(wordsOfStream(page) == "1.00");
     CHECK_FALSE(job.HasAllRecords());
-    if (wantsRows)
-      CHECK(Rowset(job, 1, 20, {&report.field("goods.id")}).count == 10);
-    else
-      CHECK(job.ReadRecords(kReader) == S_OK);
+    uint32_t pages = 0;
+    if (wanted == "records") CHECK(job.ReadRecords(kReader) == S_OK);
+    if (wanted == "rows") CHECK(Rowset(job, 1, 20, {&report.field("goods.id")}).count == 10);
+    if (wanted == "pages") CHECK(job.GetNumberOfPages(pages, kReader) == S_OK);
     CHECK(job.HasAllRecords());
     CHECK(job.GetRecordsRead() == 10);
   }

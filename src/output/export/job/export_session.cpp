@@ -36,22 +36,6 @@ ExportFeed feedOf(const ExportFormat& format) {
   }
 }
 
-// A report may be shown as far as it was read. An export is whole or abandoned, so there is nothing to ask.
-class CancelWithoutQuestion {
- public:
-  explicit CancelWithoutQuestion(DSDataSourceBase& source)
-      : source_(&source), asked_(source.GetAskBeforeStop()) {
-    source.SetAskBeforeStop(false);
-  }
-  ~CancelWithoutQuestion() {
-    if (source_) source_->SetAskBeforeStop(asked_);
-  }
-
- private:
-  const DataSourceWatch source_;
-  const bool asked_;
-};
-
 std::string textOf(const char* text) {
   return text ? text : "";
 }
@@ -180,7 +164,6 @@ ErrorCode ExportSession::exportAll() {
     job_ = std::make_unique<PageExportJob>(*this, *format_, document_, *source_);
   else
     job_ = std::make_unique<RecordExportJob>(*this, *format_, document_, *source_);
-  const CancelWithoutQuestion untilDone(*source_);
   const StartVariables duringRun(document_, *parameters_);
   const ErrorCode failure = job_->Run(dialog.get());
   if (dialog) {
