@@ -103,8 +103,9 @@ bool DBTableSourceList::SetSessionOfSQLTables(DBSessionHandle session, const DBS
     if (!server) return true;
     const DBServerLogOn& own = server->GetLogOn();
     // Whoever brings another password comes as himself: the session may be another user's.
-    const bool follows = !wanted || (wanted->Matches(own, DBLogOnMatch::User) &&
-                                     (own.password.empty() || own.password == wanted->password));
+    const bool follows =
+        !wanted || (DBSameConnection({*wanted, nullptr}, {own, nullptr}, DBLogOnMatch::User) &&
+                    (own.password.empty() || own.password == wanted->password));
     return !follows || server->RefreshSession(session, password);
   });
 }

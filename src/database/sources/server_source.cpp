@@ -125,7 +125,8 @@ ErrorCode DBServerTableSource::SetLogOnInfo(const DBServerLogOn& given, DBLogOnT
 }
 
 bool DBServerTableSource::MatchesSource(const DBServerTableSource& other, DBLogOnMatch match) const {
-  return DBDriverNamesMatch(driverName_, other.driverName_) && logOn_.Matches(other.logOn_, match);
+  return DBDriverNamesMatch(driverName_, other.driverName_) &&
+         DBSameConnection({logOn_, nullptr}, {other.logOn_, nullptr}, match);
 }
 
 std::shared_ptr<DBSession> DBServerTableSource::currentSession() const {

@@ -124,25 +124,27 @@ TEST_CASE("A client logs its report on as somebody else, whoever was logged on b
 TEST_CASE("Each table is read with the rights of its own user, also beside one of another user") {
   const SampleDatabase server(
       BackEnd::Postgres,
-      "DROP ROLE IF EXISTS seller, buyer; CREATE ROLE seller LOGIN PASSWORD 'sells';"
-      "CREATE ROLE buyer LOGIN PASSWORD 'buys';"
+      "DROP ROLE IF EXISTS seller, buyer, \"Seller\"; CREATE ROLE seller LOGIN PASSWORD 'sells';"
+      "CREATE ROLE buyer LOGIN PASSWORD 'buys'; CREATE ROLE \"Seller\" LOGIN PASSWORD 'SELLS';"
       "CREATE VIEW asked AS SELECT 1 AS id, current_user::varchar(20) AS who;"
       "CREATE VIEW offered AS SELECT * FROM asked; GRANT SELECT ON asked, offered TO PUBLIC");
-  const TestReport report;
-  const ClientTables shop(report.document());
-  const Variant none = Variant::missing();
-  const auto add = [&](const char* table, const char* user, const char* password) {
-    return shop.tables.call(
-        "Add", {table, none, none, none, "x2sodbc.dll", server.server(), none, none, user, password});
-  };
-  REQUIRE(add("asked", "buyer", "buys") == S_OK);
-  REQUIRE(add("offered", "seller", "sells") == S_OK);
-  const auto client = handleOf<client::Report>(report.document());
-  const client::DatabaseTables tables = client.Database().Tables();
-  if (!client.Database().Links().Count())
-    client.Database().Links().Add(tables[1], tables[2], "{asked.id}", "{offered.id}", vrJTEqual,
-                                  vrLTLookupParallel, false, -1);
-  CHECK(shop.rows({"asked.who", "offered.who"}) == TextRows{{"buyer", "seller"}});
+  for (const auto& [other, othersPassword] : {std::pair("buyer", "buys"), {"Seller", "SELLS"}}) {
+    const TestReport report;
+    const ClientTables shop(report.document());
+    const Variant none = Variant::missing();
+    const auto add = [&](const char* table, const char* user, const char* password) {
+      return shop.tables.call(
+          "Add", {table, none, none, none, "x2sodbc.dll", server.server(), none, none, user, password});
+    };
+    REQUIRE(add("asked", other, othersPassword) == S_OK);
+    REQUIRE(add("offered", "seller", "sells") == S_OK);
+    const auto client = handleOf<client::Report>(report.document());
+    const client::DatabaseTables tables = client.Database().Tables();
+    if (!client.Database().Links().Count())
+      client.Database().Links().Add(tables[1], tables[2], "{asked.id}", "{offered.id}", vrJTEqual,
+                                    vrLTLookupParallel, false, -1);
+    CHECK(shop.rows({"asked.who", "offered.who"}) == TextRows{{other, "seller"}});
+  }
 }
 
 TEST_CASE("A program says what has become of the columns that a report shows") {

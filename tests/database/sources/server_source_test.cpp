@@ -230,7 +230,13 @@ TEST_CASE_FIXTURE(ServerSourceTest,
   REQUIRE(stock->LogOnSession() == 0);
   CHECK_FALSE(catalog->IsModified());
   CHECK_FALSE(orders->MatchesSource(*stock));
-  CHECK(orders->MatchesSource(dynamic_cast<DBServerTableSource&>(*orders->Clone(0))));
+  const auto clone = orders->Clone(0);
+  auto& copied = dynamic_cast<DBServerTableSource&>(*clone);
+  CHECK(orders->MatchesSource(copied));
+  for (const DBServerLogOn& other : {logOnOf("Shop", "ann"), logOnOf("shop", "Ann")}) {
+    copied.SetLogOn(other);
+    CHECK_FALSE(orders->MatchesSource(copied));
+  }
 
   REQUIRE(orders->SetLogOnInfo({{.database = "store"}}) == 0);
   CHECK(orders->GetSession() == kNoSession);

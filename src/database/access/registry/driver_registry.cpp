@@ -41,15 +41,18 @@ std::shared_ptr<DBSession> findAmong(const std::map<DBSessionHandle, std::shared
   const bool isOlapServer = DBDriverNamesMatch(driverName, kOlapServerDriver);
   if (isOlapServer) match = DBLogOnMatch::User;
   const std::string& type = wanted.logOn.serverType;
+  std::shared_ptr<DBSession> similar;  // The user's name differs, perhaps only in letter case.
   for (const auto& [handle, session] : sessions) {
     const DBGlobalBuffer* own = session->connectBuffer.get();
     if (!isOwnSessionOf(*session, driverName)) continue;
     if (!DBConnectionServes({session->logOn, own}, wanted, match)) continue;
     if (namesOlapType(driverName, wanted.logOn)) replaceGeneralOlapType(*session, type);
     if (isOlapServer && !type.empty() && !equalNames(type, session->logOn.serverType)) continue;
-    if (!own || !own->compareText || DBSameConnectText(own, wanted.connectBuffer)) return session;
+    if (own && own->compareText && !DBSameConnectText(own, wanted.connectBuffer)) continue;
+    if (session->logOn.userId == wanted.logOn.userId) return session;
+    if (!similar) similar = session;
   }
-  return nullptr;
+  return similar;
 }
 
 template <class Driver>

@@ -128,7 +128,11 @@ bool DBConnectionServes(const DBConnectionTexts& open, const DBConnectionTexts& 
 }
 
 bool DBSameConnection(const DBConnectionTexts& a, const DBConnectionTexts& b, DBLogOnMatch match) {
-  return DBConnectionServes(a, b, match) && DBConnectionServes(b, a, match);
+  // A server may also have both "ann" and "Ann" as its users.
+  const bool isSameUser =
+      match == DBLogOnMatch::Database ||
+      DBWithoutOuterSpace(completedLogOn(a).userId) == DBWithoutOuterSpace(completedLogOn(b).userId);
+  return isSameUser && DBConnectionServes(a, b, match) && DBConnectionServes(b, a, match);
 }
 
 bool DBSameConnectText(const DBGlobalBuffer* a, const DBGlobalBuffer* b) {
