@@ -5,6 +5,8 @@
 #include "automation/database/table_fields.h"
 #include "database/access/read/field_services.h"
 #include "database/access/registry/driver_names.h"
+#include "database/access/tables/table_places.h"
+#include "database/dictionary/document.h"
 #include "output/print/print_export_job.h"
 #include "report/definition/change.h"
 #include "report/definition/report_definition.h"
@@ -18,6 +20,33 @@
 #include "report/sources/data_source_manager.h"
 
 namespace vr {
+namespace {
+
+// Where a table lies and who logs on is known for the physical ones. Through a dictionary, the report's
+// tables show the fields of several, or stand in another order.
+std::vector<uint16_t> physicalTablesOf(const DBDatabaseDefinition& database, uint16_t shown) {
+  const DBOpenedDatabase& opened = database.GetOpenedDatabase();
+  if (!database.UsesDictionary() || DBDefQueryLogOn(opened)) return {shown};
+  std::vector<uint16_t> places;
+  if (shown >= opened.document->GetTableCount()) return places;
+  const std::vector<DBTableSource*> all = opened.document->CollectTables();
+  for (const DBFieldItemBase* field : opened.document->GetTable(shown).GetFieldList()) {
+    const auto found = std::ranges::find(all, dynamic_cast<const DictField&>(*field).GetSourceTable());
+    const auto place = uint16_t(found - all.begin());
+    if (found != all.end() && !std::ranges::count(places, place)) places.push_back(place);
+  }
+  return places;
+}
+
+// That of the first physical table. A table that shows nothing of any has empty texts.
+template <class Info>
+ErrorCode describeTable(const DBDatabaseDefinition& database, uint16_t shown,
+                        ErrorCode (DBDatabaseDefinition::*get)(uint16_t, Info&) const, Info& info) {
+  const std::vector<uint16_t> places = physicalTablesOf(database, shown);
+  return places.empty() ? ErrorCode{} : (database.*get)(places.front(), info);
+}
+
+}  // namespace
 
 // ---- One table
 
@@ -36,17 +65,17 @@ Status CMDatabaseTable::SetName(Ready, const RequiredText& name) {
 
 Result<std::string> CMDatabaseTable::locationText(std::string DBTableLocation::*part) const {
   DBTableLocation place;
-  if (auto e = database().GetTableLocation(place_, place)) return e;
+  if (auto e = describeTable(database(), place_, &DBDatabaseDefinition::GetTableLocation, place)) return e;
   return place.*part;
 }
 Result<std::string> CMDatabaseTable::driverText(std::string DBDriverInfo::*part) const {
   DBDriverInfo driver;
-  if (auto e = database().GetTableDllInfo(place_, driver)) return e;
+  if (auto e = describeTable(database(), place_, &DBDatabaseDefinition::GetTableDllInfo, driver)) return e;
   return driver.*part;
 }
 Result<std::string> CMDatabaseTable::logOnText(std::string TableLogOn::*part) const {
   TableLogOn logOn;
-  if (auto e = database().GetTableLogOnInfo(place_, logOn)) return e;
+  if (auto e = describeTable(database(), place_, &DBDatabaseDefinition::GetTableLogOnInfo, logOn)) return e;
   return logOn.*part;
 }
 
@@ -61,7 +90,9 @@ Status CMDatabaseTable::SetTableLocation(Ready, std::string location, std::strin
   if (DBDriverInfo driver; !database().GetTableDllInfo(place_, driver) && DBIsRecordSetDriver(driver.file) &&
                            location.starts_with("0x") && !LiveObject::Find(location))
     return E_INVALIDARG;
-  if (auto e = vr::SetTableLocation(*document()->GetReportDefinition(), place_,
+  const std::vector<uint16_t> places = physicalTablesOf(database(), place_);
+  if (places.size() != 1) return QMSetError(error::notSupported);
+  if (auto e = vr::SetTableLocation(*document()->GetReportDefinition(), places.front(),
                                     {std::move(location), std::move(subLocation), std::move(connection)}))
     return e;
   proxy().TellTablesMoved();
@@ -81,18 +112,20 @@ Status CMDatabaseTable::SetDataSource(Ready ready, const VARIANT& data, const Ma
 
 Result<VRDatabaseType> CMDatabaseTable::DatabaseType() const {
   DBDriverInfo driver;
-  if (auto e = database().GetTableDllInfo(place_, driver)) return e;
+  if (auto e = describeTable(database(), place_, &DBDatabaseDefinition::GetTableDllInfo, driver)) return e;
   return driver.onServer ? vrSQLDatabase : vrStandardDatabase;
 }
 
 Result<std::string> CMDatabaseTable::SessionUserID() const {
   DBSessionInfo info;
-  if (auto e = database().GetTableSessionInfo(place_, info)) return e;
+  if (auto e = describeTable(database(), place_, &DBDatabaseDefinition::GetTableSessionInfo, info)) return e;
   return info.user;
 }
 
 Result<bool> CMDatabaseTable::TestConnectivity(Idle) const {
-  if (database().TestTableConnectivity(place_)) return true;
+  if (std::ranges::all_of(physicalTablesOf(database(), place_),
+                          [&](uint16_t place) { return database().TestTableConnectivity(place); }))
+    return true;
   const QMErrorInfoPtr why = QMGetCurrentError();
   const ErrorCode cause = why ? why->GetRootCode() : ErrorCode();
   if (cause == error::notImplemented || cause == error::memoryFull) return cause;
@@ -103,15 +136,15 @@ Status CMDatabaseTable::SetLogOnInfo(Ready, std::string server, const MatchingTe
                                      const MatchingText& user, const MatchingText& password) {
   const TableLogOn logOn = {std::move(server), databaseName.orDefault(), user.orDefault(),
                             password.orDefault()};
-  if (auto e = SetTableLogOnInfo(*document()->GetReportDefinition(), place_, logOn)) return e;
+  for (const uint16_t place : physicalTablesOf(database(), place_))
+    if (auto e = SetTableLogOnInfo(*document()->GetReportDefinition(), place, logOn)) return e;
   RecordChange();
   return {};
 }
 
 Status CMDatabaseTable::SetSessionInfo(Ready, std::string user, std::string password) {
-  if (auto e = SetTableSessionInfo(*document()->GetReportDefinition(), place_,
-                                   {std::move(user), std::move(password)}))
-    return e;
+  for (const uint16_t place : physicalTablesOf(database(), place_))
+    if (auto e = SetTableSessionInfo(*document()->GetReportDefinition(), place, {user, password})) return e;
   RecordChange();
   return {};
 }

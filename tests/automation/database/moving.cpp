@@ -12,11 +12,13 @@
 #include "client/Sections.h"
 #include "client/TableLinks.h"
 #include "client_shop.h"
+#include "database/access/tables/choose_tables.h"
 #include "dialogs/map-fields.h"
 #include "platform/com/error_info.h"
 #include "platform/system/file.h"
 #include "platform/window/application.h"
 #include "platform/window/script.h"
+#include "support/dictionary_maker.h"
 #include "support/handles.h"
 #include "support/without_display.h"
 
@@ -145,6 +147,35 @@ TEST_CASE("Each table is read with the rights of its own user, also beside one o
                                     vrLTLookupParallel, false, -1);
     CHECK(shop.rows({"asked.who", "offered.who"}) == TextRows{{other, "seller"}});
   }
+}
+
+// Formulas have a table of their own.
+TEST_CASE("A client logs on the tables that a dictionary shows, in whatever order it reads them") {
+  const SampleDatabase here(BackEnd::Postgres, kShop), there(BackEnd::Postgres, kShop);
+  there.execute("UPDATE customers SET name = name || '!'");
+  DictionaryMaker dictionary;
+  for (const char* table : {"orders", "customers"})
+    dictionary.addServerTable(table, postgresLogOn(here.server()));
+  dictionary.addFormula("Twice", "{orders.amount} * 2");
+  dictionary.addView("Shop",
+                     {{"Buyers", {"name=customers.name"}},
+                      {"Formulas", {"Twice=@Twice"}},
+                      {"Sales", {"amount=orders.amount"}}},
+                     {{"orders.customer", "customers.id"}});
+  dictionary.write();
+  const TestReport report;
+  const ClientTables shop(report.document());
+  must(
+      DBAttachDocumentFile(report.definition().GetDatabaseDefinition().GetOpenedDatabase(), dictionary.path));
+  const auto client = handleOf<client::Report>(report.document());
+  for (const client::DatabaseTable& table : client.Database().Tables()) {
+    table.SetLogOnInfo((table.Name() == "Buyers" ? there : here).server(), {}, kPostgresUser,
+                       kPostgresPassword);
+    CHECK(table.TestConnectivity());
+  }
+  CHECK(client.Database().Tables()[1].LogOnServerName() == there.server());
+  CHECK(sorted(shop.rows({"Buyers.name", "Sales.amount"})) ==
+        TextRows{{"O'Brien!", "12.75"}, {"O'Brien!", "99.95"}, {"Zoë!", "0.25"}});
 }
 
 TEST_CASE("A program says what has become of the columns that a report shows") {
