@@ -1,6 +1,7 @@
 #include "automation/database/new_table.h"
 
 #include "automation/database/log_ons.h"
+#include "automation/parameters/current_values.h"
 #include "automation/parameters/parameter_values.h"
 #include "database/access/registry/driver_names.h"
 #include "database/access/server/param_value_items.h"
@@ -8,6 +9,7 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
+#include "report/fields/parameter_field.h"
 
 namespace vr {
 namespace {
@@ -73,9 +75,20 @@ static Status logOnToFiles(const DBClientLogOn& client) {
   return isNamed ? ClientLogOn(client, none) : Status();
 }
 
+static RDPromptingVarFieldDefinition* findDatabaseParameter(RDFieldManager& fields, std::string_view name) {
+  for (size_t i = 0; auto* field = fields.GetParameterField(i); ++i)
+    if (field->IsFromDatabase() && field->GetDatabaseParameterName() == name) return field;
+  return nullptr;
+}
+
 Status AddTable(DBDatabaseDefinitionProxy& proxy, NewTable table) {
   const SwitchScope unasked = proxy.NameTablesUnasked();
   DBDatabaseDefinition& database = proxy.object();
+  RDFieldManager& fields = proxy.document()->GetReportDefinition()->GetFieldManager();
+  std::vector<std::string> sharedNames;  // given parameters that other procedures have, too
+  if (table.parameters)
+    for (const DBParamDesc& given : *table.parameters)
+      if (findDatabaseParameter(fields, given.name)) sharedNames.push_back(given.name);
   const bool onServer = table.logOn && isServerDriver(table.logOn->driverName);
   if (table.logOn && !onServer)
     if (auto s = logOnToFiles(*table.logOn)) return s;
@@ -86,9 +99,11 @@ Status AddTable(DBDatabaseDefinitionProxy& proxy, NewTable table) {
     proxy.ReleaseRecordSets();
     return failure;
   }
-  if (auto e = proxy.document()->GetReportDefinition()->GetFieldManager().SyncDatabaseParameters(
-          /*resolveLinks=*/true))
-    return e;
+  if (auto e = fields.SyncDatabaseParameters(/*resolveLinks=*/true)) return e;
+  // A value of an earlier run would take the place of the one that was just given.
+  for (const std::string& name : sharedNames)
+    if (RDPromptingVarFieldDefinition* field = findDatabaseParameter(fields, name))
+      TakeDatabaseValues(*field);
   proxy.TellTablesChanged();
   return {};
 }

@@ -69,6 +69,12 @@ void AddCurrentRange(RDPromptingVarFieldDefinition& field, const DSPromptingVarV
   });
 }
 
+void TakeDatabaseValues(RDPromptingVarFieldDefinition& field) {
+  changeValues(field, [&](DSDataSourceParameters& parameters) {
+    neededValues(parameters, field).TakeDatabaseValues();
+  });
+}
+
 void ClearCurrentValues(const RDPromptingVarFieldDefinition& field) {
   changeValues(field, [&](DSDataSourceParameters& parameters) {
     if (DSPromptingVarValue* values = parameters.FindPromptingValue(field.GetSequenceNumber()))

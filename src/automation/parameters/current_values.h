@@ -14,6 +14,7 @@ enum class Giving { Replace, Add };
 // Null takes the place of all others. Adding what is there already is error::parameterValueExists.
 void GiveCurrentValue(RDPromptingVarFieldDefinition&, const ValueBytes&, Giving);
 void AddCurrentRange(RDPromptingVarFieldDefinition&, const DSPromptingVarValue::Range&);
+void TakeDatabaseValues(RDPromptingVarFieldDefinition&);  // those that its parameter has
 void ClearCurrentValues(const RDPromptingVarFieldDefinition&);
 
 }  // namespace vr

@@ -145,6 +145,40 @@ ParamValues completedValues(DBStoredProcParam& param) {
   return param.value.BuildDriverValues();
 }
 
+// The remembered parameters of that name and type that have other values.
+std::vector<std::unique_ptr<DBStoredProcParam>*> findDiffering(const DBConnectionRecord& connection,
+                                                               std::string_view name, FieldType type,
+                                                               std::span<const PhysDbParamValue> values) {
+  std::vector<std::unique_ptr<DBStoredProcParam>*> differing;
+  for (const auto& set : connection.parameterSets)
+    if (auto* param = findRemembered(set.get(), name);
+        param && (*param)->field.GetValueType() == type &&
+        !areSameValues((*param)->value.BuildDriverValues(), values))
+      differing.push_back(param);
+  return differing;
+}
+
+// What parameters of tables are to become. Nothing changes until all of them have taken their values.
+using ChangedParams = std::vector<std::pair<DBParamDesc*, DBParamDesc>>;
+
+// All parameters of the tables that have that name and type are to get the values. Tables of one procedure
+// may be left alone.
+ErrorCode prepareTables(DBConnectionRecord& connection, std::string_view name, FieldType type,
+                        std::span<const PhysDbParamValue> values, ChangedParams& changed,
+                        std::string_view exceptOf = {}) {
+  for (const auto& table : connection.Tables()) {
+    if (!table->parameters || (!exceptOf.empty() && table->physicalName == exceptOf)) continue;
+    for (DBParamDesc& param : *table->parameters)
+      if (param.name == name && DBParameterFieldType(param) == type)
+        if (auto e = storeValues(values, type, changed.emplace_back(&param, param).second)) return e;
+  }
+  return 0;
+}
+
+void commit(ChangedParams changed) {
+  for (auto& [param, withNewValues] : changed) *param = std::move(withNewValues);
+}
+
 }  // namespace
 
 FieldType DBParameterFieldType(const DBParamDesc& param) {
@@ -222,29 +256,41 @@ void UpdateStoredProcParamFields(DBConnectionRecord& connection, std::string_vie
 ErrorCode ApplyParamFieldValues(DBConnectionRecord& connection, std::string_view paramName,
                                 std::span<const PhysDbParamValue> values, bool& changed) {
   changed = false;
-  const DBStoredProcParam* first = findFirstRemembered(connection, paramName);
-  if (!first) return 0;
   // The report has one field for the name, and it has the type of the first parameter. Those of other types
   // keep their values.
+  const DBStoredProcParam* first = findFirstRemembered(connection, paramName);
+  if (!first) return 0;
   const FieldType type = first->field.GetValueType();
-  std::vector<std::unique_ptr<DBStoredProcParam>*> differing;
-  for (const auto& set : connection.parameterSets)
-    if (auto* param = findRemembered(set.get(), paramName);
-        param && (*param)->field.GetValueType() == type &&
-        !areSameValues((*param)->value.BuildDriverValues(), values))
-      differing.push_back(param);
+  const std::vector<std::unique_ptr<DBStoredProcParam>*> differing =
+      findDiffering(connection, paramName, type, values);
   if (differing.empty()) return 0;
-
-  std::vector<std::pair<DBParamDesc*, DBParamDesc>> stored;
-  for (const auto& table : connection.Tables()) {
-    if (!table->parameters) continue;
-    for (DBParamDesc& param : *table->parameters)
-      if (param.name == paramName && DBParameterFieldType(param) == type)
-        if (auto e = storeValues(values, type, stored.emplace_back(&param, param).second)) return e;
-  }
-  for (auto& [param, withNewValues] : stored) *param = std::move(withNewValues);
+  ChangedParams stored;
+  if (auto e = prepareTables(connection, paramName, type, values, stored)) return e;
+  commit(std::move(stored));
   for (auto* param : differing) *param = withValues(**param, values);
   changed = true;
+  return 0;
+}
+
+ErrorCode ShareParamValues(DBConnectionRecord& connection, std::string_view procedure,
+                           const DBParamList& given) {
+  ChangedParams stored;
+  RememberedParams shared;
+  for (const DBParamDesc& one : given) {
+    const auto* param = findRemembered(findParamSet(connection, procedure), one.name);
+    if (!param) continue;
+    const ParamValues values = (*param)->value.BuildDriverValues();
+    if (auto e =
+            prepareTables(connection, one.name, (*param)->field.GetValueType(), values, stored, procedure))
+      return e;
+    shared.push_back(withValues(**param, values));
+  }
+  commit(std::move(stored));
+  for (const auto& one : shared) {
+    const ParamValues values = one->value.BuildDriverValues();
+    for (auto* other : findDiffering(connection, one->field.GetName(), one->field.GetValueType(), values))
+      *other = withValues(**other, values);
+  }
   return 0;
 }
 

@@ -20,6 +20,21 @@ NamedClient made(HRESULT (*create)(const GUID&, void**)) {
   return NamedClient(object.get());
 }
 
+// With a highest value, it is a range.
+void give(const NamedClient& infos, const char* name, const Variant& given, const Variant& highest = {}) {
+  const NamedClient info = made(createParameterValueInfo), values = made(createParameterValues),
+                    value = made(createParameterValue);
+  REQUIRE(value.put("StartValue", given) == S_OK);
+  if (highest.vt != VT_EMPTY) {
+    REQUIRE(value.put("RangeValue", true) == S_OK);
+    REQUIRE(value.put("EndValue", highest) == S_OK);
+  }
+  REQUIRE(values.call("Add", {value.get()}) == S_OK);
+  REQUIRE(info.put("parameterName", name) == S_OK);
+  REQUIRE(info.put("ParameterValues", values.get()) == S_OK);
+  REQUIRE(infos.call("Add", {info.get()}) == S_OK);
+}
+
 }  // namespace
 
 TEST_CASE("A stored procedure runs with the values that its client has put together") {
@@ -40,19 +55,8 @@ TEST_CASE("A stored procedure runs with the values that its client has put toget
   for (const auto& test : cases) {
     CAPTURE(test.lowest.text());
     const NamedClient infos = made(createParameterValueInfos);
-    for (const auto& [name, given] : {std::pair("lowest", test.lowest), std::pair("buyer", test.buyer)}) {
-      const NamedClient info = made(createParameterValueInfo), values = made(createParameterValues),
-                        value = made(createParameterValue);
-      REQUIRE(value.put("StartValue", given) == S_OK);
-      if (test.highest.vt != VT_EMPTY && name == std::string("lowest")) {
-        REQUIRE(value.put("RangeValue", true) == S_OK);
-        REQUIRE(value.put("EndValue", test.highest) == S_OK);
-      }
-      REQUIRE(values.call("Add", {value.get()}) == S_OK);
-      REQUIRE(info.put("parameterName", name) == S_OK);
-      REQUIRE(info.put("ParameterValues", values.get()) == S_OK);
-      REQUIRE(infos.call("Add", {info.get()}) == S_OK);
-    }
+    give(infos, "lowest", test.lowest, test.highest);
+    give(infos, "buyer", test.buyer);
     const TestReport report;
     const ClientTables shop(report.document());
     const Variant none = Variant::missing();
@@ -68,6 +72,30 @@ TEST_CASE("A stored procedure runs with the values that its client has put toget
   CHECK(ClientTables(report.document())
             .tables.call("AddStoredProcedure",
                          {"above", none, none, 2, none, none, none, none, none, none, 5}) == E_INVALIDARG);
+}
+
+// The report has one field for both parameters.
+TEST_CASE("A value for a further procedure takes the place of that from an earlier run") {
+  const SampleDatabase server(
+      BackEnd::Postgres, kProcedure + std::string("CREATE FUNCTION of_buyer(buyer integer) RETURNS SETOF "
+                                                  "orders LANGUAGE sql AS "
+                                                  "$$ SELECT * FROM orders WHERE customer = $1 $$;"));
+  const TestReport report;
+  const ClientTables shop(report.document());
+  const Variant none = Variant::missing();
+  const auto add = [&](const char* procedure, const NamedClient& infos) {
+    REQUIRE(shop.tables.call("AddStoredProcedure",
+                             {procedure, none, none, 2, "x2sodbc.dll", server.server(), none, none,
+                              kPostgresUser, kPostgresPassword, infos.get()}) == S_OK);
+  };
+  const NamedClient first = made(createParameterValueInfos), second = made(createParameterValueInfos);
+  give(first, "lowest", 0);
+  give(first, "buyer", 2);
+  add("above", first);
+  CHECK(shop.rows({"above.id"}) == TextRows{{"10"}, {"12"}});
+  give(second, "buyer", 1);
+  add("of_buyer", second);
+  CHECK(shop.rows({"of_buyer.id"}) == TextRows{{"11"}});
 }
 
 TEST_CASE("The texts of a stored procedure keep 255 letters of any script") {

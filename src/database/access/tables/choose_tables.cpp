@@ -5,6 +5,7 @@
 #include "database/access/opened_tables.h"
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/opened_list.h"
+#include "database/access/remembered_parameters.h"
 #include "database/access/tables/table_places.h"
 #include "database/definition/stored_document.h"
 #include "database/dictionary/catalog.h"
@@ -128,6 +129,8 @@ ErrorCode DBChooseTableEx(DBOpenedDatabase& database, const DBServerTableRequest
   DBTableRecord table = DBTableRecordFrom(opened, info);
   table.logOn->password = request.password;
   DBSetTablePrivateData(table, opened.privateData);
+  if (request.parameterValues)
+    if (auto e = ShareParamValues(connection, table.physicalName, *request.parameterValues)) return e;
   return addUnderAlias(connection, std::move(table), request.alias);
 }
 
