@@ -2,6 +2,7 @@
 
 #include <dlfcn.h>
 
+#include <algorithm>
 #include <atomic>
 
 #include "platform/system/file.h"
@@ -75,31 +76,44 @@ std::vector<std::string> findLibraries(std::string_view pattern) {
   return paths;
 }
 
-std::string findLibrary(std::string_view name) {
+// The files that may be meant, in the order in which they are tried.
+static std::vector<std::string> candidatesFor(std::string_view name) {
   std::string title = libraryTitle(name), folder = folderPart(name);
-  if (title.empty()) return {};
+  std::vector<std::string> paths;
+  if (title.empty()) return paths;
+  const auto add = [&](std::string path) {
+    if (std::ranges::find(paths, path) == paths.end()) paths.push_back(std::move(path));
+  };
   for (auto& allowed : libraryFolders()) {
     if (!folder.empty() && !sameFile(folder, allowed)) continue;
     for (auto prefix : {std::string_view(), kPrefix}) {
       std::string path = allowed + "/" + std::string(prefix) + title + std::string(kExtension);
-      if (fileExists(path)) return path;
+      if (fileExists(path)) add(std::move(path));
     }
     for (auto& file : librariesIn(allowed, name))  // in another letter case
-      if (libraryTitle(file) == title) return allowed + "/" + file;
+      if (libraryTitle(file) == title) add(allowed + "/" + file);
   }
-  return {};
+  return paths;
 }
 
-Library::Library(std::string_view name) : path_(findLibrary(name)) {
-  if (path_.empty()) {
-    error_ = std::string(name) + ": not found";
-    return;
-  }
-  void* handle = dlopen(path_.c_str(), RTLD_NOW | RTLD_LOCAL);
-  if (handle)
-    handle_ = std::shared_ptr<void>(handle, dlclose);
-  else
+std::string findLibrary(std::string_view name) {
+  const std::vector<std::string> paths = candidatesFor(name);
+  return paths.empty() ? std::string() : paths.front();
+}
+
+Library::Library(std::string_view name) {
+  for (const std::string& path : candidatesFor(name)) {
+    if (void* handle = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL)) {
+      handle_ = std::shared_ptr<void>(handle, dlclose);
+      path_ = path;
+      error_.clear();
+      return;
+    }
+    if (!path_.empty()) continue;  // The first failure is told.
+    path_ = path;
     error_ = dlerror();
+  }
+  if (path_.empty()) error_ = std::string(name) + ": not found";
 }
 
 void* Library::find(const char* name) const {
