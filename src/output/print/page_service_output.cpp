@@ -16,6 +16,15 @@ ErrorCode unlessCancelled(ErrorCode code, ErrorCode failure) {
   return QMIsUserCancelled(failure) ? failure : withCause(code, failure);
 }
 
+// The view of a subreport names the corner where that begins. Another object may lie upon it there.
+const PFFormattedObject* subreportFrom(const PFFormattedPage& page, Point corner) {
+  for (const auto& section : page.GetSections())
+    for (const auto& object : section->GetObjects())
+      if (!object->IsNotSubreport() && section->position + object->GetRect().topLeft() == corner)
+        return object.get();
+  return nullptr;
+}
+
 }  // namespace
 
 ErrorCode PageOutputTarget::pageAt(uint32_t number, Point point, QMDrawContext& measuring,
@@ -59,7 +68,9 @@ ErrorCode PageOutputTarget::HitTestView(uint32_t number, Point point, QMDrawCont
   source = nullptr;
   Ref<PFFormattedPage> page;
   if (auto e = pageAt(number, point, measuring, page)) return e;
-  ErrorCode failure = page->CallObjectAt(*parameters_, point, source, parameters);
+  const PFFormattedObject* subreport = subreportFrom(*page, point);
+  ErrorCode failure = subreport ? subreport->GetDrillDownParameters(*parameters_, source, parameters)
+                                : page->CallObjectAt(*parameters_, point, source, parameters);
   if (!failure && (!source || !parameters)) failure = QMSetError(error::noDrillDownAtPoint);
   return unlessCancelled(error::pagePointQueryFailed, failure);
 }

@@ -347,6 +347,17 @@ TEST_CASE("What needs the count of pages waits for it, where a viewer allows tha
   CHECK(footer() == "3");
 }
 
+TEST_CASE("A subreport opens also where another object lies upon its corner") {
+  Viewed<Customers> book(std::vector<std::pair<std::string, int>>{{"Ana", 2}, {"Bo", 3}});
+  book.subreport->SetOnDemand(true);
+  RDSection& details = book.report.details();
+  book.Customers::show(details, book.report.field("C.Name")).SetPosition({Customers::kWidth - 200, 0});
+  book.setUp(5);
+  const ViewContext ofBo{
+      .reportName = "Orders", .containingPage = 1, .x = Customers::kWidth, .y = Customers::kLine};
+  CHECK(book.show(1, ofBo) == "b1 b2 b3");
+}
+
 TEST_CASE("A viewer opens a subreport on demand") {
   Viewed<Customers> book(std::vector<std::pair<std::string, int>>{{"Ana", 2}, {"Bo", 7}});
   book.subreport->SetOnDemand(true);
