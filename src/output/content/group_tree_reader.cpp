@@ -44,12 +44,12 @@ class TreeReader {
     if (auto e = stream_.ReadCompactWord(depth)) return e;
     if (auto e = stream_.ReadCompactLong(inHierarchy)) return e;
     group.hasMore = children || inHierarchy;
-    add(std::move(group), depth);
+    add(std::move(group), depth, children > 0);
     return 0;
   }
 
   // Groups of a hierarchy follow the one above them; the others stand in the group around them.
-  void add(TreeGroup group, size_t depth) {
+  void add(TreeGroup group, size_t depth, bool hasInside) {
     const std::vector<int32_t> around(group.path.begin(), group.path.end() - 1);
     if (around != around_) openInHierarchy_.clear();
     around_ = around;
@@ -59,19 +59,25 @@ class TreeReader {
     const auto parent = places_.find(around);
     std::vector<size_t>* siblings = &tree_.roots;
     if (!openInHierarchy_.empty())
-      siblings = &childrenOf(openInHierarchy_.back());
+      siblings = &childrenBelow(openInHierarchy_.back());
     else if (parent != places_.end())
-      siblings = &childrenOf(parent->second);
+      siblings = &childrenInside(parent->second);
     siblings->push_back(index);
     openInHierarchy_.push_back(index);
-    if (group.hasMore) places_.emplace(group.path, index);
+    if (hasInside) places_.emplace(group.path, index);
     tree_.groups.push_back(std::move(group));
   }
 
-  // `hasMore` is for groups whose children the stream leaves out. This one has a child here.
-  std::vector<size_t>& childrenOf(size_t index) {
+  // `hasMore` is for groups whose children the stream leaves out. This one has a child here. But where that
+  // comes from the hierarchy, the groups inside may still be left out: they come with a later level.
+  std::vector<size_t>& childrenInside(size_t index) {
     tree_.groups[index].hasMore = false;
     return tree_.groups[index].children;
+  }
+  std::vector<size_t>& childrenBelow(size_t index) {
+    TreeGroup& group = tree_.groups[index];
+    group.hasMore = places_.contains(group.path);
+    return group.children;
   }
 
   QMTSLVStream& stream_;

@@ -63,13 +63,15 @@ std::string streamOf(std::initializer_list<std::vector<StoredGroup>> levels) {
 
 TEST_CASE("Groups stand in the groups around them, and below those that a hierarchy puts above them") {
   GroupTree tree;
-  REQUIRE(
-      ReadGroupTree(
-          streamOf(
-              {{{{0}, "North", 2}, {{1}, "South", 1}},
-               {{{0, 0}, "Ada", 0, 0, 2}, {{0, 1}, "Ben", 0, 1}, {{0, 2}, "Cem", 0, 1}, {{0, 3}, "Dan", 4}}}),
-          tree) == 0);
-  CHECK(outlineOf(tree, tree.roots) == "North (Ada (Ben Cem) Dan+) South+");
+  REQUIRE(ReadGroupTree(streamOf({{{{0}, "North", 2}, {{1}, "South", 1}},
+                                  {{{0, 0}, "Ada", 0, 0, 2},
+                                   {{0, 1}, "Ben", 0, 1},
+                                   {{0, 2}, "Cem", 0, 1},
+                                   {{0, 3}, "Dan", 4},
+                                   {{0, 4}, "Eve", 1, 0, 1},
+                                   {{0, 5}, "Fay", 0, 1}}}),
+                        tree) == 0);
+  CHECK(outlineOf(tree, tree.roots) == "North (Ada (Ben Cem) Dan+ Eve+ (Fay)) South+");
 
   GroupTree damaged;
   std::string bytes = streamOf({{{{0}, "North"}}});
