@@ -63,8 +63,8 @@ ErrorCode ApplyParamFieldValues(DBConnectionRecord&, std::string_view paramName,
                                 std::span<const PhysDbParamValue>, bool& changed);
 
 // The values that a client has given for parameters of that procedure become those of other procedures'
-// parameters with the same names and types, since the report has one field for them. A value that one of these
-// cannot take answers error::invalidParameterValues and changes nothing.
+// parameters with the same names and types, since the report has one field for them. A value that one of
+// these cannot take answers error::invalidParameterValues and changes nothing.
 ErrorCode ShareParamValues(DBConnectionRecord&, std::string_view procedure, const DBParamList& given);
 
 void PruneStoredProcParamSets(DBConnectionRecord&, std::span<const std::string> proceduresToKeep);
