@@ -9,7 +9,6 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
-#include "report/fields/parameter_field.h"
 
 namespace vr {
 namespace {
@@ -75,20 +74,11 @@ static Status logOnToFiles(const DBClientLogOn& client) {
   return isNamed ? ClientLogOn(client, none) : Status();
 }
 
-static RDPromptingVarFieldDefinition* findDatabaseParameter(RDFieldManager& fields, std::string_view name) {
-  for (size_t i = 0; auto* field = fields.GetParameterField(i); ++i)
-    if (field->IsFromDatabase() && field->GetDatabaseParameterName() == name) return field;
-  return nullptr;
-}
-
 Status AddTable(DBDatabaseDefinitionProxy& proxy, NewTable table) {
   const SwitchScope unasked = proxy.NameTablesUnasked();
   DBDatabaseDefinition& database = proxy.object();
-  RDFieldManager& fields = proxy.document()->GetReportDefinition()->GetFieldManager();
-  std::vector<std::string> sharedNames;  // given parameters that other procedures have, too
-  if (table.parameters)
-    for (const DBParamDesc& given : *table.parameters)
-      if (findDatabaseParameter(fields, given.name)) sharedNames.push_back(given.name);
+  RDReportDefinition& report = *proxy.document()->GetReportDefinition();
+  const ValuesOfNewProcedures values(report);
   const bool onServer = table.logOn && isServerDriver(table.logOn->driverName);
   if (table.logOn && !onServer)
     if (auto s = logOnToFiles(*table.logOn)) return s;
@@ -99,11 +89,8 @@ Status AddTable(DBDatabaseDefinitionProxy& proxy, NewTable table) {
     proxy.ReleaseRecordSets();
     return failure;
   }
-  if (auto e = fields.SyncDatabaseParameters(/*resolveLinks=*/true)) return e;
-  // A value of an earlier run would take the place of the one that was just given.
-  for (const std::string& name : sharedNames)
-    if (RDPromptingVarFieldDefinition* field = findDatabaseParameter(fields, name))
-      TakeDatabaseValues(*field);
+  if (auto e = report.GetFieldManager().SyncDatabaseParameters(/*resolveLinks=*/true)) return e;
+  values.Take(table.parameters.value_or(DBParamList()));
   proxy.TellTablesChanged();
   return {};
 }

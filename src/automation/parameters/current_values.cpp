@@ -1,9 +1,12 @@
 #include "automation/parameters/current_values.h"
 
+#include <algorithm>
+
 #include "errors.h"
 #include "output/print/print_export_job.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/fields/field_manager.h"
 #include "report/sources/parameters.h"
 
 namespace vr {
@@ -69,17 +72,30 @@ void AddCurrentRange(RDPromptingVarFieldDefinition& field, const DSPromptingVarV
   });
 }
 
-void TakeDatabaseValues(RDPromptingVarFieldDefinition& field) {
-  changeValues(field, [&](DSDataSourceParameters& parameters) {
-    neededValues(parameters, field).TakeDatabaseValues();
-  });
-}
-
 void ClearCurrentValues(const RDPromptingVarFieldDefinition& field) {
   changeValues(field, [&](DSDataSourceParameters& parameters) {
     if (DSPromptingVarValue* values = parameters.FindPromptingValue(field.GetSequenceNumber()))
       values->RemoveAllValues();
   });
+}
+
+ValuesOfNewProcedures::ValuesOfNewProcedures(RDReportDefinition& report) {
+  for (size_t i = 0; auto* field = report.GetFieldManager().GetParameterField(i); ++i)
+    if (field->IsFromDatabase()) before_.emplace_back(field).TakeDatabaseValues();
+}
+
+void ValuesOfNewProcedures::Take(const DBParamList& given) const {
+  for (const DSPromptingVarValue& before : before_) {
+    RDPromptingVarFieldDefinition* field = before.GetField();
+    if (!field) continue;
+    DSPromptingVarValue now(field);
+    now.TakeDatabaseValues();
+    if (now.IsSameValues(before) &&
+        !std::ranges::count(given, field->GetDatabaseParameterName(), &DBParamDesc::name))
+      continue;
+    changeValues(*field,
+                 [&](DSDataSourceParameters& parameters) { neededValues(parameters, *field).CopyFrom(now); });
+  }
 }
 
 }  // namespace vr

@@ -3,6 +3,7 @@
 //
 // These are called by members of interfaces, and fail by exceptions.
 #pragma once
+#include "database/drivers/sql_params.h"
 #include "report/sources/prompting_value.h"
 
 namespace vr {
@@ -14,7 +15,18 @@ enum class Giving { Replace, Add };
 // Null takes the place of all others. Adding what is there already is error::parameterValueExists.
 void GiveCurrentValue(RDPromptingVarFieldDefinition&, const ValueBytes&, Giving);
 void AddCurrentRange(RDPromptingVarFieldDefinition&, const DSPromptingVarValue::Range&);
-void TakeDatabaseValues(RDPromptingVarFieldDefinition&);  // those that its parameter has
 void ClearCurrentValues(const RDPromptingVarFieldDefinition&);
+
+// A new procedure may come with a new value for a parameter that the report has already. It takes the place
+// of the value that an earlier run had.
+class ValuesOfNewProcedures {
+ public:
+  explicit ValuesOfNewProcedures(RDReportDefinition&);  // before the procedures come
+  // `given` has those parameters that count even if the database has had their values before.
+  void Take(const DBParamList& given = {}) const;
+
+ private:
+  std::vector<DSPromptingVarValue> before_;
+};
 
 }  // namespace vr

@@ -100,8 +100,7 @@ ErrorCode DBOpenServerTable(DBConnectionRecord& connection, const DBLogOnInfo& o
   if (opened.kind != DBOpenedKind::ServerTable) return QMSetError(error::notSupported);
   if (auto e = describeServerFields(connection, opened, info, options)) {
     const QMErrorInfoPtr failure = QMMakeCurrentError(e);
-    if (options.removeOnFailure && e != error::userCancelled)
-      static_cast<void>(RemoveStoredProcParamSet(connection, procedureName(opened, info)));
+    RestoreStoredProcParams(connection, procedureName(opened, info));
     return QMSetCurrentError(failure);
   }
   PhysSQLDriver& driver = *opened.session->driver;

@@ -32,7 +32,6 @@ ErrorCode DBOpenTableByLocation(const std::shared_ptr<PhysDbDriver>&, const std:
 
 struct DBServerTableOptions {
   bool mayPrompt = true;  // A stored procedure gets its remembered values, and the user is asked for others.
-  bool removeOnFailure = false;  // Unless the user has cancelled, the remembered values are then forgotten.
   const DBParamList* callerValues = nullptr;
   const TableDescription* given = nullptr;
 };

@@ -161,13 +161,11 @@ std::vector<std::unique_ptr<DBStoredProcParam>*> findDiffering(const DBConnectio
 // What parameters of tables are to become. Nothing changes until all of them have taken their values.
 using ChangedParams = std::vector<std::pair<DBParamDesc*, DBParamDesc>>;
 
-// All parameters of the tables that have that name and type are to get the values. Tables of one procedure
-// may be left alone.
+// All parameters of the tables that have that name and type are to get the values.
 ErrorCode prepareTables(DBConnectionRecord& connection, std::string_view name, FieldType type,
-                        std::span<const PhysDbParamValue> values, ChangedParams& changed,
-                        std::string_view exceptOf = {}) {
+                        std::span<const PhysDbParamValue> values, ChangedParams& changed) {
   for (const auto& table : connection.Tables()) {
-    if (!table->parameters || (!exceptOf.empty() && table->physicalName == exceptOf)) continue;
+    if (!table->parameters) continue;
     for (DBParamDesc& param : *table->parameters)
       if (param.name == name && DBParameterFieldType(param) == type)
         if (auto e = storeValues(values, type, changed.emplace_back(&param, param).second)) return e;
@@ -272,19 +270,25 @@ ErrorCode ApplyParamFieldValues(DBConnectionRecord& connection, std::string_view
   return 0;
 }
 
-ErrorCode ShareParamValues(DBConnectionRecord& connection, std::string_view procedure,
-                           const DBParamList& given) {
+ErrorCode ShareParamValues(DBConnectionRecord& connection, const DBTableRecord& newest,
+                           const DBParamList* given) {
   ChangedParams stored;
   RememberedParams shared;
-  for (const DBParamDesc& one : given) {
-    const auto* param = findRemembered(findParamSet(connection, procedure), one.name);
+  for (const DBParamDesc& one : *newest.parameters) {
+    if (one.extra || (given && !std::ranges::count(*given, one.name, &DBParamDesc::name))) continue;
+    const auto* param = findRemembered(findParamSet(connection, newest.physicalName), one.name);
     if (!param) continue;
     const ParamValues values = (*param)->value.BuildDriverValues();
-    if (auto e =
-            prepareTables(connection, one.name, (*param)->field.GetValueType(), values, stored, procedure))
+    if (auto e = prepareTables(connection, one.name, (*param)->field.GetValueType(), values, stored))
       return e;
     shared.push_back(withValues(**param, values));
   }
+  // The report's form of a number may be less exact than that of the server.
+  for (auto& [param, withNewValues] : stored)
+    for (const DBParamDesc& one : *newest.parameters)
+      if (one.name == param->name && one.sqlType == param->sqlType && one.columnSize == param->columnSize &&
+          one.decimalDigits == param->decimalDigits && !one.IsNull())
+        withNewValues.values = one.values;
   commit(std::move(stored));
   for (const auto& one : shared) {
     const ParamValues values = one->value.BuildDriverValues();
@@ -292,6 +296,16 @@ ErrorCode ShareParamValues(DBConnectionRecord& connection, std::string_view proc
       *other = withValues(**other, values);
   }
   return 0;
+}
+
+void RestoreStoredProcParams(DBConnectionRecord& connection, const std::string& procedure) {
+  for (const auto& table : connection.Tables()) {
+    if (table->physicalName != procedure || !table->parameters || table->parameters->empty()) continue;
+    DBParamList stored = *table->parameters;
+    static_cast<void>(SyncStoredProcParams(connection, procedure, stored, {.useDriverValues = true}));
+    return;
+  }
+  static_cast<void>(RemoveStoredProcParamSet(connection, procedure));
 }
 
 void PruneStoredProcParamSets(DBConnectionRecord& connection, std::span<const std::string> proceduresToKeep) {

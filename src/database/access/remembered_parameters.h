@@ -62,10 +62,13 @@ void UpdateStoredProcParamFields(DBConnectionRecord&, std::string_view paramName
 ErrorCode ApplyParamFieldValues(DBConnectionRecord&, std::string_view paramName,
                                 std::span<const PhysDbParamValue>, bool& changed);
 
-// The values that a client has given for parameters of that procedure become those of other procedures'
-// parameters with the same names and types, since the report has one field for them. A value that one of
-// these cannot take answers error::invalidParameterValues and changes nothing.
-ErrorCode ShareParamValues(DBConnectionRecord&, std::string_view procedure, const DBParamList& given);
+// The values with which a table has just been added become those of all parameters with the same names and
+// types, since the report has one field for them. `given` has the names of those that count; null means all.
+// A value that one of the other tables cannot take answers error::invalidParameterValues and changes nothing.
+ErrorCode ShareParamValues(DBConnectionRecord&, const DBTableRecord& newest, const DBParamList* given);
+// After a failed change: what is remembered of the procedure is again what its tables have. Without a table
+// it is forgotten.
+void RestoreStoredProcParams(DBConnectionRecord&, const std::string& procedure);
 
 void PruneStoredProcParamSets(DBConnectionRecord&, std::span<const std::string> proceduresToKeep);
 ErrorCode RemoveStoredProcParamSet(DBConnectionRecord&, std::string_view procedure);  // Always answers 0.

@@ -10,6 +10,31 @@
 
 namespace vr {
 
+// The values of these fields in the records that the report selects.
+inline TextRows rowsOf(RDReportDocument& report, const std::vector<std::string>& names) {
+  std::vector<RDFieldDefinition*> fields;
+  std::vector<FieldReference> uses;
+  for (const std::string& name : names) {
+    RDFieldDefinition* field = nullptr;
+    must(report.GetReportDefinition()->GetFieldManager().FindFieldByName(name, field));
+    uses.emplace_back(nullptr, fields.emplace_back(field));
+  }
+  PrintExportJob* job = nullptr;
+  must(report.GetPrintExportJob(job));
+  int32_t count = 1000;
+  Variant all;
+  CHECK(job->GetNextRows(1, count, &all, fields, IReport::iid) == S_OK);
+  TextRows texts(size_t(all.vt & VT_ARRAY ? count : 0));
+  for (int32_t row = 0; row < int32_t(texts.size()); ++row)
+    for (int32_t column = 0; column < int32_t(fields.size()); ++column) {
+      const int32_t place[] = {row, column};
+      Variant value;
+      REQUIRE(SafeArrayGetElement(all.parray, place, &value) == S_OK);
+      texts[size_t(row)].push_back(value.text());
+    }
+  return texts;
+}
+
 struct ClientTables {
   explicit ClientTables(RDReportDocument& report)
       : report(report),
@@ -26,30 +51,7 @@ struct ClientTables {
   }
   NamedClient table(int32_t position) const { return NamedClient(tables("Item", {position})); }
 
-  // The values of these fields in the records that the report selects.
-  TextRows rows(std::initializer_list<const char*> names) const {
-    std::vector<RDFieldDefinition*> fields;
-    std::vector<FieldReference> uses;
-    for (const char* name : names) {
-      RDFieldDefinition* field = nullptr;
-      must(report.GetReportDefinition()->GetFieldManager().FindFieldByName(name, field));
-      uses.emplace_back(nullptr, fields.emplace_back(field));
-    }
-    PrintExportJob* job = nullptr;
-    must(report.GetPrintExportJob(job));
-    int32_t count = 1000;
-    Variant all;
-    CHECK(job->GetNextRows(1, count, &all, fields, IReport::iid) == S_OK);
-    TextRows texts(size_t(all.vt & VT_ARRAY ? count : 0));
-    for (int32_t row = 0; row < int32_t(texts.size()); ++row)
-      for (int32_t column = 0; column < int32_t(fields.size()); ++column) {
-        const int32_t place[] = {row, column};
-        Variant value;
-        REQUIRE(SafeArrayGetElement(all.parray, place, &value) == S_OK);
-        texts[size_t(row)].push_back(value.text());
-      }
-    return texts;
-  }
+  TextRows rows(const std::vector<std::string>& names) const { return rowsOf(report, names); }
 
   RDReportDocument& report;
   const NamedClient database, tables;

@@ -1,7 +1,13 @@
 #include "automation/exports.h"
+#include "client/Application.h"
+#include "client/Report.h"
 #include "client_shop.h"
+#include "dialogs/parameters.h"
 #include "framework/objects/automation_error.h"
 #include "platform/window/application.h"
+#include "platform/window/script.h"
+#include "report/sources/data_source_manager.h"
+#include "support/hosted_report.h"
 #include "support/without_display.h"
 
 using namespace vr;
@@ -96,6 +102,77 @@ TEST_CASE("A value for a further procedure takes the place of that from an earli
   give(second, "buyer", 1);
   add("of_buyer", second);
   CHECK(shop.rows({"of_buyer.id"}) == TextRows{{"11"}});
+}
+
+// The report has one field for all parameters of that name.
+TEST_CASE("The newest value of a parameter counts for all its procedures, also after saving") {
+  const SampleDatabase server(BackEnd::Postgres, kProcedure + std::string(R"(
+      CREATE FUNCTION of_buyer(buyer integer) RETURNS SETOF orders LANGUAGE sql AS
+        $$ SELECT * FROM orders WHERE customer = $1 $$;
+      CREATE FUNCTION of_early(buyer smallint) RETURNS SETOF orders LANGUAGE sql AS
+        $$ SELECT * FROM orders WHERE customer = $1 $$;)"));
+  constexpr int32_t kAsked = -1;  // The user answers 1.
+  constexpr int32_t kNotGiven = 0;
+  const std::string refused = "DB Error: Invalid parameter values";
+  struct Added {
+    const char* procedure;
+    int32_t buyer;
+    std::string failure = "";
+  };
+  // Each buyer has one order, so that the tables need no links.
+  const std::vector<Added> cases[] = {
+      {{"above", 3}, {"above", 1}},
+      {{"above", 3}, {"of_buyer", 1}},
+      {{"of_buyer", 3}, {"above", 3}, {"of_buyer", 1}},
+      {{"above", 1}, {"above", kNotGiven}, {"of_early", kNotGiven}},
+      {{"of_buyer", 3}, {"of_buyer", kAsked}},
+      {{"of_buyer", 3}, {"of_early", kAsked}},
+      {{"of_early", 1}, {"of_buyer", 70000, refused}},  // too large for the first
+      {{"of_buyer", 3}, {"of_early", 1}, {"of_buyer", 70000, refused}},
+      {{"of_buyer", 1}, {"of_early", 70000, refused}},
+  };
+  const TestFolder folder;
+  for (const auto& added : cases)
+    for (const bool readsBetween : {false, true}) {
+      std::string what = readsBetween ? "read between:" : "";
+      for (const Added& one : added)
+        what += std::string(" ") + one.procedure + " " + std::to_string(one.buyer);
+      CAPTURE(what);
+      const TestReport report;
+      const ClientTables shop(report.document());
+      const Variant none = Variant::missing();
+      std::vector<std::string> columns;
+      for (const auto& [procedure, buyer, failure] : added) {
+        const NamedClient infos = made(createParameterValueInfos);
+        if (buyer == kAsked) {
+          using enum enterValuesDialog::Id;
+          DialogScript(kTemplate).check(kIsNull, false).setText(kDiscrete, "1").press(IDOK).queue();
+        } else {
+          if (buyer != kNotGiven) give(infos, "buyer", buyer);
+          if (procedure == std::string("above")) give(infos, "lowest", 0);
+        }
+        const HRESULT status =
+            shop.tables.call("AddStoredProcedure", {procedure, none, none, 2, "x2sodbc.dll", server.server(),
+                                                    none, none, kPostgresUser, kPostgresPassword,
+                                                    buyer == kAsked ? none : Variant(infos.get())});
+        CHECK((status == S_OK ? "" : TakeDescription(status)) == failure);
+        CHECK(DialogScript::failures() == "");
+        if (status != S_OK) continue;
+        columns.push_back(shop.table(shop.tables("Count").lVal)("Name").text() + ".id");
+        if (readsBetween) shop.rows(columns);
+      }
+      const TextRows expected = {TextRow(columns.size(), "11")};
+      CHECK(shop.rows(columns) == expected);
+      const std::string path = folder / "orders.rpt";
+      must(report.document().SaveToFile(path, true, FileFormat::Current));
+      const client::Report opened = client::Application::create().OpenReport(path);
+      for (RDReportDocument* document : {&report.document(), &documentOf(opened.get())}) {
+        CHECK(rowsOf(*document, columns) == expected);
+        document->GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/true);
+        CHECK(rowsOf(*document, columns) == expected);
+      }
+      CHECK(DialogScript::failures() == "");
+    }
 }
 
 TEST_CASE("The texts of a stored procedure keep 255 letters of any script") {

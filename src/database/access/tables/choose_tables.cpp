@@ -26,11 +26,26 @@ ErrorCode checkTableMayBeAdded(const DBOpenedDatabase& database, std::string_vie
   return 0;
 }
 
-ErrorCode addUnderAlias(DBConnectionRecord& connection, DBTableRecord table, const std::string& alias) {
+ErrorCode addUnderAlias(DBConnectionRecord& connection, DBTableRecord table, const std::string& alias,
+                        DBTableRecord*& made) {
   if (!alias.empty()) table.name = alias;
-  DBTableRecord* made = nullptr;
   return DBMakeTableRecord(connection, std::move(table),
                            alias.empty() ? DBTableNaming::Choose : DBTableNaming::Keep, made);
+}
+
+// The values of a procedure that is not added count for no other.
+ErrorCode addServerTable(DBConnectionRecord& connection, DBTableRecord table,
+                         const DBServerTableRequest& request) {
+  const std::string procedure = table.physicalName;
+  DBTableRecord* made = nullptr;
+  ErrorCode result = addUnderAlias(connection, std::move(table), request.alias, made);
+  if (!result && !made->parameters) return 0;
+  if (!result) result = ShareParamValues(connection, *made, request.parameterValues);
+  if (!result) return 0;
+  const QMErrorInfoPtr failure = QMMakeCurrentError(result);
+  if (made) static_cast<void>(connection.Remove(*made));
+  RestoreStoredProcParams(connection, procedure);
+  return QMSetCurrentError(failure);
 }
 
 ErrorCode addOpenedTables(DBOpenedDatabase& database, const DBLogOnInfo& opened, const std::string& alias) {
@@ -39,7 +54,8 @@ ErrorCode addOpenedTables(DBOpenedDatabase& database, const DBLogOnInfo& opened,
   if (opened.kind == DBOpenedKind::DataFile) {
     DBOpenedTableInfo info;
     if (auto e = DBFetchDataFileInfo(opened, info)) return e;
-    return addUnderAlias(connection, DBTableRecordFrom(opened, info), alias);
+    DBTableRecord* made = nullptr;
+    return addUnderAlias(connection, DBTableRecordFrom(opened, info), alias, made);
   }
   if (auto e = DBAddChosenTables(connection, opened)) return e;
   return DBAddDirectoryLinks(connection, opened);
@@ -129,9 +145,7 @@ ErrorCode DBChooseTableEx(DBOpenedDatabase& database, const DBServerTableRequest
   DBTableRecord table = DBTableRecordFrom(opened, info);
   table.logOn->password = request.password;
   DBSetTablePrivateData(table, opened.privateData);
-  if (request.parameterValues)
-    if (auto e = ShareParamValues(connection, table.physicalName, *request.parameterValues)) return e;
-  return addUnderAlias(connection, std::move(table), request.alias);
+  return addServerTable(connection, std::move(table), request);
 }
 
 ErrorCode DBFillFromDirectory(DBOpenedDatabase& database, const DBLogOnInfo& opened) {

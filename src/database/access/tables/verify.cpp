@@ -59,13 +59,6 @@ ErrorCode updateTable(DBOpenedDatabase& database, DBTableReopener& reopener, DBT
   return 0;
 }
 
-// Describing a procedure has changed what the report remembers of it, though its table stays as it was.
-void rememberStoredValues(DBConnectionRecord& connection, const DBTableRecord& table) {
-  if (!table.parameters || table.parameters->empty()) return;
-  DBParamList stored = *table.parameters;
-  static_cast<void>(SyncStoredProcParams(connection, table.physicalName, stored, {.useDriverValues = true}));
-}
-
 void forgetUnusedParameterSets(DBConnectionRecord& connection) {
   std::vector<std::string> procedures;
   for (const auto& table : connection.Tables()) procedures.push_back(table->physicalName);
@@ -104,7 +97,8 @@ ErrorCode DBVerifyDatabase(DBOpenedDatabase& database, const DBVerifyOptions& op
     const ErrorCode result = updateTable(database, reopener, *table, options, changed);
     if (!result) continue;
     failure.Note(result);
-    rememberStoredValues(connection, *table);
+    // Describing a procedure has changed what the report remembers of it, though its table stays as it was.
+    RestoreStoredProcParams(connection, table->physicalName);
     if (result == error::userCancelled) return QMSetError(error::userCancelled);
   }
   // The connection's kind of change is set only now, because each procedure of the run goes by the one that

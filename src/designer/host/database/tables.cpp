@@ -1,5 +1,6 @@
 // The tables of a report. None of their changes can be undone, nor what came before them, so the user is
 // asked before he begins. What he has changed stays, also when its dialog then fails.
+#include "automation/parameters/current_values.h"
 #include "database/access/driver_change.h"
 #include "database/access/read/field_services.h"
 #include "database/definition/database_definition.h"
@@ -146,6 +147,7 @@ Status ReportDesign::addDatabase(Ready, HostWindow parent, IDispatch* data) {
   if (!MayEmptyHistory(object())) return {};
   DBDatabaseDefinition& database = report().GetDatabaseDefinition();
   const std::vector<std::string> before = namesOfTables(database);
+  const ValuesOfNewProcedures values(report());
   QMErrorInfoPtr failure;
   if (TakesTablesFromProject(database, data)) {
     if (const HRESULT h = AddChosenDataEnvironmentCommand(object(), data, parent); failed(h)) return h;
@@ -158,6 +160,7 @@ Status ReportDesign::addDatabase(Ready, HostWindow parent, IDispatch* data) {
   if (!failure && !failed(admits(Need::Ready)) && canDoDatabaseVisualLink() && database.GetTableCount() > 1)
     failure = QMMakeCurrentError(guarded([&] { return RunVisualLinkingExpert(parent, report()); }));
   const Status status = endTableChange();
+  values.Take();
   warnOfSeveralDrivers(parent);
   return status ? status : unlessCancelled(QMSetCurrentError(failure));
 }
