@@ -270,6 +270,8 @@ int32_t RDSection::GetObjectBottom(const RDReportObject& object) {
 void RDSection::LeaveFormatting() {
   state_ = SectionState::Design;
   ClearTemporaries();
+  if (!GetExistingProxy()) return;
+  for (auto& object : objects_) object->ClearFormattingState();  // also what it keeps of the last printing
 }
 
 void RDSection::ClearTemporaries() {

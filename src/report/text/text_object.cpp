@@ -142,14 +142,7 @@ ErrorCode RDTextObject::SetText(std::string_view text) {
       eventText_ = text;
       return 0;
     }
-    const ParagraphFormat& old = firstFormat();
-    const RDFontColour* look = GetFirstFontColour();
-    RDParagraphArray replacement;
-    replacement
-        .Add(std::make_unique<RDParagraph>(
-            this, ParagraphFormat{old.leftIndent, old.rightIndent, old.firstLineIndent, old.alignment}))
-        .AddElement(makeRef<RDTextElement>(std::string(text), look ? *look : RDFontColour(newTextFont())));
-    replaceParagraphs(std::move(replacement));
+    replaceParagraphs(std::move(*BuildResolvedParagraphs(std::string(text))));
     return OnParagraphsChanged();
   });
 }
@@ -180,6 +173,7 @@ bool RDTextObject::IsSingleFieldElement() const {
 void RDTextObject::ClearFormattingState() {
   suppressIfDuplicated_.reset();
   maxNumberOfLines_.reset();
+  lastWasOfEvent_ = eventText_.has_value();
   eventText_.reset();
   eventAlignment_.reset();
   if (eventLook_ && GetExistingProxy()) releaseFontObject(*this);

@@ -53,6 +53,8 @@ class RDTextObject : public RDReportObject, public Pooled<RDTextObject, 8192> {
   const RDFontColour* GetFontColourOverride() const { return eventLook_ ? &*eventLook_ : nullptr; }
   std::optional<int32_t> GetAlignmentOverride() const { return eventAlignment_; }
   void ClearFormattingState() override;
+  // Whether the last printing may have shown another text.
+  bool MayDifferFromLast() const { return HasFieldElements() || eventText_ || lastWasOfEvent_; }
 
   // ---- The fields, from 0 in the order of the text
   std::vector<RDFieldElement*> GetFieldElements() const;
@@ -237,6 +239,7 @@ class RDTextObject : public RDReportObject, public Pooled<RDTextObject, 8192> {
   Overridable<bool> suppressIfDuplicated_;
   Overridable<uint16_t> maxNumberOfLines_;
   std::optional<std::string> eventText_;
+  bool lastWasOfEvent_ = false;  // The last printing had an `eventText_`.
   std::optional<RDFontColour> eventLook_;
   std::optional<int32_t> eventAlignment_;
 

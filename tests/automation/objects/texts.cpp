@@ -19,6 +19,12 @@ TEST_CASE("Clients change a text as a whole") {
   shown.report.changes.clear();
   CHECK(shown.client.put("SuppressIfDuplicated", false) == S_OK);  // as it is
   CHECK(shown.report.changes.empty());
+
+  CHECK(shown.client.call("SetLineSpacing", {1.5, vrMultipleSpacing}) == S_OK);
+  CHECK(shown.client.call("SetText", {"Sum"}) == S_OK);
+  CHECK(shown.client("LineSpacing").dblVal == 1.5);
+  CHECK(shown.number("CharacterSpacing") == 300);
+  CHECK(shown.number("LeftIndent") == 200);
 }
 
 TEST_CASE("A handler's text is printed, and the design keeps its fields") {

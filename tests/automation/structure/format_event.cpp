@@ -167,3 +167,27 @@ TEST_CASE("A text that a handler calls a duplicate is not printed again") {
     CHECK(book.read() == "A a1 new a2 a3 /A B b1 b2 b3 b4 /B C c1 /C");
   }
 }
+
+TEST_CASE("A text that a handler gives to some records is no duplicate of another") {
+  Book book;
+  const FontRef font = book.report.definition().GetFontManager()->GetFont({.face = "Courier New"});
+  RDTextObject& text = static_cast<RDTextObject&>(
+      InsertObject(book.report.definition(), RDTextObject::CreateWithText(&book.details(), "new", font.get()),
+                   book.details(), {Book::kWidth, 0, 2 * Book::kWidth, Book::kLine}));
+  text.SetSuppressIfDuplicated(true);
+  const auto amount = handleOf<client::DatabaseFieldDefinition>(book.report.field("T.Amount"));
+  const FieldReference used(nullptr, &book.report.field("T.Amount"));
+  book.formatter();  // has read the records
+  book.paper.cy = 20 * Book::kLine;
+  {
+    const auto listening = handleOf<Section>(book.details()).onFormat([&](const client::Object&) {
+      const int number = int(amount.Value().number());
+      if (number == 3 || number == 8) handleOf<client::TextObject>(text).SetText("old");
+    });
+    const Printing printing(book.report.document());
+    CHECK(book.read() == "A a1 new a2 a3 old /A B b1 new b2 b3 b4 /B C c1 old /C");
+  }
+  book.report.document().ResetFormatters(false);
+  const Printing printing(book.report.document());
+  CHECK(book.read() == "A a1 new a2 a3 /A B b1 b2 b3 b4 /B C c1 /C");
+}

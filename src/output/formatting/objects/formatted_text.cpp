@@ -20,12 +20,12 @@ namespace {
 
 constexpr uint16_t kLinesTag = 49, kPlainTag = 51, kLinesInCellTag = 59, kPlainInCellTag = 61;
 
-// A text without fields is the same for all records, so it repeats for all but the first of a page.
+// A text without fields repeats for all but the first record of a page, but for what a format event has set.
 template <class Formatted>
 ErrorCode create(RDTextObject& object, std::unique_ptr<PFFormattedObject>& result,
                  const DSRecordReader& reader) {
   auto formatted = std::make_unique<Formatted>(object);
-  if (object.GetSuppressIfDuplicated() && !reader.firstOnPage && !object.HasFieldElements())
+  if (object.GetSuppressIfDuplicated() && !reader.firstOnPage && !object.MayDifferFromLast())
     formatted->Suppress();
   result = std::move(formatted);
   return 0;
