@@ -240,6 +240,7 @@ ErrorCode RDReportDocument::finishLoading(bool withData, uint16_t savedDataFlags
   SetSaveDataWithReport(savedDataFlags & (SaveData | SaveSummaries));
   SetSecondSavedDataFlag(savedDataFlags & SaveSummaries);
 
+  const DateTime changed = modificationDate;  // What is dropped below is no change by the user.
   const std::vector<RDGroupAreaPair*> groups = groupsWithField(*definition_);
   if (auto e = definition_->GetDatabaseDefinition().OnReportLoaded()) return e;
   // The report could not run with a group whose field has gone.
@@ -251,6 +252,7 @@ ErrorCode RDReportDocument::finishLoading(bool withData, uint16_t savedDataFlags
     UpdateSubreportLinks(*definition_);
     FreeSharedGdiResources();  // Whoever needs them next makes them anew, with the system's colours of then.
   }
+  modificationDate = changed;
   if (!printDateFixed_) printDateTime_ = {kNoDate, kNoTime};
   return FinishDocumentLoad();
 }

@@ -183,6 +183,26 @@ TEST_CASE("Which subreports are imported again") {
   }
 }
 
+TEST_CASE("A file that was only copied leaves the subreport as it is, whatever it holds") {
+  for (const bool hasSubreport : {false, true}) {
+    CAPTURE(hasSubreport);
+    Importing test;
+    const Kept<FiledReport> report = FiledReport::empty();
+    if (hasSubreport) report->addSubreport("Inner");
+    report->modificationDate = kLongAgo;
+    must(report->DoSave(test.file, true));
+    ReimportResult result;
+    must(ReimportSubreport(test.object, ReimportMode::OnRequest, result));
+    CHECK(result.done);
+    SubreportImportInfo& info = test.subreport().importInfo;
+    CHECK(DateTime{info.importDate, info.importTime} == kLongAgo);
+    info.SetFileTime({});
+    REQUIRE(NeedsReimport(info, ReimportMode::WhenOpened));
+    must(ReimportSubreport(test.object, ReimportMode::WhenOpened, result));
+    CHECK_FALSE(result.done);
+  }
+}
+
 TEST_CASE("Opening a report imports its changed subreports again") {
   Importing test;
   must(test.main->DoSave(test.mainFile, true));
