@@ -14,7 +14,7 @@ void PageWriter::SubmitPage(RecordArray& array, RecordIndexPage& page) {
   const size_t size = page.GetSize(false);
   if (!worker_.joinable() && size < kWorthAThread) {
     Item& item = done_.emplace_back(Item{&array, &page});
-    item.failed = bool(page.Write(*array.store_, array.layout_, item.written));
+    write(item);
     attention_ = true;
     return;
   }
@@ -30,6 +30,14 @@ void PageWriter::SubmitPage(RecordArray& array, RecordIndexPage& page) {
   changed_.wait(lock, [&] { return pending_.size() <= kFreePages || pendingBytes_ <= kPendingBudget; });
 }
 
+void PageWriter::write(Item& item) {
+  item.failed = true;
+  try {
+    item.failed = bool(item.page->Write(*item.array->store_, item.array->layout_, item.written));
+  } catch (const std::bad_alloc&) {  // A full memory may have no room for the failure either.
+  }
+}
+
 bool PageWriter::start() {
   if (!worker_.joinable()) stopping_ = false;
   return startThread(worker_, &PageWriter::work, this);
@@ -42,7 +50,7 @@ void PageWriter::work() {
     if (stopping_) return;
     Item& item = pending_.front();  // stays where it is while others are added
     lock.unlock();
-    item.failed = bool(item.page->Write(*item.array->store_, item.array->layout_, item.written));
+    write(item);
     lock.lock();
     pendingBytes_ -= item.page->GetSize(false);
     done_.splice(done_.end(), pending_, pending_.begin());

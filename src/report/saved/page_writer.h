@@ -35,6 +35,7 @@ class PageWriter {
     RecordIndexPage::Written written = {};
     bool failed = false;
   };
+  static void write(Item&);
   bool start();
   void work();
   void join();
