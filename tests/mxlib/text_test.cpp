@@ -49,6 +49,12 @@ TEST_CASE_TEMPLATE("both kinds of string count, cut and change by characters", S
     CHECK(string == stringOf<S>(c.after));
   }
 
+  const S damaged =
+      typename S::Native{'a', typename S::Native::value_type(S::Char::kIsWide ? 0xD800 : 0xC3), 'b'};
+  S same = damaged;
+  same.setAt(1, damaged.getAt(1));
+  CHECK(same == damaged);
+
   S text = stringOf<S>("a😀bc");
   CHECK(text.getNChars() == 4);
   CHECK(text.getAt(1).isDBChar());

@@ -185,7 +185,8 @@ void SBasicString<Unit>::replace(Iterator& position, int count, const Native& re
 
 template <class Unit>
 void SBasicString<Unit>::setAt(Iterator& position, Char c) {
-  replace(position, 1, c.nativeChars());
+  position.string_ = this;
+  if (*position != c) replace(position, 1, c.nativeChars());  // What is damaged stays as it is.
 }
 
 template <class Unit>
