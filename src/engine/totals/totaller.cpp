@@ -349,7 +349,9 @@ ErrorCode DSTotaller::PositionRecord(uint32_t sortedIndex, uint32_t& readingPosi
     if (!subtotal->GetChildNode()) break;
     const DSGroupSubtotaller* group = groupWithin(*subtotal, sortedIndex);
     if (!group) return NotFound(error::recordOutOfRange);
-    if (group->level().group->IsDiscarded(group->GetKey().first.data()))
+    // What a top N leaves over has no value either, but is shown.
+    if (group->GetMergeKind() == MergeKind::None &&
+        group->level().group->IsDiscarded(group->GetKey().first.data()))
       record.skipLevel = std::min(record.skipLevel, group->GetLevel());
     subtotal = group;
   }

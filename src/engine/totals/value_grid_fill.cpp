@@ -16,7 +16,8 @@
 namespace vr {
 namespace {
 
-// Leaves out the group of all others where it is discarded, as pages do. The visitor may take the handle.
+// Leaves out the group of all others where it is discarded, as pages do, but not what a top N leaves over.
+// The visitor may take the handle.
 template <class Visit>
 ErrorCode forEachGroupBelow(const DSTotallerBase& totaller, const DSSubtotalHandle& parent, Visit&& visit) {
   const uint32_t count = std::min(parent.GetChildCount(), kMostGridGroups);
@@ -27,7 +28,7 @@ ErrorCode forEachGroupBelow(const DSTotallerBase& totaller, const DSSubtotalHand
   for (uint32_t i = 0; i < count; ++i) {
     if (auto e = parent.GetChild(i, child)) return e;
     if (auto e = child->GetKey(key)) return e;
-    if (info->IsDiscarded(key.first.data())) continue;
+    if (child->GetMergeKind() == MergeKind::None && info->IsDiscarded(key.first.data())) continue;
     if (auto e = visit(child)) return e;
   }
   return 0;

@@ -9,12 +9,13 @@ using namespace vr;
 
 namespace {
 
-void groupCities(Orders& orders, std::vector<RDValueRange> groups,
-                 OthersMode others = OthersMode::OwnGroups) {
+void groupCities(Orders& orders, std::vector<RDValueRange> groups, OthersMode others = OthersMode::OwnGroups,
+                 uint16_t topN = 0) {
   const RDValueRangeList named{std::move(groups), others};
   RDGroupAreaPair& group = orders.addGroup(orders.field("O.City"));
   RDGroupOptions options(&orders.field("O.City"), 0, vrSpecifiedOrder);
   options.SetSpecifiedGroups(&named);
+  options.SetTopOrBottomN(topN, /*discardOthers=*/false);
   group.SetGroupCondition(options);
 }
 
@@ -22,12 +23,16 @@ void groupInSpecifiedOrder(Orders& orders, OthersMode others) {
   groupCities(orders, {{"South", "{O.City} = 'Talca'"}, {"North", "{O.City} = 'Jomala'"}}, others);
 }
 
+void rankCities(Orders& orders) {
+  orders.definition().SetGroupSortField(
+      0, std::make_unique<RDSortField>(&orders.showTotal(1), vrDescendingOrder));
+}
+
 void groupByTopCities(Orders& orders, uint16_t n, bool discardOthers) {
   RDGroupOptions options(&orders.field("O.City"));
   options.SetTopOrBottomN(n, discardOthers);
   orders.addGroup(orders.field("O.City")).SetGroupCondition(options);
-  orders.definition().SetGroupSortField(
-      0, std::make_unique<RDSortField>(&orders.showTotal(1), vrDescendingOrder));
+  rankCities(orders);
 }
 
 void sortBy(Orders& orders, std::string_view field, VRSortDirection direction) {
@@ -58,13 +63,22 @@ TEST_CASE("Records print under the group that has totalled them") {
       {[](Orders& o) { groupInSpecifiedOrder(o, OthersMode::OwnGroups); },  //
        "0(3 7)1 1(6)1 1(1 4)1 1(2 5)0", "10 10 50 14 14 2 2"},
       // A condition that reads a null takes no record.
-      {[](Orders& o) { groupCities(o, {{"Cheap", "{O.Amount} < 8"}}, OthersMode::Discarded); },  //
+      {[](Orders& o) {
+         groupCities(o, {{"Cheap", "{O.Amount} < 8"}}, OthersMode::Discarded);
+       },  //
        "0(2 3 4 7)0", "16 16 16 16"},
       {[](Orders& o) { groupByTopCities(o, 2, true); }, "0(6)1 1(1 4)0", "50 14 14"},
       {[](Orders& o) { groupByTopCities(o, 0, false); }, "0(6)1 1(1 4)1 1(3 7)1 1(2 5)0",
        "50 14 14 10 10 2 2"},
       {[](Orders& o) { groupByTopCities(o, 3, false); }, "0(6)1 1(1 4)1 1(3 7)1 1(2 5)0",
        "50 14 14 10 10 2 2"},
+      // What a top N leaves over is shown, also where the records without a named group are discarded.
+      {[](Orders& o) {
+         groupCities(o, {{"South", "{O.City} = 'Talca'"}, {"North", "{O.City} = 'Jomala'"}},
+                     OthersMode::Discarded, /*topN=*/1);
+         rankCities(o);
+       },
+       "0(6)1 1(3 7)0", "50 10 10"},
       {[](Orders& o) {
          o.addGroup(o.field("O.Country"));
          sortBy(o, "O.Shipped", vrDescendingOrder);
