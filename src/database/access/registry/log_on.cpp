@@ -78,13 +78,13 @@ bool logOnCorrected(std::string_view driverName, DBServerLogOn& logOn, const DBG
 
 // Nobody brings the password of a session that a client has opened. When its server was away and nobody was
 // asked, the log-on goes on with it.
-std::shared_ptr<DBSession> takeUpLostSession(std::string_view driverName, const DBServerLogOn& logOn,
-                                             const DBSessionRequest& wanted) {
+void takeUpLostSession(std::string_view driverName, const DBServerLogOn& logOn,
+                       const DBSessionRequest& wanted, DBSessionAnswer& answer) {
   const DBGlobalBuffer* connectBuffer = wanted.connectBuffer.get();
-  auto lost = DBRegistry().TakeUpLostSession(driverName, logOn, DBLogOnMatch::User, connectBuffer);
-  if (!lost && !wanted.strict && !matchLogOnInfo)
-    lost = DBRegistry().TakeUpLostSession(driverName, logOn, DBLogOnMatch::Database, connectBuffer);
-  return lost;
+  answer.session = DBRegistry().TakeUpLostSession(driverName, logOn, DBLogOnMatch::User, connectBuffer);
+  if (answer.session || wanted.strict || matchLogOnInfo) return;
+  answer.session = DBRegistry().TakeUpLostSession(driverName, logOn, DBLogOnMatch::Database, connectBuffer);
+  answer.looselyMatched = answer.session != nullptr;
 }
 
 void noteCorrection(std::string_view driverName, DBServerLogOn& given,
@@ -143,7 +143,7 @@ ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& log
     if (e == error::userCancelled) return e;
     // In the driver's dialog the user may have named a log-on that is open already.
     if (!bringsPassword) answer.session = findSameSession(*session);
-    if (!bringsPassword && !answer.session) answer.session = takeUpLostSession(driverName, logOn, wanted);
+    if (!bringsPassword && !answer.session) takeUpLostSession(driverName, logOn, wanted, answer);
     answer.reused = answer.session != nullptr;
     if (answer.reused) return 0;
     return e == error::serverNotOpened ? e : QMSetError(error::serverNotOpened, e);
