@@ -9,7 +9,7 @@ namespace {
 
 constexpr size_t kRowsAtOnce = 100;         // each statement is a journey to the server
 constexpr size_t kMostParameters = 65'000;  // of one statement, which counts them in 16 bits
-constexpr size_t kLongestName = 63;         // bytes; the server cuts others, and then finds two alike
+constexpr size_t kLongestName = 63;         // bytes; the server cuts longer ones, which may make two alike
 
 constexpr ColumnTypes kPostgresTypes{.whole = "bigint",
                                      .number = "double precision",
@@ -22,7 +22,8 @@ constexpr ColumnTypes kPostgresTypes{.whole = "bigint",
                                      .bytes = "bytea"};
 
 std::vector<NewColumn> withNamesForServer(std::vector<NewColumn> columns) {
-  std::set<std::string> taken{"tableoid", "xmin", "cmin", "xmax", "cmax", "ctid"};  // by each of its tables
+  // The server gives each table columns of these names.
+  std::set<std::string> taken{"tableoid", "xmin", "cmin", "xmax", "cmax", "ctid"};
   for (NewColumn& column : columns) column.name = uniqueColumnName(column.name, taken, kLongestName);
   return columns;
 }

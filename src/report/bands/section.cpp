@@ -271,7 +271,8 @@ void RDSection::LeaveFormatting() {
   state_ = SectionState::Design;
   ClearTemporaries();
   if (!GetExistingProxy()) return;
-  for (auto& object : objects_) object->ClearFormattingState();  // also what it keeps of the last printing
+  // Texts also forget that a format event has changed the last one that was printed.
+  for (auto& object : objects_) object->ClearFormattingState();
 }
 
 void RDSection::ClearTemporaries() {

@@ -115,8 +115,8 @@ ErrorCode DSDataSourceManager::ReadWithProgress(DSDataSourceBase& source, bool i
   const auto listener = std::make_shared<StatusProgressListener>(document_.IsSubreport());
   listener->OnBegin();
   const auto read = [&]() -> ErrorCode {
-    // After a failure, only an analysis lets it read again. One without usable records has outlived a
-    // failure, unless somebody has cancelled it just now: the analysis would forget that.
+    // After a failure, a data source has no usable records, and reads again only after an analysis. But that
+    // would forget a cancel that has come just now.
     if (isNew || source.HasOnlyFormerRecords() || (!source.HasUsableRecords() && !source.IsCancelled())) {
       Ref<DSDataSourceNodeList> list;
       if (auto e = listOfDepth(source.GetDepth(), list)) return e;

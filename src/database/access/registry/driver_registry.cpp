@@ -193,7 +193,8 @@ ErrorCode DBDriverRegistry::CloseAll() {
 // ---- Sessions
 
 DBSessionHandle DBDriverRegistry::AddSession(std::shared_ptr<DBSession> session) {
-  // It takes the place of one that was lost, which is declared before the guard as in RemoveSession.
+  // The session takes the place of a lost one. That is declared before the guard, so that its driver logs off
+  // after the lock has been given back.
   std::shared_ptr<DBSession> lost;
   DBReadWriteLockGuard guard(lock_);
   guard.LockExclusive();
@@ -280,7 +281,7 @@ std::shared_ptr<DBSession> DBDriverRegistry::TakeUpLostSession(std::string_view 
 }
 
 void DBDriverRegistry::ForgetLostSessions(uint32_t threadId) {
-  std::vector<Sessions::node_type> forgotten;  // as in RemoveSession
+  std::vector<Sessions::node_type> forgotten;  // declared before the guard, as in RemoveSession
   DBReadWriteLockGuard guard(lock_);
   guard.LockExclusive();
   for (auto next = lost_.begin(); next != lost_.end();) {

@@ -20,7 +20,8 @@ namespace {
 
 constexpr uint16_t kLinesTag = 49, kPlainTag = 51, kLinesInCellTag = 59, kPlainInCellTag = 61;
 
-// A text without fields repeats for all but the first record of a page, but for what a format event has set.
+// A text without fields is the same for all records, unless a format event gives some of them another one. So
+// it is a duplicate for all but the first record of a page.
 template <class Formatted>
 ErrorCode create(RDTextObject& object, std::unique_ptr<PFFormattedObject>& result,
                  const DSRecordReader& reader) {
