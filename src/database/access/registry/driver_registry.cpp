@@ -198,9 +198,10 @@ DBSessionHandle DBDriverRegistry::AddSession(std::shared_ptr<DBSession> session)
   std::shared_ptr<DBSession> lost;
   DBReadWriteLockGuard guard(lock_);
   guard.LockExclusive();
-  lost = findAmong(lost_, session->driver->GetDriverName(), {session->logOn, session->connectBuffer.get()},
-                   DBLogOnMatch::User);
-  if (lost) lost_.erase(lost->handle);
+  const DBConnectionTexts own = {session->logOn, session->connectBuffer.get()};
+  lost = findAmong(lost_, session->driver->GetDriverName(), own, DBLogOnMatch::User);
+  if (lost && DBSameConnection(own, {lost->logOn, lost->connectBuffer.get()}, DBLogOnMatch::User))
+    lost_.erase(lost->handle);
   const DBSessionHandle handle = nextSession_++;
   session->handle = handle;
   sessions_.emplace(handle, std::move(session));
@@ -245,9 +246,11 @@ std::shared_ptr<DBSession> DBDriverRegistry::FindSessionByLogOn(std::string_view
                                                                 const DBLogOnTexts& logOn) {
   DBReadWriteLockGuard guard(lock_);
   guard.LockShared();
-  for (const auto& [handle, session] : sessions_)
-    if (isOwnSessionOf(*session, driverName) && logOn.Matches(session->logOn, DBLogOnMatch::User))
-      return session;
+  for (const bool alsoSimilarUser : {false, true})  // whose name differs in letter case
+    for (const auto& [handle, session] : sessions_)
+      if (isOwnSessionOf(*session, driverName) && logOn.Matches(session->logOn, DBLogOnMatch::User) &&
+          (alsoSimilarUser || session->logOn.userId == logOn.userId))
+        return session;
   return nullptr;
 }
 
