@@ -142,7 +142,9 @@ ErrorCode RDTextObject::SetText(std::string_view text) {
       eventText_ = text;
       return 0;
     }
-    replaceParagraphs(std::move(*BuildResolvedParagraphs(std::string(text))));
+    const Ref<RDParagraphArray> replacement = BuildResolvedParagraphs(std::string(text));
+    replacement->Last().EditFormat().tabStops.clear();  // They belonged to the former text.
+    replaceParagraphs(std::move(*replacement));
     return OnParagraphsChanged();
   });
 }
