@@ -13,11 +13,16 @@
 #include "database/access/registry/log_on.h"
 #include "database/access/tables/choose_tables.h"
 #include "designer/host/database/hosted_shop.h"
+#include "dialogs/data-explorer.h"
+#include "dialogs/database-location.h"
 #include "dialogs/list-choice.h"
 #include "dialogs/parameters.h"
 #include "dialogs/sql-log-on.h"
 #include "dialogs/sql-servers.h"
+#include "dialogs/visual-linking.h"
+#include "framework/options/options_store.h"
 #include "support/dialog_look.h"
+#include "support/hosted_report.h"
 #include "support/linked_tables.h"
 #include "support/sample_database.h"
 
@@ -157,6 +162,58 @@ TEST_CASE("The values of a stored procedure are asked for anew") {
   CHECK(rowsRead() == 7);
   CHECK(enter("8", IDOK) == 8);
   CHECK(rowsRead() == 8);
+}
+
+TEST_CASE("What the user answers for a further procedure counts for all that have the parameter") {
+  using namespace enterValuesDialog;
+  const SampleDatabase server(BackEnd::Postgres,
+                              "CREATE FUNCTION one(n integer) RETURNS TABLE(id integer) LANGUAGE sql AS "
+                              "$$ SELECT n $$");
+  HostedShop shop;
+  GetDatabaseOptions().IncludeStoredProcedure = true;
+  DBServerLogOn logOn = postgresLogOn(server.server());
+  DBSessionAnswer answer;
+  must(DBRegistryLogOnSession(kSqlDriver, logOn, {.mayPrompt = false}, answer));
+  const auto queueValue = [](const char* n) {
+    DialogScript(kTemplate).check(kIsNull, false).setText(kDiscrete, n).press(IDOK).queue();
+  };
+  const auto queueProcedure = [&](const char* n) {
+    DialogScript(dataExplorer::kTemplate)
+        .expand(dataExplorer::kTree, "Current Connections")
+        .expand(dataExplorer::kTree, server.server())
+        .select(dataExplorer::kTree, "public.one")
+        .press(dataExplorer::kAdd)
+        .press(dataExplorer::kClose)
+        .queue();
+    queueValue(n);
+  };
+  const auto digitsOf = [&](RDReportDocument& report) {
+    std::string digits;
+    for (const std::string& line : shop.print(report))
+      std::ranges::copy_if(line, std::back_inserter(digits), [](char c) { return c >= '0' && c <= '9'; });
+    return digits;
+  };
+  queueProcedure("3");
+  shop.design.addDatabase(shop.parent, {});
+  shop.report.Sections()["D"].AddFieldObject("{one.id}", 0, 0);
+  queueValue("3");
+  CHECK(digitsOf(*shop.document) == "3");
+
+  // One that gets no name is not added, and its value counts for nothing.
+  for (const int button : {IDCANCEL, IDOK}) {
+    queueProcedure("5");
+    DialogScript(aliasNameDialog::kTemplate).press(uint16_t(button)).queue();
+    if (button == IDOK) DialogScript(linkingExpert::kTemplate).press(IDCANCEL).queue();
+    shop.design.addDatabase(shop.parent, {});
+    if (button == IDCANCEL) CHECK(digitsOf(*shop.document) == "3");
+    CHECK(DialogScript::failures() == "");
+  }
+  shop.report.Sections()["D"].AddFieldObject("{one_1.id}", 3000, 0);
+  CHECK(digitsOf(*shop.document) == "55");
+  const std::string path = shop.folder / "two.rpt";
+  shop.report.Save(path);
+  CHECK(digitsOf(documentOf(client::Application::create().OpenReport(path).get())) == "55");
+  CHECK(DialogScript::failures() == "");
 }
 
 }  // namespace vr
