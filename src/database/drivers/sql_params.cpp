@@ -32,11 +32,16 @@ std::string_view beforeTerminator(std::string_view bytes) {
 
 // ---- Numbers
 
+std::string_view withoutBlanksAround(std::string_view text) {
+  while (text.starts_with(' ')) text.remove_prefix(1);
+  while (text.ends_with(' ')) text.remove_suffix(1);
+  return text;
+}
+
 // Blanks around the number and a plus sign are allowed; anything else beside it is not.
 template <class T>
 std::optional<T> wholeTextAs(std::string_view text) {
-  while (text.starts_with(' ')) text.remove_prefix(1);
-  while (text.ends_with(' ')) text.remove_suffix(1);
+  text = withoutBlanksAround(text);
   if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
   T value{};
   const auto [end, failure] = std::from_chars(text.data(), text.data() + text.size(), value);
@@ -62,6 +67,7 @@ bool isDigits(std::string_view text) {
 }
 
 Bytes parseDecimalParam(const DBParamDesc& param, std::string_view text) {
+  text = withoutBlanksAround(text);
   if (text.find_first_of("0123456789") == text.npos) return {};
   const size_t point = text.find('.');
   std::string_view whole = text.substr(0, point);
@@ -101,14 +107,19 @@ Bytes amountText(std::string_view value, FieldType kind) {
     default: return {};
   }
   // A number is held times 100, which may have changed its last bits. Rounding to fifteen digits takes that
-  // back. Longer numbers would lose digits by it, and get their point moved instead.
+  // back. Longer numbers would lose digits by it, and get their point moved instead. They are written with
+  // an exponent, as 1.04598510447987e17: without one, the changed bits show too, as 104598510447987008.
   constexpr double kFirstLonger = 1e17;
   const double hundredths = valueAs<double>(value.data());
+  char text[std::numeric_limits<double>::max_exponent10 + 40];
+  const auto fewestDigits = [&] {
+    return std::string_view(
+        text, std::to_chars(text, std::end(text), hundredths, std::chars_format::scientific).ptr);
+  };
   const auto units = std::abs(hundredths) < kFirstLonger
                          ? wholeTextAs<double>(formatNumber(hundredths / kNumberScale, 15, /*fixed=*/false))
-                         : withPointMoved(formatNumberParam<double>(value), -2);
+                         : withPointMoved(fewestDigits(), -2);
   if (!units || !std::isfinite(*units)) return {};
-  char text[std::numeric_limits<double>::max_exponent10 + 40];
   return std::string(text, std::to_chars(text, std::end(text), *units, std::chars_format::fixed).ptr);
 }
 

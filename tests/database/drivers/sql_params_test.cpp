@@ -49,6 +49,8 @@ TEST_CASE("A parameter reads the texts of its type, and writes them so that they
       {Real, "0.1", "0.1"},
       {Decimal, "-1234.56", "-1234.56"},
       {Decimal, ".5", ".5"},
+      {Decimal, " 12.5 ", "12.5"},
+      {Decimal, " ", "refused"},
       {Decimal, "1.234", "refused"},
       {Decimal, "123456", "refused"},
       {Decimal, "-12345", "-12345"},  // A sign is no digit.
@@ -93,6 +95,8 @@ TEST_CASE("A parameter's value goes to the report's form and back") {
       {SmallInt, "-7", reportBytes(-700.0)},
       {Decimal, "0.29", reportBytes(29.0)},
       {Double, "1.1", reportBytes(110.0)},
+      {Double, "1045985104479870", reportBytes(1045985104479870e2)},  // held as 104598510447987008
+      {Numeric, "3000000000000002", reportBytes(3000000000000002e2)},
       {Real, "0.07", reportBytes(7.0)},
       {VarChar, "Zoë", std::string("Zoë") + '\0'},
       {Date, "2024-02-29", reportBytes(leapDay)},
