@@ -135,6 +135,7 @@ class LevelSearch {
         checkFields(usage_.fieldsByLevel[i]);
         checkSingleValues(usage_.shownByLevel[i]);
       }
+      if (forQueries_) checkTotalsOfHiddenLevels();
       ranges.push_back({0, level_});
     }
     return ranges;
@@ -164,6 +165,23 @@ class LevelSearch {
     uint16_t level = details_ - 1;
     while (level > 1 && report_.GetGroupAreaPair(level - 1)->IsHidden()) --level;
     return std::max<uint16_t>(level, 1);
+  }
+
+  // Who opens a group sees totals of it, and of what is around it, as they were computed before. The server
+  // computes those that are shown.
+  void checkTotalsOfHiddenLevels() {
+    const auto isShown = [&](RDFieldDefinition* total) {
+      const auto has = [&](const FieldCollector& fields) {
+        return std::ranges::count(fields, total) > 0;
+      };
+      return has(usage_.pageFields) ||
+             std::any_of(usage_.fieldsByLevel.begin(), usage_.fieldsByLevel.begin() + level_ + 1, has);
+    };
+    for (uint16_t hidden = level_ + 1; hidden <= details_; ++hidden)
+      for (RDFieldDefinition* field : usage_.fieldsByLevel[hidden])
+        if (auto* total = dynamic_cast<const RDSummaryFieldDefinition*>(field);
+            total && total->GetAreaPair() && total->GetGroupNumber() <= level_ && !isShown(field))
+          return raise(details_, "A hidden level shows a total of a group around it");
   }
 
   bool isDictionaryFormula(const RDFieldDefinition& field) const {

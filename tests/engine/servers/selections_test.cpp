@@ -193,7 +193,7 @@ TEST_CASE("Pages are the same, whoever forms the groups that they rest on") {
        {5, 5}},
       {"hidden details coloured by a total that nothing shows",
        [](R r) { colour(r, r.details(), "If Maximum({goods.day}) > Date(2024, 1, 1) Then Yellow"); },
-       {5, 5}},
+       {10, 10}},
       {"a hidden group coloured by a field",
        [](R r) {
          r.addGroup(r.field("goods.stock"));
@@ -260,6 +260,28 @@ TEST_CASE("Pages are the same, whoever forms the groups that they rest on") {
         CHECK(opened.source->GetRecordCount() == fetched);
       }
   }
+}
+
+TEST_CASE("Who opens a group sees the totals in its details, whoever formed the groups") {
+  for (BackEnd backEnd : kBackEnds)
+    for (bool serverGroups : {false, true})
+      for (bool shownOutside : {false, true}) {
+        CAPTURE(int(backEnd));
+        CAPTURE(serverGroups);
+        CAPTURE(shownOutside);
+        GoodsByCountry report(backEnd, serverGroups);
+        report.sortBy("goods.id");
+        RDFieldDefinition& ofAll = report.show(report.summary(report.field("goods.stock"), 0));
+        RDFieldDefinition& ofGroup = report.show(report.summary(report.field("goods.stock"), 1));
+        if (shownOutside) {
+          report.show(ofAll, &report.footer(0));
+          report.show(ofGroup, &report.footer(1));
+        }
+        must(readReport(report.document(), report.source));
+        CHECK(report.source->GetRecordCount() == (serverGroups && shownOutside ? 5 : 10));
+        CHECK(report.textOfGroup({1, {4}}, {&report.field("goods.id"), &ofAll, &ofGroup}) ==
+              "400 3800 2200 800 3800 2200 900 3800 2200 ");
+      }
 }
 
 TEST_CASE("A report on linked tables prints the same from either server, with that server's totals") {

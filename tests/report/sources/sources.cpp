@@ -256,6 +256,8 @@ TEST_CASE("Level pairs") {
        "2 3", "2 3", "Running total evaluates on change of group"},
       {"a total that a field resets", [](R r) { r.showRunningTotal(1, 2, vrRTEvalOnChangeOfField); }, "3",
        "3", "Running total needs detail level records"},
+      {"a total in the hidden details", [](R r) { r.show(3, r.summary(r.field("Orders.Amount"), 1)); }, "3",
+       "2 3", "A hidden level shows a total of a group around it"},
       {"an alert on records", [](R r) { addAlert(r, "Refund", "{Orders.Amount} < 0"); }, "3", "2 3",
        "Reference to field from details"},
   };
