@@ -159,6 +159,7 @@ HRESULT PrintExportJob::SearchByFormula(const ViewContext& view, const std::stri
         if (const ErrorCode failure = search()) {
           const QMErrorInfoPtr cause = QMMakeCurrentError(failure);
           formula->SetFormulaText({});
+          if (formula->Compile()) QMClearError();  // Until then its columns count as used.
           report.GetDocument()->InvalidateData();
           return QMSetCurrentError(cause);
         }

@@ -678,6 +678,7 @@ TEST_CASE("A viewer of a saved report selects and searches by a column that the 
       return job->SearchByFormula({}, "", "{O.Id} = 2", page, vrForward, kCaller) == S_OK ? page : 0;
     };
     const std::string all = "s 2.00 r 3.00 q 4.00 p 5.00";
+    CHECK(search() == hasDatabase);  // before any page is there
     CHECK(show("") == all);
     CHECK(show("{O.Id} = 2") == (hasDatabase ? "r 3.00" : "failed"));
     CHECK(show("") == all);  // What a selection left out comes back without it.
