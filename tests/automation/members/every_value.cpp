@@ -69,6 +69,7 @@ TEST_CASE("Each property of each object keeps the values that it takes, also in 
   for (const std::string& type : everythingOf(application.OpenReport(design)).missedTypes())
     if (type != "IReportObject")  // which all report objects are, too
       FAIL_CHECK("There is no ", type, " whose properties are tried.");
+  std::set<std::string> tried, kept;
   for (size_t round = 0; round < kRounds; ++round) {
     const client::Report report = application.OpenReport(design);
     const ModelWalk walk = everythingOf(report);
@@ -76,6 +77,9 @@ TEST_CASE("Each property of each object keeps the values that it takes, also in 
     for (const PutValue& put : puts) {
       CAPTURE(put.property);
       CAPTURE(put.value);
+      const std::string member = walk.objects()[put.object].nameOf(*put.member);
+      tried.insert(member);
+      if (put.status == S_OK && put.after == put.value && put.after != put.before) kept.insert(member);
       CHECK_FALSE((put.status == S_OK && put.value == "NaN"));
       if (put.status != S_OK) {
         CHECK(put.after == put.before);
@@ -88,5 +92,9 @@ TEST_CASE("Each property of each object keeps the values that it takes, also in 
     checkSame(ModelWalk(application.OpenReport(saved).get(), "Report").values(),
               ModelWalk(report.get(), "Report").values());
     refusing.checkWhole();
+  }
+  for (const std::string& member : tried) {
+    CAPTURE(member);
+    CHECK(kept.contains(member) != keepsNone(member));
   }
 }

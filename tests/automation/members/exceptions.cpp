@@ -35,13 +35,45 @@ constexpr std::string_view kTakenOtherwise[] = {
     " IGraphObject.SeriesAxisDivisionMethod", " IGraphObject.SeriesAxisDivisionNumber",
     " IGraphObject.SeriesAxisNumberFormat",
     " IGraphObject.LegendPosition",  // Only who moves the legend gives it a place of its own.
-    "Margin",                        // The lowest number stands for the printer's own margin.
-    " IDatabaseTable.Location",      // loses blanks at its ends
+    // The lowest number stands for the printer's own margin.
+    " IReport.LeftMargin", " IReport.RightMargin", " IReport.TopMargin", " IReport.BottomMargin",
+    " IDatabaseTable.Location",  // loses blanks at its ends
     // Values that are too large or too small become the nearest that is possible.
     " IFieldObject.DecimalPlaces", " IFieldObject.Width", " ITextObject.Width", " ISection.Height",
     ".SummaryOperationParameter",  // 16 bits without a sign
     " ITextObject.HorAlignment",   // The default one is left.
     "Report.SummaryFields.",       // Formulas have a summary of their own, which they leave when it changes.
+};
+
+constexpr std::string_view kKeepNone[] = {
+    // They take arrays, pictures or lists of values,
+    "IArea.SpecifiedGroups",
+    "ICrossTabGroup.SpecifiedGroups",
+    "IGraphObject.SpecifiedGroups",
+    "IVROleObject.FormattedPicture",
+    "IParameterValueInfo.ParameterValues",
+    // and this the path of a dictionary, on which the report is not based.
+    "IDatabase.DictionaryLocation",
+    // Clients only read these.
+    "IFieldMappingData.FieldName",
+    "IFieldMappingData.TableName",
+    "IFieldMappingData.ValueType",
+    // No group shows a summary to sort by, and the series axis of the chart has no numbers.
+    "IArea.TopOrBottomNSortField",
+    "IGraphObject.MaxSeriesAxisValue",
+    "IGraphObject.MinSeriesAxisValue",
+    "IGraphObject.SeriesAxisDivisionMethod",
+    "IGraphObject.SeriesAxisDivisionNumber",
+    "IGraphObject.SeriesAxisNumberFormat",
+    // Nobody can read these.
+    "IExportOptions.ExchangePassword",
+    "IExportOptions.ODBCDataSourcePassword",
+    // No parameter is a text, the server cannot group, and none of the walk's texts is a query.
+    "IParameterFieldDefinition.EditMask",
+    "IReport.PerformGroupingOnServer",
+    "IReport.SQLQueryString",
+    // The language of the tests has one calendar.
+    "IFieldObject.DateCalendarType",
 };
 
 bool contains(const auto& exceptions, std::string_view property) {
@@ -55,6 +87,9 @@ bool isOfSession(std::string_view property) {
 }
 bool takesOtherwise(std::string_view property) {
   return contains(kTakenOtherwise, property);
+}
+bool keepsNone(std::string_view member) {
+  return std::ranges::count(kKeepNone, member) > 0;
 }
 
 }  // namespace vr

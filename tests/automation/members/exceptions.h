@@ -9,5 +9,7 @@ namespace vr {
 bool isOfSession(std::string_view property);
 // It makes something else of some values, or does nothing with them.
 bool takesOtherwise(std::string_view property);
+// It takes none of the walk's values in place of another. Named without its place: "ISection.Height".
+bool keepsNone(std::string_view member);
 
 }  // namespace vr

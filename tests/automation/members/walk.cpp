@@ -82,8 +82,18 @@ bool isPut(const Member& member) {
   return member.kind == MemberPut || member.kind == MemberPutRef;
 }
 
+// Fields by which records, and those by which groups are sorted.
+std::vector<Variant> fieldsAmong(const std::vector<ReachedObject>& objects) {
+  std::vector<Variant> fields;
+  for (const ReachedObject& one : objects)
+    if (one.name() == "IDatabaseFieldDefinition" || one.name() == "ISummaryFieldDefinition")
+      fields.emplace_back(one.object.get());
+  return fields;
+}
+
 // Values that its type can hold; few properties take all of them.
-std::vector<Variant> valuesFor(const ReachedObject& object, const Member& member) {
+std::vector<Variant> valuesFor(const ReachedObject& object, const Member& member,
+                               const std::vector<ReachedObject>& all) {
   std::vector<Variant> values;
   if (const Type* meaning = meaningOf(object, member); meaning && meaning->kind == TypeEnum) {
     for (const EnumMember& one : std::span(meaning->values, meaning->count)) values.emplace_back(one.value);
@@ -98,6 +108,8 @@ std::vector<Variant> valuesFor(const ReachedObject& object, const Member& member
   const std::string name = object.nameOf(member);
   if (name.ends_with("Color")) return {0, 0x804020, -1};
   if (name == "IFontDisp.Name") return {"Courier New", "Größe"};
+  if (name.ends_with(".Name"))  // No two objects have the same.
+    return {valueOf(object, member).text() + "2", "5 + 1", ""};
   if (name.ends_with("Weight")) return {400, 700};
   if (name.ends_with("Charset")) return {0, 2, 238};
   switch (object.argumentsOf(member).back().type) {
@@ -109,8 +121,8 @@ std::vector<Variant> valuesFor(const ReachedObject& object, const Member& member
       return {Variant::date(45'000), Variant::date(36'526), Variant::date(1e9), Variant::date(kNoNumber)};
     case VT_CY: return {CURRENCY{90'000}, CURRENCY{140'000}, CURRENCY{-10'000}};
     case VT_R8: return {0.0, 0.5, 12.0, -1.0, 1e300, kNoNumber};
-    case VT_VARIANT:
-    case VT_DISPATCH: return {"{Orders.Id}", "{Customers.Name}", "Größe", 5, true};
+    case VT_DISPATCH: return fieldsAmong(all);
+    case VT_VARIANT: return {"{Orders.Id}", "{Customers.Name}", "Größe", 5, -5, true};
     case VT_I4: return {0, 1, 2, 20, 240, 1440, -1, INT32_MAX, INT32_MIN};
     default: return {0, 1, 2, 20, 240, 1440, -1, INT16_MAX};
   }
@@ -231,7 +243,7 @@ std::vector<PutValue> ModelWalk::PutRound(size_t round, size_t rounds) const {
     size_t number = 0;
     for (const Member& member : object.members()) {
       if (!isPut(member)) continue;
-      for (const Variant& value : valuesFor(object, member)) {
+      for (const Variant& value : valuesFor(object, member, objects_)) {
         if (number++ % rounds != round) continue;
         PutValue put{.object = i, .member = &member, .given = value};
         put.property = object.path + " " + object.nameOf(member);
