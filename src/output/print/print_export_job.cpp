@@ -146,7 +146,8 @@ HRESULT PrintExportJob::runPrinting(const ViewContext* view, const PrintJobSetti
 HRESULT PrintExportJob::finishRun(ErrorCode failure, const GUID& iid) {
   const bool stopped = failure ? QMIsUserCancelled(failure) : output_ && output_->IsCancelled();
   const HRESULT status = failure ? raiseRunFailure(document_.GetMainReport(), failure, iid) : S_OK;
-  settleRecords();
+  // Without an output, the run has failed before it had any records. Those that are there are the former ones.
+  if (output_) settleRecords();
   SetOutput(nullptr);
   SetState(stopped ? vrPrintingCancelled : failure ? vrPrintingFailed : vrPrintingCompleted);
   return status;

@@ -727,18 +727,24 @@ TEST_CASE("Records stay until those for another value of a parameter have been r
 }
 
 TEST_CASE("A selection whose records cannot be read leaves a viewer the former one with its records") {
-  KeptReport report(4);
-  PrintExportJob* job = nullptr;
-  must(report.document().GetPrintExportJob(job));
-  const auto show = [&](const std::string& selection) {
-    Variant bytes;
-    return job->RenderEPF({}, selection, 1, &bytes, kCaller) == S_OK ? wordsOfStream(bytes) : "failed";
-  };
-  CHECK(show("{O.Amount} > 3") == "q 4.00 p 5.00");
-  report.database().server().openAnswer = DriverCode::ServerNotOpened;
-  CHECK(show("{O.Amount} > 2") == "failed");
-  CHECK(report.definition().GetRecordSelectionFormula()->GetFormulaText() == "{O.Amount} > 3");
-  CHECK(show("{O.Amount} > 3") == "q 4.00 p 5.00");
+  for (const bool isGrouped : {false, true}) {
+    CAPTURE(isGrouped);
+    KeptReport report(4);
+    if (isGrouped) report.addGroup(report.field("O.Amount"));
+    PrintExportJob* job = nullptr;
+    must(report.document().GetPrintExportJob(job));
+    const auto show = [&](const std::string& selection) {
+      Variant bytes;
+      return job->RenderEPF({}, selection, 1, &bytes, kCaller) == S_OK ? wordsOfStream(bytes) : "failed";
+    };
+    CHECK(show("{O.Amount} > 3") == "q 4.00 p 5.00");
+    report.database().server().openAnswer = DriverCode::ServerNotOpened;
+    for (const char* other : {"{O.Amount} > 2", "{O.Id} = 2"}) {
+      CHECK(show(other) == "failed");
+      CHECK(report.definition().GetRecordSelectionFormula()->GetFormulaText() == "{O.Amount} > 3");
+    }
+    CHECK(show("{O.Amount} > 3") == "q 4.00 p 5.00");
+  }
 }
 
 TEST_CASE("A viewer's selection without the report's parameter leaves the saved records and their value") {
