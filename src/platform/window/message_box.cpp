@@ -86,9 +86,11 @@ int MessageBox(CWnd* owner, std::string_view text, std::string_view caption, uin
   int answer = scripted ? *scripted : Box(owner, text, caption, style).DoModal();
   MessageWatch::Note(text);
   auto& buttons = buttonsOf(style);
-  // A script names a button by its id or by its place. The last button stands for a place that the box lacks.
+  // A script names a button by its id or by its place. The last button stands for a place that the box lacks,
+  // and for the -1 of a box that went with its owner.
   for (size_t i = 0; i < buttons.size(); ++i)
-    if (buttons[i].id == answer || DialogScript::buttonAt(int(i)) == answer) return buttons[i].id;
+    if (buttons[i].id == answer || (scripted && DialogScript::buttonAt(int(i)) == answer))
+      return buttons[i].id;
   if (scripted && answer > DialogScript::buttonAt(0) && answer != IDCANCEL)
     throw CResourceException("the message box has no button " + std::to_string(answer));
   return buttons.back().id;

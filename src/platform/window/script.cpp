@@ -274,6 +274,7 @@ std::optional<int> ScriptRun::answerTo(std::string_view message) {
   }
   if (!hasDisplay()) return IDCANCEL;
   if (!needApplication() || !nobodyThere()) return {};
+  if (!q.scripts.empty() && !q.scripts.front().templateId()) return {};  // It works in the box itself.
   q.fail("nobody answered \"" + std::string(message) + "\"");
   return IDCANCEL;
 }

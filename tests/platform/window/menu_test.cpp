@@ -170,3 +170,18 @@ TEST_CASE("message boxes") {
   DialogScript::answer("changes", IDYES);
   CHECK_THROWS(MessageBox(nullptr, "Do you want to save your changes?", "Reports", MB_OKCANCEL));
 }
+
+TEST_CASE("a question that goes with its owner's window is not agreed to") {
+  constexpr struct {
+    uint32_t style;
+    int answer;
+  } cases[] = {{MB_OK, IDOK}, {MB_OKCANCEL, IDCANCEL}, {MB_YESNO, IDNO}, {MB_YESNOCANCEL, IDCANCEL}};
+  for (const auto& c : cases) {
+    CAPTURE(c.style);
+    CWnd owner;
+    REQUIRE(owner.Create(nullptr, {0, 0, 90, 90}, 0));
+    DialogScript(0).step("closes the window", [&](CDialog&) { return owner.DestroyWindow(); }).queue();
+    CHECK(MessageBox(&owner, "Remove all links?", "Reports", c.style) == c.answer);
+    CHECK(DialogScript::failures() == "");
+  }
+}
