@@ -49,11 +49,15 @@ Status DrawingProxy::thinFor(VRLineStyle style) {
   return IsBrokenLine(style) ? kThickness.put(*this, 0) : Status();
 }
 
-void DrawingProxy::SetExtendToBottomOfSection(Ready, bool extend) {
+void DrawingProxy::setOption(bool& option, bool on) {
   RecordChange();
-  object().extendToBottomOfSection = extend;
+  option = on;
   ObjectFormatNotice notice(object(), object().HasConditionalFormulas());
   object().GetReportDefinition()->Changed(ChangeObjectFormat, &notice);
+}
+
+void DrawingProxy::SetExtendToBottomOfSection(Ready, bool extend) {
+  setOption(object().extendToBottomOfSection, extend);
 }
 
 // ---- Lines
@@ -127,9 +131,11 @@ Status RDBoxObjectProxy::SetHasDropShadow(Ready, bool on) {
   return PlainObjectProxy::HasDropShadow.put(*this, on);
 }
 
-Status RDBoxObjectProxy::SetCloseAtPageBreak(Ready, bool on) {
+Status RDBoxObjectProxy::SetCloseAtPageBreak(bool on) {
+  refuse(admits(Need::Ready));
   if (!on && isRounded()) return QMSetError(error::roundedBoxMustClose);
-  return PlainObjectProxy::CloseAtPageBreak.put(*this, on);
+  if (on != object().closeAtPageBreak) setOption(object().closeAtPageBreak, on);
+  return {};
 }
 
 Status RDBoxObjectProxy::setCorner(int32_t Size::*side, int32_t twips) {
@@ -140,7 +146,7 @@ Status RDBoxObjectProxy::setCorner(int32_t Size::*side, int32_t twips) {
   if (twips) {
     border.edit().dropShadow = false;
     border.SetFormula(BorderAttribute::DropShadow, nullptr);
-    if (auto s = PlainObjectProxy::CloseAtPageBreak.put(*this, true)) return s;
+    if (auto s = SetCloseAtPageBreak(true)) return s;
   }
   return ApplyAdornment(border);
 }

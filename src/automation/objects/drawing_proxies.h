@@ -35,6 +35,7 @@ class DrawingProxy : public ObjectProxyOf<RDDrawingObject> {
   // Moves both ends of a line or box as one change. Sections grow with it. A refused move changes nothing.
   Status span(Point start, Point end);
   Status thinFor(VRLineStyle);  // Dashes and dots have no thickness.
+  void setOption(bool& option, bool on);
 };
 
 class RDLineObjectProxy : public Faces<RDLineObjectProxy, ProxyOf<RDLineObject, DrawingProxy>, ILineObject> {
@@ -67,8 +68,8 @@ class RDBoxObjectProxy : public Faces<RDBoxObjectProxy, ProxyOf<RDBoxObject, Dra
   // ---- A box with rounded corners has no shadow, and is always closed at a page break.
   bool HasDropShadow() const { return PlainObjectProxy::HasDropShadow.get(*this); }
   Status SetHasDropShadow(Ready, bool);
-  bool CloseAtPageBreak() const { return PlainObjectProxy::CloseAtPageBreak.get(*this); }
-  Status SetCloseAtPageBreak(Ready, bool);
+  bool CloseAtPageBreak() const override { return object().closeAtPageBreak; }
+  Status SetCloseAtPageBreak(bool) override;
   int32_t CornerEllipseWidth() const { return corner().cx; }
   int32_t CornerEllipseHeight() const { return corner().cy; }
   Status SetCornerEllipseWidth(Ready, int32_t width) { return setCorner(&Size::cx, width); }

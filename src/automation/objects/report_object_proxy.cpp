@@ -38,6 +38,9 @@ constexpr std::pair<ObjectTrait, VRObjectKind> kKinds[] = {
 constexpr uint16_t kDegrees[] = {0, 90, 270};  // by VRRotationAngle
 static_assert(std::size(kDegrees) == enumSize<VRRotationAngle>());
 
+constexpr auto kCloseAtPageBreak =
+    objectFormat<&ObjectLook::notClosedAtPageBreak>(ObjectAttribute::CloseAtPageBreak).opposite();
+
 }  // namespace
 
 RDReportObject& RDReportObjectProxy::object() const {
@@ -154,6 +157,13 @@ Status RDReportObjectProxy::ApplyTextFormat(const RDFontColour& look) {
     return SetObjectProperty(*object().GetReportDefinition(), object(), look);
   };
   return isInFormatEvent() || !look.GetFont() ? change() : GrowWithFont(object(), *look.GetFont(), change);
+}
+
+bool RDReportObjectProxy::CloseAtPageBreak() const {
+  return kCloseAtPageBreak.get(*this);
+}
+Status RDReportObjectProxy::SetCloseAtPageBreak(bool on) {
+  return kCloseAtPageBreak.put(*this, on);
 }
 
 Result<VRRotationAngle> RDReportObjectProxy::TextRotationAngle() const {

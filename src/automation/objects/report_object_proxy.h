@@ -50,8 +50,8 @@ class RDReportObjectProxy : public Categorized<PropertyNotices<ServedProxy>> {
 
   // ---- How it prints. Not every kind has all of these.
   static constexpr auto Suppress = objectFormat<&ObjectLook::shown>(ObjectAttribute::Suppress).opposite();
-  static constexpr auto CloseAtPageBreak =
-      objectFormat<&ObjectLook::notClosedAtPageBreak>(ObjectAttribute::CloseAtPageBreak).opposite();
+  virtual bool CloseAtPageBreak() const;  // Boxes have a flag of their own for this.
+  virtual Status SetCloseAtPageBreak(bool);
   static constexpr auto KeepTogether = objectFormat<&ObjectLook::keepTogether>(ObjectAttribute::KeepTogether);
   static constexpr auto CanGrow = objectFormat<&ObjectLook::canGrow>(ObjectAttribute::CanGrow);
   static constexpr auto HorAlignment = objectFormat<&ObjectLook::horAlignment>(ObjectAttribute::HorAlignment)

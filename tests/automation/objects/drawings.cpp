@@ -1,3 +1,4 @@
+#include "client/ReportObject.h"
 #include "report/definition/change.h"
 #include "shown_objects.h"
 
@@ -130,4 +131,20 @@ TEST_CASE("Dashes have no thickness, and rounded corners no shadow") {
   CHECK(line.number("LineThickness") == 0);
   CHECK(line.client.put("LineStyle", vrLSNoLine) == E_INVALIDARG);
   line.print([&] { CHECK(line.client.put("Suppress", true) == E_ACCESSDENIED); }, [] {});
+}
+
+TEST_CASE("A box closes at page breaks as a client says, whichever of its interfaces the client has") {
+  Drawn<RDBoxObject> box({100, 50}, {1100, 250});
+  const client::ReportObject object(ComPtr<IDispatch>(box.client.get()).as<IReportObject>());
+  CHECK(box.client.put("CloseAtPageBreak", false) == S_OK);
+  CHECK_FALSE(box.object.closeAtPageBreak);
+  CHECK_FALSE(object.CloseAtPageBreak());
+  object.setCloseAtPageBreak(true);
+  CHECK(box.object.closeAtPageBreak);
+  CHECK(box.report.sent(ChangeObjectFormat));
+  box.print([&] { CHECK(box.client.put("CloseAtPageBreak", false) == E_ACCESSDENIED); }, [] {});
+
+  box.object.closeAtPageBreak = false;
+  CHECK(box.client.put("CornerEllipseWidth", 100) == S_OK);
+  CHECK(box.object.closeAtPageBreak);
 }
