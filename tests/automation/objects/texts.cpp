@@ -27,6 +27,22 @@ TEST_CASE("Clients change a text as a whole") {
   CHECK(shown.number("LeftIndent") == 200);
 }
 
+TEST_CASE("Indents that a client has given stay when the font grows, also without room for them") {
+  ShownText text("Total\rof all");
+  ShownField field("'Total'");
+  const auto check = [](auto& shown) {
+    REQUIRE(shown.client.put("LeftIndent", 700) == S_OK);
+    REQUIRE(shown.client.put("RightIndent", 400) == S_OK);
+    const int32_t height = shown.object.GetHeight();
+    CHECK(NamedClient(shown.client("Font")).put("Size", 30) == S_OK);
+    CHECK(shown.object.GetHeight() > height);
+    CHECK(shown.number("LeftIndent") == 700);
+    CHECK(shown.number("RightIndent") == 400);
+  };
+  check(text);
+  check(field);
+}
+
 TEST_CASE("A handler's text is printed, and the design keeps its fields") {
   ShownText shown("Total ");
   shown.object.AddParagraph(std::make_unique<RDParagraph>())

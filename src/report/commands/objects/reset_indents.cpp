@@ -27,11 +27,13 @@ const RDStringFieldFormat* indentedText(const RDReportObject& object) {
 
 }  // namespace
 
+// A program may have given it indents without room for them. Those stay while it does not get narrower.
 bool ResetIndentsCommand::IsNeededFor(const RDReportObject& object, Size newSize) {
-  if ((!object.IsFieldObject() && !object.IsTextObject()) || newSize == object.GetSize()) return false;
+  if (!object.IsFieldObject() && !object.IsTextObject()) return false;
   Size least;
   object.AdjustMinimumSize(least);
-  return newSize.cx < least.cx || newSize.cy < least.cy;
+  const Size now = object.GetSize();
+  return newSize.cx < std::min(now.cx, least.cx) || newSize.cy < std::min(now.cy, least.cy);
 }
 
 ErrorCode ResetIndentsCommand::get(std::vector<Indents>& indents) const {

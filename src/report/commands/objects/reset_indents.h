@@ -17,7 +17,7 @@ class ResetIndentsCommand : public ValueCommand<std::vector<Indents>, ObjectComm
   ResetIndentsCommand(RDReportDocument& report, const RDReportObject& object)
       : ValueCommand(std::vector<Indents>(1), report, kNoName, object) {}
 
-  // Whether the object's text needs more room than that for its indents.
+  // Whether the new size takes room that the indents of the object's text need.
   static bool IsNeededFor(const RDReportObject&, Size newSize);
 
  private:
