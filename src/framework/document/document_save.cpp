@@ -1,6 +1,7 @@
 // Saving a tree of documents; document.h tells the order of things.
 #include "framework/base/path.h"
 #include "framework/document/document.h"
+#include "framework/document/final_folder.h"
 #include "framework/document/summary_info.h"
 #include "platform/ole/client_item.h"
 #include "platform/storage/edited_root.h"
@@ -103,7 +104,7 @@ void QMDoc::setAllUnmodified() {
 
 ErrorCode QMDoc::writeFile(const std::string& path, intptr_t argument) {
   forEachDocument([&](QMDoc& document) {
-    for (COleClientItem* item : document.items()) item->KeepWayToSource(folderOf(path));
+    for (COleClientItem* item : document.items()) item->KeepWayToSource(QMFinalFolder::Of(path));
   });
   ComPtr<IStorage> storage;
   if (auto e = QMSetOleError(StgCreateToCommitAs(path, kEditMode | STGM_CREATE, storage))) return e;

@@ -1,5 +1,7 @@
 #include "output/export/job/export_session.h"
 
+#include "framework/base/path.h"
+#include "framework/document/final_folder.h"
 #include "framework/files/file.h"
 #include "output/export/job/export_job.h"
 #include "output/export/job/format_output.h"
@@ -187,6 +189,9 @@ ErrorCode ExportSession::saveReport() {
       return e;
     if (!complete || !usable) return QMSetError(error::recordsNotRead);
     report.warnAboutOlderFormat = false;
+    // Where nobody knows the place of the copy, it may well lie beside the same files as the report.
+    const std::string target = output_->GetTargetFolder();
+    const QMFinalFolder delivered(target.empty() ? folderOf(report.GetPathName()) : target);
     return report.SaveToFile(path, /*withData=*/true, older ? FileFormat::Older : FileFormat::Current);
   });
 }

@@ -3,13 +3,16 @@
 #include <sys/stat.h>
 
 #include <csignal>
+#include <filesystem>
 #include <thread>
 
 #include "dialogs/export-progress.h"
 #include "framework/app/module_app.h"
 #include "framework/document/summary_info.h"
 #include "output/export/job/recorded_export.h"
+#include "platform/draw/bitmap.h"
 #include "platform/window/window.h"
+#include "report/objects/ole_object.h"
 #include "support/kept_report.h"
 #include "support/test_pch.h"
 
@@ -256,6 +259,34 @@ TEST_CASE_FIXTURE(Delivery, "The report itself is saved with its data, and stays
     KeptReport copy(target);
     copy.emptyDatabase();
     CHECK(copy.pages() == pages);
+  }
+}
+
+TEST_CASE_FIXTURE(Delivery, "An exported report file that moves together with a linked picture finds it again") {
+  const std::string reports = temporary / "reports", copy = reports + "/copy";
+  std::filesystem::create_directories(reports + "/pictures");
+  writeFile(reports + "/pictures/logo.bmp", writeBitmapFile(Bitmap(12, 12)));
+  OwnedOleItem item(new RDOleItem(report.document()));
+  REQUIRE(item->CreateLinkFromFile(reports + "/pictures/logo.bmp"));
+  report.details().AddObject(std::make_unique<RDOleObject>(&report.details(), std::move(item)));
+  report.document().SetPathName(reports + "/original");
+  recorder.format.feed = ExportFeed::ReportFile;
+  recorder.onRecord = {};
+
+  for (const bool isNamed : {true, false}) {  // Others, such as letters, tell nobody where the file will lie.
+    CAPTURE(isNamed);
+    names[0] = copy.c_str();
+    receiver.io.count = isNamed;
+    delivered.clear();
+    must(run());
+    writeFile(copy, delivered.at(0));
+    std::filesystem::rename(reports, temporary / "moved");
+    {
+      const KeptReport moved(temporary / "moved/copy");
+      const auto& picture = dynamic_cast<RDOleObject&>(*moved.details().GetObjects()[moved.details().GetObjects().GetSize() - 1]);
+      CHECK(picture.GetItem()->IsLinkUpToDate());
+    }
+    std::filesystem::rename(temporary / "moved", reports);
   }
 }
 
