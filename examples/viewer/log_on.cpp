@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <optional>
 #include <set>
 
-#include "client/Application.h"
 #include "client/Database.h"
 #include "client/DatabaseFieldDefinition.h"
 #include "client/DatabaseFieldDefinitions.h"
@@ -13,6 +13,7 @@
 #include "client/DatabaseTables.h"
 #include "client/FieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
+#include "client/matching_log_ons.h"
 #include "platform/window/message_watch.h"
 #include "viewer/subreports.h"
 
@@ -60,25 +61,11 @@ static void collectUsers(const Report& report, NamedUsers& users) {
     collectUsers(subreport.OpenSubreport(), users);
 }
 
-// A table without a password takes any user's log-on to its database. Where a report and its subreports name
-// several users, each is asked for, as long as this lives.
-class AskingEachUser {
- public:
-  explicit AskingEachUser(const Report& report) {
-    NamedUsers users;
-    collectUsers(report, users);
-    if (std::ranges::all_of(users, [](const auto& of) { return of.second.size() < 2; })) return;
-    application_ = report.Application();
-    application_.SetMatchLogOnInfo(true);
-  }
-  ~AskingEachUser() {
-    if (application_) application_.SetMatchLogOnInfo(false);
-  }
-  AskingEachUser(const AskingEachUser&) = delete;
-
- private:
-  Application application_;
-};
+static bool namesSeveralUsers(const Report& report) {
+  NamedUsers users;
+  collectUsers(report, users);
+  return std::ranges::any_of(users, [](const auto& of) { return of.second.size() > 1; });
+}
 
 static bool hasParameters(const Report& report) {
   return report.ParameterFields().Count() > 0 ||
@@ -116,7 +103,8 @@ void logOn(const Report& report, LogOnTo servers) {
   // A run asks for the values of parameters before it reads. Where a table has gone, the user would answer in
   // vain.
   const bool needsTables = servers == LogOnTo::All && hasParameters(report);
-  const AskingEachUser each(report);
+  std::optional<MatchingLogOns> each;  // Where several users of a database are named, each is asked for.
+  if (namesSeveralUsers(report)) each.emplace();
   TriedLogOns tried;
   logOn(report, servers, needsTables, tried);
 }

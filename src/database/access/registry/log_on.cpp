@@ -106,8 +106,8 @@ bool bringsCredentials(const DBClientLogOn& client) {
 
 }  // namespace
 
-void DBSetMatchLogOnInfo(bool on) {
-  matchLogOnInfo = on;
+bool DBSetMatchLogOnInfo(bool on) {
+  return matchLogOnInfo.exchange(on);
 }
 
 ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& logOn,

@@ -32,8 +32,8 @@ struct DBSessionAnswer {
 // with the reason as its cause. Also: DBRegistryLogOnSessionDefault.
 ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& logOn, const DBSessionRequest&,
                                  DBSessionAnswer&);
-// Whether all of these requests are strict. The layer starts without.
-void DBSetMatchLogOnInfo(bool);
+// Whether all of these requests are strict. The layer starts without. Answers what held before.
+bool DBSetMatchLogOnInfo(bool);
 
 // ---- For a client. A refusal answers the driver's code, and a driver that cannot be loaded
 // error::driverLibraryNotFound. After a failure the handle is kNoSession.
