@@ -367,9 +367,9 @@ bool isWrapped(const ParagraphOnPage& paragraph, size_t index, const LineOnPage&
 }
 
 // Stands for the next line where that is on another page: the rest of a word, which is long.
-const LineOnPage& unseenLine() {
-  static const LineOnPage line{.runs = {{.text = std::string(99, 'x')}}};
-  return line;
+LineOnPage unseenLineAfter(const LineOnPage& line) {
+  if (line.runs.empty()) return {};
+  return {.runs = {{line.runs.back().font, std::string(99, 'x')}}};
 }
 
 // The format of the paragraph that begins with this line. It has no lines yet.
@@ -434,7 +434,7 @@ std::vector<PageLine> placeValue(const ValueOnPage& value, const Rect& box, cons
       // Blanks stay at the end of a line that was wrapped. So a word there is its paragraph's last, unless it
       // fills the line alone.
       const bool goesOn = value.goesOn && &paragraph == &paragraphs.back() &&
-                          seamOf(paragraph.lines[i], unseenLine()) != Seam::Break;
+                          seamOf(paragraph.lines[i], unseenLineAfter(paragraph.lines[i])) != Seam::Break;
       lines.push_back(
           placeLine(paragraph, i, {i == 0, i + 1 == paragraph.lines.size() && !goesOn}, box, fonts));
     }
@@ -470,12 +470,14 @@ PageLine placeLine(const ParagraphOnPage& paragraph, size_t index, LinePlace pla
                    const PageFonts& fonts) {
   const std::vector<LineOnPage>& lines = paragraph.lines;
   const int32_t width = placeOnPage(int64_t(box.right) - box.left);
-  const auto endsWithinWord = [&](size_t i) {
-    if (i + 1 == lines.size() && place.last) return false;
-    const LineOnPage& next = i + 1 < lines.size() ? lines[i + 1] : unseenLine();
+  const auto isCutBefore = [&](const LineOnPage& next, size_t i) {
     const Seam seam = seamOf(lines[i], next);
     return seam == Seam::AtDecimalPoint ||
            (seam == Seam::WithinWord && isWrapped(paragraph, i, next, seam, width, fonts));
+  };
+  const auto endsWithinWord = [&](size_t i) {
+    if (i + 1 < lines.size()) return isCutBefore(lines[i + 1], i);
+    return !place.last && isCutBefore(unseenLineAfter(lines[i]), i);
   };
   const bool keepsLeft =
       paragraph.alignment <= vrLeftAlign || endsWithinWord(index) || (index && endsWithinWord(index - 1));

@@ -81,6 +81,8 @@ TEST_CASE("So they do on each page over which a text goes on, in either directio
       format.canGrow = !chance.oneIn(4);
       format.keepTogether = false;
     });
+    const FontKey font{.face = "Courier New", .size = int32_t(200 + 20 * chance.below(6))};
+    must(field.SetFontColour(RDFontColour(book.report.definition().GetFontManager()->GetFont(font), {})));
     CHECK(differenceOfStreams(book, vrAllowComplexFieldFormatting) == "");
   });
 }
