@@ -25,10 +25,10 @@ class PFPageObserver {
   virtual void OnPageChosen(uint32_t page) {}  // The wanted page, or the last one before it, is next.
   virtual void OnRecordsReady() {}             // before a page, once all records are there
   virtual void OnFormattingEnded() {}
-  // Only a page observer is told these two: that the sizes on a page are known, and that clients have
-  // cancelled the report, as it has no records.
+  // Only a page observer is told that the sizes on a page are known, and asked whether clients cancel the
+  // report, as it has no records: each time that the first page is formatted.
   virtual void OnPageFormatted(uint32_t page, bool last) {}
-  virtual void OnReportDeclined() {}
+  virtual bool IsReportDeclined() { return false; }
   virtual DSReadProgressListener* GetReadListener() { return nullptr; }
 
  protected:

@@ -53,8 +53,7 @@ ErrorCode PFPageBuilder::fillPage() {
 
   if (auto e = resumeAt(state_)) return e;
   if (number == 1 && reader_->HasNoRecords()) {
-    const bool isDeclined = document.FireNoData();
-    if (isDeclined && pageObserver) pageObserver->OnReportDeclined();
+    const bool isDeclined = pageObserver ? pageObserver->IsReportDeclined() : document.FireNoData();
     if (isDeclined || report_.GetSuppressPrintingIfNoRecords()) {
       formatter_.EndAt(*state_);
       return 0;

@@ -115,6 +115,11 @@ void PageOutputTarget::OnPageChosen(uint32_t page) {
   if (listener_) listener_->OnGeneratingPage(page);
 }
 
+bool PageOutputTarget::IsReportDeclined() {
+  if (!isDeclined_) isDeclined_ = document_.FireNoData();
+  return *isDeclined_;
+}
+
 void PageOutputTarget::OnPageFormatted(uint32_t page, bool) {
   if (listener_) listener_->OnFormattingPage(page);
 }

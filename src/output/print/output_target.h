@@ -102,7 +102,7 @@ class PageOutputTarget : public OutputTarget, private PFPageObserver {
   PageMargins margins() const;
   Size paperSize() const;
 
-  bool isDeclined_ = false;  // Clients want no report without records.
+  std::optional<bool> isDeclined_;  // Clients want no report without records. They are asked once.
 
  private:
   template <class Work>
@@ -116,7 +116,7 @@ class PageOutputTarget : public OutputTarget, private PFPageObserver {
   ErrorCode pageAt(uint32_t number, Point, QMDrawContext& measuring, Ref<PFFormattedPage>&);
   void OnPageChosen(uint32_t page) override;
   void OnPageFormatted(uint32_t page, bool last) override;
-  void OnReportDeclined() override { isDeclined_ = true; }
+  bool IsReportDeclined() override;
   DSReadProgressListener* GetReadListener() override { return listener_.get(); }
 };
 

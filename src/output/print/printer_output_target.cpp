@@ -145,7 +145,8 @@ ErrorCode PrinterOutputTarget::printPass(Sheets& sheets, const PrintJobSettings&
     if (IsCancelled()) break;
     if (reached < settings.firstPage) return QMSetError(error::firstPageBeyondReport);
     if (!page || reached < wanted) {  // The report has fewer pages.
-      cancelled_ |= isDeclined_;      // A client's handler may have cancelled it, as it has no records.
+      // A client's handler may have cancelled it, as it has no records.
+      cancelled_ |= isDeclined_.value_or(false);
       break;
     }
     if (listener_) document_.PumpMessages();  // The user can cancel while progress is shown.

@@ -233,12 +233,13 @@ TEST_CASE("Only the target of a field's mapping changes") {
   CHECK(data.TableName() == "Orders");
 }
 
-TEST_CASE("A handler cancels a report without records, which is no failure") {
+TEST_CASE("A handler, asked once, cancels a report without records, which is no failure") {
   for (const auto& [name, run] : kRuns)
     for (const bool cancels : {false, true}) {
       CAPTURE(name);
       CAPTURE(cancels);
       PrintedBook book(std::vector<std::string>{});
+      book.show(book.pageFooter(), "TotalPageCount");  // So pages are formatted twice.
       int32_t asked = 0;
       const Report report = handleOf<Report>(book.report.document());
       const auto cancelling = report.onNoData([&](bool& cancel) {
@@ -246,7 +247,7 @@ TEST_CASE("A handler cancels a report without records, which is no failure") {
         cancel = cancels;
       });
       CHECK(failureOf([&] { run(book); }) == "");
-      CHECK(asked > 0);
+      CHECK(asked == 1);
       CHECK(report.PrintingStatus().Progress() == (cancels ? vrPrintingCancelled : vrPrintingCompleted));
       CHECK(fileExists(book.folder / "book.pdf") == !cancels);
     }

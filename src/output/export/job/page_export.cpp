@@ -69,7 +69,7 @@ class PageExportJob::Pages final : public PrintPageOutput {
   }
 
   ErrorCode CheckExported() const {
-    if (isDeclined_) return QMSetError(error::userCancelled);
+    if (isDeclined_.value_or(false)) return QMSetError(error::userCancelled);
     return exported_ || stopped_ ? 0 : QMSetError(error::noPagesExported);
   }
 
