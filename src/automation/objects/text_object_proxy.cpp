@@ -58,18 +58,26 @@ Status RDTextObjectProxy::SetMaxNumberOfLines(Editable, int32_t most) {
 
 // ---- The paragraphs
 
+// A larger font makes a text grow too (applyFont): what no longer fits would be cut off on pages.
+Status RDTextObjectProxy::changeParagraphs(const std::function<ErrorCode()>& change) {
+  return GrowWithLook(object(), [&]() -> ErrorCode {
+    if (auto e = change()) return e;
+    tell(ChangeObjectFormat);
+    return 0;
+  });
+}
+
 Status RDTextObjectProxy::SetCharacterSpacing(Ready, int32_t twips) {
   if (twips != limitedLength(twips)) return E_INVALIDARG;
-  if (auto e = object().SetCharacterSpacing(twips)) return e;
-  tell(ChangeObjectFormat);
-  return {};
+  return changeParagraphs([&] { return object().SetCharacterSpacing(twips); });
 }
 
 Status RDTextObjectProxy::setIndent(Indent which, int32_t twips) {
   if (twips != limitedLength(twips)) return E_INVALIDARG;
-  object().SetParagraphIndent(which, twips);
-  tell(ChangeObjectFormat);
-  return {};
+  return changeParagraphs([&] {
+    object().SetParagraphIndent(which, twips);
+    return ErrorCode(0);
+  });
 }
 
 VRLineSpacingType RDTextObjectProxy::LineSpacingType() const {
@@ -89,9 +97,10 @@ double RDTextObjectProxy::LineSpacing() const {
 Status RDTextObjectProxy::SetLineSpacing(Ready, double spacing, VRLineSpacingType type) {
   const Result<int32_t> stored = storedLineSpacing(spacing, type);
   if (stored.status) return stored.status;
-  object().SetLineSpacing(stored.value, type);
-  tell(ChangeObjectFormat);
-  return {};
+  return changeParagraphs([&] {
+    object().SetLineSpacing(stored.value, type);
+    return ErrorCode(0);
+  });
 }
 
 }  // namespace vr

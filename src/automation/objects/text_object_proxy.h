@@ -41,6 +41,7 @@ class RDTextObjectProxy : public Faces<RDTextObjectProxy, ObjectProxyOf<RDTextOb
 
  private:
   Status setIndent(Indent, int32_t);
+  Status changeParagraphs(const std::function<ErrorCode()>& change);
   Status applyFont(LogicalFont&);
   void tell(ChangeCode);
   ConnectedFont font_{*this, [this](LogicalFont& font) {

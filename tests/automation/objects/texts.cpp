@@ -27,6 +27,30 @@ TEST_CASE("Clients change a text as a whole") {
   CHECK(shown.number("LeftIndent") == 200);
 }
 
+TEST_CASE("A text is as high as its lines need, whichever property has changed them, until a client says otherwise") {
+  const struct {
+    const char* property;
+    std::initializer_list<Variant> values;
+  } kChanges[] = {
+      {"SetLineSpacing", {2, int32_t(vrMultipleSpacing)}},
+      {"CharacterSpacing", {200}},
+      {"LeftIndent", {600}},
+      {"RightIndent", {600}},
+      {"FirstLineIndent", {600}},
+  };
+  for (const auto& change : kChanges) {
+    CAPTURE(std::string(change.property));
+    ShownText shown("one\rtwo three");
+    REQUIRE(shown.client.put("Height", 460) == S_OK);
+    CHECK((change.values.size() > 1 ? shown.client.call(change.property, change.values)
+                                    : shown.client.put(change.property, *change.values.begin())) == S_OK);
+    CHECK(shown.number("Height") > 460);
+    CHECK(shown.object.MeasureText() <= shown.object.GetTextRoom().cy);
+    CHECK(shown.client.put("Height", 460) == S_OK);
+    CHECK(shown.number("Height") == 460);
+  }
+}
+
 TEST_CASE("Indents that a client has given stay when the font grows, also without room for them") {
   ShownText text("Total\rof all");
   ShownField field("'Total'");

@@ -40,21 +40,23 @@ static Rect rectInFont(const RDFieldObject& field, const LogicalFont& font) {
   return rect;
 }
 
+static ErrorCode doIfAny(std::unique_ptr<QMCommand> growth) {
+  return growth ? growth->Do() : ErrorCode(0);
+}
+
+ErrorCode GrowWithLook(RDTextObject& text, const std::function<ErrorCode()>& change) {
+  const TextExtent extent(text);
+  if (auto e = change()) return e;
+  return doIfAny(GrowWithText(*text.GetReportDefinition()->GetDocument(), text, extent));
+}
+
 ErrorCode GrowWithFont(RDReportObject& object, const LogicalFont& font,
                        const std::function<ErrorCode()>& change) {
-  RDReportDocument& report = *object.GetReportDefinition()->GetDocument();
-  std::unique_ptr<QMCommand> growth;
-  if (auto* text = dynamic_cast<RDTextObject*>(&object)) {
-    const TextExtent extent(*text);
-    if (auto e = change()) return e;
-    growth = GrowWithText(report, *text, extent);
-  } else {
-    const auto* field = dynamic_cast<const RDFieldObject*>(&object);
-    const Rect rect = field ? rectInFont(*field, font) : object.GetContentRect();
-    if (auto e = change()) return e;
-    growth = ResizeOnGuideline(report, object, rect);
-  }
-  return growth ? growth->Do() : ErrorCode(0);
+  if (auto* text = dynamic_cast<RDTextObject*>(&object)) return GrowWithLook(*text, change);
+  const auto* field = dynamic_cast<const RDFieldObject*>(&object);
+  const Rect rect = field ? rectInFont(*field, font) : object.GetContentRect();
+  if (auto e = change()) return e;
+  return doIfAny(ResizeOnGuideline(*object.GetReportDefinition()->GetDocument(), object, rect));
 }
 
 ErrorCode SetObjectBorder(RDReportObject& object, const RDAdornmentType& border) {

@@ -10,6 +10,7 @@ namespace vr {
 
 class LogicalFont;
 class RDAdornmentType;
+class RDTextObject;
 
 // What is neither a field nor a text answers error::notSupported for its font.
 ErrorCode SetObjectFont(RDReportObject&, const FontCharFormat& changes, std::optional<Color> = {});
@@ -18,6 +19,8 @@ ErrorCode SetObjectBorder(RDReportObject&, const RDAdornmentType&);
 // For a client, which has chosen the size itself: `change` gives the object the font, and the object only
 // grows, as far as its lines need that.
 ErrorCode GrowWithFont(RDReportObject&, const LogicalFont&, const std::function<ErrorCode()>& change);
+// The same for any change of a text's look, such as its indents or the spacing of its lines.
+ErrorCode GrowWithLook(RDTextObject&, const std::function<ErrorCode()>& change);
 
 // Keeps the border within the section, at the left and at the top.
 MoveResizeRequest makeRoomForBorder(const RDReportObject&, const RDAdornmentType&);
