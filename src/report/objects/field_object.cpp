@@ -22,6 +22,7 @@
 #include "report/needs/grids.h"
 #include "report/objects/container_ref.h"
 #include "report/objects/group_naming.h"
+#include "report/objects/moved_total.h"
 #include "report/objects/object_format.h"
 #include "report/text/line_runs.h"
 #include "text_ids.h"
@@ -129,9 +130,7 @@ ErrorCode RDFieldObject::SetSection(RDSection* section) {
   RDSection* before = GetSection();
   if (auto e = RDReportObject::SetSection(section)) return e;
   auto* summary = dynamic_cast<RDSummaryFieldDefinition*>(field_.get());
-  if (!summary || !summary->GetAreaPair() || !before || !section ||
-      before->GetAreaPair() == section->GetAreaPair() || !section->CanInsertSummaryField())
-    return 0;
+  if (!summary || !summary->GetAreaPair() || !before || !section || !TotalFollows(*before, *section)) return 0;
   RDSummaryFieldDefinition* there = nullptr;
   if (auto e = summary->GetFieldManager()->GetSummaryForGroup(*summary, section->GetAreaPair(), there))
     return e;

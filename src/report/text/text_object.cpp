@@ -10,6 +10,7 @@
 #include "report/objects/container_ref.h"
 #include "report/objects/field_object.h"
 #include "report/objects/group_naming.h"
+#include "report/objects/moved_total.h"
 #include "report/objects/object_format.h"
 #include "text_ids.h"
 
@@ -279,6 +280,7 @@ ErrorCode RDTextObject::SetSection(RDSection* section) {
   RDSection* before = GetSection();
   if (section == before) return 0;
   if (auto e = RDReportObject::SetSection(section); e || !before || !section) return e;
+  if (!TotalFollows(*before, *section)) return 0;
   if (engine_)
     for (RDFieldElement* element : engine_->GetFieldElements())
       if (auto e = element->RebindField(*section)) return e;

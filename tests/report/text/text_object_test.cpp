@@ -162,6 +162,25 @@ TEST_CASE("A group's summary follows its text to another group; a grand total st
   CHECK(moved.GetSecondarySummarizedField() == &total);
 }
 
+TEST_CASE("A text keeps its totals where it comes to no other group") {
+  TextReport report;
+  report.addGroup(report.field("Customers.Country"));
+  report.addGroup(report.field("Customers.Name"));
+  const auto section = [&](AreaKind kind, bool header) -> RDSection& {
+    return *report.definition().GetSection(kind, 0, kind == AreaKind::Group, header);
+  };
+  RDTextObject& text = report.addText("", {}, 0, &section(AreaKind::Group, true));
+  for (const uint16_t level : {1, 2})
+    text.GetParagraphs()[0]->AddElement(
+        makeRef<RDFieldElement>(report.summary(report.field("Orders.Amount"), level), report.font()));
+  for (RDSection* to : {&section(AreaKind::Group, false), &report.details(), &section(AreaKind::Page, true)}) {
+    CAPTURE(to->GetAbbreviation());
+    REQUIRE_FALSE(MoveObjectToSection(report.definition(), text, *to, {0, 0, 90, 90}));
+    for (const int32_t place : {0, 1})
+      CHECK(groupLevelOf(*text.GetFieldElement(place)->GetFieldDefinition()) == place + 1);
+  }
+}
+
 TEST_CASE("The design view shows a field's name, or a sample of 50 characters at most") {
   TextReport report;
   RDTextObject& text = report.addText("{Orders.Notes}");
