@@ -18,14 +18,24 @@ GridContents* gridOf(const RDReportObject& object) {
   return dynamic_cast<GridContents*>(object.GetOwningGridObject());
 }
 
+// Those of a text, or of all texts in a grid.
+std::vector<RDFieldElement*> fieldsInTextsOf(const RDReportObject& object) {
+  std::vector<RDFieldElement*> fields;
+  const auto add = [&](const RDReportObject& one) {
+    if (const auto* text = dynamic_cast<const RDTextObject*>(&one))
+      std::ranges::copy(text->GetFieldElements(), std::back_inserter(fields));
+  };
+  add(object);
+  if (const auto* grid = dynamic_cast<const GridContents*>(&object)) grid->ForEachObject(add);
+  return fields;
+}
+
 }  // namespace
 
 std::vector<RDFieldDefinition*> ShownFieldsOf(const RDReportObject& object) {
   if (object.IsFieldObject()) return {object.GetFieldDefinition()};
   std::vector<RDFieldDefinition*> fields;
-  if (const auto* text = dynamic_cast<const RDTextObject*>(&object))
-    for (const RDFieldElement* element : text->GetFieldElements())
-      fields.push_back(element->GetFieldDefinition());
+  for (const RDFieldElement* element : fieldsInTextsOf(object)) fields.push_back(element->GetFieldDefinition());
   return fields;
 }
 
@@ -34,10 +44,9 @@ ErrorCode ReplaceShownField(RDReportObject& object, int32_t index, RDFieldDefini
     if (field) showField(*fieldObject, *field);
     return 0;
   }
-  const auto* text = dynamic_cast<RDTextObject*>(&object);
-  RDFieldElement* element = text ? text->GetFieldElement(index) : nullptr;
-  if (!element) return QMSetError(error::notSupported);
-  element->SetFieldDefinition(field);
+  const std::vector<RDFieldElement*> elements = fieldsInTextsOf(object);
+  if (size_t(index) >= elements.size()) return QMSetError(error::notSupported);
+  elements[size_t(index)]->SetFieldDefinition(field);
   return 0;
 }
 

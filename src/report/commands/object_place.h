@@ -15,7 +15,8 @@ namespace vr {
 
 class RDFieldObject;
 
-// The field of a field object, or the fields of a text in their order. Some may be null.
+// The field of a field object, or the fields of a text, or of all texts in a grid, in their order. Some may be
+// null.
 std::vector<RDFieldDefinition*> ShownFieldsOf(const RDReportObject&);
 ErrorCode ReplaceShownField(RDReportObject&, int32_t index, RDFieldDefinition*);
 

@@ -1,5 +1,6 @@
 // Edits in the texts themselves. Making such a command also makes the edit, as a window does before it
 // submits one.
+#include "olap/grid/section_heading.h"
 #include "platform/window/window.h"
 #include "report/commands/text/text_groups.h"
 #include "report/text/text_object.h"
@@ -13,6 +14,15 @@ using TextCommand = std::unique_ptr<QMCommand>;
 using UndoState = RDRichTextEditor::UndoState;
 
 constexpr const char* kColumns[] = {"Orders.Id", "Orders.Amount", "Customers.Name"};
+
+// A column, or now and then a total, whichever group the text stands in. The texts of an OLAP grid's heading
+// show no fields on pages, and forget of which group a total was.
+RDFieldDefinition& anyShown(EditedReport& report, Choices& choices, const RDTextObject& text) {
+  if (!choices.oneIn(3) || dynamic_cast<const RDSectHeadText*>(&text))
+    return report.field(choices.from(kColumns));
+  const auto level = uint16_t(choices.between(0, report.definition().GetNumberOfGroups()));
+  return report.summary(report.field("Orders.Amount"), level);
+}
 
 // Now and then a window begins to edit the text, or ends that. Where a text still counts as simple, that
 // alone would change how it is stored.
@@ -59,7 +69,7 @@ TextCommand type(EditedReport& report, Choices& choices, RDTextObject& text) {
 TextCommand dropField(EditedReport& report, Choices& choices, RDTextObject& text) {
   const TextBeforeEdit before(text);
   UndoState undo;
-  const auto field = makeRef<RDFieldElement>(report.field(choices.from(kColumns)), report.font());
+  const auto field = makeRef<RDFieldElement>(anyShown(report, choices, text), report.font());
   if (text.InsertFieldAtSelection(*field, &undo)) return nullptr;
   return commandFor<InsertFieldInTextCommand>(report, textId::insertFieldInText, text, std::move(undo),
                                               before);
@@ -93,7 +103,7 @@ TextCommand pasteText(EditedReport& report, Choices& choices, RDTextObject& text
     RDParagraph& paragraph = source->AddParagraph(std::make_unique<RDParagraph>());
     paragraph.AddElement(makeRef<RDTextElement>(choices.from(kTexts), report.font(), Color{}));
     if (!many && choices.oneIn(3))
-      paragraph.AddElement(makeRef<RDFieldElement>(report.field(choices.from(kColumns)), report.font()));
+      paragraph.AddElement(makeRef<RDFieldElement>(anyShown(report, choices, text), report.font()));
   }
   return std::make_unique<TextParagraphCommand>(report.document(), text, std::move(source));
 }

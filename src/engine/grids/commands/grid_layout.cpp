@@ -59,6 +59,7 @@ ErrorCode GridContentsCommand::Do() {
 
 ErrorCode GridContentsCommand::keep(RDGridObject& grid, State& state) const {
   state.identity = grid.GetIdentity();
+  if (auto e = state.totals.keep(grid)) return e;
   if (auto e = state.charts.keepOfGrid(grid)) return e;
   return state.layout.write(GetReportDefinition(),
                             [&](QMArchive& archive) { return grid.StoreLayout(archive); });
@@ -82,6 +83,7 @@ ErrorCode GridContentsCommand::restore(RDGridObject& grid, const State& state) c
                                  [&](QMArchive& archive) { return grid.LoadLayout(archive); }))
     return e;
   grid.TakeIdentity(state.identity);
+  if (auto e = state.totals.restore(grid)) return e;
   if (auto e = state.charts.restore(GetReportDefinition())) return e;
   grid.NotifyDependents(HintStale);  // The summaries are new fields, which charts are to stay with.
   return 0;

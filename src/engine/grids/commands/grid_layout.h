@@ -3,6 +3,7 @@
 #include "engine/grids/cross_tab_description.h"
 #include "report/commands/command_steps.h"
 #include "report/commands/groups/kept_charts.h"
+#include "report/commands/object_place.h"
 #include "report/commands/report_command.h"
 #include "report/commands/snapshot.h"
 #include "report/needs/grids.h"
@@ -44,7 +45,8 @@ class GridContentsCommand : public GridLayoutCommand {
   struct State {
     Snapshot layout;
     GridIdentity identity;
-    KeptCharts charts;  // Charts lose the summary that they show when the grid does.
+    ShownSummaries totals;  // in its texts
+    KeptCharts charts;      // Charts lose the summary that they show when the grid does.
   };
   ErrorCode keep(RDGridObject&, State&) const;
   ErrorCode restore(RDGridObject&, const State&) const;

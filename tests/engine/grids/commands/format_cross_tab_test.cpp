@@ -5,6 +5,7 @@
 #include "framework/draw/font_manager.h"
 #include "platform/window/script.h"
 #include "report/commands/formats/font_commands.h"
+#include "report/fields/constant_fields.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/stored_fields.h"
 #include "report/objects/object_format.h"
@@ -127,6 +128,22 @@ TEST_CASE("A smaller font of a heading leaves the values beside it their height"
             0);
   for (size_t i = 0; i < grid.GetCellCount(); ++i)
     CHECK(grid.GetCellAt(i)->GetObjectAt(0)->GetHeight() == height);
+}
+
+TEST_CASE("A group's total in a heading is still that group's when a change of the cross-tab is undone") {
+  Formatted report;
+  report.addGroup(report.field("Customers.Country"));
+  const auto heading = [&]() -> RDTextObject& {
+    return dynamic_cast<RDTextObject&>(*report.crossTab.GetDefinition().GetAt(Axis::Rows, 0)->GetTotal());
+  };
+  heading().GetParagraphs()[0]->AddElement(
+      makeRef<RDFieldElement>(report.summary(report.field("Orders.Amount"), 1), report.font()));
+  CHECK(report.format([](VCrossTabDescription& description) {
+    description.formats.cells.push_back(filledWith(kColours[0]));
+  }) == 0);
+  must(report.document().Undo());
+  REQUIRE(heading().GetFieldElementCount() == 1);
+  CHECK(groupLevelOf(*heading().GetFieldElement(0)->GetFieldDefinition()) == 1);
 }
 
 TEST_CASE("A heading that is being edited takes the look of its class too") {
