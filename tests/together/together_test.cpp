@@ -285,7 +285,9 @@ void dropWhatIsCut(std::vector<PageSection>& sections, int32_t edge = INT32_MAX)
           std::erase_if(line.texts, [&](const PageText& text) { return text.x >= right - kSliver; });
       else
         std::erase_if(object.lines, [&](const PageLine& line) {
-          const int32_t across = line.baseline - object.textBox.top;
+          QMRotation rotation;
+          rotation.Set(object.textBox, object.rotation);
+          const int32_t across = line.baseline - rotation.UnrotateRect(object.textBox).top;
           const int32_t x = object.rotation == 90 ? object.rect.left + across : object.rect.right - across;
           return x >= right - kSliver;
         });
