@@ -43,7 +43,7 @@ Result<Kept<RDReportDocument>> CMApplication::OpenReport(const std::string& path
   if (how != vrOpenReportByDefault && how != vrOpenReportByTempCopy) return E_INVALIDARG;
   // Only tries whether the file can be read, so that the client hears why not.
   if (auto e = guarded([&] { CFile(path, CFile::modeRead | CFile::shareDenyNone); }))
-    return failureToOpen(path, e).Raise();
+    return failureToOpen(path, e).Raise(IApplication::iid);
 
   auto report = makeKept<RDReportDocument>();
   AddReport(*report);
@@ -57,7 +57,7 @@ Result<Kept<RDReportDocument>> CMApplication::OpenReport(const std::string& path
   if (!failure) return report;
   // A question that the user cancels is no failure of the call. The client gets the report as it is then.
   if (QMIsUserCancelled(failure)) return report;
-  return failureToOpen(path, failure).Raise();
+  return failureToOpen(path, failure).Raise(IApplication::iid);
 }
 
 Result<Kept<RDReportDocument>> CMApplication::NewReport() {

@@ -47,12 +47,12 @@ FileFailure failureToSave(const std::string& path, ErrorCode failure) {
   return told;
 }
 
-HRESULT FileFailure::Raise() const {
-  return SetAutomationError(IReport::iid, code, message);
+HRESULT FileFailure::Raise(const GUID& ofInterface) const {
+  return SetAutomationError(ofInterface, code, message);
 }
 
 Status afterSave(const std::string& path, ErrorCode failure) {
-  return failure ? Status(failureToSave(path, failure).Raise()) : Status();
+  return failure ? Status(failureToSave(path, failure).Raise(IReport::iid)) : Status();
 }
 
 }  // namespace vr

@@ -8,7 +8,7 @@ struct FileFailure {
   ErrorCode code;       // what befell the file, such as a full disk
   std::string message;  // "orders.rpt cannot be saved. Disk full."
 
-  HRESULT Raise() const;  // as the answer to a client
+  HRESULT Raise(const GUID& ofInterface) const;  // as the answer to a client
 };
 FileFailure failureToOpen(const std::string& path, ErrorCode);
 FileFailure failureToSave(const std::string& path, ErrorCode);

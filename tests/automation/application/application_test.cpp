@@ -12,6 +12,7 @@
 #include "client/Sections.h"
 #include "client/viewer/page_source.h"
 #include "framework/options/options_store.h"
+#include "platform/com/error_info.h"
 #include "report/document/report_document.h"
 #include "report/fields/special_fields.h"
 #include "support/handles.h"
@@ -44,6 +45,10 @@ TEST_CASE("what is no report is refused with a description") {
     CHECK(failureOf([&] { application.OpenReport(c.path, c.method); }) == c.failure);
   }
   CHECK(readFile(text) == "Dear reader,");
+
+  ComPtr<IReport> none;
+  CHECK(failed(application.get()->OpenReport(Bstr(text).get(), Variant::missing(), none.out())));
+  CHECK(takeErrorInfo().iid == IApplication::iid);
 }
 
 TEST_CASE("a report opens in its place or as a copy, and a new one is empty") {

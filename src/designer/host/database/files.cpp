@@ -47,7 +47,7 @@ Status ReportDesign::SaveAs(Ready) {
   if (!failure) return {};
   const FileFailure told = failureToSave(copy, failure);
   applicationMessageBox(told.message, MB_ICONEXCLAMATION);
-  return told.Raise();
+  return told.Raise(IDReport::iid);
 }
 
 }  // namespace vr

@@ -73,7 +73,7 @@ Result<One> ReportDesign::reportExpert(Ready, HostWindow parent, IDispatch* data
     const ErrorCode failure = isForeignDesign(path) ? ImportDataReportDesigner(object(), data, path)
                                                     : ReplaceReport(object(), path);
     if (QMIsUserCancelled(failure)) return failure;
-    if (failure) return failureToOpen(path, failure).Raise();
+    if (failure) return failureToOpen(path, failure).Raise(IDReport::iid);
     return kMade;
   }
 }
