@@ -34,7 +34,7 @@ ErrorCode LoadNumberToWordsLibrary() {
   if (ready) return 0;
 
   const std::string path = findLibrary(kFileName);
-  if (path.empty()) return QMSetError(error::userFunctionLibraryNotFound);
+  if (path.empty()) return QMSetError(error::userFunctionLibraryNotFound, 0, std::string(kFileName));
   auto library = std::make_unique<FLNumberToWordsLibrary>(path);
   if (auto e = library->Load()) {
     const QMErrorInfoPtr chain = QMMakeCurrentError(e);

@@ -18,6 +18,8 @@ ErrorCode QMErrorInfo::GetRootCode() const {
 
 std::string QMErrorInfo::GetMessage() const {
   std::string format = resourceText(code_.value);
+  // A record has one text. A message that takes several is told whole by the cause that goes with it.
+  if (cause_ && format.find("%2") != format.npos) return {};
   const bool isOfFile = code_.value > error::fileError.value && code_.value <= error::endOfFile.value;
   if (isOfFile && !text_.empty()) return text_ + ": " + format;  // "orders.pdf: Disk full."
   return QMFormatPercentArgs(format, {text_}).value_or(format);  // some texts have percent signs of their own

@@ -69,7 +69,7 @@ ErrorCode LoadResourceDll(Resources& out, std::string_view baseName, uint32_t ex
     ErrorCode e = TryLoadResourceDll(out, baseName, expectedVersion, wanted);
     if (!e || wanted == users) return e;
   }
-  if (users.empty()) return QMSetError(error::libraryBindFailed);
+  if (users.empty()) return QMSetError(error::libraryBindFailed, 0, std::string(baseName));
   return TryLoadResourceDll(out, baseName, expectedVersion, users);
 }
 

@@ -185,6 +185,7 @@ TEST_CASE_FIXTURE(LibraryFolders, "States are captured of the libraries that kee
 TEST_CASE_FIXTURE(LibraryFolders, "The library for ToWords is looked for until it is whole") {
   const WithoutOwnLibraries without;
   CHECK(LoadNumberToWordsLibrary() == error::userFunctionLibraryNotFound);
+  CHECK(QMGetCurrentError()->GetMessage() == "The function library \"VRXlat32.DLL\" cannot be found.");
   install("old_functions", second, "vrxlat32.so");
   CHECK(LoadNumberToWordsLibrary() == error::userFunctionEntryMissing);
   install("plain_words", first, "VRXlat32.so");

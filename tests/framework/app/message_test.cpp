@@ -87,4 +87,10 @@ TEST_CASE("A reported error shows a box for each record that has a text, and is 
   QMReportError(e);
   CHECK(DialogScript::failures() == "");
   CHECK_FALSE(bool(QMGetCurrentError()));
+
+  // The record alone could not name the missing function.
+  e = QMSetError(error::missingDriverFunction, QMSetError(error::driverMessage, 0, "x lacks the function f"));
+  DialogScript::answer("x lacks the function f", IDOK);
+  QMReportError(e);
+  CHECK(DialogScript::failures() == "");
 }

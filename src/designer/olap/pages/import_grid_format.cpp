@@ -33,7 +33,9 @@ class ImpQRVLibrary : public QMDLLModule {
   }
 
  private:
-  ErrorCode BindEntries() override { return FindMissingEntry() ? QMSetError(error::libraryLoadFailed) : 0; }
+  ErrorCode BindEntries() override {
+    return FindMissingEntry() ? QMSetError(error::libraryLoadFailed, 0, GetFileName()) : 0;
+  }
 
   LibraryEntry<HRESULT(const GUID&, void**)> create_{*this, "ImpQRVCreateObject", E_FAIL};
   LibraryEntry<int32_t(char*)> free_{*this, "ImpQRVFreeString", 0};
