@@ -52,8 +52,11 @@ class RecordJob : public FormatJob {
 inline bool isVisible(const ExportSectionFormat& format) {
   return format.shown.value && format.shownForDrillDown.value;
 }
+inline bool hasFormula(const ExportSectionFormat& format) {  // one that decides whether the section is shown
+  return format.shown.formula || format.shownForDrillDown.formula;
+}
 inline bool mayChange(const ExportSectionFormat& format) {
-  return format.shown.formula || format.shownForDrillDown.formula || format.changedByClient;
+  return hasFormula(format) || format.changedByClient;
 }
 // Whether the section is shown for some records at least.
 inline bool mayShow(const ExportSectionFormat& format) {

@@ -46,7 +46,7 @@ bool describesGroup(const TableColumn& column) {
 
 // What a handler decides about a footer is known only behind the rows of its group.
 bool mayShowWithoutClient(const ExportSectionFormat& format) {
-  return isVisible(format) || format.shown.formula || format.shownForDrillDown.formula;
+  return isVisible(format) || hasFormula(format);
 }
 
 // Parameters, and formulas that name no field but these.

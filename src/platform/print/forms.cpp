@@ -1,5 +1,7 @@
 // Paper as reports name it: by number. The names are stored with a report, so they are the same in every
 // language.
+#include <algorithm>
+
 #include "platform/base/units.h"
 #include "platform/print/printer.h"
 
@@ -92,7 +94,11 @@ constexpr Form kForms[] = {
     {66, "A2", mm(420), mm(594)},
     {67, "A3 Transverse", mm(297), mm(420)},
     {68, "A3 Extra Transverse", mm(322), mm(445)},
+    // 69 to 118 are paper that only other programs know. Numbers of our own begin behind them.
 };
+static_assert(std::ranges::adjacent_find(kForms, std::ranges::greater_equal(), &Form::id) ==
+                  std::end(kForms) &&
+              std::end(kForms)[-1].id < DMPAPER_USER);
 
 }  // namespace
 

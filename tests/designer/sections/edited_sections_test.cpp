@@ -75,6 +75,8 @@ std::vector<std::string> shownBy(EditedSections& sections) {
 
 TEST_CASE(
     "random edits of the sections reach the report as the list shows them, and one undo takes them back") {
+  constexpr size_t kNoFlags = 2;  // the colour, and an area's value
+  REQUIRE(std::size(kFlags) + kNoFlags == formatTable<V>().attributes.size());
   for (uint32_t seed = 1; seed <= 120; ++seed) {
     Choices choices(seed);
     EditedReport report(choices.from(kEditedKinds));

@@ -68,7 +68,7 @@ TEST_CASE("What a formula's role gives it") {
       {{Format, 23, FormulaName::ToolTipText}, "Tool_Tip_Text", String},
       {{Format, 34, FormulaName::FontSize}, "Font_Size", Number},
       {{Format, 1, FormulaName::FontColor}, "Font_Color", Number},
-      {{Format, 35, FormulaName(87)}, "Given", String},
+      {{Format, 35, FormulaName(255)}, "Given", String},
       {{Format, -1}, "Given", String},
   };
   for (const auto& c : cases) {
