@@ -48,6 +48,7 @@ struct PFPageBuilder::AreaRun {
   std::optional<Place> first;  // where its first section on this page stands
   Options options;
   PFFormattedSection *firstPlaced = nullptr, *lastPlaced = nullptr;
+  uint32_t endOfShown = 0;  // the page's mark behind `lastPlaced`
 
   bool resumes(const RDSection& section) const {
     return began && began->start.section == &section && began->resumeOffset;
@@ -152,8 +153,8 @@ bool PFPageBuilder::isLabel(const RDArea& area) const {
          area.GetIdentifier().kind == AreaKind::Detail;
 }
 
-void PFPageBuilder::resetNumberAfterPage() {
-  if (!resetMark_) resetMark_ = page_->TakeMark();
+void PFPageBuilder::resetNumberAfterPage(uint32_t mark) {
+  resetMark_ = std::min(resetMark_.value_or(mark), mark);
 }
 
 // ---- Sections of the body
@@ -288,6 +289,7 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
       placed.firstOfArea = true;
     }
     run.lastPlaced = &placed;
+    run.endOfShown = page_->TakeMark();
     if (result.rest) {
       Place rest = here;
       if (result.changesVariables) {
@@ -297,7 +299,7 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
       breakAt(std::move(rest), std::move(result.rest));
       return 0;
     }
-    if (options->resetPageNumberAfter) resetNumberAfterPage();
+    if (options->resetPageNumberAfter) resetNumberAfterPage(run.endOfShown);
     if (options->printAtBottomOfPage && !run.options->printAtBottomOfPage && !resumes && !label)
       page_->PushSectionsToBottom(placed);
   }
@@ -309,8 +311,10 @@ void PFPageBuilder::finishArea(AreaRun& run) {
   RDSection& firstSection = *run.area.GetSections()[0];
   if (run.options->newPageAfter && !(isReportHeader(place) && isEmpty(run.area)))
     breakBeforeNextVisible_ = true;
-  // Until the page header is done, any other area was hidden.
-  if (run.options->resetPageNumberAfter && (pageHeaderDone_ || isReportHeader(place))) resetNumberAfterPage();
+  // Until the page header is done, any other area was hidden. Hidden sections at its end may go to the next
+  // page, but what it shows stays.
+  if (run.options->resetPageNumberAfter && (pageHeaderDone_ || isReportHeader(place)))
+    resetNumberAfterPage(run.lastPlaced ? run.endOfShown : page_->TakeMark());
 
   Ref<PFFormattedSection> placeholder;
   if (run.firstPlaced) {
@@ -364,7 +368,8 @@ ErrorCode PFPageBuilder::formatFixedSection(RDSection& section, int32_t& footerR
     fits = false;
     return 0;
   }
-  if (footer && (options->resetPageNumberAfter || ofArea->resetPageNumberAfter)) resetNumberAfterPage();
+  if (footer && (options->resetPageNumberAfter || ofArea->resetPageNumberAfter))
+    resetNumberAfterPage(page_->TakeMark());
   placed.repeating = section.GetAreaKind() == AreaKind::Group;
   if (placed.repeating && result.cutOff && !placed.IsBlank()) {
     fits = false;

@@ -154,7 +154,7 @@ class PFPageBuilder {
   bool hidesPageAreas() const;
   void indent(PFFormattedSection&, const RDSectionOptionsInstance& ofArea) const;
   ErrorCode takeVariables(Ref<FLVariableValueSet>&);
-  void resetNumberAfterPage();
+  void resetNumberAfterPage(uint32_t mark);
 
   RDReportDefinition& report_;
   RDAreaPair* const pagePair_;  // null without page header and footer

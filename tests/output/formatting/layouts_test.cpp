@@ -185,6 +185,14 @@ TEST_CASE("Sections fill pages of five lines as their options say") {
          Book::options(b.header()).newPageBefore = Book::options(b.footer()).resetPageNumberAfter = true;
        },
        "A a1 a2 1/2 | a3 /A 2/2 | B b1 b2 1/2 | b3 b4 /B 2/2 | C c1 /C 1/1"},
+      {"they do so too where the footer's last section is hidden",
+       [](Book& b) {
+         b.show(b.pageFooter(), "ToText(PageNumber, 0)");
+         Book::options(*b.footer().GetArea()).resetPageNumberAfter = true;
+         Book::options(b.footer()).newPageAfter = true;
+         Book::options(b.addSection(b.footer())).suppress = true;
+       },
+       "A a1 a2 a3 1 | /A 2 | B b1 b2 b3 1 | b4 /B 2 | C c1 /C 1"},
   };
   for (auto& c : cases) {
     CAPTURE(std::string(c.name));

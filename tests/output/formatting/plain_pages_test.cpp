@@ -125,7 +125,8 @@ class PlainPages {
       bool hasBody = false;
       for (size_t i = first; i < next_; ++i) {
         hasBody |= isShown(i);
-        if ((isShown(i) && sectionOf(i).resetsNumber.at(lines_[i].record)) ||
+        if ((isShown(i) && (sectionOf(i).resetsNumber.at(lines_[i].record) ||
+                            (areaOf(i).resetsNumber && isLastOfArea(i)))) ||
             (hasBody && lines_[i].endsArea && areaOf(i).resetsNumber))
           number = 1;
       }
@@ -158,6 +159,12 @@ class PlainPages {
     return !areaOf(line).hidden && !sectionOf(line).hidden.at(record);
   }
   bool isShown(size_t line) const { return isShownAt(line, lines_[line].record); }
+  // Whether the area shows nothing after the line.
+  bool isLastOfArea(size_t line) const {
+    while (!lines_[line].endsArea)
+      if (isShown(++line)) return false;
+    return true;
+  }
   size_t beginOfArea(size_t line) const { return line - lines_[line].section; }
 
   // They follow the record with which the page begins. A header that goes on is repeated as far as it came.
