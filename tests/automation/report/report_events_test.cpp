@@ -122,6 +122,23 @@ TEST_CASE("What a handler counts in a variable counts on every page, beside what
   CHECK(lastPage == 3);  // The empty footer of the report needs none.
 }
 
+TEST_CASE("A handler that reads a formula which counts leaves the count alone") {
+  PrintedBook book;
+  book.show(book.details(),
+            book.report.addFormula("Count", "WhilePrintingRecords; NumberVar n := n + 1; ToText (n, 0)"));
+  const Report report = handleOf<Report>(book.report.document());
+  std::string read;
+  const auto reading = report.Sections()["GH1"].onFormat([&](const client::Object&) {
+    read += report.FormulaFields().GetItemByName("Count").Value().text() + " ";
+  });
+  book.print();
+  std::string words;
+  for (const auto& page : linesOfPdf(book.folder / "book.pdf"))
+    for (const std::string& line : page) words += line + " ";
+  CHECK(words == "A a1 1 a2 2 a3 3 /A B b1 4 b2 5 b3 6 b4 7 /B C c1 8 /C ");
+  CHECK(read == "1 4 8 ");
+}
+
 TEST_CASE("A handler hides every second record, and the design stays as it was") {
   PrintedBook book;
   const Report report = handleOf<Report>(book.report.document());
