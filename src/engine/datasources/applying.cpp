@@ -48,9 +48,16 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   cancelled_ = stopRequested_ = stopAfterChange_ = false;
   const bool needsOriginalOrder = !request.keepRecords && hasLostOrder() && numbersGroups();
   if (auto e = startJob()) return e;
+  const auto refreshSpecialFields = [&]() -> ErrorCode {
+    const bool isShownLater = request.keepRecords || (request.wanted && request.wanted != this);
+    const ErrorCode failure = RefreshSpecialFields();
+    if (!failure || !isShownLater) return failure;
+    QMClearError();  // What a faulty formula cannot tell is found out before they are shown.
+    return 0;
+  };
   if (!isFirst && !changes.HasAnyChange() && !request.direct && !needsOriginalOrder && !copied_) {
     if (!state_.isPlanned) planReading();
-    return RefreshSpecialFields();
+    return refreshSpecialFields();
   }
 
   ReleaseCaches();
@@ -73,10 +80,7 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
     GetDocument()->GetDataSourceManager()->InvalidateNodeLists();
   state_.isSelectionStale = request.keepRecords;  // A run looks again whether they have all that it selects.
   planReading();
-  const ErrorCode failure = RefreshSpecialFields();
-  if (!failure || !request.keepRecords) return failure;
-  QMClearError();  // What a faulty formula cannot tell is found out before they are shown.
-  return 0;
+  return refreshSpecialFields();
 }
 
 // Records that only lack columns, others that are selected now, or their order, are set aside until others

@@ -22,6 +22,9 @@ struct AnalysisRequest {
   // older file format stores the values of all, and libraries for exports with an older interface read them.
   bool direct = false;
   bool keepRecords = false;  // The records that are there stay, though the report needs other columns.
+  // The data source that is to be shown. Formulas that fail for the parameter values of another one are no
+  // failure then.
+  const DSDataSourceBase* wanted = nullptr;
 };
 
 class DSDataSourceAnalysis : public QMObject, public RefCounted {

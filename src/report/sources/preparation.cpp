@@ -120,7 +120,7 @@ ErrorCode DSDataSourceManager::ReadWithProgress(DSDataSourceBase& source, bool i
     if (isNew || source.HasOnlyFormerRecords() || (!source.HasUsableRecords() && !source.IsCancelled())) {
       Ref<DSDataSourceNodeList> list;
       if (auto e = listOfDepth(source.GetDepth(), list)) return e;
-      if (auto e = list->Analyse({}, &source)) return e;
+      if (auto e = list->Analyse({.wanted = &source}, &source)) return e;
     }
     if (!held) return 0;
     source.SetStopRequested(false);
@@ -254,7 +254,11 @@ ErrorCode DSDataSourceManager::PrepareDataSources(DSDataSourceBase*& source, con
       const bool hadRecords = held->HasUsableRecords();
       Ref<DSDataSourceNodeList> list;
       if (auto e = listOfDepth(held->GetDepth(), list)) return e;
-      if (auto e = thenFindAgain(list->Analyse({how.loadSavedData, stale, how.refresh}))) return e;
+      if (auto e = thenFindAgain(list->Analyse({.loadSavedData = how.loadSavedData,
+                                                .savedDataAreStale = stale,
+                                                .direct = how.refresh,
+                                                .wanted = held.get()})))
+        return e;
       isQueryNew = hadRecords && !held->HasUsableRecords() && list->GetGroupRange().last != detailLevel();
     }
     // Subreports keep the data sources of earlier pages. They learn of the report's changes before pages use

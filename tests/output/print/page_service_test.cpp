@@ -726,6 +726,25 @@ TEST_CASE("Records stay until those for another value of a parameter have been r
   CHECK(show(saved) == first);
 }
 
+TEST_CASE("A formula that fails for a former value of a parameter leaves the next run alone") {
+  KeptReport report(1);
+  report.addParameter("Rate", FieldType::Number);
+  report.show(report.details(), report.addFormula("Share", "{?Rate}"));
+  const auto client = handleOf<client::Report>(report.document());
+  const auto show = [&](double rate) {
+    client.ParameterFields()[1].SetCurrentValue(rate);
+    PrintExportJob* job = nullptr;
+    must(report.document().GetPrintExportJob(job));
+    Variant bytes;
+    return job->RenderEPF({}, "", 1, &bytes, kCaller) == S_OK ? wordsOfStream(bytes) : "failed";
+  };
+  CHECK(show(0) == "s 2.00 0.00");
+  report.setFormula("@Share", "10 / {?Rate}");
+  CHECK(show(4) == "s 2.00 2.50");
+  CHECK(show(0) == "failed");
+  CHECK(show(5) == "s 2.00 2.00");
+}
+
 TEST_CASE("A selection whose records cannot be read leaves a viewer the former one with its records") {
   for (const bool isGrouped : {false, true}) {
     CAPTURE(isGrouped);
