@@ -5,6 +5,7 @@
 #include "platform/base/enum_value.h"
 #include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
+#include "report/commands/formats/look_commands.h"
 #include "report/commands/objects/object_fonts.h"
 #include "report/definition/change.h"
 #include "report/definition/report_definition.h"
@@ -128,6 +129,10 @@ Status RDReportObjectProxy::ApplyAdornment(const RDAdornmentType& border) {
   refuse(admits(Need::Editable));
   RDReportObject& object = this->object();
   RDReportDefinition& report = *object.GetReportDefinition();
+  if (object.GetOwningGridObject() && !isInFormatEvent()) {  // The grid makes room for it.
+    RecordChange();
+    return ChangeAdornmentCommand(*report.GetDocument(), object, border).Do();
+  }
   const Rect before = fullRectOf(object);
   const bool mayChange = object.MayGrow() || object.HasConditionalFormulas();
   ObjectSectionNotice notice(object, object.GetSection(), before, mayChange, /*flags=*/1);

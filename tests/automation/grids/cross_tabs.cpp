@@ -61,6 +61,15 @@ struct ClientCrossTab {
 
 }  // namespace
 
+TEST_CASE_FIXTURE(ClientCrossTab, "A cross-tab makes room for a frame that a client gives one of its objects") {
+  crossTab.SummaryFields().Add("{O.Amount}");
+  RDReportObject& cell = *engine.GetDefinition().GetCellAt(0)->GetObjectAt(0);
+  const Size before = engine.GetSize();
+  handleOf<client::ReportObject>(*cell.GetProxy()).setHasDropShadow(true);
+  CHECK(engine.GetWidth() > before.cx);
+  CHECK(engine.GetHeight() > before.cy);
+}
+
 TEST_CASE("A client designs a cross-tab, whose printed cells are what SQL counts") {
   const TestFolder folder;
   const std::string data = folder / "sales.db", design = folder / "sales.rpt", pdf = folder / "sales.pdf";

@@ -92,6 +92,11 @@ class Session {
     return size_t(report_.document().GetUndoNames(names));
   }
 
+  bool isHistoryEmpty() const {
+    QMStringArray names;
+    return !undoCount() && !report_.document().GetRedoNames(names);
+  }
+
   std::string compare() const {
     if (undoCount() != position_) return "the history is at another position";
     return report_.stored() == stored_[position_] ? "" : "the report is stored otherwise";
@@ -114,7 +119,12 @@ class Session {
     what_ = row.name;
     Choices choices(step.seed);
     std::unique_ptr<QMCommand> command = row.make(report_, choices);
-    if (!command) return {};
+    if (!command) {
+      if (!isHistoryEmpty()) return {};
+      stored_ = {report_.stored()};  // A program may have changed the report.
+      position_ = 0;
+      return {};
+    }
     if (report_.document().SubmitCommand(std::move(command))) {
       what_ += " (refused)";
       return compare();
@@ -142,7 +152,7 @@ std::vector<EditRow> allEdits() {
   std::vector<EditRow> rows;
   for (std::span<const EditRow> table :
        {placingEdits(), sectionEdits(), fieldEdits(), formatEdits(), groupEdits(), crossTabEdits(),
-        olapEdits(), textEdits(), chartEdits()})
+        olapEdits(), textEdits(), chartEdits(), programEdits()})
     rows.insert(rows.end(), table.begin(), table.end());
   return rows;
 }

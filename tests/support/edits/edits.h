@@ -24,6 +24,7 @@ std::span<const EditRow> crossTabEdits();
 std::span<const EditRow> olapEdits();
 std::span<const EditRow> textEdits();
 std::span<const EditRow> chartEdits();
+std::span<const EditRow> programEdits();  // They make no commands.
 std::vector<EditRow> allEdits();
 
 struct EditStep {
