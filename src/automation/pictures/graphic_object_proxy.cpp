@@ -18,7 +18,7 @@ constexpr int32_t PictureScale::*scaleOf(RDGraphicObjectProxy::Axis axis) {
 
 }  // namespace
 
-// The section grows with a picture that gets higher.
+// The section grows with a picture that gets higher, and with its frame.
 Status RDGraphicObjectProxy::apply(const PictureScale& scale, Axis changed) {
   RDGraphicObject& picture = object();
   RDSection& section = *picture.GetSection();
@@ -27,7 +27,7 @@ Status RDGraphicObjectProxy::apply(const PictureScale& scale, Axis changed) {
                              /*flags=*/1);
   picture.ComputeCropScale(scale);
   tellObjectMoved(notice);
-  if (changed == Axis::Vertical) section.GrowTo(picture.GetContentRect().bottom);
+  if (changed == Axis::Vertical) section.GrowTo(picture.GetFullRect().bottom);
   return {};
 }
 

@@ -95,6 +95,10 @@ TEST_CASE("A picture is scaled from 1 to 10000 percent, and its section grows wi
   CHECK(photo.report.details().GetHeight() == 2880);
   CHECK(photo.report.changes.back() == ChangeSectionHeight);
   CHECK(photo.report.sent(ChangeObjectMoved));
+  client.setHasDropShadow(true);
+  client.setYScaling(3);
+  CHECK(photo.object.GetFullRect().bottom > photo.object.GetContentRect().bottom);
+  CHECK(photo.report.details().GetHeight() == photo.object.GetFullRect().bottom);
 }
 
 TEST_CASE("Another width leaves the scaling of the height") {
