@@ -40,6 +40,19 @@ Status DrawingProxy::span(Point start, Point end) {
   return {};
 }
 
+// Both ends follow, each in its section, and a line stays horizontal or vertical.
+Status DrawingProxy::place(const Rect& content) {
+  refuse(admits(Need::Ready));
+  const Rect before = object().GetContentRect();
+  const Point from = content.topLeft(),
+              to{end().x + content.right - before.right, end().y + content.bottom - before.bottom};
+  const auto* line = dynamic_cast<const RDLineObject*>(&object());
+  if (line && (line->IsHorizontal() ? to.y != from.y : to.x != from.x)) return E_INVALIDARG;
+  const bool getsLower = content.height() < before.height();
+  if (to.y < (endsElsewhere() ? 0 : from.y + (getsLower ? kLeastLength : 0))) return E_INVALIDARG;
+  return span(from, to);
+}
+
 Status DrawingProxy::SetLineThickness(Ready, int32_t twips) {
   if (IsBrokenLine(VRLineStyle(object().GetLineStyle())) && twips) return E_INVALIDARG;
   return kThickness.put(*this, twips);

@@ -34,6 +34,8 @@ class DrawingProxy : public ObjectProxyOf<RDDrawingObject> {
   bool endsElsewhere() const { return &endSection() != object().GetSection(); }
   // Moves both ends of a line or box as one change. Sections grow with it. A refused move changes nothing.
   Status span(Point start, Point end);
+  // For clients that know it only as a report object.
+  Status place(const Rect& content) override;
   Status thinFor(VRLineStyle);  // Dashes and dots have no thickness.
   void setOption(bool& option, bool on);
 };

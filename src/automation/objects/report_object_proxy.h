@@ -74,7 +74,7 @@ class RDReportObjectProxy : public Categorized<PropertyNotices<ServedProxy>> {
 
  protected:
   bool isInFormatEvent() const;
-  Status place(const Rect& content);
+  virtual Status place(const Rect& content);
 };
 
 // IReportObject, with the rules that all objects share. It is also the proxy of a kind that has no row.

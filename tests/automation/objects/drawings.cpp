@@ -1,6 +1,7 @@
 #include "client/ReportObject.h"
 #include "report/definition/change.h"
 #include "shown_objects.h"
+#include "support/handles.h"
 
 using namespace vr;
 
@@ -147,4 +148,34 @@ TEST_CASE("A box closes at page breaks as a client says, whichever of its interf
   box.object.closeAtPageBreak = false;
   CHECK(box.client.put("CornerEllipseWidth", 100) == S_OK);
   CHECK(box.object.closeAtPageBreak);
+}
+
+TEST_CASE("Who knows a drawing only as an object moves both of its ends, and no line gets oblique") {
+  Drawn<RDLineObject> across({1000, 100}, {3000, 100}), down({500, 0}, {500, 300});
+  Drawn<RDBoxObject> box({100, 50}, {1100, 250}), beyond({100, 50}, {1100, 250});
+  beyond.object.SetEndSection(beyond.report.definition().GetSection(AreaKind::Report, 0, 0, false));
+  beyond.object.endPoint = {1100, 10};
+  beyond.object.RecomputeSpan(&beyond.report.details(), {100, 50});
+  using client::ReportObject;
+  const auto check = [](const auto& drawn, std::initializer_list<std::pair<void (*)(const ReportObject&), Ends>> puts) {
+    const ReportObject object(ComPtr<IDispatch>(drawn.client.get()).template as<IReportObject>());
+    for (const auto& [put, after] : puts) {
+      const Ends before = drawn.ends();
+      CAPTURE(before.left);
+      CAPTURE(before.top);
+      CHECK(failureOf([&] { put(object); }) == (before == after ? "E_INVALIDARG" : ""));
+      CHECK(drawn.ends() == after);
+    }
+  };
+  check(across, {{[](const ReportObject& o) { o.setLeft(200); }, {200, 100, 2200, 100}},
+                 {[](const ReportObject& o) { o.setWidth(500); }, {200, 100, 700, 100}},
+                 {[](const ReportObject& o) { o.setHeight(300); }, {200, 100, 700, 100}}});
+  check(down, {{[](const ReportObject& o) { o.setHeight(900); }, {500, 0, 500, 900}},
+               {[](const ReportObject& o) { o.setWidth(500); }, {500, 0, 500, 900}},
+               {[](const ReportObject& o) { o.setTop(700); }, {500, 700, 500, 1600}}});
+  check(box, {{[](const ReportObject& o) { o.setTop(60); }, {100, 60, 1100, 260}},
+              {[](const ReportObject& o) { o.setHeight(20); }, {100, 60, 1100, 260}},
+              {[](const ReportObject& o) { o.setWidth(400); }, {100, 60, 500, 260}}});
+  check(beyond, {{[](const ReportObject& o) { o.setTop(150); }, {100, 150, 1100, 110}},
+                 {[](const ReportObject& o) { o.setTop(0); }, {100, 150, 1100, 110}}});
 }
