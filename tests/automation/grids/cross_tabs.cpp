@@ -61,7 +61,8 @@ struct ClientCrossTab {
 
 }  // namespace
 
-TEST_CASE_FIXTURE(ClientCrossTab, "A cross-tab makes room for a frame that a client gives one of its objects") {
+TEST_CASE_FIXTURE(ClientCrossTab,
+                  "A cross-tab makes room for a frame that a client gives one of its objects") {
   crossTab.SummaryFields().Add("{O.Amount}");
   RDReportObject& cell = *engine.GetDefinition().GetCellAt(0)->GetObjectAt(0);
   const Size before = engine.GetSize();

@@ -157,7 +157,8 @@ TEST_CASE("Who knows a drawing only as an object moves both of its ends, and no 
   beyond.object.endPoint = {1100, 10};
   beyond.object.RecomputeSpan(&beyond.report.details(), {100, 50});
   using client::ReportObject;
-  const auto check = [](const auto& drawn, std::initializer_list<std::pair<void (*)(const ReportObject&), Ends>> puts) {
+  const auto check = [](const auto& drawn,
+                        std::initializer_list<std::pair<void (*)(const ReportObject&), Ends>> puts) {
     const ReportObject object(ComPtr<IDispatch>(drawn.client.get()).template as<IReportObject>());
     for (const auto& [put, after] : puts) {
       const Ends before = drawn.ends();

@@ -1,7 +1,50 @@
+#include <random>
+
 #include "report/definition/change.h"
 #include "shown_objects.h"
+#include "support/seeds.h"
 
 using namespace vr;
+
+namespace {
+
+void changeAtRandom(const NamedClient& text, std::minstd_rand& random) {
+  static constexpr const char* kNumbers[] = {
+      "LeftIndent", "RightIndent",  "FirstLineIndent",   "CharacterSpacing",
+      "TextColor",  "HorAlignment", "TextRotationAngle", "CanGrow",
+      "Width",      "Height"};
+  static constexpr const char* kTexts[] = {"", "Sum", "two\rlines", "a\tb\r",
+                                           "a text that needs several lines"};
+  static constexpr int32_t kValues[] = {0, 1, 2, 3, 100, 400, 900, 2000};
+  const auto any = [&](const auto& list) {
+    return list[random() % std::size(list)];
+  };
+  const uint32_t what = random() % 6;
+  if (what == 0)
+    static_cast<void>(text.call("SetText", {any(kTexts)}));
+  else if (what == 1)
+    static_cast<void>(NamedClient(text("Font")).put("Size", int32_t(4 + random() % 30)));
+  else if (what == 2)
+    static_cast<void>(text.call("SetLineSpacing", {int32_t(1 + random() % 3), int32_t(vrMultipleSpacing)}));
+  else
+    static_cast<void>(text.put(any(kNumbers), any(kValues)));  // Each refuses some of them.
+}
+
+}  // namespace
+
+TEST_CASE("What a client makes of a text does not depend on an editor that has it, too") {
+  forEachSeed(seedsUpTo(60), [](uint32_t seed) {
+    ShownText plain("Total"), edited("Total");
+    must(edited.object.EnsureEngineDocumentLoaded());
+    for (const ShownText* text : {&plain, &edited}) {
+      std::minstd_rand random(seed * 7919);
+      for (int i = 0; i < 10; ++i) changeAtRandom(text->client, random);
+      must(text->object.EnsureEngineDocumentLoaded());
+      must(text->object.SyncParagraphsFromEngine());
+    }
+    CHECK(plain.report.save() == edited.report.save());
+  });
+}
 
 TEST_CASE("Clients change a text as a whole") {
   ShownText shown("Total");
@@ -27,7 +70,7 @@ TEST_CASE("Clients change a text as a whole") {
   CHECK(shown.number("LeftIndent") == 200);
 }
 
-TEST_CASE("A text is as high as its lines need, whichever property has changed them, until a client says otherwise") {
+TEST_CASE("A text is as high as its lines need, whatever has changed them, until a client says otherwise") {
   const struct {
     const char* property;
     std::initializer_list<Variant> values;

@@ -262,7 +262,8 @@ TEST_CASE_FIXTURE(Delivery, "The report itself is saved with its data, and stays
   }
 }
 
-TEST_CASE_FIXTURE(Delivery, "An exported report file that moves together with a linked picture finds it again") {
+TEST_CASE_FIXTURE(Delivery,
+                  "An exported report file that moves together with a linked picture finds it again") {
   const std::string reports = temporary / "reports", copy = reports + "/copy";
   std::filesystem::create_directories(reports + "/pictures");
   writeFile(reports + "/pictures/logo.bmp", writeBitmapFile(Bitmap(12, 12)));
@@ -283,7 +284,8 @@ TEST_CASE_FIXTURE(Delivery, "An exported report file that moves together with a 
     std::filesystem::rename(reports, temporary / "moved");
     {
       const KeptReport moved(temporary / "moved/copy");
-      const auto& picture = dynamic_cast<RDOleObject&>(*moved.details().GetObjects()[moved.details().GetObjects().GetSize() - 1]);
+      const auto& picture = dynamic_cast<RDOleObject&>(
+          *moved.details().GetObjects()[moved.details().GetObjects().GetSize() - 1]);
       CHECK(picture.GetItem()->IsLinkUpToDate());
     }
     std::filesystem::rename(temporary / "moved", reports);
