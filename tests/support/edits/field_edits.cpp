@@ -195,13 +195,15 @@ FieldCommand releaseField(EditedReport& report, Choices& choices) {
   return std::make_unique<FieldDefinitionCommand>(report.document(), *formula);
 }
 
-// Now and then with a new parameter, as a dialog does it.
+// Now and then with a new parameter, as a dialog does it. A link also goes with the parameter that it feeds.
 FieldCommand linkSubreport(EditedReport& report, Choices& choices) {
   const std::vector<RDSubreportObject*>& subreports = report.definition().GetSubreportObjects();
   if (subreports.empty()) return nullptr;
   const RDSubreportObject& object = *choices.from(subreports);
   RDFieldManager& fields = object.GetSubreportDefinition()->GetFieldManager();
   SubreportLinkRequest request{.parameter = choices.oneIn(2) ? "Customer" : anyName(choices)};
+  if (choices.oneIn(4))
+    return std::make_unique<DeleteParameterCommand>(*object.GetSubreportDocument(), request.parameter);
   std::vector<std::unique_ptr<QMCommand>> steps;
   if (!fields.FindParameterFieldByName(request.parameter) && !choices.oneIn(4))
     steps.push_back(std::make_unique<NewParameterCommand>(*object.GetSubreportDocument(), request.parameter,

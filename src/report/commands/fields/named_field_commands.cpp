@@ -1,11 +1,16 @@
 #include "report/commands/fields/named_field_commands.h"
 
+#include "report/bands/placed_objects.h"
+#include "report/commands/fields/subreport_links.h"
 #include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
 #include "report/fields/field_names.h"
 #include "report/fields/parameter_field.h"
 #include "report/fields/running_total.h"
 #include "report/fields/special_fields.h"
 #include "report/hints.h"
+#include "report/objects/subreport_links.h"
+#include "report/objects/subreport_object.h"
 
 namespace vr {
 
@@ -53,15 +58,32 @@ ErrorCode NewFieldCommand::Redo() {
 
 DeleteFieldCommand::DeleteFieldCommand(RDReportDocument& report, int32_t nameId, FieldKind kind,
                                        std::string name, ChangeCode change)
-    : NamedFieldCommand(report, nameId, kind, std::move(name)), change_(change) {}
+    : NamedFieldCommand(report, nameId, kind, std::move(name)), change_(change), links_(report) {}
+
+ErrorCode DeleteFieldCommand::removeLinks(const RDFieldDefinition& field) {
+  RDReportDocument* main = GetDocument().GetParentDocument();
+  const RDSubreportObject* object =
+      main ? FindSubreportObjectForDocument(*main->GetReportDefinition(), GetDocument()) : nullptr;
+  if (!object || !object->GetPromptingVarLinks()) return 0;
+  std::vector<std::string> fed;  // names, since each step makes the links anew
+  for (const auto& link : object->GetPromptingVarLinks()->GetLinks())
+    if (link->IsComplete() && (link->GetParameterField() == &field || link->GetSubreportField() == &field))
+      fed.push_back(link->GetParameterField()->GetName());
+  for (const std::string& parameter : fed)
+    if (auto e = links_.run(std::make_unique<RemoveSubreportLinkCommand>(*main, *object, parameter)))
+      return e;
+  return 0;
+}
 
 ErrorCode DeleteFieldCommand::Do() {
   RDFieldDefinition* field = nullptr;
   if (auto e = findField(field)) return e;
   canUndo_ = !field->IsUsed();
-  if (canUndo_)
+  if (canUndo_) {
     if (auto e = naming_.keepNaming(*field)) return e;
-  if (auto e = kept_.takeOut(*field)) return e;
+    if (auto e = removeLinks(*field)) return e;
+  }
+  if (auto e = kept_.takeOut(*field)) return links_.abandon(e);
   GetReportDefinition().Changed(change_);
   return 0;
 }
@@ -69,6 +91,7 @@ ErrorCode DeleteFieldCommand::Do() {
 ErrorCode DeleteFieldCommand::Undo() {
   if (auto e = kept_.putBack(GetReportDefinition())) return e;
   if (auto e = naming_.restore(GetReportDefinition())) return e;
+  if (auto e = links_.undo()) return e;
   GetReportDefinition().Changed(change_);
   return 0;
 }

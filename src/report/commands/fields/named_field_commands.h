@@ -1,6 +1,7 @@
 // What the commands on formulas, parameters, running totals and SQL expressions have in common. All find
 // their field by its name each time that they run.
 #pragma once
+#include "report/commands/command_steps.h"
 #include "report/commands/fields/field_followers.h"
 #include "report/commands/fields/formula_texts.h"
 #include "report/commands/fields/kept_field.h"
@@ -59,8 +60,12 @@ class DeleteFieldCommand : public NamedFieldCommand {
   ErrorCode Undo() override;
 
  private:
+  ErrorCode removeLinks(const RDFieldDefinition&);
+
   ChangeCode change_;
   bool canUndo_ = true;
+  CommandSteps
+      links_;  // Those of a subreport go with the parameter that they feed, or with what they compare.
   KeptField kept_;
   FaultyFormulas naming_;  // the formulas that name it
 };

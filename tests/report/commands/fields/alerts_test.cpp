@@ -100,6 +100,12 @@ TEST_CASE("a link is made together with its parameter, changed and removed") {
   must(report.document().Redo());
   CHECK(links() == "Customer=Customers.Id Order=Orders.Id ");
 
+  // A parameter that goes by itself comes back with its link.
+  must(subreport.SubmitCommand(std::make_unique<DeleteParameterCommand>(subreport, "Customer")));
+  CHECK(links() == "Order=Orders.Id ");
+  must(report.document().Undo());
+  CHECK(links() == "Customer=Customers.Id Order=Orders.Id ");
+
   CHECK(report.submit<RemoveSubreportLinkCommand>(object, "None") == error::notSupported);
 }
 
