@@ -12,6 +12,7 @@
 #include "platform/base/enum_value.h"
 #include "platform/base/text.h"
 #include "platform/system/locale.h"
+#include "report/commands/fields/formula_commands.h"
 #include "report/definition/formula_interface.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -148,9 +149,11 @@ Status CMReport::AutoSetUnboundFieldSource(Ready, VRBindingMatchType match, cons
     for (const DBColumnInfo& column : columns) {
       RDFormulaFieldDefinition* formula = findUnboundField(*document(), column.name);
       if (!formula || (match == vrBMTNameAndValue && !canShow(*formula, column.type))) continue;
+      FormulaText source{"{" + column.tableAlias + "." + column.name + "}", FLSyntax::Vantrel};
+      // Formulas cannot name each column: some are pictures, or have a "}" in their names.
+      if (CheckFormulaText(*formula, source)) continue;
       RecordChange();
-      static_cast<void>(report.SetSelectionFormula(
-          *formula, "{" + column.tableAlias + "." + column.name + "}", FLSyntax::Vantrel));
+      if (auto e = report.SetSelectionFormula(*formula, std::move(source.text), source.syntax)) return e;
     }
   }
   if (isMissing(withSubreports)) return {};

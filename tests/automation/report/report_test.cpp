@@ -446,6 +446,10 @@ TEST_CASE("Unbound fields find the columns of their names") {
   const auto& country = show("Country", "WhileReadingRecords; 0.0");
   const auto& computed = show("Name", "{Customers.Name} + '!'");
   const auto& faulty = show("Discount", "{Orders.Discount} +");
+  // No formula can name these columns.
+  test.database().add("Orders", "Net}", FieldType::Number, {});
+  const auto& net = show("Net", "WhileReadingRecords; 0.0");
+  const auto& photo = show("Photo", "WhileReadingRecords; 0.0");
 
   report.AutoSetUnboundFieldSource(vrBMTNameAndValue);
   CHECK(quantity.GetFormulaText() == "{Orders.Quantity}");
@@ -454,6 +458,8 @@ TEST_CASE("Unbound fields find the columns of their names") {
   CHECK(country.GetFormulaText() == "{Customers.Country}");
   CHECK(computed.GetFormulaText() == "{Customers.Name} + '!'");
   CHECK(faulty.GetFormulaText() == "{Orders.Discount} +");
+  CHECK(net.GetFormulaText() == "WhileReadingRecords; 0.0");
+  CHECK(photo.GetFormulaText() == "WhileReadingRecords; 0.0");
 }
 
 // ---- Records, exports and files
