@@ -106,6 +106,20 @@ TEST_CASE("a link is made together with its parameter, changed and removed") {
   must(report.document().Undo());
   CHECK(links() == "Customer=Customers.Id Order=Orders.Id ");
 
+  // So does the formula that a link compares.
+  RDFieldManager& fields = subreport.GetReportDefinition()->GetFieldManager();
+  RDFormulaFieldDefinition* key = nullptr;
+  must(fields.AddFormulaField("Key", {}, key));
+  key->SetFormulaText("{Orders.Id}");
+  must(report.submit<ChangeSubreportLinkCommand>(
+      object, SubreportLinkRequest{"Order", &report.field("Orders.Id"), key}));
+  must(subreport.SubmitCommand(std::make_unique<DeleteFormulaCommand>(subreport, "Key")));
+  CHECK(links() == "Customer=Customers.Id ");
+  must(report.document().Undo());
+  CHECK(links() == "Customer=Customers.Id Order=Orders.Id ");
+  CHECK(object.GetPromptingVarLinks()->GetLinks()[1]->GetSubreportField() ==
+        fields.FindFormulaFieldByName("Key"));
+
   CHECK(report.submit<RemoveSubreportLinkCommand>(object, "None") == error::notSupported);
 }
 
