@@ -26,7 +26,7 @@ while more := {name for name in bases if name not in commands and bases[name] & 
 bases_of_others = set().union(*(bases[name] for name in commands & bases.keys()))
 submitters = " ".join(text for path, text in code.items() if path.suffix == ".cpp" and path.parts[1] in ("automation", "designer"))
 forgotten = [name for name in sorted(commands & headers.keys() - bases_of_others - PART_OF_OTHERS - ASK)
-             if re.search(rf"(make_unique|submit)<{name}>|\b{name}\(", submitters) and not re.search(rf"\b{name}\b", edits)]
+             if re.search(rf"<{name}>\(|\b{name}\(", submitters) and not re.search(rf"\b{name}\b", edits)]
 for name in forgotten:
     print(f"{headers[name]}: tests/support/edits has no row that makes a {name}")
 sys.exit(bool(forgotten))

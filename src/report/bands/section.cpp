@@ -6,6 +6,7 @@
 #include "framework/base/letters.h"
 #include "framework/print/printer.h"
 #include "model/library.h"
+#include "platform/base/enum_size.h"
 #include "platform/com/type.h"
 #include "report/bands/areas.h"
 #include "report/bands/design_limits.h"
@@ -42,6 +43,9 @@ constexpr OptionProperty kOptionProperties[] = {
     BackColor,           Suppress,        NewPageBefore,   NewPageAfter, KeepTogether, ResetPageNumberAfter,
     PrintAtBottomOfPage, UnderlaySection, SuppressIfBlank,
 };
+// HideForDrillDown and AreaValue are an area's, and clients do not get the two without a formula.
+constexpr size_t kOptionsWithoutProperty = 4;
+static_assert(std::size(kOptionProperties) + kOptionsWithoutProperty == enumSize<SectionOption>());
 
 const BandRow& bandOf(const RDSection& section) {
   const BandRow* band = bandRow(section.GetAreaKind(), section.IsHeader());

@@ -2,6 +2,7 @@
 #include "designer/sections/section_sheet.h"
 
 #include "dialogs/section-expert.h"
+#include "platform/base/enum_size.h"
 #include "platform/window/script_steps.h"
 #include "report/commands/sections/sections_report.h"
 #include "support/change_controls.h"
@@ -21,6 +22,8 @@ constexpr uint16_t kChecks[] = {sectionPage::kHideForDrillDown,    sectionPage::
                                 sectionPage::kNewPageAfter,        sectionPage::kResetPageNumberAfter,
                                 sectionPage::kKeepTogether,        sectionPage::kSuppressIfBlank,
                                 sectionPage::kUnderlaySection,     sectionPage::kMinimumFooter};
+constexpr size_t kNoChecks = 3;  // AreaValue and FreeFormPlacement are not offered; BackColor is on Color.
+static_assert(std::size(kChecks) + kNoChecks == enumSize<SectionOption>());
 
 using List = SectionListPanel;
 

@@ -2,6 +2,7 @@
 #include "output/export/layout/design_formats.h"
 #include "output/export/layout/format_rows.h"
 #include "output/export/layout/resolved_formats.h"
+#include "platform/base/enum_size.h"
 #include "report/formats/border.h"
 #include "report/formats/font_colour.h"
 #include "report/formats/section_options.h"
@@ -42,6 +43,8 @@ constexpr ExportFormatRow<R, V> kRows[] = {
     formatRow<&R::underlaySection, &V::underlaySection>(UnderlaySection),
     formatRow<&R::backColour, &V::backColor>(BackColor),
 };
+constexpr size_t kNotExported = 3;  // AreaValue, FreeFormPlacement, ReserveMinimumPageFooter
+static_assert(std::size(kRows) + kNotExported == enumSize<SectionOption>());
 }  // namespace section
 
 // A missing tool tip or link is null, not empty.
