@@ -125,8 +125,7 @@ VRReportFormatStyle CMReport::ReportFormatStyle(Idle) const {
 Status CMReport::SetReportFormatStyle(Ready, VRReportFormatStyle style) {
   if (!isKnownValue(style)) return E_INVALIDARG;
   RecordChange();
-  definition().settings.formatStyle = style;
-  ApplyReportFormatStyle(definition());
+  ChangeReportFormatStyle(definition(), style);
   if (auto e = lineUpWithDetails(definition())) return e;
   definition().Changed(ChangeReportProperties);
   return {};

@@ -632,7 +632,25 @@ void suppressPageHeaders(RDReportDefinition& report) {
       if (!header->GetSectionOptions()->suppress) ToggleSectionSuppress(report, *header);
 }
 
+// A table has hidden only the headers. Who hides a group for a drill-down hides its footer too.
+void showHeadersHiddenByTable(RDReportDefinition& report) {
+  for (uint16_t n = 0; n < report.GetNumberOfGroups(); ++n) {
+    const RDGroupAreaPair& group = *report.GetGroupAreaPair(n);
+    if (RDArea& header = group.GetHeaderArea();
+        !header.IsDrillDownVisible() && group.GetFooterArea().IsDrillDownVisible())
+      ToggleAreaHideForDrillDown(report, header);
+  }
+}
+
 }  // namespace
+
+void ChangeReportFormatStyle(RDReportDefinition& report, int32_t style) {
+  const bool wasTable = report.settings.formatStyle == vrRFTableStyle && !keepsLayout(report) &&
+                        report.settings.dataKind != kOlapData;
+  if (wasTable && style != vrRFTableStyle) showHeadersHiddenByTable(report);
+  report.settings.formatStyle = style;
+  ApplyReportFormatStyle(report);
+}
 
 void ApplyReportFormatStyle(RDReportDefinition& report) {
   constexpr int32_t kScriptData = 6;  // The data kind of a report over a cube's script.

@@ -17,6 +17,10 @@ inline constexpr auto ChangeFormatStyle = ChangeCode(1040);  // the whole report
 // their objects only get guidelines.
 void ApplyReportFormatStyle(RDReportDefinition&);
 
+// Gives the report another style in the same way. Headers of groups that the style of a table has hidden are
+// shown again.
+void ChangeReportFormatStyle(RDReportDefinition&, int32_t style);
+
 // The title that stands in the report's header, above a chart or a cross-tab; null: there is none. Styles put
 // the date below it, and both into the page's header otherwise.
 RDFieldObject* FindTitleInReportHeader(const RDReportDefinition&);

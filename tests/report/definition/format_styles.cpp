@@ -14,11 +14,6 @@ using namespace vr;
 
 namespace {
 
-void apply(RDReportDefinition& report, int32_t style) {
-  report.settings.formatStyle = style;
-  ApplyReportFormatStyle(report);
-}
-
 std::vector<std::string> amountsOf(OpenReport& report, const std::string& pdf) {
   report.printTo(pdf);
   std::vector<std::string> amounts;
@@ -127,10 +122,10 @@ TEST_CASE("Each style shows the same amounts, side by side on the page, and is c
     CAPTURE(style);
     OpenReport report(folder / "orders.rpt");
     RDReportDefinition& definition = *report.document().GetReportDefinition();
-    apply(definition, style);
+    ChangeReportFormatStyle(definition, style);
     for (const RDSection* section : definition.GetSections()) checkObjectsApart(*section);
     const Places places = placesOf(definition);
-    apply(definition, style);
+    ChangeReportFormatStyle(definition, style);
     CHECK(placesOf(definition) == places);
     CHECK(amountsOf(report, folder / "styled.pdf") == amounts);
   }
@@ -180,7 +175,7 @@ TEST_CASE("The borders and the colours of totals") {
   for (auto& row : kLooks) {
     CAPTURE(row.style);
     StyledTotals report;
-    apply(report.definition(), row.style);
+    ChangeReportFormatStyle(report.definition(), row.style);
     const auto lookOf = [&](size_t total) -> Look {
       const RDFieldObject& object = *report.totals[total];
       const BorderValues& border = **object.GetAdornment();
@@ -196,32 +191,32 @@ TEST_CASE("The borders and the colours of totals") {
 
 TEST_CASE("Shaded totals, and the label of the report's total") {
   StyledTotals report;
-  apply(report.definition(), vrRFShadingStyle);
+  ChangeReportFormatStyle(report.definition(), vrRFShadingStyle);
   const BorderValues& border = **report.totals[2]->GetAdornment();
   CHECK((border.dropShadow && border.backColour == Color{0xC0C0C0}));
   REQUIRE(report.labelOfTotal());
   for (int32_t style :
        {vrRFTrailingBreakStyle, vrRFTableStyle, vrRFDropTableStyle, vrRFExecutiveTrailingBreakStyle}) {
-    apply(report.definition(), vrRFStandardStyle);
+    ChangeReportFormatStyle(report.definition(), vrRFStandardStyle);
     CHECK(report.labelOfTotal());
-    apply(report.definition(), style);
+    ChangeReportFormatStyle(report.definition(), style);
     CHECK(!report.labelOfTotal());
   }
   must(RemoveObject(report.definition(), *report.totals[0]));
-  apply(report.definition(), vrRFStandardStyle);
+  ChangeReportFormatStyle(report.definition(), vrRFStandardStyle);
   CHECK(!report.labelOfTotal());
 }
 
 TEST_CASE("The page's header shows the report's title while it has one") {
   StyledTotals report;
   report.document().GetSummaryInfo()->SetTitle("Sales");
-  apply(report.definition(), vrRFStandardStyle);
+  ChangeReportFormatStyle(report.definition(), vrRFStandardStyle);
   const RDReportObject* title = report.findTitle();
   REQUIRE(title);
   CHECK(title->GetFont()->GetKey().size == 320);
   CHECK(title->GetWidth() == title->GetFont()->GetAdvances().width("Sales "));
   report.document().GetSummaryInfo()->SetTitle("");
-  apply(report.definition(), vrRFStandardStyle);
+  ChangeReportFormatStyle(report.definition(), vrRFStandardStyle);
   CHECK(!report.findTitle());
 }
 
@@ -236,7 +231,7 @@ TEST_CASE("A style's texts can be read on the backgrounds that the report keeps"
     RDSectionOptions options;
     options.edit().backColor = back;
     footer.SetSectionOptions(options);
-    apply(report.definition(), vrRFStandardStyle);
+    ChangeReportFormatStyle(report.definition(), vrRFStandardStyle);
     CHECK(footer.GetSectionOptions()->backColor == (stays ? back : kNoColour));
   }
 }
@@ -250,13 +245,13 @@ TEST_CASE("The report's total gets a label unless it has one") {
     CAPTURE(text);
     StyledTotals report;
     report.addTo(report.reportFooter(), report.addFormula("Beside", text));
-    apply(report.definition(), vrRFStandardStyle);
+    ChangeReportFormatStyle(report.definition(), vrRFStandardStyle);
     CHECK(bool(report.labelOfTotal()) == isLabelled);
   }
   StyledTotals report;
   must(RemoveObject(report.definition(), *report.totals[0]));
   report.addTo(report.reportFooter(), report.summary(report.field("Customers.Name"), 0, vrSTMaximum));
-  apply(report.definition(), vrRFStandardStyle);
+  ChangeReportFormatStyle(report.definition(), vrRFStandardStyle);
   CHECK(report.labelOfTotal());
 }
 
@@ -264,7 +259,7 @@ TEST_CASE("A formula that names the group serves a style as its name") {
   StyledTotals report;
   RDSection& footer = report.section(AreaKind::Group, false, 1);
   report.addTo(footer, report.addFormula("Label", "\"All of \" + {Customers.Name}"));
-  apply(report.definition(), vrRFStandardStyle);
+  ChangeReportFormatStyle(report.definition(), vrRFStandardStyle);
   CHECK(footer.GetObjects().GetSize() == 2);
 }
 
@@ -272,7 +267,7 @@ TEST_CASE("The label of the report's total stands on one line, though its column
   StyledTotals report;
   report.addField(report.field("Orders.Date")).SetWidth(500);
   for (RDReportObject* object : {&report.first<RDFieldObject>(), report.totals[0]}) object->SetLeft(1800);
-  apply(report.definition(), vrRFStandardStyle);
+  ChangeReportFormatStyle(report.definition(), vrRFStandardStyle);
   REQUIRE(report.labelOfTotal());
   CHECK(report.labelOfTotal()->GetHeight() < 2 * report.font()->GetMetrics().height);
 }
@@ -282,7 +277,7 @@ TEST_CASE("A group's total does not stand before its name") {
   report.addField(report.field("Orders.Date"));
   for (RDReportObject* object : {&report.first<RDFieldObject>(), report.totals[1], report.totals[2]})
     object->SetLeft(1800);
-  apply(report.definition(), vrRFStandardStyle);
+  ChangeReportFormatStyle(report.definition(), vrRFStandardStyle);
   const RDSection& footer = report.section(AreaKind::Group, false, 1);
   REQUIRE(footer.GetObjects().GetSize() == 2);
   for (auto& object : footer.GetObjects())
@@ -299,7 +294,7 @@ TEST_CASE("Each style names every group: in the column of its field, or else at 
     for (RDReportObject* object : std::initializer_list<RDReportObject*>{&report.first<RDFieldObject>(),
                                                                          report.totals[1], report.totals[2]})
       object->SetLeft(8000);
-    apply(report.definition(), style);
+    ChangeReportFormatStyle(report.definition(), style);
     const RDReportObject* const columns[] = {&date, &name};
     for (uint16_t group = 0; group < 2; ++group) {
       const RDGroupOptions& options = report.definition().GetGroupAreaPair(group)->GetGroupOptions();
@@ -329,10 +324,24 @@ TEST_CASE("Whichever styles follow each other, a group's label stands before its
         RDReportObject& name = report.addTo(header, *group.GetGroupNameField());
         name.SetRect({1000, 0, 3000, 220});
         for (const int32_t next : {style, (style + 1) % kFormatStyleCount, style}) {
-          apply(report.definition(), next);
+          ChangeReportFormatStyle(report.definition(), next);
           CHECK(label.GetPosition().x < name.GetPosition().x);
         }
       }
+}
+
+TEST_CASE("The headers that a table hides come back with the next style, but not those of a drill-down") {
+  StyledTotals report;
+  const auto group = [&](uint16_t number, bool header) -> RDArea& {
+    return report.definition().GetGroupAreaPair(number)->GetArea(header);
+  };
+  for (const bool header : {true, false}) ToggleAreaHideForDrillDown(report.definition(), group(1, header));
+  for (const int32_t style : {vrRFTableStyle, vrRFTableStyle, vrRFStandardStyle}) {
+    ChangeReportFormatStyle(report.definition(), style);
+    CHECK(group(0, true).IsDrillDownVisible() == (style != vrRFTableStyle));
+    CHECK(group(0, false).IsDrillDownVisible());
+    for (const bool header : {true, false}) CHECK_FALSE(group(1, header).IsDrillDownVisible());
+  }
 }
 
 TEST_CASE("A style numbers the pages, also of a report that counts them") {
@@ -342,7 +351,7 @@ TEST_CASE("A style numbers the pages, also of a report that counts them") {
   must(report.fields().GetSpecialVarField(vrSVTPageNofM, pages));
   report.addTo(footer, *pages);
   for (int times = 0; times < 2; ++times) {
-    apply(report.definition(), vrRFStandardStyle);
+    ChangeReportFormatStyle(report.definition(), vrRFStandardStyle);
     CHECK(footer.GetObjects().GetSize() == 2);
   }
 }
@@ -354,7 +363,7 @@ TEST_CASE("A picture below a group's name stays below it, and no rule goes throu
     RDSection& header = report.section(AreaKind::Group, true);
     report.addTo(header, report.field("Customers.Country")).SetRect({0, 0, 2000, 220});
     report.addPicture(header, {0, 240, 3000, 1500});
-    apply(report.definition(), style);
+    ChangeReportFormatStyle(report.definition(), style);
     checkObjectsApart(header);
     report.rulesApartFromPictures(header);
   }
@@ -369,7 +378,7 @@ TEST_CASE("A section of a group's header that only holds a picture gets no secon
     report.addTo(header, *group.GetGroupNameField());
     RDSection& below = report.definition().InsertSection(header.CreateSection(1));
     report.addPicture(below, {0, 0, 3000, 1500});
-    apply(report.definition(), style);
+    ChangeReportFormatStyle(report.definition(), style);
     CHECK(!below.FindFieldObject(*group.GetGroupNameField()));
     checkObjectsApart(below);
   }
@@ -385,7 +394,7 @@ TEST_CASE("Beside tall pictures, one rule stands above the headings and one belo
     heading.SetRect({0, 900, 2000, 1120});
     report.addPicture(header, {5000, 2500, 6500, 4000});  // only in the way of a rule below the other one
     report.addPicture(header, {7000, 0, 9000, 3000});
-    apply(report.definition(), style);
+    ChangeReportFormatStyle(report.definition(), style);
     const std::vector<int32_t> heights = report.rulesApartFromPictures(header);
     REQUIRE(heights.size() == 2);
     CHECK(heights[0] <= heading.GetContentRect().top);
@@ -397,7 +406,7 @@ TEST_CASE("The rule below a record of a table moves down when a text takes more 
   for (const int32_t style : {vrRFTableStyle, vrRFDropTableStyle}) {
     CAPTURE(style);
     StyledTotals report;
-    apply(report.definition(), style);
+    ChangeReportFormatStyle(report.definition(), style);
     std::vector<RDDrawingObject*> rules;
     CollectLines(report.definition(), rules);
     std::erase_if(rules, [&](auto* rule) { return rule->GetSection() != &report.details(); });
@@ -415,7 +424,7 @@ TEST_CASE("The lines of a report go with a new style, those of labels stay") {
     report.add(
         std::make_unique<RDLineObject>(DrawingSpan{&details, {0, 100}, &details, {900, 100}}, DrawingPen{}));
     report.changes.clear();
-    apply(report.definition(), vrRFStandardStyle);
+    ChangeReportFormatStyle(report.definition(), vrRFStandardStyle);
     CHECK(report.sent(ChangeFormatStyle));
     std::vector<RDDrawingObject*> lines;
     CollectLines(report.definition(), lines);

@@ -172,8 +172,7 @@ class TakeStyle : public ReportCommand {
   TakeStyle(RDReportDocument& report, int32_t style) : ReportCommand(report), style_(style) {}
   bool BlocksUndo() const override { return false; }
   ErrorCode Do() override {
-    GetReportDefinition().settings.formatStyle = style_;
-    ApplyReportFormatStyle(GetReportDefinition());
+    ChangeReportFormatStyle(GetReportDefinition(), style_);
     return 0;
   }
 

@@ -12,8 +12,7 @@ ErrorCode StyleExpertCommand::Do() {
   bool accepted = false;
   if (auto e = runStyleExpert(parent_, style, accepted)) return e;
   if (!accepted) return QMSetError(error::userCancelled);
-  report.settings.formatStyle = style;
-  ApplyReportFormatStyle(report);
+  ChangeReportFormatStyle(report, style);
   return 0;
 }
 
