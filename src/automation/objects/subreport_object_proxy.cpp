@@ -23,8 +23,9 @@ Status RDSubreportObjectProxy::SetSubreportName(Ready, std::string name) {
   if (name.empty()) return QMSetError(error::invalidSubreportName);
   for (int32_t i = 0; const RDReportDocument* other = document()->GetSubreport(i); ++i)
     if (other != &own && other->GetReportName() == name) return QMSetError(error::invalidSubreportName);
-  RecordChange();
   RenameNotice notice(object(), own.GetReportName());
+  if (name == notice.name) return {};
+  RecordChange();
   own.SetReportName(std::move(name));
   document()->GetReportDefinition()->Changed(ChangeSubreportName, &notice);
   return {};

@@ -131,6 +131,7 @@ TEST_CASE("A host reads the notices of all that clients change") {
     } kChanges[] = {
         {details, "Height=", {3000}, "1000 Section5 1360"},
         {details, "Name=", {"Rows"}, "2000 Rows 'Section5'"},
+        {details, "Name=", {"ROWS"}, ""},  // It stays as it is written.
         {details, "NewPageAfter=", {true}, "1028 Rows 0"},
         {details, "Suppress=", {true}, "1068 {#So far}, 1068 PageNumber, 1028 Rows 1"},
         {details, "AddBoxObject", {0, 0, 500, 500}, "1001 Box1 Rows"},
@@ -150,6 +151,7 @@ TEST_CASE("A host reads the notices of all that clients change") {
         {caption, "SetText", {"Title"}, "1025 Text1"},
         {caption, "TextColor=", {255}, "1025 Text1"},
         {inner, "SubreportName=", {"Within"}, "2002 Subreport1 'Inner'"},
+        {inner, "SubreportName=", {"Within"}, ""},
         {formula,
          "Text=",
          {"1"},
