@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <ranges>
 
 #include "designer/controls/dialog_with_help.h"
 #include "designer/fields/bitmap_list_box.h"
@@ -153,13 +154,29 @@ bool VOLAPGroupFieldsDialog::TransferData(bool save) {
   return true;
 }
 
+// The last field's group becomes the outermost. Those of other fields stay where they are.
+void orderGroups(QMOwnerArray<GroupWizardInfo>& groups, const std::vector<RDFieldDefinition*>& fields) {
+  const auto fieldOf = [&](int32_t place) {
+    return groups[place]->options.GetConditionField();
+  };
+  int32_t place = 0;
+  for (const RDFieldDefinition* field : fields | std::views::reverse) {
+    while (!std::ranges::count(fields, fieldOf(place))) ++place;
+    int32_t from = place;
+    while (fieldOf(from) != field) ++from;
+    if (from > place) {
+      std::unique_ptr<GroupWizardInfo> inner = groups.RemoveAt(from), outer = groups.RemoveAt(place);
+      groups.InsertAt(At{place}, std::move(inner));
+      groups.InsertAt(At{from}, std::move(outer));
+    }
+    ++place;
+  }
+}
+
 }  // namespace
 
 bool askForGroupFields(CWnd* parent, OLAPGridExpertData& data, RDOlapDimensionFieldDefinition& dimension,
                        std::vector<RDFieldDefinition*>& fields) {
-  const std::vector<RDFieldDefinition*> before = fields;
-  if (VOLAPGroupFieldsDialog(parent, data.report().GetFieldManager(), dimension, fields).DoModal() != IDOK)
-    return false;
   QMOwnerArray<GroupWizardInfo>& groups = data.settings().groups;
   const auto findGroup = [&](const RDFieldDefinition* field) {
     int32_t place = groups.GetSize();
@@ -167,12 +184,18 @@ bool askForGroupFields(CWnd* parent, OLAPGridExpertData& data, RDOlapDimensionFi
     }
     return place;
   };
+  // The list begins with the innermost group. The user may have moved the groups elsewhere.
+  std::ranges::stable_sort(fields, std::greater(), findGroup);
+  const std::vector<RDFieldDefinition*> before = fields;
+  if (VOLAPGroupFieldsDialog(parent, data.report().GetFieldManager(), dimension, fields).DoModal() != IDOK)
+    return false;
   for (RDFieldDefinition* field : fields)
     if (findGroup(field) < 0)
       groups.InsertAt(At{0}, std::make_unique<GroupWizardInfo>(RDGroupOptions(field)));
   for (const RDFieldDefinition* field : before)
     if (const int32_t place = findGroup(field); place >= 0 && !std::ranges::count(fields, field))
       groups.DeleteAt(place);
+  orderGroups(groups, fields);
   return true;
 }
 

@@ -1,3 +1,5 @@
+#include <random>
+
 #include "database/definition/database_definition.h"
 #include "designer/experts/build/build_report.h"
 #include "designer/olap/expert/dimension_lists.h"
@@ -312,6 +314,43 @@ TEST_CASE("Where the report has other tables, fields of the dimension are chosen
   DialogScript(kTemplate).click(kGroups, "Region, Level 1").press(kRemove).press(IDOK).queue();
   CHECK(askForGroupFields(nullptr, pages.data, *region, fields));
   CHECK(groupsOf(pages) == "Region, Level 0:\nRegion, Level 2:\n");
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Groups stand as the fields of their dimension were moved, however often") {
+  using enum groupFieldsDialog::Id;
+  OlapPages pages;
+  RDOlapDimensionFieldDefinition* region = nullptr;
+  must(pages.data.FindDimensionField("Region", region));
+  std::vector<RDFieldDefinition*> fields;
+  std::vector<std::string> chosen;  // as they stand in the dialog, the innermost group first
+  std::minstd_rand random(1);
+  for (int visit = 0; visit < 30; ++visit) {
+    DialogScript user(kTemplate);
+    for (int step = 0; step < 6; ++step) {
+      const std::string field = "Region, Level " + std::to_string(random() / 8 % 3);
+      const auto at = std::ranges::find(chosen, field);
+      const uint32_t action = random() / 8 % 3;
+      if (at == chosen.end()) {
+        user.click(kFields, field).press(kAdd);
+        chosen.push_back(field);
+      } else if (action == 0 && chosen.size() > 1) {
+        user.click(kGroups, field).press(kRemove);
+        chosen.erase(at);
+      } else if (action == 1 && at != chosen.begin()) {
+        user.click(kGroups, field).press(kUp);
+        std::iter_swap(at, at - 1);
+      } else if (action == 2 && at + 1 != chosen.end()) {
+        user.click(kGroups, field).press(kDown);
+        std::iter_swap(at, at + 1);
+      }
+    }
+    user.press(IDOK).queue();
+    CHECK(askForGroupFields(nullptr, pages.data, *region, fields));
+    std::string groups;
+    for (const std::string& field : chosen) groups = field + ":\n" + groups;
+    CHECK(groupsOf(pages) == groups);
+  }
   CHECK(DialogScript::failures() == "");
 }
 
