@@ -14,6 +14,7 @@ class Listener {
   explicit Listener(EditedReport& report) : report_(report) {
     for (RDReportObject* object : report.objects()) rects_[object] = object->GetContentRect();
     heights_ = heightsOf(report);
+    options_ = optionsOf(report);
     report.onChange = [this](int32_t code, QMChangeData* notice) {
       hear(code, notice);
     };
@@ -29,6 +30,7 @@ class Listener {
       if (known->second != object->GetContentRect()) return "a listener seeks elsewhere " + object->GetName();
     }
     if (heightsOf(report_) != heights_) return "a listener knows other heights of sections";
+    if (optionsOf(report_) != options_) return "a listener knows other options of sections or areas";
     return wrong_;
   }
 
@@ -39,7 +41,37 @@ class Listener {
     for (RDSection* section : report.definition().GetSections()) heights[section] = section->GetHeight();
     return heights;
   }
+  using Options = std::map<const void*, RDSectionOptionsInstance>;  // of sections and areas
+  static RDSectionOptionsInstance shown(const RDSectionOptions& options) {
+    RDSectionOptionsInstance values = *options;
+    values.freeFormPlacement = true;  // Nobody is told of it.
+    return values;
+  }
+  static Options optionsOf(const EditedReport& report) {
+    Options options;
+    for (RDSection* section : report.definition().GetSections())
+      options[section] = shown(section->GetDesignOptions());
+    for (const auto& pair : report.definition().GetAreaPairs())
+      for (const RDArea* area : {&pair->GetHeaderArea(), &pair->GetFooterArea()})
+        options[area] = shown(area->GetOptions());
+    return options;
+  }
+  void hearOptions(int32_t code, const QMChangeData* notice) {
+    const auto* one = dynamic_cast<const SectionIndexNotice*>(notice);
+    if (code == ChangeGroups || (code == ChangeSections && !one)) {
+      options_ = optionsOf(report_);
+    } else if (code == ChangeSections || code == ChangeSectionVisibility) {
+      options_[&one->section] = shown(one->section.GetDesignOptions());
+      options_[one->section.GetArea()] = shown(one->section.GetArea()->GetOptions());
+    } else if (code == ChangeSectionRemoved) {
+      options_.erase(&one->section);
+    } else if (code == ChangeAreaOptions) {
+      const RDArea& area = static_cast<const AreaChangeNotice*>(notice)->area;
+      options_[&area] = shown(area.GetOptions());
+    }
+  }
   void hear(int32_t code, QMChangeData* notice) {
+    hearOptions(code, notice);
     switch (code) {
       case ChangeObjectInserted:
       case ChangeObjectMoved: {
@@ -69,6 +101,7 @@ class Listener {
   EditedReport& report_;
   std::map<const RDReportObject*, Rect> rects_;
   Heights heights_;
+  Options options_;
   std::string wrong_;
 };
 

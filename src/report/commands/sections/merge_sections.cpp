@@ -24,6 +24,11 @@ void copyGuidelines(const RDSection& from, RDSection& to, int32_t down) {
   }
 }
 
+void tellOptions(RDSection& section) {
+  SectionIndexNotice notice(section, 1);  // It may be shown or suppressed now.
+  section.GetReportDefinition()->Changed(ChangeSections, &notice);
+}
+
 }  // namespace
 
 MergeSectionsCommand::MergeSectionsCommand(RDReportDocument& report, const RDSection& upper,
@@ -53,6 +58,7 @@ ErrorCode MergeSectionsCommand::merge(RDSection& upper, RDSection& lower) {
     Snapshot options;
     if (auto e = keepOptions(report, lower.GetDesignOptions(), options)) return e;
     if (auto e = restoreOptions(report, options, upper.GetDesignOptions())) return e;
+    tellOptions(upper);
   }
   SetSectionHeight(report, upper, height + lower.GetHeight(), true);  // even if the contents need more
   copyGuidelines(lower, upper, height);
@@ -107,6 +113,7 @@ ErrorCode MergeSectionsCommand::Undo() {
     if (auto e = place->moveBack(*object, {})) return e;
   }
   if (auto e = restoreOptions(report, upperOptions_, upper->GetDesignOptions())) return e;
+  if (how_.takeLowerOptions) tellOptions(*upper);
   return upperLayout_.restore(*upper, 0);
 }
 
