@@ -48,11 +48,13 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   cancelled_ = stopRequested_ = stopAfterChange_ = false;
   const bool needsOriginalOrder = !request.keepRecords && hasLostOrder() && numbersGroups();
   if (auto e = startJob()) return e;
+  // A formula may fail for the parameter values of some data sources only. They fail when they are shown, or
+  // where the values of all are to be stored.
+  const bool mustSucceed = request.wanted ? request.wanted == this : request.direct;
   const auto refreshSpecialFields = [&]() -> ErrorCode {
-    const bool isShownLater = request.keepRecords || (request.wanted && request.wanted != this);
     const ErrorCode failure = RefreshSpecialFields();
-    if (!failure || !isShownLater) return failure;
-    QMClearError();  // What a faulty formula cannot tell is found out before they are shown.
+    if (!failure || mustSucceed) return failure;
+    QMClearError();
     return 0;
   };
   if (!isFirst && !changes.HasAnyChange() && !request.direct && !needsOriginalOrder && !copied_) {

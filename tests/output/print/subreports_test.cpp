@@ -193,6 +193,31 @@ TEST_CASE("Subreports add up a total, and print again without their database") {
   CHECK(linesOfPdf(folder / "after.pdf") == before);
 }
 
+TEST_CASE("A formula of a subreport that fails for a customer who was shown before leaves the others alone") {
+  TestFolder folder;
+  saveWithRecords(folder, 50, false);
+  OpenReport report(folder / "customers.rpt");
+  RDReportDefinition& main = *report.document().GetReportDefinition();
+  RDReportDefinition& lines = *report.document().GetSubreport(0)->GetReportDefinition();
+  RDFormulaFieldDefinition* share = nullptr;
+  must(lines.GetFieldManager().AddFormulaField("Share", {}, share));
+  share->SetFormulaText("{?Customer}");
+  RDSection& details = *lines.GetSection(AreaKind::Detail);
+  LogicalFont* font = lines.GetFontManager()->GetFont({.face = "Arial", .size = 180});
+  InsertObject(lines, std::make_unique<RDFieldObject>(&details, share, font, Color{}, nullptr), details,
+               {7200, 0, 9200, 240});
+  const auto shows = [&](const std::string& customers) {
+    must(main.SetSelectionFormula(*main.GetRecordSelectionFormula(), customers, FLSyntax::Vantrel));
+    Variant page;
+    return report.job().RenderEPF({}, "", 1, &page, kCaller) == S_OK;
+  };
+  CHECK(shows("{Customers.Id} <= 3"));
+  must(lines.SetSelectionFormula(*share, "10 / ({?Customer} - 2)", FLSyntax::Vantrel));
+  CHECK(shows("{Customers.Id} = 3"));
+  CHECK_FALSE(shows("{Customers.Id} <= 3"));
+  CHECK(shows("{Customers.Id} = 1"));
+}
+
 TEST_CASE("Without the database, a subreport has its records again once its former links are back") {
   TestFolder folder;
   saveWithRecords(folder, 300, false);
