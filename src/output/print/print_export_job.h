@@ -65,8 +65,8 @@ class PrintExportJob : public QMObject {
   HRESULT ExportPages(const ViewContext&, VARIANT* bytes, const GUID& iid);
 
   // ---- Pages for viewers (page_service.cpp). Each call is a run over one view of the report. After a
-  // failure the page is 0. A selection that differs from that of the call before becomes the report's own;
-  // one that does not compile fails and changes nothing.
+  // failure the page is 0. A selection becomes the report's own; one that does not compile fails and changes
+  // nothing. An empty one ends that of an earlier call, unless a program has selected since.
   PFOptionTable pageOptions;  // The options go into each page's stream.
   uint32_t GetImageOptions() const { return pageOptions.Get(PageOption::Images); }
   void SetImageOptions(uint32_t value) { pageOptions.Set(PageOption::Images, value); }
@@ -192,13 +192,13 @@ class PrintExportJob : public QMObject {
   void dropFormerRecords();
   void takeSelectionBack();
   void returnTo(const FormulaBefore&);
-  bool isSelectedByOthers() const;
+  void noteOthersSelection();
   ErrorCode openGroup(DataSourceUse&, DSReportParameters&, const GroupPath&);
   ErrorCode prepare(DataSourceUse&, DSReportParameters&, RunPreparation);
 
   RDReportDocument& document_;
   HWND dialogParent_ = 0;
-  std::string appliedSelection_;  // the last one that a viewer's call gave the report
+  std::string appliedSelection_;  // the viewer's that is in force; empty where the report has its own
   // The report's selection before a viewer's. It comes back if a run fails before all records for the
   // viewer's are there.
   std::optional<FormulaBefore> selectionBefore_;

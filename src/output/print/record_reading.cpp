@@ -267,6 +267,7 @@ HRESULT PrintExportJob::Refresh(const GUID& iid, const std::function<void()>& ap
   const ProposedValues last(Ref<DSReportParameters>(parameters_ ? parameters_.get() : findFreeParameters()));
   const UnchangedDesign unchanged(document_);
   const Counts countsBefore = counts();
+  noteOthersSelection();
   std::vector<std::pair<Ref<RDReportAlert>, std::string>> messagesBefore;  // Another reading clears them.
   for (const Ref<RDReportAlert>& alert : document_.GetReportDefinition()->GetReportAlerts())
     messagesBefore.emplace_back(alert, alert->GetRaisedMessage());
@@ -377,7 +378,6 @@ HRESULT PrintExportJob::GetSQLQueryString(const GUID& iid, std::string& text) {
         if (auto e = findOwnConditions(source, report, own)) return e;
         if (auto e = report.SetSelectionFormula(*selection, own, selection->GetSyntax())) return e;
       }
-      appliedSelection_.clear();
     }
     if (change.changed) document_.GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/true);
     return 0;

@@ -17,7 +17,7 @@ HRESULT PrintExportJob::runFor(const ViewContext* view, const GUID& iid, const W
   const ReportUse use(document_, ReportUse::Kind::Reading);
   // Once the report was refreshed, what views still read of it is no change either.
   const UnchangedDesign unchanged(document_, refreshed_.day != kNoDate);
-  if (selectionBefore_ && isSelectedByOthers()) takeSelectionBack();
+  noteOthersSelection();
   SetState(vrPrintingInProgress);
   const HRESULT status = finishRun(guarded([&]() -> ErrorCode {
                                      if (auto e = MakePageOutput(view, how)) return e;
@@ -91,7 +91,10 @@ ErrorCode PrintExportJob::MakePageOutput(const ViewContext* view, RunPreparation
   return 0;
 }
 
+// A viewer's selection becomes the report's. Without one, a viewer ends that of an earlier call, but never
+// what the report's design or a program selects.
 ErrorCode PrintExportJob::ApplySelectionFormula(const std::string& text) {
+  noteOthersSelection();
   if (text == appliedSelection_) return 0;
   RDReportDefinition& report = *document_.GetReportDefinition();
   RDFormulaFieldDefinition* formula = report.GetRecordSelectionFormula();
@@ -126,14 +129,16 @@ void PrintExportJob::dropFormerRecords() {
 
 // A selection whose records could not all be read gives way to the one before, whose records are still there.
 void PrintExportJob::takeSelectionBack() {
-  if (!selectionBefore_) return;
-  const std::optional<FormulaBefore> before = std::exchange(selectionBefore_, {});
-  if (!isSelectedByOthers()) returnTo(*before);
+  if (const std::optional<FormulaBefore> before = std::exchange(selectionBefore_, {})) returnTo(*before);
 }
 
-// Somebody may have chosen another selection than the last viewer.
-bool PrintExportJob::isSelectedByOthers() const {
-  return document_.GetReportDefinition()->GetRecordSelectionFormula()->GetFormulaText() != appliedSelection_;
+// Where somebody else has selected since the last viewer's call, no viewer's selection is in force any more,
+// and none is taken back.
+void PrintExportJob::noteOthersSelection() {
+  const RDFormulaFieldDefinition* formula = document_.GetReportDefinition()->GetRecordSelectionFormula();
+  if (!formula || formula->GetFormulaText() == appliedSelection_) return;
+  appliedSelection_.clear();
+  selectionBefore_.reset();
 }
 
 void PrintExportJob::returnTo(const FormulaBefore& before) {

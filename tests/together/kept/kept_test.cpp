@@ -121,9 +121,11 @@ class Series {
     if (kept_ && !kept_->selection && hasAllThatItShows()) return;
     if (client::PageSource(shown_.report.get()).HasAllRecords()) kept_.reset();
   }
-  // A viewer's selection that fails gives way to the one before.
+  // A viewer's selection that fails gives way to the one before. A program's stays.
   void followSelection() {
     const std::string now = shown_.report.RecordSelectionFormula();
+    if (hasProgramSelected_ && now != kSelections[design_.selection])
+      fail("selects \"" + now + "\" instead of what the program does");
     design_.selection = uint32_t(std::ranges::find(kSelections, now) - std::begin(kSelections));
   }
   void look(size_t most) {
@@ -174,6 +176,7 @@ class Series {
     tell("change to " + now.text());
     if (kept_ && kept_->linksRoom && !now.linksRoom) kept_.reset();  // The same link is another one later.
     shown_.Change(design_, now);
+    hasProgramSelected_ |= now.selection != design_.selection;
     design_ = now;
   }
   uint32_t selections() const {
@@ -229,6 +232,7 @@ class Series {
     PrintExportJob* job = nullptr;
     must(documentOf(shown_.report.get()).GetPrintExportJob(job));
     Variant bytes;
+    hasProgramSelected_ = false;
     const bool shows = job->RenderEPF({}, kSelections[selection], 1, &bytes, kCaller) == S_OK;
     if (shows && !(kept_ && !kept_->selection && hasAllThatItShows())) hasViewerSelected_ = true;
     if (!shows && isAway_ && !(kept_ && kept_->selection == selection)) return followSelection();
@@ -361,6 +365,7 @@ class Series {
   bool isOpened_ = false;  // The records came with its file, and another selection only chooses among them.
   bool hasBegun_ = false;  // another reading
   bool hasViewerSelected_ = false;  // The next look has no selection again.
+  bool hasProgramSelected_ = false;  // since the last viewer
   int files_ = 0;
 };
 
@@ -537,4 +542,33 @@ TEST_CASE("A viewer's selection chooses among the records that are there, and co
   Variant others;
   CHECK(job->RenderEPF({}, "{goods.price} > 9", 1, &others, kCaller) == S_OK);
   CHECK(shown.pages() == pages);
+}
+
+TEST_CASE(
+    "What a program selects after a viewer holds for all who select nothing, also while a refresh fails") {
+  const Application application = Application::create();
+  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const StockReport shown(application, stock.server());
+  PrintExportJob* job = nullptr;
+  must(documentOf(shown.report.get()).GetPrintExportJob(job));
+  const auto show = [&](const std::string& selection) {
+    Variant bytes;
+    return job->RenderEPF({}, selection, 1, &bytes, kCaller) == S_OK ? wordsOfStream(bytes) : "failed";
+  };
+  const char *const few = "{goods.id} > 200", *const cheap = "{goods.price} < 9";
+  const std::string ofFew = show(few);
+  for (const std::string selection : {cheap, ""}) {
+    CAPTURE(selection);
+    const std::string pages =
+        StockReport(application, stock.server(), {.selection = selection.empty() ? 0u : 4u}).pages();
+    CHECK(show(few) == ofFew);
+    shown.report.setRecordSelectionFormula(selection);
+    stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
+    CHECK_THROWS(client::PageSource(shown.report.get()).Refresh());
+    CHECK(shown.report.RecordSelectionFormula() == selection);
+    stock.execute("ALTER TABLE gone RENAME TO goods; ALTER TABLE left RENAME TO rooms");
+    CHECK(shown.pages() == pages);
+    CHECK(shown.report.RecordSelectionFormula() == selection);
+  }
+  DialogScript::failures();  // The driver's own messages.
 }
