@@ -232,11 +232,8 @@ std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setSour
   return former;
 }
 
-// The new selection may have left a parameter without a use. Its value is kept all the same, since the groups
-// were read with it. Whoever brings them back merges their parameters with those of the report.
+// Whoever brings them back merges their parameters with those of the report.
 std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setGroupsAside() {
-  for (const Entry& entry : entries_)
-    for (auto& value : entry.source->GetParameters().GetValues()) value->waitsForUse = false;
   return setSourcesAside(linksText());
 }
 

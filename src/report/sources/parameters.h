@@ -2,7 +2,8 @@
 // which alerts its records raised.
 //
 //   set          59 { serial, report, count, option }   its entries   60
-//   entry        48 { report, count of values, has drill-down, path }   values   [50]   119 { alerts }   51
+//   entry        48 { report, count of values, has drill-down, path }   values   [50]
+//                119 { alerts, count of waiting values }   these   51
 //   drill-down   50 { level, first record, count, several values, field, value, field, value, path }
 //   report       1: the stream's | 0, then the number of a subreport
 //   path         count, 0, the entries
@@ -132,6 +133,7 @@ class DSDataSourceParameters : public QMAssociationItem {
   friend class DSReportParameters;
   ErrorCode loadTSLV(QMTSLVStream&);
   ErrorCode loadAlerts(QMTSLVStream&);
+  ErrorCode loadValues(QMTSLVStream&, uint16_t count, bool wait);
   ErrorCode transferArchive(FieldSink&);
   ErrorCode transferArchivedValues(FieldSink&);
   void takeOldDatabaseValues();

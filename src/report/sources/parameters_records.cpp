@@ -83,11 +83,13 @@ constexpr RecordForm<EntryHead> kEntryForm{48, kSourceRecordVersion, 4, kEntrySt
 
 struct Alerts {
   std::vector<std::string> names;
-  int16_t flag = -1;  // older records lack it
+  int16_t flag = -1;           // older records lack it
+  uint16_t waitingValues = 0;  // that follow, and which other readers pass over
 };
 constexpr Step<Alerts> kAlertSteps[] = {
     valueList<&Alerts::names, As::Text>(As::Word),
     field<&Alerts::flag>(As::Short, {.group = 1}),
+    field<&Alerts::waitingValues>(As::Word, {.group = 2}),
 };
 constexpr RecordForm<Alerts> kAlertForm{119, kSourceRecordVersion, 4, kAlertSteps};
 
@@ -185,23 +187,38 @@ ErrorCode DSDrillDownParameters::TransferArchive(QMArchive& archive, RDFieldMana
 // ---- One report's
 
 ErrorCode DSDataSourceParameters::SaveTSLV(QMTSLVStream& stream) {
-  const auto isStored = [](auto& value) {
-    return value->GetField() && !value->waitsForUse;
+  std::vector<DSPromptingVarValue*> used, waiting;
+  for (auto& value : values_)
+    if (value->GetField()) (value->waitsForUse ? waiting : used).push_back(value.get());
+  const auto saveAll = [&](const std::vector<DSPromptingVarValue*>& values) -> ErrorCode {
+    for (DSPromptingVarValue* value : values)
+      if (auto e = value->SaveTSLV(stream)) return e;
+    return 0;
   };
-  EntryHead head{report_, uint16_t(std::ranges::count_if(values_, isStored)), bool(drillDown_), path_};
+  EntryHead head{report_, uint16_t(used.size()), bool(drillDown_), path_};
   if (auto e = writeRecord(stream, head, kEntryForm)) return e;
   const StreamReport own(stream, report_);
-  for (auto& value : values_)
-    if (isStored(value))
-      if (auto e = value->SaveTSLV(stream)) return e;
+  if (auto e = saveAll(used)) return e;
   if (drillDown_)
     if (auto e = drillDown_->SaveTSLV(stream)) return e;
-  Alerts alerts{.flag = alertAdded_};
+  Alerts alerts{.flag = alertAdded_, .waitingValues = uint16_t(waiting.size())};
   for (const Ref<RDReportAlert>& alert : alerts_) alerts.names.push_back(alert->GetName());
   if (auto e = writeRecord(stream, alerts, kAlertForm)) return e;
+  if (auto e = saveAll(waiting)) return e;
   return writeMark(stream, kParametersEntryEnd);
 }
 
+ErrorCode DSDataSourceParameters::loadValues(QMTSLVStream& stream, uint16_t count, bool wait) {
+  for (; count > 0; --count) {
+    auto value = std::make_unique<DSPromptingVarValue>();
+    if (auto e = value->LoadTSLV(stream)) return e;
+    value->waitsForUse = wait;
+    SetValue(std::move(value));
+  }
+  return 0;
+}
+
+// The values that wait for a use stand behind the alerts.
 ErrorCode DSDataSourceParameters::loadAlerts(QMTSLVStream& stream) {
   Alerts alerts;
   if (auto e = readRecord(stream, alerts, kAlertForm, kParametersEntryEnd))
@@ -209,7 +226,7 @@ ErrorCode DSDataSourceParameters::loadAlerts(QMTSLVStream& stream) {
   for (const std::string& name : alerts.names)
     if (RDReportAlert* alert = report_->GetReportDefinition()->FindReportAlert(name)) AddAlert(*alert);
   if (alerts.flag >= 0) alertAdded_ = alerts.flag;
-  return 0;
+  return loadValues(stream, alerts.waitingValues, /*wait=*/true);
 }
 
 ErrorCode DSDataSourceParameters::loadTSLV(QMTSLVStream& stream) {
@@ -218,11 +235,7 @@ ErrorCode DSDataSourceParameters::loadTSLV(QMTSLVStream& stream) {
   report_ = head.report;
   path_ = head.groupPath;
   const StreamReport own(stream, report_);
-  for (; head.values > 0; --head.values) {
-    auto value = std::make_unique<DSPromptingVarValue>();
-    if (auto e = value->LoadTSLV(stream)) return e;
-    SetValue(std::move(value));
-  }
+  if (auto e = loadValues(stream, head.values, /*wait=*/false)) return e;
   if (head.hasDrillDown) {
     drillDown_ = std::make_unique<DSDrillDownParameters>();
     if (auto e = drillDown_->LoadTSLV(stream)) return e;

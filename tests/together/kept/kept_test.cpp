@@ -572,3 +572,24 @@ TEST_CASE(
   }
   DialogScript::failures();  // The driver's own messages.
 }
+
+TEST_CASE("A file tells with which value its records were read, also where its selection does without") {
+  const Application application = Application::create();
+  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const TestFolder folder;
+  const std::string path = folder / "kept.rpt";
+  const StockDesign design{.selection = 6, .least = 1};
+  const StockReport shown(application, stock.server(), design);
+  const std::string pages = shown.pages();
+  shown.report.Save(path);
+  stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
+  StockDesign other = design;
+  other.selection = 1;
+  other.least = 2;
+  const StockReport opened(application.OpenReport(path));
+  opened.Change(design, other);
+  opened.report.Save(path);
+  const StockReport again(application.OpenReport(path));
+  again.Change(other, design);
+  CHECK(again.pages() == pages);
+}
