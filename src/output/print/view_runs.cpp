@@ -46,8 +46,8 @@ static bool isInPlace(const DSDataSourceBase& group) {
   if (!around) return true;
   const GroupPath& path = parameters.GetGroupPath();
   const DSDrillDownParameters* opened = parameters.GetDrillDownParameters();
-  if (group.GetSourceKind() != SourceKind::Main || !opened || opened->severalValues || !around->IsComplete() ||
-      path.count != around->GetParameters().GetGroupPath().count + 1)
+  if (group.GetSourceKind() != SourceKind::Main || !opened || opened->severalValues ||
+      !around->IsComplete() || path.count != around->GetParameters().GetGroupPath().count + 1)
     return false;
   DSDataSourceBase::DrillDown now;
   if (around->AskGroupNodeByPath(path, now)) QMClearError();
@@ -236,7 +236,11 @@ ErrorCode PrintExportJob::PrepareRun(const ViewContext* view, Ref<DSReportParame
   if (failure) {
     // Where not all has been read, the next run begins anew. But saved records must not go with their last
     // user, even if the selection among them has not ended: there may be no database any more.
-    const DataSourceHold held(whole_ && whole_->HasSavedData() ? whole_.get() : nullptr);
+    const auto orNullWithoutRecords = [](const DataSourceUse& used) {
+      return used && used->HasSavedData() ? used.get() : nullptr;
+    };
+    const DataSourceHold whole(orNullWithoutRecords(whole_)), last(orNullWithoutRecords(source_)),
+        wanted(orNullWithoutRecords(source));
     if (whole_ && !whole_->IsReadingComplete()) whole_.Set(nullptr);
     source_.Set(nullptr);
     source.Set(nullptr);

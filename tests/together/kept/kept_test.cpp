@@ -31,7 +31,7 @@ class Series {
   static constexpr uint32_t kFirstWithBoxesAround = 100'000, kFirstWithAnyGroups = 200'000,
                             kFirstWithAnyTotals = 300'000, kFirstWithOpenedGroups = 400'000,
                             kFirstWithParameters = 500'000, kFirstWithAnyParts = 600'000,
-                            kFirstWithLostFiles = 700'000;
+                            kFirstWithLostFiles = 700'000, kFirstWithFaults = 900'000;
   Series(const Application& application, uint32_t seed, bool tells)
       : application_(application),
         seed_(seed),
@@ -265,6 +265,22 @@ class Series {
     window_.emplace(shown_.report.get());
     judge(failureOf([&] { window_->GetPage({}, 1); }), "", false);
   }
+  void lookWithFault() {
+    tell("look with a faulty formula");
+    if (shown_.showsPageWithFault()) return fail("shows a faulty formula");
+    followSelection();
+  }
+  // By a column that the records may lack.
+  void search() {
+    tell("search");
+    PrintExportJob* job = nullptr;
+    must(documentOf(shown_.report.get()).GetPrintExportJob(job));
+    uint32_t page = 1;
+    const bool finds = job->SearchByFormula({}, "", "{goods.box} = 1", page, vrForward, kCaller) == S_OK;
+    tell(finds ? "= found" : "= not found");
+    followSelection();
+    if (finds && !isAway_) kept_.reset();  // For that column others have been read.
+  }
   void exportValues() {
     tell("export");
     judge(failureOf([&] { exportTo(shown_.report, vrEFTCommaSeparatedValues, folder_ / "values.csv"); }), "",
@@ -324,8 +340,15 @@ class Series {
                            : "ALTER TABLE gone RENAME TO goods; ALTER TABLE left RENAME TO rooms");
   }
   void step() {
-    switch (chance_.below(since(
-        {{0, 16}, {kFirstWithOpenedGroups, 19}, {kFirstWithAnyParts, 22}, {kFirstWithLostFiles, 24}}))) {
+    switch (chance_.below(since({{0, 16},
+                                 {kFirstWithOpenedGroups, 19},
+                                 {kFirstWithAnyParts, 22},
+                                 {kFirstWithLostFiles, 24},
+                                 {kFirstWithFaults, 28}}))) {
+      case 24:
+      case 25: return lookWithFault();
+      case 26:
+      case 27: return search();
       case 22:
       case 23: return openSubreport();
       case 21: return openWindow();
@@ -364,7 +387,7 @@ class Series {
   bool isAway_ = false;
   bool isOpened_ = false;  // The records came with its file, and another selection only chooses among them.
   bool hasBegun_ = false;  // another reading
-  bool hasViewerSelected_ = false;  // The next look has no selection again.
+  bool hasViewerSelected_ = false;   // The next look has no selection again.
   bool hasProgramSelected_ = false;  // since the last viewer
   int files_ = 0;
 };
@@ -373,14 +396,15 @@ class Series {
 
 TEST_CASE("What was read is given up only when its successor is complete") {
   const Application application = Application::create();
-  forEachSeed({1,    32,   1047,  2044,   3017,   3067,   3083,   4006,   6125,   7037,   7231,
-               7278, 9182, 23395, 200262, 500087, 500699, 501008, 610999, 710171, 711727, 711873, 840026},
-              [&](uint32_t seed) {
-                Series series(application, seed, areSeedsAsked());
-                series.run(14);
-                CHECK(series.problem == "");
-                DialogScript::failures();  // The driver's own messages.
-              });
+  forEachSeed(
+      {1,     32,     1047,   2044,   3017,   3067,   3083,   4006,   6125,   7037,   7231,   7278,  9182,
+       23395, 200262, 500087, 500699, 501008, 610999, 710171, 711727, 711873, 840026, 900000, 900302},
+      [&](uint32_t seed) {
+        Series series(application, seed, areSeedsAsked());
+        series.run(14);
+        CHECK(series.problem == "");
+        DialogScript::failures();  // The driver's own messages.
+      });
 }
 
 TEST_CASE("A report keeps its records after a program has discarded those of a subreport") {
@@ -592,4 +616,24 @@ TEST_CASE("A file tells with which value its records were read, also where its s
   const StockReport again(application.OpenReport(path));
   again.Change(other, design);
   CHECK(again.pages() == pages);
+}
+
+TEST_CASE("Without its database, an opened report keeps its records whatever fails one after another") {
+  const Application application = Application::create();
+  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const TestFolder folder;
+  const StockReport shown(application, stock.server(), {.selection = 4});
+  const std::string pages = shown.pages();
+  shown.report.Save(folder / "kept.rpt");
+  stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
+  const StockReport opened(application.OpenReport(folder / "kept.rpt"));
+  PrintExportJob* job = nullptr;
+  must(documentOf(opened.report.get()).GetPrintExportJob(job));
+  Variant none;
+  uint32_t page = 1;
+  CHECK(job->RenderEPF({}, "{goods.box} = 1", 1, &none, kCaller) != S_OK);
+  CHECK(job->SearchByFormula({}, "", "{goods.box} = 1", page, vrForward, kCaller) != S_OK);
+  CHECK_FALSE(opened.showsPageWithFault());
+  CHECK(opened.pages() == pages);
+  DialogScript::failures();  // The driver's own messages.
 }

@@ -243,4 +243,20 @@ std::string StockReport::pagesOfSubreport(const std::string& name) const {
   }
 }
 
+bool StockReport::showsPageWithFault() const {
+  const client::FormulaFieldDefinition formula = report.FormulaFields().Add("Faulty", "{goods.id}");
+  const client::Section details = report.Sections()["D"];
+  details.AddFieldObject("{@Faulty}", 9500, 0).setName("Faulty");
+  formula.setText("{goods.id} *");
+  bool shows = true;
+  try {
+    pages(1);
+  } catch (const client::Failure&) {
+    shows = false;
+  }
+  details.DeleteObject("Faulty");
+  report.FormulaFields().Delete("Faulty");
+  return shows;
+}
+
 }  // namespace vr

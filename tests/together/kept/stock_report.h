@@ -52,6 +52,8 @@ class StockReport {
 
   std::string pagesOfSubreport(const std::string& name) const;  // as a click on it opens them
 
+  bool showsPageWithFault() const;  // while the details have a formula that does not compile
+
   client::Report report;
 
  private:
