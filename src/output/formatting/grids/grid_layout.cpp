@@ -226,7 +226,7 @@ void PFFormattedGridObject::updateSizes(int32_t room) {
     if (!piece->bands_.rows.empty())
       size.cy = piece->bands_.rows.back().rect.bottom + behind.cy;
     else  // A piece's empty room is cut like that of any object.
-      size.cy = std::max(size.cy - resumeOffset_, 0);
+      size.cy = heightLeft(size.cy);
     if (const PFFormattedGridObject* next = piece->nextPiece_)
       size.cx = toTwips(int64_t(next->position_.x) + next->size_.cx - piece->position_.x);
     piece->size_ = size;

@@ -83,7 +83,12 @@ void PFFormattedObject::takeDesignBounds() {
   size_ = reportObject_.GetSize();
   if (!resumed_) return;
   position_.y = GetTopBorderExtent();
-  size_.cy = std::max(size_.cy - resumeOffset_, 0);
+  size_.cy = heightLeft(size_.cy);
+}
+
+// The line that closes an open border may be all that is left. Viewers get nothing that has no height.
+int32_t PFFormattedObject::heightLeft(int32_t whole) const {
+  return std::max(whole - resumeOffset_, resumed_ && IsOpenAtPageBreak() ? 1 : 0);
 }
 
 ErrorCode PFFormattedObject::PlaceAtDesignBounds(DSRecordReader& reader) {

@@ -189,6 +189,7 @@ class PFFormattedObject : public QMObject {
   // What its conditional formulas see besides the record. A grid fills the list for those in its cells.
   virtual ErrorCode describeRecord(FormulaContext&, std::vector<FLNamedValue>& cell) const { return 0; }
   void takeDesignBounds();  // Takes the design's bounds, less what earlier pages have printed.
+  int32_t heightLeft(int32_t whole) const;  // what they have not printed
 
   ErrorCode SaveCommon(PageContentWriter&, Point offset) const;
   ErrorCode saveTexts(PageContentWriter&) const;  // the tool tip and the second text

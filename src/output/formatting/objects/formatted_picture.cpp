@@ -258,7 +258,7 @@ ErrorCode PFFormattedBlobFieldObject::Format(bool&, const FormatRequest& request
     scale_.ClampCrop(natural_);
     if (!format_->canGrow) return scale_.SetScale(natural_, box);
     const Size shown = scale_.Apply(natural_);
-    size_ = {limitedLength(shown.cx), std::max(limitedLength(shown.cy) - resumeOffset_, 0)};
+    size_ = {limitedLength(shown.cx), heightLeft(limitedLength(shown.cy))};
   });
 }
 

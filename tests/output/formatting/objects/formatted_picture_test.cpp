@@ -109,14 +109,15 @@ TEST_CASE_FIXTURE(PictureSheet, "a picture that crosses the end of a page goes o
   for (bool open : {false, true}) {
     editBorder(photo, [](auto& border) { border.SetLineStyles(vrLSDoubleLine); });
     editFormat(photo, [&](auto& format) { format.notClosedAtPageBreak = open; });
-    for (int32_t page = 200; page < 1700; page += 50) {
+    for (int32_t page = 200; page < 1700; page += 10) {
       INFO(open, " ", page);
       int32_t height = 0;
       for (const Piece& piece : paginate(photo, page)) {
         height += piece->GetSize().cy;
+        REQUIRE(piece->GetSize().cy > 0);
         REQUIRE(piece->GetRect().bottom + piece->GetBottomBorderExtent() <= page);
       }
-      REQUIRE(height == 1440);
+      REQUIRE((height == 1440 || (open && height == 1441)));  // The line that closes it may go on alone.
     }
   }
 }

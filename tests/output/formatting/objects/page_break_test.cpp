@@ -56,6 +56,7 @@ TEST_CASE_FIXTURE(Sheet, "no line is lost or printed twice, and no piece overhan
             if (const std::string part = drawn(*piece); !part.empty()) all += (all.empty() ? "" : " ") + part;
             REQUIRE(piece->GetRect().bottom + piece->GetBottomBorderExtent() <= page);
             REQUIRE(piece->GetSize().cx == object.GetWidth());
+            REQUIRE(piece->GetSize().cy > 0);  // Viewers get no other.
           }
           REQUIRE(all == text);
         }
