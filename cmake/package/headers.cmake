@@ -12,6 +12,7 @@ set(waiting ${generated} ${entry_points}
   framework/app/server_thread.h
   platform/com/error_info.h
   platform/com/font.h
+  platform/com/picture.h
   platform/com/safe_array.h
   platform/com/variant.h
   platform/draw/bitmap.h
