@@ -38,7 +38,7 @@ std::vector<uint16_t> physicalTablesOf(const DBDatabaseDefinition& database, uin
   return places;
 }
 
-// That of the first physical table. A table that shows nothing of any has empty texts.
+// Describes the first physical table behind a shown one. Without any, all texts stay empty.
 template <class Info>
 ErrorCode describeTable(const DBDatabaseDefinition& database, uint16_t shown,
                         ErrorCode (DBDatabaseDefinition::*get)(uint16_t, Info&) const, Info& info) {

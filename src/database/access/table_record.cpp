@@ -90,7 +90,8 @@ std::optional<uint16_t> DBFindFieldValue(const DBFieldRecord& field, std::string
   return {};
 }
 
-// Whether each table has its own user's rights. One without a password may share another user's session.
+// Whether each table has its own user's rights. A table without a password may share another
+// user's session.
 static bool comeAsThemselves(const DBTableRecord& a, const DBTableRecord& b) {
   const bool haveSessions = a.session != kNoSession && b.session != kNoSession && a.session != b.session;
   return haveSessions || (!a.logOn->password.empty() && !b.logOn->password.empty());

@@ -26,7 +26,6 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kPane = 59648;
 constexpr Size kSmallest{500, 380};
 
 // To the frame, from itself: what the user chose or what is to be shown comes once the present message is

@@ -19,7 +19,7 @@ struct FormulaEditorMode {
 
 class FormulaEditorFrame : public QMECDialogFrame {
  public:
-  static constexpr uint16_t kFrame = 16628;
+  static constexpr uint16_t kFrame = 16628, kPane = 59648;  // kPane has the text.
 
   FormulaEditorFrame(FormulaEditorSubject&, CWnd* owner, const FormulaEditorMode&);
 

@@ -46,8 +46,8 @@ struct GroupIdentity {
   bool operator==(const GroupIdentity&) const = default;
 };
 
-// Which of those that are there becomes the first wanted one; their number if none does. One that is wanted
-// later as it is stays for that, with its looks.
+// Finds the part that becomes the first wanted one, or answers the number of parts if none does. A part that
+// is wanted later, as it is, stays for that with its looks.
 template <class Part, class Kin>
 size_t findToChange(const std::vector<Part>& present, std::span<const Part> wanted, Kin isKin) {
   const auto canChange = [&](const Part& one) {

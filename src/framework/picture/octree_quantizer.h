@@ -19,9 +19,9 @@ class OctreeQuantizer {
 
   // The table covers all bitmaps that were added. Each pixel counts, so that a thin line keeps its colour.
   void AddBitmap(const Bitmap&);
-  // Looks at one pixel in nine if they have more than 8 bits. False for an unknown depth, or a damaged bitmap.
-  // One that is empty or runs from the top adds nothing, and answers true all the same: no reason is known,
-  // but a test holds it. Nothing here calls this form.
+  // Looks at one pixel in nine if they have more than 8 bits. False for an unknown depth, or a damaged
+  // bitmap. A bitmap that is empty or runs from the top adds nothing, and answers true all the same: no
+  // reason is known, but a test holds it. Nothing here calls this form.
   bool AddBitmap(std::string_view packedDib);
 
   uint32_t GetCount() const { return leafCount_; }

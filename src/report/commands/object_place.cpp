@@ -18,7 +18,7 @@ GridContents* gridOf(const RDReportObject& object) {
   return dynamic_cast<GridContents*>(object.GetOwningGridObject());
 }
 
-// Those of a text, or of all texts in a grid.
+// The fields of a text, or of all texts in a grid.
 std::vector<RDFieldElement*> fieldsInTextsOf(const RDReportObject& object) {
   std::vector<RDFieldElement*> fields;
   const auto add = [&](const RDReportObject& one) {
@@ -35,7 +35,8 @@ std::vector<RDFieldElement*> fieldsInTextsOf(const RDReportObject& object) {
 std::vector<RDFieldDefinition*> ShownFieldsOf(const RDReportObject& object) {
   if (object.IsFieldObject()) return {object.GetFieldDefinition()};
   std::vector<RDFieldDefinition*> fields;
-  for (const RDFieldElement* element : fieldsInTextsOf(object)) fields.push_back(element->GetFieldDefinition());
+  for (const RDFieldElement* element : fieldsInTextsOf(object))
+    fields.push_back(element->GetFieldDefinition());
   return fields;
 }
 

@@ -31,7 +31,7 @@ constexpr Attribute<V> kAttributes[] = {
 };
 static_assert(std::size(kAttributes) == enumSize<BorderAttribute>());
 
-// Archives end before the corners.
+constexpr size_t kArchivedSteps = 13;  // Archives end before the corners.
 constexpr std::array<Step<V>, 14> steps(StepOptions corners) {
   return {
       field<&V::leftLineStyle>(As::Compact), field<&V::rightLineStyle>(As::Compact),
@@ -81,7 +81,7 @@ constexpr FormatTable<V> kTable{
     .definitionTag = 237,
     .definitionLengthSize = 2,
     .stored = kFormulas,
-    .archive = {0, kArchiveVersion, 0, std::span(kSlotSteps).first(kSlotSteps.size() - 1), kArchiveVersion},
+    .archive = {0, kArchiveVersion, 0, std::span(kSlotSteps).first(kArchivedSteps), kArchiveVersion},
     .archived = kFormulas,
     .archiveHasBase = false,
     .archiveDescribesFormulas = true,

@@ -35,7 +35,7 @@ ErrorCode transferShown(FieldSink& sink, V& v) {
   return 0;
 }
 
-// Archives end before the last two.
+constexpr size_t kArchivedSteps = 14;  // What comes later is in no archive.
 constexpr std::array<Step<V>, 16> steps(StepOptions placement, StepOptions footer, StepOptions value) {
   return {
       field<&V::kind>(As::Compact),
@@ -67,7 +67,7 @@ constexpr FormatTable<V> kTable{
     .stored = {{Suppress, HideForDrillDown, NewPageBefore, NewPageAfter, KeepTogether, SuppressIfBlank,
                 ResetPageNumberAfter, PrintAtBottomOfPage, UnderlaySection, BackColor, AreaValue},
                1},
-    .archive = {0, kArchiveWithPlacement, 0, std::span(kArchiveSteps).first(14), kArchiveVersion},
+    .archive = {0, kArchiveWithPlacement, 0, std::span(kArchiveSteps).first(kArchivedSteps), kArchiveVersion},
     .archived = {{Suppress, HideForDrillDown, NewPageBefore, NewPageAfter, KeepTogether, SuppressIfBlank,
                   ResetPageNumberAfter, PrintAtBottomOfPage, UnderlaySection, BackColor}},
     .slot = kSlotSteps,

@@ -21,6 +21,7 @@ constexpr Attribute<V> kAttributes[] = {
     attribute<&V::rotation>(FormulaName::Rotation, kNumberResult),
 };
 
+constexpr size_t kArchivedSteps = 7;  // Archives end with the tool tip's text.
 // The steps that all stored forms have, as far as the forms go.
 constexpr std::array<Step<V>, 9> steps(StepOptions toolTip, StepOptions hyperlink, StepOptions rotation) {
   return {
@@ -60,8 +61,7 @@ constexpr FormatTable<V> kTable{
     .stored = {{Suppress, HorAlignment, kVerticalFormula, KeepTogether, CloseAtPageBreak, CanGrow,
                 ToolTipText, Hyperlink, Rotation},
                2},
-    // Archives end with the tool tip's text.
-    .archive = {0, kArchiveWithToolTip, 0, std::span(kArchiveSteps).first(7), kArchiveVersion},
+    .archive = {0, kArchiveWithToolTip, 0, std::span(kArchiveSteps).first(kArchivedSteps), kArchiveVersion},
     .archived = {{Suppress, HorAlignment, kVerticalFormula, KeepTogether, CloseAtPageBreak, CanGrow,
                   ToolTipText},
                  1},

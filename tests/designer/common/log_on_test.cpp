@@ -4,6 +4,7 @@
 #include "client/Report.h"
 #include "designer/common/field_values.h"
 #include "designer/formula/editor.h"
+#include "designer/formula/editor_frame.h"
 #include "dialogs/sql-log-on.h"
 #include "framework/options/options_store.h"
 #include "platform/window/script.h"
@@ -18,8 +19,6 @@
 using namespace vr;
 
 namespace {
-
-constexpr uint16_t kEditor = 16628;
 
 // A report that was saved and opened again, when nobody is logged on to its server any more.
 struct ReportOnServer {
@@ -73,7 +72,7 @@ TEST_CASE_FIXTURE(ReportOnServer,
   REQUIRE(fields().GetSQLExpressionField("Wrong", expression) == 0);
   expression->SetExpressionText("abs(\"orders\".\"total\")");
   DialogScript(logOnDialog::kTemplate).setText(logOnDialog::kPassword, kPostgresPassword).press(IDOK).queue();
-  DialogScript(kEditor).keys("{Escape}").queue();
+  DialogScript(FormulaEditorFrame::kFrame).keys("{Escape}").queue();
   CHECK_FALSE(EditSQLExpression(nullptr, *expression));
   CHECK(DialogScript::failures() == "");
   CHECK(expression->Check() == error::sqlExpressionNotCompiled);

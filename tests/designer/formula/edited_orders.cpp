@@ -64,7 +64,7 @@ std::string EditedOrders::print(RDFieldDefinition& field) {
 
 EditorScript& EditorScript::shows(const std::string& wanted) {
   expect([wanted](CDialog& d) {
-    auto& pane = *d.item<FormulaEditCtrl>(59648);
+    auto& pane = *d.item<FormulaEditCtrl>(FormulaEditorFrame::kPane);
     std::string text = pane.GetWindowText();
     QMString::Replace(text, "\r\n", "\n ");  // two characters, as positions count them
     int start, end;
@@ -97,7 +97,7 @@ EditorScript& EditorScript::opens(uint16_t id, const std::string& branch) {
 
 EditorScript& EditorScript::writes(const std::string& text) {
   return step("write \"" + text + "\"", [text](CDialog& d) {
-    auto& pane = *d.item<FormulaEditCtrl>(59648);
+    auto& pane = *d.item<FormulaEditCtrl>(FormulaEditorFrame::kPane);
     pane.SetSel(0, -1);
     pane.ReplaceSel(text, true);
     return true;

@@ -87,27 +87,30 @@ TEST_CASE("the user goes from formula to formula, and a new one stays only if it
   EditedOrders orders;
   RDFormulaFieldDefinition& net = orders.formula("Net", "{Orders.price}");
   orders.formula("Tax", "formula = 0.2", FLSyntax::Basic);
-  constexpr uint16_t kNames = 45327, kSyntaxes = 24304;
   const auto saveCurrent = [](int answer) {
     DialogScript::answer("Do you want to save the current formula?", answer);
   };
 
   EditorScript script;
-  script.titled("Formula Editor:@Net").writes("{Orders.price} * 2").select(kNames, "Tax");
+  script.titled("Formula Editor:@Net").writes("{Orders.price} * 2").select(kEditorName, "Tax");
   saveCurrent(IDCANCEL);
-  script.titled("Formula Editor:@Net").select(kNames, "Tax");
+  script.titled("Formula Editor:@Net").select(kEditorName, "Tax");
   saveCurrent(IDNO);
   script.titled("Formula Editor:@Tax").shows("|formula = 0.2").expect([&](CDialog& d) {
     return net.GetFormulaText() == "{Orders.price}" &&
-           d.GetDlgItem(kTools)->item<CComboBox>(kSyntaxes)->GetWindowText() == "Basic Syntax";
+           d.GetDlgItem(kTools)->item<CComboBox>(kEditorSyntax)->GetWindowText() == "Basic Syntax";
   });
   // New from the tool bar, and by a name that nobody has yet.
   script.tool("New (Ctrl+N)").titled("Formula Editor:@Gross").shows("|");
-  script.setText(kNames, "Sum").keys("{Enter}");
+  script.setText(kEditorName, "Sum").keys("{Enter}");
   DialogScript::answer("Do you want to create a new formula?", IDYES);
   saveCurrent(IDNO);
   script.titled("Formula Editor:@Sum").expect([&](CDialog&) { return !orders.find("Gross"); });
-  script.writes("1 + 1").tool("Save").select(kNames, "Net").titled("Formula Editor:@Net").keys("{Escape}");
+  script.writes("1 + 1")
+      .tool("Save")
+      .select(kEditorName, "Net")
+      .titled("Formula Editor:@Net")
+      .keys("{Escape}");
   script.queue();
   DialogScript(fieldNameDialog::kTemplate).setText(fieldNameDialog::kName, "Gross").press(IDOK).queue();
   CHECK(!EditNamedFormula(nullptr, net));
@@ -206,8 +209,9 @@ TEST_CASE("a selection is edited in the syntax that it has") {
   const auto syntaxIs = [](const char* name) {
     return [=](CDialog& d) {
       const CWnd& tools = *d.GetDlgItem(kTools);
-      const CWnd& syntaxes = *tools.GetDlgItem(24304);
-      return syntaxes.GetWindowText() == name && !syntaxes.IsWindowEnabled() && !tools.GetDlgItem(45327);
+      const CWnd& syntaxes = *tools.GetDlgItem(kEditorSyntax);
+      return syntaxes.GetWindowText() == name && !syntaxes.IsWindowEnabled() &&
+             !tools.GetDlgItem(kEditorName);
     };
   };
   EditorScript()
@@ -234,7 +238,8 @@ TEST_CASE("keys in the box of names edit the name, not the formula") {
   EditorScript()
       .keys("{Ctrl+A}{Ctrl+M}{Ctrl+A}{Delete}x")
       .shows("[1 + 1]")
-      .expect([](CDialog& d) { return d.GetDlgItem(kTools)->GetDlgItem(45327)->GetWindowText() == "x"; })
+      .expect(
+          [](CDialog& d) { return d.GetDlgItem(kTools)->GetDlgItem(kEditorName)->GetWindowText() == "x"; })
       .keys("{Escape}")
       .queue();
   CHECK(!EditNamedFormula(nullptr, net));
@@ -336,14 +341,14 @@ TEST_CASE("the trees are hidden, sorted and searched, and the window comes back 
   };
   const auto focusIsIn = [](uint16_t tree) {
     return [=](CDialog& d) {
-      return CWnd::GetFocus() ==
-             (tree ? d.GetDlgItem(tree)->GetDlgItem(tree) : static_cast<CWnd*>(d.GetDlgItem(59648)));
+      return CWnd::GetFocus() == (tree ? d.GetDlgItem(tree)->GetDlgItem(tree)
+                                       : static_cast<CWnd*>(d.GetDlgItem(FormulaEditorFrame::kPane)));
     };
   };
   EditorScript()
-      .expect(toolState(57643, 0))
+      .expect(toolState(kEditorUndo, 0))
       .keys("x")
-      .expect(toolState(57643, TBSTATE_ENABLED))
+      .expect(toolState(kEditorUndo, TBSTATE_ENABLED))
       .keys("{Ctrl+Z}{Ctrl+Tab}")
       .expect(focusIsIn(kFieldTree))
       .keys("{Shift+Ctrl+Tab}{Shift+Ctrl+Tab}")
@@ -357,8 +362,8 @@ TEST_CASE("the trees are hidden, sorted and searched, and the window comes back 
       .keys("{Alt+F}{Ctrl+Tab}")
       .expect(focusIsIn(kFunctionTree))
       .keys("{Ctrl+O}")
-      .expect(toolState(45324, TBSTATE_ENABLED))
-      .expect(toolState(45330, TBSTATE_ENABLED | TBSTATE_CHECKED))
+      .expect(toolState(kEditorFieldTree, TBSTATE_ENABLED))
+      .expect(toolState(kEditorSortTrees, TBSTATE_ENABLED | TBSTATE_CHECKED))
       .step("move it",
             [](CDialog& d) {
               d.MoveWindow({50, 60, 850, 560});
@@ -370,8 +375,8 @@ TEST_CASE("the trees are hidden, sorted and searched, and the window comes back 
   CHECK(DialogScript::failures() == "");
 
   EditorScript()
-      .expect(toolState(45324, TBSTATE_ENABLED))
-      .expect(toolState(45330, TBSTATE_ENABLED | TBSTATE_CHECKED))
+      .expect(toolState(kEditorFieldTree, TBSTATE_ENABLED))
+      .expect(toolState(kEditorSortTrees, TBSTATE_ENABLED | TBSTATE_CHECKED))
       .expect([](CDialog& d) {
         return d.GetWindowRect() == Rect{50, 60, 850, 560};
       })
@@ -433,7 +438,7 @@ TEST_CASE("a name in other letters is that of the formula, which keeps its text"
   RDFormulaFieldDefinition& net = orders.formula("Net", "1");
   orders.formula("Satış", "2");
   EditorScript()
-      .setText(45327, "SATIŞ")
+      .setText(kEditorName, "SATIŞ")
       .keys("{Enter}")
       .titled("Formula Editor:@Satış")
       .shows("|2")
@@ -452,10 +457,10 @@ TEST_CASE("a name typed for a new formula is refused at once where no formula co
   DialogScript::answer("Invalid Name.", IDOK);
   DialogScript::answer(question, IDYES);
   EditorScript()
-      .setText(45327, "Net {1}")
+      .setText(kEditorName, "Net {1}")
       .keys("{Enter}")
       .titled("Formula Editor:@Net")
-      .setText(45327, " Gross ")
+      .setText(kEditorName, " Gross ")
       .keys("{Enter}")
       .titled("Formula Editor:@Gross")
       .keys("2{Ctrl+S}")

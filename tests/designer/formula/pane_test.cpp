@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "designer/formula/editor_tool_bar.h"
 #include "editor.h"
 #include "platform/ole/ole.h"
 #include "platform/window/menu.h"
@@ -10,17 +11,17 @@ using namespace vr;
 TEST_CASE("A formula is written, undone and redone") {
   Editor editor("if {a.b} > 1 then");
   CHECK(!editor.pane.GetModify());
-  CHECK(!editor.isEnabled(57643));
+  CHECK(!editor.isEnabled(kEditorUndo));
   editor.type("{Ctrl+End}{Enter}{Tab}'x'");
   CHECK(editor.pane.GetText() == "if {a.b} > 1 then\r\n\t'x'");
   CHECK(editor.pane.GetModify());
-  CHECK(!editor.isEnabled(57644));
-  for (int steps = 0; editor.isEnabled(57643) && steps < 10; ++steps) editor.run(57643);
+  CHECK(!editor.isEnabled(kEditorRedo));
+  for (int steps = 0; editor.isEnabled(kEditorUndo) && steps < 10; ++steps) editor.run(kEditorUndo);
   CHECK(editor.pane.GetText() == "if {a.b} > 1 then");
-  while (editor.isEnabled(57644)) editor.run(57644);
+  while (editor.isEnabled(kEditorRedo)) editor.run(kEditorRedo);
   CHECK(editor.pane.GetText() == "if {a.b} > 1 then\r\n\t'x'");
   editor.pane.SetText("1");
-  CHECK(!editor.isEnabled(57643));
+  CHECK(!editor.isEnabled(kEditorUndo));
   CHECK(!editor.pane.GetModify());
 }
 
@@ -113,7 +114,7 @@ TEST_CASE("Replacing") {
 
   CHECK(editor.pane.ReplaceAll({"net"}, "my net"));
   CHECK(editor.pane.GetText() == "gross + my net + intermy net");
-  editor.run(57643);
+  editor.run(kEditorUndo);
   CHECK(editor.pane.GetText() == "gross + Net + internet");
 
   const std::string before = editor.shown();
@@ -129,21 +130,24 @@ TEST_CASE("Bookmarks stay with their lines") {
   CHECK(editor.pane.GetBookmarks() == std::vector<int>{0, 2, 4});
   editor.type("{Ctrl+Home}{Down}{Enter}{Up}");
   CHECK(editor.pane.GetBookmarks() == std::vector<int>{0, 3, 5});
-  for (const auto& [commandId, line] :
-       {std::pair(44572, 3), {44572, 5}, {44572, 0}, {44573, 5}, {44573, 3}}) {
-    editor.run(uint16_t(commandId));
+  for (const auto& [commandId, line] : {std::pair(kEditorNextBookmark, 3),
+                                        {kEditorNextBookmark, 5},
+                                        {kEditorNextBookmark, 0},
+                                        {kEditorPreviousBookmark, 5},
+                                        {kEditorPreviousBookmark, 3}}) {
+    editor.run(commandId);
     CHECK(editor.pane.LineFromChar() == line);
   }
-  editor.run(44571);
+  editor.run(kEditorToggleBookmark);
   CHECK(editor.pane.GetBookmarkCount() == 2);
-  editor.run(44574);
+  editor.run(kEditorClearBookmarks);
   CHECK(editor.pane.GetBookmarkCount() == 0);
 }
 
 TEST_CASE("A bookmark is for the line of the caret, not of the selection's start") {
   Editor editor("a\nb\nc");
   editor.type("{Ctrl+Home}{Shift+Down}");
-  editor.run(44571);
+  editor.run(kEditorToggleBookmark);
   CHECK(editor.pane.GetBookmarks() == std::vector<int>{1});
 }
 
@@ -185,17 +189,17 @@ TEST_CASE("The menu at the mouse offers what can be done, and what the parent ad
     for (const CMenu::Item& item : menu.items())
       if (item.command && !(item.state & MF_GRAYED))
         offered.push_back(item.text.substr(0, item.text.find('\t')));
-    menu.AppendMenu(MF_STRING, 45328, "Show Toolbar");
+    menu.AppendMenu(MF_STRING, kEditorShowToolBar, "Show Toolbar");
     return m.wParam == editor.pane.handle() ? "extended" : "";
   };
-  DialogScript::answer("Show Toolbar", 45328);
+  DialogScript::answer("Show Toolbar", kEditorShowToolBar);
   editor.pane.SendMessage(WM_CONTEXTMENU, editor.pane.handle(), -1);
   CHECK(offered == std::vector<std::string>{"Toggle Bookmark"});
   CHECK(editor.stage.takeHeard() == "extended");
 
   offered.clear();
   editor.type("{Home}{Shift+Right}x{Shift+Left}{Ctrl+C}");
-  DialogScript::answer("Show Toolbar", 45328);
+  DialogScript::answer("Show Toolbar", kEditorShowToolBar);
   editor.pane.SendMessage(WM_CONTEXTMENU, editor.pane.handle(), -1);
   CHECK(offered == std::vector<std::string>{"Undo", "Cut", "Copy", "Paste", "Toggle Bookmark"});
   CHECK(DialogScript::failures() == "");

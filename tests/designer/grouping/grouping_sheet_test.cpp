@@ -205,8 +205,8 @@ TEST_CASE("a group is called by another field or by a formula, until the user ta
     return DialogScript(FormulaEditorFrame::kFrame)
         .step("write",
               [text](CDialog& d) {
-                d.item<FormulaEditCtrl>(59648)->SetSel(0, -1);
-                d.item<FormulaEditCtrl>(59648)->ReplaceSel(text, true);
+                d.item<FormulaEditCtrl>(FormulaEditorFrame::kPane)->SetSel(0, -1);
+                d.item<FormulaEditCtrl>(FormulaEditorFrame::kPane)->ReplaceSel(text, true);
                 return true;
               })
         .keys("{Ctrl+S}");

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "client/GraphObject.h"
-#include "designer/formula/pane.h"
+#include "designer/formula/editor_frame.h"
 #include "designer/linking/linked_report.h"
 #include "designer_user.h"
 #include "dialogs/chart-expert.h"
@@ -21,10 +21,6 @@ using namespace vr;
 
 namespace {
 
-// clang-format off
-enum : uint16_t { kFormulaEditor = 16628 };
-// clang-format on
-
 DialogScript sheet(uint16_t caption, const DialogScript& page) {
   return DialogScript(caption).step("page", onPage(page)).press(IDOK);
 }
@@ -32,10 +28,10 @@ bool hasKeyboard(CDialog&) {  // Another dialog had it before.
   return pumpUntil([] { return CWnd::GetFocus() != nullptr; });
 }
 DialogScript writeFormula(const std::string& text) {
-  return DialogScript(kFormulaEditor)
+  return DialogScript(FormulaEditorFrame::kFrame)
       .step("write",
             [text](CDialog& d) {
-              auto& pane = *d.item<FormulaEditCtrl>(59648);
+              auto& pane = *d.item<FormulaEditCtrl>(FormulaEditorFrame::kPane);
               pane.SetSel(0, -1);
               pane.ReplaceSel(text, true);
               return true;

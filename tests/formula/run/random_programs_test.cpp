@@ -247,7 +247,7 @@ class ProgramMaker {
             }};
   }
 
-  // Its end is computed once. The counter's own value counts, which the body may change.
+  // The end of the loop is computed once. The counter's own value counts, which the body may change.
   P forLoop(int depth, uint32_t counter, const std::string& assigned) {
     const int by = chance_.oneIn(3) ? -2 : 1;
     const P from = number(0), to = number(0), body = within(forLoops_, depth);

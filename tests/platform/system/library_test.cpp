@@ -61,7 +61,7 @@ TEST_CASE("libraries come only from folders that the machine's owner allows") {
   CHECK(fs::path(vr::modulePath()).filename() == "libvrdsgnrt.so");
   CHECK(findLibrary("vrdsgnrt.dll") == vr::modulePath());
 
-  // One that cannot be loaded does not hide a good one behind it.
+  // A library that cannot be loaded does not hide a good one behind it.
   writeFile(allowed + "/k7nsample.so", "no library");
   CHECK(Library("k7nsample.dll").path() == allowed + "/libk7nsample.so");
 

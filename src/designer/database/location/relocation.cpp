@@ -75,7 +75,7 @@ bool isSameServerTable(const DBTableRecord& a, const DBTableRecord& b) {
   return a.location == b.location && isProcedure(a) == isProcedure(b);
 }
 
-// Whoever the users are.
+// The users may differ.
 bool isInSameDatabase(const DBTableRecord& a, const DBTableRecord& b) {
   return a.isServerTable && b.isServerTable && a.logOn && b.logOn &&
          DBDriverNamesMatch(a.driverName, b.driverName) &&

@@ -64,8 +64,8 @@ class DeleteFieldCommand : public NamedFieldCommand {
 
   ChangeCode change_;
   bool canUndo_ = true;
-  CommandSteps
-      links_;  // Those of a subreport go with the parameter that they feed, or with what they compare.
+  // Links of a subreport go with the parameter that they feed, or with the field that they compare.
+  CommandSteps links_;
   KeptField kept_;
   FaultyFormulas naming_;  // the formulas that name it
 };

@@ -45,8 +45,7 @@ struct WatchedOrders : SortedOrders {
 
 // The user writes this into the formula editor, and saves or gives up.
 DialogScript formula(const std::string& text, const std::string& keys = "{Ctrl+S}") {
-  constexpr uint16_t kText = 59648;
-  return DialogScript(FormulaEditorFrame::kFrame).setText(kText, text).keys(keys);
+  return DialogScript(FormulaEditorFrame::kFrame).setText(FormulaEditorFrame::kPane, text).keys(keys);
 }
 
 bool isEnabled(CDialog& dialog, uint16_t id) {

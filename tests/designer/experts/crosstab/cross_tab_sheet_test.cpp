@@ -410,7 +410,7 @@ TEST_CASE("Formulas can be made and changed on the way") {
       DialogScript(FormulaEditorFrame::kFrame)
           .step("write",
                 [text](CDialog& editor) {
-                  auto& pane = *editor.item<FormulaEditCtrl>(59648);
+                  auto& pane = *editor.item<FormulaEditCtrl>(FormulaEditorFrame::kPane);
                   pane.SetSel(0, -1);
                   pane.ReplaceSel(text, true);
                   return true;

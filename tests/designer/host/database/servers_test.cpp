@@ -199,7 +199,7 @@ TEST_CASE("What the user answers for a further procedure counts for all that hav
   queueValue("3");
   CHECK(digitsOf(*shop.document) == "3");
 
-  // One that gets no name is not added, and its value counts for nothing.
+  // A procedure that gets no name is not added, and its value counts for nothing.
   for (const int button : {IDCANCEL, IDOK}) {
     queueProcedure("5");
     DialogScript(aliasNameDialog::kTemplate).press(uint16_t(button)).queue();

@@ -519,7 +519,6 @@ TEST_CASE(
 }
 
 TEST_CASE("A formula that has lost its table opens in its editor") {
-  constexpr uint16_t kEditedText = 59648;
   HostedShop shop(HostedShop::OrdersAndCustomers);
   const FormulaReference formula = addFormula(shop, "Who", "{Customers.name}");
   DialogScript::answer("not possible to undo", IDYES);
@@ -533,7 +532,7 @@ TEST_CASE("A formula that has lost its table opens in its editor") {
   DialogScript(FormulaEditorFrame::kFrame)
       .step("write",
             [](CDialog& editor) {
-              auto& text = *editor.item<FormulaEditCtrl>(kEditedText);
+              auto& text = *editor.item<FormulaEditCtrl>(FormulaEditorFrame::kPane);
               text.SetSel(0, -1);
               text.ReplaceSel("{Orders.product}", true);
               return true;

@@ -130,11 +130,11 @@ TEST_CASE("Each opens its dialog, and whoever cancels that leaves the report as 
        [&] {
          s.design.insertChart(0, {});
        }},
-      {16628,
+      {FormulaEditorFrame::kFrame,
        [&] {
          s.design.editRecordSelectionFormula(0);
        }},
-      {16628,
+      {FormulaEditorFrame::kFrame,
        [&] {
          s.design.editGroupSelectionFormula(0);
        }},

@@ -6,7 +6,7 @@
 #include "client/ReportObjects.h"
 #include "client/Section.h"
 #include "client/Sections.h"
-#include "designer/formula/pane.h"
+#include "designer/formula/editor_frame.h"
 #include "dialogs/database-location.h"
 #include "dialogs/font-format.h"
 #include "dialogs/format-pages.h"
@@ -20,7 +20,6 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kFormulaEditor = 16628, kFormulaPane = 59648;
 // A kind of hyperlink without an address is none, the list of styles drops one of the user's that is not
 // taken, no font has a style that somebody has made up, tab stops wait to be chosen again, and a value that
 // was typed for a named group has joined the others.
@@ -29,7 +28,7 @@ constexpr uint16_t kForgetful[] = {
     textFontPage::kTemplate,      objectFontPage::kTemplate,  tabsPage::kTemplate,
     specifiedOrderPage::kTemplate};
 // Their buttons change the report at once, whatever closes them.
-constexpr uint16_t kActAtOnce[] = {kFormulaEditor, removeDatabaseDialog::kTemplate,
+constexpr uint16_t kActAtOnce[] = {FormulaEditorFrame::kFrame, removeDatabaseDialog::kTemplate,
                                    setLocationDialog::kTemplate, setAliasDialog::kTemplate};
 constexpr int kMostDialogs = 4;  // above each other
 constexpr int kMostQuestions = 4;
@@ -357,7 +356,7 @@ void RandomPerson::use(CDialog& dialog) {
   ++dialogs_;
   tell(name);
   confirmed_ |= std::ranges::count(kActAtOnce, dialog.templateId()) > 0;
-  if (dialog.templateId() == kFormulaEditor && hand_.below(4)) useFormulaEditor(dialog);
+  if (dialog.templateId() == FormulaEditorFrame::kFrame && hand_.below(4)) useFormulaEditor(dialog);
   for (int tries = open_ < kMostDialogs ? hand_.below(8) : 0; tries > 0 && isOpen(); --tries) {
     hand_.ChangeSomething(dialog);
     hasTouched_ = true;
@@ -392,7 +391,7 @@ void RandomPerson::useFormulaEditor(CDialog& dialog) {
   static constexpr const char* kFormulas[] = {"1",           "{Orders.quantity} * 2", "\"a\"",
                                               "CurrentDate", "{Orders.quantity} > 3", "{Customers.name}",
                                               "if 1 then"};
-  auto* const pane = dialog.item<FormulaEditCtrl>(kFormulaPane);
+  auto* const pane = dialog.item<FormulaEditCtrl>(FormulaEditorFrame::kPane);
   if (!pane) return;
   const char* const text = hand_.oneOf(kFormulas);
   tell(text);
@@ -400,7 +399,7 @@ void RandomPerson::useFormulaEditor(CDialog& dialog) {
   pane->SetSel(0, -1);
   pane->ReplaceSel(text, true);
   pumpUntil([] { return CWnd::GetFocus() != nullptr; });
-  DialogScript(kFormulaEditor).keys("{Ctrl+S}").run(dialog);
+  DialogScript(FormulaEditorFrame::kFrame).keys("{Ctrl+S}").run(dialog);
 }
 
 }  // namespace vr
