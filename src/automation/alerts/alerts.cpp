@@ -132,9 +132,11 @@ Result<RDReportAlert*> CMReportAlerts::Add(Ready, std::string name, std::string 
   write(*alert, kCondition, std::move(condition));
   if (!message.empty()) write(*alert, kMessage, std::move(message));
   if (!alert->GetProxy()) return E_OUTOFMEMORY;  // before the report has an alert that its client lacks
-  report().AddReportAlert(alert);
+  // Who heard of the new formulas may have added one of that name, or delete this one when they hear of it.
+  if (!report().AddReportAlert(alert)) return QMSetError(error::invalidName);
   report().RecomputeAlertLevels();
   alertsChanged(report());
+  if (!alert->GetOwner()) return E_POINTER;
   return alert.get();
 }
 

@@ -106,6 +106,15 @@ Status deleteField(const ServedBody& list, FieldKind kind, const VARIANT& index)
   return {};
 }
 
+// Tells of a new field. A host that hears of it may delete it.
+static Result<RDFieldDefinition*> tellNewField(const ServedBody& list, RDFieldDefinition& field,
+                                               ChangeCode code) {
+  const FieldReference added(nullptr, &field, CountedAs::Nothing);
+  tellChange(list, code);
+  if (!added) return E_POINTER;
+  return added.get();
+}
+
 Result<RDFieldDefinition*> CMFormulaFieldDefinitions::Add(Ready, const std::string& name,
                                                           const std::string& text) {
   if (text.empty()) return E_INVALIDARG;
@@ -114,8 +123,7 @@ Result<RDFieldDefinition*> CMFormulaFieldDefinitions::Add(Ready, const std::stri
   if (auto e = fieldsOf(*document()).AddFormulaField(name, {}, formula)) return e;
   formula->SetFormulaTextAndSyntax(text, document()->formulaSyntax);
   static_cast<void>(formula->Compile());
-  tellChange(*this, ChangeFormulaAdded);
-  return formula;
+  return tellNewField(*this, *formula, ChangeFormulaAdded);
 }
 
 Result<RDFieldDefinition*> CMSQLExpressionFieldDefinitions::Add(Ready, const std::string& name,
@@ -126,16 +134,14 @@ Result<RDFieldDefinition*> CMSQLExpressionFieldDefinitions::Add(Ready, const std
   if (auto e = fieldsOf(*document()).GetSQLExpressionField(name, expression)) return e;
   expression->SetExpressionText(text);
   static_cast<void>(expression->Check());
-  tellChange(*this, ChangeSQLExpressionAdded);
-  return expression;
+  return tellNewField(*this, *expression, ChangeSQLExpressionAdded);
 }
 
 Result<RDFieldDefinition*> CMRunningTotalFieldDefinitions::Add(Ready, const std::string& name) {
   if (auto s = checkNewName(*document(), FieldKind::RunningTotal, name)) return s;
   RDRunningTotalFieldDefinition* total = nullptr;
   if (auto e = fieldsOf(*document()).GetRunningTotalField({}, name, {}, {}, total)) return e;
-  tellChange(*this, ChangeRunningTotalAdded);
-  return total;
+  return tellNewField(*this, *total, ChangeRunningTotalAdded);
 }
 
 // ---- Summaries

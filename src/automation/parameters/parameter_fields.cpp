@@ -31,8 +31,10 @@ Result<RDPromptingVarFieldDefinition*> CMParameterFieldDefinitions::Add(Ready, s
     return QMSetError(error::invalidName);
   RDPromptingVarFieldDefinition* made = nullptr;
   if (auto e = fields().AddParameterField(std::move(name), FromAutomationValueType(type), {}, made)) return e;
+  const FieldReference added(nullptr, made, CountedAs::Nothing);
   RecordChange();
   document()->GetReportDefinition()->Changed(ChangeParameterAdded);
+  if (!added) return E_POINTER;  // A host that heard of it has deleted it.
   return made;
 }
 

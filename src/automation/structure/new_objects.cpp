@@ -162,6 +162,8 @@ RDReportObject& RDSectionProxy::place(std::unique_ptr<RDReportObject> made, cons
   RDReportObject& placed = InsertObject(report(), std::move(made), object(), rect);
   SetSectionHeight(report(), object(), object().GetHeight());  // never lower than its objects reach
   RecordChange();
+  // A host that hears of the new object may have deleted it.
+  if (object().IndexOfObject(&placed) == kNotFound) throw COleException(E_POINTER);
   return placed;
 }
 

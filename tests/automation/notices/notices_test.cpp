@@ -129,3 +129,51 @@ TEST_CASE("Beside a host's dialog programs read and save, and the host edits fro
   details = {};
   report = {};  // before its host
 }
+
+TEST_CASE("A host may delete what is being added, or take its name") {
+  const TestFolder folder;
+  {
+    TestReport report;
+    must(report.document().SaveToFile(folder / "plain.rpt", true, FileFormat::Current));
+  }
+  const struct {
+    const char *list, *add;
+    std::vector<Variant> arguments;
+    const char* remove = "DeleteObject";
+  } kAdditions[] = {
+      {"Sections", "AddTextObject", {"New", 0, 0}},
+      {"Sections", "AddFieldObject", {"{Orders.Amount}", 0, 0}},
+      {"Sections", "AddBoxObject", {0, 0, 500, 500}},
+      {"Sections", "AddSubreportObject", {"Inner", 0, 0}},
+      {"Sections", "AddCrossTabObject", {0, 0}},
+      {"RunningTotalFields", "Add", {"New"}, "Delete"},
+      {"SQLExpressionFields", "Add", {"New", "Amount"}, "Delete"},
+      {"ParameterFields", "Add", {"New", 7}, "Delete"},
+      {"ReportAlerts", "Add", {"New", "Late", true, "{Orders.Amount} > 5"}, nullptr},
+  };
+  for (auto& addition : kAdditions) {
+    CAPTURE(std::string(addition.add) + " " + addition.list);
+    client::Report report = client::Application::create().OpenReport(folder / "plain.rpt");
+    Host host{documentOf(report.get())};
+    {
+      const NamedClient all(NamedClient(report.get())(addition.list));
+      const bool isObject = std::string_view(addition.list) == "Sections";
+      const NamedClient list = isObject ? NamedClient(all("Item", {"RF"})) : all;
+      const auto add = [&] {
+        const auto& a = addition.arguments;
+        return a.size() == 1   ? list.call(addition.add, {a[0]})
+               : a.size() == 2 ? list.call(addition.add, {a[0], a[1]})
+               : a.size() == 3 ? list.call(addition.add, {a[0], a[1], a[2]})
+                               : list.call(addition.add, {a[0], a[1], a[2], a[3]});
+      };
+      bool heard = false;
+      host.hear = [&](int32_t code, IUnknown*) {
+        if (code == ChangeObjectRemoved || (!addition.remove && std::exchange(heard, true))) return;
+        static_cast<void>(addition.remove ? list.call(addition.remove, {1}) : add());
+      };
+      CHECK(failed(add()));
+      host.hear = nullptr;
+    }
+    report = {};  // before its host
+  }
+}
