@@ -8,6 +8,7 @@
 #include "automation/structure/group_conditions.h"
 #include "automation/structure/sections.h"
 #include "database/definition/database_definition.h"
+#include "output/print/print_export_job.h"
 #include "platform/base/enum_value.h"
 #include "report/bands/areas.h"
 #include "report/bands/layout_edits.h"
@@ -144,6 +145,9 @@ std::string CMReport::GroupSelectionFormula() const {
 }
 
 Status CMReport::SetRecordSelectionFormula(Ready, std::string text) {
+  PrintExportJob* job = nullptr;
+  if (auto e = document()->GetPrintExportJob(job)) return e;
+  if (text == definition().GetRecordSelectionFormula()->GetFormulaText()) job->KeepSelection();
   return setSelection(*definition().GetRecordSelectionFormula(), std::move(text));
 }
 

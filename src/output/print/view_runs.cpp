@@ -100,10 +100,8 @@ ErrorCode PrintExportJob::ApplySelectionFormula(const std::string& text) {
   RDFormulaFieldDefinition* formula = report.GetRecordSelectionFormula();
   if (!formula) return QMSetError(error::notSupported);
   if (selectionBefore_ && text == selectionBefore_->text) takeSelectionBack();
-  if (text == formula->GetFormulaText() && formula->GetSyntax() == FLSyntax::Vantrel) {
-    appliedSelection_ = text;
-    return 0;
-  }
+  // What the report selects by itself stays its own, also when a viewer asks for the same.
+  if (text == formula->GetFormulaText() && formula->GetSyntax() == FLSyntax::Vantrel) return 0;
   FormulaBefore before{formula->GetFormulaText(), appliedSelection_, formula->GetSyntax()};
   if (auto e = report.SetSelectionFormula(*formula, text, FLSyntax::Vantrel)) {
     QMErrorInfoPtr failure = QMMakeCurrentError(e);
@@ -136,7 +134,10 @@ void PrintExportJob::takeSelectionBack() {
 // and none is taken back.
 void PrintExportJob::noteOthersSelection() {
   const RDFormulaFieldDefinition* formula = document_.GetReportDefinition()->GetRecordSelectionFormula();
-  if (!formula || formula->GetFormulaText() == appliedSelection_) return;
+  if (formula && formula->GetFormulaText() != appliedSelection_) KeepSelection();
+}
+
+void PrintExportJob::KeepSelection() {
   appliedSelection_.clear();
   selectionBefore_.reset();
 }

@@ -597,6 +597,25 @@ TEST_CASE(
   DialogScript::failures();  // The driver's own messages.
 }
 
+TEST_CASE("What a program selects holds for all who select nothing, also where a viewer selects the same") {
+  const Application application = Application::create();
+  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const std::string cheap = "{goods.price} < 9";
+  const std::string pages = StockReport(application, stock.server(), {.selection = 4}).pages();
+  for (const bool isViewerFirst : {false, true}) {
+    CAPTURE(isViewerFirst);
+    const StockReport shown(application, stock.server());
+    PrintExportJob* job = nullptr;
+    must(documentOf(shown.report.get()).GetPrintExportJob(job));
+    if (!isViewerFirst) shown.report.setRecordSelectionFormula(cheap);
+    Variant bytes;
+    CHECK(job->RenderEPF({}, cheap, 1, &bytes, kCaller) == S_OK);
+    if (isViewerFirst) shown.report.setRecordSelectionFormula(cheap);
+    CHECK(shown.pages() == pages);
+    CHECK(shown.report.RecordSelectionFormula() == cheap);
+  }
+}
+
 TEST_CASE("A file tells with which value its records were read, also where its selection does without") {
   const Application application = Application::create();
   const SampleDatabase stock(BackEnd::Sqlite, kStock);
