@@ -106,8 +106,9 @@ LogicalFont* scaledFont(LogicalFont* font, const RDReportDefinition* report, Sca
     return font;
   const int64_t percent = report->settings.fontSizePercent;
   FontKey key = font->GetKey();
+  // Written sizes are rounded up, or a text would come back smaller each time.
   key.size = toTwips(direction == Scaling::FromOlder ? key.size * percent / kWholePercent
-                                                     : key.size * kWholePercent / percent);
+                                                     : (key.size * kWholePercent + percent - 1) / percent);
   LogicalFont* scaled = report->GetFontManager() ? report->GetFontManager()->GetFont(key) : nullptr;
   return scaled ? scaled : font;
 }

@@ -175,6 +175,21 @@ TEST_CASE("Fonts are scaled on their way to and from the older format") {
   }
 }
 
+TEST_CASE("A text does not shrink when it is saved in the older format") {
+  TextReport report;
+  report.document().fileVersion = kOlderFileVersion;
+  report.definition().settings.olderTextLayout = true;
+  for (const int32_t percent : {90, 85, 33, 100})
+    for (const int32_t size : {160, 190, 200, 210, 480}) {
+      CAPTURE(percent);
+      report.definition().settings.fontSizePercent = percent;
+      auto text = RDTextObject::CreateWithText(&report.details(), "a", report.font(size));
+      std::unique_ptr<RDReportObject> read;
+      REQUIRE_FALSE(readObject(report, recordsOf(report, *text, OlderFormat), read));
+      CHECK(read->GetFont()->GetSize() == size);
+    }
+}
+
 TEST_CASE("A count that does not fit its word is refused before anything is written") {
   TextReport report;
   RDTextObject& text = report.addText("a");
