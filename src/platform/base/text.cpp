@@ -17,13 +17,22 @@ constexpr uint16_t k1252[32] = {0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 
                                 0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
                                 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
 
+// Latin-1 is read as 1252, since nobody means its control characters, and written as what it is.
+constexpr uint32_t kLatin1 = 28591;
+
+// The converters of other code pages are named by their numbers.
+constexpr struct {
+  uint32_t codePage;
+  const char* name;
+} kNamedConverters[] = {{20127, "US-ASCII"}, {kLatin1, "ISO-8859-1"}, {51932, "EUC-JP"}, {65001, "UTF-8"}};
+
 class Converter {
  public:
   explicit Converter(uint32_t codePage) {
     UErrorCode status = U_ZERO_ERROR;
-    std::string name = codePage == 65001   ? "UTF-8"
-                       : codePage == 20127 ? "US-ASCII"
-                                           : "windows-" + std::to_string(codePage);
+    std::string name = "windows-" + std::to_string(codePage);
+    for (const auto& named : kNamedConverters)
+      if (named.codePage == codePage) name = named.name;
     converter_ = ucnv_open(name.c_str(), &status);
     if (U_FAILURE(status)) {
       status = U_ZERO_ERROR;
@@ -139,7 +148,7 @@ std::string fromUtf16(std::u16string_view text) {
 }
 
 std::string fromCodePage(std::string_view bytes, uint32_t codePage) {
-  if (!codePage || codePage == 1252) {
+  if (!codePage || codePage == 1252 || codePage == kLatin1) {
     std::string result;
     result.reserve(bytes.size());
     for (char b : bytes) {

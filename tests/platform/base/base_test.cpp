@@ -70,6 +70,9 @@ TEST_CASE("code pages: every byte of 1252 survives, characters it lacks become a
   CHECK(fromCodePage("\xC5\xEB\xEB\xDC\xF2", 1253) == "Ελλάς");
   CHECK(toCodePage("Ελλάς", 1253) == "\xC5\xEB\xEB\xDC\xF2");
   CHECK(fromCodePage("\x83\x65", 932) == "テ");
+  CHECK(fromCodePage("\xA5\xC6", 51932) == "テ");
+  CHECK(fromCodePage("\x80 5", 28591) == "€ 5");
+  CHECK(toCodePage("€ 5", 28591) == "? 5");
   CHECK(toCodePage("Größe", 850) ==
         "Gr\x94\xE1"
         "e");
