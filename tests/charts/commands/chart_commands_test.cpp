@@ -327,6 +327,18 @@ TEST_CASE("Titles that are made from the data follow changes of groups, names an
   }
   must(change.Undo());
 
+  // The database does not tell the type of this expression, which is a text.
+  must(report.document().SubmitCommand(std::make_unique<NewSQLExpressionCommand>(
+      report.document(), "Place", "UPPER(City)", FaultyText::Kept)));
+  must(ChangeGroupCommand(report.document(), group, {.options = RDGroupOptions(&report.field("%Place"))}).Do());
+  CHECK(titleOf(inGroup, ChartText::Subtitle) == "For @Place");
+  must(report.document().SubmitCommand(
+      std::make_unique<EditSQLExpressionCommand>(report.document(), "Place", "O.Amount")));
+  CHECK(titleOf(inGroup, ChartText::Subtitle) == "");
+  must(report.document().Undo());
+  CHECK(titleOf(inGroup, ChartText::Subtitle) == "For @Place");
+  must(change.Undo());
+
   must(report.document().SubmitCommand(
       std::make_unique<NewSQLExpressionCommand>(report.document(), "Value", "O.Amount")));
   auto details = std::make_unique<RDDetailValueGridDefinition>(report.definition());

@@ -9,6 +9,7 @@
 #include "report/bands/placed_objects.h"
 #include "report/bands/section.h"
 #include "report/commands/command_steps.h"
+#include "report/commands/objects/followers.h"
 #include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -168,18 +169,30 @@ ErrorCode FieldFollowers::keepDuring(RDReportDefinition& report,
   return 0;
 }
 
-ErrorCode FieldFollowers::restore(RDReportDefinition& report) const {
+ErrorCode FieldFollowers::restore(RDReportDefinition& report,
+                                  const std::function<ErrorCode()>& takeBack) const {
   std::vector<FieldReference> restored;
-  for (const Total& kept : totals_) {
+  const auto giveOperationBack = [&](const Total& kept, RDFieldDefinition& field) -> ErrorCode {
     FieldReference second(nullptr, CountedAs::Hold);
-    FieldReference& field = restored.emplace_back(nullptr, CountedAs::Hold);
-    if (auto e = RestoreField(report, kept.changed, field)) return e;
     if (kept.second)
       if (auto e = RestoreField(report, *kept.second, second)) return e;
-    auto& total = static_cast<RDSummaryFieldDefinitionBase&>(*field);
+    auto& total = static_cast<RDSummaryFieldDefinitionBase&>(field);
     total.SetOperationParameter(kept.parameter);
     total.SetSecondarySummarizedField(second.get());
     total.SetSummaryOperation(kept.operation, false);  // Its type follows below.
+    return 0;
+  };
+  for (const Total& kept : totals_) {
+    FieldReference& total = restored.emplace_back(nullptr, CountedAs::Hold);
+    if (auto e = RestoreField(report, kept.changed, total)) return e;
+    if (auto e = giveOperationBack(kept, *total)) return e;
+  }
+  if (takeBack) {
+    if (auto e = takeBack()) return e;
+    // On its way back, the field may have had a type that does not go with the operation.
+    for (size_t i = 0; i < totals_.size(); ++i)
+      if (restored[i])
+        if (auto e = giveOperationBack(totals_[i], *restored[i])) return e;
   }
   // The formulas come between: one of them may be all that uses a total, and another what the total sums up,
   // and takes its type from.
@@ -194,6 +207,7 @@ ErrorCode FieldFollowers::restore(RDReportDefinition& report) const {
     // pair: their places lie behind those of the report's groups.
     if (RDGroupAreaPair* group = report.GetGroupAreaPair(uint16_t(i))) group->SetGroupCondition(*groups[i]);
   }
+  takeStylesFromData(report);  // The subtitle of a chart names the group in which it stands, if that is a text.
   if (auto e = charts_.restore(report)) return e;
   for (const Shown& kept : shown_) {
     RDReportObject* shows = GetObjectAtLocation(report, kept.location);

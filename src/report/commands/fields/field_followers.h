@@ -21,7 +21,9 @@ class FieldFollowers {
   ErrorCode keepDuring(const RDFieldDefinition&, const std::function<ErrorCode()>& change);
   // The same while a new field is made: faulty formulas that name it may compile from then on.
   ErrorCode keepDuringArrival(RDReportDefinition&, const std::function<ErrorCode()>& make);
-  ErrorCode restore(RDReportDefinition&) const;  // Call it once the field is as it was.
+  // `takeBack` makes the field as it was, unless that has been done. Formulas compile meanwhile, so the totals
+  // that they name have their former operations by then.
+  ErrorCode restore(RDReportDefinition&, const std::function<ErrorCode()>& takeBack = {}) const;
 
  private:
   ErrorCode keepDuring(RDReportDefinition&, std::vector<const RDFieldDefinition*> leaders,

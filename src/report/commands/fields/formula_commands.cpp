@@ -106,15 +106,16 @@ ErrorCode FormulaTextChange::make(RDFormulaFieldDefinition& formula, const Formu
 }
 
 ErrorCode FormulaTextChange::takeBack(RDFormulaFieldDefinition& formula, const SetText& setText) const {
-  setText(before_);
-  // A formula without a use may never have compiled, a faulty one knows the fields of an earlier text, and an
-  // empty one has its type: the kept record gives back what they had.
-  if (!formula.IsUsed() || !formula.IsCompiled() || !formula.HasText()) {
+  return followers_.restore(*formula.GetReportDefinition(), [&]() -> ErrorCode {
+    setText(before_);
+    // A formula without a use may never have compiled, a faulty one knows the fields of an earlier text, and an
+    // empty one has its type: the kept record gives back what they had.
+    if (formula.IsUsed() && formula.IsCompiled() && formula.HasText()) return 0;
     const EvaluationLevel level = formula.GetEvaluationLevel();
     if (auto e = record_.read(formula)) return e;
     formula.NotifyDependents(HintEvaluationLevelChanged, intptr_t(level));
-  }
-  return followers_.restore(*formula.GetReportDefinition());
+    return 0;
+  });
 }
 
 ErrorCode CheckFormulaText(RDFormulaFieldDefinition& formula, const FormulaText& text) {

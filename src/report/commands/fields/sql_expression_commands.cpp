@@ -62,13 +62,15 @@ ErrorCode EditSQLExpressionCommand::Do() {
 ErrorCode EditSQLExpressionCommand::Undo() {
   RDSQLExpressionFieldDefinition* expression = nullptr;
   if (auto e = findField(expression)) return e;
-  SetSQLExpressionText(GetReportDefinition(), *expression, oldText_);
-  expression->DropReferencedFields();  // The record brings back those that it has.
-  const FieldType type = expression->GetValueType();
-  const uint32_t length = expression->GetLength();
-  if (auto e = before_.read(*expression)) return e;
-  expression->NotifyTypeChange(type, length);
-  return followers_.restore(GetReportDefinition());
+  return followers_.restore(GetReportDefinition(), [&]() -> ErrorCode {
+    SetSQLExpressionText(GetReportDefinition(), *expression, oldText_);
+    expression->DropReferencedFields();  // The record brings back those that it has.
+    const FieldType type = expression->GetValueType();
+    const uint32_t length = expression->GetLength();
+    if (auto e = before_.read(*expression)) return e;
+    expression->NotifyTypeChange(type, length);
+    return 0;
+  });
 }
 
 }  // namespace vr

@@ -124,6 +124,16 @@ TEST_CASE("summaries and formats that follow a formula's type come back with it"
   CHECK(object.GetToolTipText() == "without tax");
 }
 
+TEST_CASE("a formula that names a total finds it again, once what that sums up is a number again") {
+  CommandsReport report;
+  RDFormulaFieldDefinition& net = report.addFormula("Net", "{Orders.Amount} * 2");
+  report.addField(report.summary(net));
+  const FormulaReference share(nullptr, &report.addFormula("Share", "{@Net} % Sum ({@Net})"));
+  must(report.submit<EditFormulaCommand>(net, FormulaText{"\"none\""}));
+  must(report.document().Undo());
+  CHECK(report.fields().GetFields(FieldKind::Summary).size() == 1);
+}
+
 TEST_CASE("summaries and groups that follow an SQL expression's type come back with it") {
   constexpr int32_t kMonthly = 4;
   CommandsReport report;
