@@ -1,6 +1,7 @@
 #include "platform/com/font.h"
 
 #include "platform/com/bstr.h"
+#include "platform/com/class_factory.h"
 #include "platform/com/connection.h"
 #include "platform/com/type_table.h"
 
@@ -141,6 +142,7 @@ class StdFont : public Parts<CCmdTarget, IFont, DispatchOver<IFontDisp>, Connect
 
   FONTDESC font_;
   CConnectionPoint changes_{*this, IPropertyNotifySink::iid};
+  ModuleLock inUse_;
 };
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <variant>
 
 #include "platform/base/units.h"
+#include "platform/com/class_factory.h"
 #include "platform/com/object.h"
 #include "platform/com/type_table.h"
 #include "platform/draw/dc.h"
@@ -93,6 +94,7 @@ class StdPicture : public Parts<CCmdTarget, IPicture, DispatchOver<IPictureDisp>
 
   Content content_;
   uint32_t handle_;
+  ModuleLock inUse_;
 };
 
 }  // namespace

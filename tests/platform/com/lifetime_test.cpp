@@ -2,6 +2,8 @@
 #include <thread>
 
 #include "platform/base/guid.h"
+#include "platform/com/font.h"
+#include "platform/com/picture.h"
 #include "platform/system/registry.h"
 #include "shape.h"
 #include "support/folder.h"
@@ -113,6 +115,15 @@ TEST_CASE("components of other libraries are created by what the registry says")
   CHECK(createInstance(found, component) == S_OK);
   CHECK(component->OnChanged(7) == S_OK);
   useRegistryFiles("", "");
+}
+
+TEST_CASE("a font or a picture that a client holds keeps the library in use") {
+  const auto isInUse = [](const ComPtr<IUnknown>& held) {
+    return held && canUnloadNow() == S_FALSE;
+  };
+  CHECK(isInUse(OleCreateFontIndirect({}).as<IUnknown>()));
+  CHECK(isInUse(OleCreatePicture().as<IUnknown>()));
+  CHECK(canUnloadNow() == S_OK);
 }
 
 TEST_CASE("owner and client let go at the same moment: the object ends once") {
