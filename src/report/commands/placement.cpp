@@ -49,6 +49,14 @@ int32_t heightForDrawing(const RDDrawingObject& drawing, const Rect& outer, Arri
   return !line && outer.height() > 2 * thickness ? outer.top + thickness : outer.bottom;
 }
 
+// A line stays level or upright, whatever is asked for: a file could not keep it otherwise.
+void keepStraight(const RDLineObject& line, Rect& rect, Point& end) {
+  if (line.IsHorizontal())
+    end.y = rect.bottom = rect.top;
+  else
+    end.x = rect.right = rect.left;
+}
+
 // A corner may be dragged past the opposite one. What was the end is then the start.
 void orderCorners(const RDDrawingObject& drawing, Rect& rect, Point& end, bool endsThere) {
   const auto* line = dynamic_cast<const RDLineObject*>(&drawing);
@@ -131,10 +139,10 @@ Placement planPlacement(const RDReportObject& object, const RDSection& section,
   const RDSection& endSection = request.endSection ? *request.endSection : section;
   const bool endsThere = &endSection == &section;
   placement.end = {request.end.x + shift.x, request.end.y + (endsThere ? shift.y : 0)};
-  if (request.endSection) {
-    orderCorners(*drawing, placement.rect, placement.end, endsThere);
-    placement.outerRect = outerRectOf(object, placement.rect);
-  }
+  if (const auto* line = dynamic_cast<const RDLineObject*>(drawing))
+    keepStraight(*line, placement.rect, placement.end);
+  if (request.endSection) orderCorners(*drawing, placement.rect, placement.end, endsThere);
+  placement.outerRect = outerRectOf(object, placement.rect);
   placement.sectionHeight =
       growthTo(heightForDrawing(*drawing, placement.outerRect, request.arrival, endsThere), section);
   // The bottom line of a box lies inside it, and must find room in the section in which the box ends.

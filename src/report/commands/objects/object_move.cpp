@@ -68,9 +68,11 @@ ErrorCode ObjectMove::move(RDReportObject& object, RDSection& section) {
   return 0;
 }
 
-// The report lets the end follow the start, so the wanted end is set again after the move.
+// The report lets the end follow the start, so the wanted end is set again after the move. A level line ends
+// in the section where it begins.
 ErrorCode ObjectMove::moveDrawing(RDDrawingObject& drawing, RDSection& section, const DrawingEnd& end) {
-  RDSection* endSection = GetSectionAt(end.section);
+  const auto* line = dynamic_cast<const RDLineObject*>(&drawing);
+  RDSection* endSection = line && line->IsHorizontal() ? &section : GetSectionAt(end.section);
   if (!endSection) return QMSetError(error::notSupported);
   const auto setEnd = [&] {
     drawing.SetEndSection(endSection);

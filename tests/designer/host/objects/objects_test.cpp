@@ -4,6 +4,7 @@
 #include "client/DFieldObject.h"
 #include "client/DReport.h"
 #include "client/DReportObject.h"
+#include "client/DSection.h"
 #include "client/FieldObject.h"
 #include "client/ReportObject.h"
 #include "client/Section.h"
@@ -93,6 +94,43 @@ TEST_CASE("An object moves within its section and to another one, and back by un
   REQUIRE(s.details().GetObjects().GetSize() == 1);
   CHECK(s.details().GetObjects()[0]->GetContentRect() == before);
   CHECK(failureOf([&] { object.changeObjectBounds(900, 0, 300, 200, {}, 0, 0); }) == "E_INVALIDARG");
+}
+
+// A file keeps only such lines.
+TEST_CASE("A line stays level or upright, whatever its host asks for") {
+  const struct {
+    Point from, to;
+    Rect asked;
+    std::optional<Point> end;  // in the report's footer
+    Rect rect;
+  } cases[] = {
+      {{100, 100}, {2000, 100}, {300, 50, 900, 200}, {}, {300, 50, 900, 50}},
+      {{100, 100}, {2000, 100}, {300, 50, 900, 200}, Point{700, 30}, {300, 50, 700, 50}},
+      {{100, 0}, {100, 150}, {300, 50, 900, 200}, {}, {300, 50, 300, 200}},
+      {{100, 0}, {100, 150}, {300, 50, 900, 200}, Point{200, 30}, {300, 50, 300, 0}},
+      {{100, 0}, {500, 150}, {100, 0, 500, 150}, {}, {100, 0, 100, 150}},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.rect.bottom);
+    DesignedObjects s;
+    RDSection& footer = *s.definition().GetSection(AreaKind::Report, 0, 0, false);
+    held<client::DSection>(s.details()).insertLineObject(c.from.x, c.from.y, c.to.x, c.to.y, {});
+    auto& line = dynamic_cast<RDLineObject&>(*s.details().GetObjects()[0]);
+    CHECK((line.IsHorizontal() ? line.GetHeight() : line.GetWidth()) == 0);
+    const client::Section end = c.end ? held<client::Section>(footer) : client::Section();
+    const Point to = c.end.value_or(Point());
+    held<DReportObject>(line).changeObjectBounds(c.asked.left, c.asked.top, c.asked.right, c.asked.bottom,
+                                                 end, to.x, to.y);
+    Rect expected = c.rect;
+    if (c.end && !line.IsHorizontal()) {
+      CHECK(line.GetEndSection() == &footer);
+      expected.bottom = line.GetContentRect().bottom;  // It adds up over the sections.
+    }
+    CHECK(line.GetContentRect() == expected);
+    CHECK(line.endPoint.x == expected.right);
+    const std::unique_ptr<TestReport> reread = s.reread();
+    CHECK(reread->details().GetObjects()[0]->GetContentRect() == expected);
+  }
 }
 
 TEST_CASE("The drawing order counts within the layers of boxes, lines and all others") {
