@@ -38,8 +38,10 @@ void write(RDReportAlert& alert, const FormulaOfAlert& which, std::string text) 
     QMThrowError(report.GetFieldManager().AddFormulaField({}, {which.kind}, formula));
     (alert.*which.set)(formula);
   }
+  const FieldReference kept(nullptr, formula, CountedAs::Nothing);
   formula->SetFormulaTextAndSyntax(std::move(text), report.GetDocument()->formulaSyntax);
-  static_cast<void>(formula->Compile());  // A faulty text is kept.
+  if (!kept) throw COleException(E_POINTER);  // A host that heard of the text has deleted the alert.
+  static_cast<void>(formula->Compile());      // A faulty text is kept.
 }
 
 void change(const RDReportAlertProxy& client, const FormulaOfAlert& which, std::string text) {

@@ -189,10 +189,13 @@ Status CMReport::AddGroup(Ready, int32_t number, const FieldArgument& field, VRG
   made->SetGroupCondition(options);
   RecordChange();
   RDGroupAreaPair& added = report.InsertGroupAreaPair(std::move(made));
+  if (report.GetAreaPairIndex(&added) == kNotFound)
+    return E_POINTER;               // A host that heard of it has deleted it.
   if (number == groups) return {};  // It is the innermost already.
   std::vector<RDGroupAreaPair*> order;
-  for (uint16_t n = 0; n < groups; ++n) order.push_back(report.GetGroupAreaPair(n));
-  order.insert(order.begin() + number, &added);
+  for (uint16_t n = 0; RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n)
+    if (group != &added) order.push_back(group);
+  order.insert(order.begin() + std::min<ptrdiff_t>(number, std::ssize(order)), &added);
   report.ReorderGroups(order);
   return {};
 }

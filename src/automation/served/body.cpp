@@ -43,6 +43,10 @@ class WithoutMessages {
   const bool served_;
 };
 
+bool refusesChanges(RDReportDocument& report) {
+  return ReportUse::IsReading(report) || ReportUse::RefusesChanges(report);
+}
+
 // What a member does with its report while it works, and whether it may begin. Those that only ask for an
 // object do no work; the runs that some of them begin hold the report by themselves.
 class MemberUse {
@@ -53,9 +57,10 @@ class MemberUse {
     if (!report) return;
     // What a handler of a format event sets ends with that printing.
     const bool edits = need == Need::Ready || (need == Need::Editable && !report->IsPrintFormatting());
-    if (edits || need == Need::Idle)
-      isRefused = ReportUse::IsReading(*report) ||
-                  (edits ? ReportUse::RefusesChanges(*report) : ReportUse::RefusesReading(*report));
+    if (edits)
+      isRefused = refusesChanges(*report);
+    else if (need == Need::Idle)
+      isRefused = ReportUse::IsReading(*report) || ReportUse::RefusesReading(*report);
     if (isRefused) return;
     const bool designs = need != Need::Editable && dynamic_cast<DesignerFace*>(&body);
     use_.emplace(*report, designs              ? ReportUse::Kind::Design
@@ -82,6 +87,8 @@ HRESULT objectAdmits(const QMObjectWithProxy* object, RDReportDocument* report, 
   const RDSection* section = need == Need::Ready || need == Need::Editable ? sectionOf(*object) : nullptr;
   if (!section) return need == Need::Object ? S_OK : reportAdmits(report, need);
   const SectionState state = section->GetState();
+  // Formats ask only here, when they are about to change.
+  if (state == SectionState::Design && report && refusesChanges(*report)) return E_ACCESSDENIED;
   const bool admitted =
       state == SectionState::Design || (need == Need::Editable && state == SectionState::FormatEvent);
   return admitted ? S_OK : E_ACCESSDENIED;

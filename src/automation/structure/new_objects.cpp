@@ -160,10 +160,14 @@ std::string nameOfImport(RDReportDocument& subreport, const std::string& path) {
 
 RDReportObject& RDSectionProxy::place(std::unique_ptr<RDReportObject> made, const Rect& rect) {
   RDReportObject& placed = InsertObject(report(), std::move(made), object(), rect);
-  SetSectionHeight(report(), object(), object().GetHeight());  // never lower than its objects reach
+  // A host that hears of the new object may delete it, or its section.
+  const auto checkIsThere = [&] {
+    if (!GetEngineObject() || object().IndexOfObject(&placed) == kNotFound) throw COleException(E_POINTER);
+  };
   RecordChange();
-  // A host that hears of the new object may have deleted it.
-  if (object().IndexOfObject(&placed) == kNotFound) throw COleException(E_POINTER);
+  checkIsThere();
+  SetSectionHeight(report(), object(), object().GetHeight());  // never lower than its objects reach
+  checkIsThere();
   return placed;
 }
 
@@ -231,7 +235,9 @@ RDSectionProxy::Added RDSectionProxy::AddUnboundFieldObject(Ready, VRFieldValueT
   if (auto e = report().GetFieldManager().AddFormulaField(name, {}, formula)) return e;
   formula->SetFormulaTextAndSyntax(textOfNewFormula(kind->type), FLSyntax::Vantrel);
   if (auto e = formula->Compile()) return e;
+  const FieldReference added(nullptr, formula, CountedAs::Nothing);
   report().Changed(ChangeFormulaAdded);
+  if (!added || !GetEngineObject()) return E_POINTER;  // A host that heard of it has deleted it.
 
   std::unique_ptr<RDReportObject> made;
   if (auto e = makeFieldObject(object(), *formula, font->GetKey(), made)) return e;

@@ -55,6 +55,8 @@ Result<RDSection*> CMSections::Add(Ready, const VARIANT& index) {
   RDSection& added =
       report().InsertSection(pair.CreateSection(area().GetIdentifier().header, uint16_t(place)));
   RecordChange();
+  if (report().GetSectionIndex(&added) == kNotFound)
+    return E_POINTER;  // A host that heard of it has deleted it.
   return &added;
 }
 

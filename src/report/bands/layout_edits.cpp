@@ -163,8 +163,11 @@ ErrorCode RemoveObject(RDReportDefinition& report, RDReportObject& object, bool 
   object.DetachHorizontalGuidelines();
   object.DetachVerticalGuidelines();
   ObjectChangeEvent notice(object, deleted);
+  const bool isListed = report.GetSectionIndex(section) != kNotFound;
   report.Changed(ChangeObjectRemoved, &notice);
-  return section->DeleteObject(object);
+  // A host that hears of it may delete the object itself, or its section.
+  if (isListed && report.GetSectionIndex(section) == kNotFound) return 0;
+  return section->IndexOfObject(&object) == kNotFound ? ErrorCode() : section->DeleteObject(object);
 }
 
 ErrorCode MoveObject(RDReportDefinition& report, RDReportObject& object, const Rect& rect, uint16_t flags,

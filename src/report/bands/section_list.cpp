@@ -155,10 +155,16 @@ RDSection& RDReportDefinition::InsertSection(std::unique_ptr<RDSection> inserted
 std::unique_ptr<RDSection> RDReportDefinition::RemoveSection(RDSection& section, bool deleteIt) {
   if (GetSectionIndex(&section) == kNotFound) return nullptr;
   const QMOwnerArray<RDReportObject>& objects = section.GetObjects();
-  while (deleteIt && !objects.IsEmpty())
+  // A host that hears of what goes may delete the section itself.
+  const auto isThere = [&] {
+    return GetSectionIndex(&section) != kNotFound;
+  };
+  while (deleteIt && isThere() && !objects.IsEmpty())
     if (RemoveObject(*this, *objects[objects.GetSize() - 1])) break;
+  if (!isThere()) return nullptr;
   SectionIndexNotice notice(section, deleteIt);
   Notify(ChangeSectionRemoved, &notice);
+  if (!isThere()) return nullptr;
   std::unique_ptr<RDSection> removed = section.GetAreaPair()->RemoveSection(section);
   BuildSectionList();
   if (deleteIt) removed.reset();
@@ -201,6 +207,7 @@ std::unique_ptr<RDGroupAreaPair> RDReportDefinition::DeleteGroupAreaPair(RDGroup
   if (GetAreaPairIndex(&group) == kNotFound) return nullptr;
   GroupRemovalNotice notice(group, deleteIt, group.GetIdentifier().groupNumber);
   Notify(ChangeGroupRemoved, &notice);
+  if (GetAreaPairIndex(&group) == kNotFound) return nullptr;  // A host that heard of it has deleted it.
   std::unique_ptr<RDGroupAreaPair> removed(static_cast<RDGroupAreaPair*>(pairs_.Remove(&group).release()));
   BuildSectionList();
   if (deleteIt) {

@@ -7,6 +7,7 @@
 #include "report/bands/section.h"
 #include "report/definition/change.h"
 #include "report/document/report_tree.h"
+#include "report/document/report_use.h"
 #include "report/document/without_undo.h"
 #include "report/needs/automation.h"
 #include "report/needs/output.h"
@@ -99,6 +100,11 @@ void RDReportDocument::FireChangeToSinks(int32_t hint, QMChangeData* notice) {
     static_cast<void>(changes_.notify<IReportChangeSink>(
         [&](IReportChangeSink& sink) { return sink.ReportChanged(hint, shown) == S_OK ? S_OK : E_FAIL; }));
   };
+  // Fields are counted in the middle of other work, such as compiling: what it is about must not go
+  // meanwhile.
+  std::optional<ReportUse> looking;
+  if (changes_.hasSinks() && (hint == ChangeFieldUsed || hint == ChangeFieldUnused))
+    looking.emplace(*this, ReportUse::Kind::Reading);
   if (changes_.hasSinks() && notice && carriesNotice(hint))
     withClientNotice(*this, hint, *notice, tell);
   else

@@ -146,10 +146,12 @@ TEST_CASE("A host may delete what is being added, or take its name") {
       {"Sections", "AddBoxObject", {0, 0, 500, 500}},
       {"Sections", "AddSubreportObject", {"Inner", 0, 0}},
       {"Sections", "AddCrossTabObject", {0, 0}},
+      {"FormulaFields", "Add", {"New", "{Orders.Amount}"}, "Delete"},
       {"RunningTotalFields", "Add", {"New"}, "Delete"},
       {"SQLExpressionFields", "Add", {"New", "Amount"}, "Delete"},
       {"ParameterFields", "Add", {"New", 7}, "Delete"},
       {"ReportAlerts", "Add", {"New", "Late", true, "{Orders.Amount} > 5"}, nullptr},
+      {"Sections", "AddUnboundFieldObject", {7, 0, 0}},
   };
   for (auto& addition : kAdditions) {
     CAPTURE(std::string(addition.add) + " " + addition.list);
@@ -176,4 +178,87 @@ TEST_CASE("A host may delete what is being added, or take its name") {
     }
     report = {};  // before its host
   }
+}
+
+TEST_CASE(
+    "Who hears that a field gets its first use, or loses the last, may look but not change the report") {
+  const TestFolder folder;
+  {
+    TestReport report;
+    report.addFormula("Net", "{Orders.Amount}");
+    must(report.document().SaveToFile(folder / "formula.rpt", true, FileFormat::Current));
+  }
+  client::Report report = client::Application::create().OpenReport(folder / "formula.rpt");
+  Host host{documentOf(report.get())};
+  {
+    const NamedClient all(report.get()), formulas(all("FormulaFields")), formula(formulas("Item", {1}));
+    const NamedClient details(NamedClient(all("Sections"))("Item", {"D"}));
+    const NamedClient text(details("AddTextObject", {"Caption", 0, 0}));
+    int heard = 0;
+    host.hear = [&](int32_t code, IUnknown*) {
+      if (code != ChangeFieldUsed && code != ChangeFieldUnused) return;
+      ++heard;
+      CHECK(formulas("Count").lVal == 1);
+      CHECK(formulas.call("Delete", {1}) == E_ACCESSDENIED);
+      CHECK(details.call("DeleteObject", {1}) == E_ACCESSDENIED);
+      CHECK(text.put("LeftLineStyle", 1) == E_ACCESSDENIED);
+    };
+    CHECK(formula.put("Text", "{Orders.Id} * 2") == S_OK);
+    CHECK(heard > 0);
+    CHECK(formula("Text").text() == "{Orders.Id} * 2");
+    host.hear = nullptr;
+    CHECK(formulas.call("Delete", {1}) == S_OK);
+  }
+  report = {};  // before its host
+}
+
+TEST_CASE("A host may delete what is being changed or deleted") {
+  const TestFolder folder;
+  {
+    TestReport report;
+    report.addGroup(report.field("Customers.Country"));
+    must(report.document().SaveToFile(folder / "group.rpt", true, FileFormat::Current));
+  }
+  client::Report report = client::Application::create().OpenReport(folder / "group.rpt");
+  Host host{documentOf(report.get())};
+  {
+    const NamedClient all(report.get()), alerts(all("ReportAlerts")), sections(all("Sections"));
+    const NamedClient details(sections("Item", {"D"}));
+    const NamedClient alert(alerts("Add", {"Late", "Late", true, "{Orders.Amount} > 5"}));
+    const NamedClient areas(all("Areas")), ofDetails(NamedClient(areas("Item", {"D"}))("Sections"));
+    REQUIRE(details.call("AddTextObject", {"Caption", 0, 0}) == S_OK);
+    const auto whileHearing = [&](int32_t code, const std::function<HRESULT()>& remove, const auto& change) {
+      bool heard = false;
+      host.hear = [&](int32_t told, IUnknown*) {
+        if (told == code && !std::exchange(heard, true)) CHECK(remove() == S_OK);
+      };
+      const HRESULT changed = change();
+      host.hear = nullptr;
+      CHECK(heard);
+      return changed;
+    };
+    const auto deleteText = [&] {
+      return details.call("DeleteObject", {1});
+    };
+    const auto deleteAlert = [&] {
+      return alerts.call("Delete", {1});
+    };
+    const auto deleteGroup = [&] {
+      return all.call("DeleteGroup", {1});
+    };
+    const auto deleteSection = [&] {
+      return ofDetails.call("Delete", {2});
+    };
+    const auto addSection = [&] {
+      return ofDetails.call("Add");
+    };
+    CHECK(whileHearing(ChangeObjectRemoved, deleteText, deleteText) == S_OK);
+    CHECK(whileHearing(ChangeAlerts, deleteAlert,
+                       [&] { return alert.put("ConditionFormula", "{Orders.Amount} > 6"); }) == E_POINTER);
+    CHECK(whileHearing(ChangeGroupRemoved, deleteGroup, deleteGroup) == S_OK);
+    CHECK(whileHearing(ChangeSections, deleteSection, addSection) == E_POINTER);
+    CHECK(addSection() == S_OK);
+    CHECK(whileHearing(ChangeSectionRemoved, deleteSection, deleteSection) == S_OK);
+  }
+  report = {};  // before its host
 }
