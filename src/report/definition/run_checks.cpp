@@ -25,12 +25,17 @@ bool isNoRecordField(const RDFieldDefinition& field) {
   return !field.IsEvaluatedWhileReadingRecords() && (!formula || formula->IsCompiled());
 }
 
-// No total is known before all records are, so a formula that uses one cannot be totalled itself.
-bool usesTotals(RDFieldDefinition* field) {
+// No total is known before all records are, so a formula that uses one cannot be totalled itself; but a
+// cross-tab is filled later. Only pages know the numbers of records, groups and pages, and running totals.
+bool isTotalledTooEarly(RDFieldDefinition* field, bool inCrossTab) {
   if (!field || !field->IsFormulaField()) return false;
   FieldCollector fields;
   field->EnumerateFields(fields, {});
-  return std::ranges::any_of(fields, &RDFieldDefinition::IsSummaryField);
+  return std::ranges::any_of(fields, [&](const RDFieldDefinition* used) {
+    if (used->IsSummaryField()) return !inCrossTab;
+    return used->IsEvaluatedWhilePrintingRecords() && (used->GetStorageKind() == FieldKind::SpecialVar ||
+                                                       used->GetStorageKind() == FieldKind::RunningTotal);
+  });
 }
 
 ErrorCode checkPageAreas(const RDReportDefinition& report) {
@@ -54,7 +59,7 @@ ErrorCode checkSummaries(const RDReportDefinition& report) {
     if (!summary->IsUsed()) continue;
     for (RDFieldDefinition* operand :
          {summary->GetSummarizedField(), summary->GetSecondarySummarizedField()}) {
-      if (pair && usesTotals(operand)) return refuse(error::fieldNotSummarizable, operand);
+      if (isTotalledTooEarly(operand, !pair)) return refuse(error::fieldNotSummarizable, operand);
       if (summary->IsPercentage() && operand && !operand->IsSummaryField() && isNoRecordField(*operand))
         return refuse(error::percentageFieldEvaluatedTooLate, operand);
     }

@@ -163,6 +163,10 @@ TEST_CASE("What keeps a report from running") {
        [](TestReport& r, FieldReference& use) {
          use.Set(&r.summary(late(r), 0));
        }},
+      {29207,  // Only pages know it.
+       [](TestReport& r, FieldReference& use) {
+         use.Set(&r.summary(r.addFormula("Line", "{Orders.Amount} * RecordNumber"), 0));
+       }},
       {29830,
        [](TestReport& r, FieldReference& use) {
          use.Set(&r.summary(late(r), 0, vrSTDPercentage));
