@@ -271,6 +271,13 @@ std::optional<FieldType> RDGridObjectDefinition::FindGroupValueType(std::string_
   return {};
 }
 
+std::vector<std::string> RDGridObjectDefinition::GetGroupNames() const {
+  std::vector<std::string> names;
+  for (Axis axis : kAxes)
+    for (size_t i = 0; i < GetGroupCount(axis); ++i) names.push_back(GetNameInFormulas(*GetGroup(axis, i)));
+  return names;
+}
+
 RDGridGroup* RDGridObjectDefinition::FindGroupByNameField(const RDFieldDefinition& field) const {
   for (Axis axis : kAxes)
     for (size_t i = 0; i < GetGroupCount(axis); ++i)

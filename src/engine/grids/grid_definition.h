@@ -84,6 +84,7 @@ class RDGridObjectDefinition : public QMObject {
   // ---- Groups by what they are called
   // The type of the values of the row or column that formulas call so; a text if its groups are named ones.
   std::optional<FieldType> FindGroupValueType(std::string_view alias) const;
+  std::vector<std::string> GetGroupNames() const;  // as formulas call them
   RDGridGroup* FindGroupByNameField(const RDFieldDefinition&) const;
   bool HasSpecifiedOrderGroup() const;
   void SetTotalText(Axis, size_t place, std::string_view);

@@ -11,6 +11,7 @@
 #include "report/fields/database_field.h"
 #include "report/fields/design_columns.h"
 #include "report/fields/field_manager.h"
+#include "report/fields/field_names.h"
 #include "report/fields/parameter_field.h"
 #include "report/fields/special_fields.h"
 #include "report/fields/sql_expression.h"
@@ -128,6 +129,7 @@ void RDFieldManager::takeColumnChanges() {
     fields.push_back({FieldReferenceTo<RDDatabaseFieldDefinition>(
         nullptr, findChangedField(change.handle, &change.before), CountedAs::Nothing)});
   if (changes.empty()) return;
+  const CrossTabNames crossTabs(*report_);
   {
     const RDReportDefinition::BusyScope busy(*report_);
     const auto interimName = [](size_t column) {
@@ -158,15 +160,19 @@ void RDFieldManager::takeColumnChanges() {
     }
     renameInSQLExpressions(*this, std::move(renamed));
   }
+  crossTabs.Follow();
   for (const auto& [field, oldType, oldLength] : fields)
     if (field) field->NotifyTypeChange(oldType, oldLength);
   compileStaleFormulas();
 }
 
 void RDFieldManager::OnTableRenamed(std::string_view oldName, std::string_view newName) {
+  if (!report_) return;
+  const CrossTabNames crossTabs(*report_);
   rewriteSQLExpressions(*this,
                         [&](std::string_view text) { return SQLWithTableRenamed(text, oldName, newName); });
   RenameInAllFormulas(oldName, newName, FieldKind::Database);
+  crossTabs.Follow();
 }
 
 // ---- Parameters of queries and stored procedures

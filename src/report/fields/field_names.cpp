@@ -1,5 +1,8 @@
 #include "report/fields/field_names.h"
 
+#include <unordered_set>
+
+#include "formula/rename.h"
 #include "report/bands/areas.h"
 #include "report/definition/change.h"
 #include "report/definition/report_definition.h"
@@ -27,6 +30,7 @@ void forEachGroupOptions(const RDReportDefinition& report, F&& visit) {
 // Nothing compiles while some texts have the new name and the field still has the old one.
 void renameField(RDReportDefinition& report, RDFieldDefinition& field, std::string name, ChangeCode code) {
   FieldTextNotice notice(field, field.GetName());
+  const CrossTabNames crossTabs(report);
   {
     const RDReportDefinition::BusyScope busy(report);
     report.GetFieldManager().RenameInAllFormulas(notice.before, name, field.GetStorageKind());
@@ -34,6 +38,7 @@ void renameField(RDReportDefinition& report, RDFieldDefinition& field, std::stri
     // The formulas by which groups are ordered name the field as it is called now.
     forEachGroupOptions(report, [](RDGroupOptions& group) { group.Refresh(); });
   }
+  crossTabs.Follow();
   static_cast<void>(report.CompileSelectionFormulas());  // those that were faulty before stay so
   report.Changed(code, &notice);
 }
@@ -77,6 +82,45 @@ void RenameInGroupOrders(RDReportDefinition& report, std::string_view table, std
                          std::string_view newColumn) {
   forEachGroupOptions(
       report, [&](RDGroupOptions& group) { group.RenameColumnInConditions(table, oldColumn, newColumn); });
+}
+
+// ---- Rows and columns of cross-tabs
+
+CrossTabNames::CrossTabNames(RDReportDefinition& report) : report_(report) {
+  for (RDReportObject* object : report.GetCrossTabs())
+    before_.push_back(dynamic_cast<CrossTabContents&>(*object).GetRowColumnNames());
+}
+
+// Fields may take each other's names, so the texts first have interim ones.
+void CrossTabNames::Follow() const {
+  const auto interimName = [](size_t group) {
+    return "\x01" + std::to_string(group);
+  };
+  for (size_t i = 0; i < before_.size(); ++i) {
+    const auto& crossTab = dynamic_cast<CrossTabContents&>(*report_.GetCrossTabs().at(i));
+    const std::vector<std::string>& before = before_[i];
+    const std::vector<std::string> now = crossTab.GetRowColumnNames();
+    if (before == now) continue;
+    std::unordered_set<const RDReportObject*> objects;
+    crossTab.ForEachObject([&](RDReportObject& object) { objects.insert(&object); });
+    std::vector<RDFormulaFieldDefinition*> formulas, compiled;
+    for (RDFieldDefinition* field : report_.GetFieldManager().GetFields(FieldKind::Formula)) {
+      auto* formula = static_cast<RDFormulaFieldDefinition*>(field);
+      if (!objects.contains(formula->GetOwnerObject())) continue;
+      formulas.push_back(formula);
+      if (formula->IsCompiled()) compiled.push_back(formula);
+    }
+    for (const bool first : {true, false})
+      for (size_t group = 0; group < now.size(); ++group) {
+        if (before[group] == now[group]) continue;
+        const std::string interim = interimName(group);
+        FLRenameVisitor visitor(first ? interim : now[group], first ? before[group] : interim,
+                                *report_.GetFieldManager().GetFormulaInterface());
+        for (RDFormulaFieldDefinition* formula : formulas) visitor.AddFormula(formula);
+        visitor.Run();
+      }
+    for (RDFormulaFieldDefinition* formula : compiled) static_cast<void>(formula->Compile());
+  }
 }
 
 }  // namespace vr

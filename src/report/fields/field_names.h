@@ -2,6 +2,7 @@
 #pragma once
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace vr {
 
@@ -23,5 +24,17 @@ void RenameFieldInGroupOrders(RDReportDefinition&, std::string_view oldName, std
                               FieldKind);
 void RenameInGroupOrders(RDReportDefinition&, std::string_view table, std::string_view oldColumn,
                          std::string_view newColumn);
+
+// What the formulas in cross-tabs call their rows and columns. One without an alias is called by its field,
+// and the formulas must follow when that has another name.
+class CrossTabNames {
+ public:
+  explicit CrossTabNames(RDReportDefinition&);
+  void Follow() const;  // The fields have their new names.
+
+ private:
+  RDReportDefinition& report_;
+  std::vector<std::vector<std::string>> before_;  // of each cross-tab
+};
 
 }  // namespace vr

@@ -55,6 +55,8 @@ class GridContents {
   virtual void CountLabels() = 0;             // Numbers the groups of its rows and columns anew.
   virtual ErrorCode RemoveEmptyGroups() = 0;  // Removes the groups and summaries whose field is gone.
   virtual std::optional<FieldType> GetRowColumnValueType(std::string_view name) const = 0;
+  // As the formulas of its objects call them.
+  virtual std::vector<std::string> GetRowColumnNames() const { return {}; }
   virtual void CollectValueGridFields(FieldCollector&) const = 0;
 
   // ---- For an object in one of its cells

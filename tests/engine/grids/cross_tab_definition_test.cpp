@@ -5,6 +5,7 @@
 
 #include "engine/grids/cross_tab_description.h"
 #include "report/bands/layout_edits.h"
+#include "report/fields/field_names.h"
 #include "report/objects/object_format.h"
 #include "report/text/text_object.h"
 #include "support/cross_tab.h"
@@ -241,6 +242,24 @@ TEST_CASE("Formulas call a group without an alias by its field, and follow when 
   CHECK(formula->GetFormulaText() == "GridRowColumnValue (\"" + field.GetFormulaName() + "\") = \"x\"");
   country.SetAlias("Land");
   CHECK(formula->GetFormulaText() == "GridRowColumnValue (\"Land\") = \"x\"");
+}
+
+TEST_CASE("Formulas follow when the field of a group without an alias is renamed") {
+  TestReport report;
+  RDFormulaFieldDefinition &home = report.addFormula("Home", "{Customers.Country}"),
+                           &name = report.addFormula("Name", "{Customers.Name}");
+  RDCrossTabDefinition& grid =
+      addCrossTab(report.details(), {.rows = {"@Home", "@Name"}, .summaries = {"Orders.Amount"}})
+          .GetDefinition();
+  for (size_t i : {1, 2}) grid.GetAt(Axis::Rows, i)->SetAlias("");
+  const FormulaReference formula(nullptr, &formulaOn(report, grid, "@Home"));
+  RenameFormulaField(report.definition(), home, "Land");
+  CHECK(formula->GetFormulaText() == "GridRowColumnValue (\"@Land\") = \"x\"");
+  CHECK(formula->IsCompiled());
+  grid.GetAt(Axis::Rows, 1)->SetAlias("Staat");
+  RenameFormulaField(report.definition(), home, "Home");
+  RenameFormulaField(report.definition(), name, "Land");
+  CHECK(formula->GetFormulaText() == "GridRowColumnValue (\"Staat\") = \"x\"");
 }
 
 TEST_CASE("Formulas follow when groups exchange their names, and let go of an object that ends") {

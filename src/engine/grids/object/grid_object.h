@@ -154,6 +154,7 @@ class RDGridObjectOf : public RDGridObject, public Contents {
   std::optional<FieldType> GetRowColumnValueType(std::string_view name) const override {
     return definition_->FindGroupValueType(name);
   }
+  std::vector<std::string> GetRowColumnNames() const override { return definition_->GetGroupNames(); }
   int32_t GetLineHeightBeside(const RDReportObject& object) const override {
     return definition_->GetLineHeightBeside(object);
   }
