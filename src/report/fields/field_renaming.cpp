@@ -1,4 +1,5 @@
 // How the field manager makes texts follow the new names of what they name.
+#include "database/definition/database_definition.h"
 #include "formula/rename.h"
 #include "framework/base/text.h"
 #include "report/definition/report_alert.h"
@@ -50,6 +51,17 @@ std::string patternFor(std::string_view name, const FieldKindRow& row) {
   return pattern.append(name).append("}");
 }
 
+// The tables whose names begin with that one and a dot: "{a.b.Id}" is a column of "a.b", and none of "a".
+std::vector<std::string> longerTableNames(const RDReportDefinition& report, const std::string& name) {
+  std::vector<std::string> names;
+  const DBDatabaseDefinition& database = report.GetDatabaseDefinition();
+  std::string alias;
+  for (uint16_t place = 0; place < database.GetTableCount() && !database.GetTableAlias(place, alias); ++place)
+    if (sameFieldName(QMString::Left(alias, QMString::GetLength(name) + 1), name + "."))
+      names.push_back(alias);
+  return names;
+}
+
 }  // namespace
 
 // Where only the letter case of a name changes, a reference may keep another one: it finds the field anyway.
@@ -96,13 +108,32 @@ void RDFieldManager::compileStaleFormulas() {
 void RDFieldManager::RenameInAllFormulas(std::string_view oldName, std::string_view newName, FieldKind kind) {
   if (!report_ || oldName == newName) return;
   const std::string before(oldName), now(newName);  // The arguments may be a field's own name, which changes.
+  std::vector<std::string> longer;
+  if (kind == FieldKind::Database) longer = longerTableNames(*report_, before);
+  // Meanwhile the columns of longer names are called by interim ones, which no table can have.
+  const auto renameApart = [&](auto&& rename) {
+    const auto interimName = [](size_t table) {
+      return "\x01" + std::to_string(table);
+    };
+    for (size_t i = 0; i < longer.size(); ++i) rename(longer[i], interimName(i));
+    const bool changed = rename(before, now);
+    for (size_t i = 0; i < longer.size(); ++i) rename(interimName(i), longer[i]);
+    return changed;
+  };
   {
     const RDReportDefinition::BusyScope busy(*report_);
-    rewriteTexts([&](std::string& text) { return RenameInFormulaText(text, before, now, kind); });
+    rewriteTexts([&](std::string& text) {
+      return renameApart([&](const std::string& from, const std::string& to) {
+        return RenameInFormulaText(text, from, to, kind);
+      });
+    });
     if (kind == FieldKind::Database)
       for (size_t i = 0; auto* field = GetFieldAt<RDDatabaseFieldDefinition>(i); ++i)
         if (field->GetTableAlias() == before) field->SetTableAlias(now);
-    RenameFieldInGroupOrders(*report_, before, now, kind);
+    renameApart([&](const std::string& from, const std::string& to) {
+      RenameFieldInGroupOrders(*report_, from, to, kind);
+      return true;
+    });
   }
   compileStaleFormulas();
 }

@@ -68,6 +68,16 @@ TEST_CASE("Fields and formulas follow a renamed table") {
   CHECK(report.fields().FindFieldByName("Orders.Amount", old) == 28961);
 }
 
+TEST_CASE("A renamed table leaves the columns of one whose name begins with its own") {
+  TestReport report;
+  report.database().renameTable("Customers", "Orders.New");
+  const auto& both = report.addFormula("Both", "{Orders.Id} + {Orders.New.Id}");
+  const auto& other = report.addFormula("Other", "{Orders.New.Id}");
+  report.database().renameTable("Orders", "Sales");
+  CHECK(both.GetFormulaText() == "{Sales.Id} + {Orders.New.Id}");
+  CHECK(other.GetFormulaText() == "{Orders.New.Id}");
+}
+
 TEST_CASE("Formulas follow a renamed alert") {
   TestReport report;
   RDReportAlert& alert = addAlert(report, "Refund", "{Orders.Amount} < 0");
