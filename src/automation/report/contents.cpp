@@ -2,13 +2,13 @@
 #include "automation/alerts/alerts.h"
 #include "automation/fields/field_collections.h"
 #include "automation/parameters/parameter_fields.h"
+#include "automation/report/job.h"
 #include "automation/report/report.h"
 #include "automation/report/sort_fields.h"
 #include "automation/structure/areas.h"
 #include "automation/structure/group_conditions.h"
 #include "automation/structure/sections.h"
 #include "database/definition/database_definition.h"
-#include "output/print/print_export_job.h"
 #include "platform/base/enum_value.h"
 #include "report/bands/areas.h"
 #include "report/bands/layout_edits.h"
@@ -145,10 +145,9 @@ std::string CMReport::GroupSelectionFormula() const {
 }
 
 Status CMReport::SetRecordSelectionFormula(Ready, std::string text) {
-  PrintExportJob* job = nullptr;
-  if (auto e = document()->GetPrintExportJob(job)) return e;
-  if (text == definition().GetRecordSelectionFormula()->GetFormulaText()) job->KeepSelection();
-  return setSelection(*definition().GetRecordSelectionFormula(), std::move(text));
+  const Status status = setSelection(*definition().GetRecordSelectionFormula(), std::move(text));
+  if (!status) jobOf(*this).KeepSelection();
+  return status;
 }
 
 Status CMReport::SetGroupSelectionFormula(Ready, std::string text) {

@@ -67,7 +67,7 @@ class PrintExportJob : public QMObject {
   // ---- Pages for viewers (page_service.cpp). Each call is a run over one view of the report. After a
   // failure the page is 0. A selection becomes the report's own; one that does not compile fails and changes
   // nothing. An empty one ends that of an earlier call, unless a program has selected since.
-  void KeepSelection();       // A program selects the same as the last viewer: now it is the report's.
+  void KeepSelection();       // A program has selected, maybe the same as the last viewer: it is the report's.
   PFOptionTable pageOptions;  // The options go into each page's stream.
   uint32_t GetImageOptions() const { return pageOptions.Get(PageOption::Images); }
   void SetImageOptions(uint32_t value) { pageOptions.Set(PageOption::Images, value); }

@@ -602,15 +602,18 @@ TEST_CASE("What a program selects holds for all who select nothing, also where a
   const SampleDatabase stock(BackEnd::Sqlite, kStock);
   const std::string cheap = "{goods.price} < 9";
   const std::string pages = StockReport(application, stock.server(), {.selection = 4}).pages();
-  for (const bool isViewerFirst : {false, true}) {
-    CAPTURE(isViewerFirst);
+  const struct {
+    std::vector<std::string> before, after;  // what the program selects before the viewer, and after it
+  } cases[] = {{{cheap}, {}}, {{}, {cheap}}, {{}, {"{goods.id} > 200", cheap}}};
+  for (const auto& [before, after] : cases) {
+    CAPTURE(after.size());
     const StockReport shown(application, stock.server());
     PrintExportJob* job = nullptr;
     must(documentOf(shown.report.get()).GetPrintExportJob(job));
-    if (!isViewerFirst) shown.report.setRecordSelectionFormula(cheap);
+    for (const std::string& selection : before) shown.report.setRecordSelectionFormula(selection);
     Variant bytes;
     CHECK(job->RenderEPF({}, cheap, 1, &bytes, kCaller) == S_OK);
-    if (isViewerFirst) shown.report.setRecordSelectionFormula(cheap);
+    for (const std::string& selection : after) shown.report.setRecordSelectionFormula(selection);
     CHECK(shown.pages() == pages);
     CHECK(shown.report.RecordSelectionFormula() == cheap);
   }
