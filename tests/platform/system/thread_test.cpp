@@ -141,9 +141,11 @@ TEST_CASE("readers share, a writer is alone, and readers wait behind a writer") 
   CHECK_FALSE(lock.LockWrite(0));  // no change from reading to writing
   CHECK(lock.held() == ReadWriteLock::Reading);
   std::atomic<int> reads{0};
+  std::atomic<bool> hasGivenUp{false};
   {
     Thread writer("writer", [&] {
       CHECK_FALSE(lock.LockWrite(1));  // gives up: readers get in again
+      hasGivenUp = true;
       CHECK(lock.LockWrite());
       CHECK(reads == 1);
       std::this_thread::sleep_for(std::chrono::milliseconds(10));
@@ -155,7 +157,15 @@ TEST_CASE("readers share, a writer is alone, and readers wait behind a writer") 
       ++reads;
       lock.Unlock();
     };
-    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    const auto readersGetIn = [&] {
+      bool getIn = false;
+      Thread("reader", [&] {
+        getIn = lock.LockRead(0);
+        if (getIn) lock.Unlock();
+      });
+      return getIn;
+    };
+    while (!hasGivenUp || readersGetIn()) std::this_thread::yield();  // until the writer waits again
     ++reads;
     Thread late("late", read);
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
