@@ -299,15 +299,16 @@ ErrorCode RDReportDocument::SaveToFile(const std::string& path, bool withData, F
     savedDataPromptDone_ = promptDone;
   }
   // Programs are not asked whether to read what is missing of the data.
+  ErrorCode unread;
   if (saveData_ && !std::exchange(savedDataPromptDone_, true)) {
     bool good = false;
     preparingSave = true;
-    const ErrorCode unread =
-        guarded([&] { return checkDataForSave(good, format == FileFormat::Older, /*mayAsk=*/false); });
+    unread = guarded([&] { return checkDataForSave(good, format == FileFormat::Older, /*mayAsk=*/false); });
     preparingSave = false;
     withoutDataOnce_ = unread || !good;
   }
-  const ErrorCode failure = [&] {
+  const ErrorCode failure = [&]() -> ErrorCode {
+    if (unread == error::savedDataNotSaved) return unread;
     const ToldByAnswer told(*this);
     return SaveToPath(path, intptr_t(format));
   }();

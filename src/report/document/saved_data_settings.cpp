@@ -199,9 +199,21 @@ static bool hasRecords(const RDReportDocument& report) {
   return false;
 }
 
+// The older format cannot hold records that the report does not show as it is now. A program must not take a
+// file without them for a whole one.
+static ErrorCode whyNotStored(const RDReportDocument& report, ErrorCode failure) {
+  return hasRecords(report) ? QMSetError(error::savedDataNotSaved, failure) : failure;
+}
+
 // The records of a subreport are no reason to lose all others: it reads them when it is shown. And those that
 // the report had before a change, or for other values of its parameters, stay until it has others.
-static ErrorCode keepWhatWasRead(RDReportDocument& report, bool& good) {
+// For the older format they are in order already, and another analysis would bring back those left out.
+static ErrorCode keepWhatWasRead(RDReportDocument& report, bool& good, bool olderFormat) {
+  if (olderFormat) {
+    forEachManager(report, std::mem_fn(&DSDataSourceManager::DropSourcesWithoutSavedData));
+    good = hasRecords(report);
+    return 0;
+  }
   bool areFormer = false;
   if (auto e = forEachManager(report, [&](DSDataSourceManager& sources) {
         if (sources.HasOnlyFormerSources()) return ErrorCode();
@@ -244,8 +256,12 @@ ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool 
     return failure;
   }
   // The older format stores the records without the view, which has their selection and their order.
-  if (auto e = AnalyseAllReports({.direct = olderFormat}))
-    return olderFormat ? e : keepWhatWasRead(*this, good);
+  if (auto e = AnalyseAllReports({.direct = olderFormat})) {
+    if (!olderFormat) return keepWhatWasRead(*this, good, /*olderFormat=*/false);
+    if (!mayAsk) return whyNotStored(*this, e);
+    tellWhyNotRead(*this, e, MessageWatch());
+    return e;
+  }
   good = !sources_->GetDataSourceCount() && !sources_->HasOnlyFormerSources();
   if (good) return 0;
   if (auto e = forEachManager(*this, std::mem_fn(&DSDataSourceManager::CheckStorable))) return e;
@@ -263,7 +279,8 @@ ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool 
     const bool mayKeep = answer == IDYES && areInOrder && !(mayAsk && failure == error::userCancelled);
     const bool hasFailed = failure == error::objectInstancesFailed ||
                            (failure && !QMIsUserCancelled(failure) && hasRecords(*this));
-    if (mayKeep && (hasFailed || hasFormerRecords(*this))) return keepWhatWasRead(*this, good);
+    if (mayKeep && (hasFailed || hasFormerRecords(*this))) return keepWhatWasRead(*this, good, olderFormat);
+    if (failure && olderFormat && !mayAsk) return whyNotStored(*this, failure);
     if (failure || answer != IDYES) return failure;
   }
   good = complete && usable;

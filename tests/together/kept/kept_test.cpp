@@ -312,6 +312,8 @@ class Series {
       const std::string refusal = failureOf([&] { shown_.report.SaveAs(path, format); });
       tell("= " + refusal);
       if (refusal.ends_with("cannot be saved to Vantrel Reports 7.0 format.")) return;
+      // It cannot hold records that the report does not show as it is now.
+      if (isAway_ && kept_ != design_ && refusal.find(" cannot be saved. ") != refusal.npos) return;
       if (!refusal.empty()) return fail("is not saved: " + refusal);
     }
     const bool hasRead = kept_ || hasBegun_ || isOpened_;
@@ -657,5 +659,46 @@ TEST_CASE("Without its database, an opened report keeps its records whatever fai
   CHECK(job->SearchByFormula({}, "", "{goods.box} = 1", page, vrForward, kCaller) != S_OK);
   CHECK_FALSE(opened.showsPageWithFault());
   CHECK(opened.pages() == pages);
+  DialogScript::failures();  // The driver's own messages.
+}
+
+TEST_CASE("A file of the older format has no records that its report leaves out") {
+  const Application application = Application::create();
+  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const TestFolder folder;
+  const StockDesign cheap{.selection = 4};
+  const std::string pages = StockReport(application, stock.server(), cheap).pages();
+  for (const size_t seen : {size_t(1), SIZE_MAX}) {  // On the first page, the subreport has yet to be read.
+    CAPTURE(seen);
+    const StockReport shown(application, stock.server());
+    shown.pages(seen);
+    shown.Change({}, cheap);
+    stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
+    shown.report.SaveAs(folder / "kept.rpt", vr70FileFormat);
+    stock.execute("ALTER TABLE gone RENAME TO goods; ALTER TABLE left RENAME TO rooms");
+    const StockReport opened(application.OpenReport(folder / "kept.rpt"));
+    CHECK(opened.pages() == pages);
+  }
+  DialogScript::failures();  // The driver's own messages.
+}
+
+TEST_CASE("A save in the older format that would lose the records fails, and leaves the file as it was") {
+  const Application application = Application::create();
+  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const TestFolder folder;
+  const std::string path = folder / "kept.rpt";
+  const StockReport made(application, stock.server());
+  const std::string pages = made.pages();
+  made.report.SaveAs(path, vr70FileFormat);
+  const StockReport shown(application.OpenReport(path));
+  stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
+  shown.Change({}, {.groups = {"shelf", "box"}});  // The records lack the box.
+  CHECK_THROWS_WITH(shown.report.SaveAs(path, vr70FileFormat),
+                    "kept.rpt cannot be saved. The table \"goods\" does not exist.");
+  CHECK(StockReport(application.OpenReport(path)).pages() == pages);
+  shown.Change({.groups = {"shelf", "box"}}, {});
+  CHECK(shown.pages() == pages);
+  shown.report.SaveAs(path, vr70FileFormat);
+  CHECK(StockReport(application.OpenReport(path)).pages() == pages);
   DialogScript::failures();  // The driver's own messages.
 }
