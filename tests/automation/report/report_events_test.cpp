@@ -34,6 +34,12 @@ struct PrintedBook : Book {
     report.setDisplayProgressDialog(false);
     report.PrintOut(false);
   }
+  std::string wordsOfPages() const {
+    std::string words;
+    for (const auto& page : linesOfPdf(folder / "book.pdf"))
+      for (const std::string& line : page) words += line + " ";
+    return words;
+  }
   void exportAs(VRExportFormatType format) {
     fillTables();
     const Report report = handleOf<Report>(this->report.document());
@@ -132,10 +138,7 @@ TEST_CASE("A handler that reads a formula which counts leaves the count alone") 
     read += report.FormulaFields().GetItemByName("Count").Value().text() + " ";
   });
   book.print();
-  std::string words;
-  for (const auto& page : linesOfPdf(book.folder / "book.pdf"))
-    for (const std::string& line : page) words += line + " ";
-  CHECK(words == "A a1 1 a2 2 a3 3 /A B b1 4 b2 5 b3 6 b4 7 /B C c1 8 /C ");
+  CHECK(book.wordsOfPages() == "A a1 1 a2 2 a3 3 /A B b1 4 b2 5 b3 6 b4 7 /B C c1 8 /C ");
   CHECK(read == "1 4 8 ");
 }
 
@@ -150,10 +153,7 @@ TEST_CASE("A handler hides every second record, and the design stays as it was")
     refused = failureOf([&] { details.setName("Other"); });
   });
   book.print();
-  std::string words;
-  for (const auto& page : linesOfPdf(book.folder / "book.pdf"))
-    for (const std::string& line : page) words += line + " ";
-  CHECK(words == "A a1 a3 /A B b2 b4 /B C /C ");
+  CHECK(book.wordsOfPages() == "A a1 a3 /A B b2 b4 /B C /C ");
   CHECK(refused == "E_ACCESSDENIED");
   CHECK(!details.Suppress());
 }
@@ -218,10 +218,7 @@ TEST_CASE("What a handler may set of the report leaves the run as it is") {
   };
   const auto before = report.onBeforeFormatPage(changing), after = report.onAfterFormatPage(changing);
   book.print();
-  std::string words;
-  for (const auto& page : linesOfPdf(book.folder / "book.pdf"))
-    for (const std::string& line : page) words += line + " ";
-  CHECK(words == "A a1 a2 a3 /A 3.00 B b1 b2 b3 b4 /B 3.00 C c1 /C 3.00 ");
+  CHECK(book.wordsOfPages() == "A a1 a2 a3 /A 3.00 B b1 b2 b3 b4 /B 3.00 C c1 /C 3.00 ");
   CHECK(report.ReportSubject() == std::to_string(events));
 }
 

@@ -26,6 +26,12 @@ using client::Report;
 
 namespace {
 
+// The report's tables are there under another name only: no report can read them.
+void setTablesAway(const SampleDatabase& stock, bool away) {
+  stock.execute(away ? "ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left"
+                     : "ALTER TABLE gone RENAME TO goods; ALTER TABLE left RENAME TO rooms");
+}
+
 class Series {
  public:
   static constexpr uint32_t kFirstWithBoxesAround = 100'000, kFirstWithAnyGroups = 200'000,
@@ -338,8 +344,7 @@ class Series {
     tell(isAway_ ? "the database goes" : "the database comes back");
     const std::string file = stock_.server(), elsewhere = file + ".away";
     if (losesFile_) return std::filesystem::rename(isAway_ ? file : elsewhere, isAway_ ? elsewhere : file);
-    stock_.execute(isAway_ ? "ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left"
-                           : "ALTER TABLE gone RENAME TO goods; ALTER TABLE left RENAME TO rooms");
+    setTablesAway(stock_, isAway_);
   }
   void step() {
     switch (chance_.below(since({{0, 16},
@@ -420,9 +425,9 @@ TEST_CASE("A report keeps its records after a program has discarded those of a s
     subreportNamed(shown.report, "Rooms").DiscardSavedData();
     if (printsAgain) CHECK(shown.pages() == pages);
     shown.report.Save(folder / "kept.rpt");
-    stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
+    setTablesAway(stock, true);
     CHECK(StockReport(application.OpenReport(folder / "kept.rpt")).pages() == pages);
-    stock.execute("ALTER TABLE gone RENAME TO goods; ALTER TABLE left RENAME TO rooms");
+    setTablesAway(stock, false);
   }
 }
 
@@ -438,7 +443,7 @@ TEST_CASE("A file has what a subreport has read by itself since the report's dat
   shown.report.DiscardSavedData();
   CHECK(rooms.pages() == pages);
   shown.report.Save(folder / "kept.rpt");
-  stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
+  setTablesAway(stock, true);
   const Report opened = application.OpenReport(folder / "kept.rpt");
   CHECK(StockReport(subreportNamed(opened, "Rooms")).pages() == pages);  // With the value that it had.
 }
@@ -449,7 +454,7 @@ TEST_CASE(
   const SampleDatabase stock(BackEnd::Sqlite, kStock);
   const StockReport shown(application, stock.server());
   const std::string pages = shown.pages();
-  stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
+  setTablesAway(stock, true);
   CHECK_THROWS(client::PageSource(shown.report.get()).Refresh());
   CHECK(shown.pagesOfGroup(1) != "");
   CHECK(shown.pages() == pages);
@@ -473,11 +478,11 @@ TEST_CASE("A file has the records for a parameter's value that the report uses o
     }
     shown.report.Save(folder / "kept.rpt");
     const std::string pages = shown.pages();
-    stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
+    setTablesAway(stock, true);
     const StockReport opened(application.OpenReport(folder / "kept.rpt"));
     giveLeast(opened.report, 1);
     CHECK(opened.pages() == pages);
-    stock.execute("ALTER TABLE gone RENAME TO goods; ALTER TABLE left RENAME TO rooms");
+    setTablesAway(stock, false);
   }
 }
 
@@ -491,7 +496,7 @@ TEST_CASE("Without its database, an opened report keeps the groups that its serv
   const std::string pages = shown.pages();
   shown.pagesOfGroup(1);  // Its records go into the file too.
   shown.report.Save(folder / "kept.rpt");
-  stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
+  setTablesAway(stock, true);
   for (const bool refreshes : {false, true}) {
     CAPTURE(refreshes);
     const StockReport opened(application.OpenReport(folder / "kept.rpt"));
@@ -516,7 +521,7 @@ TEST_CASE("Without its database, an opened report shows the details of a group m
   const std::string pages = shown.pages(), group = shown.pagesOfGroup(0);
   CHECK(shown.pages() == pages);  // The file has the group's records all the same.
   shown.report.Save(folder / "kept.rpt");
-  stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
+  setTablesAway(stock, true);
   const StockReport opened(application.OpenReport(folder / "kept.rpt"));
   for (int time = 0; time < 2; ++time) {
     CAPTURE(time);
@@ -564,7 +569,7 @@ TEST_CASE("A viewer's selection chooses among the records that are there, and co
   must(documentOf(shown.report.get()).GetPrintExportJob(job));
   Variant few;
   CHECK(job->RenderEPF({}, "{goods.price} < 9", 1, &few, kCaller) == S_OK);
-  stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
+  setTablesAway(stock, true);
   Variant others;
   CHECK(job->RenderEPF({}, "{goods.price} > 9", 1, &others, kCaller) == S_OK);
   CHECK(shown.pages() == pages);
@@ -589,10 +594,10 @@ TEST_CASE(
         StockReport(application, stock.server(), {.selection = selection.empty() ? 0u : 4u}).pages();
     CHECK(show(few) == ofFew);
     shown.report.setRecordSelectionFormula(selection);
-    stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
+    setTablesAway(stock, true);
     CHECK_THROWS(client::PageSource(shown.report.get()).Refresh());
     CHECK(shown.report.RecordSelectionFormula() == selection);
-    stock.execute("ALTER TABLE gone RENAME TO goods; ALTER TABLE left RENAME TO rooms");
+    setTablesAway(stock, false);
     CHECK(shown.pages() == pages);
     CHECK(shown.report.RecordSelectionFormula() == selection);
   }
@@ -630,7 +635,7 @@ TEST_CASE("A file tells with which value its records were read, also where its s
   const StockReport shown(application, stock.server(), design);
   const std::string pages = shown.pages();
   shown.report.Save(path);
-  stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
+  setTablesAway(stock, true);
   StockDesign other = design;
   other.selection = 1;
   other.least = 2;
@@ -649,7 +654,7 @@ TEST_CASE("Without its database, an opened report keeps its records whatever fai
   const StockReport shown(application, stock.server(), {.selection = 4});
   const std::string pages = shown.pages();
   shown.report.Save(folder / "kept.rpt");
-  stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
+  setTablesAway(stock, true);
   const StockReport opened(application.OpenReport(folder / "kept.rpt"));
   PrintExportJob* job = nullptr;
   must(documentOf(opened.report.get()).GetPrintExportJob(job));
@@ -673,9 +678,9 @@ TEST_CASE("A file of the older format has no records that its report leaves out"
     const StockReport shown(application, stock.server());
     shown.pages(seen);
     shown.Change({}, cheap);
-    stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
+    setTablesAway(stock, true);
     shown.report.SaveAs(folder / "kept.rpt", vr70FileFormat);
-    stock.execute("ALTER TABLE gone RENAME TO goods; ALTER TABLE left RENAME TO rooms");
+    setTablesAway(stock, false);
     const StockReport opened(application.OpenReport(folder / "kept.rpt"));
     CHECK(opened.pages() == pages);
   }
@@ -691,7 +696,7 @@ TEST_CASE("A save in the older format that would lose the records fails, and lea
   const std::string pages = made.pages();
   made.report.SaveAs(path, vr70FileFormat);
   const StockReport shown(application.OpenReport(path));
-  stock.execute("ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left");
+  setTablesAway(stock, true);
   shown.Change({}, {.groups = {"shelf", "box"}});  // The records lack the box.
   CHECK_THROWS_WITH(shown.report.SaveAs(path, vr70FileFormat),
                     "kept.rpt cannot be saved. The table \"goods\" does not exist.");
