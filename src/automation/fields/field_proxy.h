@@ -30,7 +30,7 @@ class RDFieldDefinitionProxy : public ServedProxy {
   Result<Variant> NextValue() const { return valueAt(RecordSlot::Next); }
 
  protected:
-  RDFieldDefinition& field() const { return static_cast<RDFieldDefinition&>(*GetEngineObject()); }
+  RDFieldDefinition& field() const { return static_cast<RDFieldDefinition&>(engineObjectOf(*this)); }
 
  private:
   Result<Variant> valueAt(RecordSlot) const;

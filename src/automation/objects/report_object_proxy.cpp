@@ -45,7 +45,7 @@ constexpr auto kCloseAtPageBreak =
 }  // namespace
 
 RDReportObject& RDReportObjectProxy::object() const {
-  return static_cast<RDReportObject&>(*GetEngineObject());
+  return static_cast<RDReportObject&>(engineObjectOf(*this));
 }
 
 bool RDReportObjectProxy::isInFormatEvent() const {
@@ -143,7 +143,7 @@ Status RDReportObjectProxy::ApplyAdornment(const RDAdornmentType& border) {
                       std::max(std::min(before.top, 0) - outer.top, 0)};
   if (inwards != Point{})
     if (auto e = MoveObject(report, object, object.GetContentRect().moved(inwards))) return e;
-  if (!object.IsDrawingObject())
+  if (!this->object().IsDrawingObject())
     object.GetSection()->GrowTo(border->GetOuterRect(object.GetContentRect()).bottom);
   if (!isInFormatEvent()) tellObjectMoved(notice);
   return {};
@@ -159,7 +159,9 @@ Status RDReportObjectProxy::ApplyTextFormat(const RDFontColour& look) {
   refuse(admits(Need::Editable));
   RecordChange();
   const auto change = [&] {
-    return SetObjectProperty(*object().GetReportDefinition(), object(), look);
+    const ErrorCode e = SetObjectProperty(*object().GetReportDefinition(), object(), look);
+    static_cast<void>(object());  // ends the call if a host that heard of it has deleted the object
+    return e;
   };
   return isInFormatEvent() || !look.GetFont() ? change() : GrowWithFont(object(), *look.GetFont(), change);
 }

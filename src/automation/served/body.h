@@ -92,6 +92,14 @@ HRESULT reportAdmits(RDReportDocument*, Need);
 
 // ---- Whose body it is
 
+// The proxy's engine object. E_POINTER ends the call when it is gone: a host that hears of a change may
+// delete what the change is about.
+inline QMObjectWithProxy& engineObjectOf(const QMProxy& proxy) {
+  QMObjectWithProxy* object = proxy.GetEngineObject();
+  if (!object) throw COleException(E_POINTER);
+  return *object;
+}
+
 // The proxy of an engine object. It outlives the object, and then answers E_POINTER to all.
 class ServedProxy : public QMProxy, public ServedBody {
  public:
@@ -112,7 +120,7 @@ class ProxyOf : public Base {
  public:
   using Engine = T;
   explicit ProxyOf(T& object) : Base(object) {}
-  T& object() const { return static_cast<T&>(*this->GetEngineObject()); }
+  T& object() const { return static_cast<T&>(engineObjectOf(*this)); }
 };
 
 // An object that only its clients own, about a report or about an engine object of one; or one that a client
@@ -130,7 +138,7 @@ class ServedWrapper : public QMDualWrapperObject, public ServedBody {
  protected:
   template <class T>
   T& about() const {
-    return static_cast<T&>(*proxy_->GetEngineObject());
+    return static_cast<T&>(engineObjectOf(*proxy_));
   }
 
  private:

@@ -162,7 +162,7 @@ RDReportObject& RDSectionProxy::place(std::unique_ptr<RDReportObject> made, cons
   RDReportObject& placed = InsertObject(report(), std::move(made), object(), rect);
   // A host that hears of the new object may delete it, or its section.
   const auto checkIsThere = [&] {
-    if (!GetEngineObject() || object().IndexOfObject(&placed) == kNotFound) throw COleException(E_POINTER);
+    if (object().IndexOfObject(&placed) == kNotFound) throw COleException(E_POINTER);
   };
   RecordChange();
   checkIsThere();
@@ -237,7 +237,7 @@ RDSectionProxy::Added RDSectionProxy::AddUnboundFieldObject(Ready, VRFieldValueT
   if (auto e = formula->Compile()) return e;
   const FieldReference added(nullptr, formula, CountedAs::Nothing);
   report().Changed(ChangeFormulaAdded);
-  if (!added || !GetEngineObject()) return E_POINTER;  // A host that heard of it has deleted it.
+  if (!added) return E_POINTER;  // A host that heard of it has deleted it.
 
   std::unique_ptr<RDReportObject> made;
   if (auto e = makeFieldObject(object(), *formula, font->GetKey(), made)) return e;

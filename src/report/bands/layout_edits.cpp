@@ -93,6 +93,24 @@ void removeUsers(RDReportDefinition& report, const RDFieldDefinition* field, Cou
   }
 }
 
+// Whether an object still stands where it stood: a host that hears of a change may delete it, or its section.
+class ObjectPresence {
+ public:
+  ObjectPresence(const RDReportDefinition& report, const RDReportObject& object)
+      : report_(report), object_(object), section_(object.GetSection()), began_(isThere()) {}
+  bool HasEnded() const { return began_ && !isThere(); }
+
+ private:
+  bool isThere() const {
+    return report_.GetSectionIndex(section_) != kNotFound && section_->IndexOfObject(&object_) != kNotFound;
+  }
+
+  const RDReportDefinition& report_;
+  const RDReportObject& object_;
+  const RDSection* const section_;
+  const bool began_;  // False for objects in a grid, which no section lists.
+};
+
 }  // namespace
 
 ObjectSectionNotice::ObjectSectionNotice(RDReportObject& object, uint16_t flags, uint16_t tag)
@@ -103,11 +121,12 @@ ObjectSectionNotice::ObjectSectionNotice(RDReportObject& object, uint16_t flags,
 }
 
 void tellObjectMoved(ObjectSectionNotice& notice) {
-  notice.object.GetReportDefinition()->Changed(ChangeObjectMoved, &notice);
-  if (notice.object.IsSubreportObject())
-    if (RDReportDefinition* subreport =
-            static_cast<RDSubreportObject&>(notice.object).GetSubreportDefinition())
-      subreport->Changed(ChangeSubreportMoved);
+  RDReportDefinition& report = *notice.object.GetReportDefinition();
+  const ObjectPresence presence(report, notice.object);
+  report.Changed(ChangeObjectMoved, &notice);
+  if (presence.HasEnded() || !notice.object.IsSubreportObject()) return;
+  if (RDReportDefinition* subreport = static_cast<RDSubreportObject&>(notice.object).GetSubreportDefinition())
+    subreport->Changed(ChangeSubreportMoved);
 }
 
 void SetSectionHeight(RDReportDefinition& report, RDSection& section, int32_t height, bool force,
@@ -163,11 +182,9 @@ ErrorCode RemoveObject(RDReportDefinition& report, RDReportObject& object, bool 
   object.DetachHorizontalGuidelines();
   object.DetachVerticalGuidelines();
   ObjectChangeEvent notice(object, deleted);
-  const bool isListed = report.GetSectionIndex(section) != kNotFound;
+  const ObjectPresence presence(report, object);
   report.Changed(ChangeObjectRemoved, &notice);
-  // A host that hears of it may delete the object itself, or its section.
-  if (isListed && report.GetSectionIndex(section) == kNotFound) return 0;
-  return section->IndexOfObject(&object) == kNotFound ? ErrorCode() : section->DeleteObject(object);
+  return presence.HasEnded() ? ErrorCode() : section->DeleteObject(object);
 }
 
 ErrorCode MoveObject(RDReportDefinition& report, RDReportObject& object, const Rect& rect, uint16_t flags,
@@ -193,7 +210,12 @@ ErrorCode MoveObjectToSection(RDReportDefinition& report, RDReportObject& object
   auto* drawing = object.SpansSections() ? static_cast<RDDrawingObject*>(&object) : nullptr;
   ObjectSectionNotice notice(object, flags, tag);
   const int32_t bottom = (*object.GetAdornment())->GetOuterRect(*rect).bottom;
-  if (!drawing && bottom > target.GetHeight()) SetSectionHeight(report, target, bottom, false, tag);
+  if (!drawing && bottom > target.GetHeight()) {
+    const ObjectPresence presence(report, object);
+    SetSectionHeight(report, target, bottom, false, tag);
+    if (presence.HasEnded() || (!staysInSection && report.GetSectionIndex(&target) == kNotFound))
+      return QMSetError(error::notSupported);
+  }
   if (!staysInSection) {
     object.DetachHorizontalGuidelines();  // they stay behind
     target.AddObject(source->RemoveObject(object));

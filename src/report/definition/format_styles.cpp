@@ -660,8 +660,9 @@ void ApplyReportFormatStyle(RDReportDefinition& report) {
     placeFreely(report);
     RemoveStyleLinesAndBoxes(report);
   }
-  for (RDSection* section : report.GetSections())
-    section->AttachObjectsToGuidelines({.fill = true, .refit = true});
+  // Who hears of the guidelines may add or delete sections.
+  for (size_t i = 0; i < report.GetSections().size(); ++i)
+    report.GetSections()[i]->AttachObjectsToGuidelines({.fill = true, .refit = true});
   if (arranges) StyledReport(report, kFormatStyles[style]).apply();
   report.Changed(ChangeFormatStyle);
   if (!arranges) return;

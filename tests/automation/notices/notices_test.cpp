@@ -226,7 +226,9 @@ TEST_CASE("A host may delete what is being changed or deleted") {
     const NamedClient details(sections("Item", {"D"}));
     const NamedClient alert(alerts("Add", {"Late", "Late", true, "{Orders.Amount} > 5"}));
     const NamedClient areas(all("Areas")), ofDetails(NamedClient(areas("Item", {"D"}))("Sections"));
-    REQUIRE(details.call("AddTextObject", {"Caption", 0, 0}) == S_OK);
+    const auto addText = [&] {
+      return NamedClient(details("AddTextObject", {"Caption", 0, 0}));
+    };
     const auto whileHearing = [&](int32_t code, const std::function<HRESULT()>& remove, const auto& change) {
       bool heard = false;
       host.hear = [&](int32_t told, IUnknown*) {
@@ -252,6 +254,22 @@ TEST_CASE("A host may delete what is being changed or deleted") {
     const auto addSection = [&] {
       return ofDetails.call("Add");
     };
+    const struct {
+      int32_t code;
+      const char* property;
+      Variant value;
+    } kPuts[] = {
+        {ChangeObjectMoved, "LeftLineStyle", 1},
+        {ChangeSectionHeight, "Height", 5000},
+        {ChangeObjectFormat, "Suppress", true},
+    };
+    for (auto& [code, property, value] : kPuts) {
+      CAPTURE(property);
+      const NamedClient text = addText();
+      static_cast<void>(whileHearing(code, deleteText, [&] { return text.put(property, value); }));
+      CHECK(text.put(property, value) == E_POINTER);
+    }
+    static_cast<void>(addText());
     CHECK(whileHearing(ChangeObjectRemoved, deleteText, deleteText) == S_OK);
     CHECK(whileHearing(ChangeAlerts, deleteAlert,
                        [&] { return alert.put("ConditionFormula", "{Orders.Amount} > 6"); }) == E_POINTER);

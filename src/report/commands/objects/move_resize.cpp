@@ -94,6 +94,10 @@ ErrorCode MoveResizeCommand::Undo() {
 
 ErrorCode MoveResizeCommand::move(const RDReportObject& object, const Rect& rect,
                                   std::optional<DrawingEnd> end) {
+  // A host that heard of a section's new height may have deleted the object.
+  RDReportObject* there = nullptr;
+  if (auto e = findObject(there)) return steps_.abandon(e);
+  if (there != &object) return steps_.abandon(QMSetError(error::notSupported));
   GuidelineFollowing guidelines{.attach = request_.attach};
   if (request_.newBaseline) guidelines.baseline = request_.newBaseline;
   const ObjectTarget target{GetSectionIndex(object.GetSection()), rect, end, guidelines};
