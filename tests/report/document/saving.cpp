@@ -147,6 +147,24 @@ TEST_CASE("Who wants all data in the file reads once why the database refuses th
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("Who saves in the older format reads why a faulty formula keeps the data out of the file") {
+  const TestFolder folder;
+  SqliteDatabase shop(folder / "shop.db");
+  shop.execute("CREATE TABLE Orders (id INTEGER); INSERT INTO Orders VALUES (1)");
+  const client::Report report = client::Application::create().NewReport();
+  report.Database().Tables().Add("Orders", {}, {}, {}, "XQSODBC.DLL", folder / "shop.db");
+  report.Sections()["D"].AddFieldObject("{Orders.id}", 0, 0);
+  report.ReadRecords();
+  report.FormulaFields().Add("Next", "{Orders.id} + 1");
+  report.Sections()["D"].AddFieldObject("{@Next}", 2000, 0);
+  report.FormulaFields()[1].setText("{Orders.id} +");
+  RDReportDocument& document = documentOf(report.get());
+  document.SetSaveDataWithReport(true);
+  DialogScript::answer("is expected here.", IDOK);
+  CHECK(document.SaveDocumentFile(folder / "orders.rpt", intptr_t(FileFormat::Older)) == 0);
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("Where nobody can be asked, a report is read for its save, or at least saved without data") {
   const auto noDisplay = [](FiledReport& report, const std::string& path) {
     must(report.DoSave(path, true));
