@@ -153,6 +153,22 @@ void decideByFormula(RDSection& section, SectionOption option, const char* formu
       option, random_looks::attributeFormula(*section.GetReportDefinition(), formula, kFlagAttribute));
 }
 
+void colourByTotal(RDReportDefinition& report, const std::string& total, Chance& chance) {
+  std::vector<RDFieldObject*> fields;
+  for (RDSection* section : report.GetSections())
+    if (section->GetAreaKind() != AreaKind::Page)
+      for (const auto& object : section->GetObjects())
+        if (auto* field = dynamic_cast<RDFieldObject*>(object.get())) fields.push_back(field);
+  RDFieldObject& field = *fields[chance.below(fields.size())];
+  RDFontColour look = *field.GetFontColour();
+  const std::string formula = "if " + total + " > 9 then Red else DefaultAttribute";
+  constexpr int32_t kColourAttribute = 1;
+  look.SetFormula(FontAttribute::Colour,
+                  &random_looks::formula(report, std::string(kUnnamedFormula), formula.c_str(),
+                                         {FLFormulaKind::Format, kColourAttribute, FormulaName::FontColor}));
+  must(field.SetFontColour(look));
+}
+
 void addRandomLooks(RDReportDefinition& report, Chance& chance) {
   using namespace random_looks;
   decideAboutFields(report, chance);

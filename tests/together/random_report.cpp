@@ -8,6 +8,7 @@
 #include "client/RunningTotalFieldDefinition.h"
 #include "client/RunningTotalFieldDefinitions.h"
 #include "client/Section.h"
+#include "client/SummaryFieldDefinition.h"
 #include "orders/report_parts.h"
 #include "platform/draw/bitmap.h"
 #include "random_looks.h"
@@ -119,6 +120,7 @@ class Designer {
     setOptions();
     if (!report_.ConvertNullFieldToDefault())  // Grouping on the server would end that.
       report_.setPerformGroupingOnServer(chance_.oneIn(2));
+    if (!names_.empty()) restOnGroups();
   }
 
  private:
@@ -284,6 +286,72 @@ class Designer {
     else if (chance_.oneIn(4))
       styled(footer.AddSummaryFieldObject("{sales.price}", vrSTDWeightedAvg, 8000, 0, "{sales.pieces}"), 9900,
              kBold);
+  }
+
+  // What groups tell, in places that a server which forms them may not think of.
+  void restOnGroups() {
+    if (chance_.oneIn(3)) showTotalsInside();
+    if (chance_.oneIn(4)) colourByTotal(definition(), totalOf(chance_.below(names_.size() + 1)), chance_);
+    if (chance_.oneIn(4)) runTotalOfGroups();
+    if (chance_.oneIn(3)) tellOfPlaces();
+    for (const Area& area : report_.Areas())
+      if (area.Kind() == vrGroupHeader && area.EnableHierarchicalGroupSorting()) totalTree();
+    if (!onlyGroups_ || names_.size() < 2 || !chance_.oneIn(3)) return;
+    made_.levelsShown = 1 + chance_.below(names_.size() - 1);
+    for (size_t level = made_.levelsShown + 1; level <= names_.size(); ++level)
+      for (const char* area : {"GH", "GF"})
+        report_.Areas()[area + std::to_string(level)].setHideForDrillDown(true);
+  }
+  std::string totalOf(size_t level) {
+    constexpr const char* kTotals[] = {"Sum ({sales.pieces}", "Maximum ({sales.price}",
+                                       "Count ({sales.stock}", "Average ({sales.pieces}"};
+    return chance_.any(kTotals) + (level ? ", " + conditions_[level - 1] + ")" : ")");
+  }
+  // Totals of groups, within these or in the details.
+  void showTotalsInside() {
+    const size_t within = 1 + chance_.below(names_.size());
+    const Section line =
+        report_.Areas()[chance_.oneIn(2) ? "D" : "GH" + std::to_string(within)].Sections().Add();
+    line.setHeight(kLine);
+    for (int32_t number = 0; number < 2; ++number)
+      show(line, formula("Inside " + std::to_string(number), totalOf(chance_.below(within + 1))),
+           number * 2000, number * 2000 + 1900);
+  }
+  // What a group's header or footer tells of where it stands.
+  void tellOfPlaces() {
+    constexpr const char* kPlaces[] = {"GroupNumber",
+                                       "RecordNumber",
+                                       "if InRepeatedGroupHeader then \"again\"",
+                                       "if OnFirstRecord then \"begin\" else if OnLastRecord then \"end\"",
+                                       "Previous ({sales.pieces})",
+                                       "NextIsNull ({sales.stock})",
+                                       "WhilePrintingRecords; NumberVar groups := groups + 1",
+                                       "WhilePrintingRecords; NumberVar groups; groups * 2"};
+    for (int32_t number = 0; number < 2; ++number) {
+      const std::string level = std::to_string(1 + chance_.below(names_.size()));
+      const Section line = report_.Areas()[(chance_.oneIn(2) ? "GH" : "GF") + level].Sections().Add();
+      line.setHeight(kLine);
+      show(line, formula("Place " + std::to_string(number), chance_.any(kPlaces)), 0, 1900);
+    }
+  }
+  // With what lies below each of its groups.
+  void totalTree() {
+    const Section line = report_.Areas()["GF" + std::to_string(names_.size())].Sections().Add();
+    line.setHeight(kLine);
+    const FieldObject total = line.AddSummaryFieldObject("{sales.stock}", vrSTSum, 0, 0);
+    total.Field().as<SummaryFieldDefinition>().setHierarchicalSummaryType(vrSummaryAcrossHierarchy);
+  }
+  // One value of each group, which all its records have.
+  void runTotalOfGroups() {
+    const size_t level = 1 + chance_.below(names_.size());
+    const RunningTotalFieldDefinition total = report_.RunningTotalFields().Add("Groups");
+    total.SetSummarizedField(names_[chance_.below(level)]);
+    total.setSummaryType(chance_.oneIn(2) ? vrSTCount : vrSTDistinctCount);
+    total.setEvaluateGroupNumber(int16_t(level));
+    if (level > 1 && chance_.oneIn(2)) total.setResetGroupNumber(int16_t(level - 1));
+    const Section line = report_.Areas()["GF" + std::to_string(level)].Sections().Add();
+    line.setHeight(kLine);
+    show(line, "{#Groups}", 0, 1900);
   }
 
   // The sum of the pieces so far, from the beginning of the report or of a group.

@@ -21,8 +21,9 @@ struct RandomReport {
   std::string shown = "1 = 1";         // the selected records that the details print
   std::optional<size_t> runningLevel;  // Each record prints "R=SUM" of the pieces so far in its group.
   bool hidesDetails = false;
-  bool overlaps = false;       // Some texts lie upon others.
-  bool choosesGroups = false;  // by their totals, so that the pages have another order, or fewer records
+  size_t levelsShown = SIZE_MAX;  // Groups further in show only when somebody opens one around them.
+  bool overlaps = false;          // Some texts lie upon others.
+  bool choosesGroups = false;     // by their totals, so that the pages have another order, or fewer records
 
   static RandomReport design(const client::Application&, const SampleDatabase& shop, uint32_t seed);
 

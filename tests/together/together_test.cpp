@@ -545,7 +545,7 @@ class Together {
     if (records.empty()) return;
     if (made.runningLevel && !made.hidesDetails)
       CHECK(marked(pages, "R=") == joined(witness_.query(made.runningTotalsInSql())));
-    for (size_t level = 0; level <= made.groups.size(); ++level) {
+    for (size_t level = 0; level <= std::min(made.groups.size(), made.levelsShown); ++level) {
       const std::string number = std::to_string(level) + "=";
       CHECK(marked(pages, "N" + number, "S" + number) == joined(witness_.query(made.totalsInSql(level))));
     }
