@@ -397,4 +397,8 @@ std::string changeRandomly(const client::Report& report, uint32_t seed) {
   return kChanges[first].name + std::string(", ") + kChanges[second].name;
 }
 
+void renameGroups(const client::Report& report, Chance& chance) {
+  random_changes::renameGroups(report, chance);
+}
+
 }  // namespace vr

@@ -11,6 +11,8 @@
 #include "client/GraphObject.h"
 #include "client/ObjectSummaryFieldDefinitions.h"
 #include "client/ReportAlerts.h"
+#include "client/RunningTotalFieldDefinition.h"
+#include "client/RunningTotalFieldDefinitions.h"
 #include "client/SQLExpressionFieldDefinitions.h"
 #include "client/SubreportLinks.h"
 #include "client/SubreportObject.h"
@@ -233,7 +235,14 @@ class Parts {
     chart.setHeight(3000);
     chart.ConditionFields().Add(ofGroups ? groups_[0] : "{sales.name}");
     if (ofGroups && groups_.size() > 1 && chance_.oneIn(2)) chart.ConditionFields().Add(groups_[1]);
-    chart.SummaryFields().Add(ofGroups ? "Sum ({sales.pieces})" : "{sales.pieces}");
+    const RunningTotalFieldDefinitions totals = report_.RunningTotalFields();
+    if (Chance own = chance_; ofGroups || !totals.Count() || own.oneIn(2)) {
+      chart.SummaryFields().Add(ofGroups ? "Sum ({sales.pieces})" : "{sales.pieces}");
+      return;
+    }
+    chart.SummaryFields().Add(totals[1].Name());
+    for (const auto set : {&GraphObject::setTitle, &GraphObject::setDataTitle})
+      (chart.*set)("So far");  // The total may get another name.
   }
 
   void addMap() {

@@ -11,6 +11,7 @@
 #include "client/SummaryFieldDefinition.h"
 #include "orders/report_parts.h"
 #include "platform/draw/bitmap.h"
+#include "random_changes.h"
 #include "random_looks.h"
 #include "random_parts.h"
 #include "random_selection.h"
@@ -78,15 +79,20 @@ constexpr Hiding kHidings[] = {{"{sales.pieces} mod 4 = 1", "pieces % 4 <> 1"},
                                {"{sales.pieces} > {?Least} * 2", "pieces <= 5"},
                                {"WhilePrintingRecords; {@Letters} = 2", "length(name) <> 2"}};
 
-// Named groups of pieces, in an order of their own, and what becomes of the other numbers.
+// Named groups of a column, "#", in an order of their own, and what becomes of the other numbers.
 struct NamedGroups {
   OthersMode others;
   const char *order, *condition;
 };
 constexpr NamedGroups kNamedGroups[] = {
-    {OthersMode::Together, "CASE WHEN pieces > 8 THEN 1 WHEN pieces < 3 THEN 2 ELSE 3 END", ""},
-    {OthersMode::OwnGroups, "CASE WHEN pieces > 8 THEN -2 WHEN pieces < 3 THEN -1 ELSE pieces END", ""},
-    {OthersMode::Discarded, "CASE WHEN pieces > 8 THEN 1 ELSE 2 END", " AND (pieces > 8 OR pieces < 3)"}};
+    {OthersMode::Together, "CASE WHEN # > 8 THEN 1 WHEN # < 3 THEN 2 ELSE 3 END", ""},
+    {OthersMode::OwnGroups, "CASE WHEN # > 8 THEN -2 WHEN # < 3 THEN -1 ELSE ifnull(#, 0) END", ""},
+    {OthersMode::Discarded, "CASE WHEN # > 8 THEN 1 ELSE 2 END", " AND (# > 8 OR # < 3)"}};
+
+std::string ofColumn(std::string text, const std::string& column) {
+  for (size_t at; (at = text.find('#')) != text.npos;) text.replace(at, 1, column);
+  return text;
+}
 
 class Designer {
  public:
@@ -94,6 +100,7 @@ class Designer {
       : made_(made), report_(made.report), shop_(shop), chance_(seed) {}
 
   void design() {
+    if (Chance own = chance_; own.oneIn(4)) report_.setCaseInsensitiveSQLData(false);
     formula("Letters", "Length ({sales.name})");
     formula("Even", "{sales.pieces} mod 2 = 0");
     // A server forms groups only where it can do all else too.
@@ -109,7 +116,8 @@ class Designer {
     const bool asksForNull = made_.condition.find(" IS ") != made_.condition.npos;
     const bool ordersPaid =
         std::ranges::count(names_, "{sales.paid}") || made_.sort.find("paid") != made_.sort.npos;
-    if (!asksForNull && !ordersPaid && chance_.oneIn(4)) report_.setConvertNullFieldToDefault(true);
+    if (!asksForNull && !ordersPaid && !namesNull_ && chance_.oneIn(4))
+      report_.setConvertNullFieldToDefault(true);
     if (onlyGroups_ || chance_.oneIn(5)) made_.hidesDetails = true;
     report_.Areas()["D"].setHideForDrillDown(made_.hidesDetails);
     if (!onlyGroups_ || chance_.oneIn(4)) addRandomParts(report_, shop_, names_, chance_);
@@ -142,7 +150,9 @@ class Designer {
       if (onlyGroups_)
         made_.groups.push_back(field.sql + std::string(descending ? " DESC" : ""));
       else if (names_.back() == "{sales.pieces}" && chance_.oneIn(2))
-        nameGroups(chance_.any(kNamedGroups));
+        nameGroups("pieces", chance_.any(kNamedGroups));
+      else if (Chance own = chance_; names_.back() == "{sales.stock}" && own.oneIn(2))
+        nameGroups("stock", own.any(kNamedGroups));
       else
         made_.groups.push_back(field.sql + std::string(descending ? " DESC" : ""));
       if (!onlyGroups_ && names_.back() == "{sales.id}" && chance_.oneIn(2)) arrangeTree();
@@ -157,16 +167,18 @@ class Designer {
     header.setGroupIndent(200);
     made_.choosesGroups = true;
   }
-  void nameGroups(const NamedGroups& named) {
-    const RDValueRangeList groups{{{"Many", "{sales.pieces} > 8"}, {"Few", "{sales.pieces} < 3"}},
-                                  named.others};
+  void nameGroups(const std::string& column, const NamedGroups& named) {
+    const RDValueRangeList groups{
+        {{"Many", ofColumn("{sales.#} > 8", column)}, {"Few", ofColumn("{sales.#} < 3", column)}},
+        named.others};
     RDGroupAreaPair& group = *definition().GetGroupAreaPair(uint16_t(made_.groups.size()));
     RDGroupOptions options(group.GetGroupOptions());
     options.SetSortDirection(vrSpecifiedOrder);
     options.SetSpecifiedGroups(&groups);
     group.SetGroupCondition(options);
-    made_.groups.push_back(named.order);
-    made_.condition += named.condition;
+    made_.groups.push_back(ofColumn(named.order, column));
+    made_.condition += ofColumn(named.condition, column);
+    namesNull_ |= column == "stock";
   }
   // Every record has a place, by its id.
   void sort() {
@@ -293,7 +305,8 @@ class Designer {
     if (chance_.oneIn(3)) showTotalsInside();
     if (chance_.oneIn(4)) colourByTotal(definition(), totalOf(chance_.below(names_.size() + 1)), chance_);
     if (chance_.oneIn(4)) runTotalOfGroups();
-    if (chance_.oneIn(3)) tellOfPlaces();
+    if (chance_.oneIn(onlyGroups_ ? 9 : 3)) tellOfPlaces();
+    if (chance_.oneIn(onlyGroups_ ? 15 : 5)) renameGroups(report_, chance_);
     for (const Area& area : report_.Areas())
       if (area.Kind() == vrGroupHeader && area.EnableHierarchicalGroupSorting()) totalTree();
     if (!onlyGroups_ || names_.size() < 2 || !chance_.oneIn(3)) return;
@@ -303,8 +316,8 @@ class Designer {
         report_.Areas()[area + std::to_string(level)].setHideForDrillDown(true);
   }
   std::string totalOf(size_t level) {
-    constexpr const char* kTotals[] = {"Sum ({sales.pieces}", "Maximum ({sales.price}",
-                                       "Count ({sales.stock}", "Average ({sales.pieces}"};
+    constexpr const char* kTotals[] = {"Sum ({sales.pieces}", "Count ({sales.id}", "Maximum ({sales.price}",
+                                       "Count ({sales.stock}"};
     return chance_.any(kTotals) + (level ? ", " + conditions_[level - 1] + ")" : ")");
   }
   // Totals of groups, within these or in the details.
@@ -395,8 +408,11 @@ class Designer {
       report_.setGroupSelectionFormula("Sum ({sales.pieces}, " + conditions_[level - 1] + ") > {?Least} * 8");
       return;
     }
-    styled(report_.Sections()["GF" + number].AddSummaryFieldObject("{sales.pieces}", vrSTSum, 6000, 0), 7900,
-           kBold);
+    constexpr VRSummaryType kTotals[] = {vrSTSum, vrSTMaximum, vrSTCount};
+    Chance own = chance_;
+    styled(
+        report_.Sections()["GF" + number].AddSummaryFieldObject("{sales.pieces}", own.any(kTotals), 6000, 0),
+        7900, kBold);
     const Area header = report_.Areas()["GH" + number];
     constexpr VRTopBottomNGroupSortOrder kOrders[] = {vrAllGroupsSorted, vrTopNGroups, vrBottomNGroups};
     const VRTopBottomNGroupSortOrder order = chance_.any(kOrders);
@@ -456,6 +472,7 @@ class Designer {
   const SampleDatabase& shop_;
   Chance chance_;
   const bool onlyGroups_ = chance_.oneIn(3);     // The report shows no record.
+  bool namesNull_ = false;                       // Named groups tell null from 0.
   std::vector<std::string> names_, conditions_;  // of the groups' fields, and with their periods
 };
 

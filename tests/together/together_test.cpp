@@ -773,7 +773,7 @@ class Together {
 // One report after the other. What fails stops only its own check.
 static void forEachReportSeed(const std::function<void(uint32_t)>& check) {
   // The last one has a line into details that show only when their group is opened.
-  forEachSeed({1, 2, 3, 4, 70005271}, [&](uint32_t seed) { CHECK(failureOf([&] { check(seed); }) == ""); });
+  forEachSeed({1, 2, 3, 4, 7001262}, [&](uint32_t seed) { CHECK(failureOf([&] { check(seed); }) == ""); });
 }
 
 TEST_CASE("What a random report shows is the same everywhere, and in its database") {
