@@ -138,12 +138,15 @@ std::unique_ptr<RDTextObject> textOfParagraphs(RDSection& section, std::string_v
 
 // ---- Subreports
 
-// A new subreport goes again if no object has come to show it.
+// A new subreport goes again if no object has come to show it. It may be gone already: a host that hears of the
+// object may delete it, and the subreport with it.
 struct NewSubreport {
   RDReportDocument& parent;
   RDReportDocument& subreport;
+  const uint32_t number = subreport.GetSubdocumentNumber();
   ~NewSubreport() {
-    if (!FindSubreportObjectForDocument(*parent.GetReportDefinition(), subreport))
+    if (parent.FindSubdocument(number) == &subreport &&
+        !FindSubreportObjectForDocument(*parent.GetReportDefinition(), subreport))
       parent.DestroySubdocument(subreport);
   }
 };
