@@ -69,8 +69,9 @@ Status RDAreaProxy::ApplyOptions(const RDSectionOptions& options, SectionOption 
     changed(ChangeSections);
   } else {
     RecordChange();
-    for (auto& section : object().GetSections()) {
-      SectionIndexNotice notice(*section, 1);  // 1, as with other changes of the visibility
+    // Who hears of it may delete sections, or the area.
+    for (int32_t i = 0; i < object().GetSections().GetSize(); ++i) {
+      SectionIndexNotice notice(*object().GetSections()[i], 1);  // 1, as with other changes of the visibility
       report().Notify(ChangeSectionVisibility, &notice);
     }
     report().MarkModified();

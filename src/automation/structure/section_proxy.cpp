@@ -83,6 +83,7 @@ Status RDSectionProxy::DeleteObject(Ready, const VARIANT& which) {
   if (RDTextObject* heading = headingOf(object))
     if (auto e = RemoveObject(report(), *heading)) return e;
   RecordChange();
+  if (this->object().IndexOfObject(&object) == kNotFound) return {};  // A host that heard of it was faster.
   return RemoveObject(report(), object);
 }
 

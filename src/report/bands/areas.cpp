@@ -102,13 +102,11 @@ std::unique_ptr<RDSection> RDArea::RemoveSection(RDSection& section) {
 
 // An area and its only section are edited as one, and then these options are the area's.
 void RDArea::takePageBreaks(RDSection& section) {
-  RDSectionOptions rest;
-  rest.Assign(section.GetSectionOptions());
+  RDSectionOptions& rest = section.GetDesignOptions();
   for (auto [option, value] : kPageBreaks) {
     if (flag(rest, option, (*rest).*value) != Flag::Off) options_.CopyOption(option, rest);
     rest.ClearOption(option);
   }
-  section.SetSectionOptions(rest);
 }
 
 RDSection* RDArea::GetFirstSection() const {

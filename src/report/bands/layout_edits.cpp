@@ -234,7 +234,13 @@ ErrorCode PlaceObject(RDReportDefinition& report, RDReportObject& object, RDSect
   if (object.SpansSections())  // its height follows from the sections that it crosses
     static_cast<RDDrawingObject&>(object).RecomputeSpan(object.GetSection(), object.GetPosition());
   const Rect rect = object.GetContentRect().moved(position - object.GetPosition());
+  const RDSection* const before = object.GetSection();
   if (auto e = MoveObjectToSection(report, object, section, rect, flags)) return e;
+  // A host that heard of it may have deleted the object. One that found no room is still where it was.
+  const auto isIn = [&](const RDSection* place) {
+    return report.GetSectionIndex(place) != kNotFound && place->IndexOfObject(&object) != kNotFound;
+  };
+  if (!isIn(&section) && !isIn(before)) return QMSetError(error::notSupported);
   if (index >= 0) section.SetObjectIndex(object, index);
   static_cast<void>(object.UpdateAfterChange());  // it stands there in any case
   ObjectRectNotice notice(object, object.GetSection(), object.GetContentRect());
@@ -329,11 +335,14 @@ void DeleteCrossTabsUsingField(RDReportDefinition& report, const RDFieldDefiniti
 
 void DeleteObjectsUsingField(RDReportDefinition& report, const RDFieldDefinition& field) {
   const RDFieldDefinition* const used = &field;
-  for (const RDSection* section : report.GetSections()) {
-    const QMOwnerArray<RDReportObject>& objects = section->GetObjects();
+  // A host that hears of it may delete sections.
+  const auto objectsOf = [&](size_t i) -> const QMOwnerArray<RDReportObject>* {
+    return i < report.GetSections().size() ? &report.GetSections()[i]->GetObjects() : nullptr;
+  };
+  for (size_t i = 0; i < report.GetSections().size(); ++i)
     removeUsers(
-        report, used, [&] { return objects.GetSize(); }, [&](int32_t i) { return objects[i]; });
-  }
+        report, used, [&] { return objectsOf(i) ? objectsOf(i)->GetSize() : 0; },
+        [&](int32_t n) { return (*objectsOf(i))[n]; });
 }
 
 }  // namespace vr

@@ -49,6 +49,14 @@ void handOverContents(RDReportDefinition& report, RDSection& from, RDSection& to
   to.GetDesignOptions().edit().kind = to.GetAreaKind();  // These options named a page area.
 }
 
+// Those of an area and of its sections but one.
+std::vector<RDSectionOptionsInstance> optionsOfOthers(const RDArea& area, const RDSection* leaving) {
+  std::vector<RDSectionOptionsInstance> options{*area.GetOptions()};
+  for (auto& section : area.GetSections())
+    if (section.get() != leaving) options.push_back(*section->GetDesignOptions());
+  return options;
+}
+
 // Numbers the groups by their places. Their dependents hear of it once all have their numbers.
 void renumberGroups(const RDReportDefinition& report) {
   std::vector<std::pair<RDGroupAreaPair*, uint16_t>> moved;  // with the old number
@@ -165,11 +173,22 @@ std::unique_ptr<RDSection> RDReportDefinition::RemoveSection(RDSection& section,
   SectionIndexNotice notice(section, deleteIt);
   Notify(ChangeSectionRemoved, &notice);
   if (!isThere()) return nullptr;
+  const RDArea& area = *section.GetArea();
+  const std::vector<RDSectionOptionsInstance> before = optionsOfOthers(area, &section);
   std::unique_ptr<RDSection> removed = section.GetAreaPair()->RemoveSection(section);
   BuildSectionList();
-  if (deleteIt) removed.reset();
-  MarkModified();
-  return removed;
+  if (!deleteIt) {
+    MarkModified();
+    return removed;
+  }
+  removed.reset();
+  if (before == optionsOfOthers(area, nullptr)) {
+    MarkModified();
+  } else {  // The only section that is left has handed page breaks to its area.
+    SectionIndexNotice alone(*area.GetFirstSection(), 0);
+    Changed(ChangeSections, &alone);
+  }
+  return nullptr;
 }
 
 ErrorCode RDReportDefinition::ConvertPageAreasToReportAreas() {

@@ -678,12 +678,15 @@ RDFieldObject* FindTitleInReportHeader(const RDReportDefinition& report) {
 
 void RemoveStyleLinesAndBoxes(RDReportDefinition& report) {
   if (keepsLayout(report)) return;
-  std::vector<RDDrawingObject*> lines, boxes;
-  CollectLines(report, lines);
-  CollectBoxes(report, boxes);
-  for (auto* drawings : {&lines, &boxes})
-    for (; !drawings->empty(); drawings->pop_back())
-      static_cast<void>(RemoveObject(report, *drawings->back()));
+  for (auto collect : {CollectLines, CollectBoxes}) {
+    std::vector<RDDrawingObject*> drawings;
+    collect(report, drawings);
+    for (size_t count = drawings.size(); count-- && !drawings.empty();) {
+      static_cast<void>(RemoveObject(report, *drawings.back()));
+      drawings.clear();  // Who heard of it may have removed others.
+      collect(report, drawings);
+    }
+  }
 }
 
 void FitReportAreas(RDReportDefinition& report) {

@@ -161,7 +161,7 @@ TEST_CASE("A host reads the notices of all that clients change") {
         {whole, "DiscardSavedData", {}, "1038 object"},
         {whole, "DeleteGroup", {3}, "1030 Area11 Area12 2, 1068 {Orders.Date}, 1068 GroupName (), 1027"},
         {sections, "Add", {}, "1028"},
-        {sections, "Delete", {2}, "1029 Section5 1"},
+        {sections, "Delete", {2}, "1029 Section5 1, 1028 Rows 0"},
     };
     for (auto& change : kChanges) {
       CAPTURE(std::string(change.member));

@@ -277,6 +277,15 @@ TEST_CASE("A host may delete what is being changed or deleted") {
     CHECK(whileHearing(ChangeSections, deleteSection, addSection) == E_POINTER);
     CHECK(addSection() == S_OK);
     CHECK(whileHearing(ChangeSectionRemoved, deleteSection, deleteSection) == S_OK);
+    CHECK(addSection() == S_OK);
+    CHECK(whileHearing(ChangeSectionVisibility, deleteSection,
+                       [&] { return NamedClient(areas("Item", {"D"})).put("Suppress", true); }) == S_OK);
+    // A column's heading goes with it, and is told first.
+    const NamedClient pageHeader(sections("Item", {"PH"}));
+    CHECK(pageHeader.call("AddTextObject", {"Amount", 0, 0}) == S_OK);
+    CHECK(details.call("AddFieldObject", {"{Orders.Amount}", 0, 0}) == S_OK);
+    CHECK(whileHearing(ChangeObjectRemoved, deleteText, deleteText) == S_OK);
+    CHECK(NamedClient(pageHeader("ReportObjects"))("Count").lVal == 0);
   }
   report = {};  // before its host
 }

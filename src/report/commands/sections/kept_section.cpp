@@ -2,6 +2,7 @@
 
 #include "report/bands/areas.h"
 #include "report/commands/sections/section_options_command.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 
@@ -45,15 +46,6 @@ ErrorCode SharedBreaks::restore(RDArea& area) const {
   return restoreOptions(report, options_->section, area.GetSections()[0]->GetDesignOptions());
 }
 
-// An area takes the page breaks of its only section. That section gets new options meanwhile, which say that
-// objects are placed freely; so it gets its own choice back.
-void deleteSection(RDSection& section) {
-  RDSection* left = onlyOther(section);
-  const bool placesFreely = left && left->GetDesignOptions()->freeFormPlacement;
-  section.GetReportDefinition()->RemoveSection(section, /*deleteIt=*/true);
-  if (left) left->GetDesignOptions().edit().freeFormPlacement = placesFreely;
-}
-
 ErrorCode KeptSection::takeOut(RDSection& section, PageBreaks pageBreaks) {
   RDReportDefinition& report = *section.GetReportDefinition();
   RDArea& area = *section.GetArea();
@@ -75,8 +67,11 @@ ErrorCode KeptSection::takeOut(RDSection& section, PageBreaks pageBreaks) {
   if (ErrorCode failure = guarded(takeObjects))
     return recoverFrom(failure, *report.GetDocument(), [&] { return putObjectsBack(report); });
 
-  deleteSection(section);
-  return pageBreaks == PageBreaks::Stay ? breaks_.restore(area) : 0;
+  report.RemoveSection(section, /*deleteIt=*/true);
+  if (pageBreaks == PageBreaks::HandedOver) return 0;
+  if (auto e = breaks_.restore(area)) return e;
+  report.Changed(ChangeSections);
+  return 0;
 }
 
 ErrorCode KeptSection::putObjectsBack(RDReportDefinition& report) const {
@@ -96,7 +91,7 @@ ErrorCode KeptSection::putBack(RDReportDefinition& report) const {
   if (auto e = breaks_.restore(*area)) return e;
   RDSection& section = report.InsertSection(std::move(read));
   const ErrorCode failure = putObjectsBack(report);
-  if (failure) deleteSection(section);
+  if (failure) report.RemoveSection(section, /*deleteIt=*/true);
   return failure;
 }
 

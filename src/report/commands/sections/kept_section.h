@@ -34,9 +34,6 @@ class SharedBreaks {
   std::optional<Options> options_;  // Nothing is handed over without them.
 };
 
-// Deletes a section for good. One that is then alone in its area places its objects as before.
-void deleteSection(RDSection&);
-
 class KeptSection {
  public:
   enum class PageBreaks { HandedOver, Stay };

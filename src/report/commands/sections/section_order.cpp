@@ -45,7 +45,7 @@ ErrorCode DeleteSectionCommand::Do() {
       if (auto e = endMoves_.run(std::make_unique<DrawingEndCommand>(GetDocument(), *drawing, *above)))
         return e;
   if (!canUndo_) {
-    deleteSection(*section);
+    GetReportDefinition().RemoveSection(*section, /*deleteIt=*/true);
     return 0;
   }
   const ErrorCode failure = kept_.takeOut(*section);
