@@ -3,8 +3,40 @@
 
 #include "framework/app/message.h"
 #include "framework/document/document.h"
+#include "framework/document/running_command.h"
 
 namespace vr {
+namespace {
+
+class RunningCommand {
+ public:
+  explicit RunningCommand(const QMDoc& root) : root_(root), outer_(std::exchange(innermost_, this)) {}
+  RunningCommand(const RunningCommand&) = delete;
+  ~RunningCommand() { innermost_ = outer_; }
+  static bool isOf(const QMDoc& root) {
+    const RunningCommand* one = innermost_;
+    while (one && &one->root_ != &root) one = one->outer_;
+    return one;
+  }
+
+ private:
+  static inline thread_local const RunningCommand* innermost_ = nullptr;
+  const QMDoc& root_;
+  const RunningCommand* const outer_;
+};
+
+// What a command answers for one of its moves.
+template <class F>
+ErrorCode perform(const QMDoc& root, F move) {
+  const RunningCommand running(root);
+  return guarded(move);
+}
+
+}  // namespace
+
+bool isCommandRunning(const QMDoc& document) {
+  return RunningCommand::isOf(document.GetRootDocument());
+}
 
 std::string QMCommand::GetName() const {
   return nameId == kNoName ? "Command" : resourceText(uint32_t(nameId));
@@ -39,7 +71,7 @@ ErrorCode QMDoc::SubmitCommand(std::unique_ptr<QMCommand> command) {
   if (IsSaving()) return QMSetError(error::fileInUse);
   QMDoc& root = GetRootDocument();  // the command may close this document
   if (auto e = guarded([&] { return command->Check(); })) return e;
-  if (auto e = guarded([&] { return command->Do(); })) return e;
+  if (auto e = perform(root, [&] { return command->Do(); })) return e;
   root.TruncateRedo();
   // What cannot be undone, or not be kept for it, ends the history: nothing before it can be undone either.
   if (command->CanUndo() && !guarded([&] { root.commands_.push_back(std::move(command)); }))
@@ -55,7 +87,7 @@ ErrorCode QMDoc::Undo() {
   const size_t done = root.doneCommands_;
   if (!done) return 0;
   std::shared_ptr<QMCommand> command = root.commands_[done - 1];
-  ErrorCode e = guarded([&] { return command->Undo(); });
+  ErrorCode e = perform(root, [&] { return command->Undo(); });
   if (e || root.doneCommands_ != done || root.commandAt(done - 1) != command)
     root.ClearHistory();
   else
@@ -69,7 +101,7 @@ ErrorCode QMDoc::Redo() {
   const size_t done = root.doneCommands_;
   std::shared_ptr<QMCommand> command = root.commandAt(done);
   if (!command) return 0;
-  ErrorCode e = guarded([&] { return command->Redo(); });
+  ErrorCode e = perform(root, [&] { return command->Redo(); });
   if (root.doneCommands_ != done || root.commandAt(done) != command)
     root.ClearHistory();
   else if (e)

@@ -1,5 +1,6 @@
 #include "report/document/report_use.h"
 
+#include "framework/document/running_command.h"
 #include "platform/window/modal.h"
 #include "report/document/report_document.h"
 
@@ -43,7 +44,8 @@ bool ReportUse::RefusesReading(RDReportDocument& report) {
 }
 
 bool ReportUse::RefusesChanges(RDReportDocument& report) {
-  return anyAround(report, [](const ReportUse& use) { return openMessageLoops() > use.loopsBefore_; });
+  return isCommandRunning(report) ||
+         anyAround(report, [](const ReportUse& use) { return openMessageLoops() > use.loopsBefore_; });
 }
 
 bool ReportUse::IsReading(RDReportDocument& report) {

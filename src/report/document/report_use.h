@@ -25,7 +25,8 @@ class ReportUse {
   ~ReportUse();
 
   // Whether the caller runs in a message loop that was opened within a use of this report, or of another one
-  // of its tree. Reading is refused only if that use is more than a person's dialog.
+  // of its tree. Reading is refused only if that use is more than a person's dialog. Changes are also refused
+  // to whoever hears of a step of a command: the next steps count on what is there.
   static bool RefusesReading(RDReportDocument&);
   static bool RefusesChanges(RDReportDocument&);
   // Whether the caller is a handler within a use of kind Reading. False during a run of the print job, which

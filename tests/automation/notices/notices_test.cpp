@@ -10,9 +10,12 @@
 #include "model/IRenameNotice.h"
 #include "model/ISectionChangeNotice.h"
 #include "platform/com/bstr.h"
+#include "platform/ole/server.h"
+#include "platform/storage/storage.h"
 #include "platform/window/script.h"
 #include "report/definition/change.h"
 #include "report/objects/field_object.h"
+#include "support/design_host.h"
 #include "support/folder.h"
 #include "support/handles.h"
 #include "support/hosted_report.h"
@@ -208,6 +211,61 @@ TEST_CASE(
     CHECK(formula("Text").text() == "{Orders.Id} * 2");
     host.hear = nullptr;
     CHECK(formulas.call("Delete", {1}) == S_OK);
+  }
+  report = {};  // before its host
+}
+
+TEST_CASE("Who hears of a command's steps may look and save, but not change the report before it is done") {
+  client::Report report = client::Application::create().NewReport();
+  RDReportDocument& document = documentOf(report.get());
+  Host host{document};
+  {
+    const client::DReport design = report.as<client::DReport>();
+    const NamedClient details(NamedClient(NamedClient(report.get())("Sections"))("Item", {"D"}));
+    const NamedClient text(details("AddTextObject", {"Caption", 0, 0}));
+    RDReportObject* const object =
+        document.GetReportDefinition()->GetSection(AreaKind::Detail)->GetObjects()[0];
+    const auto stream = ComPtr<IDispatch>(report.get()).as<IPersistStreamInit>();
+    const struct {
+      const char* name;
+      std::function<void()> run;
+    } kChanges[] = {
+        {"a font",
+         [&] {
+           design.changeMultipleObjectFontSize(selected({object}), 30);
+         }},
+        {"undo",
+         [&] {
+           design.performUndo();
+         }},
+        {"redo",
+         [&] {
+           design.performRedo();
+         }},
+        {"deletion",
+         [&] {
+           design.deleteReportObjects(selected({object}));
+         }},
+    };
+    for (auto& change : kChanges) {
+      CAPTURE(std::string(change.name));
+      int heard = 0;
+      host.hear = [&](int32_t, IUnknown*) {
+        ++heard;
+        CHECK(details("Height").vt == VT_I4);
+        CHECK(stream->Save(CreateStreamInMemory().get(), false) == S_OK);
+        CHECK(details.call("DeleteObject", {1}) == E_ACCESSDENIED);
+        CHECK(text.put("LeftLineStyle", 1) == E_ACCESSDENIED);
+        CHECK(failureOf([&] { design.performUndo(); }) == "E_ACCESSDENIED");
+        CHECK(stream->InitNew() == E_ACCESSDENIED);
+      };
+      change.run();
+      CHECK(heard > 0);
+    }
+    host.hear = nullptr;
+    CHECK(details("ReportObjects").vt == VT_DISPATCH);
+    CHECK(NamedClient(details("ReportObjects"))("Count").lVal == 0);
+    CHECK(details.call("AddTextObject", {"Another", 0, 0}) == S_OK);
   }
   report = {};  // before its host
 }

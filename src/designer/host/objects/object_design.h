@@ -23,10 +23,10 @@ class ObjectDesign : public Faces<ObjectDesign, DesignOf<RDReportObject>, IDRepo
   One canMove() const;
   One canResize() const;
   // These three follow what the host shows of a line or box that ends in another section. So they are no
-  // steps of the history.
-  Status setLineBoxWidth(Ready, int32_t width);
-  Status setLineBoxHeight(Ready, int32_t height);
-  Status setLineBoxTop(Ready, int32_t top);
+  // steps of the history, and a host sets them as soon as it hears of a section's height.
+  Status setLineBoxWidth(Idle, int32_t width);
+  Status setLineBoxHeight(Idle, int32_t height);
+  Status setLineBoxTop(Idle, int32_t top);
   Status formatChart(Ready, HostWindow);
   Status formatCrossTab(Ready, HostWindow);
   Status formatSubreport(Ready, HostWindow);

@@ -19,15 +19,15 @@ Status ObjectDesign::getContentRect(int32_t& left, int32_t& top, int32_t& right,
 
 // A line or box that reaches into another section is as long as what its host shows between. These lengths
 // only follow the view, so they are set without a command.
-Status ObjectDesign::setLineBoxWidth(Ready, int32_t width) {
+Status ObjectDesign::setLineBoxWidth(Idle, int32_t width) {
   object().SetWidth(checkedPoint(width, 0).x);
   return {};
 }
-Status ObjectDesign::setLineBoxHeight(Ready, int32_t height) {
+Status ObjectDesign::setLineBoxHeight(Idle, int32_t height) {
   object().SetHeight(checkedPoint(0, height).y);
   return {};
 }
-Status ObjectDesign::setLineBoxTop(Ready, int32_t top) {
+Status ObjectDesign::setLineBoxTop(Idle, int32_t top) {
   object().SetTop(checkedPoint(0, top).y);
   return {};
 }
