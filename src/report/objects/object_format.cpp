@@ -49,10 +49,6 @@ constexpr Step<V> kPageSteps[] = {
     field<&V::rotation>(As::Compact),
 };
 
-void turnedObjectsDoNotGrow(V& v) {
-  if (v.rotation) v.canGrow = false;
-}
-
 constexpr FormatTable<V> kTable{
     .attributes = kAttributes,
     .values = {252, kRecordVersion, 4, kRecordSteps},
@@ -67,7 +63,6 @@ constexpr FormatTable<V> kTable{
                  1},
     .slot = kSlotSteps,
     .page = {14, kPageRecordVersion, 2, kPageSteps},
-    .resolved = turnedObjectsDoNotGrow,
 };
 
 }  // namespace

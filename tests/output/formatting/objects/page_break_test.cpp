@@ -142,18 +142,25 @@ TEST_CASE_FIXTURE(Sheet, "turned text that can grow shows all its words") {
       {words(14), 2400, 19, 4},  // but not beyond the page
       {"w001\r\nw002\r\nw003", 9000, 5, 3},
   };
+  const auto check = [&](Kind kind, const auto& c, bool byFormula) {
+    INFO(int(kind), ": ", &c - cases, byFormula ? " by formula" : "");
+    RDReportObject& object = add(kind, c.text, 1, true);
+    object.SetSize({2 * line, 5 * kCell});
+    RDReportObjectFormat format = *object.GetObjectFormat();
+    if (byFormula)
+      format.SetFormula(ObjectAttribute::Rotation, report.conditional(kNumberAttribute, "90"));
+    else
+      format.edit().rotation = 90;
+    must(object.SetObjectFormat(format));
+    const std::vector<Piece> pieces = paginate(object, c.page);
+    REQUIRE(pieces.size() == 1);
+    CHECK(std::ranges::count(drawn(pieces), 'w') == std::ranges::count(c.text, 'w'));
+    CHECK(pieces[0]->GetSize().cy / kCell == c.cellsHigh);
+    CHECK(pieces[0]->GetSize().cx / line == c.linesWide);
+  };
   for (Kind kind : kKinds)
-    for (auto& c : cases) {
-      INFO(int(kind), ": ", &c - cases);
-      RDReportObject& object = add(kind, c.text, 1, true);
-      object.SetSize({2 * line, 5 * kCell});
-      editFormat(object, [](auto& format) { format.rotation = 90; });
-      const std::vector<Piece> pieces = paginate(object, c.page);
-      REQUIRE(pieces.size() == 1);
-      CHECK(std::ranges::count(drawn(pieces), 'w') == std::ranges::count(c.text, 'w'));
-      CHECK(pieces[0]->GetSize().cy / kCell == c.cellsHigh);
-      CHECK(pieces[0]->GetSize().cx / line == c.linesWide);
-    }
+    for (const auto& c : cases)
+      for (const bool byFormula : {false, true}) check(kind, c, byFormula);
 }
 
 TEST_CASE_FIXTURE(Sheet, "a field that is kept together overhangs the page") {
