@@ -83,12 +83,13 @@ class CubeRows {
     }
     if (const bool selects = whole && std::ranges::any_of(whole->subFields, &MemberDescription::selected);
         selects || (whole && generations.empty())) {
-      select(axis, *whole, /*generation=*/0);
-      if (axis.members.empty()) axis.members = {outline_.shown(outline_.members(dimension)[0])};
+      select(axis, *whole, /*generation=*/0, /*deepest=*/0);
+      if (!selects) axis.members = {outline_.shown(outline_.members(dimension)[0])};
       axis.top = whole->leadingWords[TopCount];
       axis.bottom = whole->leadingWords[BottomCount];
     } else if (!generations.empty()) {
-      for (const auto& [field, generation] : generations) select(axis, *field, generation);
+      for (const auto& [field, generation] : generations)
+        select(axis, *field, generation, generations.back().second);
       dropThoseAbove(axis);
       if (axis.members.empty())
         for (const MemberPlace place : outline_.members(dimension))
@@ -104,13 +105,18 @@ class CubeRows {
   }
 
   // Adds what the field's member records say, in outline order, and each member once. The `length` of a
-  // record that is selected is no length, but an olapCode.
-  void select(Axis& axis, const FieldDescription& field, uint16_t generation) const {
+  // record that is selected is no length, but an olapCode. What is selected below the deepest generation that
+  // is read shows there as its ancestor.
+  void select(Axis& axis, const FieldDescription& field, uint16_t generation, uint16_t deepest) const {
     std::set<MemberIndex> members;
     bool hasTop = false;
     std::vector<ShownMember> series;
     for (const MemberDescription& record : field.subFields) {
-      if (!record.selected || record.length == olapCode::AncestorAtGeneration) continue;
+      if (!record.selected) continue;
+      // Above a whole generation or a series there is no single member, and the name is that of none.
+      if (record.length == olapCode::AncestorAtGeneration &&
+          (generation < deepest || !outline_.find(record.name)))
+        continue;
       if (record.length == olapCode::TimeSeries) {
         series.push_back(outline_.seriesToDate(axis.dimension, record.name));
         continue;

@@ -17,11 +17,13 @@ class ColumnSelection final : public OlapSelection {
 
   void Select(std::string_view, std::vector<OlapMember> first, std::vector<OlapMember> second) override {
     std::ranges::move(second, std::back_inserter(first));
+    std::ranges::move(added, std::back_inserter(first));
     if (first.empty() && !defaultMember.empty()) first.push_back({defaultMember, olapCode::Member, 1});
     result = OLAPDatabase::SetMembersFromList(database_, column_, first);
     // The same members once more, for what the outline tells of them.
     if (!result && !first.empty() && OLAPDatabase::HasOutline(database_))
       result = OLAPDatabase::AddMembers(database_, column_, first);
+    selectsAll = first.empty();
   }
 
   std::vector<OlapMember> TakeSelection(std::string_view) override {
@@ -32,7 +34,9 @@ class ColumnSelection final : public OlapSelection {
   }
 
   ErrorCode result;
-  std::string defaultMember;  // is selected when nothing else is
+  std::string defaultMember;      // is selected when nothing else is
+  std::vector<OlapMember> added;  // to what the field hands over
+  bool selectsAll = false;        // It has selected nothing.
 
  private:
   DBOpenedDatabase& database_;
@@ -46,6 +50,27 @@ ErrorCode findHandle(DBDatabaseDefinition& database, const RDOLAPDatabaseFieldDe
 }
 
 using ReadFields = std::span<RDFieldDefinition* const>;
+
+// The selected members above the column's generation that show in no other column that is read. The members
+// below them take their place.
+std::vector<OlapMember> hiddenAbove(RDOLAPCrossTabFieldDefinition& column, ReadFields fields) {
+  std::vector<OlapMember> hidden;
+  const RDOLAPDatabaseFieldDefinition* dimension = column.GetDimensionField();
+  if (!dimension) return hidden;
+  for (const auto& [name, code, level] : dimension->GetMembers()) {
+    const bool withChildren = code == olapCode::Children || code == olapCode::MemberAndChildren;
+    if (code != olapCode::Member && !withChildren) continue;
+    const int highest = level + (code == olapCode::Children), lowest = level + withChildren;
+    const auto standsForIt = [&](RDFieldDefinition* field) {
+      auto* other = dynamic_cast<RDOLAPCrossTabFieldDefinition*>(field);
+      return other && other->GetDimensionField() == dimension && other->GetGeneration() >= highest &&
+             other->GetGeneration() < column.GetGeneration();
+    };
+    if (lowest < column.GetGeneration() && std::ranges::none_of(fields, standsForIt))
+      hidden.push_back({name, olapCode::DescendantsAtGeneration, level});
+  }
+  return hidden;
+}
 
 ErrorCode handOverOne(DBDatabaseDefinition& database, RDOLAPDatabaseFieldDefinition& field,
                       ReadFields fields) {
@@ -68,8 +93,9 @@ ErrorCode handOverOne(DBDatabaseDefinition& database, RDOLAPDatabaseFieldDefinit
             OLAPDatabase::SetMembersFromList(database.GetOpenedDatabase(), dimension->GetFieldHandle(), {}))
       return e;
   }
+  selection.added = hiddenAbove(*generation, fields);
   generation->HandOverAdaptedSelection(selection);
-  if (selection.result || !generation->GetMembers().empty()) return selection.result;
+  if (selection.result || !selection.selectsAll) return selection.result;
   return OLAPDatabase::LearnDimension(database.GetOpenedDatabase(), handle);  // It will show all members.
 }
 

@@ -42,6 +42,20 @@ Row month(int number) {
   return {"2024 Q1 " + std::string(kNames[number - 1]), "day_id = 20240" + std::to_string(number)};
 }
 
+// What a report shows that reads only these generations of the dates.
+std::string generationsOf(const Star& star, std::vector<OlapMember> selection,
+                          const std::vector<int>& generations) {
+  StarReport report(star);
+  report.column("Date").SetMemberLists(std::move(selection));
+  std::vector<RDFieldDefinition*> columns;
+  for (const int generation : generations) {
+    RDFieldDefinition& column = report.column("Date, Gen " + std::to_string(generation));
+    columns.push_back(&static_cast<LinkedReport&>(report).show(column));
+  }
+  columns.push_back(&report.values());
+  return report.read(columns);
+}
+
 }  // namespace
 
 TEST_CASE("Every code of a selection gives its members, in outline order and each once") {
@@ -53,6 +67,7 @@ TEST_CASE("Every code of a selection gives its members, in outline order and eac
       {{}, {kAll}},
       {{{"2024"}, {"2023"}, {"2024"}}, {k2023, k2024}},
       {{{"2024 Q1", olapCode::Children}}, {month(1), month(2), month(3)}},
+      {{{"2024 Q1 March", olapCode::Children}}, {}},
       {{{"2024 q1", olapCode::MemberAndChildren}}, {quarter(2024, 1), month(1), month(2), month(3)}},
       {{{"2024 Q1", olapCode::Descendants}, {"2024 Q1 March"}}, {month(1), month(2), month(3)}},
       {{{"2024 Q1", olapCode::Children}, {"2024 Q1"}}, {quarter(2024, 1), month(1), month(2), month(3)}},
@@ -137,40 +152,47 @@ TEST_CASE("The best or the worst members are chosen by their values, and aliases
 
 TEST_CASE("Generations show the members above, and count nothing twice") {
   Star star;
-  StarReport report(star);
-  report.column("Date").SetMemberLists(
-      {{"2024 Q1", olapCode::MemberAndChildren, 3}, {"2023", olapCode::Member, 2}});
-  const std::vector<RDFieldDefinition*> columns = {&report.field("Sales.Date, Gen 2"),
-                                                   &report.field("Sales.Date, Gen 3"),
-                                                   &report.field("Sales.Date, Gen 4"), &report.values()};
-  for (RDFieldDefinition* column : columns) {
-    if (auto* generation = dynamic_cast<RDOLAPCrossTabFieldDefinition*>(column))
-      generation->SetGeneration(uint16_t(column->GetName().back() - '0'));
-    static_cast<LinkedReport&>(report).show(*column);
+  const std::string rows = generationsOf(
+      star, {{"2024 Q1", olapCode::MemberAndChildren, 3}, {"2023", olapCode::Member, 2}}, {2, 3, 4});
+  CHECK(rows == expected(star, {{"2023 - -", k2023.facts},
+                                {"2024 2024 Q1 " + month(1).members, month(1).facts},
+                                {"2024 2024 Q1 " + month(2).members, month(2).facts},
+                                {"2024 2024 Q1 " + month(3).members, month(3).facts}}));
+}
+
+TEST_CASE(
+    "What is selected outside of the generations that are read shows there as what lies above or below") {
+  Star star;
+  const Row first = quarter(2024, 1), last = quarter(2023, 4);
+  const OlapMember quarterOne{"2024 Q1", olapCode::Member, 3}, march{"2024 Q1 March", olapCode::Member, 4};
+  const struct {
+    std::vector<OlapMember> selection;
+    std::vector<int> generations;
+    std::vector<Row> rows;
+  } cases[] = {
+      {{march}, {3}, {first}},
+      {{march, {"2023 Q4", olapCode::Member, 3}}, {3}, {last, first}},
+      {{march}, {2, 3}, {{"2024 " + first.members, first.facts}}},
+      {{{"2024 Q1", olapCode::Children, 3}}, {3}, {first}},
+      {{quarterOne}, {4}, {month(1), month(2), month(3)}},
+      {{{"2023 Q4", olapCode::Member, 3}, march},
+       {3, 4},
+       {{last.members + " -", last.facts}, {first.members + ' ' + month(3).members, month(3).facts}}},
+      {{{"Gen3,Date", olapCode::Generation, 3}}, {2}, {k2023, k2024}},
+  };
+  for (const auto& [selection, generations, rows] : cases) {
+    CAPTURE(&selection - &cases[0].selection);
+    CHECK(generationsOf(star, selection, generations) == expected(star, rows));
   }
-  std::string rows = "2023 - - " + cents(star, k2023.facts) + ' ';
-  for (int i = 1; i <= 3; ++i)
-    rows += "2024 2024 Q1 " + month(i).members + ' ' + cents(star, month(i).facts) + ' ';
-  CHECK(report.read(columns) == rows);
 }
 
 TEST_CASE("A generation above a selected one shows the members there") {
   Star star;
-  StarReport report(star);
-  report.column("Date").SetMemberLists({{"Gen3,Date", olapCode::Generation, 3}});
-  const std::vector<RDFieldDefinition*> columns = {&report.field("Sales.Date, Gen 2"),
-                                                   &report.field("Sales.Date, Gen 3"), &report.values()};
-  std::string rows;
-  for (RDFieldDefinition* column : columns) {
-    if (auto* generation = dynamic_cast<RDOLAPCrossTabFieldDefinition*>(column))
-      generation->SetGeneration(uint16_t(column->GetName().back() - '0'));
-    static_cast<LinkedReport&>(report).show(*column);
-  }
+  std::vector<Row> rows;
   for (int year = 2023; year <= 2024; ++year)
     for (int i = 1; i <= 4; ++i)
-      rows += std::to_string(year) + ' ' + quarter(year, i).members + ' ' +
-              cents(star, quarter(year, i).facts) + ' ';
-  CHECK(report.read(columns) == rows);
+      rows.push_back({std::to_string(year) + ' ' + quarter(year, i).members, quarter(year, i).facts});
+  CHECK(generationsOf(star, {{"Gen3,Date", olapCode::Generation, 3}}, {2, 3}) == expected(star, rows));
 }
 
 TEST_CASE("Formulas tell about the members that are read") {
