@@ -200,8 +200,10 @@ DBSessionHandle DBDriverRegistry::AddSession(std::shared_ptr<DBSession> session)
   guard.LockExclusive();
   const DBConnectionTexts own = {session->logOn, session->connectBuffer.get()};
   lost = findAmong(lost_, session->driver->GetDriverName(), own, DBLogOnMatch::User);
-  if (lost && DBSameConnection(own, {lost->logOn, lost->connectBuffer.get()}, DBLogOnMatch::User))
+  if (lost && DBSameConnection(own, {lost->logOn, lost->connectBuffer.get()}, DBLogOnMatch::User)) {
+    session->keep = true;  // The client relies on it, even if a report has logged on.
     lost_.erase(lost->handle);
+  }
   const DBSessionHandle handle = nextSession_++;
   session->handle = handle;
   sessions_.emplace(handle, std::move(session));

@@ -351,6 +351,15 @@ TEST_CASE("a connection that is lost is never the end of the data, and the next 
   CHECK(tables.rows() == Rows{"1", "2"});
   if (!isOfClient) return;
   readWhileAway();
+  {
+    LinkedTables ofReport;
+    ofReport.addServerTable("many", postgresLogOn("Many"));
+    ofReport.use("many.n");
+    CHECK(ofReport.rows() == Rows{"1", "2"});
+  }
+  CHECK(DBReleaseThreadSessions({}) == 0);  // of reports
+  CHECK(tables.rows() == Rows{"1", "2"});
+  readWhileAway();
   CHECK(DBLogOffServerByName(kSqlDriver, logOn) == 0);
   CHECK(DBDefPrepareRead(tables.database) == error::serverNotOpened);
 }
