@@ -341,7 +341,6 @@ ErrorCode RDReportDocument::SaveTSLV(QMTSLVStream& stream) {
   if (ReportView* view = firstView(); view && savesData() && !view->AcceptsSavedData(older))
     return QMSetError(error::savedDataRefused);
   FreeSharedGdiResources();
-  if (!printDateFixed_) printDateTime_ = {kNoDate, kNoTime};
   return WriteReportInfo();
 }
 

@@ -77,6 +77,18 @@ TEST_CASE("A viewer asks for pages") {
   CHECK(last == 3);
 }
 
+TEST_CASE("A save between two pages leaves them their date of printing") {
+  const TestFolder folder;
+  Viewed<Book> book;
+  book.setUp(5);
+  CHECK(book.show(1) == "A a1 a2 a3 /A");
+  RDReportDocument& report = book.report.document();
+  report.SetPrintDate(2451545, /*fixed=*/false);  // as if the first page had been shown that day
+  must(report.SaveToFile(folder / "copy.rpt", /*withData=*/false));
+  CHECK(book.show(3) == "/B C c1 /C");
+  CHECK(report.GetPrintDate() == 2451545);
+}
+
 TEST_CASE("A page that need not wait for the count of pages says that it lacks it") {
   Viewed<Book> book;
   book.Book::show(book.pageFooter(), "ToText(TotalPageCount, 0)");
