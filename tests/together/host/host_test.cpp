@@ -15,8 +15,9 @@ TEST_CASE("Each call does its work or is refused, whatever runs at that moment")
   const client::Application application = client::Application::create();
   designHostReports(application, folder.path);
   const SlowClock clock(300);
-  // With the last one, data are discarded that only a page still uses, which goes with them.
-  forEachSeed({1, 2, 3, 4, 5, 6000667}, [&](uint32_t seed) {
+  // With the sixth, data are discarded that only a page still uses, which goes with them. With the last one, an
+  // object is removed that somebody is inserting with a group.
+  forEachSeed({1, 2, 3, 4, 5, 6000667, 10000139}, [&](uint32_t seed) {
     const std::filesystem::path own = folder / "host";
     std::filesystem::create_directory(own);
     std::filesystem::current_path(own);

@@ -14,7 +14,10 @@
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client/SubreportObject.h"
+#include "framework/objects/com_object.h"
 #include "host_reports.h"
+#include "model/IReportChangeSink.h"
+#include "platform/com/connection.h"
 #include "platform/com/safe_array.h"
 #include "platform/window/script.h"
 
@@ -59,8 +62,31 @@ intptr_t RandomHost::Timer::OnMessage(const Msg& m) {
   return 0;
 }
 
+// Hears of each change of a report, as a design host does.
+class RandomHost::ChangeSink : public Parts<CCmdTarget, IReportChangeSink> {
+ public:
+  static void Connect(RandomHost& host, const Report& report) {
+    const auto points = ComPtr<IUnknown>(report.get()).as<IConnectionPointContainer>();
+    ComPtr<IConnectionPoint> point;
+    uint32_t cookie = 0;
+    check(points->FindConnectionPoint(IReportChangeSink::iid, point.out()));
+    check(point->Advise(makeKept<ChangeSink>(host).get(), &cookie));
+  }
+  explicit ChangeSink(RandomHost& host) : host_(host) {}
+  HRESULT ReportChanged(int32_t code, IUnknown*) override {
+    host_.meanwhile(("change " + std::to_string(code)).c_str(), 12);
+    return S_OK;
+  }
+
+ private:
+  RandomHost& host_;
+};
+
 RandomHost::RandomHost(Application application, uint32_t seed, bool tells)
-    : application_(std::move(application)), chance_(seed), tells_(tells) {
+    : application_(std::move(application)),
+      hearsChanges_(seed >= kFirstWithChanges),
+      chance_(seed),
+      tells_(tells) {
   DialogScript::whenUnexpected([this](CDialog& dialog) { answer(dialog); });
 }
 RandomHost::~RandomHost() {
@@ -74,7 +100,10 @@ void RandomHost::Run(int runs) {
   while (runs--) {
     left_ = int(1 + chance_.below(14));
     pace_ = chance_.any(kPaces);
-    make(chance_.oneIn(5) ? chance_.any(kMoments) : chance_.any(kRuns));
+    if (hearsChanges_ && chance_.oneIn(2))
+      make("call", [this] { callAnything(); });
+    else
+      make(chance_.oneIn(hearsChanges_ ? 2 : 5) ? chance_.any(kMoments) : chance_.any(kRuns));
   }
 }
 
@@ -222,6 +251,7 @@ void RandomHost::open(Shown& shown) {
   if (chance_.oneIn(3))
     opened.heard.push_back(
         report.Sections()["D"].onFormat([this](const Object&) { meanwhile("section", 400); }));
+  if (hearsChanges_) ChangeSink::Connect(*this, report);
   const Shown before = std::exchange(shown, std::move(opened));  // whose end may call out, too
 }
 void RandomHost::open() {

@@ -17,6 +17,7 @@ namespace vr {
 
 class RandomHost {
  public:
+  static constexpr uint32_t kFirstWithChanges = 10'000'000;  // From this seed on it hears of changes, too.
   // Reads ../plain.rpt and the others, and writes into the current folder.
   RandomHost(client::Application, uint32_t seed, bool tells);
   ~RandomHost();
@@ -26,6 +27,7 @@ class RandomHost {
   const std::string& GetUnclear() const { return unclear_; }
 
  private:
+  class ChangeSink;
   struct Shown {
     client::Report report;
     std::shared_ptr<client::PageSource> pages;
@@ -83,6 +85,7 @@ class RandomHost {
   void callAnything();
 
   const client::Application application_;
+  const bool hearsChanges_;
   Chance chance_;
   RandomCall call_{chance_};
   const bool tells_;
