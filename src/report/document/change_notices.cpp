@@ -55,6 +55,18 @@ void raiseForObject(int32_t code, RDReportObject& object) {
   }
 }
 
+// A run tells of its failure before the report takes back what it has done. Whoever hears of that may make
+// calls, and each call begins without errors.
+class KeptErrorInfo {
+ public:
+  KeptErrorInfo() { static_cast<void>(GetErrorInfo(0, info_.out())); }
+  KeptErrorInfo(const KeptErrorInfo&) = delete;
+  ~KeptErrorInfo() { static_cast<void>(SetErrorInfo(0, info_.get())); }
+
+ private:
+  ComPtr<IErrorInfo> info_;
+};
+
 // What the object model changes cannot be taken back, and neither can what came before it.
 struct ClientChange : QMCommand {
   using QMCommand::QMCommand;
@@ -96,6 +108,7 @@ void RDReportDocument::UpdateDesignerProxies(int32_t hint, QMChangeData* notice)
 
 void RDReportDocument::FireChangeToSinks(int32_t hint, QMChangeData* notice) {
   auto tell = [&](IUnknown* shown) {
+    const KeptErrorInfo failure;
     // Whatever but S_OK a sink answers ends the round; the change stands.
     static_cast<void>(changes_.notify<IReportChangeSink>(
         [&](IReportChangeSink& sink) { return sink.ReportChanged(hint, shown) == S_OK ? S_OK : E_FAIL; }));

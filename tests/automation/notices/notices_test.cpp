@@ -10,6 +10,7 @@
 #include "model/IRenameNotice.h"
 #include "model/ISectionChangeNotice.h"
 #include "platform/com/bstr.h"
+#include "platform/com/error_info.h"
 #include "platform/ole/server.h"
 #include "platform/storage/storage.h"
 #include "platform/window/script.h"
@@ -80,6 +81,16 @@ TEST_CASE_FIXTURE(Hosted, "A host reads what was before a change") {
     report->document().RDReportDocument::UpdateAllViews(nullptr, code, notice);
   CHECK(heard == std::vector<std::string>{"height 240 1", "text formula = «1»", "right 3", "2006", "1028"});
   CHECK(report->document().lastFormulaSyntax == FLSyntax::Basic);
+}
+
+TEST_CASE_FIXTURE(Hosted, "What a host calls when it hears of a change leaves a failure its words") {
+  const auto client = handleOf<client::Report>(report->document());
+  host.hear = [&](int32_t, IUnknown*) {
+    CHECK(client.ReportTitle() == "");
+  };
+  static_cast<void>(raiseError(E_FAIL, {.description = "No database"}));
+  report->document().RDReportDocument::UpdateAllViews(nullptr, ChangeSections);
+  CHECK(takeErrorInfo().description == "No database");
 }
 
 TEST_CASE_FIXTURE(Hosted, "A notice that is kept holds its document and nothing else") {
