@@ -1,6 +1,7 @@
 #include "olap/outline/selections.h"
 
 #include <algorithm>
+#include <set>
 
 #include "database/definition/database_definition.h"
 #include "olap/outline/olap_database.h"
@@ -51,22 +52,22 @@ ErrorCode findHandle(DBDatabaseDefinition& database, const RDOLAPDatabaseFieldDe
 
 using ReadFields = std::span<RDFieldDefinition* const>;
 
-// The selected members above the column's generation that show in no other column that is read. The members
-// below them take their place.
+// The selected members that show in none of the generations that are read. If they lie above these, the
+// deepest one shows the members below them instead.
 std::vector<OlapMember> hiddenAbove(RDOLAPCrossTabFieldDefinition& column, ReadFields fields) {
   std::vector<OlapMember> hidden;
   const RDOLAPDatabaseFieldDefinition* dimension = column.GetDimensionField();
-  if (!dimension) return hidden;
+  std::set<uint16_t> read;
+  for (RDFieldDefinition* field : fields)
+    if (auto* other = dynamic_cast<RDOLAPCrossTabFieldDefinition*>(field);
+        other && other->GetDimensionField() == dimension)
+      read.insert(other->GetGeneration());
+  if (!dimension || read.empty() || column.GetGeneration() != *read.rbegin()) return hidden;
   for (const auto& [name, code, level] : dimension->GetMembers()) {
     const bool withChildren = code == olapCode::Children || code == olapCode::MemberAndChildren;
     if (code != olapCode::Member && !withChildren) continue;
-    const int highest = level + (code == olapCode::Children), lowest = level + withChildren;
-    const auto standsForIt = [&](RDFieldDefinition* field) {
-      auto* other = dynamic_cast<RDOLAPCrossTabFieldDefinition*>(field);
-      return other && other->GetDimensionField() == dimension && other->GetGeneration() >= highest &&
-             other->GetGeneration() < column.GetGeneration();
-    };
-    if (lowest < column.GetGeneration() && std::ranges::none_of(fields, standsForIt))
+    const auto nearest = read.lower_bound(uint16_t(level + (code == olapCode::Children)));
+    if (nearest != read.end() && *nearest > level + withChildren)
       hidden.push_back({name, olapCode::DescendantsAtGeneration, level});
   }
   return hidden;

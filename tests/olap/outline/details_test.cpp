@@ -37,9 +37,11 @@ Row quarter(int year, int number) {
   const std::string of = std::to_string(year), name = "Q" + std::to_string(number);
   return {of + ' ' + name, "year = " + of + " AND quarter = '" + name + "'"};
 }
-Row month(int number) {
-  constexpr const char* kNames[] = {"January", "February", "March"};
-  return {"2024 Q1 " + std::string(kNames[number - 1]), "day_id = 20240" + std::to_string(number)};
+Row month(int number, int year = 2024) {
+  constexpr const char* kNames[] = {"January", "February", "March",     "April",   "May",      "June",
+                                    "July",    "August",   "September", "October", "November", "December"};
+  return {quarter(year, (number + 2) / 3).members + ' ' + kNames[number - 1],
+          "day_id = " + std::to_string(year * 100 + number)};
 }
 
 // What a report shows that reads only these generations of the dates.
@@ -165,6 +167,10 @@ TEST_CASE(
   Star star;
   const Row first = quarter(2024, 1), last = quarter(2023, 4);
   const OlapMember quarterOne{"2024 Q1", olapCode::Member, 3}, march{"2024 Q1 March", olapCode::Member, 4};
+  std::vector<Row> of2023;
+  for (int i = 1; i <= 12; ++i)
+    of2023.push_back(
+        {quarter(2023, (i + 2) / 3).members + ' ' + month(i, 2023).members, month(i, 2023).facts});
   const struct {
     std::vector<OlapMember> selection;
     std::vector<int> generations;
@@ -175,6 +181,7 @@ TEST_CASE(
       {{march}, {2, 3}, {{"2024 " + first.members, first.facts}}},
       {{{"2024 Q1", olapCode::Children, 3}}, {3}, {first}},
       {{quarterOne}, {4}, {month(1), month(2), month(3)}},
+      {{{"2023", olapCode::Member, 2}}, {3, 4}, of2023},
       {{{"2023 Q4", olapCode::Member, 3}, march},
        {3, 4},
        {{last.members + " -", last.facts}, {first.members + ' ' + month(3).members, month(3).facts}}},
