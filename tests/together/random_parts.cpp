@@ -329,12 +329,13 @@ class Parts {
     anywhere({"D"}).AddFieldObject("{@Basic}", 0, 0);
   }
 
-  // A box and a line around a group, over as many pages as it takes.
+  // A box and a line around a group, over as many pages as it takes, and a line from each record to its end.
   void addFrame() {
     const std::string level = std::to_string(1 + chance_.below(groups_.size()));
     const Section header = report_.Sections()["GH" + level];
     header.AddBoxObject(0, 0, 9000, 200, "GF" + level);
     header.AddLineObject(50, 0, 50, 200, chance_.oneIn(2) ? "GF" + level : "D");
+    report_.Sections()["D"].AddLineObject(100, 0, 100, 200, "GF" + level);
   }
 
   RDReportDefinition& definition() const { return *documentOf(report_.get()).GetReportDefinition(); }

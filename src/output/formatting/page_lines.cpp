@@ -94,9 +94,10 @@ class CrossSectionBuilder {
  public:
   explicit CrossSectionBuilder(const PFFormattedPage& page)
       : page_(page), report_(page.GetFormattedReport()) {
-    for (const RDSection* section : report_.GetSections())
-      for (auto& object : section->GetObjects())
-        if (object->IsDrawingObject()) add(static_cast<RDDrawingObject&>(*object), placeOf(*section));
+    for (const RDSection* section : report_.GetDefinition().GetSections())
+      if (takesPart(*section))
+        for (auto& object : section->GetObjects())
+          if (object->IsDrawingObject()) add(static_cast<RDDrawingObject&>(*object), placeOf(*section));
   }
 
   std::vector<Span> build() && {
@@ -112,6 +113,13 @@ class CrossSectionBuilder {
   }
 
  private:
+  // Sections within a group that a server has formed are not in the run. But what begins there may end in the
+  // group's footer, as where the records are read.
+  bool takesPart(const RDSection& section) const {
+    return report_.GetSectionIndex(&section) != kNotFound ||
+           (section.GetAreaKind() != AreaKind::Page &&
+            LevelOf(*section.GetAreaPair()) > report_.GetRange().highestLevel);
+  }
   void add(RDDrawingObject& object, int32_t place) {
     const int32_t end = report_.GetDefinition().GetSectionIndex(object.GetEndSection());
     spans_.push_back({&object, place, end < 0 ? place : end, end < 0});
