@@ -1,6 +1,7 @@
 #include "automation/objects/report_object_proxy.h"
 
 #include "automation/served/rename.h"
+#include "framework/document/running_command.h"
 #include "platform/base/enum_size.h"
 #include "platform/base/enum_value.h"
 #include "report/bands/layout_edits.h"
@@ -131,7 +132,7 @@ Status RDReportObjectProxy::ApplyAdornment(const RDAdornmentType& border) {
   RDReportDefinition& report = *object.GetReportDefinition();
   if (object.GetOwningGridObject() && !isInFormatEvent()) {  // The grid makes room for it.
     RecordChange();
-    return ChangeAdornmentCommand(*report.GetDocument(), object, border).Do();
+    return doWithoutHistory(ChangeAdornmentCommand(*report.GetDocument(), object, border));
   }
   const Rect before = fullRectOf(object);
   const bool mayChange = object.MayGrow() || object.HasConditionalFormulas();

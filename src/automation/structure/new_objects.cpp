@@ -138,8 +138,8 @@ std::unique_ptr<RDTextObject> textOfParagraphs(RDSection& section, std::string_v
 
 // ---- Subreports
 
-// A new subreport goes again if no object has come to show it. It may be gone already: a host that hears of the
-// object may delete it, and the subreport with it.
+// A new subreport goes again if no object has come to show it. It may be gone already: a host that hears of
+// the object may delete it, and the subreport with it.
 struct NewSubreport {
   RDReportDocument& parent;
   RDReportDocument& subreport;
@@ -272,7 +272,11 @@ RDSectionProxy::Added RDSectionProxy::addDrawing(std::unique_ptr<RDReportObject>
   if (report().GetSectionIndex(&endSection) < report().GetSectionIndex(&object())) return E_INVALIDARG;
   // Both sections must reach as far as the drawing's ends, or these would move.
   SetSectionHeight(report(), object(), std::max(object().GetHeight(), start.y));
-  SetSectionHeight(report(), endSection, std::max(endSection.GetHeight(), last.y));
+  const auto endIsThere = [&] {  // A host that hears of the heights may delete the section.
+    return report().GetSectionIndex(&endSection) != kNotFound;
+  };
+  if (endIsThere()) SetSectionHeight(report(), endSection, std::max(endSection.GetHeight(), last.y));
+  if (!endIsThere()) return E_POINTER;
   std::unique_ptr<RDReportObject> made = make({&object(), start, &endSection, last});
   auto& drawing = static_cast<RDDrawingObject&>(*made);
   if (auto e = drawing.UpdateAfterChange()) return e;

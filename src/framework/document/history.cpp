@@ -38,6 +38,10 @@ bool isCommandRunning(const QMDoc& document) {
   return RunningCommand::isOf(document.GetRootDocument());
 }
 
+ErrorCode doWithoutHistory(QMCommand&& command) {
+  return perform(command.document.GetRootDocument(), [&] { return command.Do(); });
+}
+
 std::string QMCommand::GetName() const {
   return nameId == kNoName ? "Command" : resourceText(uint32_t(nameId));
 }

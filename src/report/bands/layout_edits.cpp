@@ -93,14 +93,19 @@ void removeUsers(RDReportDefinition& report, const RDFieldDefinition* field, Cou
   }
 }
 
-// Whether an object still stands where it stood: a host that hears of a change may delete it, or its section.
+// Whether an object still stands where it stood: a host that hears of a change may delete it, its section, or
+// the grid that it belongs to.
 class ObjectPresence {
  public:
   ObjectPresence(const RDReportDefinition& report, const RDReportObject& object)
-      : report_(report), object_(object), section_(object.GetSection()), began_(isThere()) {}
+      : report_(report), object_(listed(object)), section_(object_.GetSection()), began_(isThere()) {}
   bool HasEnded() const { return began_ && !isThere(); }
 
  private:
+  static const RDReportObject& listed(const RDReportObject& object) {
+    const RDReportObject* grid = object.GetOwningGridObject();
+    return grid ? *grid : object;
+  }
   bool isThere() const {
     return report_.GetSectionIndex(section_) != kNotFound && section_->IndexOfObject(&object_) != kNotFound;
   }
@@ -108,7 +113,7 @@ class ObjectPresence {
   const RDReportDefinition& report_;
   const RDReportObject& object_;
   const RDSection* const section_;
-  const bool began_;  // False for objects in a grid, which no section lists.
+  const bool began_;  // False for an object that is only being made.
 };
 
 }  // namespace

@@ -347,6 +347,11 @@ TEST_CASE("A host may delete what is being changed or deleted") {
     CHECK(addSection() == S_OK);
     CHECK(whileHearing(ChangeSectionRemoved, deleteSection, deleteSection) == S_OK);
     CHECK(addSection() == S_OK);
+    CHECK(
+        whileHearing(ChangeSectionHeight, deleteSection, [&] {
+          return details.call("AddLineObject", {0, 9000, 500, 9000, "Db"});  // from this section to that one
+        }) == E_POINTER);
+    CHECK(addSection() == S_OK);
     CHECK(whileHearing(ChangeSectionVisibility, deleteSection,
                        [&] { return NamedClient(areas("Item", {"D"})).put("Suppress", true); }) == S_OK);
     // A column's heading goes with it, and is told first.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "framework/document/running_command.h"
 #include "framework/draw/logical_font.h"
 #include "report/commands/formats/font_commands.h"
 #include "report/commands/text/text_room.h"
@@ -25,7 +26,8 @@ MoveResizeRequest makeRoomForBorder(const RDReportObject& object, const RDAdornm
 
 ErrorCode SetObjectFont(RDReportObject& object, const FontCharFormat& changes, std::optional<Color> colour) {
   if (!object.IsFieldObject() && !object.IsTextObject()) return QMSetError(error::notSupported);
-  return ChangeFontCommand(*object.GetReportDefinition()->GetDocument(), object, changes, colour).Do();
+  return doWithoutHistory(
+      ChangeFontCommand(*object.GetReportDefinition()->GetDocument(), object, changes, colour));
 }
 
 static Rect rectInFont(const RDFieldObject& field, const LogicalFont& font) {
@@ -41,7 +43,7 @@ static Rect rectInFont(const RDFieldObject& field, const LogicalFont& font) {
 }
 
 static ErrorCode doIfAny(std::unique_ptr<QMCommand> growth) {
-  return growth ? growth->Do() : ErrorCode(0);
+  return growth ? doWithoutHistory(std::move(*growth)) : ErrorCode(0);
 }
 
 ErrorCode GrowWithLook(RDTextObject& text, const std::function<ErrorCode()>& change) {
@@ -62,7 +64,7 @@ ErrorCode GrowWithFont(RDReportObject& object, const LogicalFont& font,
 ErrorCode SetObjectBorder(RDReportObject& object, const RDAdornmentType& border) {
   const MoveResizeRequest request = makeRoomForBorder(object, border);
   if (auto e = object.SetAdornment(border)) return e;
-  return MoveResizeCommand(*object.GetReportDefinition()->GetDocument(), object, request).Do();
+  return doWithoutHistory(MoveResizeCommand(*object.GetReportDefinition()->GetDocument(), object, request));
 }
 
 }  // namespace vr
