@@ -27,6 +27,19 @@ bool isLeftAligned(const FLValueFormat& value) {
   return value.Alignment == vrLeftAlign || value.Alignment == vrJustified;
 }
 
+// The room that the lines need, with the indents at the edge that they keep to.
+Twips widthOfLines(const FLValueFormat& value, const Advances& advances) {
+  Twips widest = 0;
+  for (size_t i = 0; i < value.Lines.size(); ++i) {
+    const Twips indent = value.Alignment == vrRightAlign ? value.RightIndent
+                         : !isLeftAligned(value)         ? 0
+                         : i                             ? value.LeftIndent
+                                                         : value.FirstLineIndent;
+    widest = std::max(widest, advances.width(value.GetLine(i)) + indent);
+  }
+  return widest;
+}
+
 // A box, and the same as its text sees it.
 struct Frame {
   Frame(const Rect& onPage, uint16_t angle) : box(onPage) {
@@ -49,7 +62,8 @@ struct Placement {
     };
     x0 = Twips(box.left) + width(value.ReserveLeadingFixed);
     x1 = Twips(box.right) - width(value.ReserveTrailingFixed);
-    const Twips leading = width(value.ReserveLeading), text = value.GetTextWidth();
+    const Twips leading = width(value.ReserveLeading);
+    const Twips text = value.Lines.empty() ? value.GetTextWidth() : widthOfLines(value, advances);
     const Twips all = leading + text + width(value.ReserveTrailing), spare = x1 - x0 - all;
     start = x0 + (isLeftAligned(value) ? 0 : value.Alignment == vrRightAlign ? spare : spare / 2);
     textStart = start + leading;

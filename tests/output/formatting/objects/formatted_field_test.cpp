@@ -128,6 +128,24 @@ TEST_CASE_FIXTURE(Sheet, "a tight border draws up to the value, which stays wher
     }
 }
 
+TEST_CASE_FIXTURE(Sheet, "a tight border leaves a memo's indents their room") {
+  constexpr int32_t kIndent = 240;
+  for (VRAlignment alignment : {vrLeftAlign, vrRightAlign}) {
+    CAPTURE(alignment);
+    RDReportObject& object = add(Kind::TransientMemo, "one two", 1, false);
+    object.SetSize({20 * kCell, line});
+    editFieldFormat(static_cast<RDFieldObject&>(object), [&](auto& format) {
+      auto& text = format.string.edit();
+      (alignment == vrLeftAlign ? text.firstLineIndent : text.rightIndent) = kIndent;
+    });
+    editFormat(object, [&](auto& format) { format.horAlignment = alignment; });
+    editBorder(object, [](auto& border) { border.tightHorizontal = true; });
+    const Piece piece = format(object);
+    piece->FitToContent(context);
+    CHECK(std::abs(piece->GetSize().cx - 7 * kCell - kIndent) <= 2);
+  }
+}
+
 TEST_CASE_FIXTURE(Sheet, "a search counts characters, and takes no-break spaces for blanks") {
   const struct {
     TextSearch search;
