@@ -7,12 +7,21 @@
 
 namespace vr {
 
-// What a handler of a format event sets is no change of the design.
+// A run reads the text back when it begins, and needs its paragraphs then.
+RDTextObject& RDTextObjectProxy::written() const {
+  RDTextObject& text = object();
+  if (!document()->IsPrintFormatting()) QMThrowError(text.ReadBackEdits());
+  return text;
+}
+
+// What a handler of a format event sets is no change of the design. A host that hears of a change may delete
+// the text: that ends the call.
 void RDTextObjectProxy::tell(ChangeCode code) {
   if (isInFormatEvent()) return;
   RecordChange();
   ObjectFormatNotice notice(object(), object().HasConditionalFormulas());
   object().GetReportDefinition()->Changed(code, &notice);
+  static_cast<void>(object());
 }
 
 Status RDTextObjectProxy::SetText(Editable, const std::string& text) {
@@ -83,14 +92,14 @@ Status RDTextObjectProxy::setIndent(Indent which, int32_t twips) {
 VRLineSpacingType RDTextObjectProxy::LineSpacingType() const {
   int32_t stored = 0;
   VRLineSpacingType type{};
-  object().GetLineSpacing(stored, type);
+  written().GetLineSpacing(stored, type);
   return type;
 }
 
 double RDTextObjectProxy::LineSpacing() const {
   int32_t stored = 0;
   VRLineSpacingType type{};
-  object().GetLineSpacing(stored, type);
+  written().GetLineSpacing(stored, type);
   return shownLineSpacing(stored, type);
 }
 

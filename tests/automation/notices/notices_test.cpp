@@ -331,6 +331,7 @@ TEST_CASE("A host may delete what is being changed or deleted") {
         {ChangeObjectMoved, "LeftLineStyle", 1},
         {ChangeSectionHeight, "Height", 5000},
         {ChangeObjectFormat, "Suppress", true},
+        {ChangeObjectFormat, "LeftIndent", 5000},
     };
     for (auto& [code, property, value] : kPuts) {
       CAPTURE(property);

@@ -47,6 +47,7 @@ static ErrorCode doIfAny(std::unique_ptr<QMCommand> growth) {
 }
 
 ErrorCode GrowWithLook(RDTextObject& text, const std::function<ErrorCode()>& change) {
+  if (auto e = text.ReadBackEdits()) return e;
   const TextExtent extent(text);
   if (auto e = change()) return e;
   return doIfAny(GrowWithText(*text.GetReportDefinition()->GetDocument(), text, extent));

@@ -4,6 +4,7 @@
 #include "client/DReport.h"
 #include "client/DTextObject.h"
 #include "client/FieldDefinition.h"
+#include "client/TextObject.h"
 #include "designer/host/design.h"
 #include "dialogs/boolean-format.h"
 #include "platform/ole/ole.h"
@@ -95,6 +96,7 @@ TEST_CASE("What is typed arrives, character by character, and is undone") {
   CHECK(t.design.isCurrentEditing());
   t.press(VK_END);
   t.type("e Größe 😀€");
+  CHECK(handleOf<client::TextObject>(*t.text.GetProxy()).Text() == "one Größe 😀€");
   t.design.handleOnChar(int16_t(0xDC00));  // half a character
   CHECK(t.written() == "one Größe 😀€");
   t.press(VK_LEFT, {.shift = true});
