@@ -132,7 +132,8 @@ std::vector<RDGroupAreaPair*> groupsWithField(const RDReportDefinition& report) 
   return groups;
 }
 
-// While it lives, the columns whose values parameters offer are in use, and so are stored.
+// While it lives, the columns whose values parameters offer are in use, and so are stored; also the
+// dimensions of cubes of which only generations are shown, since they have what is selected.
 class LinkedFieldsInUse {
  public:
   explicit LinkedFieldsInUse(RDReportDefinition& definition) : definition_(definition) {

@@ -286,6 +286,11 @@ void RDFieldManager::ApplyParameterLinks(bool take) {
   for (size_t i = 0; RDPromptingVarFieldDefinition* parameter = GetParameterField(i); ++i)
     if (const std::string& name = parameter->settings().linkedFieldName; !name.empty())
       linkedFields_.emplace_back(nullptr, FindDatabaseFieldByAnyName(name));
+  // Before the first read, the generations of a dimension do not use it yet.
+  for (size_t i = 0; auto* field = GetFieldAt<RDDatabaseFieldDefinition>(i); ++i)
+    if (auto* column = dynamic_cast<const RDOLAPCrossTabFieldDefinition*>(field); column && column->IsUsed())
+      linkedFields_.emplace_back(nullptr, FindDatabaseFieldByAnyName(column->GetTableAlias() + "." +
+                                                                     column->GetNameWithoutGeneration()));
 }
 
 // ---- Variables of a cube's server

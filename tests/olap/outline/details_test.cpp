@@ -202,6 +202,24 @@ TEST_CASE("A generation above a selected one shows the members there") {
   CHECK(generationsOf(star, {{"Gen3,Date", olapCode::Generation, 3}}, {2, 3}) == expected(star, rows));
 }
 
+TEST_CASE("What is selected of a cube stays in a report that is saved before it has read anything") {
+  Star star;
+  const std::string path = star.folder / "selected.rpt";
+  {
+    StarReport report(star);
+    report.column("Date").SetMemberLists({{"2024 Q1", olapCode::Member, 3}});
+    static_cast<LinkedReport&>(report).show("Sales.Date, Gen 3");
+    report.values();
+    must(report.document().SaveToFile(path, true, FileFormat::Current));
+  }
+  for (int opening = 0; opening < 2; ++opening) {
+    LinkedReport report(path);
+    must(report.document().SaveToFile(path, true, FileFormat::Current));
+    CHECK(report.read({&report.field("Sales.Date, Gen 3"), &report.field("Sales.Value")}) ==
+          expected(star, {quarter(2024, 1)}));
+  }
+}
+
 TEST_CASE("Formulas tell about the members that are read") {
   Star star;
   const struct {
