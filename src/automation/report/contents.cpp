@@ -9,6 +9,7 @@
 #include "automation/structure/group_conditions.h"
 #include "automation/structure/sections.h"
 #include "database/definition/database_definition.h"
+#include "framework/document/running_command.h"
 #include "platform/base/enum_value.h"
 #include "report/bands/areas.h"
 #include "report/bands/layout_edits.h"
@@ -126,6 +127,7 @@ VRReportFormatStyle CMReport::ReportFormatStyle(Idle) const {
 Status CMReport::SetReportFormatStyle(Ready, VRReportFormatStyle style) {
   if (!isKnownValue(style)) return E_INVALIDARG;
   RecordChange();
+  const RunningCommand running(*document());
   ChangeReportFormatStyle(definition(), style);
   if (auto e = lineUpWithDetails(definition())) return e;
   definition().Changed(ChangeReportProperties);

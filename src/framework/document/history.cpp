@@ -6,36 +6,26 @@
 #include "framework/document/running_command.h"
 
 namespace vr {
-namespace {
 
-class RunningCommand {
- public:
-  explicit RunningCommand(const QMDoc& root) : root_(root), outer_(std::exchange(innermost_, this)) {}
-  RunningCommand(const RunningCommand&) = delete;
-  ~RunningCommand() { innermost_ = outer_; }
-  static bool isOf(const QMDoc& root) {
-    const RunningCommand* one = innermost_;
-    while (one && &one->root_ != &root) one = one->outer_;
-    return one;
-  }
+thread_local const RunningCommand* RunningCommand::innermost_ = nullptr;
 
- private:
-  static inline thread_local const RunningCommand* innermost_ = nullptr;
-  const QMDoc& root_;
-  const RunningCommand* const outer_;
-};
+RunningCommand::RunningCommand(const QMDoc& document)
+    : root_(document.GetRootDocument()), outer_(std::exchange(innermost_, this)) {}
+RunningCommand::~RunningCommand() {
+  innermost_ = outer_;
+}
+
+bool isCommandRunning(const QMDoc& document) {
+  const RunningCommand* one = RunningCommand::innermost_;
+  while (one && &one->root_ != &document.GetRootDocument()) one = one->outer_;
+  return one;
+}
 
 // What a command answers for one of its moves.
 template <class F>
-ErrorCode perform(const QMDoc& root, F move) {
+static ErrorCode perform(const QMDoc& root, F move) {
   const RunningCommand running(root);
   return guarded(move);
-}
-
-}  // namespace
-
-bool isCommandRunning(const QMDoc& document) {
-  return RunningCommand::isOf(document.GetRootDocument());
 }
 
 ErrorCode doWithoutHistory(QMCommand&& command) {

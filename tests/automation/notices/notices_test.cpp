@@ -253,6 +253,10 @@ TEST_CASE("Who hears of a command's steps may look and save, but not change the 
          [&] {
            design.performRedo();
          }},
+        {"a style",
+         [&] {
+           report.setReportFormatStyle(vrRFStandardStyle);
+         }},
         {"deletion",
          [&] {
            design.deleteReportObjects(selected({object}));

@@ -1,6 +1,7 @@
 #include "designer/experts/build/build_report.h"
 
 #include "designer/experts/build/build_steps.h"
+#include "framework/document/running_command.h"
 #include "report/bands/areas.h"
 #include "report/bands/placed_objects.h"
 #include "report/bands/section.h"
@@ -62,6 +63,7 @@ struct Arrangement {
 }  // namespace
 
 ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settings) {
+  const RunningCommand running(document);
   ExpertBuild build{document, *document.GetReportDefinition(), settings};
   RDReportDefinition& report = build.report;
   const bool isForLabels = build.IsFor({ExpertKind::MailingLabels}),

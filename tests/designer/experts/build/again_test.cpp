@@ -1,10 +1,12 @@
 // The expert runs again on a report that it has made.
 #include <set>
 
+#include "automation/notices/host.h"
 #include "charts/chart/chart_object.h"
 #include "charts/chart/chart_style.h"
 #include "charts/commands/chart_commands.h"
 #include "charts/data/group_value_grid.h"
+#include "client/Report.h"
 #include "designer/experts/build/build_steps.h"
 #include "designer/experts/build/expert_report.h"
 #include "framework/draw/font_manager.h"
@@ -17,6 +19,7 @@
 #include "report/definition/sort_field.h"
 #include "report/text/text_object.h"
 #include "support/cross_tab.h"
+#include "support/handles.h"
 
 using namespace vr;
 
@@ -280,6 +283,24 @@ TEST_CASE("Undo ends where an expert has changed the report") {
   report.enterAgain();
   report.build();
   CHECK_FALSE(report.document().GetUndoName(name));
+}
+
+TEST_CASE("Who hears of an expert's steps may not change the report before it is done") {
+  std::optional<Totals> report(std::in_place);
+  Host host(report->document());
+  {
+    const auto client = handleOf<client::Report>(report->document());
+    int heard = 0;
+    host.hear = [&](int32_t, IUnknown*) {
+      ++heard;
+      CHECK(failureOf([&] { client.DeleteGroup(1); }) == "E_ACCESSDENIED");
+    };
+    report->build();
+    CHECK(heard > 0);
+    host.hear = nullptr;
+    client.DeleteGroup(1);
+  }
+  report.reset();  // before its host
 }
 
 TEST_CASE("A step that fails is told, and the others are done") {
