@@ -33,6 +33,25 @@ void forEachMissing(const std::vector<RDSection*>& sections, const std::vector<R
     if (!known.contains(section)) visit(*section);
 }
 
+// What hides an area as a whole goes to each of its sections: some of them come from another area.
+void hideEachSection(RDArea& area) {
+  using enum SectionOption;
+  RDSectionOptions& whole = area.GetOptions();
+  if (whole->hideForDrillDown && !whole.HasFormula(HideForDrillDown)) {
+    whole.ClearOption(HideForDrillDown);
+    whole.ClearOption(Suppress);
+    whole.edit().suppress = true;
+  }
+  const bool byFormula = whole.HasFormula(Suppress);
+  if (!whole->suppress && !byFormula) return;
+  for (auto& section : area.GetSections()) {
+    RDSectionOptions& own = section->GetDesignOptions();
+    // There is room for one formula, and the section's own is nearer.
+    if (!byFormula || (!own->suppress && !own.HasFormula(Suppress))) own.CopyOption(Suppress, whole);
+  }
+  whole.ClearOption(Suppress);
+}
+
 // Objects keep their places and their order, and what ended in one section ends in the other.
 void handOverContents(RDReportDefinition& report, RDSection& from, RDSection& to) {
   for (RDDrawingObject* object : std::vector(from.GetSpanningObjects())) object->SetEndSection(&to);
@@ -196,6 +215,8 @@ ErrorCode RDReportDefinition::ConvertPageAreasToReportAreas() {
   if (!page) return 0;
   if (!report) return QMSetError(error::notSupported);
   return guarded([&] {
+    for (const RDAreaPair* pair : {page, report})
+      for (bool header : {true, false}) hideEachSection(pair->GetArea(header));
     for (bool header : {true, false})
       for (auto& section : page->GetArea(header).GetSections()) {
         const auto next = uint16_t(report->GetArea(header).GetSections().GetSize());

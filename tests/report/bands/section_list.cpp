@@ -178,6 +178,33 @@ TEST_CASE("Page sections become sections of the report's header and footer") {
   CHECK(frame.endPoint == Point{5000, 300});
 }
 
+TEST_CASE("Page sections show as before beside those of the report's header and footer") {
+  const struct {
+    const char* hidden;  // as a whole
+    const char* shown;   // of the sections a of the report's header and footer, and b, which were the page's
+  } kCases[] = {{"", "RHa RHb RFa RFb"}, {"PH", "RHa RFa RFb"}, {"RH", "RHb RFa RFb"}, {"PF", "RHa RHb RFa"}};
+  for (auto& row : kCases)
+    for (bool forDrillDown : {false, true}) {
+      CAPTURE(row.hidden);
+      if (forDrillDown && *row.hidden != 'R') continue;  // A page's areas have no such option.
+      BandsReport report;
+      for (const char* name : {"RH", "PH", "RF", "PF"}) {
+        report.section(name).GetDesignOptions().edit().suppress = false;
+        RDSectionOptionsInstance& area = report.section(name).GetArea()->GetOptions().edit();
+        if (std::string_view(name) == row.hidden)
+          (forDrillDown ? area.hideForDrillDown : area.suppress) = true;
+      }
+      REQUIRE_FALSE(report->ConvertPageAreasToReportAreas());
+      std::string shown;
+      for (const char* name : {"RHa", "RHb", "RFa", "RFb"}) {
+        const RDSection& section = report.section(name);
+        if (section.IsVisible() && !section.GetArea()->GetOptions()->hideForDrillDown)
+          shown += (shown.empty() ? "" : " ") + std::string(name);
+      }
+      CHECK(shown == row.shown);
+    }
+}
+
 TEST_CASE("A box that ended in a deleted section is stored with its end in its own") {
   BandsReport report;
   RDSection& second = report.addSection(*report.details().GetArea());
