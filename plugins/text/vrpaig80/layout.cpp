@@ -254,7 +254,7 @@ class LineBreaker {
       });
       return length < beginning.size() / 2;  // far from where the beginning was cut
     });
-    return {cut(from, length ? length : clusterEnd(word, 0)), true};
+    return {cut(from, cutBehindHyphen(word, length ? length : clusterEnd(word, 0))), true};
   }
 
   Spot wrap(Spot start, LineEnd end) const {

@@ -118,6 +118,7 @@ TEST_CASE("Lines begin in the editor where they begin on the page") {
       "Four score and seven years ago our fathers brought forth on this continent a new nation",
       "The word unbe|liev|able goes on in |another| font, and    several   blanks ",
       "Donaudampfschifffahrtselektrizitätenhauptbetriebswerkbauunterbeamtengesellschaft",
+      "Anna-Lena Fernández-Kowalski-Wiśniewska/Müller-|Lüdenscheidt",
       "name\tvalue\t12.50\tand more of it",
       "\t\tindented\t",
       "total\t1234.5678 and |9.5",
