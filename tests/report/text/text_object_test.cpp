@@ -72,12 +72,19 @@ TEST_CASE("Setters change all of the text, and its lines") {
 
 TEST_CASE("The highest run of the first line gives the baseline, with an editor and without") {
   TextReport report;
-  RDTextObject& text = report.addText("small |large|\r¶huge");
-  text.GetParagraphs()[0]->GetElements()[1]->SetFont(report.font(400));
-  text.GetParagraphs()[1]->GetElements()[0]->SetFont(report.font(800));
-  CHECK(text.GetBaseline() == report.font(400)->GetMetrics().ascent);
-  must(text.EnsureEngineDocument());
-  CHECK(text.GetBaseline() == report.font(400)->GetMetrics().ascent);
+  const std::pair<const char*, int32_t> texts[] = {
+      {"small |large|\r¶huge", 5000}, {"small |大|大¶huge", 750},  // The highest character ends the line.
+  };
+  for (auto [words, width] : texts) {
+    CAPTURE(std::string(words));
+    RDTextObject& text = report.addText(words);
+    text.SetRect({0, 0, width, 2000});
+    text.GetParagraphs()[0]->GetElements()[1]->SetFont(report.font(400));
+    text.GetParagraphs()[1]->GetElements()[0]->SetFont(report.font(800));
+    CHECK(text.GetBaseline() == report.font(400)->GetMetrics().ascent);
+    must(text.EnsureEngineDocument());
+    CHECK(text.GetBaseline() == report.font(400)->GetMetrics().ascent);
+  }
 }
 
 TEST_CASE("What a format event sets shows there, and is gone afterwards") {
@@ -173,7 +180,8 @@ TEST_CASE("A text keeps its totals where it comes to no other group") {
   for (const uint16_t level : {1, 2})
     text.GetParagraphs()[0]->AddElement(
         makeRef<RDFieldElement>(report.summary(report.field("Orders.Amount"), level), report.font()));
-  for (RDSection* to : {&section(AreaKind::Group, false), &report.details(), &section(AreaKind::Page, true)}) {
+  for (RDSection* to :
+       {&section(AreaKind::Group, false), &report.details(), &section(AreaKind::Page, true)}) {
     CAPTURE(to->GetAbbreviation());
     REQUIRE_FALSE(MoveObjectToSection(report.definition(), text, *to, {0, 0, 90, 90}));
     for (const int32_t place : {0, 1})

@@ -56,6 +56,12 @@ int32_t RDRichTextEditor::GetFirstLineAscent() const {
   const UsedMemory<EngineDocRecord> record(document_);
   TextRange line;
   pgLineNumToOffset(document_, 1, &line.begin, &line.end);
+  // The caret's last place on a wrapped line is before its last character.
+  if (GetNumLines() > 1) {
+    TextRange next;
+    pgLineNumToOffset(document_, 2, &next.begin, &next.end);
+    if (next.begin < GetParagraphRange(1).end) line.end = next.begin;
+  }
   int32_t ascent = 0;
   do {
     const UsedMemory<EngineEmbed> embed(embedAt(line.begin));
