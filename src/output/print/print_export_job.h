@@ -200,6 +200,7 @@ class PrintExportJob : public QMObject {
   RDReportDocument& document_;
   HWND dialogParent_ = 0;
   std::string appliedSelection_;  // the viewer's that is in force; empty where the report has its own
+  FormulaBefore ownSelection_;    // the report's own, while a viewer's is in force
   // The report's selection before a viewer's. It comes back if a run fails before all records for the
   // viewer's are there.
   std::optional<FormulaBefore> selectionBefore_;

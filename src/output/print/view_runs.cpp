@@ -91,19 +91,21 @@ ErrorCode PrintExportJob::MakePageOutput(const ViewContext* view, RunPreparation
   return 0;
 }
 
-// A viewer's selection becomes the report's. Without one, a viewer ends that of an earlier call, but never
-// what the report's design or a program selects.
+// A viewer's selection becomes the report's. Without one, what the report's design or a program selects holds
+// again.
 ErrorCode PrintExportJob::ApplySelectionFormula(const std::string& text) {
   noteOthersSelection();
   if (text == appliedSelection_) return 0;
   RDReportDefinition& report = *document_.GetReportDefinition();
   RDFormulaFieldDefinition* formula = report.GetRecordSelectionFormula();
   if (!formula) return QMSetError(error::notSupported);
-  if (selectionBefore_ && text == selectionBefore_->text) takeSelectionBack();
+  const FormulaBefore wanted = text.empty() ? ownSelection_ : FormulaBefore{text, text, FLSyntax::Vantrel};
+  if (selectionBefore_ && wanted.text == selectionBefore_->text) takeSelectionBack();
   // What the report selects by itself stays its own, also when a viewer asks for the same.
-  if (text == formula->GetFormulaText() && formula->GetSyntax() == FLSyntax::Vantrel) return 0;
+  if (wanted.text == formula->GetFormulaText() && wanted.syntax == formula->GetSyntax()) return 0;
   FormulaBefore before{formula->GetFormulaText(), appliedSelection_, formula->GetSyntax()};
-  if (auto e = report.SetSelectionFormula(*formula, text, FLSyntax::Vantrel)) {
+  if (appliedSelection_.empty()) ownSelection_ = before;
+  if (auto e = report.SetSelectionFormula(*formula, wanted.text, wanted.syntax)) {
     QMErrorInfoPtr failure = QMMakeCurrentError(e);
     static_cast<void>(report.SetSelectionFormula(*formula, before.text, before.syntax));
     return QMSetCurrentError(std::move(failure));
@@ -111,7 +113,7 @@ ErrorCode PrintExportJob::ApplySelectionFormula(const std::string& text) {
   if (!selectionBefore_) selectionBefore_ = std::move(before);
   document_.DiscardFormattedPages({.alsoStates = true, .recursive = true});
   document_.SetModified(true);
-  appliedSelection_ = text;
+  appliedSelection_ = wanted.applied;
   return 0;
 }
 
