@@ -197,4 +197,9 @@ void PostgresDatabase::killConnections() const {
           "SELECT pg_terminate_backend(pid, 30000) FROM pg_stat_activity WHERE datname = '" + name_ + "'");
 }
 
+void PostgresDatabase::setAway(bool isAway) const {
+  runPsql("postgres", "ALTER DATABASE " + name_ + " ALLOW_CONNECTIONS " + (isAway ? "false" : "true"));
+  if (isAway) killConnections();
+}
+
 }  // namespace vr

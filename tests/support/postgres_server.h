@@ -35,6 +35,8 @@ class PostgresDatabase {
   void registerDataSource(const std::string& dataSource) const;
   // Ends every connection to this database from the server's side, and waits until they are gone.
   void killConnections() const;
+  // Does so and refuses new ones, as if the server were off, until it is back. Meanwhile nothing can be executed.
+  void setAway(bool) const;
 
  private:
   std::string name_;

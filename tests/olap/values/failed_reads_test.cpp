@@ -168,7 +168,7 @@ TEST_CASE("A cancel that comes while the facts are read ends that, and the next 
 
 TEST_CASE("A grid says that its server is down, and is read again when that is back") {
   const TestFolder folder;
-  const PostgresDatabase server, other;
+  const PostgresDatabase server;
   server.execute(starTables());
   const auto setPort = [&](uint16_t port) {
     server.registerDataSource("Star far away");
@@ -197,14 +197,12 @@ TEST_CASE("A grid says that its server is down, and is read again when that is b
   CHECK(cells > 0);
 
   // Later the server goes while nobody reads.
-  const std::string setConnections = "ALTER DATABASE " + server.name() + " ALLOW_CONNECTIONS ";
-  other.execute(setConnections + "false");
-  server.killConnections();
+  server.setAway(true);
   CHECK(ReadOlapGrid(*report.reader(), grid, values) == error::cellValuesNotRead);
   CHECK(QMGetCurrentError()->GetRootMessage().find("not currently accepting connections") !=
         std::string::npos);
   CHECK(report.save() == before);
-  other.execute(setConnections + "true");
+  server.setAway(false);
   REQUIRE(ReadOlapGrid(*report.reader(), grid, values) == 0);
   CHECK(countOfCells(*values) == cells);
 }

@@ -16,7 +16,6 @@
 #include "support/exported_file.h"
 #include "support/handles.h"
 #include "support/hosted_report.h"
-#include "support/sample_database.h"
 #include "support/seeds.h"
 #include "together/chance.h"
 
@@ -26,18 +25,13 @@ using client::Report;
 
 namespace {
 
-// The report's tables are there under another name only: no report can read them.
-void setTablesAway(const SampleDatabase& stock, bool away) {
-  stock.execute(away ? "ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left"
-                     : "ALTER TABLE gone RENAME TO goods; ALTER TABLE left RENAME TO rooms");
-}
-
 class Series {
  public:
   static constexpr uint32_t kFirstWithBoxesAround = 100'000, kFirstWithAnyGroups = 200'000,
                             kFirstWithAnyTotals = 300'000, kFirstWithOpenedGroups = 400'000,
                             kFirstWithParameters = 500'000, kFirstWithAnyParts = 600'000,
-                            kFirstWithLostFiles = 700'000, kFirstWithFaults = 900'000;
+                            kFirstWithLostFiles = 700'000, kFirstWithFaults = 900'000,
+                            kFirstOnServer = 1'000'000;
   Series(const Application& application, uint32_t seed, bool tells)
       : application_(application),
         seed_(seed),
@@ -70,7 +64,7 @@ class Series {
     static std::map<StockDesign, std::string> known;
     std::string& pages = known[design];
     if (pages.empty()) {
-      static const SampleDatabase witness(BackEnd::Sqlite, kStock);
+      static const StockDatabase witness;
       const StockReport fresh(application_, witness.server(), design);
       pages = fresh.pages();
     }
@@ -160,7 +154,7 @@ class Series {
     if (hasViewerSelected_ && !isAway_) noteWhetherAllCame();  // as in judge
     if (isOpened_ || hasViewerSelected_) return;
     hasBegun_ |= kept_ != design_;
-    static const SampleDatabase witness(BackEnd::Sqlite, kStock);
+    static const StockDatabase witness;
     const StockReport fresh(application_, witness.server(), design_);
     const std::string expected = fresh.pagesOfGroup(which);
     if (pages != expected) return fail("group shows\n" + pages + "\ninstead of\n" + expected);
@@ -173,7 +167,7 @@ class Series {
     const std::string failure = failureOf([&] { pages = shown_.pagesOfSubreport(name); });
     judge(failure, "", false);
     if (!failure.empty() || isOpened_ || hasViewerSelected_) return;
-    static const SampleDatabase witness(BackEnd::Sqlite, kStock);
+    static const StockDatabase witness;
     const StockReport fresh(application_, witness.server(), design_);
     const std::string expected = fresh.pagesOfSubreport(name);
     if (pages != expected) fail("subreport shows\n" + pages + "\ninstead of\n" + expected);
@@ -342,9 +336,9 @@ class Series {
   void moveDatabase() {
     isAway_ = !isAway_;
     tell(isAway_ ? "the database goes" : "the database comes back");
+    if (!losesFile_ || !stock_.isSqlite()) return stock_.setAway(isAway_);
     const std::string file = stock_.server(), elsewhere = file + ".away";
-    if (losesFile_) return std::filesystem::rename(isAway_ ? file : elsewhere, isAway_ ? elsewhere : file);
-    setTablesAway(stock_, isAway_);
+    std::filesystem::rename(isAway_ ? file : elsewhere, isAway_ ? elsewhere : file);
   }
   void step() {
     switch (chance_.below(since({{0, 16},
@@ -385,7 +379,7 @@ class Series {
   Chance chance_;
   const bool tells_;
   const TestFolder folder_{"/dev/shm"};
-  const SampleDatabase stock_{BackEnd::Sqlite, kStock};
+  const StockDatabase stock_{seed_ < kFirstOnServer ? BackEnd::Sqlite : BackEnd::Postgres};
   StockDesign design_;
   const bool losesFile_ = seed_ >= kFirstWithLostFiles && chance_.oneIn(2);  // else its tables
   StockReport shown_;
@@ -403,20 +397,20 @@ class Series {
 
 TEST_CASE("What was read is given up only when its successor is complete") {
   const Application application = Application::create();
-  forEachSeed(
-      {1,     32,     1047,   2044,   3017,   3067,   3083,   4006,   6125,   7037,   7231,   7278,  9182,
-       23395, 200262, 500087, 500699, 501008, 610999, 710171, 711727, 711873, 840026, 900000, 900302},
-      [&](uint32_t seed) {
-        Series series(application, seed, areSeedsAsked());
-        series.run(14);
-        CHECK(series.problem == "");
-        DialogScript::failures();  // The driver's own messages.
-      });
+  forEachSeed({1,      32,     1047,   2044,   3017,   3067,    3083,    4006,   6125,   7037,
+               7231,   7278,   9182,   23395,  200262, 500087,  500699,  501008, 610999, 710171,
+               711727, 711873, 840026, 900000, 900302, 1011001, 1011031, 1011045},
+              [&](uint32_t seed) {
+                Series series(application, seed, areSeedsAsked());
+                series.run(14);
+                CHECK(series.problem == "");
+                DialogScript::failures();  // The driver's own messages.
+              });
 }
 
 TEST_CASE("A report keeps its records after a program has discarded those of a subreport") {
   const Application application = Application::create();
-  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const StockDatabase stock;
   const TestFolder folder;
   const StockReport shown(application, stock.server());
   const std::string pages = shown.pages();
@@ -425,15 +419,15 @@ TEST_CASE("A report keeps its records after a program has discarded those of a s
     subreportNamed(shown.report, "Rooms").DiscardSavedData();
     if (printsAgain) CHECK(shown.pages() == pages);
     shown.report.Save(folder / "kept.rpt");
-    setTablesAway(stock, true);
+    stock.setAway(true);
     CHECK(StockReport(application.OpenReport(folder / "kept.rpt")).pages() == pages);
-    setTablesAway(stock, false);
+    stock.setAway(false);
   }
 }
 
 TEST_CASE("A file has what a subreport has read by itself since the report's data were discarded") {
   const Application application = Application::create();
-  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const StockDatabase stock;
   const TestFolder folder;
   const StockReport shown(application, stock.server());
   const StockReport rooms(subreportNamed(shown.report, "Rooms"));
@@ -443,7 +437,7 @@ TEST_CASE("A file has what a subreport has read by itself since the report's dat
   shown.report.DiscardSavedData();
   CHECK(rooms.pages() == pages);
   shown.report.Save(folder / "kept.rpt");
-  setTablesAway(stock, true);
+  stock.setAway(true);
   const Report opened = application.OpenReport(folder / "kept.rpt");
   CHECK(StockReport(subreportNamed(opened, "Rooms")).pages() == pages);  // With the value that it had.
 }
@@ -451,10 +445,10 @@ TEST_CASE("A file has what a subreport has read by itself since the report's dat
 TEST_CASE(
     "After a refresh that failed, a group is opened, and the report still has its subreport's records") {
   const Application application = Application::create();
-  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const StockDatabase stock;
   const StockReport shown(application, stock.server());
   const std::string pages = shown.pages();
-  setTablesAway(stock, true);
+  stock.setAway(true);
   CHECK_THROWS(client::PageSource(shown.report.get()).Refresh());
   CHECK(shown.pagesOfGroup(1) != "");
   CHECK(shown.pages() == pages);
@@ -463,7 +457,7 @@ TEST_CASE(
 
 TEST_CASE("A file has the records for a parameter's value that the report uses only since its last run") {
   const Application application = Application::create();
-  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const StockDatabase stock;
   const TestFolder folder;
   for (const bool isInSelection : {true, false}) {
     CAPTURE(isInSelection);
@@ -478,17 +472,17 @@ TEST_CASE("A file has the records for a parameter's value that the report uses o
     }
     shown.report.Save(folder / "kept.rpt");
     const std::string pages = shown.pages();
-    setTablesAway(stock, true);
+    stock.setAway(true);
     const StockReport opened(application.OpenReport(folder / "kept.rpt"));
     giveLeast(opened.report, 1);
     CHECK(opened.pages() == pages);
-    setTablesAway(stock, false);
+    stock.setAway(false);
   }
 }
 
 TEST_CASE("Without its database, an opened report keeps the groups that its server has formed") {
   const Application application = Application::create();
-  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const StockDatabase stock;
   const TestFolder folder;
   // They lack the price.
   const StockDesign design{.selection = 5, .hidesDetails = true, .serverGroups = true};
@@ -496,7 +490,7 @@ TEST_CASE("Without its database, an opened report keeps the groups that its serv
   const std::string pages = shown.pages();
   shown.pagesOfGroup(1);  // Its records go into the file too.
   shown.report.Save(folder / "kept.rpt");
-  setTablesAway(stock, true);
+  stock.setAway(true);
   for (const bool refreshes : {false, true}) {
     CAPTURE(refreshes);
     const StockReport opened(application.OpenReport(folder / "kept.rpt"));
@@ -515,13 +509,13 @@ TEST_CASE("Without its database, an opened report keeps the groups that its serv
 
 TEST_CASE("Without its database, an opened report shows the details of a group more than once") {
   const Application application = Application::create();
-  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const StockDatabase stock;
   const TestFolder folder;
   const StockReport shown(application, stock.server(), {.hidesDetails = true, .serverGroups = true});
   const std::string pages = shown.pages(), group = shown.pagesOfGroup(0);
   CHECK(shown.pages() == pages);  // The file has the group's records all the same.
   shown.report.Save(folder / "kept.rpt");
-  setTablesAway(stock, true);
+  stock.setAway(true);
   const StockReport opened(application.OpenReport(folder / "kept.rpt"));
   for (int time = 0; time < 2; ++time) {
     CAPTURE(time);
@@ -534,7 +528,7 @@ TEST_CASE("Without its database, an opened report shows the details of a group m
 
 TEST_CASE("After another order of the groups, a file shows no group with the records of another one") {
   const Application application = Application::create();
-  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const StockDatabase stock;
   const TestFolder folder;
   const struct {
     std::vector<std::string> groups;
@@ -562,14 +556,14 @@ TEST_CASE("After another order of the groups, a file shows no group with the rec
 
 TEST_CASE("A viewer's selection chooses among the records that are there, and costs none of them") {
   const Application application = Application::create();
-  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const StockDatabase stock;
   const StockReport shown(application, stock.server());
   const std::string pages = shown.pages();
   PrintExportJob* job = nullptr;
   must(documentOf(shown.report.get()).GetPrintExportJob(job));
   Variant few;
   CHECK(job->RenderEPF({}, "{goods.price} < 9", 1, &few, kCaller) == S_OK);
-  setTablesAway(stock, true);
+  stock.setAway(true);
   Variant others;
   CHECK(job->RenderEPF({}, "{goods.price} > 9", 1, &others, kCaller) == S_OK);
   CHECK(shown.pages() == pages);
@@ -578,7 +572,7 @@ TEST_CASE("A viewer's selection chooses among the records that are there, and co
 TEST_CASE(
     "What a program selects after a viewer holds for all who select nothing, also while a refresh fails") {
   const Application application = Application::create();
-  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const StockDatabase stock;
   const StockReport shown(application, stock.server());
   PrintExportJob* job = nullptr;
   must(documentOf(shown.report.get()).GetPrintExportJob(job));
@@ -594,32 +588,35 @@ TEST_CASE(
         StockReport(application, stock.server(), {.selection = selection.empty() ? 0u : 4u}).pages();
     CHECK(show(few) == ofFew);
     shown.report.setRecordSelectionFormula(selection);
-    setTablesAway(stock, true);
+    stock.setAway(true);
     CHECK_THROWS(client::PageSource(shown.report.get()).Refresh());
     CHECK(shown.report.RecordSelectionFormula() == selection);
-    setTablesAway(stock, false);
+    stock.setAway(false);
     CHECK(shown.pages() == pages);
     CHECK(shown.report.RecordSelectionFormula() == selection);
   }
   DialogScript::failures();  // The driver's own messages.
 }
 
-TEST_CASE("What a program selects holds for all who select nothing, also where a viewer selects the same") {
+TEST_CASE("What a program selects holds for all who select nothing, also after a viewer's own selection") {
   const Application application = Application::create();
-  const SampleDatabase stock(BackEnd::Sqlite, kStock);
-  const std::string cheap = "{goods.price} < 9";
+  const StockDatabase stock;
+  const std::string cheap = "{goods.price} < 9", few = "{goods.id} > 200";
   const std::string pages = StockReport(application, stock.server(), {.selection = 4}).pages();
   const struct {
-    std::vector<std::string> before, after;  // what the program selects before the viewer, and after it
-  } cases[] = {{{cheap}, {}}, {{}, {cheap}}, {{}, {"{goods.id} > 200", cheap}}};
-  for (const auto& [before, after] : cases) {
+    std::vector<std::string> before;  // what the program selects before the viewer
+    std::string viewer;
+    std::vector<std::string> after;
+  } cases[] = {{{cheap}, cheap, {}}, {{}, cheap, {cheap}}, {{}, cheap, {few, cheap}}, {{cheap}, few, {}}};
+  for (const auto& [before, viewer, after] : cases) {
+    CAPTURE(viewer);
     CAPTURE(after.size());
     const StockReport shown(application, stock.server());
     PrintExportJob* job = nullptr;
     must(documentOf(shown.report.get()).GetPrintExportJob(job));
     for (const std::string& selection : before) shown.report.setRecordSelectionFormula(selection);
     Variant bytes;
-    CHECK(job->RenderEPF({}, cheap, 1, &bytes, kCaller) == S_OK);
+    CHECK(job->RenderEPF({}, viewer, 1, &bytes, kCaller) == S_OK);
     for (const std::string& selection : after) shown.report.setRecordSelectionFormula(selection);
     CHECK(shown.pages() == pages);
     CHECK(shown.report.RecordSelectionFormula() == cheap);
@@ -628,14 +625,14 @@ TEST_CASE("What a program selects holds for all who select nothing, also where a
 
 TEST_CASE("A file tells with which value its records were read, also where its selection does without") {
   const Application application = Application::create();
-  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const StockDatabase stock;
   const TestFolder folder;
   const std::string path = folder / "kept.rpt";
   const StockDesign design{.selection = 6, .least = 1};
   const StockReport shown(application, stock.server(), design);
   const std::string pages = shown.pages();
   shown.report.Save(path);
-  setTablesAway(stock, true);
+  stock.setAway(true);
   StockDesign other = design;
   other.selection = 1;
   other.least = 2;
@@ -649,12 +646,12 @@ TEST_CASE("A file tells with which value its records were read, also where its s
 
 TEST_CASE("Without its database, an opened report keeps its records whatever fails one after another") {
   const Application application = Application::create();
-  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const StockDatabase stock;
   const TestFolder folder;
   const StockReport shown(application, stock.server(), {.selection = 4});
   const std::string pages = shown.pages();
   shown.report.Save(folder / "kept.rpt");
-  setTablesAway(stock, true);
+  stock.setAway(true);
   const StockReport opened(application.OpenReport(folder / "kept.rpt"));
   PrintExportJob* job = nullptr;
   must(documentOf(opened.report.get()).GetPrintExportJob(job));
@@ -669,7 +666,7 @@ TEST_CASE("Without its database, an opened report keeps its records whatever fai
 
 TEST_CASE("A file of the older format has no records that its report leaves out") {
   const Application application = Application::create();
-  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const StockDatabase stock;
   const TestFolder folder;
   const StockDesign cheap{.selection = 4};
   const std::string pages = StockReport(application, stock.server(), cheap).pages();
@@ -678,9 +675,9 @@ TEST_CASE("A file of the older format has no records that its report leaves out"
     const StockReport shown(application, stock.server());
     shown.pages(seen);
     shown.Change({}, cheap);
-    setTablesAway(stock, true);
+    stock.setAway(true);
     shown.report.SaveAs(folder / "kept.rpt", vr70FileFormat);
-    setTablesAway(stock, false);
+    stock.setAway(false);
     const StockReport opened(application.OpenReport(folder / "kept.rpt"));
     CHECK(opened.pages() == pages);
   }
@@ -689,14 +686,14 @@ TEST_CASE("A file of the older format has no records that its report leaves out"
 
 TEST_CASE("A save in the older format that would lose the records fails, and leaves the file as it was") {
   const Application application = Application::create();
-  const SampleDatabase stock(BackEnd::Sqlite, kStock);
+  const StockDatabase stock;
   const TestFolder folder;
   const std::string path = folder / "kept.rpt";
   const StockReport made(application, stock.server());
   const std::string pages = made.pages();
   made.report.SaveAs(path, vr70FileFormat);
   const StockReport shown(application.OpenReport(path));
-  setTablesAway(stock, true);
+  stock.setAway(true);
   shown.Change({}, {.groups = {"shelf", "box"}});  // The records lack the box.
   CHECK_THROWS_WITH(shown.report.SaveAs(path, vr70FileFormat),
                     "kept.rpt cannot be saved. The table \"goods\" does not exist.");

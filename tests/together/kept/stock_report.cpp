@@ -17,6 +17,7 @@
 #include "client/SortFields.h"
 #include "client/SubreportLinks.h"
 #include "client/SubreportObject.h"
+#include "database/access/registry/log_on.h"
 #include "orders/report_parts.h"
 #include "output/content/view_names_api.h"
 #include "output/print/viewed.h"
@@ -31,13 +32,35 @@ namespace vr {
 
 using client::Report;
 
-const char kStock[] = R"(
-  PRAGMA journal_mode = WAL;
+static constexpr char kDriver[] = "XQSODBC.DLL";
+
+static constexpr char kStock[] = R"(
   CREATE TABLE goods(id int, shelf int, box int, price int, above int);
   WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 400)
     INSERT INTO goods SELECT i, i * 7 / 300, i % 3, i * 31 % 17, nullif(i * 7 / 300, 0) / 2 FROM n;
   CREATE TABLE rooms(room int, size int);
   INSERT INTO rooms VALUES (1, 10), (2, 20), (3, 30), (4, 40))";
+
+static DBServerLogOn logOnTo(const StockDatabase& stock) {
+  return {{.serverName = stock.server(), .userId = kPostgresUser}, kPostgresPassword};
+}
+StockDatabase::StockDatabase(BackEnd backEnd) : SampleDatabase(backEnd, kStock) {
+  if (isSqlite()) {
+    execute("PRAGMA journal_mode = WAL");
+    return;
+  }
+  DBClientLogOn client{.driverName = kDriver, .logOn = logOnTo(*this)};
+  DBSessionHandle session = kNoSession;
+  must(DBLogOnServerByName(client, session));
+}
+StockDatabase::~StockDatabase() {
+  if (!isSqlite()) static_cast<void>(DBLogOffServerByName(kDriver, logOnTo(*this)));
+}
+void StockDatabase::setAway(bool away) const {
+  if (!isSqlite()) return postgres().setAway(away);
+  execute(away ? "ALTER TABLE goods RENAME TO gone; ALTER TABLE rooms RENAME TO left"
+               : "ALTER TABLE gone RENAME TO goods; ALTER TABLE left RENAME TO rooms");
+}
 
 std::string StockDesign::text() const {
   std::string all = std::string("\"") + kSelections[selection] + "\", rooms \"" + kRooms[rooms] + "\"" +
@@ -185,7 +208,7 @@ void StockReport::Change(const StockDesign& before, const StockDesign& now) cons
 StockReport::StockReport(const client::Application& application, const std::string& database,
                          const StockDesign& design)
     : report(newReport(application, "Stock")) {
-  report.Database().Tables().Add("goods", {}, {}, {}, "XQSODBC.DLL", database);
+  report.Database().Tables().Add("goods", {}, {}, {}, kDriver, database, {}, {}, kPostgresUser);
   report.AddGroup(0, report.Database().Tables()[1].Fields().GetItemByName("shelf"), vrGCAnyValue,
                   vrAscendingOrder);
   band(report, "GH1", kLine).AddFieldObject("{goods.shelf}", 0, 0);
@@ -193,7 +216,7 @@ StockReport::StockReport(const client::Application& application, const std::stri
   band(report, "GF1", kLine).AddSummaryFieldObject("{goods.price}", vrSTSum, 6000, 0);
   const auto addRooms = [&](const char* section, const char* name) {
     const Report rooms = band(report, section, kLine).AddSubreportObject(name, 0, 0).OpenSubreport();
-    rooms.Database().Tables().Add("rooms", {}, {}, {}, "XQSODBC.DLL", database);
+    rooms.Database().Tables().Add("rooms", {}, {}, {}, kDriver, database, {}, {}, kPostgresUser);
     band(rooms, "D", kLine).AddFieldObject("{rooms.room}", 0, 0);
   };
   addRooms("RF", "Rooms");

@@ -6,11 +6,18 @@
 
 #include "client/Report.h"
 #include "client/viewer/page_source.h"
+#include "support/sample_database.h"
 
 namespace vr {
 
-// The tables `goods` and `rooms`, which a test takes away.
-extern const char kStock[];
+// Its tables `goods` and `rooms`. This program is logged on to them.
+class StockDatabase : public SampleDatabase {
+ public:
+  explicit StockDatabase(BackEnd = BackEnd::Sqlite);
+  ~StockDatabase();
+  // No report can read them: the tables have other names, or the server refuses connections.
+  void setAway(bool) const;
+};
 
 inline constexpr const char* kSelections[] = {"",
                                               "{goods.shelf} > 2",

@@ -337,15 +337,10 @@ TEST_CASE("a connection that is lost is never the end of the data, and the next 
   server.killConnections();  // Between two reads, nobody need notice.
   CHECK(tables.rows() == Rows{"1", "2"});
 
-  const PostgresDatabase other;
-  const auto allowConnections = [&](const char* answer) {
-    other.execute("ALTER DATABASE " + server.name() + " ALLOW_CONNECTIONS " + answer);
-  };
   const auto readWhileAway = [&] {
-    allowConnections("false");
-    server.killConnections();
+    server.setAway(true);
     for (int i = 0; i < 2; ++i) CHECK(DBDefPrepareRead(tables.database) == error::serverNotOpened);
-    allowConnections("true");
+    server.setAway(false);
   };
   readWhileAway();
   CHECK(tables.rows() == Rows{"1", "2"});
