@@ -98,9 +98,10 @@ class StreamPart : public PersistPart<IPersistStreamInit> {
   HRESULT GetSizeMax(uint64_t*) override { return S_OK; }  // Nobody knows it before the save.
 
  private:
-  // What the report held before goes, but not under a run.
+  // What the report held before goes, but not under a run. A subreport stays what its report shows.
   template <class F>
   HRESULT begin(F fill) {
+    if (owner.IsSubreport()) return ErrorCodeToHResult(IReport::iid, error::notSupported);
     if (owner.IsPrintFormatting() || ReportUse::RefusesChanges(owner)) return E_ACCESSDENIED;
     return hostCall(owner, [&]() -> HRESULT {
       GiveApplication(owner);

@@ -103,7 +103,13 @@ TEST_CASE("a report that begins anew has nothing of the one before") {
   HostedReport hosted;
   REQUIRE(hosted.storage->Load(kept.get()) == S_OK);
   RDReportDocument& report = hosted.document();
-  addSubreport(report);
+  RDReportDocument& subreport = *addSubreport(report).GetDocument();
+  const size_t sections = subreport.GetReportDefinition()->GetSections().size();
+  ComPtr<IPersistStreamInit> ofSubreport;
+  REQUIRE(subreport.ExternalQueryInterface(IPersistStreamInit::iid, ofSubreport.outVoid()) == S_OK);
+  CHECK(failed(ofSubreport->InitNew()));  // only together with the report around it
+  CHECK(subreport.GetReportDefinition()->GetSections().size() == sections);
+  ofSubreport = nullptr;
   RDReportObject* const shown = report.GetReportDefinition()->GetSection(AreaKind::Detail)->GetObjects()[0];
   must(report.SubmitCommand(std::make_unique<ClearObjectsCommand>(report, std::span(&shown, 1))));
 
