@@ -32,6 +32,11 @@ SQLQueryChange SQLQueryText::ApplyText(std::string_view text) {
     SQLQuery query(text, user_, generated_);
     if (orderBy_ == OrderBy::TakenBack) query.SplitOrderByClause();
     query.SplitWhereClause();
+    // A selection that did not stand in the text has not been edited, though the user's condition may contain
+    // the same words. It would lose them with the next selection.
+    if (SQLUserParts::Clause& where = user_.where;
+        before.where.replaced && !where.replaced && where.IsEdited())
+      where = {true, where.before + SQLNormalizeWhiteSpace(generated_.where.body) + where.after};
     query.SplitFromClause();
   }
   const bool isSame = isSameClause(user_.from, before.from) && isSameClause(user_.where, before.where) &&

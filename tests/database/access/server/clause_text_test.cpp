@@ -167,6 +167,19 @@ TEST_CASE("An edited statement becomes the texts around its generated parts") {
   }
 }
 
+TEST_CASE("A condition of the user's stays his own, also if it contains a selection that the text did not show") {
+  const std::pair<const char*, SQLUserParts::Clause> cases[] = {
+      {"b OR a > 5", {true, "b OR a > 5"}},
+      {"a > 5 AND b", {true, "a > 5 AND b"}},
+      {"a > 5", {}},  // the statement as it was generated
+  };
+  for (const auto& [where, own] : cases) {
+    SQLUserParts parts{.where = {true, "b"}};
+    SQLQueryText(kGeneratedStatement, parts).ApplyText(std::string("SELECT a FROM t WHERE ") + where);
+    CHECK(parts.where == own);
+  }
+}
+
 TEST_CASE("Only letter case outside quotes is no change, and ORDER BY may be kept") {
   SQLUserParts parts{.where = {false, "", " and b = 'x'"}};
   SQLQueryText text(kGeneratedStatement, parts, SQLQueryText::OrderBy::Kept);
