@@ -1,7 +1,11 @@
 #include "report/selection/selection_analysis.h"
 
+#include <map>
+#include <set>
+
 #include "formula/run/code.h"
 #include "formula/values/compare.h"
+#include "formula/variables/variable.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/database_field.h"
 #include "report/fields/formula_field.h"
@@ -25,7 +29,6 @@ struct OperatorRow {
   Item::Kind gives = Item::Opaque;
 };
 constexpr OperatorRow kOperators[] = {
-    {Op::PushReference, Op::PushReference, 0},
     {Op::PushPreviousFieldValue, Op::PushNextFieldValue, 0},
     {Op::Assign, Op::Assign, 2},
     {Op::AssignElement, Op::AssignElement, 3},
@@ -136,6 +139,46 @@ Item opaque(std::span<Item>) {
   return {};
 }
 
+// ---- Variables
+
+// The variables that outlive a formula. A selection may count records in them: "n := n + 1; n mod 3 = 0".
+class KeptVariables {
+ public:
+  void give(const FLFormulaVariable& variable) {
+    if (!isKept(variable)) return;
+    areGiven_ = true;
+    given_.insert(&variable);
+  }
+  void use(const FLFormulaVariable& variable) {
+    tellOfFormerRecords_ |= isKept(variable) && !given_.contains(&variable);
+  }
+  void doAnything() { areGiven_ = tellOfFormerRecords_ = true; }
+
+  // Behind a condition only those have a value that both of its branches give one.
+  void beginBranches() { outer_.push_back(given_); }
+  bool beginSecondBranch() {
+    if (outer_.empty()) return false;
+    std::swap(outer_.back(), given_);
+    return true;
+  }
+  void endBranches() {
+    std::erase_if(given_, [&](const auto* variable) { return !outer_.back().contains(variable); });
+    outer_.pop_back();
+  }
+
+  bool areGiven() const { return areGiven_; }
+  // Then it matters which records the report sees.
+  bool count() const { return areGiven_ && tellOfFormerRecords_; }
+
+ private:
+  using Set = std::set<const FLFormulaVariable*>;
+  static bool isKept(const FLFormulaVariable& variable) { return variable.GetScope() != FLScope::Local; }
+
+  Set given_;  // a value, since this record began
+  std::vector<Set> outer_;
+  bool areGiven_ = false, tellOfFormerRecords_ = false;
+};
+
 // ---- Fields
 
 bool hasRanges(const RDFieldDefinition* field) {
@@ -157,12 +200,20 @@ class Analysis {
   Analysis(const ParameterContext& parameters, bool keepFormulasAsFields, bool caseSensitive)
       : parameters_(parameters), keepFormulas_(keepFormulasAsFields), caseSensitive_(caseSensitive) {}
 
+  // Whether the report must see each record: the database may leave out none.
+  bool countsRecords() const { return variables_.count(); }
+  // Whether the item is all that the formula does. It may also set variables, and a null stops it where it
+  // computes what nobody takes.
+  bool isAll() const { return !dropsValues_ && !variables_.areGiven(); }
+
   // Nothing for code with loops, and for code that leaves other than one value.
   std::optional<Item> run(const FLCode& code, size_t depth) {
     Walk walk{code, depth};
     for (uint32_t at = 0; at < code.size(); at = walk.instruction.next) {
-      for (; !walk.ends.empty() && walk.ends.back() == at; walk.ends.pop_back())
+      for (; !walk.ends.empty() && walk.ends.back() == at; walk.ends.pop_back()) {
+        variables_.endBranches();
         if (!walk.replace(3, conditional)) return {};
+      }
       walk.instruction = code.Decode(at);
       if (walk.instruction.opcode == Op::End) break;
       if (++instructions_ > kMostInstructions || !step(walk)) return {};
@@ -179,6 +230,8 @@ class Analysis {
     std::vector<Item> stack;
     // Where the conditionals end whose second branch is being read, the innermost last.
     std::vector<uint32_t> ends;
+    // Variables that are about to get a value, by their places on the stack.
+    std::map<size_t, const FLFormulaVariable*> targets;
 
     bool push(Item item) {
       if (stack.size() == kStackRoom) return false;
@@ -220,7 +273,18 @@ class Analysis {
       case Op::PushFieldValue: return walk.push(hasRanges(field) ? valueOf(*field, walk.depth) : Item{});
       case Op::IsNull:
         return walk.push(hasRanges(field) && isSelectable(*field) ? Item{Item::IsNull, field} : Item{});
-      case Op::Pop: return walk.drop(1);
+      case Op::PushReference:
+        if (walk.code.Decode(instruction.next).opcode == Op::LoadVariable)
+          variables_.use(*instruction.variable);
+        else
+          walk.targets[walk.stack.size()] = instruction.variable;
+        return walk.push({});
+      case Op::Pop:
+        if (walk.stack.empty()) return false;
+        // A variable that is only declared lies there as a target.
+        dropsValues_ |=
+            !walk.targets.erase(walk.stack.size() - 1) && walk.stack.back().kind != Item::Constant;
+        return walk.drop(1);
       case Op::ConcatArray: return walk.replace(2, concatenation);
       case Op::MakeArray: return walk.replace(instruction.count, arrayOf);
       case Op::MakeRange:
@@ -241,23 +305,37 @@ class Analysis {
         if (walk.stack.empty()) return false;
         walk.stack.back().Negate();
         return true;
-      case Op::Jump: walk.ends.push_back(instruction.target); return true;
+      case Op::Jump:
+        if (!variables_.beginSecondBranch()) return false;
+        walk.ends.push_back(instruction.target);
+        return true;
       case Op::JumpIfFalse:  // the condition waits for both branches; but "xor" only jumps over a Not
-        return walk.code.Decode(instruction.next).opcode != Op::Not || walk.replace(2, opaque);
+        if (walk.code.Decode(instruction.next).opcode == Op::Not) return walk.replace(2, opaque);
+        variables_.beginBranches();
+        return true;
       default: return applyOperator(walk);
     }
   }
 
-  bool applyOperator(Walk& walk) const {
+  bool applyOperator(Walk& walk) {
     const Op opcode = walk.instruction.opcode;
     const auto row = std::ranges::find_if(
         kOperators, [&](const OperatorRow& one) { return opcode >= one.first && opcode <= one.last; });
-    return row != std::end(kOperators) && walk.replace(row->operands, [&](std::span<Item> operands) {
+    if (row == std::end(kOperators) || walk.stack.size() < row->operands) return false;
+    if (const auto target = walk.targets.extract(walk.stack.size() - row->operands))
+      reachVariable(opcode, *target.mapped());
+    return walk.replace(row->operands, [&](std::span<Item> operands) {
       if (row->gives == Item::Opaque) return Item{};
       if (operands[0].kind == Item::Constant && operands[1].kind == Item::Constant)
         return comparedNow(row->gives, operands[0].constant, operands[1].constant);
       return comparison(row->gives, std::move(operands[0]), std::move(operands[1]));
     });
+  }
+
+  // An array keeps its other elements.
+  void reachVariable(Op opcode, const FLFormulaVariable& variable) {
+    if (opcode != Op::Assign && opcode != Op::ReDim) variables_.use(variable);
+    if (opcode == Op::Assign || opcode == Op::AssignElement || opcode >= Op::ReDim) variables_.give(variable);
   }
 
   // Known values of parameters may decide which conditions count at all: {?Region} = "all" or ...
@@ -279,12 +357,18 @@ class Analysis {
     if (!formula || !formula->GetCompiled().code || depth == kDeepestExpansion ||
         !(field.IsEvaluatedBeforeReadingRecords() || field.IsEvaluatedWhileReadingRecords()))
       return {};
-    return run(*formula->GetCompiled().code, depth + 1).value_or(Item{});
+    const KeptVariables before = variables_;
+    if (auto item = run(*formula->GetCompiled().code, depth + 1)) return std::move(*item);
+    variables_ = before;
+    if (formula->GetCompiled().properties.AssignsGlobalOrShared) variables_.doAnything();
+    return {};
   }
 
   const ParameterContext& parameters_;
   bool keepFormulas_, caseSensitive_;
   size_t instructions_ = 0;
+  KeptVariables variables_;
+  bool dropsValues_ = false;
 };
 
 }  // namespace
@@ -311,10 +395,11 @@ ErrorCode AnalyseSelectionFormula(const RDFormulaFieldDefinition* formula, const
                                   bool keepFormulasAsFields) {
   analysable = true;
   if (!formula || !formula->GetCompiled().code) return 0;
-  const auto item = Analysis(parameters, keepFormulasAsFields, comparesLetterCase(*formula))
-                        .run(*formula->GetCompiled().code, 0);
-  analysable = item.has_value();
-  return !item || isTruth(*item, true) ? 0 : accumulator.AddSelection(*item, analysable);
+  Analysis analysis(parameters, keepFormulasAsFields, comparesLetterCase(*formula));
+  const auto item = analysis.run(*formula->GetCompiled().code, 0);
+  analysable = item && analysis.isAll();
+  if (!item || analysis.countsRecords() || isTruth(*item, true)) return 0;
+  return accumulator.AddSelection(*item, analysable);
 }
 
 }  // namespace vr

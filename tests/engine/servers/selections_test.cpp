@@ -46,6 +46,8 @@ TEST_CASE("A server that selects and sorts changes no page, and delivers fewer r
       {"{goods.day} in Date(2024, 1, 1) to Date(2024, 2, 1)", "goods.day", {4, 4}},
       {"Length({goods.name}) = 4", "goods.name", {10, 10}},
       {"{goods.stock} = 3 and Length({goods.name}) = 4", "", {2, 2}},
+      {"{goods.price} <> 0; {goods.id} > 3", "", {7, 7}},  // The sixth has no price.
+      {"NumberVar n := n + 1; n mod 2 = 0 and {goods.id} > 3", "", {10, 10}},
   };
   for (const auto& c : kReports) {
     CAPTURE(std::string(c.selection));

@@ -63,12 +63,23 @@ TEST_CASE("What selections say about their fields") {
       {"{T.I} in [1, {T.N}]", "?"},
       {"if {T.Y} then {T.I} = 1 else {T.I} = 2", "?"},
       {"local numberVar i; while i < {T.I} do i := i + 1; {T.N} > 1", "?"},
+      // A null also stops a statement whose value nobody takes.
+      {"{T.I} = 3; {T.N} > 1", "4 1! and ?"},
+      {"{T.I} = 3; true", "?"},
+      {"numberVar x := {T.I}; x > 2 and {T.N} > 1", "4 1! and ?"},
+      // Variables that tell of former records: the report must see them all.
+      {"numberVar n; n := n + 1; n mod 3 = 0 and {T.N} > 1", "?"},
+      {"{@Counted} mod 3 = 0 and {T.N} > 1", "?"},
+      {"numberVar n; if {T.Y} then n := 1; n < 5 and {T.N} > 1", "?"},
+      {"numberVar n; if {T.Y} then n := 1 else n := 2; n < 5 and {T.N} > 1", "4 1! and ?"},
+      {"local numberVar n; n := n + 1; n < 5 and {T.N} > 1", "4 1! and ?"},
   };
   for (auto& c : cases) {
     const std::string formula = c.formula, expected = c.condition;
     CAPTURE(formula);
     SelectionReport report;
     report.addFormula("Large", "{T.N} > 100");
+    report.addFormula("Counted", "numberVar n := n + 1");
     const Analysed analysed(report, formula);
     CHECK(analysed.text() == expected);
     CHECK(analysed.analysable ==
