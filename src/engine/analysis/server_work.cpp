@@ -191,6 +191,7 @@ class WorkDescriber {
       if (!manager) return QMSetError(error::notSupported);
       if (auto e = manager->BuildDrillDownRanges(tree, *source_)) return e;
       work_.group = tree.GetRoot();
+      work_.groupsOfPath = tree.GetGroups();
     }
     saysAll = source_ && options_.useIndexForSpeed;
     if (!saysAll) return 0;
@@ -239,12 +240,16 @@ ErrorCode PrepareServerWork(const DSReportAnalysis& analysis, DSDataSourceBase& 
 ErrorCode IsInGroup(const ServerWork& work, DSRecordReader& reader, bool& isIn) {
   ErrorCode failure;
   Ref<DSDataValue> value;
-  isIn = work.group.Admits([&](RDFieldDefinition& field) -> const void* {
+  const auto valueOf = [&](RDFieldDefinition& field) -> const void* {
     const void* bytes = nullptr;
     if (auto e = reader.GetValue(field, RecordSlot::Current, value)) failure = e;
     if (auto e = value ? value->GetValuePtr(bytes) : ErrorCode()) failure = e;
     return bytes;
-  });
+  };
+  isIn = (work.selects || work.group.Admits(valueOf)) &&
+         std::ranges::all_of(work.groupsOfPath, [&](const DrilledGroups& groups) {
+           return groups.Admits(valueOf(*groups.field));
+         });
   return failure;
 }
 

@@ -16,7 +16,8 @@ struct ServerWork {
   bool selects = false;      // Only records come that the selections select, and that belong to the group.
   bool narrows = false;      // Some records that are not selected may not come.
   bool groups = false;       // Each record is a group's, with the summaries of GetServerSummaries.
-  SelectionRangeNode group;  // what the records of a drill-down have in common
+  SelectionRangeNode group;  // what the records of a drill-down have in common, as conditions say it
+  std::vector<DrilledGroups> groupsOfPath;  // the same, as groups are formed
   // Whether `group` holds the selections too, as they were when the groups were formed.
   bool groupHoldsSelections = false;
 };
@@ -28,7 +29,8 @@ struct ServerWork {
 ErrorCode DescribeServerWork(const DSReportAnalysis&, DSDataSourceBase*, ServerWork&);
 // Describes the next read and prepares it, so that the driver is asked once only.
 ErrorCode PrepareServerWork(const DSReportAnalysis&, DSDataSourceBase&, ServerWork&);
-// Whether the reader's record belongs to the group. It matters where the server does not select.
+// Whether the reader's record belongs to the group. A server that selects may still deliver records of a
+// group that looks the same.
 ErrorCode IsInGroup(const ServerWork&, DSRecordReader&, bool& isIn);
 
 // The summaries that the server is asked for, in the order of the request. None where details are read.

@@ -134,7 +134,7 @@ ErrorCode DSDataSource::selectRecord(const RecordTaking& taking, bool& passes) {
     state_.leavesOut |= feed_ != nullptr;
     return 0;
   }
-  if (feed_ && !serverWork_.selects) {
+  if (feed_) {
     if (auto e = IsInGroup(serverWork_, *reader_, passes)) return QMSetError(error::recordSelectionFailed, e);
     if (!passes) return 0;
   }

@@ -97,6 +97,11 @@ bool SelectionRangeNode::Includes(const SelectionRangeNode& other) const {
   return kind == Ranges && other.kind == Ranges && ranges.Includes(other.ranges);
 }
 
+bool DrilledGroups::Admits(const void* value) const {
+  return areLeftOut ==
+         std::ranges::none_of(values, [&](const ValueBytes& one) { return order(value, one.data()) == 0; });
+}
+
 ErrorCode ServerSelectionRangeTree::AddSelection(const SelectionItem& item, bool& analysable) {
   Merge(nodeOf(item, analysable));
   return 0;

@@ -10,6 +10,7 @@
 
 #include "report/selection/selection_analysis.h"
 #include "report/selection/selection_ranges.h"
+#include "values/value_order.h"
 
 namespace vr {
 
@@ -29,14 +30,27 @@ struct SelectionRangeNode {
   std::vector<SelectionRangeNode> children;  // Two or more of And and Or, neither True nor of the same kind.
 };
 
+// The records of one group, or of all groups of a level but some. Groups tell more values apart than
+// conditions do: {Name} = "Bo" also holds for "Bo ", which is another group.
+struct DrilledGroups {
+  RDFieldDefinition* field;
+  ValueOrder order;
+  std::vector<ValueBytes> values;
+  bool areLeftOut = false;
+
+  bool Admits(const void* value) const;
+};
+
 class ServerSelectionRangeTree final : public SelectionAccumulator {
  public:
   // Each of these adds one more condition that must hold.
   ErrorCode AddSelection(const SelectionItem&, bool& analysable) override;  // Also called Build.
   void AddRange(std::vector<SelectionRangeSet> alternatives);
   void Merge(SelectionRangeNode);
+  void AddGroups(DrilledGroups groups) { groups_.push_back(std::move(groups)); }
 
   const SelectionRangeNode& GetRoot() const { return root_; }  // The root is True when nothing is restricted.
+  const std::vector<DrilledGroups>& GetGroups() const { return groups_; }  // They only narrow the ranges.
 
   // Makes the tree the request's selection, and names the SQL expressions that it is about. A driver is given
   // as much of it as it understands (pushed_selection.h). Also called MakeIndexedCopy and CollectFieldRanges.
@@ -44,6 +58,7 @@ class ServerSelectionRangeTree final : public SelectionAccumulator {
 
  private:
   SelectionRangeNode root_;
+  std::vector<DrilledGroups> groups_;
 };
 
 }  // namespace vr

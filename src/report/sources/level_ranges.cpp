@@ -58,9 +58,13 @@ void widenToPeriod(int32_t condition, FieldValue& low, FieldValue& high) {
   }
 }
 
+bool isAskedOfServer(const RDFieldDefinition* field) {
+  return field && (field->IsDatabaseField() || field->IsSQLExpressionField());
+}
+
 SelectionRangeSet rangeOfGroup(const DSDrillDownParameters& group, const RDGroupAreaPair* pair) {
   RDFieldDefinition* field = group.GetConditionField();
-  if (!field || !(field->IsDatabaseField() || field->IsSQLExpressionField())) return SelectionRangeSet(field);
+  if (!isAskedOfServer(field)) return SelectionRangeSet(field);
   if (group.GetConditionValue().IsNull()) return SelectionRangeSet(field, RangeKind::IsNull);
   FieldValue low = MakeFieldValue(*field, group.GetConditionValue(), /*inclusive=*/true), high = low;
   if (pair) widenToPeriod(pair->GetGroupOptions().GetCondition(), low, high);
@@ -75,33 +79,47 @@ ErrorCode askGroup(DSDataSourceBase& source, const GroupPath& path,
   return group ? 0 : QMSetError(error::notSupported);
 }
 
-// Answers conditions of which one holds for each record of the path's last group. Where a report shows only
-// its first groups, the group behind them may gather all others. Their condition excludes the values of the
-// groups before it. It has the records without a value too, unless one of these groups is theirs.
-ErrorCode rangesOfPath(DSDataSourceBase& source, GroupPath path, const RDGroupAreaPair* pair,
-                       std::vector<SelectionRangeSet>& alternatives) {
+// Whether a condition may take the values of two groups for one.
+bool mayGroupsLookEqual(FieldType type) {
+  return IsStringOrMemoType(type) || type == FieldType::Number || type == FieldType::Currency;
+}
+
+// Adds the condition for the records of the path's last group. Where a report shows only its first groups,
+// the group behind them may gather all others. Their condition excludes the values of the groups before it.
+// It has the records without a value too, unless one of these groups is theirs.
+ErrorCode addGroupOfPath(ServerSelectionRangeTree& ranges, DSDataSourceBase& source, GroupPath path,
+                         const RDGroupAreaPair* pair) {
   std::unique_ptr<DSDrillDownParameters> group;
   if (auto e = askGroup(source, path, group)) return e;
-  if (!group->severalValues) {
-    alternatives.push_back(rangeOfGroup(*group, pair));
+  RDFieldDefinition* const field = group->GetConditionField();
+  DrilledGroups groups{.field = field, .areLeftOut = group->severalValues != 0};
+  if (field && pair)
+    groups.order = {field->GetValueType(), uint16_t(pair->GetGroupOptions().GetCondition()),
+                    /*descending=*/false, field->GetReportDefinition()->GetStringCompare()};
+  if (!groups.areLeftOut) {
+    groups.values.push_back(group->GetConditionValue());
+    ranges.AddRange({rangeOfGroup(*group, pair)});
+    if (isAskedOfServer(field) && pair) ranges.AddGroups(std::move(groups));
     return 0;
   }
-  RDFieldDefinition* const field = group->GetConditionField();
   SelectionRangeSet others(field, RangeKind::NotInIntervals);
   bool takesNull = true;
   for (uint32_t count = path.entry[path.count - 1], index = 0; index < count; ++index) {
     path.entry[path.count - 1] = index;
     if (auto e = askGroup(source, path, group)) return e;
+    groups.values.push_back(group->GetConditionValue());
     SelectionRangeSet kept = rangeOfGroup(*group, pair);
     takesNull &= kept.kind != RangeKind::IsNull;
     std::ranges::move(kept.values, std::back_inserter(others.values));
   }
-  if (others.values.empty()) {
-    if (!takesNull) alternatives.emplace_back(field, RangeKind::IsNotNull);
+  if (isAskedOfServer(field) && pair) ranges.AddGroups(std::move(groups));
+  if (others.values.empty() || mayGroupsLookEqual(field->GetValueType())) {
+    if (!takesNull) ranges.AddRange({SelectionRangeSet(field, RangeKind::IsNotNull)});
     return 0;
   }
-  alternatives.push_back(std::move(others));
+  std::vector<SelectionRangeSet> alternatives{std::move(others)};
   if (takesNull) alternatives.emplace_back(field, RangeKind::IsNull);
+  ranges.AddRange(std::move(alternatives));
   return 0;
 }
 
@@ -223,11 +241,9 @@ ErrorCode DSDataSourceManager::BuildDrillDownRanges(ServerSelectionRangeTree& ra
     const DSDataNode* above = node;
     while (above && above->GetLevel() >= level) above = above->GetParent();
     if (!above) return QMSetError(error::notSupported);
-    std::vector<SelectionRangeSet> alternatives;
-    if (auto e = rangesOfPath(above->GetDataSource(), path.first(level),
-                              definition().GetGroupAreaPair(level - 1), alternatives))
+    if (auto e = addGroupOfPath(ranges, above->GetDataSource(), path.first(level),
+                                definition().GetGroupAreaPair(level - 1)))
       return e;
-    ranges.AddRange(std::move(alternatives));
   }
   return 0;
 }

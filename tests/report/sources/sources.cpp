@@ -480,7 +480,8 @@ TEST_CASE("A group without a value, and one that gathers all but the groups befo
     REQUIRE(!report.sources().BuildDrillDownRanges(tree, FiledReport::sourceFor(report.into({c.group}))));
     std::string admitted;
     for (const char* value : {"Chile", "Cuba", "Peru", static_cast<const char*>(nullptr)})
-      if (tree.GetRoot().Admits([&](RDFieldDefinition&) { return value; }))
+      if (tree.GetRoot().Admits([&](RDFieldDefinition&) { return value; }) &&
+          tree.GetGroups().at(0).Admits(value))
         admitted += (admitted.empty() ? "" : " ") + std::string(value ? value : "null");
     CHECK(admitted == c.admitted);
   }
