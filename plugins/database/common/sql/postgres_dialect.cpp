@@ -110,10 +110,16 @@ class PostgresDialect final : public Dialect {
   }
 
  private:
-  // Under "C" two texts are equal only when their bytes are, whatever collation their column has.
+  // Under "C" two texts are equal only when their bytes are, whatever collation their column has. To a
+  // report, both small forms of a letter are one, as in "σ" and "ς". But "İ" has no small form, unless the
+  // user's region is Turkish; a private character keeps it apart from "i".
   std::string folded(const std::string& text, const std::string& collation) const {
-    return (ignoresCase_ ? "lower(" + text + " COLLATE " + quoteName(collation) + ')' : text) +
-           " COLLATE \"C\"";
+    if (!ignoresCase_) return text + " COLLATE \"C\"";
+    const bool isTurkish = collation != collationOfPatterns_;
+    const std::string letters =
+        isTurkish ? "'Σςµϐϵϑϰϖϱϕ', 'σσμβεθκπρφ'" : "'Σςµϐϵϑϰϖϱϕİ', 'σσμβεθκπρφ\uE130'";
+    return "lower(translate(" + text + ", " + letters + ") COLLATE " + quoteName(collation) +
+           ") COLLATE \"C\"";
   }
 
   ValueForms textForms(const Column& column, const std::string& text) const {
