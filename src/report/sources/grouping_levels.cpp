@@ -14,9 +14,11 @@
 #include "report/fields/formula_field.h"
 #include "report/fields/running_total.h"
 #include "report/fields/special_fields.h"
+#include "report/formats/field_format.h"
 #include "report/needs/automation.h"
 #include "report/objects/report_object.h"
 #include "report/objects/xml_source.h"
+#include "report/text/text_object.h"
 #include "values/value_order.h"
 
 namespace vr {
@@ -45,6 +47,17 @@ bool asksWhereItStands(const RDFormulaFieldDefinition& formula) {
   return false;
 }
 
+bool callsWithState(uint16_t function) {
+  const FLUserFunctionDef* known = FLUserFunctionLibraries::GetFunction(function);
+  return known && known->keepsState;
+}
+
+// Whether the formula goes on with what it had for another record.
+bool keepsState(const RDFormulaFieldDefinition& formula) {
+  return formula.GetProperties().AssignsGlobalOrShared ||
+         std::ranges::any_of(formula.GetCompiled().userFunctions, callsWithState);
+}
+
 // A hidden area still begins pages for those that follow it.
 bool breaksPagesByFormula(const RDArea& area) {
   using enum SectionOption;
@@ -55,6 +68,28 @@ bool breaksPagesByFormula(const RDArea& area) {
   return hasBreak(options) || options.HasFormula(ResetPageNumberAfter) ||
          std::ranges::any_of(area.GetSections(),
                              [&](auto& section) { return hasBreak(section->GetSectionOptions()); });
+}
+
+bool showsOneSymbolPerPage(const RDNumericFieldFormat& format) {
+  using enum NumericAttribute;
+  return (format->useOneSymbolPerPage || format.HasFormula(UseOneSymbolPerPage)) &&
+         (format->currencySymbolType != vrCSTNoSymbol || format.HasFormula(CurrencySymbolType));
+}
+
+bool comparesRecords(const RDReportObject& object) {
+  if (const auto* text = dynamic_cast<const RDTextObject*>(&object)) return text->GetSuppressIfDuplicated();
+  const RDFieldFormat* format = object.GetFieldFormat();
+  return format && (format->common->suppressIfDuplicated ||
+                    format->common.HasFormula(CommonAttribute::SuppressIfDuplicated) ||
+                    showsOneSymbolPerPage(format->number) || showsOneSymbolPerPage(format->currency));
+}
+
+bool comparesRecords(const RDAreaPair& pair) {
+  for (const RDArea* area : {&pair.GetHeaderArea(), &pair.GetFooterArea()})
+    for (auto& section : area->GetSections())
+      if (std::ranges::any_of(section->GetObjects(), [](auto& object) { return comparesRecords(*object); }))
+        return true;
+  return false;
 }
 
 // The XML export writes fields into attributes of areas that don't show them.
@@ -120,6 +155,7 @@ class LevelSearch {
     checkField(report_.GetGroupSelectionFormula(), true);
     checkFields(usage_.pageFields);
     checkSingleValues(usage_.pageFields);
+    if (forQueries_ && usage_.pageComparesRecords) raise(details_, "Compares with the record before");
     for (const Ref<RDReportAlert>& alert : report_.GetReportAlerts()) {
       checkField(alert->GetConditionFormula(), true);
       checkField(alert->GetMessageFormula(), true);
@@ -131,6 +167,7 @@ class LevelSearch {
     LevelRanges ranges;
     for (uint16_t from = 0; level_ <= details_; from = ++level_) {
       for (uint16_t i = from; i <= level_ && !atDetails(); ++i) {
+        if (forQueries_ && usage_.comparesRecords[i]) raise(details_, "Compares with the record before");
         if (forQueries_ && i > 0) checkGroupCondition(*report_.GetGroupAreaPair(i - 1));
         checkFields(usage_.fieldsByLevel[i]);
         checkSingleValues(usage_.shownByLevel[i]);
@@ -236,6 +273,8 @@ class LevelSearch {
   void checkFormula(const RDFormulaFieldDefinition& formula) {
     if (formula.GetProperties().UsesPreviousOrNext) raise(details_, "Refers to the record before or after");
     if (forQueries_ && asksWhereItStands(formula)) raise(details_, "Refers to the first or last record");
+    if (forQueries_ && formula.IsEvaluatedWhileReadingRecords() && keepsState(formula))
+      raise(details_, "Counts the records that are read");
     for (auto& variable : formula.GetCompiled().variables)
       raise(levelIn(usage_.variableLevels, variable.get()),
             "Refers to formula variable that is modified at lower level");
@@ -325,8 +364,12 @@ GroupLevelUsage::GroupLevelUsage(RDReportDefinition& report)
       shownByLevel(detailLevel + 1),
       fieldsByLevel(detailLevel + 1),
       breaksPagesByFormula(detailLevel + 1),
+      comparesRecords(detailLevel + 1),
       hasHandlers(vr::hasHandlers(report)) {
-  if (const RDAreaPair* page = report.GetPageAreaPair()) collectShown(report, *page, pageFields);
+  if (const RDAreaPair* page = report.GetPageAreaPair()) {
+    collectShown(report, *page, pageFields);
+    pageComparesRecords = vr::comparesRecords(*page);
+  }
   collectXmlFields(report, report.GetXmlTag(), shownByLevel[0]);
   for (uint16_t n = 0; const RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n)
     conditionFields.push_back(group->GetGroupOptions().GetConditionField());
@@ -338,6 +381,7 @@ GroupLevelUsage::GroupLevelUsage(RDReportDefinition& report)
         collectName(*report.GetGroupAreaPair(level - 1), shownByLevel[level]);
       fieldsByLevel[level] = shownByLevel[level];
       pair->VisitUsedFields(fieldsByLevel[level], kShownFields, /*withSections=*/false);
+      comparesRecords[level] = vr::comparesRecords(*pair);
       breaksPagesByFormula[level] =
           vr::breaksPagesByFormula(pair->GetHeaderArea()) || vr::breaksPagesByFormula(pair->GetFooterArea());
     }
@@ -348,8 +392,7 @@ GroupLevelUsage::GroupLevelUsage(RDReportDefinition& report)
       if (formula->GetProperties().AssignsGlobalOrShared)
         for (auto& variable : formula->GetCompiled().variables) variableLevels[variable.get()] = level;
       for (uint16_t index : formula->GetCompiled().userFunctions)
-        if (const FLUserFunctionDef* function = FLUserFunctionLibraries::GetFunction(index))
-          if (function->keepsState) sideEffectLevels[index] = level;
+        if (callsWithState(index)) sideEffectLevels[index] = level;
     }
   }
 }

@@ -23,6 +23,9 @@ struct GroupLevelUsage {
   uint16_t detailLevel;
   std::vector<FieldCollector> shownByLevel, fieldsByLevel;  // The second has also what groups rest on.
   std::vector<bool> breaksPagesByFormula;                   // by level
+  // Whether something is shown only where the record before tells otherwise, or on a page's first record.
+  std::vector<bool> comparesRecords;  // by level
+  bool pageComparesRecords = false;
   FieldCollector pageFields;
   std::vector<const RDFieldDefinition*> conditionFields;  // The groups' fields, the outermost first.
   // For each variable, the deepest level at which a formula sets it.

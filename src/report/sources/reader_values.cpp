@@ -17,6 +17,7 @@
 #include "report/sources/data_source_base.h"
 #include "report/sources/page_count.h"
 #include "report/sources/record_reader.h"
+#include "report/sources/shown_value.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -136,7 +137,7 @@ ErrorCode DSRecordReader::IsSameAsPrevious(RDFieldDefinition& field, bool& same)
   if (IsFirstRecord()) return 0;
   Ref<DSDataValue> now, before;
   ErrorCode failure = GetValue(field, RecordSlot::Current, now);
-  if (!failure) failure = GetValue(field, RecordSlot::Previous, before);
+  if (!failure) failure = PeekValue(*this, field, RecordSlot::Previous, before);
   if (failure) return QMSetError(error::previousValueNotCompared, failure);
   same = sameValue(now.get(), before.get());
   return 0;

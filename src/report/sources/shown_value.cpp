@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "formula/variables/value_set.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_data_value.h"
@@ -104,6 +105,17 @@ ErrorCode ReadShownValue(DSRecordReader& reader, RDFieldDefinition& field, Ref<D
   // A page keeps the value for longer than the record, so its bytes are copied.
   value = makeRef<TextOfValue>(name, bytes ? makeRef<DSCachedDataValue>(&field, bytes) : nullptr);
   return 0;
+}
+
+ErrorCode PeekValue(DSRecordReader& reader, RDFieldDefinition& field, RecordSlot slot,
+                    Ref<DSDataValue>& value) {
+  Ref<FLVariableValueSet> variables;
+  if (field.IsFormulaField() && field.IsEvaluatedWhilePrintingRecords() && reader.GetVariableValues())
+    if (auto e = reader.EvaluateVariables(variables, FLValueSetKind::Printing)) return e;
+  const ErrorCode failure = reader.GetValue(field, slot, value);
+  if (variables)
+    if (auto e = reader.RestoreVariables(variables.get()); e && !failure) return e;
+  return failure;
 }
 
 ErrorCode RepeatsShownValue(DSRecordReader& reader, RDFieldDefinition& field, const DSDataValue& shown,

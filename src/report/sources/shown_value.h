@@ -37,6 +37,9 @@ class RangesValue final : public DSCachedDataValue {
 // The field's value for the record. It may be a TextOfValue or a RangesValue.
 ErrorCode ReadShownValue(DSRecordReader&, RDFieldDefinition&, Ref<DSDataValue>&,
                          RecordSlot = RecordSlot::Current);
+// Reads a value that is not shown for this record: what its formula counts in variables counts only where a
+// section shows it.
+ErrorCode PeekValue(DSRecordReader&, RDFieldDefinition&, RecordSlot, Ref<DSDataValue>&);
 // Whether the previous record shows the same.
 ErrorCode RepeatsShownValue(DSRecordReader&, RDFieldDefinition&, const DSDataValue& shown, bool& repeats);
 

@@ -180,6 +180,28 @@ TEST_CASE("Groups that a server forms have the records and totals of those that 
   }
 }
 
+static void hideRepeated(const RDSection& section) {
+  for (auto& object : section.GetObjects()) {
+    auto& field = dynamic_cast<RDFieldObject&>(*object);
+    RDFieldFormat format = *field.GetFieldFormat();
+    format.common.edit().suppressIfDuplicated = true;
+    must(field.SetFieldFormat(format));
+  }
+}
+
+TEST_CASE("A formula counts each record once, also where it shows nothing that is repeated") {
+  std::string pages[2];
+  for (const bool hides : {false, true}) {
+    GoodsReport report(BackEnd::Sqlite);
+    report.show(report.addFormula("Count", "WhilePrintingRecords; NumberVar n := n + 1; n * 1000"));
+    if (hides) hideRepeated(report.details());
+    must(readReport(report.document(), report.source));
+    pages[hides] = report.pages();
+  }
+  CHECK(pages[true].find("10,000") != std::string::npos);
+  CHECK(pages[true] == pages[false]);
+}
+
 TEST_CASE("Pages are the same, whoever forms the groups that they rest on") {
   using R = GoodsReport&;
   static constexpr auto colour = [](R r, RDSection& section, const char* formula) {
@@ -232,6 +254,13 @@ TEST_CASE("Pages are the same, whoever forms the groups that they rest on") {
                                                  FLSyntax::Vantrel));
        },
        {5, 10}},
+      {"totals that the record before may have too", [](R r) { hideRepeated(r.footer(1)); }, {10, 10}},
+      {"the count of the records that were read",
+       [](R r) {
+         r.show(r.addFormula("Read", "WhileReadingRecords; NumberVar n := n + 1; ''"), &r.footer(1));
+         r.show(r.addFormula("Count", "WhilePrintingRecords; NumberVar n; n"), &r.footer(1));
+       },
+       {10, 10}},
       {"nulls as defaults", [](R r) { r.database().options().convertNullFieldToDefault = true; }, {10, 10}},
   };
   const TestFolder folder;
