@@ -41,17 +41,6 @@ namespace random_parts {
 
 using namespace client;
 
-void addTable(const Report& report, const SampleDatabase& shop, const char* name) {
-  const DatabaseTables tables = report.Database().Tables();
-  const std::string file = fileBeside(shop, name);
-  if (fileExists(file))
-    tables.Add(file);
-  else if (shop.isSqlite())
-    tables.Add(name, {}, {}, {}, "XQSODBC.DLL", shop.server());
-  else
-    tables.Add(name, {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser);
-}
-
 class Parts {
  public:
   Parts(const Report& report, const SampleDatabase& shop, const std::vector<std::string>& groups,
@@ -358,12 +347,23 @@ std::string dictionaryBeside(const SampleDatabase& shop) {
   return beside(shop, "shop.dc5");
 }
 
+void addTable(const client::Report& report, const SampleDatabase& shop, const char* name) {
+  const client::DatabaseTables tables = report.Database().Tables();
+  const std::string file = fileBeside(shop, name);
+  if (fileExists(file))
+    tables.Add(file);
+  else if (shop.isSqlite())
+    tables.Add(name, {}, {}, {}, "XQSODBC.DLL", shop.server());
+  else
+    tables.Add(name, {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser);
+}
+
 void addSales(const client::Report& report, const SampleDatabase& shop) {
   if (const std::string dictionary = dictionaryBeside(shop); fileExists(dictionary)) {
     RDReportDefinition& definition = *documentOf(report.get()).GetReportDefinition();
     return must(DBAttachDocumentFile(definition.GetDatabaseDefinition().GetOpenedDatabase(), dictionary));
   }
-  for (const char* name : {"sales", "people"}) random_parts::addTable(report, shop, name);
+  for (const char* name : {"sales", "people"}) addTable(report, shop, name);
   const client::DatabaseTables tables = report.Database().Tables();
   report.Database().Links().Add(tables[1], tables[2], "{sales.name}", "{people.name}", vrJTEqual,
                                 vrLTLookupParallel, false, -1);

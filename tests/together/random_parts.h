@@ -6,7 +6,8 @@
 
 namespace vr {
 
-void addSales(const client::Report&, const SampleDatabase& shop);
+void addTable(const client::Report&, const SampleDatabase& shop, const char* name);
+void addSales(const client::Report&, const SampleDatabase& shop);  // and their people
 // Where an xBase file takes the place of one of the shop's tables, if there is one.
 std::string fileBeside(const SampleDatabase& shop, const std::string& table);
 // Where a dictionary shows the shop's tables. If it is there, reports read them through it.

@@ -31,6 +31,20 @@ constexpr const char* kCountries[] = {"'Peru'",    "'peru'",   "'Åland'", "'Nor
                                       "'O''Hara'", "'Brazil'", "NULL"};
 constexpr const char* kNames[] = {"'Anna'", "'Zoë'", "'Bo'", "'Ångström'", "'zoe'", "'Li'"};
 
+// Texts, numbers and times that a server may take for others than a report does.
+constexpr const char* kOddWords[] = {"'a'",  "'a '", "'A'",  "'ä'", "''",    "NULL", "'ß'",
+                                     "'ss'", "'SS'", "'İ'",  "'i'", "'I'",   "'ı'",  "' lead'",
+                                     "'Σ'",  "'ς'",  "'10'", "'9'", "'x''y'"};
+constexpr const char* kOddCodes[] = {"'ab'", "'ab   '", "'AB'", "'abcdef'", "''", "NULL"};
+constexpr const char* kOddSizes[] = {"0.1",  "0.2",  "0.30000000000000004", "0.3", "-0.004", "1e9",
+                                     "NULL", "2.675"};
+constexpr const char* kOddCounts[] = {"0", "-7", "2147483648", "99999999999", "NULL", "12"};
+constexpr const char* kOddCosts[] = {"0.1250", "0.1249", "-3.3333", "1000000.0050", "NULL", "0"};
+constexpr const char* kOddTimes[] = {"'00:00:00'", "'23:59:59'", "'12:00:00'", "'11:59:59'", "NULL"};
+constexpr const char* kOddMoments[] = {"'2024-07-10 10:00:00'",   "'2024-07-10 10:00:00.25'",
+                                       "'2024-07-10 23:59:59.9'", "'2024-07-11 00:00:00'",
+                                       "'1899-12-30 10:01:00'",   "NULL"};
+
 constexpr const char* kBorn = "(SELECT born FROM people WHERE people.name = sales.name)";
 
 // Fields that make groups, and how SQL compares them.
@@ -501,6 +515,8 @@ std::string randomShop(BackEnd server) {
       std::string(server == BackEnd::Sqlite ? "blob" : "bytea") +
       ");"
       "CREATE TABLE capitals(country varchar(20), capital varchar(20));"
+      "CREATE TABLE odd(id int, word varchar(20), code char(6), size double precision, big bigint, "
+      "cost numeric(12, 4), at time, moment timestamp);"
       "INSERT INTO capitals VALUES ('Peru', 'Lima'), ('Norway', 'Oslo'), ('Åland', 'Mariehamn');";
   for (const char* name : kNames) {
     const uint32_t year = 1970 + chance.below(30);
@@ -531,6 +547,22 @@ std::string randomShop(BackEnd server) {
            ", " + chance.any(kPaid) + ", 'Note" + words + "', 'Some <b>bold" + words +
            "</b><br>and <i>more</i>', '{\\rtf1 Plain {\\b bold" + words + "}\\par and {\\i more}}', " +
            stock + ", " + due + ");";
+  }
+  Chance odd(3);
+  for (int id = 1; id <= kSales; ++id) {
+    if (odd.oneIn(10)) continue;
+    all += "INSERT INTO odd VALUES (" + std::to_string(id);
+    const auto add = [&](const auto& values) {
+      all += std::string(", ") + odd.any(values);
+    };
+    add(kOddWords);
+    add(kOddCodes);
+    add(kOddSizes);
+    add(kOddCounts);
+    add(kOddCosts);
+    add(kOddTimes);
+    add(kOddMoments);
+    all += ");";
   }
   return all;
 }

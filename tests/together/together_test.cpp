@@ -9,6 +9,7 @@
 #include "client/SubreportLinks.h"
 #include "client/SubreportObject.h"
 #include "client/viewer/page_source.h"
+#include "grouped_report.h"
 #include "orders/report_parts.h"
 #include "output/content/view_names_api.h"
 #include "output/print/pdf_pages.h"
@@ -215,9 +216,13 @@ std::string difference(const Pages& pages, const Pages& expected) {
 
 // A group of "Peru" and "peru" has the name that comes first, and nothing says which does.
 std::vector<std::string> lowerCase(std::vector<std::string> pages) {
-  for (std::string& page : pages)
+  constexpr std::pair<std::string_view, std::string_view> kSameLetters[] = {{"Σ", "ς"}};
+  for (std::string& page : pages) {
     std::ranges::transform(page, page.begin(),
                            [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+    for (const auto& [one, other] : kSameLetters)
+      for (size_t at; (at = page.find(one)) != page.npos;) page.replace(at, one.size(), other);
+  }
   return pages;
 }
 
@@ -477,6 +482,37 @@ class Together {
       }
   }
 
+  // Groups that the server forms show what those of all records show, also after changes. Answers whether it
+  // has formed them.
+  bool checkGroups(BackEnd server, uint32_t seed) {
+    const SampleDatabase& shop = server == BackEnd::Sqlite ? sqlite_ : postgres_;
+    const auto design = [&](bool helped) {
+      const Report report = groupedReport(application_, shop, seed);
+      letServerHelp(report, helped, helped);
+      return report;
+    };
+    const Report plain = design(false), helped = design(true);
+    const std::vector<PageContent> contents = contentsOf(plain), own = contentsOf(helped);
+    const bool showsGroups = showsGroupsOfServer(helped);
+    CHECK(difference(lowerCase(shownOn(own)), lowerCase(shownOn(contents))) == "");
+    CHECK(difference(lowerCase(openedFrom(helped, contents, seed)),
+                     lowerCase(openedFrom(plain, contents, seed))) == "");
+    if (seed % 2) checkExports(helped, plain, seed);
+    if (seed % 4 == 0) checkFiles(shop, helped, own, seed);
+    CHECK(difference(lowerCase({rowsOf(helped)}), lowerCase({rowsOf(plain)})) == "");
+    std::string changes;
+    for (const uint32_t now : {seed, seed + 1}) {
+      std::string refusals[2];
+      for (const Report* report : {&plain, &helped})
+        refusals[report == &helped] = failureOf([&] { changes += changeRandomly(*report, now) + "; "; });
+      CAPTURE(changes);
+      CHECK(refusals[0] == refusals[1]);
+      const std::vector<std::string> pages = pagesOrFailure(plain);
+      CHECK(difference(pagesOrFailure(helped), pages) == "");
+    }
+    return showsGroups;
+  }
+
   // A subreport bears changes like a report, also where its tables are away for a while.
   void checkSubreport(uint32_t seed) {
     const Report shown = reportAround(seed), fresh = reportAround(seed);
@@ -536,6 +572,19 @@ class Together {
     if (seed % 2) inner.Links().Add("{sales.name}", "{sales.name}");
     setParameters(subreportOf(report));
     return report;
+  }
+
+  void checkExports(const Report& report, const Report& other, uint32_t seed) {
+    constexpr VRExportFormatType kFormats[] = {vrEFTCommaSeparatedValues, vrEFTText, vrEFTXML,
+                                               vrEFTRecordStyle, vrEFTRichText};
+    const VRExportFormatType format = kFormats[seed / 2 % std::size(kFormats)];
+    CAPTURE(format);
+    std::vector<std::string> files;
+    for (const Report* one : {&report, &other}) {
+      exportTo(*one, format, folder_ / "exported.txt");
+      files.push_back(readFile(folder_ / "exported.txt"));
+    }
+    CHECK(difference(lowerCase({files[0]}), lowerCase({files[1]})) == "");
   }
 
   void checkRecords(const RandomReport& made, const std::vector<std::string>& pages) {
@@ -887,4 +936,25 @@ TEST_CASE("Several threads can work at once, each with reports of its own") {
 TEST_CASE("A report in the older format shows the same") {
   Together together;
   forEachReportSeed([&](uint32_t seed) { together.checkOlderFormat(seed); });
+}
+
+static void checkGroupsOfServer(BackEnd server, std::vector<uint32_t> seeds) {
+  Together together;
+  int reports = 0, grouped = 0;
+  forEachSeed(std::move(seeds), [&](uint32_t seed) {
+    ++reports;
+    CHECK(failureOf([&] { grouped += together.checkGroups(server, seed); }) == "");
+  });
+  if (areSeedsAsked()) fprintf(stderr, "The server has grouped %d of %d reports.\n", grouped, reports);
+  CHECK((areSeedsAsked() || grouped * 2 >= reports));  // Others tell nothing of its groups.
+}
+
+// The first two open groups whose names differ in blanks, and the last one shows no total twice.
+TEST_CASE("Groups that SQLite forms show the same as those of all records") {
+  checkGroupsOfServer(BackEnd::Sqlite, {18, 36, 12});
+}
+
+// One of them tells "İ" from "i".
+TEST_CASE("Groups that PostgreSQL forms show the same as those of all records") {
+  checkGroupsOfServer(BackEnd::Postgres, {18, 73});
 }
