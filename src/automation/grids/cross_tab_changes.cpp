@@ -27,6 +27,9 @@ void crossTabChanged(RDCrossTabObject& crossTab, ChangeCode code) {
   RDSection& section = *crossTab.GetSection();
   crossTab.Layout();
   SetSectionHeight(report, section, section.GetHeight());  // never lower than its objects reach
+  // A host that hears of the height may delete the cross-tab.
+  if (report.GetSectionIndex(&section) == kNotFound || section.IndexOfObject(&crossTab) == kNotFound)
+    throw COleException(E_POINTER);
   if (code == ChangeObjectContent) updateCharts(crossTab);
   ReportObjectNotice notice(crossTab);
   report.Changed(code, code == ChangeObjectContent ? &notice : nullptr);

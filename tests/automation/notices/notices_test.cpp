@@ -359,6 +359,19 @@ TEST_CASE("A host may delete what is being changed or deleted") {
     CHECK(addSection() == S_OK);
     CHECK(whileHearing(ChangeSectionVisibility, deleteSection,
                        [&] { return NamedClient(areas("Item", {"D"})).put("Suppress", true); }) == S_OK);
+    const NamedClient footer(sections("Item", {"RF"}));
+    const auto deleteCrossTab = [&] {
+      return footer.call("DeleteObject", {1});
+    };
+    for (const char* list : {"SummaryFields", "RowGroups"}) {
+      CAPTURE(std::string(list));
+      const NamedClient crossTab(footer("AddCrossTabObject", {0, 0}));
+      CHECK(whileHearing(ChangeSectionHeight, deleteCrossTab, [&] {
+              return NamedClient(crossTab(list)).call("Add", {"{Orders.Amount}"});
+            }) == E_POINTER);
+      CHECK(NamedClient(footer("ReportObjects"))("Count").lVal == 0);
+      CHECK(footer.put("Height", 0) == S_OK);
+    }
     // A column's heading goes with it, and is told first.
     const NamedClient pageHeader(sections("Item", {"PH"}));
     CHECK(pageHeader.call("AddTextObject", {"Amount", 0, 0}) == S_OK);
