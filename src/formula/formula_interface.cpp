@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "formula/compile/compile_service.h"
+#include "formula/folded_values.h"
 #include "formula/host.h"
 #include "formula/run/evaluator.h"
 #include "formula/ufl/libraries.h"
@@ -14,8 +15,9 @@ namespace {
 
 constexpr uint16_t kArchiveVersion = 0x500;
 
-// The print date and time are constants in the code of formulas, and may be folded into that of their users.
-void markUsersOfTheClockStale(FLFormulaInterface& host) {
+}  // namespace
+
+void FLDropFoldedValues(FLFormulaInterface& host, bool FLProperties::*property) {
   std::unordered_multimap<const FLField*, FLField*> users;
   std::vector<FLFieldHold> stale;  // code that is dropped may have been the last to hold one of them
   std::unordered_set<const FLField*> found;
@@ -25,7 +27,7 @@ void markUsersOfTheClockStale(FLFormulaInterface& host) {
   host.ForEachField([&](FLField& field) {
     if (const FLFormula* formula = field.AsFormula()) {
       for (const FLField* used : formula->GetCompiled().fields) users.emplace(used, &field);
-      if (formula->GetCompiled().properties.UsesCurrentDateTime) add(&field);
+      if (formula->GetCompiled().properties.*property) add(&field);
     }
     return true;
   });
@@ -34,8 +36,6 @@ void markUsersOfTheClockStale(FLFormulaInterface& host) {
   for (const FLFieldHold& field : stale)
     if (field) field->AsFormula()->MarkStale();
 }
-
-}  // namespace
 
 FLFormulaInterface::FLFormulaInterface() = default;
 FLFormulaInterface::~FLFormulaInterface() = default;
@@ -70,7 +70,7 @@ void FLFormulaInterface::SetPrintDateTime(int32_t day, int32_t seconds) {
   const DateTime now{GetPrintDate(), GetPrintTime()};
   // What was never fixed is in no formula's code.
   if ((old.day != kNoDate && old.day != now.day) || (old.seconds != kNoTime && old.seconds != now.seconds))
-    markUsersOfTheClockStale(*this);
+    FLDropFoldedValues(*this, &FLProperties::UsesCurrentDateTime);
 }
 
 // ---- Stored variables

@@ -1,6 +1,7 @@
 #include "report/definition/report_definition.h"
 
 #include "database/definition/database_definition.h"
+#include "formula/folded_values.h"
 #include "framework/base/text.h"
 #include "framework/draw/font_manager.h"
 #include "framework/objects/record_form.h"
@@ -13,6 +14,7 @@
 #include "report/bands/rulers.h"
 #include "report/commands/objects/followers.h"
 #include "report/definition/change.h"
+#include "report/definition/formula_interface.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/sort_field.h"
 #include "report/document/report_tree.h"
@@ -410,7 +412,13 @@ const DBReportOptions& RDReportDefinition::GetDatabaseOptions() const {
 // The database selects and sorts as the report compares.
 void RDReportDefinition::SetCaseInsensitiveCompare(bool on) {
   if (database_) database_->options().sqlDataCaseSensitive = !on;
-  setOption(caseInsensitive_, on, ChangeStringCompare);
+  if (std::exchange(caseInsensitive_, on) == on || IsBusy()) return;
+  if (RDReportFormulaInterface* formulas = document_->GetFormulaInterface()) {
+    FLDropFoldedValues(*formulas, &FLProperties::ComparesStrings);
+    static_cast<void>(CompileSelectionFormulas());  // a faulty one tells when it is evaluated
+  }
+  Notify(ChangeStringCompare);
+  MarkModified();
 }
 
 StringCompare RDReportDefinition::GetStringCompare() const {

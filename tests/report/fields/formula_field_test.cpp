@@ -304,6 +304,18 @@ TEST_CASE("Texts compare as the report says, and the reader from before comes ba
   CHECK(formula->IsStringSensitive());
 }
 
+TEST_CASE("Texts that are known when a formula compiles compare as the report says now") {
+  TestReport report;
+  report.addFormula("Same", "\"ana\" = \"ANA\"");
+  const FormulaReference user(nullptr, report.conditional(kFlagAttribute, "not {@Same}"));
+  for (bool ignoreCase : {false, true, false}) {
+    report.definition().SetCaseInsensitiveCompare(ignoreCase);
+    bool truth = ignoreCase;
+    REQUIRE_FALSE(user->EvaluateToBoolean({report.reader(0).get()}, {}, truth));
+    CHECK(truth == !ignoreCase);
+  }
+}
+
 TEST_CASE("Walks over formulas") {
   TestReport report;
   report.addFormula("Share", "{Orders.Quantity} / Sum({Orders.Discount})");
