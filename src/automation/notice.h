@@ -1,7 +1,10 @@
 // How a host reads what a change was about. The sender's data lie on its stack, so a notice that a host keeps
-// beyond the call holds only the document, and its getters answer E_UNEXPECTED.
+// beyond the call holds only the document, and its getters answer E_UNEXPECTED. So they do when a host that
+// hears of the change has deleted what it is about.
 #pragma once
+#include <algorithm>
 #include <functional>
+#include <vector>
 
 #include "framework/objects/proxy.h"
 #include "platform/base/types.h"
@@ -14,8 +17,20 @@ template <class Data, class I, class... Also>
 class Notice : public Parts<QMDualWrapperObject, I, Also..., ISupportErrorInfo> {
  public:
   using Carried = Data;
-  Notice(CCmdTarget& document, Data& data) : Notice::Parts(&document), data_(&data) {}
-  void Empty() { data_ = nullptr; }  // when the sender's call ends
+  Notice(CCmdTarget& document, Data& data) : Notice::Parts(&document), data_(&data) {
+    if constexpr (requires { data.object; }) hold(&data.object);
+    if constexpr (requires { data.section; }) hold(addressOf(data.section));
+    if constexpr (requires { data.area; }) hold(&data.area);
+    if constexpr (requires { data.pair; }) hold(&data.pair.GetHeaderArea());
+    // A field that is used for the first time, or no more, cannot be deleted meanwhile.
+    if constexpr (requires { data.field, data.before; }) hold(&data.field);
+    if constexpr (requires { data.found; })
+      for (auto* object : data.found) hold(object);
+  }
+  void Empty() {  // when the sender's call ends
+    data_ = nullptr;
+    things_.clear();
+  }
   HRESULT InterfaceSupportsErrorInfo(const GUID& iid) override {
     return iid == I::iid || ((iid == Also::iid) || ...) ? S_OK : S_FALSE;
   }
@@ -26,21 +41,38 @@ class Notice : public Parts<QMDualWrapperObject, I, Also..., ISupportErrorInfo> 
   HRESULT give(Out* out, F part) const {
     if (!out) return E_POINTER;
     *out = {};
-    return data_ ? hand(std::invoke(part, *data_), out) : E_UNEXPECTED;
+    return data() ? hand(std::invoke(part, *data()), out) : E_UNEXPECTED;
   }
   HRESULT give(Rect Data::*rect, int32_t* left, int32_t* top, int32_t* right, int32_t* bottom) const {
     if (!left || !top || !right || !bottom) return E_POINTER;
-    if (!data_) return E_UNEXPECTED;
-    const Rect& r = data_->*rect;
+    if (!data()) return E_UNEXPECTED;
+    const Rect& r = data()->*rect;
     *left = r.left;
     *top = r.top;
     *right = r.right;
     *bottom = r.bottom;
     return S_OK;
   }
-  const Data* data() const { return data_; }
+  Data* data() const {
+    const auto isThere = [](const ComPtr<IDispatch>& proxy) {
+      return QMProxy::FromUnknown(proxy.get());
+    };
+    return std::ranges::all_of(things_, isThere) ? data_ : nullptr;
+  }
 
  private:
+  template <class T>
+  static T* addressOf(T& thing) {
+    return &thing;
+  }
+  template <class T>
+  static T* addressOf(T* thing) {
+    return thing;
+  }
+  void hold(QMObjectWithProxy* thing) {
+    if (IDispatch* const proxy = thing ? thing->GetIDispatch(/*addRef=*/false) : nullptr)
+      things_.emplace_back(proxy);
+  }
   template <std::integral Out>
   static HRESULT hand(std::integral auto number, Out* out) {
     return answer(Out(number), out);
@@ -58,6 +90,7 @@ class Notice : public Parts<QMDualWrapperObject, I, Also..., ISupportErrorInfo> 
   }
 
   Data* data_;
+  std::vector<ComPtr<IDispatch>> things_;  // the proxies of what the data are about
 };
 
 }  // namespace vr

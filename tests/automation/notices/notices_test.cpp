@@ -6,6 +6,7 @@
 #include "client/TextObject.h"
 #include "host.h"
 #include "model/IFormulaTextNotice.h"
+#include "model/IObjectFormatNotice.h"
 #include "model/IObjectSectionNotice.h"
 #include "model/IRenameNotice.h"
 #include "model/ISectionChangeNotice.h"
@@ -380,4 +381,79 @@ TEST_CASE("A host may delete what is being changed or deleted") {
     CHECK(NamedClient(pageHeader("ReportObjects"))("Count").lVal == 0);
   }
   report = {};  // before its host
+}
+
+TEST_CASE("Whoever hears of a change first may delete what it is about, and its notice tells nothing more") {
+  client::Report report = client::Application::create().NewReport();
+  Host first{documentOf(report.get())}, second{documentOf(report.get())};
+  {
+    const NamedClient all(report.get()), formulas(all("FormulaFields"));
+    const NamedClient details(NamedClient(all("Sections"))("Item", {"D"}));
+    const auto answerOf = [](IUnknown* notice) {
+      Bstr before;
+      int16_t variable = 0;
+      Rect r;
+      if (auto text = as<IFormulaTextNotice>(notice)) return text->GetOldText(before.out());
+      if (auto format = as<IObjectFormatNotice>(notice)) return format->GetVariableLook(&variable);
+      if (auto move = as<IObjectSectionNotice>(notice))
+        return move->GetPreviousRectangle(&r.left, &r.top, &r.right, &r.bottom);
+      return E_NOTIMPL;
+    };
+    const struct {
+      int32_t code;
+      const char* property;
+      Variant value;
+    } kChanges[] = {{ChangeObjectMoved, "Left", 100},
+                    {ChangeObjectFormat, "Suppress", true},
+                    {ChangeFormulaText, "Text", "2"}};
+    for (auto& [code, property, value] : kChanges) {
+      CAPTURE(property);
+      const bool isFormula = code == ChangeFormulaText;
+      const NamedClient changed(isFormula ? formulas("Add", {"Net", "1"})
+                                          : details("AddTextObject", {"Net", 0, 0}));
+      HRESULT answer = S_OK;
+      first.hear = [&](int32_t told, IUnknown* notice) {
+        if (told != code) return;
+        CHECK(answerOf(notice) == S_OK);
+        CHECK((isFormula ? formulas.call("Delete", {1}) : details.call("DeleteObject", {1})) == S_OK);
+      };
+      second.hear = [&](int32_t told, IUnknown* notice) {
+        if (told == code) answer = answerOf(notice);
+      };
+      static_cast<void>(changed.put(property, value));
+      first.hear = second.hear = nullptr;
+      CHECK(answer == E_UNEXPECTED);
+    }
+  }
+  report = {};  // before its hosts
+}
+
+TEST_CASE("A client may delete an object or a section when it hears of one of its properties") {
+  struct PropertySink : Parts<CCmdTarget, IPropertyNotifySink> {
+    std::function<void()> hear;
+    HRESULT OnChanged(int32_t) override {
+      if (hear) std::exchange(hear, nullptr)();
+      return S_OK;
+    }
+    HRESULT OnRequestEdit(int32_t) override { return S_OK; }
+  };
+  const client::Report report = client::Application::create().NewReport();
+  const NamedClient area(NamedClient(NamedClient(report.get())("Areas"))("Item", {"D"}));
+  const NamedClient sections(area("Sections")), details(sections("Item", {1}));
+  const std::pair<const char*, int32_t> kChanges[] = {
+      {"Left", 100}, {"LeftLineStyle", 1}, {"Suppress", 1}, {"LeftIndent", 100}, {"Height", 2000}};
+  for (const auto& [property, value] : kChanges) {
+    CAPTURE(std::string(property));
+    const bool isSection = std::string_view(property) == "Height";
+    const NamedClient changed(isSection ? sections("Add") : details("AddTextObject", {"Net", 0, 0}));
+    auto* const client = new PropertySink;
+    const ComPtr<IPropertyNotifySink> sink(client);
+    uint32_t cookie = 0;
+    REQUIRE(advise(changed.get(), IPropertyNotifySink::iid, sink.get(), &cookie) == S_OK);
+    client->hear = [&] {
+      CHECK((isSection ? sections.call("Delete", {2}) : details.call("DeleteObject", {1})) == S_OK);
+    };
+    CHECK(changed.put(property, value) == E_POINTER);
+    CHECK_FALSE(client->hear);
+  }
 }
