@@ -93,8 +93,11 @@ std::optional<SelectionTexts> DescribeSelections(const RDFormattedReport& report
     if (!std::ranges::count(selections, formula))
       texts.push_back(formula->GetFormulaName() + "\n" + formula->GetFormulaText());
   }
-  if (countsFromDate && document.IsPrintDateFixed())
-    texts.push_back(std::to_string(document.GetPrintDate()) + " " + std::to_string(document.GetPrintTime()));
+  // Without a text of its own, today's selection would seem to find the records of every other date.
+  if (countsFromDate)
+    texts.push_back(document.IsPrintDateFixed() ? std::to_string(document.GetPrintDate()) + " " +
+                                                      std::to_string(document.GetPrintTime())
+                                                : "today");
   addSpecialValues(fields, document, texts);
   std::ranges::sort(texts);
   return texts;

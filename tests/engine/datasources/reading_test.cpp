@@ -368,6 +368,7 @@ TEST_CASE("A selection by the date of printing follows it, also when that is set
       must(orders.load());
       return orders.outline();
     };
+    CHECK(outlineOn(QMDateToDayNumber(2004, 5, 2), false) == "0(1 2)0");
     CHECK(outlineOn(QMDateToDayNumber(2004, 5, 5), true) == "0(1 2 3 4 5)0");
     CHECK(outlineOn(QMDateToDayNumber(2004, 5, 3), true) == "0(1 2 3)0");
     CHECK(outlineOn(QMDateToDayNumber(2004, 5, 4), false) == "0(1 2 3 4)0");  // today's again
