@@ -8,6 +8,7 @@
 #include "formula/variables/variable.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/database_field.h"
+#include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/parameter_field.h"
 #include "report/selection/intervals.h"
@@ -167,8 +168,7 @@ class KeptVariables {
   }
 
   bool areGiven() const { return areGiven_; }
-  // Then it matters which records the report sees.
-  bool count() const { return areGiven_ && tellOfFormerRecords_; }
+  bool tellOfFormerRecords() const { return tellOfFormerRecords_; }
 
  private:
   using Set = std::set<const FLFormulaVariable*>;
@@ -178,6 +178,18 @@ class KeptVariables {
   std::vector<Set> outer_;
   bool areGiven_ = false, tellOfFormerRecords_ = false;
 };
+
+// A formula that is evaluated while records are read sees those too that the selection then leaves out.
+bool isCounted(const RDFormulaFieldDefinition& selection) {
+  const RDReportDefinition* report = selection.GetReportDefinition();
+  return report && std::ranges::any_of(report->GetFieldManager().GetFields(FieldKind::Formula),
+                                       [](RDFieldDefinition* field) {
+                                         const FLFormula* formula = field->AsFormula();
+                                         return formula && field->IsUsed() &&
+                                                field->IsEvaluatedWhileReadingRecords() &&
+                                                formula->GetCompiled().properties.AssignsGlobalOrShared;
+                                       });
+}
 
 // ---- Fields
 
@@ -200,8 +212,10 @@ class Analysis {
   Analysis(const ParameterContext& parameters, bool keepFormulasAsFields, bool caseSensitive)
       : parameters_(parameters), keepFormulas_(keepFormulasAsFields), caseSensitive_(caseSensitive) {}
 
-  // Whether the report must see each record: the database may leave out none.
-  bool countsRecords() const { return variables_.count(); }
+  // What formulas have left in variables when they saw the records before. The selection may be one of them.
+  bool usesFormerRecords(const RDFormulaFieldDefinition& selection) const {
+    return variables_.tellOfFormerRecords() && (variables_.areGiven() || isCounted(selection));
+  }
   // Whether the item is all that the formula does. It may also set variables, and a null stops it where it
   // computes what nobody takes.
   bool isAll() const { return !dropsValues_ && !variables_.areGiven(); }
@@ -398,7 +412,12 @@ ErrorCode AnalyseSelectionFormula(const RDFormulaFieldDefinition* formula, const
   Analysis analysis(parameters, keepFormulasAsFields, comparesLetterCase(*formula));
   const auto item = analysis.run(*formula->GetCompiled().code, 0);
   analysable = item && analysis.isAll();
-  if (!item || analysis.countsRecords() || isTruth(*item, true)) return 0;
+  // Where it matters which records the report sees, the database may leave out none.
+  if (!item || isTruth(*item, true)) return 0;
+  if (analysis.usesFormerRecords(*formula)) {
+    analysable = false;
+    return 0;
+  }
   return accumulator.AddSelection(*item, analysable);
 }
 

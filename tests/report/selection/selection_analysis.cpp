@@ -70,6 +70,7 @@ TEST_CASE("What selections say about their fields") {
       // Variables that tell of former records: the report must see them all.
       {"numberVar n; n := n + 1; n mod 3 = 0 and {T.N} > 1", "?"},
       {"{@Counted} mod 3 = 0 and {T.N} > 1", "?"},
+      {"numberVar read; read mod 3 = 0 and {T.N} > 1", "?"},
       {"numberVar n; if {T.Y} then n := 1; n < 5 and {T.N} > 1", "?"},
       {"numberVar n; if {T.Y} then n := 1 else n := 2; n < 5 and {T.N} > 1", "4 1! and ?"},
       {"local numberVar n; n := n + 1; n < 5 and {T.N} > 1", "4 1! and ?"},
@@ -80,6 +81,8 @@ TEST_CASE("What selections say about their fields") {
     SelectionReport report;
     report.addFormula("Large", "{T.N} > 100");
     report.addFormula("Counted", "numberVar n := n + 1");
+    const FieldReference read(
+        nullptr, &report.addFormula("Read", "WhileReadingRecords; numberVar read := read + 1"));
     const Analysed analysed(report, formula);
     CHECK(analysed.text() == expected);
     CHECK(analysed.analysable ==

@@ -1,9 +1,12 @@
 // Properties that a program sets. Each change ends the history, and what follows must be undone to it.
+#include "client/Report.h"
+#include "report/definition/format_styles.h"
 #include "report/document/report_document.h"
 #include "report/objects/report_object.h"
 #include "support/client.h"
 #include "support/edits/edits.h"
 #include "support/edits/stored_form.h"
+#include "support/handles.h"
 
 namespace vr {
 namespace {
@@ -64,8 +67,17 @@ std::unique_ptr<QMCommand> setProperty(EditedReport& report, Choices& choices) {
   return nullptr;
 }
 
+std::unique_ptr<QMCommand> setStyle(EditedReport& report, Choices& choices) {
+  const auto style = VRReportFormatStyle(choices.between(0, kFormatStyleCount - 1));
+  static_cast<void>(
+      failureOf([&] { handleOf<client::Report>(report.document()).setReportFormatStyle(style); }));
+  passThroughEditorIfChanged(report);
+  return nullptr;
+}
+
 constexpr EditRow kRows[] = {
     {"a program sets a property", setProperty},
+    {"a program gives the report a style", setStyle},
 };
 
 }  // namespace
