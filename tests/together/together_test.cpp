@@ -216,7 +216,8 @@ std::string difference(const Pages& pages, const Pages& expected) {
 
 // A group of "Peru" and "peru" has the name that comes first, and nothing says which does.
 std::vector<std::string> lowerCase(std::vector<std::string> pages) {
-  constexpr std::pair<std::string_view, std::string_view> kSameLetters[] = {{"Σ", "ς"}};
+  constexpr std::pair<std::string_view, std::string_view> kSameLetters[] = {{"Σ", "ς"},
+                                                                            {"\\u931?", "\\u962?"}};
   for (std::string& page : pages) {
     std::ranges::transform(page, page.begin(),
                            [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
@@ -949,9 +950,10 @@ static void checkGroupsOfServer(BackEnd server, std::vector<uint32_t> seeds) {
   CHECK((areSeedsAsked() || grouped * 2 >= reports));  // Others tell nothing of its groups.
 }
 
-// The first two open groups whose names differ in blanks, and the last one shows no total twice.
+// The first two open groups whose names differ in blanks. The others need all records: one shows no total
+// twice, and one counts the records in hidden groups.
 TEST_CASE("Groups that SQLite forms show the same as those of all records") {
-  checkGroupsOfServer(BackEnd::Sqlite, {18, 36, 12});
+  checkGroupsOfServer(BackEnd::Sqlite, {18, 36, 12, 8020348});
 }
 
 // One of them tells "İ" from "i".

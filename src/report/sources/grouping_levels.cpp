@@ -58,6 +58,10 @@ bool keepsState(const RDFormulaFieldDefinition& formula) {
          std::ranges::any_of(formula.GetCompiled().userFunctions, callsWithState);
 }
 
+bool countsReadRecords(const RDFormulaFieldDefinition& formula) {
+  return formula.IsEvaluatedWhileReadingRecords() && keepsState(formula);
+}
+
 // A hidden area still begins pages for those that follow it.
 bool breaksPagesByFormula(const RDArea& area) {
   using enum SectionOption;
@@ -172,7 +176,7 @@ class LevelSearch {
         checkFields(usage_.fieldsByLevel[i]);
         checkSingleValues(usage_.shownByLevel[i]);
       }
-      if (forQueries_) checkTotalsOfHiddenLevels();
+      if (forQueries_) checkHiddenLevels();
       ranges.push_back({0, level_});
     }
     return ranges;
@@ -204,9 +208,9 @@ class LevelSearch {
     return std::max<uint16_t>(level, 1);
   }
 
-  // Who opens a group sees totals of it, and of what is around it, as they were computed before. The server
-  // computes those that are shown.
-  void checkTotalsOfHiddenLevels() {
+  // Who opens a group sees totals of it, and of what is around it, as they were computed before, and counts
+  // of all records. The server computes the totals that are shown.
+  void checkHiddenLevels() {
     const auto isShown = [&](RDFieldDefinition* total) {
       const auto has = [&](const FieldCollector& fields) {
         return std::ranges::count(fields, total) > 0;
@@ -215,10 +219,13 @@ class LevelSearch {
              std::any_of(usage_.fieldsByLevel.begin(), usage_.fieldsByLevel.begin() + level_ + 1, has);
     };
     for (uint16_t hidden = level_ + 1; hidden <= details_; ++hidden)
-      for (RDFieldDefinition* field : usage_.fieldsByLevel[hidden])
+      for (RDFieldDefinition* field : usage_.fieldsByLevel[hidden]) {
         if (auto* total = dynamic_cast<const RDSummaryFieldDefinition*>(field);
             total && total->GetAreaPair() && total->GetGroupNumber() <= level_ && !isShown(field))
           return raise(details_, "A hidden level shows a total of a group around it");
+        if (auto* formula = asRecordFormula(*field); formula && countsReadRecords(*formula))
+          return raise(details_, "A hidden level counts the records that are read");
+      }
   }
 
   bool isDictionaryFormula(const RDFieldDefinition& field) const {
@@ -273,8 +280,7 @@ class LevelSearch {
   void checkFormula(const RDFormulaFieldDefinition& formula) {
     if (formula.GetProperties().UsesPreviousOrNext) raise(details_, "Refers to the record before or after");
     if (forQueries_ && asksWhereItStands(formula)) raise(details_, "Refers to the first or last record");
-    if (forQueries_ && formula.IsEvaluatedWhileReadingRecords() && keepsState(formula))
-      raise(details_, "Counts the records that are read");
+    if (forQueries_ && countsReadRecords(formula)) raise(details_, "Counts the records that are read");
     for (auto& variable : formula.GetCompiled().variables)
       raise(levelIn(usage_.variableLevels, variable.get()),
             "Refers to formula variable that is modified at lower level");
