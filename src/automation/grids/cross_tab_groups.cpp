@@ -3,6 +3,8 @@
 #include "automation/grids/cross_tab_changes.h"
 #include "automation/structure/group_conditions.h"
 #include "automation/structure/specified_groups.h"
+#include "framework/document/running_command.h"
+#include "report/document/report_document.h"
 #include "report/fields/field_definition.h"
 
 namespace vr {
@@ -18,8 +20,11 @@ RDCrossTabGroup& CMCrossTabGroup::group() const {
 void CMCrossTabGroup::change(const RDGroupOptions& options) {
   auto& crossTab = about<RDCrossTabObject>();
   RecordChange();
-  group().SetGroupOptions(options);
-  crossTab.GetDefinition().Renumber(axis_);  // The label may show another field's groups.
+  {
+    const RunningCommand steps(*document());  // The label hears of the field's type, and then of its name.
+    group().SetGroupOptions(options);
+    crossTab.GetDefinition().Renumber(axis_);  // The label may show another field's groups.
+  }
   crossTabChanged(crossTab);
 }
 

@@ -1,10 +1,12 @@
 #include "automation/objects/drawing_proxies.h"
 
+#include "framework/document/running_command.h"
 #include "report/bands/design_limits.h"
 #include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
 #include "report/definition/change.h"
 #include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
 #include "report/formats/line_pen.h"
 
 namespace vr {
@@ -28,6 +30,7 @@ Status DrawingProxy::span(Point start, Point end) {
   RDSection &first = *drawing.GetSection(), &last = endSection();
   if (start != limitedPoint(start) || end != limitedPoint(end)) return E_INVALIDARG;
   RecordChange();
+  const RunningCommand steps(*document());
   first.GrowTo(start.y);
   last.GrowTo(end.y);
   // The drawing's height adds up over its sections, which may have grown.

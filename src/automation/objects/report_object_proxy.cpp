@@ -146,6 +146,7 @@ Status RDReportObjectProxy::ApplyAdornment(const RDAdornmentType& border) {
     if (auto e = MoveObject(report, object, object.GetContentRect().moved(inwards))) return e;
   if (!this->object().IsDrawingObject())
     object.GetSection()->GrowTo(border->GetOuterRect(object.GetContentRect()).bottom);
+  static_cast<void>(this->object());  // ends the call if a host that heard of it has deleted the object
   if (!isInFormatEvent()) tellObjectMoved(notice);
   return {};
 }

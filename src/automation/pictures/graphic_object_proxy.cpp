@@ -3,8 +3,10 @@
 #include <cmath>
 
 #include "framework/base/ref.h"
+#include "framework/document/running_command.h"
 #include "report/bands/section.h"
 #include "report/definition/change.h"
+#include "report/document/report_document.h"
 
 namespace vr {
 namespace {
@@ -23,6 +25,7 @@ Status RDGraphicObjectProxy::apply(const PictureScale& scale, Axis changed) {
   RDGraphicObject& picture = object();
   RDSection& section = *picture.GetSection();
   RecordChange();
+  const RunningCommand steps(*document());
   ObjectSectionNotice notice(picture, &section, picture.GetFullRect(), picture.HasVariableLook(),
                              /*flags=*/1);
   picture.ComputeCropScale(scale);

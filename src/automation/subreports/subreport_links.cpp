@@ -1,6 +1,7 @@
 #include "automation/subreports/subreport_links.h"
 
 #include "automation/parameters/given_value.h"
+#include "framework/document/running_command.h"
 #include "report/commands/fields/kept_field.h"
 #include "report/commands/fields/subreport_links.h"
 #include "report/definition/link_condition.h"
@@ -112,6 +113,7 @@ Result<Kept<CMSubreportLink>> CMSubreportLinks::Add(Ready, const FieldArgument& 
 
   RDReportDefinition& subreport = *object().GetSubreportDefinition();
   RecordChange();
+  const RunningCommand steps(*document());
   auto* parameter = compared.as<RDPromptingVarFieldDefinition>();
   const bool feedsParameter = parameter;
   if (!feedsParameter) {
@@ -135,6 +137,7 @@ Status CMSubreportLinks::Delete(Ready, int32_t position) {
   const auto found = itemOf(linksOf(object()), position);
   if (found.status) return found.status;
   RecordChange();
+  const RunningCommand steps(*document());
   const RDPromptingVarLinkItem& link = *found.value;
   // The parameter's last use may be the condition.
   FieldReferenceTo<RDPromptingVarFieldDefinition> parameter(nullptr, link.GetParameterField(),

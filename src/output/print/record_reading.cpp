@@ -20,6 +20,7 @@
 #include "report/definition/report_alert.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/selection_editor.h"
+#include "report/document/held_document.h"
 #include "report/document/report_tree.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
@@ -396,7 +397,9 @@ void PrintExportJob::ReleaseRecords() {
 void PrintExportJob::DiscardSavedData() {
   if (isBusy()) return;
   ReleaseRecords();
+  const HeldDocument held(document_);
   document_.GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/true);
+  if (held.HasLostContents()) return;  // This job has gone with them.
   document_.DropParameterSetsWithoutValues();
   promptAgain_ = true;
   parameters_ = nullptr;

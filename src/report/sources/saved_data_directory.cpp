@@ -15,6 +15,7 @@
 #include "report/definition/report_alert.h"
 #include "report/definition/report_definition.h"
 #include "report/document/document_streams.h"
+#include "report/document/held_document.h"
 #include "report/document/report_tree.h"
 #include "report/needs/olap.h"
 #include "report/saved/stream_registry.h"
@@ -119,6 +120,7 @@ void DSDataSourceManager::requireDatabaseCheck() {
 }
 
 void DSDataSourceManager::DiscardSavedData(bool withSubreports) {
+  const HeldDocument held(document_);
   former_ = nullptr;
   if (!document_.IsSubreport()) requireDatabaseCheck();
   deleteWhere(
@@ -132,6 +134,7 @@ void DSDataSourceManager::DiscardSavedData(bool withSubreports) {
   if (olapGrids_) olapGrids_->Reset();
   ReportNotice notice(document_);
   document_.UpdateAllViews(nullptr, ChangeSavedDataDiscarded, &notice);
+  if (held.HasLostContents()) return;
   document_.ResetFormatters(false);
   for (int32_t i = 0; withSubreports && i < document_.GetSubreportCount(); ++i)
     document_.GetSubreport(i)->GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/false);

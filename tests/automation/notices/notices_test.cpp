@@ -1,9 +1,19 @@
 #include "client/Application.h"
+#include "client/CrossTabGroup.h"
+#include "client/CrossTabGroups.h"
+#include "client/CrossTabObject.h"
 #include "client/DReport.h"
+#include "client/Database.h"
+#include "client/DatabaseTables.h"
+#include "client/LineObject.h"
 #include "client/Report.h"
+#include "client/ReportObjects.h"
 #include "client/Section.h"
 #include "client/Sections.h"
+#include "client/SubreportLinks.h"
+#include "client/SubreportObject.h"
 #include "client/TextObject.h"
+#include "client/VROleObject.h"
 #include "host.h"
 #include "model/IFormulaTextNotice.h"
 #include "model/IObjectFormatNotice.h"
@@ -12,6 +22,7 @@
 #include "model/ISectionChangeNotice.h"
 #include "platform/com/bstr.h"
 #include "platform/com/error_info.h"
+#include "platform/draw/bitmap.h"
 #include "platform/ole/server.h"
 #include "platform/storage/storage.h"
 #include "platform/window/script.h"
@@ -21,6 +32,7 @@
 #include "support/folder.h"
 #include "support/handles.h"
 #include "support/hosted_report.h"
+#include "support/sqlite_rows.h"
 #include "support/test_report.h"
 
 using namespace vr;
@@ -111,6 +123,88 @@ TEST_CASE_FIXTURE(Hosted, "A notice that is kept holds its document and nothing 
   CHECK(report->document().RefCount() == 1);
   kept = nullptr;
   CHECK(report->document().RefCount() == 0);
+}
+
+TEST_CASE("A host deletes what it hears of, and the call that told it fails, or the object stays") {
+  const TestFolder folder;
+  const std::string data = folder / "t.db", picture = folder / "picture.bmp";
+  SqliteDatabase(data).execute("CREATE TABLE t(a INTEGER, b VARCHAR(5))");
+  writeFile(picture, writeBitmapFile(Bitmap(96, 96)));
+  const auto addTable = [&](const client::Report& to) {
+    to.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", data);
+  };
+  using Change = std::function<void()>;
+  const struct {
+    const char* what;
+    std::function<Change(const client::Section&)> make;
+  } kChanges[] = {
+      {"a row more",
+       [](const client::Section& section) -> Change {
+         return [tab = section.AddCrossTabObject(0, 0)] {
+           tab.RowGroups().Add("{t.a}");
+         };
+       }},
+      {"a row of another field",
+       [](const client::Section& section) -> Change {
+         return [row = section.AddCrossTabObject(0, 0).RowGroups().Add("{t.a}")] {
+           row.setField("{t.b}");
+         };
+       }},
+      {"a longer line",
+       [](const client::Section& section) -> Change {
+         return [line = section.AddLineObject(0, 0, 0, 100)] {
+           line.setBottom(9000);
+         };
+       }},
+      {"a higher picture",
+       [&](const client::Section& section) -> Change {
+         return [shown = section.AddPictureObject(picture, 0, 0)] {
+           shown.setYScaling(9);
+         };
+       }},
+      {"a link",
+       [&](const client::Section& section) -> Change {
+         const client::SubreportObject shown = section.AddSubreportObject("Inner", 0, 0);
+         addTable(shown.OpenSubreport());
+         return [shown] {
+           shown.Links().Add("{t.a}", "{t.a}");
+         };
+       }},
+  };
+  for (const auto& row : kChanges)
+    for (int when = 0; when < 5; ++when) {
+      CAPTURE(std::string(row.what));
+      CAPTURE(when);
+      const client::Report report = client::Application::create().NewReport();
+      addTable(report);
+      const client::Section footer = report.Sections()["RF"];
+      const Change change = row.make(footer);
+      Host host{documentOf(report.get())};
+      int heard = 0;
+      host.hear = [&](int32_t, IUnknown*) {
+        if (heard++ == when) failureOf([&] { footer.DeleteObject(footer.ReportObjects()[1]); });
+      };
+      const std::string failure = failureOf(change);
+      host.hear = nullptr;
+      CHECK(heard > 0);
+      if (failure.empty()) continue;
+      CHECK(failure == "E_POINTER");
+      CHECK(footer.ReportObjects().Count() == 0);
+    }
+}
+
+TEST_CASE("A host may delete a subreport that tells that its data are gone") {
+  const client::Report report = client::Application::create().NewReport();
+  const client::Section footer = report.Sections()["RF"];
+  const client::SubreportObject shown = footer.AddSubreportObject("Inner", 0, 0);
+  const client::Report inner = shown.OpenSubreport();
+  Host host{documentOf(inner.get())};
+  host.hear = [&](int32_t code, IUnknown*) {
+    if (code == ChangeSavedDataDiscarded) footer.DeleteObject(shown);
+  };
+  inner.DiscardSavedData();
+  host.hear = nullptr;
+  CHECK(footer.ReportObjects().Count() == 0);
 }
 
 TEST_CASE("Beside a host's dialog programs read and save, and the host edits from its notices") {
