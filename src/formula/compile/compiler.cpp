@@ -82,6 +82,7 @@ ErrorCode FLFormulaCompiler::compile(FieldType type, uint32_t length, ErrorCode 
   compiled_.length = length;
 
   FLFormulaCompiler* const outer = std::exchange(running, this);
+  outer_ = outer;
   depth_ = outer ? outer->depth_ + 1 : 0;
   const ErrorCode failure = guarded([&] {
     if (CompileTree() && otherType && compiled_.type != type) Fail(otherType, nullptr);

@@ -89,6 +89,7 @@ class FLFormulaCompiler {
   FLFormulaInterface& host_;
   FLFormula* formula_;
   const FLFormulaCompiler* parent_;
+  const FLFormulaCompiler* outer_ = nullptr;  // The compile that was under way when this one began.
   uint32_t depth_ = 0;  // How many compiles are under way around this one.
   FLEvaluationTime evaluationTime_ = FLEvaluationTime::None;
   FLCompiled compiled_;

@@ -163,8 +163,7 @@ bool FLFormulaCompiler::useVariable(const FLParseNode& node) {
   FLFormulaVariableManager& manager = host_.GetVariableManager();
   FLFormulaVariable* variable = manager.FindVariable(name, scope, formula_);
   if (variable && variable->GetValueType() != node.type) {
-    if (isUsedByOthers(*variable) || contains(heldVariables_, variable))
-      return Fail(error::variableTypeConflict, &node);
+    if (isUsedByOthers(*variable)) return Fail(error::variableTypeConflict, &node);
     manager.RemoveVariable(*std::exchange(variable, nullptr));
   }
   if (!variable) variable = &manager.AddVariable(name, node.type, scope, formula_);
@@ -176,10 +175,15 @@ bool FLFormulaCompiler::useVariable(const FLParseNode& node) {
   return true;
 }
 
-// Whether other formulas count on the variable. This one may have a reference from its last compile, which
-// does not bind its new text.
+// Whether other formulas count on the variable. Those that are being compiled may have a reference from their
+// last compile, which does not bind their new texts.
 bool FLFormulaCompiler::isUsedByOthers(const FLFormulaVariable& variable) const {
-  return variable.GetReferenceCount() > (contains(formula_->GetCompiled().variables, &variable) ? 1 : 0);
+  std::unordered_set<const FLFormula*> former;
+  for (const FLFormulaCompiler* compiler = this; compiler; compiler = compiler->outer_) {
+    if (contains(compiler->heldVariables_, &variable)) return true;
+    if (contains(compiler->formula_->GetCompiled().variables, &variable)) former.insert(compiler->formula_);
+  }
+  return variable.GetReferenceCount() > former.size();
 }
 
 }  // namespace vr

@@ -292,6 +292,7 @@ void RDFormulaFieldDefinition::dropCompiled() {
 void RDFormulaFieldDefinition::MarkStale() {
   isCompiled_ = codeIsValid_ = false;
   SetResult({});
+  if (!counts_) compiled_.variables.clear();  // The compiler takes them for references of this formula.
   const auto code = std::exchange(compiled_.code, nullptr);  // its holds go when all else is in order
 }
 

@@ -316,6 +316,21 @@ TEST_CASE("Texts that are known when a formula compiles compare as the report sa
   }
 }
 
+TEST_CASE("A variable keeps its type while others count on it, and what compiles now does not") {
+  TestReport report;
+  const FieldReference counting = use(report.addFormula("Count", "Global NumberVar n := n + 1"));
+  RDFormulaFieldDefinition& unused = report.addFormula("Unused", "Global NumberVar n");
+  REQUIRE_FALSE(unused.Compile());
+  unused.SetFormulaText("Global StringVar n := 'x'");
+  CHECK(unused.Compile() == error::variableTypeConflict);
+
+  RDFormulaFieldDefinition& outer = report.addFormula("Outer", "Global NumberVar m");
+  const FieldReference shown = use(outer);
+  report.addFormula("Inner", "Global StringVar m := 'x'");
+  outer.SetFormulaText("{@Inner} + 'y'");
+  CHECK_FALSE(outer.Compile());
+}
+
 TEST_CASE("Walks over formulas") {
   TestReport report;
   report.addFormula("Share", "{Orders.Quantity} / Sum({Orders.Discount})");
