@@ -68,7 +68,8 @@ ErrorCode KeptSection::takeOut(RDSection& section, PageBreaks pageBreaks) {
     return recoverFrom(failure, *report.GetDocument(), [&] { return putObjectsBack(report); });
 
   report.RemoveSection(section, /*deleteIt=*/true);
-  if (pageBreaks == PageBreaks::HandedOver) return 0;
+  const bool leftOneAlone = area.GetSections().GetSize() == 1;  // which has handed its page breaks over
+  if (pageBreaks == PageBreaks::HandedOver || !leftOneAlone) return 0;
   if (auto e = breaks_.restore(area)) return e;
   report.Changed(ChangeSections);
   return 0;
