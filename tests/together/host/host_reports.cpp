@@ -105,7 +105,7 @@ void designHostReports(const Application& application, const std::string& folder
     generateOrders(shop, kOrderCount);
     executeSql(shop,
                "CREATE TABLE products (name VARCHAR(20), picture BLOB);"
-               "INSERT INTO products SELECT DISTINCT product, NULL FROM orders");
+               "INSERT INTO main.products SELECT DISTINCT product, NULL FROM orders");
   });
   const std::pair<const char*, Report> reports[] = {{"plain", designPlainReport(application, database)},
                                                     {"mixed", designMixedReport(application, database)}};
