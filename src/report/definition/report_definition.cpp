@@ -17,6 +17,7 @@
 #include "report/definition/formula_interface.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/sort_field.h"
+#include "report/document/held_document.h"
 #include "report/document/report_tree.h"
 #include "report/fields/bursting_field.h"
 #include "report/fields/field_manager.h"
@@ -288,7 +289,10 @@ void RDReportDefinition::Changed(ChangeCode code, QMChangeData* notice) {
       ChangeGroups,           ChangeFormulaName,       ChangeFormulaText,      ChangeRunningTotalEdited,
       ChangeRunningTotalName, ChangeSQLExpressionText, ChangeSQLExpressionName};
   if (reachesDocument() && std::ranges::count(kChangesTitles, code)) takeStylesFromData(*this);
+  std::optional<HeldDocument> held;
+  if (reachesDocument()) held.emplace(*document_);
   Notify(code, notice);
+  if (held && held->HasLostContents()) return;  // This definition has gone with them.
   MarkModified();
 }
 

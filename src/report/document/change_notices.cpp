@@ -6,6 +6,7 @@
 #include "platform/window/message_box.h"
 #include "report/bands/section.h"
 #include "report/definition/change.h"
+#include "report/document/held_document.h"
 #include "report/document/report_tree.h"
 #include "report/document/report_use.h"
 #include "report/document/without_undo.h"
@@ -84,6 +85,7 @@ VARIANT byReference(VarType type, void* value) {
 
 void RDReportDocument::UpdateAllViews(QMView*, int32_t hint, QMChangeData* notice) {
   if (IsClosing()) return;
+  const HeldDocument held(*this);
   // While pages are made, only a section's own event may change something, which no reading minds.
   if (sources_ && !IsPrintFormatting()) sources_->OnDocumentChange(hint);
   UpdateDesignerProxies(hint, notice);

@@ -193,18 +193,23 @@ TEST_CASE("A host deletes what it hears of, and the call that told it fails, or 
     }
 }
 
-TEST_CASE("A host may delete a subreport that tells that its data are gone") {
-  const client::Report report = client::Application::create().NewReport();
-  const client::Section footer = report.Sections()["RF"];
-  const client::SubreportObject shown = footer.AddSubreportObject("Inner", 0, 0);
-  const client::Report inner = shown.OpenSubreport();
-  Host host{documentOf(inner.get())};
-  host.hear = [&](int32_t code, IUnknown*) {
-    if (code == ChangeSavedDataDiscarded) footer.DeleteObject(shown);
-  };
-  inner.DiscardSavedData();
-  host.hear = nullptr;
-  CHECK(footer.ReportObjects().Count() == 0);
+TEST_CASE("A host may delete a subreport that tells of a change") {
+  for (const int32_t told : {ChangeSavedDataDiscarded, ChangeSubreportMoved}) {
+    CAPTURE(told);
+    const client::Report report = client::Application::create().NewReport();
+    const client::Section footer = report.Sections()["RF"];
+    const client::SubreportObject shown = footer.AddSubreportObject("Inner", 0, 0);
+    Host host{documentOf(shown.OpenSubreport().get())};
+    host.hear = [&](int32_t code, IUnknown*) {
+      if (code == told) footer.DeleteObject(shown);
+    };
+    if (told == ChangeSubreportMoved)
+      shown.setHeight(5000);
+    else
+      shown.OpenSubreport().DiscardSavedData();
+    host.hear = nullptr;
+    CHECK(footer.ReportObjects().Count() == 0);
+  }
 }
 
 TEST_CASE("Beside a host's dialog programs read and save, and the host edits from its notices") {
