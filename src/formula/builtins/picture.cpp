@@ -30,6 +30,7 @@ struct Token {
 };
 
 // The lengths are those that stored reports have. So a weekday's short name has more room than its full one.
+// Where a region has longer names, these count.
 // clang-format off
 constexpr Token kDateTokens[] = {
     {"yy",    2, [](const Moment& m) { return FLShortYear(m.date.year); }},
@@ -128,6 +129,17 @@ bool formatPicture(DateTime when, std::string_view picture, PictureLetters lette
       });
 }
 
+// The most characters that a token of a date gives in the user's region.
+uint32_t longestText(const Token& token) {
+  int32_t longest = int32_t(token.longest);
+  for (const bool showsDay : {false, true})
+    for (uint8_t month = 1; month <= 12; ++month) {  // the days are any twelve in a row
+      const Moment moment{month, {2001, month, month}, {}, {}, showsDay};
+      longest = std::max(longest, QMString::GetLength(token.render(moment)));
+    }
+  return uint32_t(longest);
+}
+
 // ---- Numbers
 
 struct AroundPoint {
@@ -186,9 +198,17 @@ uint32_t FLEstimatePictureLength(std::string_view picture, uint32_t designatorLe
   uint32_t length = 0;
   const bool valid = parsePicture(
       picture, dates, times,
-      [&](const Token& token) { length += token.longest ? token.longest : designatorLength; },
+      [&](const Token& token) { length += token.longest ? longestText(token) : designatorLength; },
       [&](std::string_view literal) { length += uint32_t(QMString::GetLength(literal)); });
   return valid ? length : kFLAnyTextLength;
+}
+
+uint32_t FLLongestCalendarName() {
+  int32_t longest = 0;
+  for (int i = 1; i <= 12; ++i)
+    for (std::string_view name : {FLMonthName(i, false), FLWeekdayName(i, false)})
+      longest = std::max(longest, QMString::GetLength(name));
+  return uint32_t(longest);
 }
 
 bool FLFormatNumberPicture(std::string_view picture, std::string_view thousandSymbol,

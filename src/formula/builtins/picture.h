@@ -25,5 +25,7 @@ bool FLFormatNumberPicture(std::string_view picture, std::string_view thousandSy
 
 // The most characters that a date or time picture gives; 255 for one that is invalid.
 uint32_t FLEstimatePictureLength(std::string_view picture, uint32_t designatorLength, bool dates, bool times);
+// Of the longest full name that a month or a weekday has in the user's region.
+uint32_t FLLongestCalendarName();
 
 }  // namespace vr

@@ -7,6 +7,7 @@
 #include "formula/builtins/picture.h"
 #include "formula/error.h"
 #include "framework/base/text.h"
+#include "values/default_format.h"
 
 namespace vr {
 namespace {
@@ -151,11 +152,18 @@ class Arguments {
   std::vector<const FLParseNode*> items_;
 };
 
-// ---- ToText. Widths do not count the end. The constants must hold for any locale: a result that is longer
-// than its estimate is cut (StoreResult in run/evaluator.cpp).
+// ---- ToText. Widths do not count the end. A result that is longer than its estimate is cut (StoreResult in
+// run/evaluator.cpp), so the constants give way to longer texts that the region or the user has chosen.
+
+uint32_t charactersOf(std::initializer_list<std::string_view> texts) {
+  uint32_t sum = 0;
+  for (std::string_view text : texts) sum += uint32_t(QMString::GetLength(text));
+  return sum;
+}
 
 uint64_t amountWidth(const Arguments& arguments) {
   constexpr uint32_t kNumberSigns = 7, kCurrencySigns = 12, kWholeDigits = 18, kDecimals = 10, kGroups = 5;
+  constexpr uint32_t kBrackets = 2;
   constexpr uint32_t kThousandsSeparator = 5, kDecimalSeparator = 15;
 
   if (arguments.isTextOfRecord(1)) return kAny;
@@ -170,22 +178,46 @@ uint64_t amountWidth(const Arguments& arguments) {
     groups = uint64_t(std::ranges::count(picture->text(), ','));
   }
   const size_t separators = picture ? 3 : 2;
-  return (arguments[0].type == FLValueType::Currency ? kCurrencySigns : kNumberSigns) + wholeDigits +
-         decimals + groups * arguments.mostCharacters(separators, kThousandsSeparator) +
-         arguments.mostCharacters(separators + 1, kDecimalSeparator);
+  const bool isCurrency = arguments[0].type == FLValueType::Currency;
+  const RDNumericFieldFormatInstance& format = defaultAmountFormat(isCurrency);
+  const uint64_t signs = std::max(isCurrency ? kCurrencySigns : kNumberSigns,
+                                  charactersOf({format.currencySymbol}) + kBrackets);
+  const uint64_t digits = wholeDigits + groups * arguments.mostCharacters(separators, kThousandsSeparator) +
+                          arguments.mostCharacters(separators + 1, kDecimalSeparator);
+  const uint64_t zero =
+      format.zeroValueString == kDefaultFormatName ? 0 : charactersOf({format.zeroValueString});
+  return signs + std::max(digits, zero) + decimals;
+}
+
+uint32_t dateWidth(const RDDateFieldFormatInstance& date) {
+  constexpr uint32_t kUsual = 60, kParts = 45;
+  return std::max(kUsual, kParts + charactersOf({date.prefixSeparator, date.firstSeparator,
+                                                 date.secondSeparator, date.suffixSeparator,
+                                                 date.dayOfWeekSeparator}));
+}
+
+uint32_t timeWidth(const RDFieldFormatInstance& format) {
+  constexpr uint32_t kUsual = 20, kParts = 6;
+  return std::max(kUsual, kParts + charactersOf({format.time->hourMinuteSeparator,
+                                                 format.time->minuteSecondSeparator,
+                                                 format.dateTime->separator}));
 }
 
 uint64_t dateOrTimeWidth(const Arguments& arguments) {
-  constexpr uint32_t kDate = 60, kTime = 20, kDesignator = 10;
+  constexpr uint32_t kDesignator = 10;
 
   if (arguments.isTextOfRecord(1)) return kAny;
+  const FLRunValue* picture = arguments.text(1);
   const bool dates = arguments[0].type != FLValueType::Time, times = arguments[0].type != FLValueType::Date;
-  const uint32_t designator =
-      times ? std::max(arguments.mostCharacters(2, kDesignator), arguments.mostCharacters(3, kDesignator))
-            : 0;
-  if (const FLRunValue* picture = arguments.text(1))
-    return FLEstimatePictureLength(picture->text(), designator, dates, times);
-  return (dates ? kDate : 0) + (times ? kTime + designator : 0);
+  const RDFieldFormatInstance& format =
+      defaultFormatFor(picture || !dates ? FieldType::Time : times ? FieldType::DateTime : FieldType::Date);
+  const auto designator = [&](size_t argument, const std::string& usual) {
+    return arguments.mostCharacters(argument, std::max(kDesignator, charactersOf({usual})));
+  };
+  const uint32_t longest =
+      times ? std::max(designator(2, format.time->amString), designator(3, format.time->pmString)) : 0;
+  if (picture) return FLEstimatePictureLength(picture->text(), longest, dates, times);
+  return (dates ? dateWidth(*format.date) : 0) + (times ? timeWidth(format) + longest : 0);
 }
 
 }  // namespace
@@ -224,8 +256,8 @@ uint32_t character(const FLParseNode&) {
 }
 
 uint32_t calendarName(const FLParseNode&) {
-  constexpr uint32_t kLongestName = 25;
-  return kLongestName;
+  constexpr uint32_t kUsual = 25;
+  return std::max(kUsual, FLLongestCalendarName() + 1);
 }
 
 // Not capped as the others are: 256 is a length of its own (kLongestResult in compiler.cpp).

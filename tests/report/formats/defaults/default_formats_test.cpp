@@ -310,6 +310,35 @@ TEST_CASE_FIXTURE(User, "formulas read amounts in the report's own currency, and
         "kr 120,50 121,50 kr 80,00 81,00 kr -15,25 -14,25");
 }
 
+TEST_CASE_FIXTURE(User, "formulas show long texts of the region and of the user to their end") {
+  TestReport report;
+  showInDetails(report, {&report.addFormula("Day", "ToText ({Orders.Date}, 'dddd')"),
+                         &report.addFormula("Time", "ToText ({Orders.Time}, 'hh:tt')")});
+  {
+    const UserRegion reader("kl_GL");
+    store(kRegional, "s1159", "in-the-morning");
+    store(kRegional, "s2359", "in-the-afternoon");
+    CHECK(PageWords().ofReport(report.reread()->document()) ==
+          "ataasinngorneq 09:in-the-morning marlunngorneq 02:in-the-afternoon pingasunngorneq "
+          "11:in-the-afternoon");
+  }
+
+  const UserRegion region("en_US");
+  restart();
+  RDFieldFormat chosen = *defaults().GetFormatForValueType(FieldType::Currency);
+  chosen.common.edit().useSystemDefaults = false;
+  chosen.currency.edit().currencySymbol = "Swiss-francs-without-any-taxes-";
+  chosen.currency.edit().zeroValueString = "nothing-that-anybody-would-have-to-pay";
+  defaults().StoreDefault(chosen, FieldType::Currency);
+  TestReport amounts;
+  showInDetails(amounts, {&amounts.addFormula("Text", "ToText ({Orders.Amount} - 80, 0, '', '')")});
+  amounts.details().GetObjects()[0]->SetRect({0, 0, 9000, 240});
+  CHECK(PageWords().ofReport(amounts.document()) ==
+        "Swiss-francs-without-any-taxes-41 "
+        "Swiss-francs-without-any-taxes-nothing-that-anybody-would-have-to-pay "
+        "(Swiss-francs-without-any-taxes-95)");
+}
+
 TEST_CASE_FIXTURE(User, "names of months leave the day out, but those that are stored keep it") {
   TestReport report;
   RDGroupAreaPair& months = report.addGroup(report.field("Orders.Date"), int32_t(DatePeriod::Month));
