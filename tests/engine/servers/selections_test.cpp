@@ -559,6 +559,34 @@ TEST_CASE("The others of a top N open onto all records but those of the groups b
       }
 }
 
+TEST_CASE("Texts that differ only in the white space behind them open as the groups that they form") {
+  const struct {
+    uint16_t top;
+    std::vector<const char*> groups;
+  } cases[] = {{9, {"200 600 ", "100 400 ", "300 ", "500 "}}, {1, {"200 600 ", "500 300 100 400 "}}};
+  for (BackEnd backEnd : kBackEnds) {
+    const SampleDatabase shop(backEnd, R"(
+      CREATE TABLE goods(id int, country varchar(20), price int);
+      INSERT INTO goods VALUES (1, 'Chile', 3), (2, 'Chile ', 8), (3, 'Aruba', 2), (4, 'chile', 3), (5, NULL, 1),
+        (6, 'Chile ', 8);)");
+    for (const auto& c : cases)
+      for (bool serverGroups : {false, true}) {
+        CAPTURE(int(backEnd));
+        CAPTURE(c.top);
+        CAPTURE(serverGroups);
+        LinkedReport report;
+        addTable(report.tables, shop, "goods");
+        report.show("goods.id");
+        report.groupByTop(c.top, "goods.country", "goods.price", vrDescendingOrder, serverGroups);
+        report.sortBy("goods.id");
+        must(readReport(report.document(), report.source));
+        CHECK(report.source->GetRecordCount() == (serverGroups ? 4 : 6));
+        for (uint32_t n = 0; n < c.groups.size(); ++n)
+          CHECK(report.textOfGroup({1, {n}}, {&report.field("goods.id")}) == c.groups[n]);
+      }
+  }
+}
+
 // A server that cannot say which texts are others reads all records instead.
 TEST_CASE("Groups within the others of a top N have the records of all of them") {
   const struct {
