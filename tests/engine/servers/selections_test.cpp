@@ -657,6 +657,68 @@ TEST_CASE("A server selects by an empty date as the report does") {
   }
 }
 
+TEST_CASE("Without letter case, a server takes those texts for one that the report takes for one") {
+  const struct {
+    const char *text, *other;
+    bool areOne;
+  } kPairs[] = {
+      {"m²", "M2", true},       {"①", "1", true},         {"a\u00A0b", "A b", true},
+      {"e\u0301t", "Ét", true}, {"a\u00ADb", "ab", true},  // a hyphen that shows only at the end of a line
+      {"Σας", "σασ", true},     {"½", "1⁄2", true},       {"\u0662", "2", true},  // an Arabic digit
+      {"ﬁ", "fi", false},       {"ａ", "a", false},       {"ｶ", "カ", false},
+      {"か\u3099", "が", true}, {"ß", "ss", false},       {"ſ", "s", false},
+      {"é", "e", false},        {"İ", "i", false},        {"ı", "I", false},
+  };
+  std::string rows, likes[std::size(kPairs)];
+  for (int pair = 1; const auto& [text, other, areOne] : kPairs) {
+    const std::string number = std::to_string(pair++);
+    rows += (rows.empty() ? "(1, " : ", (1, ") + number + ", '" + text + "'), (2, " + number + ", '" + other +
+            "')";
+  }
+  for (BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(
+        backEnd, "CREATE TABLE texts(id int, pair int, name varchar(20)); INSERT INTO texts VALUES " + rows);
+    for (bool serverHelps : {false, true})
+      for (const auto& pair : kPairs) {
+        CAPTURE(int(backEnd));
+        CAPTURE(serverHelps);
+        CAPTURE(std::string(pair.text));
+        const std::string ofPair = "{texts.pair} = " + std::to_string(&pair - kPairs + 1);
+        LinkedReport list;
+        addTable(list.tables, database, "texts");
+        list.database().options().useIndexForSpeed = serverHelps;
+        list.sortBy("texts.id");
+        RDFieldDefinition& shown = list.show("texts.id");
+        const bool areEquallyLong = QMString::GetLength(pair.text) == QMString::GetLength(pair.other);
+        for (const bool asStart : {false, true}) {  // A start is sought in as many characters as it has.
+          CAPTURE(asStart);
+          list.select(ofPair + " and {texts.name} " + (asStart ? "startswith '" : "= '") + pair.other + "'");
+          const bool findsBoth = pair.areOne && (areEquallyLong || !asStart);
+          CHECK(list.read({&shown}) == std::string(findsBoth ? "100 200 " : "200 "));
+        }
+        list.select(ofPair + " and {texts.name} like '" + pair.other + "*'");  // Only letter case is ignored.
+        std::string& expected = likes[&pair - kPairs];
+        const std::string found = list.read({&shown});
+        if (expected.empty()) expected = found;
+        CHECK(found == expected);
+
+        LinkedReport groups;
+        addTable(groups.tables, database, "texts");
+        groups.database().options().useIndexForSpeed = serverHelps;
+        groups.definition().SetPerformGroupingOnServer(serverHelps);
+        groups.select(ofPair);
+        groups.sortBy("texts.id");
+        groups.addGroup(groups.field("texts.name"));
+        groups.show(groups.summary(groups.field("texts.id"), 1), &groups.footer(1));
+        groups.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+        must(readReport(groups.document(), groups.source));
+        CHECK((!serverHelps || groups.source->GetRecordCount() == (pair.areOne ? 1 : 2)));
+        const std::string opened = groups.textOfGroup({1, {0}}, {&groups.field("texts.id")});
+        CHECK((opened == "100 200 ") == pair.areOne);
+      }
+  }
+}
+
 TEST_CASE("A client's handlers read fields of hidden details, also where a server could form the groups") {
   for (BackEnd backEnd : kBackEnds)
     for (bool serverGroups : {false, true})

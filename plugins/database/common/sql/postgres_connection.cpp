@@ -63,7 +63,7 @@ constexpr char kTurkishCollation[] = "'tr-x-icu'";  // "i" and "I" are two lette
 std::string firstCollationOf(const std::string& names) {
   return "SELECT collname FROM unnest(ARRAY[" + names + R"(]) WITH ORDINALITY AS liked(name, position)
     JOIN pg_collation ON collname = name::name AND collnamespace = 'pg_catalog'::regnamespace
-  WHERE getdatabaseencoding() = 'UTF8' ORDER BY position)";
+  WHERE getdatabaseencoding() = 'UTF8' AND to_regproc('pg_catalog.normalize') IS NOT NULL ORDER BY position)";
 }
 
 // What the description of a result does not tell of its columns.

@@ -1,5 +1,6 @@
 #include "plugins/database/common/sql/postgres_dialect.h"
 
+#include "platform/base/text.h"
 #include "plugins/database/common/sql/catalog.h"
 #include "plugins/database/common/sql/select.h"
 
@@ -98,37 +99,67 @@ class PostgresDialect final : public Dialect {
       case CellKind::Date: return "DATE " + quoted;
       case CellKind::Time: return "TIME " + quoted;
       case CellKind::Timestamp: return "TIMESTAMP " + quoted;
-      case CellKind::Text: return folded(quoted, collation_);
+      case CellKind::Text: return folded(quoted);
       default: return quoted;
     }
   }
 
   std::string matches(const ValueForms& forms, PatternKind kind, std::string_view pattern) override {
-    const std::string& collation = kind == PatternKind::Like ? collationOfPatterns_ : collation_;
-    return folded(forms.exact, collation) + " LIKE " +
-           folded(connection_.quoteValue(likePatternOf(kind, pattern)), collation);
+    const std::string quoted = connection_.quoteValue(pattern);
+    if (ignoresCase_ && kind != PatternKind::Like) {
+      const std::string length = "char_length(" + quoted + ')',
+                        start = "left(" + forms.exact + ", " + length + ')';
+      return "(char_length(" + start + ") = " + length + " AND " + folded(start) + " = " + folded(quoted) +
+             ')';
+    }
+    return inOneCase(forms.exact) + " LIKE " +
+           inOneCase(connection_.quoteValue(likePatternOf(kind, pattern)));
   }
 
  private:
-  // Under "C" two texts are equal only when their bytes are, whatever collation their column has. To a
-  // report, both small forms of a letter are one, as in "σ" and "ς". But "İ" has no small form, unless the
-  // user's region is Turkish; a private character keeps it apart from "i".
-  std::string folded(const std::string& text, const std::string& collation) const {
+  // Under "C" two texts are equal only when their bytes are, whatever collation their column has.
+  std::string folded(const std::string& text) const {
+    return (ignoresCase_ ? "lower(" + inPlainLetters(text) + " COLLATE " + quoteName(collation_) + ')'
+                         : text) +
+           " COLLATE \"C\"";
+  }
+
+  // Patterns compare capitals, and several small letters can have the same one.
+  std::string inOneCase(const std::string& text) const {
     if (!ignoresCase_) return text + " COLLATE \"C\"";
-    const bool isTurkish = collation != collationOfPatterns_;
-    const std::string letters =
-        isTurkish ? "'Σςµϐϵϑϰϖϱϕ', 'σσμβεθκπρφ'" : "'Σςµϐϵϑϰϖϱϕİ', 'σσμβεθκπρφ\uE130'";
-    return "lower(translate(" + text + ", " + letters + ") COLLATE " + quoteName(collation) +
-           ") COLLATE \"C\"";
+    return "lower(translate(" + text + ", 'Σςµϐϵϑϰϖϱϕıſİ', 'σσμβεθκπρφis\uE130') COLLATE " +
+           quoteName(collationOfPatterns_) + ") COLLATE \"C\"";
+  }
+
+  // To a report that ignores letter case, "m²" is "m2", and so are all forms of a character, but for some
+  // like "ſ", and those of texts with Asian characters or wide forms. Invisible characters don't count. "İ"
+  // has no small form, unless the user's region is Turkish. Private characters keep apart what is not the
+  // same.
+  std::string inPlainLetters(const std::string& text) const {
+    const bool isTurkish = collation_ != collationOfPatterns_;
+    std::string letters = isTurkish ? "Σς" : "Σςİ", replacements = isTurkish ? "σσ" : "σσ\uE130";
+    for (const char32_t zero : {0x660, 0x6F0, 0x966, 0x9E6, 0xE50})  // Arabic, Persian, Hindi, Bengali, Thai
+      for (char digit = 0; digit < 10; ++digit) {
+        appendCharacter(letters, zero + char32_t(digit));
+        replacements += char('0' + digit);
+      }
+    letters += "\u00AD\u200B\u200C\u200D\u200E\u200F\u2060";  // The invisible ones have no replacement.
+    // Most texts have plain letters only. To see that takes a tenth of the time.
+    const std::string plain =
+        "'^[\\u0001-\\u007f\\u00c0-\\u012f\\u0134-\\u013e\\u0141-\\u0148\\u014a-\\u017e]*$'";
+    const std::string asianOrWide = "'[\\u3000-\\u3fff\\uf000-\\uffff]'", is = " COLLATE \"C\" ~ ";
+    return "(CASE WHEN " + text + is + plain + " THEN " + text + " WHEN " + text + is + asianOrWide +
+           " THEN normalize(" + text + ") ELSE translate(normalize(translate(" + text +
+           ", 'ſẛᵌⵯ', '\uE131\uE132\uE133\uE134'), NFKC), '" + letters + "', '" + replacements + "') END)";
   }
 
   ValueForms textForms(const Column& column, const std::string& text) const {
     std::vector<std::string> characters;
     for (const int code : kWhiteSpaceCodes) characters.push_back("chr(" + std::to_string(code) + ')');
     // A COLLATE clause hides from the planner how wide a column is. It then sorts rows that it could hash.
-    const std::string key = column.equalsByBytes && !ignoresCase_ ? text : folded(text, collation_);
+    const std::string key = column.equalsByBytes && !ignoresCase_ ? text : folded(text);
     return {.exact = text,
-            .compared = folded("rtrim(" + text + ", " + joined(characters, " || ") + ')', collation_),
+            .compared = folded("rtrim(" + text + ", " + joined(characters, " || ") + ')'),
             .key = key,
             .groupName = ignoresCase_ ? "min(" + text + " COLLATE \"C\")" : key};
   }
