@@ -35,7 +35,8 @@ ErrorCode forEachGroupBelow(const DSTotallerBase& totaller, const DSSubtotalHand
 }
 
 // Groups within different ones are the same series if they have the same value, whatever they are called: two
-// that look alike are two, and "Oslo" and "OSLO" may be one.
+// that look alike are two, and "Oslo" and "OSLO" may be one. In original order a value may come again within
+// one group; each time is another series, since only sums and counts could be added up.
 class SeriesList {
  public:
   explicit SeriesList(DSTotallerBase& totaller) : totaller_(totaller) {}
@@ -52,10 +53,8 @@ class SeriesList {
     places_ = Places(Order{&order});
     std::vector<std::pair<Places::iterator, std::string>> all;  // as they came, with their first names
     auto collect = [&](SubtotalHandle& child) {
-      return forEachGroupBelow(totaller_, *child, [&](SubtotalHandle& part) -> ErrorCode {
-        Key key;
-        if (auto e = keyOf(*part, key)) return e;
-        const auto [place, isNew] = places_.try_emplace(std::move(key));
+      return forEachKey(*child, [&](SubtotalHandle& part, const Key& key) -> ErrorCode {
+        const auto [place, isNew] = places_.try_emplace(key);
         if (!isNew) return 0;
         std::string name;
         if (auto e = totaller_.GetGroupName(name, *part)) return e;
@@ -77,32 +76,40 @@ class SeriesList {
     return 0;
   }
 
-  ErrorCode FindPlace(const DSSubtotalHandle& part, size_t& place) const {
-    Key key;
-    if (auto e = keyOf(part, key)) return e;
-    place = places_.at(key);
-    return 0;
+  // Visits the groups within one of those shown, each with the place of its series.
+  template <class Visit>
+  ErrorCode ForEachPart(const DSSubtotalHandle& group, Visit&& visit) const {
+    return forEachKey(group,
+                      [&](SubtotalHandle& part, const Key& key) { return visit(part, places_.at(key)); });
   }
 
  private:
   struct Key {
     OwnedGroupKey group{GroupKey{}};
     bool isOthers = false;
+    uint32_t time = 0;  // how often the value has come before within the same group
   };
   struct Order {
     const DSGroupSubtotalInfo* level = nullptr;
     bool operator()(const Key& a, const Key& b) const {
       if (a.isOthers || b.isOthers) return !a.isOthers;
-      return compareGroups(*level, a.group.Get(), b.group.Get()) < 0;
+      const int order = compareGroups(*level, a.group.Get(), b.group.Get());
+      return order ? order < 0 : a.time < b.time;
     }
   };
   using Places = std::map<Key, size_t, Order>;
 
-  static ErrorCode keyOf(const DSSubtotalHandle& group, Key& key) {
-    GroupKey borrowed;
-    if (auto e = group.GetKey(borrowed)) return e;
-    key = {OwnedGroupKey(borrowed), group.GetMergeKind() == MergeKind::Others};
-    return 0;
+  template <class Visit>
+  ErrorCode forEachKey(const DSSubtotalHandle& group, Visit&& visit) const {
+    const Order order = places_.key_comp();
+    std::map<Key, uint32_t, Order> times(order);
+    return forEachGroupBelow(totaller_, group, [&](SubtotalHandle& part) -> ErrorCode {
+      GroupKey borrowed;
+      if (auto e = part->GetKey(borrowed)) return e;
+      Key key{OwnedGroupKey(borrowed), part->GetMergeKind() == MergeKind::Others};
+      if (order.level->IsOriginalOrder()) key.time = times[key]++;
+      return visit(part, key);
+    });
   }
 
   DSTotallerBase& totaller_;
@@ -130,13 +137,11 @@ ErrorCode addDividedGroups(DSTotallerBase& totaller, const DSSubtotalHandle& par
     std::string name;
     if (auto e = totaller.GetGroupName(name, *child)) return e;
     const size_t group = grid.AddGroup(name);
-    return forEachGroupBelow(totaller, *child, [&](SubtotalHandle& part) -> ErrorCode {
+    return series.ForEachPart(*child, [&](SubtotalHandle& part, size_t place) -> ErrorCode {
       const DSSummaryArray* summaries;
       const void* bytes;
-      size_t place;
       if (auto e = part->GetSummaries(summaries)) return e;
       if (auto e = summaries->GetResultBytes(value, bytes)) return e;
-      if (auto e = series.FindPlace(*part, place)) return e;
       grid.AddTyped(group, place, bytes, value.GetValueType());
       return 0;
     });
@@ -203,9 +208,7 @@ ErrorCode FindGroupOfSeries(DSTotallerBase& totaller, const DSSubtotalHandle& pa
   found = nullptr;
   SeriesList all(totaller);
   if (auto e = all.List(parent)) return e;
-  return forEachGroupBelow(totaller, group, [&](SubtotalHandle& part) -> ErrorCode {
-    size_t place;
-    if (auto e = all.FindPlace(*part, place)) return e;
+  return all.ForEachPart(group, [&](SubtotalHandle& part, size_t place) -> ErrorCode {
     if (place == series) found = std::move(part);
     return 0;
   });

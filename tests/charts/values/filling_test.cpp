@@ -23,6 +23,14 @@ const Case kCases[] = {
      "SELECT country, 'Sum of Amount', sum(cents) FROM o GROUP BY 1 ORDER BY 1 COLLATE report"},
     {"two groups", [](auto& r) { insertChart(r.definition(), 0, ofGroups(r.definition(), 0, 2)); },
      "SELECT country, city, sum(cents) FROM o GROUP BY 1, 2 ORDER BY 1 COLLATE report, 2"},
+    {"two groups, of which the inner ones come again in the order of the records",
+     [](auto& r) {
+       r.definition().GetGroupAreaPair(1)->SetGroupCondition(
+           RDGroupOptions(&r.field("O.City"), 0, vrOriginalOrder));
+       insertChart(r.definition(), 0, ofGroups(r.definition(), 0, 2));
+     },
+     "SELECT country, city, sum(cents) FROM o GROUP BY country, iif(country = 'Peru', 0, id) "
+     "ORDER BY country COLLATE report, min(id)"},
     {"the cities of each country",
      [](auto& r) { insertChart(r.definition(), 1, ofGroups(r.definition(), 1, 1)); },
      "SELECT city, 'Sum of Amount', sum(cents) FROM o GROUP BY country, city "
