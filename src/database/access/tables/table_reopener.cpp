@@ -42,6 +42,10 @@ DBOpenOptions companionDriverOptions(const DBTableRecord& table, const std::stri
   return {DBGetTableFileLogOn(table), DBKnownDriverIsAvailable(name) ? name : ""};
 }
 
+const std::string& nameInDictionary(const DBTableRecord& table) {
+  return table.physicalName.empty() ? table.name : table.physicalName;
+}
+
 const std::string& nameInDirectory(const DBTableRecord& table) {
   return table.databaseFile->tableName.empty() ? table.fileName : table.databaseFile->tableName;
 }
@@ -75,11 +79,7 @@ ErrorCode DBTableReopener::Describe(DBTableRecord& stored, DBTableRecord& curren
   }
   if (stored.dictionaryFile) return describeDictionaryTable(stored, current);
   if (stored.databaseFile) return describeDirectoryTable(stored, current);
-  current = stored;
-  const std::string path = DBResolveTablePath(stored, connection_.reportFolder);
-  if (auto e = describeDataFile(path, current)) return e;
-  DBAddAttachedIndexes(stored, path, current);
-  return 0;
+  return describeFileTable(stored, current);
 }
 
 ErrorCode DBTableReopener::askForPlace(std::string& path, const std::string& missing) const {
@@ -151,6 +151,14 @@ ErrorCode DBTableReopener::describeServerTable(DBTableRecord& stored, DBTableRec
 
 // ---- Files
 
+ErrorCode DBTableReopener::describeFileTable(const DBTableRecord& stored, DBTableRecord& current) {
+  current = stored;
+  const std::string path = DBResolveTablePath(stored, connection_.reportFolder);
+  if (auto e = describeDataFile(path, current)) return e;
+  DBAddAttachedIndexes(stored, path, current);
+  return 0;
+}
+
 ErrorCode DBTableReopener::describeDataFile(const std::string& path, DBTableRecord& current) {
   std::shared_ptr<PhysDbDriver> driver;
   if (auto e = DBGetTableFileDriver(current, driver)) return e;
@@ -162,6 +170,23 @@ ErrorCode DBTableReopener::describeDataFile(const std::string& path, DBTableReco
 
 // ---- Dictionaries
 
+// The dictionary's files that the report reads, asked for one by one. Those that fail are left out.
+std::vector<DictionaryFile> DBTableReopener::describeReportsFiles(const DBLogOnInfo& dictionary) const {
+  std::vector<DictionaryFile> files;
+  for (const auto& table : connection_.Tables()) {
+    if (!table->dictionaryFile ||
+        findStoredFile(*table->dictionaryFile, connection_.reportFolder) != dictionary.path)
+      continue;
+    const FileLogOn logOn = DBGetTableFileLogOn(*table);
+    DictionaryFile file;
+    if (!dictionary.dictionaryDriver->FetchDictFileInfo(
+            dictionary.handle, nameInDictionary(*table),
+            {dictionary.path, table->connectText, logOn.user, logOn.password}, file))
+      files.push_back(std::move(file));
+  }
+  return files;
+}
+
 ErrorCode DBTableReopener::readDictionary(DBTableRecord& table, const std::vector<DictionaryFile>*& files) {
   std::string path = findStoredFile(*table.dictionaryFile, connection_.reportFolder);
   bool moved = false;
@@ -170,7 +195,13 @@ ErrorCode DBTableReopener::readDictionary(DBTableRecord& table, const std::vecto
     const ErrorCode result = DBOpenDictionaryPath(path, companionDriverOptions(table, "XQCT"), dictionary);
     if (dictionary.kind == DBOpenedKind::Dictionary) {
       std::vector<DictionaryFile> described;
-      if (auto e = DBFetchDictionaryInfo(dictionary, described)) return e;
+      if (auto e = DBFetchDictionaryInfo(dictionary, described)) {
+        // A file that the report doesn't need may be gone.
+        const QMErrorInfoPtr failure = QMMakeCurrentError(e);
+        described = describeReportsFiles(dictionary);
+        if (described.empty()) return QMSetCurrentError(failure);
+        QMClearError();
+      }
       dictionaries_[path] = std::move(described);
       break;
     }
@@ -189,17 +220,23 @@ ErrorCode DBTableReopener::describeDictionaryTable(DBTableRecord& stored, DBTabl
   const auto file = std::ranges::find_if(*files, [&](const DictionaryFile& one) {
     if (one.table.name.empty())
       return DBCompareNames(fileNameOf(one.path), stored.fileName, DBNameMatch::Loose);
-    return DBCompareNames(one.table.name, stored.physicalName.empty() ? stored.name : stored.physicalName,
-                          DBNameMatch::Loose);
+    return DBCompareNames(one.table.name, nameInDictionary(stored), DBNameMatch::Loose);
   });
   if (file == files->end()) {
     DBShowOpenError(error::databaseFileNotFound, *stored.dictionaryFile, stored.name);
     return QMSetError(error::databaseFileNotFound);
   }
+  const std::string path = DBResolveTablePath(stored, connection_.reportFolder);
+  const std::string listedPath =
+      DBPathOfDictionaryFile(findStoredFile(*stored.dictionaryFile, connection_.reportFolder), *file);
+  // Either of them may have been led to another file since. The report reads its own while that is there.
+  if (fileExists(path) && !QMComparePaths(path, listedPath)) {
+    if (auto e = describeFileTable(stored, current)) return e;
+    current.physicalName = stored.physicalName;  // The dictionary knows the table by it.
+    return 0;
+  }
   current = stored;
-  if (!fileExists(DBResolveTablePath(stored, connection_.reportFolder)))
-    current.SetFullPath(
-        DBPathOfDictionaryFile(findStoredFile(*stored.dictionaryFile, connection_.reportFolder), *file));
+  if (!fileExists(path)) current.SetFullPath(listedPath);
   takeDescription(current, file->table, file->indexes);
   return 0;
 }

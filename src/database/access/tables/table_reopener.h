@@ -28,8 +28,10 @@ class DBTableReopener {
  private:
   ErrorCode describeServerTable(DBTableRecord& stored, DBTableRecord& current);
   ErrorCode openServerTable(DBTableRecord& stored, DBLogOnInfo& opened);
+  ErrorCode describeFileTable(const DBTableRecord& stored, DBTableRecord& current);
   ErrorCode describeDataFile(const std::string& path, DBTableRecord& current);
   ErrorCode describeDictionaryTable(DBTableRecord& stored, DBTableRecord& current);
+  std::vector<DictionaryFile> describeReportsFiles(const DBLogOnInfo& dictionary) const;
   ErrorCode readDictionary(DBTableRecord&, const std::vector<DictionaryFile>*&);
   ErrorCode describeDirectoryTable(DBTableRecord& stored, DBTableRecord& current);
   ErrorCode findDirectoryEntry(DBTableRecord&, DirectoryFile&);

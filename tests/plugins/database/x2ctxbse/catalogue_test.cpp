@@ -81,6 +81,38 @@ TEST_CASE_FIXTURE(ShopFiles, "Tables that have moved with their catalogue and th
   CHECK(verified.table("Old clients").GetFullPath() == folder / "there/old/clients.dbf");
 }
 
+TEST_CASE_FIXTURE(ShopFiles,
+                  "A verified table has the columns of the file that is read, wherever its catalogue leads") {
+  writeXBaseTable(folder / "newer.dbf", {"AMOUNT C(4); MORE C(3); ID N(4,0)", {"much|x|77"}});
+  for (const bool catalogueChanges : {true, false}) {
+    CAPTURE(catalogueChanges);
+    writeFile(catalogue, "[xBase tables]\nOrders = orders.dbf\n");
+    LinkedTables report;
+    REQUIRE(DBChooseTableForAlias(report.database, {.path = catalogue}) == 0);
+    if (catalogueChanges)
+      writeFile(catalogue, "[xBase tables]\nOrders = newer.dbf\n");
+    else
+      must(report.definition.SetTableLocation(0, {folder / "newer.dbf"}));
+    CHECK(DBDefVerify(report.database, {.silently = true}) == 0);
+    CHECK(!report.definition.HasChanged());
+    report.use("Orders.ID Orders.AMOUNT");
+    CHECK(report.rows().front() == (catalogueChanges ? "10|5.5" : "77|much"));
+    CHECK(report.table("Orders").physicalName == "Orders");
+  }
+}
+
+TEST_CASE_FIXTURE(ShopFiles,
+                  "A catalogue's file that a report does not read may be gone when it is verified") {
+  LinkedTables report;
+  REQUIRE(DBChooseTableForAlias(report.database, {.path = catalogue}) == 0);
+  must(report.definition.RemoveTableByName("Old clients"));
+  std::filesystem::remove(folder / "old/clients.dbf");
+  CHECK(!report.definition.HasChanged());
+  CHECK(DBDefVerify(report.database, {.silently = true}) == 0);
+  std::filesystem::remove(folder / "orders.dbf");
+  CHECK(DBDefVerify(report.database, {.silently = true}) == error::databaseFileNotFound);
+}
+
 TEST_CASE_FIXTURE(ShopFiles, "A report through a catalogue prints what one on the files does") {
   std::string pages[2];
   for (const bool isListed : {false, true}) {
