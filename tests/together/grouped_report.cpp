@@ -260,13 +260,7 @@ class Designer {
   void rankGroups() {
     const std::string level = std::to_string(anyLevel());
     total(lineOf("GF" + level), chance_.any(kNumbers), chance_.any(kTotals), 0);
-    const Area header = report_.Areas()["GH" + level];
-    constexpr VRTopBottomNGroupSortOrder kOrders[] = {vrAllGroupsSorted, vrTopNGroups, vrBottomNGroups};
-    const VRTopBottomNGroupSortOrder order = chance_.any(kOrders);
-    header.setTopOrBottomNGroupSortOrder(order);
-    if (order == vrAllGroupsSorted) return;
-    header.setNumberOfTopOrBottomNGroups(int16_t(1 + chance_.below(4)));
-    header.setDiscardOtherGroups(chance_.oneIn(2));
+    vr::rankGroups(report_.Areas()["GH" + level], chance_);
   }
   // A picture has the name of the group's first record, which may be "Anna" or "anna".
   void addChart() {

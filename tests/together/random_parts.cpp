@@ -374,4 +374,13 @@ void addRandomParts(const client::Report& report, const SampleDatabase& shop,
   random_parts::Parts(report, shop, groups, chance).add();
 }
 
+void rankGroups(const client::Area& header, Chance& chance) {
+  constexpr VRTopBottomNGroupSortOrder kOrders[] = {vrAllGroupsSorted, vrTopNGroups, vrBottomNGroups};
+  const VRTopBottomNGroupSortOrder order = chance.any(kOrders);
+  header.setTopOrBottomNGroupSortOrder(order);
+  if (order == vrAllGroupsSorted) return;
+  header.setNumberOfTopOrBottomNGroups(int16_t(1 + chance.below(4)));
+  header.setDiscardOtherGroups(chance.oneIn(2));
+}
+
 }  // namespace vr

@@ -17,4 +17,7 @@ std::string dictionaryBeside(const SampleDatabase& shop);
 void addRandomParts(const client::Report&, const SampleDatabase& shop, const std::vector<std::string>& groups,
                     Chance&);
 
+// Sorts the groups of a group's header by their first total, and may keep only some of them.
+void rankGroups(const client::Area& header, Chance&);
+
 }  // namespace vr

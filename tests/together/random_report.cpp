@@ -427,13 +427,7 @@ class Designer {
     styled(
         report_.Sections()["GF" + number].AddSummaryFieldObject("{sales.pieces}", own.any(kTotals), 6000, 0),
         7900, kBold);
-    const Area header = report_.Areas()["GH" + number];
-    constexpr VRTopBottomNGroupSortOrder kOrders[] = {vrAllGroupsSorted, vrTopNGroups, vrBottomNGroups};
-    const VRTopBottomNGroupSortOrder order = chance_.any(kOrders);
-    header.setTopOrBottomNGroupSortOrder(order);
-    if (order == vrAllGroupsSorted) return;
-    header.setNumberOfTopOrBottomNGroups(int16_t(1 + chance_.below(4)));
-    header.setDiscardOtherGroups(chance_.oneIn(2));
+    rankGroups(report_.Areas()["GH" + number], chance_);
   }
 
   void setOptions() {
