@@ -38,34 +38,36 @@ struct Annuity {
   int type = 0;  // payments are due at the end of each period (0), or at its start (1)
 
   double growthOver(double time) const { return std::pow(1 + rate, time); }
+  // The growth less 1. At low rates it would keep few digits, or none, of such a difference.
+  double gainOver(double time) const {
+    constexpr double kSmall = 0.1;
+    const double gain = growthOver(time) - 1;
+    return std::abs(gain) < kSmall ? std::expm1(time * std::log1p(rate)) : gain;
+  }
   double timing() const { return 1 + rate * type; }
 
   double futureValue() const {
     if (rate == 0) return -(periods * payment) - present;
-    const double growth = growthOver(periods);
-    return -present * growth - payment * timing() * (growth - 1) / rate;
+    return -present * growthOver(periods) - payment * timing() * gainOver(periods) / rate;
   }
   double presentValue() const {
     if (rate == 0) return -(periods * payment) - future;
-    const double growth = growthOver(periods);
-    return (-(timing() * payment / rate) * (growth - 1) - future) / growth;
+    return (-(timing() * payment / rate) * gainOver(periods) - future) / growthOver(periods);
   }
   double levelPayment() const {
     if (rate == 0) return -(present + future) / periods;
-    const double growth = growthOver(periods);
-    return -((growth * present + future) * rate / timing()) / (growth - 1);
+    return -((growthOver(periods) * present + future) * rate / timing()) / gainOver(periods);
   }
   // A payment at the start of the first period comes before any interest.
   double interestIn(double period) const {
     if (rate == 0 || (type == 1 && period == 1)) return 0;
-    const double growth = growthOver(period - 1);
-    return -(rate * present * growth) / timing() - levelPayment() * (growth - 1);
+    return -(rate * present * growthOver(period - 1)) / timing() - levelPayment() * gainOver(period - 1);
   }
   double principalIn(double period) const { return levelPayment() - interestIn(period); }
   double periodsNeeded() const {
     if (rate == 0) return -(present + future) / payment;
     const double timed = payment * timing();
-    return std::log((timed - rate * future) / (rate * present + timed)) / std::log(1 + rate);
+    return std::log1p(-rate * (present + future) / (rate * present + timed)) / std::log1p(rate);
   }
 };
 

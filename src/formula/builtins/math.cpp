@@ -11,6 +11,9 @@ namespace {
 bool remainderOf(FLCall& call) {
   const double dividend = call[0].scaled(), divisor = call[1].scaled();
   if (divisor == 0) return call.Fail(error::divisionByZero);
+  const double amount = FLAmountOf(dividend), by = FLAmountOf(divisor);
+  if (std::trunc(amount) == amount && std::trunc(by) == by)
+    return FLReturnScaled(call, FLValueScale(std::fmod(amount, by)), FLKindOfAmount(call[0]));
   const double whole = std::trunc(FLComputedAmount(dividend / divisor));
   return FLReturnScaled(call, FLComputedAmount(dividend - whole * divisor, dividend),
                         FLKindOfAmount(call[0]));
@@ -21,7 +24,7 @@ bool absolute(FLCall& call) {
 }
 
 bool roundDown(FLCall& call) {
-  return FLReturnScaled(call, FLValueScale(std::floor(call[0].amount())), FLKindOfAmount(call[0]));
+  return FLReturnScaled(call, FLValueScale(std::floor(FLAmountOf(call[0].scaled()))), FLKindOfAmount(call[0]));
 }
 
 bool sign(FLCall& call) {

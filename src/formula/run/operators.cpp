@@ -22,6 +22,10 @@ FLRunValue number(double amount) {
   return FLRunValue::Exact(FLValueScale(amount));
 }
 
+double roundedAmount(const FLRunValue& value) {
+  return FLAmountOf(FLRoundScaled(value.scaled(), 0));
+}
+
 std::optional<bool> compared(const FLRunValue& value, FLComparison comparison, const FLRunValue& with,
                              bool caseSensitive) {
   if (comparison == FLComparison::Equal && with.isNumeric()) return value.scaled() == with.scaled();
@@ -31,7 +35,8 @@ std::optional<bool> compared(const FLRunValue& value, FLComparison comparison, c
 
 }  // namespace
 
-// ---- Numbers. For whole ones both operands are rounded first.
+// ---- Numbers. For whole ones both operands are rounded first. They are divided as they are, not in
+// hundredths, which are not exact for 15 digits.
 
 bool FLFrame::SetTopNumber(double scaled, FLRunKind kind) {
   return std::isfinite(scaled) ? replace(2, FLRunValue::Exact(FLComputedAmount(scaled), kind))
@@ -39,15 +44,15 @@ bool FLFrame::SetTopNumber(double scaled, FLRunKind kind) {
 }
 
 bool FLFrame::divideWholeNumbers(FLRunKind kind) {
-  const double dividend = FLRoundScaled(top(1).scaled(), 0), divisor = FLRoundScaled(top().scaled(), 0);
+  const double dividend = roundedAmount(top(1)), divisor = roundedAmount(top());
   if (divisor == 0) return Fail(error::divisionByZero);
-  return SetTopNumber(FLTruncScaled(FLValueScale(dividend / divisor), 0), kind);
+  return SetTopNumber(FLValueScale(std::trunc(dividend / divisor)) + 0.0, kind);  // never -0
 }
 
 bool FLFrame::modulo(FLRunKind kind) {
-  const double dividend = FLRoundScaled(top(1).scaled(), 0), divisor = FLRoundScaled(top().scaled(), 0);
+  const double dividend = roundedAmount(top(1)), divisor = roundedAmount(top());
   if (divisor == 0) return Fail(error::divisionByZero);
-  return SetTopNumber(std::fmod(dividend, divisor) + 0.0, kind);  // never -0
+  return SetTopNumber(FLValueScale(std::fmod(dividend, divisor)) + 0.0, kind);  // never -0
 }
 
 // ---- Dates and times. What is null stays null, and its difference from anything is 0.

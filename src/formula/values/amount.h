@@ -7,8 +7,29 @@
 
 namespace vr {
 
+// Numbers have 15 digits. As hundredths the longest are not exact, so that the last bits depend on whether one
+// was named or computed.
+inline constexpr double kFirstWithoutDecimals = 1e14;
+
+// What a number in hundredths is.
+inline double FLAmountOf(double scaled) {
+  constexpr double kMiss = 0.26;  // by the last bits of the hundredths
+  const double amount = scaled / 100, whole = std::round(amount);
+  return std::fabs(amount) >= kFirstWithoutDecimals && std::fabs(amount - whole) <= kMiss ? whole : amount;
+}
+
+// Like FLComputedAmount, where a result or an operand is large.
+inline double FLLargeAmount(double scaled, double largest) {
+  constexpr double kMiss = 0x1.6p-51;  // by two operands and their sum, as a part of the largest
+  const double whole = std::round(scaled / 100) * 100;
+  const bool isWhole = largest < 1000 * kFirstWithoutDecimals && std::fabs(scaled - whole) <= largest * kMiss;
+  return amountInFormulas(isWhole ? whole : scaled);
+}
+
 // Takes a result in hundredths, and the largest operand of a sum or difference: see nearestDecimal.
 inline double FLComputedAmount(double scaled, double largest) {
+  constexpr double kLarge = 0x1p51;
+  if (std::fabs(largest) >= kLarge) return FLLargeAmount(scaled, std::fabs(largest));
   if (isWholeHundredths(scaled)) return scaled;
   const std::optional<double> decimal = nearestDecimal(scaled, largest);
   return decimal ? amountInFormulas(*decimal) : scaled;

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <memory>
 
+#include "formula/values/amount.h"
 #include "platform/base/text.h"
 
 namespace vr {
@@ -27,6 +28,8 @@ bool copyText(std::string_view text, char* to) {
 double cutToPlaces(double scaled, int places, double part) {
   constexpr double kFirstWithoutFraction = 0x1p52, kLeastMiss = 1e-10, kMostMiss = 0x1p-4,
                    kRelativeMiss = 0x1p-50;
+  if (places >= 0 && std::abs(scaled) >= FLValueScale(kFirstWithoutDecimals))
+    return FLValueScale(std::trunc(FLAmountOf(scaled) + std::copysign(part, scaled)));
   // In hundredths the second place is a unit of 1. Powers of ten are exact, tenths are not.
   double unit = 1, parts = 1;
   for (int place = places; place < 2; ++place) unit *= 10;
