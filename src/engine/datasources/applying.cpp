@@ -42,7 +42,7 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
     changes.Add(Change::WhileReadingFormulas);
   if (request.savedDataAreStale || state_.isSelectionStale) changes.Add(Change::Filter);
   const bool isFirst = !appliedRun_;
-  takeOlderRecords(analysis, changes);
+  takeOlderData(analysis);
   SetAnalysis(&analysis);
   appliedRun_ = analysis.GetRunNumber();
   cancelled_ = stopRequested_ = stopAfterChange_ = false;
@@ -72,6 +72,7 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
     if (auto e = LoadSavedRecords(nullptr)) return e;
 
   dropUselessRecords(changes, request, needsOriginalOrder);
+  if (readOlderRecords()) QMClearError();  // It fails again when the report is shown, and is told then.
   if (state_.holdsRecords)
     keepRecords(request.keepRecords ? Changes::All() : changes, request.direct);
   else
@@ -137,9 +138,8 @@ void DSDataSource::keepRecords(Changes changes, bool direct) {
   if (direct) beginCopying();
 }
 
-// Keeps the records that an older report was saved with, until another column is wanted.
-void DSDataSource::takeOlderRecords(DSReportAnalysis& analysis, Changes changes) {
-  if (changes.HasAnyOf(kChangesOfColumns)) older_ = nullptr;
+// The first data source gets the records that an older report was saved with.
+void DSDataSource::takeOlderData(DSReportAnalysis& analysis) {
   auto* records = dynamic_cast<SROldFormatRecordReader*>(analysis.legacySavedData.get());
   if (!records || HasAlerts()) return;
   static_cast<void>(analysis.legacySavedData.release());

@@ -1,6 +1,7 @@
 #include "engine/analysis/report_analysis.h"
 #include "engine/datasources/former_records.h"
 #include "engine/datasources/running_totals.h"
+#include "engine/older/record_reader.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/formula_interface.h"
 #include "report/definition/report_alert.h"

@@ -129,7 +129,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   void evaluateAgain();
   void beginCopying();
   void giveUpCopying();
-  void takeOlderRecords(DSReportAnalysis&, Changes);
+  void takeOlderData(DSReportAnalysis&);
   bool numbersGroups() const;
   bool comeInFinalOrder() const;
   bool comeSorted() const;
@@ -146,6 +146,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   bool lacksSelected(const std::optional<ReadingSelection>& readBy) const;
   void setRecordsAside();
   void takeFormerRecords(const AnalysisRequest&);  // Does nothing while they lack something.
+  ErrorCode readOlderRecords();
 
   // ---- reading.cpp
   class ReadingScope;
@@ -160,7 +161,6 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   ErrorCode shareRecords();
   ErrorCode failReading(ErrorCode);
   ErrorCode openQuery();
-  ErrorCode openOlderRecords();
   ErrorCode openFeed();
   ErrorCode beginReading();
   ErrorCode readFeed(const Goal&);
@@ -254,7 +254,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   bool copiesSelected_ = false;
   std::unique_ptr<DSRecordFilter> copyFilter_;
   std::unique_ptr<FormerRecords> former_;           // until others have been read
-  std::shared_ptr<SROldFormatRecordReader> older_;  // The records of an older report, until they are read.
+  std::unique_ptr<SROldFormatRecordReader> older_;  // The records of an older report, until they are read.
   DSDataView view_{*this};
   SourceFile file_{*this};
   std::optional<uint32_t> appliedRun_;  // of the analysis

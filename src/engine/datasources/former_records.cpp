@@ -1,6 +1,8 @@
 #include "engine/datasources/former_records.h"
 
 #include "engine/analysis/report_analysis.h"
+#include "engine/datasources/older_record_mover.h"
+#include "report/definition/formatted_report.h"
 
 namespace vr {
 
@@ -37,6 +39,42 @@ void DSDataSource::takeFormerRecords(const AnalysisRequest& request) {
   state_.discardsOthers = former->discardsOthers;
   state_.isCutShort = former->isCutShort;
   keepRecords(Changes::All(), request.direct);
+}
+
+// All that an older report was saved with become former records, before anybody selects among them: the
+// report may have changed since it was opened, and may change back. Those that lack a column by now are given
+// up.
+ErrorCode DSDataSource::readOlderRecords() {
+  if (!older_) return 0;
+  if (!older_->HasColumnsInUse(GetFormattedReport().GetDefinition())) {
+    older_ = nullptr;
+    return 0;
+  }
+  OlderRecordMover records(*older_, reportAnalysis());
+  takeConstants({});
+  if (auto e = records.ReadConstants(*beforeReading_)) return e;
+  const auto read = makeRef<SRSavedRecords>(*this);
+  if (auto e =
+          read->ResetSavedRecords({.recordLength = layout_.recordLength, .memoFields = layout_.memoColumns}))
+    return QMSetError(error::savedRecordsNotCreated, e);
+  current_->formulas.clear();  // They are evaluated when somebody wants the records.
+  for (uint32_t number = 0; number < older_->GetRecordCount(); ++number) {
+    current_->ClearValues();
+    current_->record.resize(layout_.recordLength);
+    if (auto e = records.Read(number, *current_)) return e;
+    current_->SetSequenceNumber(number);
+    if (auto e = read->AppendRecord(*current_)) return e;
+  }
+  if (auto e = read->FinishReading()) return QMSetError(error::readingNotCompleted, e);
+  former_.reset(new FormerRecords{read,
+                                  reportAnalysis().GetColumns(),
+                                  {},
+                                  beforeReading_->record,
+                                  beforeReading_->memos,
+                                  older_->GetReadingMoment(),
+                                  /*discardsOthers=*/!reportAnalysis().GetGroupsWithoutOthers().empty()});
+  older_ = nullptr;
+  return 0;
 }
 
 // The former records are loaded before their streams go, and forgotten if they are damaged.

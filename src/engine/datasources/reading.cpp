@@ -3,7 +3,6 @@
 #include "engine/analysis/report_analysis.h"
 #include "engine/analysis/server_work.h"
 #include "engine/datasources/former_records.h"
-#include "engine/datasources/older_feed.h"
 #include "engine/datasources/query_feed.h"
 #include "engine/datasources/record_taking.h"
 #include "engine/datasources/saved_feed.h"
@@ -118,6 +117,11 @@ ErrorCode DSDataSource::readRecords(const Goal& goal) {
   const DataSourceWatch alive(this);
   const ErrorCode failure = guarded([&]() -> ErrorCode {
     if (auto e = LoadSavedRecords(goal.listener)) return e;
+    if (older_) {  // They could not be read before.
+      if (auto e = readOlderRecords()) return e;
+      takeFormerRecords({});
+      planReading();
+    }
     if (stopAfterChange_) return 0;
     state_.finished = false;
     if (!state_.holdsRecords && HasAlerts() && !IsTopLevel())
@@ -211,17 +215,8 @@ ErrorCode DSDataSource::openQuery() {
   return MemoColumns(database, reportAnalysis(), /*beforeReading=*/true).Read(*beforeReading_);
 }
 
-ErrorCode DSDataSource::openOlderRecords() {
-  auto feed = std::make_unique<OlderFeed>(older_, reportAnalysis());
-  state_.expected = older_->GetRecordCount();
-  takeConstants({});
-  if (auto e = feed->ReadConstants(*beforeReading_)) return e;
-  feed_ = std::move(feed);
-  return 0;
-}
-
 ErrorCode DSDataSource::openFeed() {
-  if (!copied_) return older_ ? openOlderRecords() : openQuery();
+  if (!copied_) return openQuery();
   if (auto e = copied_->Load()) return e;  // They may still lie in their file.
   feed_ = std::make_unique<SavedFeed>(copied_, copyFilter_.get());
   state_.selectsHere = !copiesSelected_;
@@ -229,9 +224,7 @@ ErrorCode DSDataSource::openFeed() {
 }
 
 ErrorCode DSDataSource::beginReading() {
-  const DateTime when = copied_  ? dataDateTime_
-                        : older_ ? older_->GetReadingMoment()
-                                 : DateTime{QMGetToday(), QMGetNow()};
+  const DateTime when = copied_ ? dataDateTime_ : DateTime{QMGetToday(), QMGetNow()};
   discardRecords();
   dataDateTime_ = when;
   serverWork_ = {};
@@ -322,10 +315,7 @@ ErrorCode DSDataSource::completeReading(DSReadProgressListener* listener) {
   const bool fromDatabase = !feed_ || dynamic_cast<QueryFeed*>(feed_.get());  // whose query may be closed
   feed_ = nullptr;
   // A reading that was cut short does not replace the former records, which are complete.
-  if (!state_.isCutShort) {
-    former_ = nullptr;
-    older_ = nullptr;
-  }
+  if (!state_.isCutShort) former_ = nullptr;
   columns_ = reportAnalysis().GetColumns();
   if (!copied_ && !state_.leavesOut) selection_ = {};
   state_.holdsRecords = state_.formulasComplete = state_.indexComplete = true;

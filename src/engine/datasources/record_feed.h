@@ -1,5 +1,4 @@
-// Where a data source gets its records from: a query, its own earlier saved records, or the saved data of an
-// older report.
+// Where a data source gets its records from: a query, or its own earlier saved records.
 #pragma once
 #include <cstdint>
 

@@ -1,4 +1,5 @@
 #include "database/definition/database_definition.h"
+#include "platform/window/script.h"
 #include "support/older_records.h"
 
 using namespace vr;
@@ -119,6 +120,40 @@ TEST_CASE("An older report reads its database when its own records do not do") {
     c.change(report);
     c.change(ofDatabase);
     CHECK(report.pages() == ofDatabase.pages());
+  }
+}
+
+TEST_CASE("What is changed and changed back before anybody has seen an older report costs no record") {
+  const struct {
+    const char* what;
+    void (*change)(OlderReport&);
+    void (*changeBack)(OlderReport&);
+  } cases[] = {
+      {"another selection", [](OlderReport& r) { r.select("{O.Id} > 2"); },
+       [](OlderReport& r) {
+         r.select("");
+       }},
+      {"another column", [](OlderReport& r) { r.show("O.Country"); },
+       [](OlderReport& r) {
+         const auto& objects = r.details().GetObjects();
+         r.details().RemoveObject(*objects[objects.GetSize() - 1]);
+       }},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.what);
+    OlderReport report;
+    kSaved.attachTo(report);
+    setDriver(report, "XQSGONE.DLL");
+    c.change(report);
+    report.document().SetModified(true);
+    try {
+      report.pages();
+    } catch (const std::exception&) {  // The database that has the column is away.
+      DialogScript::failures();
+    }
+    c.changeBack(report);
+    report.document().SetModified(true);
+    CHECK(report.pages() == "b 2.00 1.00 first \xD6\xAC 2.00 ab -1.50 3.00 \xE9t\xE9");
   }
 }
 
