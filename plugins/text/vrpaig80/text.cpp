@@ -241,13 +241,14 @@ void Text::select(int32_t anchor, int32_t caret) {
 }
 
 void Text::selectForNow(int32_t anchor, int32_t caret) {
-  // A selection without a style, a column or a direction of its own may be such a look itself. Then the one
-  // before it is still to be given back.
-  const bool looksElsewhere =
-      !selection.typing && selection.column < 0 && selection.caret >= selection.anchor;
+  // A selection without a style, a column, a direction or a place of its own may be such a look itself. Then
+  // the one before it is still to be given back.
+  const bool looksElsewhere = !selection.typing && selection.column < 0 &&
+                              selection.caret >= selection.anchor &&
+                              caretPlace(selection.caret, true) == selection.caret;
   const Selection left = looksElsewhere ? left_ : selection;
   select(anchor, caret);
-  if (selection.range() == left.range()) selection = left;
+  if (Selection{anchor, caret, nullptr}.range() == left.range()) selection = left;
   left_ = left;
 }
 
@@ -302,10 +303,11 @@ void Text::paste(Piece piece) {
   if (textBefore || (withinParagraph && textBehind)) piece.paragraphs.front().format = first.format;
   if (textBehind || !back.runs.empty() || (withinParagraph && textBefore)) back.end = last.end;
 
+  // The caret stays there even if the text behind it goes on with the same letter: what is typed next may part
+  // them, as in scripts that join consonants, and in pictures of several characters.
   const int32_t behind = range.begin + piece.size();
   exchange(range, std::move(piece));
-  const int32_t caret = caretPlace(behind, true);
-  selection = {caret, caret, nullptr};
+  selection = {behind, behind, nullptr};
 }
 
 void Text::type(std::string_view text) {

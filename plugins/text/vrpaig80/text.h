@@ -149,7 +149,7 @@ class Text {
   // Puts both ends of the selection where a caret can stand, so that all of the range is selected.
   void select(int32_t anchor, int32_t caret);
   // The same for a look at another range. Who selects the first one again before the next change gets all of
-  // it back: its direction, and the style that was chosen for typing.
+  // it back: its direction, its place within a letter, and the style that was chosen for typing.
   void selectForNow(int32_t anchor, int32_t caret);
 
   // ---- Reading

@@ -1,5 +1,7 @@
 #include "plugins/text/vrpaig80/undo.h"
 
+#include <algorithm>
+
 namespace vr::textEngine {
 namespace {
 
@@ -58,8 +60,10 @@ std::optional<UndoStep> undo(Text& text, const UndoStep& step) {
   UndoStep opposite{step.begin, step.behind, {}, text.selection, embedsOf(step.before), step.others};
   opposite.before = text.exchange(range, step.before);
   replaceEmbeds(opposite.before, step.shown);
-  text.select(step.selection.anchor, step.selection.caret);
-  text.selection.typing = step.selection.typing;
+  const auto within = [&](int32_t offset) {
+    return std::clamp(offset, 0, text.size());
+  };
+  text.selection = {within(step.selection.anchor), within(step.selection.caret), step.selection.typing};
 
   for (const auto* embeds : {&step.shown, &step.others}) releaseUnseen(*embeds);
   return opposite;

@@ -1,6 +1,7 @@
 #include <random>
 
 #include "engine.h"
+#include "platform/base/text.h"
 #include "support/plain_text.h"
 #include "support/test_pch.h"
 
@@ -83,6 +84,36 @@ TEST_CASE("Random keys and clicks do what they do to a plain text, and each edit
     for (Made& made : history) turn(made);
     CHECK(document.text() == plain.text());
     for (const Made& made : history) pgDisposeUndo(made.undo);
+  }
+}
+
+TEST_CASE("What is typed stays together, even if its beginning makes one letter with the text behind it") {
+  const struct {
+    const char *before, *typed;
+  } cases[] = {
+      {"म", "स्ते"},
+      {"😀", "👩\u200D🚀"},
+      {"🇵🇪", "🇧🇷"},
+      {"\u0301", "ab"},
+  };
+  for (const auto& [before, typed] : cases) {
+    TestDocument document(before);
+    pgSetSelection(document, 0, 0, 0, 0);
+    std::string expected;
+    for (size_t at = 0; typed[at];) {
+      const size_t from = at;
+      nextCharacter(typed, at);
+      expected.append(typed, from, at - from);
+      EngineUndo* const undo = pgPrepareUndo(document, EngineUndoVerb::Typing, nullptr);
+      document.insert({typed + from, at - from});
+      CHECK(document.text() == expected + before);
+      EngineUndo* const redo = pgUndo(document, undo, 1, 0);
+      pgDisposeUndo(pgUndo(document, redo, 1, 0));
+      const EngineRange caret = document.selection();
+      pgSetSelection(document, 0, pgTextSize(document), 0, 0);
+      pgSetSelection(document, caret.begin, caret.end, 0, 0);
+      for (EngineUndo* made : {undo, redo}) pgDisposeUndo(made);
+    }
   }
 }
 
