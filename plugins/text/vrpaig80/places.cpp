@@ -17,12 +17,12 @@ LetterKind kindOf(char32_t c) {
   return !breaksAnywhere(c) && (IsCharAlphaNumeric(c) || c == '_') ? LetterKind::Word : LetterKind::Single;
 }
 
-// Characters of ASCII, and embeds, belong to no letter beside them.
+// Characters of ASCII, and embeds, belong to no letter beside them. The offset is not within an embed.
 bool isBetweenPlainLetters(const Paragraph& paragraph, int32_t offset) {
   bool isPlainBefore = true;
   for (const Run& run : paragraph.runs) {
     const bool isPlain = run.embed || run.text.size() == size_t(run.characters);
-    if (offset < run.characters) return isPlain && (offset ? !run.embed : isPlainBefore);
+    if (offset < run.characters) return isPlain && (offset || isPlainBefore);
     offset -= run.characters;
     isPlainBefore = isPlain;
   }
@@ -31,15 +31,26 @@ bool isBetweenPlainLetters(const Paragraph& paragraph, int32_t offset) {
 
 }  // namespace
 
-int32_t Text::caretPlace(int32_t offset, bool forwards) const {
+int32_t Text::outOfEmbed(int32_t offset, bool forwards) const {
   offset = std::clamp(offset, 0, size_);
+  const Place place = placeOf(offset);
+  int32_t end = offset - place.offset;
+  for (const Run& run : paragraphs_[place.paragraph].runs) {
+    if (end >= offset) break;
+    end += run.characters;
+    if (run.embed && end > offset) return forwards ? end : end - run.characters;
+  }
+  return offset;
+}
+
+int32_t Text::caretPlace(int32_t given, bool forwards) const {
+  const int32_t offset = outOfEmbed(given, forwards);
   const Place place = placeOf(offset);
   if (isBetweenPlainLetters(paragraphs_[place.paragraph], place.offset)) return offset;
   std::string text;  // from the last embed before the offset to the next one behind it
   int32_t begin = offset - place.offset, at = begin;
   for (const Run& run : paragraphs_[place.paragraph].runs) {
     const int32_t end = at + run.characters;
-    if (run.embed && at < offset && offset < end) return forwards ? end : at;
     if (run.embed && at >= offset) break;
     if (run.embed) {
       text.clear();

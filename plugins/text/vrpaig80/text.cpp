@@ -241,14 +241,14 @@ void Text::select(int32_t anchor, int32_t caret) {
 }
 
 void Text::selectForNow(int32_t anchor, int32_t caret) {
-  // A selection without a style, a column, a direction or a place of its own may be such a look itself. Then
-  // the one before it is still to be given back.
-  const bool looksElsewhere = !selection.typing && selection.column < 0 &&
-                              selection.caret >= selection.anchor &&
-                              caretPlace(selection.caret, true) == selection.caret;
+  // A selection without a style, a column or a direction of its own may be such a look itself. Then the one
+  // before it is still to be given back.
+  const bool looksElsewhere =
+      !selection.typing && selection.column < 0 && selection.caret >= selection.anchor;
   const Selection left = looksElsewhere ? left_ : selection;
-  select(anchor, caret);
-  if (Selection{anchor, caret, nullptr}.range() == left.range()) selection = left;
+  const bool forwards = caret >= anchor;
+  selection = {outOfEmbed(anchor, !forwards || anchor == caret), outOfEmbed(caret, forwards), nullptr};
+  if (selection.range() == left.range()) selection = left;
   left_ = left;
 }
 

@@ -148,8 +148,9 @@ class Text {
   Selection selection;
   // Puts both ends of the selection where a caret can stand, so that all of the range is selected.
   void select(int32_t anchor, int32_t caret);
-  // The same for a look at another range. Who selects the first one again before the next change gets all of
-  // it back: its direction, its place within a letter, and the style that was chosen for typing.
+  // For a look at another range, which may begin and end within a letter, as a run of text does. Who selects
+  // the first one again before the next change gets all of it back: its direction, and the style that was
+  // chosen for typing.
   void selectForNow(int32_t anchor, int32_t caret);
 
   // ---- Reading
@@ -170,6 +171,7 @@ class Text {
   // The nearest place, backwards or forwards, where a caret can stand: not inside an embed, nor between a
   // letter and its combining marks.
   int32_t caretPlace(int32_t offset, bool forwards) const;
+  int32_t outOfEmbed(int32_t offset, bool forwards) const;  // the same, but perhaps within a letter
   // Around the offset, or before it: a word, blanks, an embed, or one other letter. Empty where a line ends.
   Range wordAt(int32_t offset) const;
 

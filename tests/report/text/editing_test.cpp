@@ -103,6 +103,18 @@ TEST_CASE_FIXTURE(Editing, "Setters change the editor's text too") {
   CHECK(text.GetText() == "new");
 }
 
+TEST_CASE_FIXTURE(Editing, "A letter whose parts look different comes back from the editor once") {
+  for (const char* written : {"e|\u0301", "स्|म", "👍|🏽"}) {
+    RDTextObject& text = report.addText(written);
+    const std::string before = text.GetText();
+    text.GetParagraphs()[0]->GetElements()[1]->SetColour(Color(9));
+    editorOf(text);
+    must(text.SyncParagraphsFromEngine());
+    CHECK(text.GetText() == before);
+    CHECK(text.GetParagraphs()[0]->GetElements()[1]->GetFontColour().GetColour() == Color(9));
+  }
+}
+
 TEST_CASE_FIXTURE(Editing, "A text that is set anew has the same formats in the editor") {
   RDTextObject& text = report.addText(
       "old", {.leftIndent = 300, .lineSpacing = 0x20000, .tabStops = {{900, TabAlignment::Right}}});

@@ -41,11 +41,14 @@ ErrorCode TextObjectCommand::Do() {
   RDTextObject* text = nullptr;
   if (auto e = findObject(text)) return e;
   editorOf(*text).BeginUpdate();  // It has no end: it marks the text as changed, for readBack.
+  const TextRange selected = editorOf(*text).GetSelection();
   const ErrorCode failure = guarded([&]() -> ErrorCode {
     if (auto e = readBack(*text)) return e;
     return makeRoom(*text);
   });
   if (failure) return recoverFrom(failure, document, [this] { return takeBack(); });
+  // The group goes on there. Who heard of the new size may have selected something else, or ended the editing.
+  if (belongsToGroup_) editorOf(*text).SetSelection(selected);
   tell(*text);
   return 0;
 }

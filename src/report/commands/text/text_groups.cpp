@@ -192,7 +192,10 @@ ErrorCode TextParagraphCommand::letGrow(const RDTextObject& text) {
   RDReportObjectFormat format = *text.GetObjectFormat();
   if (format->canGrow || format->rotation) return 0;
   format.edit().canGrow = true;
-  return edits_.run(std::make_unique<ChangeObjectFormatCommand>(GetDocument(), text, format));
+  const TextRange selected = editorOf(text).GetSelection();
+  if (auto e = edits_.run(std::make_unique<ChangeObjectFormatCommand>(GetDocument(), text, format))) return e;
+  editorOf(text).SetSelection(selected);  // Who heard of it may have selected something else.
+  return 0;
 }
 
 ErrorCode TextParagraphCommand::insert(RDTextObject& text, RDParagraphElement& element) {

@@ -182,6 +182,20 @@ TEST_CASE("Cut and pasted, a text keeps its fields; another program's text looks
   CHECK(t.text.GetTextColourAt(20) == Color(7));
 }
 
+TEST_CASE("Who hears of a paste's first step may end the editing, and the rest still takes its place") {
+  HostedText t("Dear |{Customers.Name}|, hello");
+  t.start();
+  t.selectAll();
+  t.design.copyTextToClipboard();
+  t.report.onChange = [&](int32_t code, QMChangeData*) {
+    if (code == ChangeObjectFormat) t.design.endEditing();
+  };
+  t.design.performPaste(*clipboard()->data(CF_UNICODETEXT));
+  t.report.onChange = nullptr;
+  CHECK_FALSE(t.design.isCurrentEditing());
+  CHECK(t.text.GetText() == "Dear [], hello");
+}
+
 TEST_CASE("A file's text takes the place of what is selected, and a failure is that of the file") {
   const TestFolder folder;
   writeFile(folder / "letter.rtf", "{\\rtf1 from \\b a file}");
