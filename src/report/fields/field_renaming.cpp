@@ -1,5 +1,6 @@
 // How the field manager makes texts follow the new names of what they name.
 #include "database/definition/database_definition.h"
+#include "formula/field_names.h"
 #include "formula/rename.h"
 #include "framework/base/text.h"
 #include "report/definition/report_alert.h"
@@ -20,20 +21,33 @@ size_t behindEnclosed(std::string_view text, size_t at) {
   return end != text.npos && text[end] == close ? end + 1 : at + 1;
 }
 
+// Behind the field's name that begins there. That of a column may have braces of its own: "{T.Share {net}}".
+size_t behindName(std::string_view text, size_t at) {
+  const bool isColumn = kFieldPrefixes.find(text.substr(at + 1, 1)) == kFieldPrefixes.npos;
+  int open = 0;
+  for (size_t i = at; isColumn && i < text.size() && text[i] != '\r' && text[i] != '\n'; ++i) {
+    open += (text[i] == '{') - (text[i] == '}');
+    if (!open) return i + 1;
+  }
+  return behindEnclosed(text, at);
+}
+
 // The pattern begins with "{". The first one is found in any letter case, so that the text changes, and its
-// formula with it. With `thenExactly` the others are only found as they are written. Quoted texts stay.
+// formula with it. With `thenExactly` the others are only found as they are written. Quoted texts stay, but
+// hide no interim name, which begins with \x01: a quote in a comment may have found another one in that name.
 bool replaceReferences(std::string& text, const std::string& pattern, const std::string& with,
                        bool thenExactly) {
   const int32_t characters = QMString::GetLength(pattern);
+  const bool isInterim = pattern.find('\x01') != pattern.npos;
   std::string result;
   size_t done = 0, next = 0, nameEnd = 0;
   for (size_t at; (at = text.find_first_of("{\"'", next)) != text.npos;) {
     next = at + 1;
     if (text[at] != '{') {
-      if (at >= nameEnd) next = behindEnclosed(text, at);  // A name may have quotes, too.
+      if (at >= nameEnd && !isInterim) next = behindEnclosed(text, at);  // A name may have quotes, too.
       continue;
     }
-    nameEnd = std::max(nameEnd, behindEnclosed(text, at));
+    nameEnd = std::max(nameEnd, behindName(text, at));
     // The two cases of a letter may differ in their bytes.
     const std::string found = QMString::Left(std::string_view(text).substr(at), characters);
     if (done && thenExactly ? found != pattern : !sameFieldName(found, pattern)) continue;

@@ -19,6 +19,8 @@ TEST_CASE("Renaming within a text") {
       {Formula, "A", "B", "// don't\n{@A} // isn't {@A}", "// don't\n{@B} // isn't {@B}"},
       {Formula, "A", "B", "{T.Men's} + {@A} + {T.Women's}", "{T.Men's} + {@B} + {T.Women's}"},
       {Formula, "Men's", "B", "{@Men's} + {@Men's}", "{@B} + {@B}"},
+      {Formula, "A", "B", "{T.{net}'} + {@A} + {T.{'}}", "{T.{net}'} + {@B} + {T.{'}}"},
+      {Formula, "A", "B", "{@{'x} + \"}\" + {@A} + \"\"", "{@{'x} + \"}\" + {@B} + \"\""},
       {Parameter, "A", "B", "{?A} + {@A}", "{?B} + {@A}"},
       {Parameter, "&A", "B", "{&a}", "{?B}"},
       {RunningTotal, "A", "B", "{#A}", "{#B}"},
@@ -55,6 +57,13 @@ TEST_CASE("A renamed column is renamed in its own table only") {
   CHECK((used->IsCompiled() && selection.IsCompiled()));
   CHECK(&report.field("Orders.Number") == id);
   CHECK(report.errors.empty());
+}
+
+TEST_CASE("A comment follows a column whose new name has a quote") {
+  TestReport report;
+  const auto& formula = report.addFormula("F", "// don't use {Orders.Id}\n1");
+  report.database().changeColumn("Orders.Id", [](FieldDescription& c) { c.name = "Men's"; });
+  CHECK(formula.GetFormulaText() == "// don't use {Orders.Men's}\n1");
 }
 
 TEST_CASE("Fields and formulas follow a renamed table") {
