@@ -79,6 +79,14 @@ constexpr TypeLibrary kLibrary{
 class StdFont : public Parts<CCmdTarget, IFont, DispatchOver<IFontDisp>, Connectable> {
  public:
   explicit StdFont(const FONTDESC& font) : font_(font) {}
+  bool HasSeveralListeners() {
+    int listeners = 0;
+    static_cast<void>(changes_.notify<IPropertyNotifySink>([&](IPropertyNotifySink&) {
+      ++listeners;
+      return S_OK;
+    }));
+    return listeners > 1;
+  }
   void DescribeAnew(const FONTDESC& font) { font_ = font; }
 
   HRESULT get_Name(BSTR* out) override {
@@ -162,8 +170,9 @@ ComPtr<IFont> OleCreateFontIndirect(const FONTDESC& font) {
 
 bool describeAnew(IFont& font, const FONTDESC& description) {
   auto* made = dynamic_cast<StdFont*>(&font);
-  if (made) made->DescribeAnew(description);
-  return made != nullptr;
+  if (!made || made->HasSeveralListeners()) return false;
+  made->DescribeAnew(description);
+  return true;
 }
 
 FONTDESC describe(IFont& font) {

@@ -59,9 +59,11 @@ Status ObjectDesign::setFont(Ready, IFontDisp* given) {
   if (!logical) return E_OUTOFMEMORY;
   const RDTextObject* const text = editedText(object());
   const LogicalFont* const present = text ? selectedFont(report(), *text) : object().GetFont();
-  // The present font as a font object tells of it, which has no fractions of a point.
+  // The present font as the report takes it from a font object: in whole points. So 10.5 points stay while
+  // another attribute changes, and become 10 when somebody asks for 10.
   const ComPtr<IFont> told = present ? present->CreateOleFont() : nullptr;
-  const std::optional<FontKey> before = told ? FontKey::from(*told) : std::nullopt;
+  std::optional<FontKey> before = told ? FontKey::from(*told) : std::nullopt;
+  if (before && describe(*told).size.value != describe(*font).size.value) before->size = present->GetSize();
   const FontCharFormat changes = before ? changesOf(*before, *logical) : logical->GetCharFormat();
   if (text) return submit<TextChangeGroupCommand>(*text, TextLook{.font = changes}, textId::changeFont);
   if (auto failure = submit<ChangeFontCommand>(object(), changes)) return failure;

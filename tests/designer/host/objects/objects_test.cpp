@@ -8,6 +8,7 @@
 #include "client/FieldObject.h"
 #include "client/ReportObject.h"
 #include "client/Section.h"
+#include "client/TextObject.h"
 #include "designer/format/objects/drawing_format.h"
 #include "dialogs/boolean-format.h"
 #include "dialogs/common-format.h"
@@ -221,6 +222,34 @@ TEST_CASE("A text with several fonts takes only what is new in a font, and a fon
   CHECK(looks() == "small LARGEbold ");
   s.design.performUndoEx(2);
   CHECK(looks() == "small LARGE30 ");
+}
+
+TEST_CASE("An object that was given another one's font keeps it when that one gets a new font") {
+  DesignedObjects s;
+  RDTextObject &first = s.addText("first"), &second = s.addText("second");
+  const FontKey before = second.GetFont()->GetKey();
+  const auto given = held<client::TextObject>(second);
+  given.setFont(held<client::TextObject>(first).Font());
+  held<DReportObject>(first).setFont(
+      OleCreateFontIndirect({.name = "Arial", .size = {300000}, .weight = 700}).as<IFontDisp>());
+  CHECK(describe(*given.Font().as<IFont>()) == before.toFontDesc());
+  CHECK(given.Font().as<IFont>()->put_Italic(true) == S_OK);
+  CHECK(second.GetFont()->GetKey().size == before.size);
+}
+
+TEST_CASE("Half a point of a font's size stays while it gets bold, and goes when somebody asks for that") {
+  DesignedObjects s;
+  RDTextObject& text = s.addText("Title");
+  text.SetFirstFontColour(
+      RDFontColour(s.definition().GetFontManager()->GetFont({.face = "Arial", .size = 210}), {}));
+  const DReportObject object = held<DReportObject>(text);
+  FONTDESC font = describe(*object.getFont().as<IFont>());
+  font.weight = kBoldFontWeight;
+  object.setFont(OleCreateFontIndirect(font).as<IFontDisp>());
+  CHECK(text.GetFont()->GetSize() == 210);
+  font.size.value = 100000;
+  object.setFont(OleCreateFontIndirect(font).as<IFontDisp>());
+  CHECK(text.GetFont()->GetSize() == 200);
 }
 
 // ---- The Format Editor
