@@ -23,20 +23,18 @@ ErrorCode UpdateSubreportParameters(const RDSubreportObject& subreport, const DS
 
 namespace {
 
-ErrorCode buildSource(const RDSubreportObject& subreport, const DSReportParameters& run,
+ErrorCode buildSource(const RDSubreportObject& subreport, const DSDataSourceParameters& parameters,
                       DSRecordReader& parent, SubreportReading how, bool onlyExisting,
                       DSDataSourceBase*& source, bool& ready) {
-  std::unique_ptr<DSDataSourceParameters> parameters;
-  if (auto e = UpdateSubreportParameters(subreport, run, parent, parameters)) return e;
   DSDataSourceManager* sources = subreport.GetSubreportDocument()->GetDataSourceManager();
   if (!sources) return QMSetError(error::notSupported);
 
-  DSDataSourceBase* found = sources->FindDataSource(*parameters);
+  DSDataSourceBase* found = sources->FindDataSource(parameters);
   ready = !found && onlyExisting;
   if (ready || (!how.readMissing && !(found && found->HasUsableRecords()))) return 0;
   const bool isNew = !found;
   if (isNew)
-    if (auto e = sources->GetReadableDataSource(*parameters, found, how.direct))
+    if (auto e = sources->GetReadableDataSource(parameters, found, how.direct))
       return QMSetError(error::parameterValuesNotFound, e);
   DataSourceHold held(found);
   const bool isNewChild = parent.AddChildSource(*found);  // So a cancel of the parent ends the reading.
@@ -58,13 +56,22 @@ ErrorCode buildSource(const RDSubreportObject& subreport, const DSReportParamete
 
 }  // namespace
 
-ErrorCode BuildSubreportSource(const RDSubreportObject& subreport, const DSReportParameters& run,
+ErrorCode BuildSubreportSource(const RDSubreportObject& subreport, const DSDataSourceParameters& linked,
                                DSRecordReader& parent, SubreportReading how, DSDataSourceBase*& source) {
   source = nullptr;
   bool ready = false;
   const ErrorCode failure = guarded(
-      [&] { return buildSource(subreport, run, parent, how, /*onlyExisting=*/false, source, ready); });
+      [&] { return buildSource(subreport, linked, parent, how, /*onlyExisting=*/false, source, ready); });
   return withCause(error::subreportDataNotRead, failure);
+}
+
+ErrorCode BuildSubreportSource(const RDSubreportObject& subreport, const DSReportParameters& run,
+                               DSRecordReader& parent, SubreportReading how, DSDataSourceBase*& source) {
+  source = nullptr;
+  std::unique_ptr<DSDataSourceParameters> linked;
+  if (auto e = guarded([&] { return UpdateSubreportParameters(subreport, run, parent, linked); }))
+    return QMSetError(error::subreportDataNotRead, e);
+  return BuildSubreportSource(subreport, *linked, parent, how, source);
 }
 
 ErrorCode PrepareSubreportSource(const RDSubreportObject& subreport, const InstanceRun& run,
@@ -72,8 +79,10 @@ ErrorCode PrepareSubreportSource(const RDSubreportObject& subreport, const Insta
   DSDataSourceBase* source = nullptr;
   const SubreportReading how{run.readMissing, run.direct};
   ready = false;
-  const ErrorCode failure = guarded([&] {
-    return buildSource(subreport, run.parameters, parent, how, subreport.IsOnDemand(), source, ready);
+  const ErrorCode failure = guarded([&]() -> ErrorCode {
+    std::unique_ptr<DSDataSourceParameters> linked;
+    if (auto e = UpdateSubreportParameters(subreport, run.parameters, parent, linked)) return e;
+    return buildSource(subreport, *linked, parent, how, subreport.IsOnDemand(), source, ready);
   });
   if (source) source->ReleaseCaches();  // Nobody may read it soon.
   return withCause(error::subreportDataNotRead, failure);

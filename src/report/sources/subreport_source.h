@@ -31,7 +31,9 @@ struct SubreportReading {
 
 // Finds or makes the data source, reads it if it must, and adds it to the children of the reader's. Answers
 // null if it is not ready. Failures have the code error::subreportDataNotRead. One that is not kept may have
-// no user yet.
+// no user yet. `linked` is what UpdateSubreportParameters has given.
+ErrorCode BuildSubreportSource(const RDSubreportObject&, const DSDataSourceParameters& linked,
+                               DSRecordReader& parent, SubreportReading, DSDataSourceBase*&);
 ErrorCode BuildSubreportSource(const RDSubreportObject&, const DSReportParameters&, DSRecordReader& parent,
                                SubreportReading, DSDataSourceBase*&);
 

@@ -134,6 +134,33 @@ TEST_CASE("A double click opens a subreport, wherever its records stand") {
   }
 }
 
+// It would answer otherwise whenever somebody asks it again.
+TEST_CASE("A double click opens the records of the page, also where a link counts") {
+  for (const bool onDemand : {false, true}) {
+    CAPTURE(onDemand);
+    Viewed<Customers> book(
+        std::vector<std::pair<std::string, int>>{{"A", 1}, {"B", 1}, {"C", 1}, {"D", 1}, {"E", 1}});
+    auto& next = Customers::addFormula(book.report.definition(), "Next",
+                                       "WhilePrintingRecords; NumberVar n := n + 1; Chr (65 + n mod 5)");
+    book.subreport->GetPromptingVarLinks()->GetLinks()[0]->SetMainReportField(&next);
+    book.subreport->SetOnDemand(onDemand);
+    book.setUp(9);
+    PageSource source(unknownOf(book.report.document()).get());
+    const PageContent page = source.GetPage({}, 1);
+    CHECK(wordsOn(page.sections) ==
+          (onDemand ? "A Orders B Orders C Orders D Orders E Orders" : "A b1 B c1 C d1 D e1 E a1"));
+    std::string opened;
+    for (int time = 0; time < 2; ++time)
+      for (const PageSection& section : page.sections) {
+        const auto orders =
+            source.GetViewAt({}, page, section.objects.at(1).rect.topLeft() + Point{100, 100});
+        REQUIRE(orders);
+        opened += wordsOf(source, orders->name, 1) + ' ';
+      }
+    CHECK(opened == "b1 c1 d1 e1 a1 b1 c1 d1 e1 a1 ");
+  }
+}
+
 TEST_CASE("The pointer tells what a double click opens") {
   using Kind = PageObject::Kind;
   const PageContent page{

@@ -126,9 +126,11 @@ ErrorCode PFFormattedSubreportObject::format(const FormatRequest& request) {
   DSDataSourceBase& around = *request.reader.GetDataSource();
   const bool keep = request.formatter->KeepsSubreports();
   DSDataSourceBase* source = nullptr;
-  const ErrorCode failure =
-      BuildSubreportSource(subreport(), *request.formatter->GetParameters(), request.reader,
-                           {.readMissing = !around.IsCancelled(), .keep = keep}, source);
+  if (auto e = UpdateSubreportParameters(subreport(), *request.formatter->GetParameters(), request.reader,
+                                         linked_))
+    return QMSetError(error::subreportDataNotRead, e);
+  const ErrorCode failure = BuildSubreportSource(
+      subreport(), *linked_, request.reader, {.readMissing = !around.IsCancelled(), .keep = keep}, source);
   if (QMIsUserCancelled(failure)) {
     around.SetCancelled(true, CancelScope::OnlyThis);
     return 0;

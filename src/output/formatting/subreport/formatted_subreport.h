@@ -13,8 +13,9 @@ class RDSubreportObject;
 
 // What a viewer asks of either kind.
 ErrorCode describeSubreport(const PFFormattedObject&, DrillDownInfo&);
-ErrorCode openSubreport(const PFFormattedObject&, FLVariableValueSet* sharedAtStart,
-                        const DSReportParameters& parent, DSDataSourceBase*&, Ref<DSReportParameters>&);
+ErrorCode openSubreport(const PFFormattedObject&, const DSDataSourceParameters* linked,
+                        FLVariableValueSet* sharedAtStart, const DSReportParameters& parent,
+                        DSDataSourceBase*&, Ref<DSReportParameters>&);
 
 // What the tab of its own view shows: empty without a formula.
 ErrorCode evaluateTabCaption(const RDSubreportObject&, const FormulaContext&, std::string& caption);
@@ -32,12 +33,14 @@ class OfSubreport : public Object {
   }
   ErrorCode GetDrillDownParameters(const DSReportParameters& parent, DSDataSourceBase*& source,
                                    Ref<DSReportParameters>& parameters) const override {
-    return openSubreport(*this, sharedAtStart_.get(), parent, source, parameters);
+    return openSubreport(*this, linked_.get(), sharedAtStart_.get(), parent, source, parameters);
   }
 
  protected:
   using Object::Object;
 
+  // What the links gave when the page was made: one that counts would answer otherwise later.
+  std::unique_ptr<DSDataSourceParameters> linked_;
   // The shared variables with which the subreport begins, also in a view of its own. Null if there are none.
   Ref<FLVariableValueSet> sharedAtStart_;
 

@@ -8,6 +8,7 @@
 #include "report/objects/object_format.h"
 #include "report/objects/subreport_object.h"
 #include "report/sources/record_reader.h"
+#include "report/sources/subreport_source.h"
 #include "report/text/line_runs.h"
 
 namespace vr {
@@ -58,6 +59,12 @@ ErrorCode PFFormattedSubreportCaption::format(const FormatRequest& request) {
     if (sharedAtStart_->HasNoValues()) sharedAtStart_ = nullptr;
   }
   if (auto e = evaluateTabCaption(subreport(), context, tabCaption_)) return e;
+  // Links that fail are asked again by who opens the subreport, and gets the failure.
+  const DSReportParameters* run = request.formatter ? request.formatter->GetParameters() : nullptr;
+  if (run && UpdateSubreportParameters(subreport(), *run, request.reader, linked_)) {
+    linked_ = nullptr;
+    QMClearError();
+  }
   caption_ = subreport().GetSubreportDocument()->GetReportName();
   if (auto e = evaluateCaption(subreport().GetOnDemandCaptionFormula(), context, caption_)) return e;
 

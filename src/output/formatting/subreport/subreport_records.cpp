@@ -48,19 +48,23 @@ ErrorCode describeSubreport(const PFFormattedObject& shown, DrillDownInfo& info)
   return 0;
 }
 
-ErrorCode openSubreport(const PFFormattedObject& shown, FLVariableValueSet* sharedAtStart,
-                        const DSReportParameters& parent, DSDataSourceBase*& source,
-                        Ref<DSReportParameters>& parameters) {
+ErrorCode openSubreport(const PFFormattedObject& shown, const DSDataSourceParameters* linked,
+                        FLVariableValueSet* sharedAtStart, const DSReportParameters& parent,
+                        DSDataSourceBase*& source, Ref<DSReportParameters>& parameters) {
   source = nullptr;
   parameters = nullptr;
   if (!shown.GetSection()) return 0;
   const auto& object = static_cast<const RDSubreportObject&>(shown.GetReportObject());
   Ref<DSRecordReader> reader;
   if (auto e = shown.GetSection()->OpenRecordReader(reader)) return e;
-  if (auto e = BuildSubreportSource(object, parent, *reader, {}, source)) return e;
   return guarded([&]() -> ErrorCode {
-    std::unique_ptr<DSDataSourceParameters> linked;
-    if (auto e = UpdateSubreportParameters(object, parent, *reader, linked)) return e;
+    std::unique_ptr<DSDataSourceParameters> asked;
+    if (!linked) {
+      if (auto e = UpdateSubreportParameters(object, parent, *reader, asked))
+        return QMSetError(error::subreportDataNotRead, e);
+      linked = asked.get();
+    }
+    if (auto e = BuildSubreportSource(object, *linked, *reader, {}, source)) return e;
     parameters = makeRef<DSReportParameters>(object.GetSubreportDocument());
     parameters->AddCopy(*linked);
     parameters->sharedAtStart = Ref(sharedAtStart);
