@@ -62,6 +62,8 @@ bool nestsTooDeep(size_t depth) {
   const auto right = [&] {
     return top[-1].scaled();
   };
+  // What a formula computes keeps a bit that its field loses. They must be equal all the same.
+  const auto named = amountInFormulas;
   const auto give = [&](FLRunValue result) {  // in place of two values without blocks
     std::construct_at(--top - 1, std::move(result));
     return true;
@@ -135,9 +137,9 @@ bool nestsTooDeep(size_t depth) {
       case Op::DivideCurrencyNumber: ok = quotient(left(), kCurrency); break;
       case Op::PercentNumber: case Op::PercentCurrency: ok = quotient(100 * left(), kNumber); break;
 
-      case Op::EqualNumber: case Op::EqualCurrency: give(FLRunValue::Boolean(left() == right())); break;
-      case Op::LessNumber: case Op::LessCurrency: give(FLRunValue::Boolean(left() < right())); break;
-      case Op::GreaterNumber: case Op::GreaterCurrency: give(FLRunValue::Boolean(left() > right())); break;
+      case Op::EqualNumber: case Op::EqualCurrency: give(FLRunValue::Boolean(named(left()) == named(right()))); break;
+      case Op::LessNumber: case Op::LessCurrency: give(FLRunValue::Boolean(named(left()) < named(right()))); break;
+      case Op::GreaterNumber: case Op::GreaterCurrency: give(FLRunValue::Boolean(named(left()) > named(right()))); break;
       case Op::Not: std::construct_at(top - 1, FLRunValue::Boolean(!top[-1].boolean())); break;
 
       case Op::Jump: case Op::LoopJump: jumpUnless(false); break;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <compare>
 
+#include "framework/base/decimal.h"
 #include "framework/base/text.h"
 #include "platform/base/text.h"
 
@@ -30,7 +31,7 @@ std::string_view withoutTrailingSpace(std::string_view text) {
 // Orders two scalars of one kind.
 [[gnu::always_inline]] inline Order orderOf(const FLRunValue& left, const FLRunValue& right,
                                             bool caseSensitive) {
-  if (left.isNumeric()) return left.scaled() <=> right.scaled();
+  if (left.isNumeric()) return amountInFormulas(left.scaled()) <=> amountInFormulas(right.scaled());
   if (left.is(FLRunKind::String)) return orderOfTexts(left.text(), right.text(), caseSensitive);
   if (left.is(FLRunKind::DateTime) && left.day() == right.day()) return left.seconds() <=> right.seconds();
   return left.integer() <=> right.integer();
